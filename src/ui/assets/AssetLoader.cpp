@@ -17,7 +17,7 @@ template <class File>
 struct Cached {
   Weak<File> file;
   Ref<File> kept;
-  std::uint64_t asked = 0;
+  std::uint64_t lastRequest = 0;
 };
 
 template <class File>
@@ -39,7 +39,7 @@ void trim() {
   std::vector<Cached<File>*> kept;
   for (auto& [path, cached] : files<File>())
     if (cached.kept && cached.kept->decodedBytes()) kept.push_back(&cached);
-  std::ranges::sort(kept, std::greater(), &Cached<File>::asked);
+  std::ranges::sort(kept, std::greater(), &Cached<File>::lastRequest);
   std::size_t total = 0;
   for (Cached<File>* cached : kept)
     if ((total += cached->kept->decodedBytes()) > budget) cached->kept = nullptr;

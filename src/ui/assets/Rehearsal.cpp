@@ -29,8 +29,8 @@ void Rehearsal::draw(Painter& painter) const {
   for (int i = 0; i < count(); ++i) {
     auto& asset = static_cast<Asset&>(*at(i));
     if (!asset.loaded() || !asset.visible()) continue;
-    auto& [frame, again] = progress_[&asset];
-    if (again && frame == 1 && Background::running()) continue;
+    auto& [frame, secondPass] = progress_[&asset];
+    if (secondPass && frame == 1 && Background::running()) continue;
     auto* clip = dynamic_cast<Clip*>(asset.object());
     // Skip frames of long clips, because they change little from one frame to the next.
     const int frames = clip ? clip->frames() : 1, step = 1 + frames / 30;
@@ -40,6 +40,6 @@ void Rehearsal::draw(Painter& painter) const {
       asset.paint(painter);
     }
     frame = 1;
-    if (std::exchange(again, true) || !Background::running()) asset.setVisible(false);
+    if (std::exchange(secondPass, true) || !Background::running()) asset.setVisible(false);
   }
 }

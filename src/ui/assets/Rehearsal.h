@@ -20,7 +20,7 @@ class Rehearsal : public GameSprite {
  private:
   struct Progress {
     int frame = 1;  // next frame to draw
-    bool again = false;
+    bool secondPass = false;
   };
   mutable std::map<const DisplayObject*, Progress> progress_;
 };

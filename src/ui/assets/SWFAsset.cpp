@@ -90,7 +90,7 @@ void SWFAsset::forceStopAnimation() {
   if (clip()) clip()->goStop(1);
 }
 
-double SWFAsset::passed() { return Loop::now() - std::exchange(clock_, Loop::now()); }
+double SWFAsset::elapsed() { return Loop::now() - std::exchange(clock_, Loop::now()); }
 
 bool SWFAsset::atEnd() const {
   const int frame = clip()->frame();
@@ -99,7 +99,7 @@ bool SWFAsset::atEnd() const {
 
 void SWFAsset::step() {
   if (pace_ == Pace::fixed) {
-    leftOver_ += passed();
+    leftOver_ += elapsed();
     const int frames = toInt(leftOver_ / frameTime_);
     if (frames > 0) clip()->goStop(std::min(clip()->frame() + frames, clip()->frames()));
     leftOver_ = std::max(0.0, leftOver_ - frames * frameTime_);
@@ -108,7 +108,7 @@ void SWFAsset::step() {
 }
 
 void SWFAsset::stepTimer() {
-  position_ += speed_ * passed() / Loop::frameRate();
+  position_ += speed_ * elapsed() / Loop::frameRate();
   if (clip()->frame() < clip()->frames()) {
     clip()->goStop(toInt(roundHalfUp(position_)));
     if (clip()->frame() >= span_.first && clip()->frame() <= span_.last) return;

@@ -42,7 +42,7 @@ class SWFAsset : public Asset, public IAnimationControl {
   void start(const std::string& label, const Span& span, bool loop, Pace pace);
   void step();
   void stepTimer();
-  double passed();
+  double elapsed();
   bool atEnd() const;
   void end();
 

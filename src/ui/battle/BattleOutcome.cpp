@@ -161,7 +161,7 @@ void BattleOutcome::onResults(const ServerObject& results) {
     case noWindow:
       break;
     case node:
-      countNodeVictory();
+      recordNodeVictory();
       createVictoryScreen();
       break;
     case window:
@@ -179,7 +179,7 @@ void BattleOutcome::onResults(const ServerObject& results) {
   }
 }
 
-void BattleOutcome::countNodeVictory() {
+void BattleOutcome::recordNodeVictory() {
   const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
   if (battle) GameAnalytics::track(ZONE_FIGHT_WIN, fightOf(*battle));
   const auto progress = progressOf(battle);

@@ -38,7 +38,7 @@ class BattleOutcome : public Object {
 
  private:
   void showDefeat();
-  void countNodeVictory();
+  void recordNodeVictory();
   void completeBattleWithVictoryScreen();
   RevampedVictoryWindow& generateVictoryWindow(int stars);
   void onArenaVictoryClose();

@@ -107,7 +107,7 @@ void BattlePlayer::addPet(const Ref<BattlePet>& pet) {
   if (screen_->kind().comesInWaves())
     queue_.push_back(pet);
   else
-    enter({pet});
+    addToField({pet});
 }
 
 void BattlePlayer::removePet(int index) {
@@ -121,7 +121,7 @@ void BattlePlayer::removePet(int index) {
 
 void BattlePlayer::addQueuedPets(bool ownTeam) {
   if (!isMe_ || ownTeam) dropPets(&BattlePet::isDead);
-  if (!queue_.empty()) enter(std::exchange(queue_, {}));
+  if (!queue_.empty()) addToField(std::exchange(queue_, {}));
 }
 
 void BattlePlayer::dropPets(const std::function<bool(const BattlePet&)>& goes) {
@@ -133,7 +133,7 @@ void BattlePlayer::dropPets(const std::function<bool(const BattlePet&)>& goes) {
   });
 }
 
-void BattlePlayer::enter(const BattlePets& pets) {
+void BattlePlayer::addToField(const BattlePets& pets) {
   for (const auto& pet : pets) {
     pets_.push_back(pet);
     pet->setBattlePlayer(*this);

@@ -56,7 +56,7 @@ class BattlePlayer : public Dispatcher {
   Point evalPetTargetPositionHeroes(int place, int count) const;  // for teams of up to three pets
 
  private:
-  void enter(const BattlePets& pets);
+  void addToField(const BattlePets& pets);
   void repositionPets(bool animated);
   void dropPets(const std::function<bool(const BattlePet&)>& goes);
   double across(double share) const;

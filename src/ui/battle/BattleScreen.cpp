@@ -84,7 +84,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
       maxWave_(kind().maxWave(data_)),
       previousSpeed_(player().battleSpeed()) {
   const auto mine = std::ranges::find_if(sides_, &BattlePlayer::isMe);
-  if (mine == sides_.end()) throw std::runtime_error("A battle without the player's side");
+  if (mine == sides_.end()) throw std::runtime_error("The battle has no side for the player");
   me_ = *mine;
 
   Art::fill(*this, "BattleScreen");

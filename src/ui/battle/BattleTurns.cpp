@@ -25,7 +25,7 @@ bool canPay(const BattlePet& pet, const SkillRef& skill) {
   return pet.currentMana() >= skill.manaCost() && pet.currentHealth() >= skill.healthCost();
 }
 
-bool isKeptFrom(const BattlePet& pet, const SkillRef& skill) {
+bool isBlockedFrom(const BattlePet& pet, const SkillRef& skill) {
   const bool costs = skill.manaCost() > 0 || skill.healthCost() > 0;
   return pet.getBuffWithEffectType(SkillEffectRef::TYPE_SLEEP) ||
          pet.getBuffWithEffectType(SkillEffectRef::TYPE_STUN) ||
@@ -96,9 +96,10 @@ void BattleScreen::updateButtons(bool updateCooldowns) {
   for (const auto& tile : tiles_) {
     if (pet) {
       const int cooldown = pet->getSkillCooldown(tile->petSkillRef()->id());
-      const bool paid = canPay(*pet, tile->skillRef()), kept = isKeptFrom(*pet, tile->skillRef());
-      tile->setDisabled(kept);
-      tile->tile().setClickable(mayAttack && cooldown == 0 && paid && !kept);
+      const bool paid = canPay(*pet, tile->skillRef()),
+                 blocked = isBlockedFrom(*pet, tile->skillRef());
+      tile->setDisabled(blocked);
+      tile->tile().setClickable(mayAttack && cooldown == 0 && paid && !blocked);
       tile->tile().setHasCosts(paid);
       if (updateCooldowns) tile->setCooldown(cooldown);
     }

@@ -34,7 +34,7 @@ class LayerHolder : public Sprite {
   // Keeps drawing a window that was hidden by its successor until the successor has faded in.
   // Otherwise the page behind them would be visible for a moment.
   void paintHidden(Painter& painter, int index) const {
-    const double alpha = shades_.rest(*this, index);
+    const double alpha = shades_.remainingOpacity(*this, index);
     if (alpha <= 0) return;
     const auto& window = dynamic_cast<const Sprite&>(*at(index));
     painter.beginGroup();

@@ -26,7 +26,7 @@ constexpr double margin = 16;     // space on both sides of a text that fills th
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
-std::string shown(const std::string& name) { return Util::escapeHTML(Util::plainName(name)); }
+std::string escapedName(const std::string& name) { return Util::escapeHTML(Util::plainName(name)); }
 
 // Returns the item for data in the form "id,type", or null.
 Record<ItemRef> itemOf(std::string_view data) {
@@ -59,7 +59,7 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
     case N::TYPE_GUILD_REMOVED:
       return "You are no longer a member of the League " + green(name) + "!";
     case N::TYPE_GUILD_INVITED:
-      return "You have been invited to the League " + green(shown(data)) + "!";
+      return "You have been invited to the League " + green(escapedName(data)) + "!";
     case N::TYPE_GLOBAL_MESSAGE:
       return data;
     case N::TYPE_PVE_EVENT_HIGHEST:
@@ -89,7 +89,7 @@ GameNotification::~GameNotification() = default;
 void GameNotification::addToQueue(int /*charID*/, const std::string& name, int type,
                                   const std::string& data) {
   if (Droskans::SAVE_STATE().reducedNotifications()) return;
-  const std::string text = textOf(type, shown(name), data);
+  const std::string text = textOf(type, escapedName(name), data);
   if (text.empty()) return;
   setVisible(true);
   Tween::stop(this);

@@ -127,7 +127,7 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
   if (veil.shade->coversAll()) front.dark = std::max(front.dark, veil.dark);
 }
 
-double LayerShades::rest(const Sprite& layer, int index) const {
+double LayerShades::remainingOpacity(const Sprite& layer, int index) const {
   const DisplayObject* window = layer.at(index);
   const DisplayObject* next = index + 1 < layer.count() ? layer.at(index + 1) : nullptr;
   const auto isOf = [&](const Veil& veil) { return veil.shade->parent() == window; };

@@ -58,7 +58,7 @@ class LayerShades {
   // Returns whether the layer looks different now.
   bool update(const Sprite& layer, Front& front);
   // Returns the remaining opacity of a hidden window while the next one fades in over it.
-  double rest(const Sprite& layer, int index) const;
+  double remainingOpacity(const Sprite& layer, int index) const;
   // Draws the shades directly below the child at this index, or above all children if the index is
   // their count.
   void paint(Painter& painter, int index) const;

@@ -174,13 +174,14 @@ void resizeText(TextField& field, double margin, double smallest) {
     return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
   };
   // Move a single line down as it shrinks, so that it stays centred.
-  const double sinks = wraps ? 0 : 0.5;
-  const double full = field.format().size + field.shrunkBy, y = field.y() - field.shrunkBy * sinks;
+  const double shiftPerPoint = wraps ? 0 : 0.5;
+  const double full = field.format().size + field.shrunkBy,
+               y = field.y() - field.shrunkBy * shiftPerPoint;
   if (field.shrunkBy) field.setTextSize(full);
   while (!fits() && field.format().size > smallest)
     field.setTextSize(std::max(smallest, std::ceil(field.format().size) - 1));
   field.shrunkBy = full - field.format().size;
-  field.setY(y + field.shrunkBy * sinks);
+  field.setY(y + field.shrunkBy * shiftPerPoint);
 }
 
 void verticalAlignTextfield(TextField& field, std::string_view html) {
@@ -194,10 +195,10 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
   Sprite& holder = *field.parent();
   removeObject(holder.find(iconName(field)));
   // Leave room for the icon with leading spaces, so that icon and text are aligned as one line.
-  constexpr double place = 1.6;  // width of the icon's space, relative to the font size
+  constexpr double iconWidth = 1.6;  // width of the icon's space, relative to the font size
   field.setText(" ");
   const double blanks =
-      icon.empty() ? 0 : std::ceil(place * field.format().size / field.textWidth());
+      icon.empty() ? 0 : std::ceil(iconWidth * field.format().size / field.textWidth());
   field.setHtmlText(std::string(static_cast<std::size_t>(blanks), ' ').append(html));
   resizeText(field);
   if (icon.empty()) return;

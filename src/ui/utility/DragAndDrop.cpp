@@ -51,7 +51,8 @@ class Gesture : public GameSprite {
 
   bool scrollsList(Point way) const {
     RowList* list = listAround(*source_.get());
-    if (!list || !list->scrollBar().isSwiped() || (list->atStart() && list->atEnd())) return false;
+    if (!list || !list->scrollBar().listensForSwipe() || (list->atStart() && list->atEnd()))
+      return false;
     // Horizontal lists scroll only on very flat movements, because a drag from the end of the list
     // to a target above it is fairly flat too.
     return list->horizontal() ? way.x > 4 * way.y : way.y > 2 * way.x;

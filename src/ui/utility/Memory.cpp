@@ -27,8 +27,8 @@ void Util::tuneMemory() {
 }
 
 void Util::runGarbageCollection() {
-  constexpr std::int64_t much = 20'000'000;  // bytes
-  if (ContentFile::allBytesLoaded >= much)
+  constexpr std::int64_t limit = 20'000'000;  // bytes
+  if (ContentFile::allBytesLoaded >= limit)
     AssetLoader::clearCache();
   else if (!AppInfo::isDesktop())
     AssetLoader::clearLocalCache();

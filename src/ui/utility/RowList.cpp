@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double hair = 1e-6;
+constexpr double epsilon = 1e-6;
 
 // Returns the centre of a tile, relative to its origin. If a tile is drawn around its origin, uses
 // the origin itself, so that protruding parts don't misalign the tile.
@@ -162,14 +162,15 @@ DisplayObject* RowList::reveal(int index) {
   return row(index);
 }
 
-bool RowList::atStart() const { return scrollBar_->targetPosition() <= hair; }
+bool RowList::atStart() const { return scrollBar_->targetPosition() <= epsilon; }
 
 bool RowList::atEnd() const {
-  return scrollBar_->targetPosition() >= scrollBar_->trackSize() - scrollBar_->thumbSize() - hair;
+  return scrollBar_->targetPosition() >=
+         scrollBar_->trackSize() - scrollBar_->thumbSize() - epsilon;
 }
 
 void RowList::useArrows(DisplayObject& back, DisplayObject& forth, int rows) {
-  const double page = std::max(1.0, std::floor(visibleLength() / layout_.pitch + hair));
+  const double page = std::max(1.0, std::floor(visibleLength() / layout_.pitch + epsilon));
   for (const auto& [button, direction] : {std::pair{&back, -1}, {&forth, 1}}) {
     Util::onClick(*button, this, [this, by = direction * (rows > 0 ? rows : page)] {
       scrollBar_->tweenTo(scrollBar_->targetPosition() + by);
@@ -189,8 +190,8 @@ void RowList::place() {
   const auto countWhile = [this](const auto& holds) {
     return static_cast<int>(std::ranges::partition_point(cells_, holds) - cells_.begin());
   };
-  const int first = countWhile([=](const Cell& c) { return c.start + c.length <= from + hair; });
-  const int last = countWhile([=](const Cell& c) { return c.start < to - hair; });
+  const int first = countWhile([=](const Cell& c) { return c.start + c.length <= from + epsilon; });
+  const int last = countWhile([=](const Cell& c) { return c.start < to - epsilon; });
   const int firstBefore = std::exchange(first_, first), lastBefore = std::exchange(last_, last);
   for (int i = firstBefore; i < lastBefore; ++i)
     if ((i < first || i >= last) && row(i)) row(i)->setVisible(false);

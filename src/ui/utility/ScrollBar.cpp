@@ -139,11 +139,11 @@ void ScrollBar::onDragMove() {
   const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
   if (position != position_) {
     position_ = target_ = position;
-    toldStandstill_ = false;
+    reportedStop_ = false;
     dispatch(event::change);
-  } else if (!toldStandstill_) {
+  } else if (!reportedStop_) {
     // Dispatch once more when the thumb stops, for lists that load more rows at the end.
-    toldStandstill_ = true;
+    reportedStop_ = true;
     dispatch(event::change);
   }
 }

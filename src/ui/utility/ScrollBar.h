@@ -38,7 +38,7 @@ class ScrollBar : public Component {
   // stops a moving list doesn't count as a click.
   void listenForWheel(DisplayObject* object);
   void listenForSwipe(DisplayObject* object, bool horizontal = false);
-  bool isSwiped() const { return static_cast<bool>(swipeObject_); }
+  bool listensForSwipe() const { return static_cast<bool>(swipeObject_); }
   void stopSwipe();
 
   bool enabled() const { return enabled_; }
@@ -82,7 +82,7 @@ class ScrollBar : public Component {
   double position_ = 0, target_ = 0;
   double trackLength_ = 0, thumbLength_ = 0;
   bool enabled_ = true, dragging_ = false, thumbOver_ = false, repeatDown_ = true;
-  bool toldStandstill_ = false;
+  bool reportedStop_ = false;
   double repeatPeriod_ = 0;
   Ref<Timer> repeat_;
   Weak<DisplayObject> wheelObject_, swipeObject_;

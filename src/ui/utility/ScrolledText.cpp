@@ -51,14 +51,14 @@ void ScrolledText::setHtmlText(std::string_view markup) {
 
 void ScrolledText::scrollToEnd() { showFrom(field_.lineCount()); }
 
-bool ScrolledText::leadsToEnd() const {
+bool ScrolledText::followsNewLines() const {
   return awaited || autoscroll.value_or(field_.scrollLine() == field_.maxScrollLine());
 }
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
   if (!stage() && !autoscroll) awaited = true;  // show it when the player returns
-  while (lines_.size() > (leadsToEnd() ? 1 : 5) * maxLines) lines_.pop_front();
+  while (lines_.size() > (followsNewLines() ? 1 : 5) * maxLines) lines_.pop_front();
   if (!std::exchange(stale_, true))
     Loop::phases().on(event::layout, this, &ScrolledText::showLines);
 }
@@ -70,7 +70,7 @@ void ScrolledText::clearLines() {
 
 void ScrolledText::showLines() {
   if (!stage() || stage()->pointerPressed() || bar_.isMoving() || field_.marked()) return;
-  const double place = leadsToEnd() ? INFINITY : field_.scrollLine() - 1;
+  const double place = followsNewLines() ? INFINITY : field_.scrollLine() - 1;
   // Append the lines one by one, because the length of a single text is limited.
   field_.setText("");
   for (const std::string& line : lines_)

@@ -39,7 +39,7 @@ class ScrolledText : public Sprite {
  private:
   void showFrom(double line);
   void follow();
-  bool leadsToEnd() const;
+  bool followsNewLines() const;
   void showLines();
 
   TextField& field_;

@@ -44,7 +44,7 @@ void ServerContent::ask() {
   const int number = ++latest_;
   const auto fail = [this, number](DALCEvent& refusal) {
     if (number == latest_) {
-      sayWhy(refusal.error());
+      showReason(refusal.error());
       setState(false, false);
     }
     if (options.failed) (*options.failed)(refusal);
@@ -53,7 +53,8 @@ void ServerContent::ask() {
   asked.failed = fail;
   const auto take = [this, number](DALCEvent& answer) {
     show_(answer);
-    if (isForListener_ && number == latest_) throw std::runtime_error("nothing shows this answer");
+    if (isForListener_ && number == latest_)
+      throw std::runtime_error("no listener has shown this answer");
     setState(true, waits_ && number != latest_);
   };
   ::ask(send_(), this, take, std::move(asked));
@@ -65,7 +66,7 @@ void ServerContent::ask() {
   });
 }
 
-void ServerContent::sayWhy(int error) {
+void ServerContent::showReason(int error) {
   const Sprite& unread = child<Sprite>("unread");
   const bool final = ErrorCode::isFinal(error);
   const std::string reason = !final ? ""

@@ -34,7 +34,7 @@ class ServerContent : public GameSprite {
 
   ServerContent(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
   void setState(bool done, bool waits);
-  void sayWhy(int error);
+  void showReason(int error);
 
   const Weak<DisplayObject> placeholder_;
   const Send send_;

@@ -57,7 +57,7 @@ class VictoryPetTile : public GameSprite {
     Loop::later(0.25, this, [=, this] {
       Loop::phases().on(event::frame, this, [=, this] {
         exp_ = std::min(exp_ + step, pet_->exp());
-        const bool rose = rise();
+        const bool rose = levelUp();
         update();
         if (exp_ == pet_->exp() && !rose) Loop::phases().off(event::frame, this);
       });
@@ -76,7 +76,7 @@ class VictoryPetTile : public GameSprite {
 
  private:
   // Raises the displayed level by one if the experience has reached it.
-  bool rise() {
+  bool levelUp() {
     if (PetRef::getLevelFromExp(exp_, levelCap(*pet_)) <= shownLevel()) return false;
     shown_->setLevel(shownLevel() + 1);
     portrait_->petPortraitBase().powerTxt().setText(decimal(shown_->powerlevel()));
