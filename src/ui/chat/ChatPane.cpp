@@ -80,7 +80,7 @@ void ChatPane::submit() {
   if (input_.text().empty() || !input_.editable()) return;
   sent_ = input_.text();
   setTyped("");
-  log_.awaited = true;
+  log_.scrollToNextLine = true;
   const std::string text = Util::stripHTML(sent_);
   if (Util::removeExtraWhiteSpace(text).empty())
     return showError("You cannot send blank messages!");

@@ -52,12 +52,12 @@ void ScrolledText::setHtmlText(std::string_view markup) {
 void ScrolledText::scrollToEnd() { showFrom(field_.lineCount()); }
 
 bool ScrolledText::followsNewLines() const {
-  return awaited || autoscroll.value_or(field_.scrollLine() == field_.maxScrollLine());
+  return scrollToNextLine || autoscroll.value_or(field_.scrollLine() == field_.maxScrollLine());
 }
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  if (!stage() && !autoscroll) awaited = true;  // show it when the player returns
+  if (!stage() && !autoscroll) scrollToNextLine = true;  // show it when the player returns
   while (lines_.size() > (followsNewLines() ? 1 : 5) * maxLines) lines_.pop_front();
   if (!std::exchange(stale_, true))
     Loop::phases().on(event::layout, this, &ScrolledText::showLines);
@@ -90,6 +90,6 @@ void ScrolledText::showFrom(double line) {
 }
 
 void ScrolledText::follow() {
-  awaited = false;
+  scrollToNextLine = false;
   field_.setScrollLine(toInt(roundHalfUp(bar_.scrollPosition())) + 1);
 }

@@ -32,7 +32,7 @@ class ScrolledText : public Sprite {
   // Whether to scroll to each new line. If unset, scrolls only if the last line is visible.
   std::optional<bool> autoscroll;
   // Whether to scroll to the next new line regardless of `autoscroll`. Reset by scrolling.
-  bool awaited = false;
+  bool scrollToNextLine = false;
 
   TextField& field() const { return field_; }
 
