@@ -89,7 +89,7 @@ Ref<Sprite> listOf(const char* symbol, const DailyDungeonEventRef& dungeon,
     rows.push_back(makeRow(*challenge));
   const Ref<Sprite> content = Art::create(symbol);
   RowList& list = RowList::in(content->child("placeholderList"),
-                              {.pitch = PITCH, .centered = true, .fits = true});
+                              {.pitch = PITCH, .centered = true, .autoHideBar = true});
   list.setEmptyText("This dungeon has no challenges today.");
   list.setRows(std::move(rows));
   return content;

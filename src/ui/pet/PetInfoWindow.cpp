@@ -135,7 +135,7 @@ PetSkillsWindow::PetSkillsWindow(const Ref<PetData>& pet)
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills())
     if (skill) skills.push_back(skill);
   const Ref<Sprite> content = Art::create("PetSkillsWindowContent");
-  RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .fits = true})
+  RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .autoHideBar = true})
       .setRows(int(skills.size()), [=](int i) { return make<PetSkillTile>(skills[i], pet); });
   setContent(content);
 }

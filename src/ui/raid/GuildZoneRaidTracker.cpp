@@ -125,7 +125,7 @@ class GuildZoneRaidTrackerHoldpointTile : public TrackerRow {
 GuildZoneRaidTracker::GuildZoneRaidTracker() : height_(Droskans::DEFAULT_BOUNDS.height) {
   Art::fill(*this, "GuildZoneRaidTracker");
   Util::onClick(child("lootAllBtn"), this, &GuildZoneRaidTracker::lootAll);
-  list_ = &RowList::in(child("placeholderScroller"), {.pitch = wellPitch, .fits = true});
+  list_ = &RowList::in(child("placeholderScroller"), {.pitch = wellPitch, .autoHideBar = true});
   Util::followScreen(this, [this] { layOut(); });
 }
 

@@ -90,7 +90,7 @@ void RowList::renew(int count, Create create) {
 }
 
 void RowList::layOut(int count, const OwnRow& ownRow) {
-  if (layout_.fits) {
+  if (layout_.autoHideBar) {
     double length = 0;
     for (int i = 0; i < count; ++i) length += ownRow ? ownRow(i) : layout_.pitch;
     showBar(length > box_.height);
@@ -206,7 +206,7 @@ void RowList::show(int index) {
     if (!tile) return;
     Cell& cell = cells_[index];
     cell.tile = tile;
-    if (layout_.fits) tile->setScale(panel_->width() / box_.width);
+    if (layout_.autoHideBar) tile->setScale(panel_->width() / box_.width);
     const double along = cell.start + cell.length / 2;
     const Point middle = middleOf(*tile);
     tile->setPosition((layout_.horizontal ? along : cell.across) - middle.x,

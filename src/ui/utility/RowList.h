@@ -13,14 +13,14 @@
 class RowList : public Sprite {
  public:
   struct Layout {
-    double pitch = 40;        // distance from one row to the next
-    int columns = 1;          // tiles per row
-    double columnPitch = 0;   // distance between columns; 0 spaces them evenly
-    bool horizontal = false;  // scrolls sideways
-    bool scrollBar = true;    // shows a scroll bar, except in a horizontal list
-    double padding = 0;       // space before the first row and after the last
-    bool centered = false;    // centres the rows if they don't fill the list
-    bool fits = false;        // shows the bar only when needed, and shrinks the tiles beside it
+    double pitch = 40;         // distance from one row to the next
+    int columns = 1;           // tiles per row
+    double columnPitch = 0;    // distance between columns; 0 spaces them evenly
+    bool horizontal = false;   // scrolls sideways
+    bool scrollBar = true;     // shows a scroll bar, except in a horizontal list
+    double padding = 0;        // space before the first row and after the last
+    bool centered = false;     // centres the rows if they don't fill the list
+    bool autoHideBar = false;  // shows the bar only when needed, and shrinks the tiles beside it
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
   // Returns the length of an entry that has a row to itself, such as a heading, or 0 for an
