@@ -22,7 +22,6 @@ class BasicTabbedWindow : public BasicWindow {
  public:
   explicit BasicTabbedWindow(const BasicTabbedWindowOptions& options);
 
-  // Replaces all tabs.
   void setAllTabs(std::vector<TabContent> tabs, int selected = 0);
   void selectTab(int index);
   int selectedTabIndex() const { return selected_; }

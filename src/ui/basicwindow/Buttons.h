@@ -12,7 +12,6 @@ class RevampedSimpleButtonWithSkin : public GameSprite {
   DisplayObject& skin() const { return *skin_; }
   bool enabled() const { return mouseEnabled; }
   void setEnabled(bool enabled) { Util::enableButton(this, enabled); }
-  // Turns a pulsing glow on or off.
   void setGlow(bool on) { Util::setGlow(this, on); }
   void setCustomGlow(const Ref<Glow>& glow);
 

@@ -214,8 +214,6 @@ void BattlePet::setSkillCooldown(int skill, int turns) {
   if (setValueAt(cooldowns_, skill, turns)) dispatch(BattleEvent::COOLDOWN_CHANGE);
 }
 
-// Buffs
-
 void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, bool animated) {
   buffs_.push_back(buff);
   buffRow_->add(buff);
@@ -317,8 +315,6 @@ void BattlePet::updateBuffIndicators() {
   placeIndicators();
 }
 
-// Turn and target markers
-
 void BattlePet::setTurn(bool on) {
   turnMarker_->setVisible(turn_ = on);
   updateStatusBar();
@@ -341,8 +337,6 @@ void BattlePet::updateModifier(int attackerType) {
   if (!barLarge_) return;
   for (const auto& bar : {barSmall_, barLarge_}) bar->updateModifier(attackerType);
 }
-
-// Figure
 
 void BattlePet::updateAsset() {
   if (isDead() && isBoss && asset_) {
@@ -419,8 +413,6 @@ void BattlePet::leave() {
   animate(this, 0.5, {.alpha = 0});
   Loop::later(0.5, this, [this] { setVisible(false); });
 }
-
-// Leaping at a target
 
 void BattlePet::setStart(Point place) { setPosition(start_ = place); }
 

@@ -19,7 +19,6 @@ class PetRef;
 class TimedModifierRef;
 struct CharProfileData;
 
-// Options for showing an item's window.
 struct ShowItemOptions {
   DisplayObject* parent = nullptr;  // hidden while the window is open
   bool zoom = false;                // zooms in when it opens

@@ -48,7 +48,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   no_ = take("noBtn", "No", DialogEvent::DIALOG_NO, type == TYPE_YES_NO);
   ok_ = take("closeBtn", "Close", DialogEvent::DIALOG_CLOSE, type == TYPE_OK);
 
-  constexpr double margin = 20, titleMargin = 20;  // `titleMargin` is extra room for the title
+  constexpr double margin = 20, titleMargin = 20;
   const Ref<TextField> text = &parts->child<TextField>("descTxt");
   text->setHtmlText(body);
   fitBox(*text, std::max(parts->child("narrowest").width(),

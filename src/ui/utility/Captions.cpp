@@ -195,7 +195,7 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
   Sprite& holder = *field.parent();
   removeObject(holder.find(iconName(field)));
   // Leave room for the icon with leading spaces, so that icon and text are aligned as one line.
-  constexpr double iconWidth = 1.6;  // width of the icon's space, relative to the font size
+  constexpr double iconWidth = 1.6;  // relative to the font size
   field.setText(" ");
   const double blanks =
       icon.empty() ? 0 : std::ceil(iconWidth * field.format().size / field.textWidth());

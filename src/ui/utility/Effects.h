@@ -79,7 +79,6 @@ void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 // edge.
 void setBadge(Sprite* object, bool on, const std::string& text = {}, double fromRight = 6);
 
-// Full-screen flashes and fades.
 void flashScreenToWhite(Sprite* container);
 void flashScreenToColor(Sprite* container, Color color, double time = 0.75, double backTime = 0.35);
 void fadeScreenToColor(Sprite* container, double seconds, Color color, bool centered = false);

@@ -20,7 +20,7 @@ class RowList : public Sprite {
     bool scrollBar = true;     // shows a scroll bar, except in a horizontal list
     double padding = 0;        // space before the first row and after the last
     bool centered = false;     // centres the rows if they don't fill the list
-    bool autoHideBar = false;  // shows the bar only when needed, and shrinks the tiles beside it
+    bool autoHideBar = false;  // tiles shrink to make room for the bar
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
   // Returns the length of an entry that has a row to itself, such as a heading, or 0 for an

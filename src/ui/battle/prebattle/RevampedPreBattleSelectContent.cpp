@@ -113,8 +113,6 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
   player().on(CharacterEvent::PET_CHANGE, this, [this] { updateTiles(true); });
 }
 
-// Scene
-
 void RevampedPreBattleSelectContent::showScene() {
   const Record<EventRef> event = EventInfoBook::getCurrentEventRef(place_.eventType);
   const IBattleAsset* source = dynamic_cast<const IBattleAsset*>(battle_.get());
@@ -144,8 +142,6 @@ void RevampedPreBattleSelectContent::showEnemies(const std::vector<Record<PetRef
   Util::showIn(child("placeholderEnemies"), make<RevampedPreBattleSelectEnemies>(enemies),
                Fit::none);
 }
-
-// Team
 
 void RevampedPreBattleSelectContent::makeSlots(int count) {
   team_.resize(std::max(count, 0));
@@ -227,8 +223,6 @@ void RevampedPreBattleSelectContent::setTeam(int teamKind) {
   updateTiles();
 }
 
-// Roster
-
 void RevampedPreBattleSelectContent::setFilter(int filter) {
   Droskans::SAVE_STATE().setPetSelectFilter(filter_ = filter);
   updateTiles();
@@ -278,8 +272,6 @@ bool RevampedPreBattleSelectContent::mayJoin(const PetData& pet, const PetData* 
   return !nodeBattle_ ||
          BattleRestriction::meetsRestrictionsSingle(nodeBattle_->restrictions(), &pet, others);
 }
-
-// Dragging and clicking
 
 void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
                                                  const std::function<PetPortrait*()>& portrait) {
