@@ -4,11 +4,10 @@
 
 #include "runtime/display/Sprite.h"
 
-// A guild's shield. Its colour and pattern follow from the guild's number, so it looks the same
-// wherever it shows.
+// A guild's shield. Its colour and pattern depend only on the guild's id.
 class GuildCrest : public Sprite {
  public:
-  // Without initials, as where it is too small for them, it bears an emblem.
+  // Shows an emblem if there are no initials.
   explicit GuildCrest(int guildID, const std::string& initials = {});
 
   void setInitials(const std::string& initials);

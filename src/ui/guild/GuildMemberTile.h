@@ -3,7 +3,7 @@
 #include "model/guild/GuildData.h"
 #include "ui/game/GameSprite.h"
 
-// A row of the hall's list and of the roster.
+// A row in a list of guild members.
 class GuildMemberTile : public GameSprite {
  public:
   static constexpr double PITCH = 42;
@@ -17,7 +17,7 @@ class GuildMemberTile : public GameSprite {
   const GuildMemberData member_;
 };
 
-// Sets the "rankBadge" of some artwork.
+// Shows the badge of a rank in the holder's "rankBadge".
 void showRankBadge(Sprite& holder, int rank);
-// The same with its "rankTxt" and "nameTxt".
+// Shows a member's rank and name in the row's "rankBadge", "rankTxt" and "nameTxt".
 void showRankAndName(Sprite& row, const GuildMemberData& member);

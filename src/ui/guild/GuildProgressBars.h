@@ -8,12 +8,12 @@ class GuildBuildingData;
 class ProgressBar;
 struct GuildPlayerData;
 
-// A level and the way to the next one, 300 x 34. The bars show what they were last given.
+// Shows a level and the progress towards the next one. Doesn't follow later changes to the data.
 class GuildLevelBar : public GameSprite {
  protected:
-  // The names of the symbol's texts begin with the prefix.
+  // The names of the symbol's text fields start with the prefix, as in "buildingLevelText".
   GuildLevelBar(const char* symbol, std::string prefix, Color color);
-  // Without anything needed the level is the highest.
+  // `needed` is 0 at the highest level.
   void show(int level, double progress, double needed);
   void clear();
 
@@ -25,11 +25,11 @@ class GuildLevelBar : public GameSprite {
 class GuildBuildingProgressBar : public GuildLevelBar {
  public:
   GuildBuildingProgressBar();
-  void setGuildBuildingData(const GuildBuildingData* building);  // may be none
+  void setGuildBuildingData(const GuildBuildingData* building);  // may be null
 };
 
 class GuildReputationProgressBar : public GuildLevelBar {
  public:
   GuildReputationProgressBar();
-  void setGuildPlayerData(const std::shared_ptr<GuildPlayerData>& member);  // may be none
+  void setGuildPlayerData(const std::shared_ptr<GuildPlayerData>& member);  // may be null
 };

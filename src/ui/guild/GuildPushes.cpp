@@ -40,7 +40,7 @@ void GuildPushes::onGuildChange(Message message) {
   if (message.has(GUILD_RANK)) {
     if (message.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
     player().setGuildData(nullptr, nullptr);
-    // A battle returns to the page from which it was started.
+    // During a battle, wait until it is over, because it returns to the page it was started from.
     if (!menu_.battleScreen()) return leaveGuildPages();
     menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
     return;
@@ -50,7 +50,8 @@ void GuildPushes::onGuildChange(Message message) {
   if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
 
   const auto oldGuild = player().guildData();
-  const auto oldMember = player().guildPlayerData();  // a founder has it before the guild
+  // The founder of a new guild is already stored as a member, so this doesn't count as joining.
+  const auto oldMember = player().guildPlayerData();
   if (member && (!oldMember || oldMember->guildID == 0)) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);
     AdjustController::trackEvent(AdjustActions::JOIN_GUILD());

@@ -2,16 +2,16 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Takes the window away when the player is in no guild any more.
+// Closes the window when the player is no longer in a guild.
 void endWithGuild(GameSprite& window);
 
-// The content of a window that only makes sense in a guild. It takes its window away when the
-// player is in none any more.
+// The content of a window for guild members. Closes the window when the player is no longer in a
+// guild.
 class GuildWindow : public GameSprite {
  protected:
   explicit GuildWindow(const char* symbol);
 
   BasicWindow& window() { return *getParentClass<BasicWindow>(); }
-  // The guild or the player's rank in it has changed.
+  // Called when the guild's data or the player's rank changes.
   virtual void onGuildChange() {}
 };

@@ -24,13 +24,13 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GATE_ZONE = 1;  // guilds open when its story has been completed
+constexpr int GATE_ZONE = 1;  // guilds are unlocked by completing this zone's story
 
 void takeBuildings(DALCEvent& reply) {
   eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
 }
 
-// While the player is still at home: else the page would begin with the huts of a new guild.
+// Loads the buildings before the page opens. Otherwise it would first show those of a new guild.
 void preload(MenuScreen& menu) {
   if (player().guildData())
     ask(GuildDALC::doGetAllGuildBuildings(), &menu, [](DALCEvent& reply) { takeBuildings(reply); },
@@ -78,7 +78,8 @@ GuildStoryCountdown::GuildStoryCountdown() {
 
 GuildStoryCountdown::~GuildStoryCountdown() = default;
 
-// A server that is late to end the story guild is not asked again without a pause.
+// Counts down for at least a second. Otherwise the page would reload constantly if the server ends
+// the story guild late.
 void GuildStoryCountdown::setCountdown(double date) {
   countdown_->setCountDownTo(std::max(date, ServerPlugin::getDate() + 1000));
 }
@@ -135,7 +136,8 @@ void RevampedGuildPage::load() {
   if (guild) {
     storyCountdown_->stop();
     if (std::exchange(guildID_, guild->guildID) != guild->guildID) buildingsLoaded_ = false;
-    // Any member's coming or going leads here: only for a new guild does the player wait for it.
+    // This also runs when other members join or leave, so show the loading window only for a new
+    // guild.
     return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
                {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_, .failed = [this] {
                   pendingBuildingID_ = NO_BUILDING;
@@ -143,7 +145,7 @@ void RevampedGuildPage::load() {
   }
   guildID_ = 0;
   buildingsLoaded_ = true;
-  // After a refusal nobody knows whether the player is a guest or has to join a guild.
+  // Leave the page if this fails, because the player may have to join a guild first.
   ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
       {.failed = [] { MenuScreen::current()->giveUpPage(); }});
 }
@@ -174,7 +176,7 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   open(pendingBuildingID_);
 }
 
-// A player who is looking for a guild already, or has begun to found one, goes on.
+// Asks a player without a guild to join one. Keeps a join window that is already open.
 void RevampedGuildPage::finishLoading() {
   if (!player().guildData() && !isStoryMode() && !blocking_) {
     const Ref open = DialogManager::getDialogByClass<RevampedGuildJoinWindow>();
@@ -208,7 +210,8 @@ void RevampedGuildPage::onTreasuryInfo(DALCEvent& message) {
     noteTreasuryCollect(message.esob);
 }
 
-// The window also closes when another page is put up, which must not be disturbed.
+// Waits a frame after the window has closed. If it closed because the player opened another page,
+// this page is gone by then.
 void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
   if (blocking_) return;
   blocking_ = window;
@@ -223,7 +226,7 @@ void RevampedGuildPage::onUnblocked() {
   player().guildData() && hasPassedGate() ? load() : goHome();
 }
 
-// The battlefield has no pages of its own: this one stays on display.
+// The battlefield has no pages of its own, so this page stays visible and shows a notice.
 void RevampedGuildPage::onPageChange() {
   const int shown = MenuScreen::current()->pageID();
   child("noBattlefield").setVisible(shown == PAGE_BATTLEFIELD || shown == PAGE_BATTLEFIELD_MAP);

@@ -7,7 +7,8 @@ class CountDownTimer;
 class DALCEvent;
 class GuildBuilding;
 
-// How long the story guild still lasts, with the way to a real one. It raises `complete`.
+// Counts down to the end of the story guild and offers a button to join a real one. Dispatches
+// `event::complete` at the end.
 class GuildStoryCountdown : public GameSprite {
  public:
   GuildStoryCountdown();
@@ -22,25 +23,25 @@ class GuildStoryCountdown : public GameSprite {
   Ref<CountDownTimer> countdown_;
 };
 
-// The guild's headquarters. A player without a guild is a guest of the story guild for a while, and
-// is then asked to join one.
+// The guild's headquarters. Players without a guild can visit the story guild for a while, and are
+// then asked to join a real one.
 class RevampedGuildPage : public Page {
  public:
-  static inline void (*loadGuildRail)(RevampedGuildPage& page) = nullptr;  // after each load
+  // Called whenever the page has loaded.
+  static inline void (*loadGuildRail)(RevampedGuildPage& page) = nullptr;
 
   RevampedGuildPage();
 
-  GuildBuilding* building(int type) const;  // none for a type that does not stand here
-  // Opens it as soon as the buildings are loaded, unless that fails. The hall is not opened this
-  // way.
+  GuildBuilding* building(int type) const;  // null if it isn't on this page
+  // Opens a building as soon as the buildings have loaded. Ignores the guild hall.
   void gotoBuilding(int type);
-  // The player's click on a building. While nobody knows how far it is built, that is asked first.
+  // Opens a building that the player has clicked. Loads the buildings first if necessary.
   void enter(GuildBuilding& building);
 
   bool isStoryMode() const;
   int storyStatus() const { return storyStatus_; }
   GuildStoryCountdown& storyCountdown() const { return *storyCountdown_; }
-  // What has to be answered before the player may stay; none when they may.
+  // The window that the player has to close before using the page, or null.
   DisplayObject* blockingWindow() const { return blocking_.get(); }
 
  private:
@@ -48,7 +49,7 @@ class RevampedGuildPage : public Page {
 
   void created() override { load(); }
   void load();
-  void showNameBar(const GuildData* guild);  // may be none
+  void showNameBar(const GuildData* guild);  // null without a guild
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);
   void onTreasuryInfo(DALCEvent& message);
@@ -59,7 +60,7 @@ class RevampedGuildPage : public Page {
   void onPageChange();
 
   int storyStatus_ = GuildStoryGuildStatus::NOT_STARTED;
-  int guildID_ = 0;  // whose buildings they are; 0 for the story guild's
+  int guildID_ = 0;  // the guild whose buildings are shown, or 0 for the story guild
   bool buildingsLoaded_ = false;
   int pendingBuildingID_ = NO_BUILDING;
   GuildStoryCountdown* storyCountdown_;

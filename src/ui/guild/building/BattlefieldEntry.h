@@ -3,12 +3,13 @@
 #include "model/event/EventInfoBook.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// Leads to the battlefield that is on, or tells when the next one begins.
+// Opens the current battlefield, or a window that counts down to the next one.
 void approachBattlefield();
 
 class BattlefieldNoCurrentWindow : public BasicWindow {
  public:
-  explicit BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next);  // may be none
+  // `next` is null if no battlefield is scheduled.
+  explicit BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next);
 
  private:
   void onClick();

@@ -56,7 +56,7 @@ class GuildAnnouncementsContent : public GuildWindow {
   static bool mayEdit() { return playerMay(GuildRankData::PERMISSION_EDIT_MESSAGE); }
   bool edited() const { return field_.text() != unedited_; }
 
-  // What the player is writing stays, also when they may not post it any more.
+  // Keeps unsaved text, even if the player may no longer post it.
   void onGuildChange() override { edited() ? update() : showSaved(); }
 
   void showSaved() {
@@ -73,7 +73,7 @@ class GuildAnnouncementsContent : public GuildWindow {
     ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
         [this] {
           showSaved();
-          // So large a sheet would be glaring in white.
+          // Flash only faintly, because such a large area would be glaring in white.
           Tween::value(this, 60, 0, 0.4,
                        [this](double light) { Util::offsetColorTransform(this, light); });
         },
@@ -81,7 +81,7 @@ class GuildAnnouncementsContent : public GuildWindow {
          .showError = false,
          .failed =
              [](DALCEvent& refusal) {
-               // A rank can be lost at any moment, and that is no reason to end the game.
+               // Losing a permission or the guild is normal, so don't quit the game for it.
                const int code = refusal.error();
                DialogManager::showErrorCode(
                    code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);
@@ -90,7 +90,7 @@ class GuildAnnouncementsContent : public GuildWindow {
 
   TextField& field_;
   ScrolledText& paper_;
-  std::string unedited_;  // as the player has last seen it
+  std::string unedited_;  // the text before the player edited it
 };
 
 class GuildAnnouncementsPopup : public BasicWindow {

@@ -31,7 +31,7 @@ bool hasLetters(Guild guild, Member) {
   return guild.numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS);
 }
 
-// In the order of their types.
+// Indexed by the building's type.
 constexpr struct Kind {
   const char *symbol, *name;
   bool openToGuests = false;
@@ -56,7 +56,7 @@ const bool registered = [] {
 constexpr double FOOTING = 8;  // how far a building reaches below its origin
 constexpr Util::GlowLook BADGE{.strength = 5};
 
-// Hidden children count for the bounds of a sprite, so the looks of other levels have to go.
+// Removes the pictures of other levels, because hidden children count towards a sprite's bounds.
 void keepOnlyShown(Sprite& picture) {
   for (int i = picture.count() - 1; i >= 0; --i)
     if (!picture.at(i)->visible()) picture.at(i)->detach();
@@ -66,7 +66,7 @@ void keepOnlyShown(Sprite& picture) {
 
 GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   Art::fill(*this, kinds[type].symbol);
-  // Measuring the picture would take the time of drawing all its looks.
+  // Measure the hitbox, because measuring the picture would first draw it for every level.
   box_ = hitbox().bounds(this);
   box_.height = FOOTING - box_.y;
   picture().goStop(1);
@@ -77,7 +77,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   hitbox().handCursor = true;
   Util::addPressFeedback(&hitbox(), {.over = 18, .down = -12, .scale = 0.98}, &picture());
   hitbox().on(event::click, this, &GuildBuilding::onClick);
-  if (!Character::current()) return;  // it is only being looked at as artwork
+  if (!Character::current()) return;  // a tool is previewing the artwork
 
   data_ = player().getGuildBuildingData(type);
   if (data_) {
@@ -92,7 +92,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   if (type == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
     GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, [this] {
       const auto guild = player().guildData();
-      // The clock here may be a little behind the one that has dated the announcement.
+      // The local estimate of the server's time may be slightly earlier than the announcement.
       if (const auto member = player().guildPlayerData(); guild && member)
         member->lastAnnouncementSeen =
             std::max(ServerPlugin::getDate(), guild->announcementUpdate_DtTm);
@@ -108,7 +108,7 @@ void GuildBuilding::setBuildingToLevel(int level) {
   const auto upgrade = ref_->upgradeLevels().lookup(level);
   if (!upgrade || upgrade->frame == picture().frame()) return;
   picture().goStop(upgrade->frame);
-  Util::removeGlow(&picture());  // it has the old outline
+  Util::removeGlow(&picture());  // the glow has the old outline
 }
 
 void GuildBuilding::checkBadge() {

@@ -5,30 +5,31 @@
 
 class Clip;
 
-// One of the eight buildings of the headquarters, standing on its origin. It shows the look of its
-// level, glows while it has something for the player, and opens its window.
+// One of the eight buildings in the guild's headquarters. Its picture depends on its level, and it
+// glows when something inside needs the player's attention.
 class GuildBuilding : public GameSprite {
  public:
   static constexpr int COUNT = GuildBuildingRef::GUILD_BUILDING_APPLICATIONS + 1;
 
-  // How a guest of the story guild is told that a building is for members. The tutorial sets it.
+  // Called when a guest of the story guild clicks a building for members. The tutorial sets it.
   static inline void (*turnGuestAway)(GuildBuilding& building) = nullptr;
 
   explicit GuildBuilding(int type);
 
   int type() const { return ref_->type(); }
   const Record<GuildBuildingRef>& ref() const { return ref_; }
-  const Ref<GuildBuildingData>& data() const { return data_; }  // none unless it can be upgraded
+  const Ref<GuildBuildingData>& data() const { return data_; }  // null if it can't be upgraded
   int level() const { return data_ ? data_->level() : 1; }
   std::string buildingName() const;
   Sprite& hitbox() const { return child<Sprite>("hitbox"); }
 
   void onClick();
-  void showBuilding();  // also without a guild
+  void showBuilding();  // works even without a guild
   void onClickUpgrade();
 
   Ref<Sprite> makeLabel() const;
-  // A copy that follows the level, but has no sign, does not glow and takes no clicks.
+  // Returns a copy for display. It follows the building's level, but has no sign or glow and
+  // ignores clicks.
   Ref<GuildBuilding> makeDummy() const;
 
  protected:
@@ -46,7 +47,7 @@ class GuildBuilding : public GameSprite {
   bool dummy_ = false;
 };
 
-// A still picture of a kind of building, in one of its looks.
+// A still picture of a type of building. Its frames show the building at different levels.
 class GuildBuildingIcon : public Sprite {
  public:
   explicit GuildBuildingIcon(int type = GuildBuildingRef::GUILD_BUILDING_HALL, int frame = 1);

@@ -30,7 +30,7 @@ namespace {
 
 Record<CurrencyRef> stones() { return CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES); }
 
-// Why the player can't donate to a building; empty when they can.
+// Returns why the player can't donate to a building, or an empty string if they can.
 std::string obstacleTo(const GuildBuildingData& building) {
   const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL);
   if (building.resourcesToNextLevel() <= 0)
@@ -116,7 +116,8 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
             &GuildBuildingUpgradeContent::onBuildingChange);
   if (const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL))
     hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
-      if (!text("stoneDescText").text().empty()) updatePage();  // it may wait for the hall
+      // The building may have been waiting for the hall's next level.
+      if (!text("stoneDescText").text().empty()) updatePage();
     });
   player().on(CharacterEvent::INVENTORY_CHANGE, this, [this] { updateStoneSlider(); });
   pageLevel_ = data_->level() + 1;
@@ -129,7 +130,7 @@ void GuildBuildingUpgradeContent::updatePage() {
   child<GuildReputationProgressBar>("reputationProgressBar")
       .setGuildPlayerData(player().guildPlayerData());
   updateStoneSlider();
-  updateDescriptions(pageLevel_);  // its lock may have opened
+  updateDescriptions(pageLevel_);  // the level may have been unlocked
 }
 
 void GuildBuildingUpgradeContent::updateStoneSlider() {
@@ -144,7 +145,8 @@ void GuildBuildingUpgradeContent::updateStoneSlider() {
   Util::setFittedText(text("sliderHighNum"), Util::numberFormat(limit));
 
   if (!slider_) resetStoneSlider();
-  slider_->setHigh(std::max(limit, 0.0));  // others give, too, and the player's choice stays
+  // Keep the player's choice when donations by other members change the limit.
+  slider_->setHigh(std::max(limit, 0.0));
 }
 
 void GuildBuildingUpgradeContent::resetStoneSlider() {
@@ -186,7 +188,7 @@ void GuildBuildingUpgradeContent::onBuildingChange() {
   updatePage();
 }
 
-// The nearer the next level, the brighter.
+// Plays a burst that is larger and brighter the closer the building is to its next level.
 void GuildBuildingUpgradeContent::playUpgradeAnimation(bool levelUp, double ratio) {
   Clip& burst = child<Clip>("upgradeAnimation");
   burst.setAlpha(levelUp ? 1 : std::clamp(ratio, 0.1, 0.7));
@@ -205,7 +207,7 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
   Util::setFittedText(text("upgradeDescription"), messages);
   showGoods();
 
-  // The hall has room for everybody; other rewards wait for the member's reputation.
+  // The hall's rewards are for all members, whatever their reputation.
   const bool forAll = data_->type() == GuildBuildingRef::GUILD_BUILDING_HALL;
   const bool open =
       pageLevel_ <= data_->level() && (forAll || pageLevel_ <= playerReputationLevel());
@@ -218,7 +220,7 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
                number);
 }
 
-// Where there are none, the building stands there as it looks at that level.
+// Shows what the store sells at this level, or the building's appearance if it sells nothing.
 void GuildBuildingUpgradeContent::showGoods() {
   const auto* store = dynamic_cast<const GuildBuildingStoreRef*>(data_->ref().get());
   const ItemList goods = store ? store->items(pageLevel_) : ItemList{};

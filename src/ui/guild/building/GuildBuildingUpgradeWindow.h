@@ -4,7 +4,7 @@
 
 class GuildBuilding;
 
-// Where a member donates to a building, and sees what its levels bring.
+// Lets a guild member donate to a building, and shows the rewards of its levels.
 class GuildBuildingUpgradeWindow : public BasicWindow {
  public:
   explicit GuildBuildingUpgradeWindow(const GuildBuilding& building);

@@ -17,7 +17,7 @@
 
 namespace {
 
-// It shows every list of members that arrives, whoever has asked for it.
+// Shows every list of members that arrives, no matter which window has requested it.
 class GuildMembersPanel : public GameSprite {
  public:
   GuildMembersPanel() {
@@ -29,7 +29,7 @@ class GuildMembersPanel : public GameSprite {
         &ServerContent::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
   }
 
-  // The old list stays until there is the new one, and no error is told.
+  // Reloads the list in the background.
   void load() {
     serverContent_->options = {.loading = false, .showError = false};
     serverContent_->ask();

@@ -21,7 +21,8 @@
 
 namespace {
 
-// It keeps the offer that the player saw: the store may get new goods meanwhile.
+// Keeps a copy of the offer that the player saw, because the store may restock while the popup is
+// open.
 class GuildStoreBundlePopup : public RevampedBundlePopup {
  public:
   GuildStoreBundlePopup(RevampedShopTile& tile, GuildBuildingStoreItemData offer,

@@ -5,14 +5,14 @@
 #include "model/guild/GuildBuildingStoreItemData.h"
 #include "ui/shop/RevampedShopTile.h"
 
-// One slot of a guild's store: an offer, or why there is none.
+// A slot in a guild's store. Shows its offer, or why it is locked or empty.
 class GuildStoreShopTile : public RevampedShopTile {
  public:
-  // An empty slot has no offer.
+  // `offer` is null if the slot is empty.
   GuildStoreShopTile(int slot, const GuildBuildingStoreItemData* offer);
 
   void loadAssets() override;
-  // Before the tile is loaded.
+  // Must be called before loadAssets().
   void lockItemOnReputation(int level) { lock_ = "REQ Reputation Level " + std::to_string(level); }
   void lockItemOnBuilding(int level) { lock_ = "REQ Facility Level " + std::to_string(level); }
 
@@ -25,6 +25,6 @@ class GuildStoreShopTile : public RevampedShopTile {
   void hideChildren();
 
   std::optional<GuildBuildingStoreItemData> offer_;
-  std::string lock_;  // empty for an open slot
+  std::string lock_;  // why the slot is locked, or empty
   bool shown_ = false;
 };

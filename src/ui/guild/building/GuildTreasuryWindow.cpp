@@ -24,7 +24,7 @@ namespace {
 
 std::string goldText(double amount) { return Util::numberFormat(amount) + " Gold"; }
 
-// Either the day's gold with its button, or the time until there is more.
+// Shows today's gold with a button to collect it, or the time until there is more.
 class GuildTreasuryWindowContent : public GameSprite {
  public:
   GuildTreasuryWindowContent() {
@@ -48,7 +48,7 @@ class GuildTreasuryWindowContent : public GameSprite {
     canCollect ? countdown_->stop() : countdown_->setCountDownTo(nextCollection);
   }
 
-  // The gold runs out, and then gives way to the countdown.
+  // Counts the gold down to 0, and then shows the time until there is more.
   void animateGoldUpdate(double nextCollection) {
     if (amount_ <= 0) return setState(nextCollection, 0, false);
     constexpr int ticks = 53, tickMilliseconds = 25;
@@ -82,7 +82,7 @@ class GuildTreasuryWindowContent : public GameSprite {
     countdown_->setCountDownTo(nextCollection);
   }
 
-  int amount_ = 0;  // that is on offer
+  int amount_ = 0;  // gold that can be collected
   Ref<CountDownTimer> countdown_, counting_;
 };
 
@@ -95,7 +95,8 @@ void credit(DALCEvent& reply) {
   GameAnalytics::track(GameAnalyticsEventIDs::USE_TREASURY, {{"gold", gold}});
 }
 
-// The page below hears the treasury's news as well: it keeps the player's record and tells errors.
+// RevampedGuildPage also receives the treasury's updates. It updates the player's record and shows
+// errors.
 class GuildTreasuryWindow : public GuildBuildingWindow {
  public:
   explicit GuildTreasuryWindow(GuildBuilding& treasury)

@@ -50,13 +50,13 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   });
   content().child<TextField>("countdownTxt").setText("");
   refreshBtn_->offer(false);
-  // The server tells of the new goods, but that may get lost.
+  // Request the new stock, in case the server's push doesn't arrive.
   countdown_->on(event::complete, this, [this] {
     refreshBtn_->offer(false);
     serverContent_->ask();
   });
 
-  // At midnight the server tells of the other store, too.
+  // At midnight the server also sends the stock of the other store.
   const auto isForThisStore = [type = building.type()](const ServerObject& message) {
     return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
   };
@@ -77,8 +77,8 @@ RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
-    constexpr double retryDelay =
-        5000;  // until goods that have expired already are asked for again
+    // Milliseconds until stock that has already expired is requested again.
+    constexpr double retryDelay = 5000;
     countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
                                         ServerPlugin::getDate() + retryDelay));
   }
@@ -117,7 +117,8 @@ void RefreshShopStoreWindow::onLevelChange() {
   if (!stock_.empty()) updateGuildStore();
 }
 
-// The count that goes with the request is the one whose price the player has agreed to.
+// Sends the refresh count whose price the player has confirmed. The server rejects the request if
+// the count has changed.
 void RefreshShopStoreWindow::askForRefresh() {
   DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),

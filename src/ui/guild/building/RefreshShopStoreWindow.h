@@ -9,8 +9,8 @@ class GuildStoreRefreshButtonWrapper;
 class ServerContent;
 class RevampedShopPopupPanel;
 
-// The store of the trading post or the training ground: a row of slots that open with the
-// building's level and the player's reputation. Each sells one thing, once.
+// The store of the trading post or the training grounds. Its slots are unlocked by the building's
+// level and the player's reputation, and each sells a single item.
 class RefreshShopStoreWindow : public GuildBuildingWindow {
  public:
   RefreshShopStoreWindow(const std::string& title, GuildBuilding& building);
@@ -28,9 +28,9 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
   const std::string name_;
   GuildBuildingStoreItemData::Stock stock_;
-  int refreshCount_ = 0;                   // paid ones, in this period
-  RevampedShopPopupPanel* row_ = nullptr;  // each stock has its own
+  int refreshCount_ = 0;                   // paid refreshes since the store last restocked
+  RevampedShopPopupPanel* row_ = nullptr;  // replaced whenever new stock arrives
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;
-  ServerContent* serverContent_;  // of the stock
+  ServerContent* serverContent_;  // the store's stock
 };

@@ -2,7 +2,7 @@
 
 #include "ui/dropdown/RevampedDropdown.h"
 
-// Fills a placeholder with a choice of the regions, for a search behind the entry "ANY".
+// Shows a dropdown of all regions in the placeholder. `withAny` adds the entry "ANY" for searches.
 RevampedDropdown& showLocationDropdown(DisplayObject& placeholder, bool withAny);
-// Its short name; empty for any.
+// Returns the short name of the chosen region, or an empty string for "ANY".
 std::string chosenLocation(const RevampedDropdown& dropdown);

@@ -22,7 +22,8 @@ namespace {
 
 constexpr int maxNameLength = 20;
 
-// The guild itself comes with a push. That finds the player a member, and so tells of no joining.
+// Stores the founder's membership. The guild itself arrives in a push, which would otherwise report
+// the founder as a new member.
 void storeFounding(DALCEvent& reply) {
   player().setGuildPlayerData(GuildPlayerData::fromEsObject(reply.esob));
   creditTotals(reply.esob);
@@ -61,7 +62,7 @@ class RevampedGuildCreateContent : public GameSprite {
   std::string guildName() { return Util::trimSpacing(child<TextField>("guildNameTxt").text()); }
   std::string initials() { return child<TextField>("guildInitialsTxt").text(); }
 
-  // The key of its text, or none.
+  // Returns the key of the error message, or null if the input is valid.
   const char* problem() {
     if (guildName().empty()) return "guild_name";
     if (initials().empty()) return "guild_initials";

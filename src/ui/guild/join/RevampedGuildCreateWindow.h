@@ -2,7 +2,6 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Founds a guild.
 class RevampedGuildCreateWindow : public BasicWindow {
  public:
   RevampedGuildCreateWindow();

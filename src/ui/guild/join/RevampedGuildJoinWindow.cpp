@@ -54,8 +54,8 @@ class RevampedGuildJoinTile : public GameSprite {
     child("applyBtn").setVisible(!canJoin);
   }
 
-  // The membership comes with a push, and the guild's page loads on from there. A guild that is no
-  // longer open may still take applications.
+  // Keeps the loading window open until the membership arrives in a push and the guild's page has
+  // loaded. A guild that is no longer open may still accept applications.
   void join(int id) {
     ask(GuildDALC::doJoinGuild(id), this, [] {},
         {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
@@ -79,7 +79,7 @@ class RevampedGuildJoinTile : public GameSprite {
 
 }  // namespace
 
-// One of the two views: a search field above the list.
+// Base class of the basic and the advanced view. Both have a search field above a list of guilds.
 class RevampedGuildJoinBaseContent : public GameSprite {
  public:
   void setTiles(const Guilds& guilds, const char* emptyText) {
@@ -88,7 +88,7 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     list_->setEmptyText(emptyText);
   }
 
-  // The list will show another view's guilds.
+  // Allows the last search to be repeated, because the list may show the other view's results.
   void forgetSearch() { isChanged_ = true; }
 
  protected:
@@ -176,7 +176,7 @@ class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
     child(name + "MoreBtn").on(event::click, this, [=, this, &value] { step(value, 1, most); });
   }
 
-  // One end of the range of members pushes the other along.
+  // Changes a value, and keeps the minimum number of members from exceeding the maximum.
   void step(int& value, int by, int most) {
     value = std::max(1, std::min(value + by, most));
     if (minMembers_ > maxMembers_) minMembers_ = maxMembers_ = value;
@@ -202,7 +202,7 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
 
   player().on(CharacterEvent::GUILD_CHANGE, this, [this] {
     if (!player().guildData()) return;
-    // An application can be accepted while the player is about to found a guild.
+    // Another guild may accept the player's application while they are creating their own.
     if (auto* founding = DialogManager::getDialogByClass<RevampedGuildCreateWindow>())
       founding->remove();
     close();

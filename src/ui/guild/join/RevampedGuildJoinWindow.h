@@ -6,8 +6,8 @@ class DALCEvent;
 class ServerContent;
 class RevampedGuildJoinBaseContent;
 
-// Lists and searches guilds, to join one, to apply to one or to found one's own. It closes when the
-// player has a guild.
+// Lets the player find a guild to join or apply to, or create one. Closes when the player becomes a
+// member of a guild.
 class RevampedGuildJoinWindow : public BasicWindow {
  public:
   RevampedGuildJoinWindow();
@@ -17,5 +17,5 @@ class RevampedGuildJoinWindow : public BasicWindow {
   void show(RevampedGuildJoinBaseContent& view);
 
   RevampedGuildJoinBaseContent *basic_, *advanced_;
-  ServerContent* serverContent_;  // of the guilds to begin with
+  ServerContent* serverContent_;  // the guilds shown before the first search
 };

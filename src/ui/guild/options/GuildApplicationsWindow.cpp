@@ -49,7 +49,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
  private:
-  // Somebody may have applied, or been answered by another.
+  // Someone may have applied, or another member may have answered an application.
   void onGuildChange() override {
     showRoom();
     serverContent_->options = {.loading = false, .showError = false};
@@ -86,7 +86,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
     });
   }
 
-  // Several answers can be on their way, but only one for each applicant.
+  // Several responses may be pending at once, but only one for each applicant.
   void respond(int id, bool accept) {
     if (!answered_.insert(id).second) return;
     const auto drop = [this, id] {

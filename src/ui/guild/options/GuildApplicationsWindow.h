@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Those who want to join, to be accepted or declined.
+// Lists the players who have applied to the guild, and lets a member accept or decline them.
 class GuildApplicationsWindow : public BasicWindow {
  public:
   GuildApplicationsWindow();

@@ -26,7 +26,7 @@ class GuildLeaderChangeContent : public GuildWindow {
   GuildLeaderChangeContent()
       : GuildWindow("GuildLeaderChangeWindow"),
         list_(RowList::in(child("placeholderList"), {.pitch = 46})) {
-    // The hall below asks for it again whenever the guild changes.
+    // The guild hall requests the members again whenever the guild changes.
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::onMembers);
     ask(GuildDALC::doLoadMembers(), this, [] {}, {.failed = [this] { window().close(); }});
   }
@@ -50,7 +50,7 @@ class GuildLeaderChangeContent : public GuildWindow {
     });
   }
 
-  // The new ranks come with a push; only a refusal is answered.
+  // The server answers only if it rejects the change. The new ranks arrive in a push.
   void confirm(const GuildMemberData& member) {
     const auto swap = [this, id = member.charID] {
       ask(GuildDALC::doLeaderSwap(id), &player(), [] {}, {.loading = false});

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Hands the guild over to another member.
+// Makes another member the leader of the guild.
 class GuildLeaderChangeWindow : public BasicWindow {
  public:
   GuildLeaderChangeWindow();

@@ -18,7 +18,7 @@
 
 namespace {
 
-// The guild's resources stay behind.
+// Removes the guild and its resources from the player's record.
 void forgetGuild() {
   const Record<ItemRef> resources = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
   if (const int held = player().getItemQty(resources))

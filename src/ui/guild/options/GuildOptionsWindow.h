@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// What a member can do about the guild, as far as their rank allows.
+// Shows the guild options that the player's rank allows.
 class GuildOptionsWindow : public BasicWindow {
  public:
   GuildOptionsWindow();

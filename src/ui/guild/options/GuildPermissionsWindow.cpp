@@ -30,8 +30,9 @@ constexpr struct {
     {Rank::PERMISSION_ELEMENTAL_SUMMON, "accessBoostCheckbox", "Elemental Summon"},
     {Rank::PERMISSION_RAID_UPGRADE, "accessUpgradeCheckbox", "Raid Upgrade"}};
 
-// It edits copies: a tick grants nothing before the server has accepted it. A rank that the player
-// has not edited follows what others save, or this would take that back.
+// Edits copies of the ranks, so that nothing changes until the server has accepted it. Ranks that
+// the player hasn't edited follow changes by other members. Otherwise saving would undo those
+// changes.
 class GuildPermissionsWindowContent : public GuildWindow {
  public:
   explicit GuildPermissionsWindowContent(const GuildData& guild)
@@ -99,7 +100,7 @@ class GuildPermissionsWindowContent : public GuildWindow {
   Rank* current_ = &member_;
   const std::pair<const char*, Rank*> tabs_[3] = {
       {"memberBtn", &member_}, {"soldierBtn", &soldier_}, {"officerBtn", &officer_}};
-  std::map<int, CheckBox*> boxes_;  // by permission
+  std::map<int, CheckBox*> boxes_;  // keyed by permission
 };
 
 }  // namespace

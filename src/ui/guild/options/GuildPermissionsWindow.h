@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// What each of the three lower ranks may do.
+// Edits the permissions of the three ranks below the leader.
 class GuildPermissionsWindow : public BasicWindow {
  public:
   GuildPermissionsWindow();

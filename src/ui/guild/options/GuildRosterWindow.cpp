@@ -35,8 +35,8 @@ class GuildRosterWindowContent : public GuildWindow {
   using Change = GuildDALC::RankChange;
   using enum GuildDALC::RankChange;
 
-  // Members come and go, and of two officers who promote the same one at once, the second gives a
-  // further rank. Those who are known keep their places.
+  // Updates the list with changes made by others, so that two officers don't promote the same
+  // member twice by accident. Members who are already listed keep their position.
   void follow(DALCEvent& reply) {
     if (reply.error()) return;
     const std::vector<GuildMemberData> now = GuildMemberData::listFromEsObject(reply.esob);
@@ -71,7 +71,7 @@ class GuildRosterWindowContent : public GuildWindow {
     });
   }
 
-  // Whoever is chosen stays so, in view or not, as long as they are members.
+  // Selects the member with this id, or nobody if there is no such member.
   void choose(int id) {
     const auto found = std::ranges::find(members_, id, &GuildMemberData::charID);
     const bool anybody = found != members_.end();
@@ -95,11 +95,12 @@ class GuildRosterWindowContent : public GuildWindow {
     Util::enableButton(&child("kickBtn"), led && playerMay(Rank::PERMISSION_KICK));
   }
 
-  // Several can be on their way, each with its own member.
+  // Several requests may be pending at once, each for its own member.
   void request(Change change) {
     if (!chosenID_) return;
     const int id = chosenID_;
-    choose(0);  // a double click on a slow line would count twice
+    // Otherwise a double click on a slow connection would change the rank twice.
+    choose(0);
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
         {.loading = false, .failed = [=, this] {
            if (!chosenID_) choose(id);
@@ -119,7 +120,7 @@ class GuildRosterWindowContent : public GuildWindow {
   }
 
   RowList& list_;
-  std::vector<GuildMemberData> members_;  // without the player
+  std::vector<GuildMemberData> members_;  // all members except the player
   int chosenID_ = 0;
 };
 

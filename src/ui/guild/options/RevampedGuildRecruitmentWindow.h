@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Whether players may join without applying, and with how many stars.
+// Sets whether players can join without applying, and how many stars they need.
 class RevampedGuildRecruitmentWindow : public BasicWindow {
  public:
   RevampedGuildRecruitmentWindow();
