@@ -1,5 +1,5 @@
-// The lessons of the first three battles. The server plays those as it plays any; the scripts only
-// steer the player's hand. A lesson for which the pets lack an ability is left out.
+// The lessons of the first three battles. For the server these are normal battles, and the scripts
+// only guide the player. Lessons about an ability that the pets don't have are skipped.
 
 #include "events/battle/BattleEvent.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -31,9 +31,9 @@ using namespace GuideTexts;
 using namespace Steps;
 using Rail = TutorialRail;
 
-constexpr int PET_OF_THE_MARKS = 1;  // on whose turn the marks of the elements are explained
+constexpr int PET_OF_THE_MARKS = 1;  // id of the pet on whose turn the element icons are explained
 
-// The scripts on one battle screen, which holds them. They wait for one thing at a time.
+// Runs the lessons on a battle screen, which owns this object.
 class TutorialStepBattleScreenFunctions : public GameSprite {
  public:
   using Self = TutorialStepBattleScreenFunctions;
@@ -47,7 +47,7 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void readyStrengthsAndWeaknesses() { onPlayerTurn(&Self::onStrengthsAndWeaknesses); }
   void readyElementalWheel() { onPlayerTurn(&Self::pointAtChart); }
   void readyBattle3WaveTutorial() { onPlayerTurn(&Self::doShowOracleBattle3WaveTutorial); }
-  // What the step before has begun goes on in later turns.
+  // Hides the guide, but lets the previous step continue in later turns.
   void doFinishBattleTutorial() { Oracle::removeOracle(); }
 
  private:
@@ -102,13 +102,13 @@ Scripts& Scripts::of(BattleScreen& screen) {
   return scripts ? *scripts : screen.add(make<Scripts>(screen));
 }
 
-// Also in this turn, when the player has not moved yet.
+// Calls `part` on the player's next turn, or immediately if it is already their turn.
 void Scripts::onPlayerTurn(Part part) {
   atPlayerTurn_ = part;
   onTurn();
 }
 
-// A turn is announced several times, and the bar is built anew until all has been replayed.
+// Waits for the end of the replay, because the ability bar is rebuilt several times before that.
 void Scripts::onTurn() {
   if (atPlayerTurn_ && screen_.plugin().isIdle() && screen_.canAttack())
     (this->*std::exchange(atPlayerTurn_, nullptr))();
@@ -125,7 +125,7 @@ void Scripts::resetMappings() {
       before.empty() ? tutorialTextMappings_["drosk_name"] : before;
 }
 
-// Gives a lesson the names that its text may ask for.
+// Adds the names that the lesson's text may refer to.
 Lesson Scripts::about(Lesson lesson) {
   resetMappings();
   lesson.mappings = tutorialTextMappings_;
@@ -148,7 +148,7 @@ void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used
   });
 }
 
-// For a hint that leaves the battle to the player.
+// Hides the guide when the player uses any ability, and calls `next` on the opponent's turn.
 void Scripts::endWithNextAbility(Part next) {
   for (const auto& each : screen_.abilityTiles())
     each->once(event::click, this, [] { Oracle::removeOracle(); });
@@ -237,7 +237,8 @@ void Scripts::onStrengthsAndWeaknesses() {
   askForAbility(WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT1, *tile(0), &Self::awaitEndOfAttack);
 }
 
-// Either side may be the next to move. A click that sent nothing must not leave the screen dead.
+// Waits for the next turn of either side. Blocks input only if an attack was sent, because
+// otherwise no turn would follow to unblock it.
 void Scripts::awaitEndOfAttack() {
   if (screen_.plugin().waitingForMessage())
     Oracle::showOracle({.cover = Lesson::CLEAR, .over = this});
@@ -302,8 +303,8 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
 
 // The rail
 
-// After the log-in, the wipe into the battle is the first to show something. The main screen does
-// so when the server takes long or refuses the battle.
+// Enters a battle right after the log-in. Shows the main screen only if the battle hasn't started
+// within a second.
 void loadBattleScreen(int node) {
   constexpr double delay = 1;  // second
   Loop::later(delay, &menu(), [] {
@@ -341,7 +342,7 @@ const bool registered = [] {
     TutorialAction action =
         TutorialAction::on<BattleScreen>([row] { loadBattleScreen(row.node); },
                                          [row](BattleScreen* screen) {
-                                           // The steps of the map have to wait until the battle has
+                                           // Steps on the map have to wait until the battle has
                                            // closed.
                                            rails().getRail(MAIN)->setLastScreen(screen);
                                            (Scripts::of(*screen).*row.run)();

@@ -1,5 +1,4 @@
-// The tutorial's steps on the world map: from the first quest over the first level-up to the way
-// home, and the team for the fourth battle.
+// The tutorial's steps on the world map, from the first quest to the team for the fourth battle.
 
 #include "dalcs/CharacterDALC.h"
 #include "model/audio/AudioManager.h"
@@ -48,14 +47,14 @@ constexpr int FIRST_JOB = 1;
 
 // Quests
 
-// Opens the quests, at a job if one is named, and lets the player do nothing there but go on. That
-// closes the window, and however it closes, `then` follows.
+// Opens the quest window, where the player can only click the highlighted button. `job` is the
+// quest to show, or 0. Calls `then` when the window has closed.
 void showQuest(int job, bool pointAtClose, std::function<void()> then) {
   HomePageQuestButton::openQuests(job);
   auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
   if (!window) return;
   window->once(event::close, &menu(), [then] { Loop::nextFrame(&menu(), then); });
-  // By then it has chosen a quest itself.
+  // Wait a frame, until the window has chosen a quest to show.
   Loop::nextFrame(window, [=] {
     DisplayObject *goNow = &window->jobWindow().gotoButton(), *close = &window->closeBtn();
     Lesson lesson{.cover = Lesson::CLEAR, .targets = {goNow}, .onTarget = [window] {
@@ -87,7 +86,7 @@ void doAfterZuvudaGoto(ZonePage*) {
 
 // Battles
 
-// The furthest node that is open, scrolled into view; none without a zone window.
+// Scrolls to the last unlocked node and returns it, or null if no zone window is open.
 ZoneNodeTile* nextNode() {
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
   ZoneNodeTile* tile = window ? window->currentPanel().getLastNode() : nullptr;
@@ -175,7 +174,7 @@ void showProfile(const Ref<PetData>& pet) {
   PetWindow& profile = *window;
   StateButton& give =
       dynamic_cast<PetProfileInfoContent&>(*profile.getContent(PetWindow::TAB_INFO)).expBtn();
-  if (!give.visible()) return askToClose(profile);  // it can't grow any more
+  if (!give.visible()) return askToClose(profile);  // the pet can't gain any more experience
   askAbout(
       *pet, DROSKAN_XP_TEXT3, give,
       [&profile, &give] {
@@ -215,12 +214,12 @@ void askToGoHome() {
                       .cover = Lesson::DARK,
                       .targets = {&menu().backBtn()},
                       .onTarget = [] {
-                        menu().onBack();  // which reports the step
+                        menu().onBack();  // this also reports the step
                         menu().backBtn().setVisible(false);
                       }});
 }
 
-// The step before is confirmed while the player still reads its quest.
+// Waits until the quest window has closed, because the previous step may be confirmed before that.
 void doBackHomeTutorial(ZonePage* page) {
   player().off(TutorialEvent::TUTORIAL_GO_TO_HOME, page);
   player().once(TutorialEvent::TUTORIAL_GO_TO_HOME, page, askToGoHome);
@@ -256,7 +255,8 @@ void loadNodeSelection(bool withZone) {
   rails().continueTutorialRail(menu().getPage(Page::PAGE_QUEST));
 }
 
-// The last lesson, over the team editor of the fourth battle. The editor reports the step itself.
+// Shows the last lesson in the team editor of the fourth battle. The editor reports the step
+// itself.
 void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
   RevampedPreBattleSelectContent& editor = window.pbsContent();
   const auto end = [] {
@@ -280,7 +280,7 @@ void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
     lesson.alsoOffered.push_back(slot);
     slot->once(event::click, &window, end);
   }
-  // The window has no corner in which the large guide would not hide the way on.
+  // The large guide would hide the buttons that the player needs.
   Oracle::showSmallOracle(lesson);
 }
 
@@ -295,7 +295,7 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
     if (fourth) onClickPBSTutorial(editor);
     return true;
   }
-  // The first battles are fought with the team as it is; the window does its work unseen.
+  // The first battles use the team as it is, so start the fight without showing the editor.
   Util::click(&editor.pbsContent().fightIcon());
   return false;
 }
@@ -325,7 +325,7 @@ const bool registered = [] {
 
 void Steps::pointAtNextBattle() {
   if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
-  // The map marks the zone itself, and hears a click after the zone has opened its window.
+  // Without a zone window, wait for a click on the map. The zone's window is already open by then.
   if (Page* map = menu().getPage(Page::PAGE_QUEST))
     map->once(event::click, &menu(), [] {
       if (!rails().tutorialComplete()) pointAtNextBattle();

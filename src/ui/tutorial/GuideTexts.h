@@ -1,6 +1,6 @@
 #pragma once
 
-// What the guide says: links into the catalogue of dialogues.
+// Links to the guide's texts in DialogBook.
 namespace GuideTexts {
 
 inline constexpr const char

@@ -1,4 +1,5 @@
-// The tutorial's steps on the home page: into the shop for a free summon, and back to the story.
+// The tutorial's steps on the home page. They lead to a free summon in the shop, and then back to
+// the campaign.
 
 #include <pugixml.hpp>
 
@@ -57,16 +58,18 @@ void doCampaignClickTutorial(HomePage* home) {
                       .onAnywhere = onCampaignPageButtonSelect});
 }
 
-// The free summon, from its end to its beginning
+// The free summon, with the last step first
 
 void pointAtWayBack() {
   if (!rails().tutorialComplete()) Oracle::pointAt(menu().backBtn());
 }
 
-// The main screen hears the click first, and has turned to the home page by then.
+// Waits until the player returns to the home page. The main screen handles the click first, so the
+// page has already changed when this function is called.
 void awaitWayBack() {
   menu().backBtn().once(event::click, &menu(), [] {
-    if (menu().pageID() != Page::PAGE_HOME) return awaitWayBack();  // it has closed a window
+    // The click has only closed a window.
+    if (menu().pageID() != Page::PAGE_HOME) return awaitWayBack();
     if (!rails().tutorialComplete() && homePage()) doCampaignClickTutorial(homePage());
     GameAnalytics::trackOnce(TUTORIAL_LEAVE_SHOP);
   });
@@ -82,7 +85,7 @@ void acceptPet(RevampedShopItemsRecievedPage& reveal) {
   pointAtWayBack();
 }
 
-// The guide speaks up once the pet is out and the button shows.
+// Reveals the summoned pet. The guide appears once the button to continue is visible.
 void revealPet(const Ref<PetData>& pet) {
   const auto page = make<RevampedShopItemsRecievedPage>(nullptr, ItemList{pet}, 1);
   RevampedShopItemsRecievedPage& reveal = *page;
@@ -98,7 +101,7 @@ void revealPet(const Ref<PetData>& pet) {
                       .fromLeft = true});
 }
 
-// With its real prices again.
+// Reopens the shop, so that it shows its real prices again.
 void renewShop() {
   menu().setPage(Page::PAGE_HOME);
   menu().setPage(Page::PAGE_SHOP);
@@ -115,7 +118,7 @@ void onSummoned(DALCEvent& reply) {
   revealPet(pet);
 }
 
-// The offer stands, so the guide leads there again, unless it has nothing for this player.
+// Leads the player to the free summon again, unless they already own the pet.
 void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
   const bool owned = reply.error() == ErrorCode::PET_OWNED;
@@ -136,7 +139,7 @@ void summon() {
   GameAnalytics::trackOnce(TUTORIAL_BUY_SELECT);
 }
 
-// It is only shown; the server knows nothing of it.
+// Returns an offer that is only for display. The server doesn't know it.
 Record<BundleRef> firstOffer() {
   pugi::xml_document items;
   for (int pet : {14, 22, 23, 24, 25, 27, 28, 29}) {
@@ -146,7 +149,7 @@ Record<BundleRef> firstOffer() {
     item.append_attribute("qty") = 1;
     item.append_attribute("perc") = 100;
     item.append_attribute("topPrize") = true;
-    item.append_attribute("offset") = "-6,40";  // where it stands on the tile
+    item.append_attribute("offset") = "-6,40";  // position on the tile
     item.append_attribute("scale") = 0.58;
   }
   return std::make_shared<BundleRef>(BundleRef{
@@ -194,7 +197,7 @@ void onShopLoadedTutorial(RevampedShopPage& shop) {
                       .onTarget = [&shop] { showSummons(shop); }});
 }
 
-// Leads through the free first summon, on the shop page that the main screen shows.
+// Starts the lessons about the free first summon. The shop page must be open.
 void showRavadazoPopup() {
   auto* shop = dynamic_cast<RevampedShopPage*>(menu().getPage(Page::PAGE_SHOP));
   if (!shop) return;

@@ -5,13 +5,13 @@
 
 class TextField;
 
-// Maple, who shows new players around. Her figures only speak: they take no input, and know nothing
-// of the tutorial. Each shows its art's "bubble" with a "speechTxt" in it.
+// Base class for the figures of Maple, the guide who shows new players around. The artwork must
+// contain a "bubble" with a "speechTxt" in it. The figures ignore input.
 class OracleBase : public GameSprite {
  public:
   using Mappings = DialogFrameRef::Mappings;
 
-  // Says the first frame of that dialogue, or the link itself where there is none.
+  // Shows the first frame of a dialogue, or the link itself if there is no such dialogue.
   void setDialog(const std::string& link, const Mappings& mappings = {});
   const std::string& stuffToSay() const { return stuffToSay_; }
 
@@ -22,7 +22,7 @@ class OracleBase : public GameSprite {
   explicit OracleBase(const char* symbol);
   Sprite& chatBubble() const { return child<Sprite>("bubble"); }
   TextField& chatBubbleText() const;
-  virtual void fitBubble() = 0;  // to a new text
+  virtual void fitBubble() = 0;  // called when the text has changed
 
  private:
   void setChatBubbleText(const std::string& words);
@@ -30,7 +30,8 @@ class OracleBase : public GameSprite {
   std::string stuffToSay_;
 };
 
-// She rises from the lower edge of the screen, where her origin is, with the bubble over her head.
+// The guide standing at the bottom edge of the screen, with the bubble above her head. Her origin
+// is on that edge.
 class OracleLarge : public OracleBase {
  public:
   enum Stance {
@@ -43,12 +44,12 @@ class OracleLarge : public OracleBase {
 
   OracleLarge(Stance stance, const std::string& link, const Mappings& mappings = {});
 
-  // Whether she belongs at the right edge, and looks to the left.
+  // True if the guide stands at the right edge of the screen and faces left.
   static bool standsRight(Stance stance) { return stance >= ORACLE_POINT_LEFT; }
   void tweenIn() override;
 
-  Rect bubbleAtRest() const { return bubbleAtRest_; }  // with her name, without the tail
-  // The bubble goes this far above that place, on a long tail.
+  Rect bubbleAtRest() const { return bubbleAtRest_; }  // includes the name, but not the tail
+  // Moves the bubble up from its normal position, and connects it with a long tail.
   void raiseBubble(double rise);
 
  private:
@@ -59,7 +60,7 @@ class OracleLarge : public OracleBase {
   Rect bubbleAtRest_;
 };
 
-// Her face beside a bubble of at most two lines.
+// The guide's face beside a bubble of at most two lines.
 class OracleSmall : public OracleBase {
  public:
   explicit OracleSmall(const std::string& link, const Mappings& mappings = {});
@@ -70,7 +71,7 @@ class OracleSmall : public OracleBase {
   void fitBubble() override;
 };
 
-// Bobs over its origin, and points down at it.
+// An arrow that bobs above its origin and points down at it.
 class HelperArrow : public GameSprite {
  public:
   explicit HelperArrow(double tweenYDist = 20, double rest = -5);

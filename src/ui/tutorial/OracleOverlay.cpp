@@ -21,12 +21,12 @@
 
 namespace {
 
-constexpr double ARROW_REACH = 66;  // from its target to the end of its bob
+constexpr double ARROW_REACH = 66;  // space that an arrow needs above its target
 constexpr double EDGE_MARGIN = 8;
-constexpr double DOUBLE_CLICK = 400;  // milliseconds in which a second click belongs to the first
+constexpr double DOUBLE_CLICK = 400;  // maximum milliseconds between the clicks of a double click
 
-// What holds the object and stands directly on a layer; none for what is on the main screen or
-// on no layer.
+// Returns the window that contains an object, or null if the object is on the main screen or not on
+// display.
 const DisplayObject* windowOf(const DisplayObject* object) {
   GameContainer& root = *Droskans::CONTAINER();
   const int layer = root.layerOf(object);
@@ -35,13 +35,13 @@ const DisplayObject* windowOf(const DisplayObject* object) {
   return object;
 }
 
-// Stands for an object above the cover. The object itself stays where it is, so its screen goes on
-// laying it out, and nothing has to be put back.
+// Draws an object above the cover. The object itself isn't moved, so its screen can still lay it
+// out.
 class Lifted : public GameSprite {
  public:
   Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {}
 
-  // Where it is drawn on the stage: what comes later lies on top.
+  // Returns the child indices that lead to the object. Comparing them gives the drawing order.
   std::vector<int> order() const {
     std::vector<int> path;
     for (const DisplayObject* at = object_.get(); at && at->parent(); at = at->parent())
@@ -78,7 +78,7 @@ class OracleHolder : public GameSprite {
  public:
   OracleHolder(Lesson lesson, const Ref<OracleBase>& figure);
 
-  // The guide fades away by herself.
+  // Removes the lesson, while the guide fades out.
   void finish();
 
  private:
@@ -93,13 +93,14 @@ class OracleHolder : public GameSprite {
   void onClick(Event& click);
   DisplayObject* pointerTarget(Point local) override;
 
-  const Lesson lesson_;  // its objects may be gone
+  const Lesson lesson_;  // its objects may have been deleted
   const Weak<DisplayObject> subject_;
-  const Ref<OracleBase> oracle_;  // or none
+  const Ref<OracleBase> oracle_;  // null if the guide doesn't appear
   std::vector<Lifted*> lifted_;
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
   bool probing_ = false;
-  double shownAt_ = 0;  // a click anywhere is meant for this lesson only a moment later
+  // When the lesson appeared. Clicks anywhere are ignored for a moment after that.
+  double shownAt_ = 0;
 };
 
 Weak<OracleHolder>& lastOracleHolder() {
@@ -149,7 +150,7 @@ Lifted& OracleHolder::offer(DisplayObject& object) {
   return lifted;
 }
 
-// As on the stage, where one may lie on another: a number on its plate.
+// Keeps the objects in their original drawing order, because they may overlap.
 void OracleHolder::stackLifted() {
   std::vector<Lifted*> all = lifted_;
   std::ranges::stable_sort(all, {}, &Lifted::order);
@@ -185,7 +186,7 @@ void OracleHolder::follow() {
   if (auto* large = dynamic_cast<OracleLarge*>(oracle_.get())) raiseBubble(*large);
   if (wasShown) return;
   shownAt_ = Loop::now();
-  // Who goes on speaking in her place stays.
+  // If the previous guide stands in the same place, replace her without an animation.
   auto* before = Util::getChildByClass<OracleLarge>(parent());
   if (before && oracle_ && before->alpha() == 1 && before->position() == oracle_->position())
     before->remove();
@@ -193,8 +194,9 @@ void OracleHolder::follow() {
     oracle_->tweenIn();
 }
 
-// A window that waits for an answer shades the screen, but for the top of it at times. Good news
-// and stories count from their first moment on, though they take no click before they can be seen.
+// Returns true if another window is in front of the subject. Tests the bottom of the screen,
+// because some windows don't cover the top. Celebrations and stories ignore clicks at first, so
+// they are tested separately.
 bool OracleHolder::isInTheWay() {
   if (!Util::isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||
@@ -208,7 +210,7 @@ bool OracleHolder::isInTheWay() {
   return front && front != windowOf(subject_.get());
 }
 
-// Over the targets, and over what she speaks of.
+// Raises the bubble above the objects that the guide is talking about.
 void OracleHolder::raiseBubble(OracleLarge& guide) {
   Rect bubble = guide.bubbleAtRest();
   bubble.x += guide.x();

@@ -2,44 +2,43 @@
 
 #include "ui/tutorial/OracleFigures.h"
 
-// One thing that the guide tells, or asks the player to do.
+// A message from the guide, or an action that she asks the player to take.
 struct Lesson {
   using Objects = std::vector<DisplayObject*>;
-  // What lies over the screen. All but the first swallow clicks.
+  // The cover over the screen. All except OPEN block clicks.
   enum Cover { OPEN, CLEAR, SIDE, DARK };
 
-  std::string text{};  // link of a dialogue; without one the guide does not appear
+  std::string text{};  // link of a dialogue, or empty to hide the guide
   OracleBase::Mappings mappings{};
   OracleLarge::Stance stance = OracleLarge::ORACLE_STAND;
   Cover cover = SIDE;
 
-  Objects targets{};              // are lifted above the cover, glow, and have an arrow each
-  Objects alsoOffered{};          // the same without an arrow
-  Objects spokenOf{};             // are only lifted; the large guide's bubble keeps clear of them
-  DisplayObject* over = nullptr;  // what the lesson is about, unless that is its first target
+  Objects targets{};              // shown above the cover with a glow and an arrow
+  Objects alsoOffered{};          // shown above the cover with a glow
+  Objects spokenOf{};             // shown above the cover, and never hidden by the large bubble
+  DisplayObject* over = nullptr;  // subject of the lesson, by default the first target
 
-  // A click on something that glows, and any other. One that has a function ends the lesson.
+  // Called when the player clicks a glowing object, or anywhere else. Such a click ends the lesson.
   std::function<void()> onTarget{}, onAnywhere{};
-  bool saysAnywhere = false;  // tells the player that any click will do
-  bool targetsWork = false;   // they take the pointer themselves, through the cover
-  bool fromLeft = false;      // the arrows come from there, for something stands above the targets
+  bool saysAnywhere = false;  // shows "Click anywhere to continue"
+  bool targetsWork = false;   // the targets receive the player's input themselves
+  bool fromLeft = false;      // arrows point from the left instead of from above
 };
 
-// The guide over the screen, with one lesson at a time: each ends the one before. It is a window
-// like any other, but never shuts the player in: it steps aside while its subject can't be seen or
-// another window waits for an answer, and it ends with its subject.
+// Shows the guide above all other windows, with one lesson at a time. A lesson is hidden while its
+// subject is invisible or another window is in front of it, and ends when its subject is removed.
 namespace Oracle {
 
 void showOracle(Lesson lesson);
-// The same with the small bubble, which stands at the top.
+// Shows a lesson with the small bubble at the top of the screen.
 void showSmallOracle(Lesson lesson);
-// The same with a figure that has its words and its place already.
+// Shows a lesson with a figure whose text and position are already set.
 void showFigure(Lesson lesson, const Ref<OracleBase>& figure);
-// Nothing but an arrow at the way on; the player is free to go elsewhere.
+// Shows only an arrow at the target, without blocking the rest of the screen.
 inline void pointAt(DisplayObject& target) {
   showOracle({.cover = Lesson::OPEN, .targets = {&target}});
 }
-// Gives whether a lesson was shown.
+// Ends the current lesson. Returns false if there is none.
 bool removeOracle();
 
 }  // namespace Oracle

@@ -21,8 +21,8 @@ MenuScreen& menu() { return *MenuScreen::current(); }
 
 TutorialRailManager& rails() { return *player().railManager(); }
 
-// The guide comes when the server says so, and would have to share the screen with it. Her first
-// pause is after the free summon.
+// Postpones celebrations until after the free summon, because the guide may appear at any time
+// before that.
 static const bool holdsNews = holdNewsWhile(
     [] { return !rails().tutorialComplete() && !player().jobs()->isJobComplete(SUMMON_JOB); });
 
@@ -43,14 +43,15 @@ void openStarterZone() {
 
 namespace {
 
-// The report is repeated when the player has read why it failed.
+// Shows why a report failed, and repeats it when the player closes the message.
 void onReportFailed(int error, const Object* owner, std::function<void()> again) {
   if (Droskans::DISCONNECTED()) return;
   if (const Ref<RevampedDialogWindow> message = DialogManager::showErrorCode(error))
     message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
 }
 
-// It begins when the third battle closes, unless the end of the first rail is confirmed later.
+// Starts the second rail if the server confirms the end of the first one only after the third
+// battle has closed.
 void awaitSecondRail(MenuScreen& screen) {
   CharacterDALC::on(
       CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& news) {
@@ -60,7 +61,7 @@ void awaitSecondRail(MenuScreen& screen) {
       });
 }
 
-// The sign-in reward has waited for the end of the tutorial: it greets the player at home.
+// Shows the sign-in reward when the player first returns to the home page after the tutorial.
 void awaitFreedom(MenuScreen& screen) {
   const auto greet = [&screen, greeted = std::make_shared<bool>(false)] {
     if (screen.pageID() == Page::PAGE_HOME && !screen.battleScreen() && Character::current() &&

@@ -5,24 +5,25 @@
 
 class MenuScreen;
 
-// What the scripts of the opening tutorial share. They are in BattleSteps.cpp, CampaignSteps.cpp
-// and HomeSteps.cpp, and enter themselves with the rails when the program starts.
+// Shared functions of the opening tutorial's scripts in BattleSteps.cpp, CampaignSteps.cpp and
+// HomeSteps.cpp. The scripts register their steps when the program starts.
 namespace Steps {
 
 constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,
               BATTLE_THREE = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-constexpr int SUMMON_JOB = 4;  // the quest that the free summon finishes
+constexpr int SUMMON_JOB = 4;  // the quest that is completed by the free summon
 
 MenuScreen& menu();
 TutorialRailManager& rails();
-// With `waitFor` the player can't wander off before the next step begins.
+// Reports a completed step to the server. `waitFor` shows the loading window until the server has
+// confirmed it.
 void report(int rail, int step, bool waitFor = false);
 
-// Turns to a page. Right after the log-in, a wipe brings the main screen in.
+// Opens a page. Right after the log-in, this also reveals the main screen with a wipe.
 void loadPage(int page);
-// The window of the first zone on the map, unless that of a zone is open.
+// Opens the window of the first zone, unless a zone's window is already open.
 void openStarterZone();
-// Leads over the map to the battle that comes next, by an arrow alone.
+// Points an arrow at the next battle on the map.
 void pointAtNextBattle();
 
 }  // namespace Steps

@@ -10,8 +10,8 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
-// The rail of the story guild. Its steps do not follow each other: all that are open run whenever
-// the guild's page has loaded, and each waits for its own moment.
+// The tutorial of the story guild. Its steps have no fixed order. All uncompleted steps start
+// whenever the guild's page has loaded, and each waits for its own condition.
 namespace {
 
 using Status = GuildStoryGuildStatus;
@@ -37,7 +37,7 @@ constexpr struct Introduction {
 TutorialRail* rail() { return Steps::rails().getRail(RAIL); }
 void report(int step) { Steps::report(RAIL, step); }
 
-// What the guide says of a building, beside its picture.
+// A speech bubble about a guild building, with a picture of the building.
 class GuildBuildingChatBubble : public OracleBase {
  public:
   GuildBuildingChatBubble(const GuildBuilding& building, const std::string& link)
@@ -53,7 +53,7 @@ class GuildBuildingChatBubble : public OracleBase {
   void fitBubble() override { Util::resizeText(chatBubbleText(), 0); }
 };
 
-// The bubble stands in the upper corner that is further from the building.
+// Shows the bubble in the upper corner that is further from the building.
 void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string& link,
                                       const std::function<void()>& then = {}) {
   constexpr double margin = 30;
@@ -73,7 +73,8 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
   bubble->once(event::fromStage, &building, [&building] { Util::disableHighlight(&building); });
 }
 
-// A player who leaves the page in between hears the rest at the next visit.
+// Number of welcome texts already shown. A player who leaves the page sees the rest on the next
+// visit.
 int welcomeTextsSaid = 0;
 const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
 
@@ -119,7 +120,7 @@ void injectExpiredNotification(RevampedGuildPage* page) {
                       .saysAnywhere = true});
 }
 
-// The building's first click goes to the guide, and on to the building when she has spoken.
+// Lets the guide introduce the building when it is first clicked, and then opens it.
 void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction& introduction) {
   GuildBuilding* building = page.building(introduction.building);
   Sprite& hitbox = building->hitbox();
@@ -133,7 +134,7 @@ void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction
   });
 }
 
-// A member needs no story guild any more.
+// Completes the steps about the story guild when the player has joined a real guild.
 void onGuildChange() {
   if (!player().guildData()) return;
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
@@ -146,7 +147,7 @@ void loadGuildRail(RevampedGuildPage& page) {
     if (!step.isCompleted) rail()->doStep(step.stepID, &page);
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
   GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] {
-    if (player().guildData()) Oracle::removeOracle();  // she speaks to guests
+    if (player().guildData()) Oracle::removeOracle();  // the guide's texts are only for guests
     onGuildChange();
   });
   onGuildChange();
