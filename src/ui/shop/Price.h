@@ -7,20 +7,20 @@ class TextField;
 struct BundleCostRef;
 struct BundleRef;
 
-// What something costs, as every label and button of the shop shows it.
+// A price as the shop displays it.
 struct Price {
   static Price free() { return {.text = "FREE"}; }
-  // As the catalogue has it. Money is always for one unit.
+  // Returns the price in the catalogue. Prices in real money are always for one unit.
   static Price listed(const BundleCostRef& cost, int qty = 1);
-  // What the player would pay now: free units are taken off, and on devices money reads as their
-  // store writes it. The text is empty where that has told nothing.
+  // Returns what the player would pay now, without free units. On mobile devices, prices in real
+  // money come from the platform's store. The text is empty if the store hasn't sent a price.
   static Price of(const BundleRef& bundle, int qty = 1);
-  static bool isQuoted();  // by a device's store
+  static bool isQuoted();  // true if prices come from a mobile device's store
 
   void writeOn(TextField& field) const;
   void writeOn(StateButton& button) const;
 
   std::string text{};
-  std::string icon{};   // of a currency, a content path
-  bool portal = false;  // in the portal's coins
+  std::string icon{};   // path of the currency's icon
+  bool portal = false;  // true for a price in the web portal's coins
 };

@@ -5,23 +5,23 @@
 
 class PetDisplayRef;
 
-// How the screens of the shop picture what can be bought or won.
+// Shows items that can be bought or won in the shop.
 namespace Prizes {
 
-// The untrained look of a pet; none for any other item.
+// Returns the appearance of an untrained pet, or null for any other item.
 Record<PetDisplayRef> petLook(const ItemRef& item);
 
-// The portrait of a pet, the thumbnail of anything else.
+// Shows a pet's portrait, or the thumbnail of any other item.
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
-// The stars of the item's grade in one row, and whether there are any. A pet has hollow ones for
-// its fusions. Other items than pets and equipment have none, unless `anyKind` asks for them.
+// Shows the stars of an item's grade in a row, and returns whether there are any. Pets also have
+// hollow stars for their fusions. Only pets and equipment have stars, unless `anyKind` is set.
 struct StarOptions {
   bool left = false, anyKind = false;
 };
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
 
-// Fills a tile of an offer's contents: "placeholder", "nameTxt", and "placeholderStars" or else
-// "qtyTxt". A click inspects the item.
+// Shows an item in a tile's "placeholder" and "nameTxt", and its grade or quantity in
+// "placeholderStars" or "qtyTxt". Clicking the tile shows the item's details.
 void fillTile(Sprite& tile, const ItemData& item);
 
 }  // namespace Prizes

@@ -4,7 +4,7 @@
 
 class RowList;
 
-// An offer with fixed contents: what it holds, and the button that buys it.
+// Shows the contents of an offer and a button to buy it.
 class RevampedBundlePopup : public RevampedBundlePopupBase {
  public:
   explicit RevampedBundlePopup(const Ref<RevampedShopTile>& tile);
@@ -13,7 +13,7 @@ class RevampedBundlePopup : public RevampedBundlePopupBase {
 
  protected:
   void updateContent() override;
-  virtual void onClick();  // on the buy button
+  virtual void onClick();  // called when the buy button is clicked
 
   StateButton& buyButton_;
 

@@ -104,7 +104,7 @@ void RevampedBundlePopupBase::buyForMoney() {
 }
 
 void RevampedBundlePopupBase::buyForCurrency(int qty) {
-  // The record gets what was bought, whatever becomes of the popup meanwhile.
+  // Shared with `apply`, which updates the player's record even if the popup has closed.
   const auto bought = std::make_shared<std::optional<ItemList>>();
   ask(BundleDALC::doBuyItem(bundle_->id, qty), this,
       [this, bought, qty] { processBundle(*bought, qty); },
@@ -126,7 +126,7 @@ void RevampedBundlePopupBase::processBundle(const std::optional<ItemList>& bough
   }
   tile_->updateInfo();
   if (!bundle_->soldOut()) return updateContent();
-  dispatch(START_TWEEN);  // a shop window that waits behind it comes back
+  dispatch(START_TWEEN);  // shows the shop window behind this one again
   remove();
 }
 

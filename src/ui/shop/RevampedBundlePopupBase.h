@@ -7,11 +7,11 @@
 
 class RevampedShopTile;
 
-// A window in which the offer of a shop tile is bought. It runs the purchase from the question to
-// the reveal, and closes when the offer is used up. Balances and limits are the server's to check.
+// Base class of the windows that sell a shop tile's offer. Handles a purchase from the confirmation
+// to the reveal, and closes when the offer is sold out. The server checks balances and limits.
 class RevampedBundlePopupBase : public BasicWindow {
  public:
-  // The symbol is the content; the offer's picture goes into its "placeholderTile".
+  // `symbol` is the artwork of the content. Its "placeholderTile" shows the offer's picture.
   RevampedBundlePopupBase(const Ref<RevampedShopTile>& tile, const char* symbol, const char* frame);
   ~RevampedBundlePopupBase() override;
 
@@ -20,22 +20,22 @@ class RevampedBundlePopupBase : public BasicWindow {
 
  protected:
   virtual void buyItem(int qty);
-  // After each result of a purchase, for as long as the popup is open.
+  // Called after each attempt to buy something while the popup is open.
   virtual void updateContent() {}
 
-  // What the contents list: the entries for the player's VIP level that the shop may show.
+  // Returns the offer's items for the player's VIP level, except those that the shop must not show.
   std::vector<ItemLoot> shownContents() const;
-  // Fills "placeholderWatch" where the offer can be had for a video as well, and says whether.
+  // Adds a button to watch a video instead of paying. Returns false if the offer has no video.
   bool addWatchButton();
-  // The limit, as the tile tells it.
+  // Returns the tile's text about the purchase limit.
   const std::string& specialText() const;
 
-  const Ref<RevampedShopTile> tile_;  // it need not be on the screen
+  const Ref<RevampedShopTile> tile_;  // may not be on display
 
  private:
   void buyForMoney();
   void buyForCurrency(int qty);
-  // `bought` is none when the reply has no list of items.
+  // `bought` has no value if the reply contains no list of items.
   void processBundle(const std::optional<ItemList>& bought, int qty);
   void reveal(const ItemList& items, int qty);
 

@@ -17,7 +17,7 @@ constexpr int TEN = 10, MAX_AT_ONCE = 999;
 
 bool severalFree(int free) { return free >= 2 && free <= MAX_AT_ONCE; }
 
-// One prize with its chance.
+// A prize with the chance of winning it.
 class RevampedGrabbagPopupTile : public GameSprite {
  public:
   static constexpr double TILE_HEIGHT = 56;
@@ -26,7 +26,7 @@ class RevampedGrabbagPopupTile : public GameSprite {
     Art::fill(*this, "RevampedGrabbagPopupTile");
     Prizes::fillTile(*this, *entry.itemData);
     const double percent = 100 * entry.perc / totalWeight;
-    // Weights that add up to 100 but for the last bit must not turn 4 into 3.99.
+    // Round first, because floating-point errors would otherwise turn 4 into 3.99.
     constexpr double precision = 1e6;
     child<TextField>("dropRateTxt")
         .setText("%" + decimal(roundHalfUp(percent * precision) / precision).substr(0, 4));
@@ -88,7 +88,7 @@ void RevampedGrabbagPopup::showTenSummon() {
 }
 
 void RevampedGrabbagPopup::showPrizes() {
-  // What is not shown has its chance too.
+  // Include hidden prizes in the total, because they can be won as well.
   const double total = ItemLoot::getListPercTotal(bundleRef()->getItems(player().vipLevel()));
   const std::vector<ItemLoot> entries = shownContents();
   prizes_.setRows(static_cast<int>(entries.size()), [entries, total](int index) {

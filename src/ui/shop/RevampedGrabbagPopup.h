@@ -4,24 +4,24 @@
 
 class RowList;
 
-// An offer of prizes drawn by chance: what can be won how often, and the buttons that summon.
+// Sells randomly drawn prizes, and lists the chance of winning each of them.
 class RevampedGrabbagPopup : public RevampedBundlePopupBase {
  public:
   explicit RevampedGrabbagPopup(const Ref<RevampedShopTile>& tile);
 
   StateButton& oneSummon() const { return content().child<StateButton>("oneSummon"); }
   StateButton& tenSummon() const { return content().child<StateButton>("tenSummon"); }
-  // From now on the buttons buy nothing.
+  // Stops the buttons from buying anything.
   void removeEventListeners();
 
  protected:
   void updateContent() override;
 
  private:
-  int many() const;  // what the second button buys
+  int many() const;  // number of units that the second button buys
   void showTenSummon();
   void showPrizes();
 
   RowList& prizes_;
-  StateButton* allFreeBtn_;  // none unless it opened with several free summons
+  StateButton* allFreeBtn_;  // null unless the popup opened with several free summons
 };

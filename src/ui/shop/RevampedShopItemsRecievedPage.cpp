@@ -40,7 +40,7 @@ namespace {
 
 constexpr double AUTO_OPEN_MILLISECONDS = 3000, ITEM_MILLISECONDS = 2000;
 constexpr double FADE = 0.5, PLATE_STAGGER = 0.2;  // seconds
-constexpr int LOOP_FIRST = 11;                     // the frame at which the backdrop begins anew
+constexpr int LOOP_FIRST = 11;                     // the frame at which the backdrop's loop starts
 constexpr double PET_SCALE = 1.5;
 
 void appear(DisplayObject& object, double seconds, double delay = 0) {
@@ -49,7 +49,8 @@ void appear(DisplayObject& object, double seconds, double delay = 0) {
   Util::fadeIn(&object, seconds, delay);
 }
 
-// Without growing, for which its texts would be drawn again and again.
+// Slides and fades an object in. Doesn't scale it, because its texts would have to be redrawn for
+// every frame.
 void riseIn(DisplayObject& object, double seconds, double delay) {
   constexpr double way = 18;
   const double y = object.y();
@@ -79,7 +80,7 @@ std::string pictureOf(const ItemRef& item) {
   return item.itemType() == ItemRef::ITEM_TYPE_MATERIAL ? item.icon() : item.thumbnail();
 }
 
-// So that no item makes its entrance as a spinner, or blurred.
+// Loads the items' pictures in advance, so that none of them first appears blurred or as a spinner.
 Ref<Rehearsal> rehearse(const ItemList& items) {
   const auto rehearsal = make<Rehearsal>();
   for (const Ref<ItemData>& item : items) {
@@ -92,7 +93,7 @@ Ref<Rehearsal> rehearse(const ItemList& items) {
   return rehearsal;
 }
 
-// The two pets that the tutorial hands out.
+// Tracks the two pets that the player receives in the tutorial.
 void trackFirstPets(const ItemList& items) {
   using namespace GameAnalyticsEventIDs;
   if (items.size() != 1 || items[0]->itemType() != ItemRef::ITEM_TYPE_PET) return;
@@ -101,7 +102,7 @@ void trackFirstPets(const ItemList& items) {
     if (items[0]->itemID() == pet) GameAnalytics::trackOnce(event);
 }
 
-// One item of the summary.
+// An item in the summary.
 class ReceivedItemPlate : public GameSprite {
  public:
   explicit ReceivedItemPlate(const ItemData& received) {
@@ -180,7 +181,8 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
     MenuScreen::current()->doGetCurrentElementalBoosts();
   Droskans::PROJECT()->hideMenu();
   if (popup_) popup_->setVisible(false);
-  addBG();  // behind the scene: the window that comes back finds the dark that it left
+  // Keep the background as dark as it was behind the hidden popup.
+  addBG();
 }
 
 RevampedShopItemsRecievedPage::~RevampedShopItemsRecievedPage() = default;
@@ -239,7 +241,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
   bounce();
 
   part("show").setVisible(false);
-  part("show").mouseChildren = false;  // a pet's figure takes no pointer itself
+  part("show").mouseChildren = false;  // a pet's figure doesn't receive clicks itself
   prepareItem();
   add(rehearse(items_));
   if (items_.size() == 1)
@@ -269,7 +271,7 @@ void RevampedShopItemsRecievedPage::open() {
 void RevampedShopItemsRecievedPage::flash() {
   constexpr double lasts = 1.1;  // seconds
   Util::flashScreenToWhite(&part("light"));
-  // The rays would be drawn in vain behind it.
+  // Show the rays after the flash, because they can't be seen behind it.
   appear(part("scene").child("rays"), FADE, lasts);
 }
 
@@ -278,7 +280,7 @@ void RevampedShopItemsRecievedPage::onOpened() {
   Tween::stop(chest_);
   chest_->detach();
   presentItem();
-  part("show").letClicksThrough(1);  // those that were to hurry the chest
+  part("show").letClicksThrough(1);  // the player may still be clicking the chest
 }
 
 void RevampedShopItemsRecievedPage::onTick() {
@@ -327,7 +329,7 @@ void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
 
 void RevampedShopItemsRecievedPage::presentItem() {
   constexpr double grow = 0.3;
-  const double delay = current_ == 0 ? 0 : 0.2;  // the first one steps out of the flash
+  const double delay = current_ == 0 ? 0 : 0.2;  // the first item appears out of the flash
   Sprite& show = part("show");
   show.setVisible(true);
   for (const char* place : {"placeholderPet", "placeholderItem"})
@@ -353,7 +355,7 @@ void RevampedShopItemsRecievedPage::createSummary() {
   for (const char* name : {"scene", "light", "show", "skipBtn"}) fadeOut(child(name));
   Util::adjustColor(&child("bg"), 0.1);
 
-  // Two in a row; more than fit are made smaller.
+  // Show two items per row, and shrink the rows if they don't fit.
   const int count = static_cast<int>(items_.size());
   constexpr int abovePedestal = 4;
   if (count > abovePedestal) appear(child("veil"), FADE);

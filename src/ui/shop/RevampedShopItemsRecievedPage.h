@@ -11,9 +11,9 @@ class StateButton;
 class Timer;
 struct BundleRef;
 
-// The scene in which the player receives what was bought or summoned: a chest opens, the items come
-// one after another, then all of them with the offer to buy again. It only shows: the items are in
-// the player's record before. Shown with DialogManager::showDialog; it raises `close`.
+// Reveals what the player has bought or summoned. A chest opens, the items appear one after
+// another, and a summary offers to buy again. The items must already be in the player's record.
+// Open it with DialogManager::showDialog. It dispatches `event::close`.
 class RevampedShopItemsRecievedPage : public GameSprite {
  public:
   enum {
@@ -26,8 +26,8 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   };
   static int getChestType(std::string_view crystalType);
 
-  // Takes at least one item. Only a bundle can be bought again: ten at a time after a purchase of
-  // more than one unit. The popup is hidden meanwhile.
+  // `items` must not be empty. Only a bundle can be bought again. The button then buys ten units if
+  // `qty` is more than one. `popup` is hidden until the page closes.
   RevampedShopItemsRecievedPage(Record<BundleRef> bundle, ItemList items, int qty,
                                 int chestType = CHEST_TYPE_CRYSTAL,
                                 std::function<void(int qty)> buyAgain = {},
@@ -35,12 +35,12 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   ~RevampedShopItemsRecievedPage() override;
 
   const ItemList& items() const { return items_; }
-  Clip& crystal() const { return *chest_; }  // a click on it opens it
+  Clip& crystal() const { return *chest_; }  // opens when clicked
   StateButton& continueBtn() const;
   StateButton& skipBtn() const;
-  StateButton* summonBtn() const { return summonBtn_; }  // none when there is no buying again
+  StateButton* summonBtn() const { return summonBtn_; }  // null if the player can't buy again
 
-  // For the tutorial, which takes over every click but that on the chest.
+  // Lets the tutorial handle all clicks except those on the chest.
   void removeEventListeners(bool keepAutoOpen = false);
 
   void remove() override;
@@ -67,12 +67,12 @@ class RevampedShopItemsRecievedPage : public GameSprite {
 
   const Record<BundleRef> bundle_;
   const ItemList items_;
-  const int qty_;  // of the next purchase
+  const int qty_;  // number of units to buy again
   const Chest& kind_;
   const std::function<void(int)> buyAgain_;
   const Weak<DisplayObject> popup_;
   Ref<Clip> chest_;
   StateButton* summonBtn_ = nullptr;
   Ref<Timer> autoOpenTimer_, itemTimer_;
-  std::size_t current_ = 0;  // the item whose turn it is
+  std::size_t current_ = 0;  // index of the item on display
 };

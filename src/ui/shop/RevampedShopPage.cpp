@@ -29,7 +29,8 @@ namespace {
 const bool registered = (
     MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
-// The player's starter pack, or else the first sale of something that they have never bought.
+// Returns the player's starter pack, or else the first sale of something that they have never
+// bought.
 std::optional<SalesBannerRef> currentSale() {
   if (const Record<StarterPackRef> pack = player().starterPacks()->getNewestStarterPackRef()) {
     const double now = ServerPlugin::getDate();
@@ -49,7 +50,7 @@ std::optional<SalesBannerRef> currentSale() {
   return std::nullopt;
 }
 
-// The picture of a sale, with the time that it has left. A click opens the offer.
+// Shows the picture of a sale and the time that it has left. Opens the offer when clicked.
 class SaleBanner : public GameSprite {
  public:
   explicit SaleBanner(const SalesBannerRef& sale)

@@ -7,17 +7,17 @@
 
 class RevampedShopPopupPanel;
 
-// The shop as a page of the main screen: one sale, the four sections, and the offers of one of
-// them. It raises `complete` when those are there.
+// The shop as a page of the main screen, with a sale, buttons for the four sections, and the offers
+// of one section. Dispatches `event::complete` when the offers have loaded.
 class RevampedShopPage : public Page {
  public:
   RevampedShopPage();
 
-  // After a purchase: the page, if there is one, chooses its sale anew.
+  // Updates the sale on the shop page, if the page is open. Call this after a purchase.
   static void dispatchShopSalesChangeEvent();
 
   bool ready() const { return panel_ != nullptr; }
-  RevampedShopPopupPanel* shopPanel() const { return panel_; }  // none until it is ready
+  RevampedShopPopupPanel* shopPanel() const { return panel_; }  // null until ready() is true
   Clip& summonsBtn() const;
   void showSection(int shopType);
 
@@ -25,7 +25,7 @@ class RevampedShopPage : public Page {
   void chooseSale();
   void checkBadge();
 
-  std::array<Clip*, 4> buttons_;  // by their ShopType
+  std::array<Clip*, 4> buttons_;  // indexed by ShopType
   int section_ = 0;
   int saleBundleID_ = -1;
   RevampedShopPopupPanel* panel_ = nullptr;

@@ -37,9 +37,9 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
     : BasicTabbedWindow(options(startTab)),
       panel_(&RevampedShopPopupPanel::in(content().child("placeholderTiles"))) {
   addButtons();
-  constexpr double belowBalances = 12;  // which its tabs would cover
+  constexpr double belowBalances = 12;  // otherwise the tabs would cover the player's balances
   setY(y() + belowBalances);
-  // Once it is shown, so that a message about the prices comes to lie above it.
+  // Wait until the window is shown, so that a message about missing prices appears above it.
   Loop::nextFrame(this, [this, startTab] {
     RevampedShopPopupPanel::prepare(this, {}, [this, startTab](bool priced) {
       ready_ = true;

@@ -4,15 +4,14 @@
 
 class RevampedShopPopupPanel;
 
-// The shop as a window over any screen, with a tab for each section. DialogManager::openShopPage
-// opens it.
+// The shop as a window, with a tab for each section. Opened by DialogManager::openShopPage.
 class RevampedShopPopup : public BasicTabbedWindow {
  public:
   explicit RevampedShopPopup(int startTab = 0);
 
   void setTab(int tab) { selectTab(tab); }
   RevampedShopPopupPanel& shopPanel() const { return *panel_; }
-  // Whether the platform's store has answered, with or without prices.
+  // True once the platform's store has answered, even if it sent no prices.
   bool ready() const { return ready_; }
 
  protected:
@@ -22,6 +21,6 @@ class RevampedShopPopup : public BasicTabbedWindow {
   void addButtons();
 
   RevampedShopPopupPanel* panel_;
-  DisplayObject* offerWallBtn_ = nullptr;  // on devices
+  DisplayObject* offerWallBtn_ = nullptr;  // null except on mobile devices
   bool ready_ = false;
 };

@@ -58,14 +58,14 @@ void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> 
   };
   if (player().bundles())
     goOn();
-  else  // the main screen tells of a refusal
+  else  // the main screen shows any error
     ask(BundleDALC::doUpdateBundles(), owner, goOn, {.showError = false, .failed = goOn});
 }
 
 void RevampedShopPopupPanel::spanScreen() {
   Util::followScreen(this, [this, box = list_.bounds()] {
     const double width = Droskans::BOUNDS().width, margin = (width - box.width) / 2;
-    // At rest, the first tile stays under the page's column.
+    // The margin keeps the first tile in its place until the player scrolls.
     list_.resize(width, box.height, margin);
     list_.setX(-margin);
     showTiles();

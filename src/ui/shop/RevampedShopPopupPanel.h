@@ -8,27 +8,28 @@
 class RevampedShopTile;
 class RowList;
 
-// A strip of shop tiles that is scrolled sideways: a section of the shop, or a store's own tiles.
+// A row of shop tiles that scrolls sideways. Shows a section of the shop, or tiles provided by
+// another store.
 class RevampedShopPopupPanel : public GameSprite {
  public:
   using Tiles = std::vector<Ref<RevampedShopTile>>;
   static constexpr int NO_SALE = -1;
 
-  // The bundle on sale has a banner of its own, and no tile.
+  // The bundle `saleBundleID` gets no tile, because it already has a banner.
   RevampedShopPopupPanel(double width, double height, int saleBundleID);
   ~RevampedShopPopupPanel() override;
-  // A strip that fills a placeholder.
+  // Creates a panel that fills a placeholder.
   static RevampedShopPopupPanel& in(DisplayObject& placeholder, int saleBundleID = NO_SALE);
 
-  // What tiles need before they are made: the player's purchase counters, then the prices of the
-  // platform's store. `counted` runs between the two, `done` is told whether there are prices.
+  // Loads what the tiles need: the player's purchase counters, and then the prices of the
+  // platform's store. Calls `counted` after the counters, and `done` after the prices.
   static void prepare(const Object* owner, std::function<void()> counted,
                       std::function<void(bool priced)> done);
 
-  // For a strip in the middle of the screen: its tiles scroll from edge to edge, in every size.
+  // Lets the tiles scroll across the whole width of the screen. The panel must be centred.
   void spanScreen();
   void setTab(int shopType);
-  // Takes the place of the tiles that were there, without scrolling.
+  // Replaces the tiles without scrolling.
   void updateTiles(Tiles tiles, bool sort = true);
   void updateVIP();
   const Tiles& shopTiles() const { return tiles_; }

@@ -55,7 +55,7 @@ std::string limitText(const BundleLimitRef& limit, int left) {
   }
 }
 
-// A picture in the middle of a box, moved and scaled as the catalogue says.
+// Returns a picture in the centre of a box, with the offset and scale from the catalogue.
 Ref<DisplayObject> pictureFor(const Rect& box, const std::string& path, Point offset,
                               double scale) {
   const auto picture = make<ImageLoader>(path, box.width * scale, box.height * scale);
@@ -172,7 +172,7 @@ void RevampedShopTile::showLimit() {
   child("limitBG").setVisible(plain && !specialText().empty());
   child("placeholderBanner").setVisible(!usedUp && limit.limitType != BundleLimitType::NONE);
   setPrice(Price::of(*bundle_));
-  // The tile's own colour belongs to the pointer.
+  // Adjust the children, because hovering changes the colour of the tile itself.
   for (int i = 0; i < count(); ++i) Util::adjustColor(at(i), usedUp ? 0.3 : 0);
   Util::setGlow(
       this,

@@ -10,8 +10,8 @@ class StopWatchCounter;
 class TextField;
 struct Price;
 
-// The card of one offer, drawn around its origin. A click opens the offer's popup. It raises
-// `complete` when a purchase has used up the offer.
+// A tile for one of the shop's offers, centred on its origin. Opens the offer's popup when clicked.
+// Dispatches `event::complete` when the offer is sold out.
 class RevampedShopTile : public GameSprite {
  public:
   static constexpr int TILE_WIDTH = 140, TILE_SPACING = 1;
@@ -21,36 +21,36 @@ class RevampedShopTile : public GameSprite {
   ~RevampedShopTile() override;
 
   const Record<BundleRef>& bundleRef() const { return bundle_; }
-  int id;  // strips sort by it
+  int id;  // panels sort their tiles by id
 
-  // Makes the pictures, the price and the limit. Only the first call does anything.
+  // Creates the pictures, the price and the limit. Does nothing when called again.
   virtual void loadAssets();
-  // After a purchase, also one that was refused.
+  // Updates the price and the limit. Call this after each attempt to buy something.
   void updateInfo();
-  // Shows what the player's VIP level adds to an amount of a currency.
+  // Shows the bonus that the player's VIP level adds to an amount of currency.
   void vip();
   void setPrice(const Price& price);
 
   void setLimitedOfferTime(double seconds);
-  int timeRemaining() const;  // 0 without an end
+  int timeRemaining() const;  // seconds, or 0 without a time limit
 
-  // The limit, the time to the next free bag or the banner's text.
+  // Returns the limit, the time until the next free bag, or the banner's text.
   const std::string& specialText() const;
   DisplayObject* topPrizesAsset() const { return topPrize_.get(); }
 
-  // Leaves nothing but the framed picture.
+  // Hides everything except the picture and its frame.
   void turnOffToBasicAssets();
-  // For holders that take the clicks themselves.
+  // Stops handling clicks, for containers that handle them instead.
   void removeEventListeners();
 
-  // The popup in which the offer is bought.
+  // Opens the popup that sells the offer.
   void openPopup(DisplayObject* parent = nullptr);
 
   void remove() override;
 
  protected:
   virtual void onClick();
-  // That of its frame, whatever its prizes reach to.
+  // Returns the bounds of the frame, even if a prize extends beyond it.
   Rect contentBounds() const override { return box_; }
 
  private:

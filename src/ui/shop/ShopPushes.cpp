@@ -31,7 +31,7 @@ void ShopPushes::onNewStarterPack(Message message) {
   player().starterPacks()->addPack(StarterPackData::fromEsObject(message), true);
 }
 
-// BundleChecker takes the counters over.
+// Only shows errors, because BundleChecker stores the purchase counters.
 void ShopPushes::onUpdateBundles(Message message) {
   if (message.has(ACTION_ERROR))
     DialogManager::whenUndisturbed(

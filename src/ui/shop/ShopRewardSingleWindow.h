@@ -5,16 +5,16 @@
 #include "model/item/ItemLoot.h"
 #include "ui/basicwindow/DrawnWindow.h"
 
-// An item on a shape in its colour, with its name and stars, drawn around its origin.
+// Shows an item with its name and stars on a coloured shape, centred on its origin.
 class ShopTabPanelTile : public GameSprite {
  public:
-  // With `showFusion` an owned pet looks as it is trained, else as it will at last.
+  // `showFusion` shows a pet at its current stage of training instead of the last one.
   explicit ShopTabPanelTile(ItemLoot loot, bool showFusion = false);
 
   const ItemLoot& itemLoot() const { return loot_; }
   const Record<ItemRef>& itemRef() const { return loot_.itemData->itemRef(); }
 
-  // Only the first call does anything.
+  // Does nothing when called again.
   void loadAssets();
   void setVisibility(bool visible);
 
@@ -26,13 +26,13 @@ class ShopTabPanelTile : public GameSprite {
   bool loaded_ = false;
 };
 
-// Presents one received item, to claim it or, if it is a boost, to use it.
+// Shows a received item, with a button to claim or use it.
 class ShopRewardSingleWindow : public DrawnWindow {
  public:
   explicit ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title = "Purchased");
 
  private:
   void describe(const ItemRef& item);
-  // Gives a button its action, or takes it away.
+  // Sets a button's action, or removes the button if it isn't wanted.
   void offer(const char* button, bool wanted, std::function<void()> action);
 };

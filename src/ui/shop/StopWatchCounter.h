@@ -4,7 +4,7 @@
 
 class CountDownTimer;
 
-// The time that an offer has left, beside a stopwatch. Two days and more stand still.
+// Shows the time that an offer has left. The time doesn't count down if it is two days or more.
 class StopWatchCounter : public GameSprite {
  public:
   explicit StopWatchCounter(int seconds);

@@ -40,7 +40,8 @@ Ref<DisplayObject> thumbnailOf(const ItemData& shards) {
   const auto thumbnail = make<ItemThumbnail>(shards.itemRef());
   thumbnail->name = shards.itemRef()->name();
   thumbnail->child("bg").setVisible(false);
-  writeAmount(thumbnail->child<TextField>("qtyTxt"), shards.qty());  // also a single one
+  // Shows the quantity even if it is 1.
+  writeAmount(thumbnail->child<TextField>("qtyTxt"), shards.qty());
   thumbnail->setSize(size, size);
   return thumbnail;
 }
@@ -54,7 +55,7 @@ ShardDustWindowContent::ShardDustWindowContent() {
   grid_ = &RowList::in(child("placeholderPanel"), {.pitch = 100, .columns = 4});
   grid_->setEmptyText(
       "Once a Pet is fully fused, its spare badges show up here, to be ground to dust.");
-  // The alchemy store spends dust while this stays open below it.
+  // The alchemy store may spend dust while this window is open below it.
   player().on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
   update();
 }
@@ -98,7 +99,7 @@ ShardDustWindow::ShardDustWindow()
   setContent(shards_);
   buttons_->child("crunchBtn").on(event::click, this, &ShardDustWindow::grind);
   Util::onClick(buttons_->child("alchemyBtn"), this, [] { RefreshStoreWindow::open(); });
-  // The alchemy store sells shards, too.
+  // The alchemy store also sells shards.
   player().on(CharacterEvent::INVENTORY_CHANGE, this,
               [this] { buttons_->setAmount(player().futureShardDust()); });
 }

@@ -4,7 +4,7 @@
 
 class RowList;
 
-// The player's dust, and the shards of pets that can't be fused any further.
+// Shows the player's dust, and the shards that fully fused pets no longer need.
 class ShardDustWindowContent : public GameSprite {
  public:
   ShardDustWindowContent();
@@ -16,7 +16,7 @@ class ShardDustWindowContent : public GameSprite {
   RowList* grid_;
 };
 
-// What grinding would give, and the buttons.
+// Shows how much dust the player would get by grinding, and the window's buttons.
 class ShardDustWindowBottomContent : public GameSprite {
  public:
   explicit ShardDustWindowBottomContent(int amount = 0);
@@ -24,7 +24,7 @@ class ShardDustWindowBottomContent : public GameSprite {
   void setAmount(int amount);
 };
 
-// Grinds all spare shards into dust, which the alchemy store takes.
+// Grinds all spare shards into dust, which can be spent in the alchemy store.
 class ShardDustWindow : public BasicWindow {
  public:
   ShardDustWindow();
