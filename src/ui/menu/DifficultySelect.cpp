@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr const char* buttons[] = {"storyBtn", "hardBtn", "heroicBtn"};  // by type
+// Indexed by type of difficulty.
+constexpr const char* buttons[] = {"storyBtn", "hardBtn", "heroicBtn"};
 
 }  // namespace
 

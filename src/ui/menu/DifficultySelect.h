@@ -2,13 +2,13 @@
 
 #include "ui/game/GameSprite.h"
 
-// Chooses the difficulty in which the campaign is shown and played. It raises `change` for every
-// choice, also of the same one.
+// Selects the difficulty of the campaign. Dispatches `event::change` after every selection, even if
+// the difficulty stays the same.
 class DifficultySelect : public GameSprite {
  public:
   DifficultySelect();
 
-  int selected() const { return selected_; }  // a type of ZoneDifficultyRef
+  int selected() const { return selected_; }  // one of the types in ZoneDifficultyRef
   void setSelect(int type);
 
  private:

@@ -6,13 +6,13 @@
 
 class MenuScreen;
 
-// Whether the player has eyes for it: not in a battle, a reveal or a conversation, and not while
-// they type or wait for the server.
+// True if the player can be interrupted. False during a battle, a reveal or a conversation, and
+// while the player is typing or waiting for the server.
 bool isFree(const MenuScreen& menu);
-// Calls as soon as that is so, while the owner lives.
+// Calls a function as soon as isFree() is true, unless the owner has been deleted by then.
 void whenFree(const Object* owner, const std::function<void()>& call);
-// Shows good news over the main screen when its turn has come, and not in a pile with other good
-// news.
+// Shows a celebration over the main screen once the player is free and any previous celebration has
+// closed.
 void announce(MenuScreen& menu, const std::function<Ref<GameSprite>()>& makeNews);
-// Enters, at file scope, what else of a family good news has to wait for.
+// Registers a function that postpones celebrations while it returns true. Call this at file scope.
 bool holdNewsWhile(bool (*busy)());

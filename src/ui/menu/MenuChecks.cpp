@@ -1,4 +1,4 @@
-// The checks that follow the entry into the main screen, and what the player does through it.
+// The checks that MenuScreen runs after the log-in, and its actions for other screens.
 
 #include "Droskans.h"
 #include "Project.h"
@@ -27,11 +27,12 @@ namespace {
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
-// A late answer may come in a battle or a conversation, and waits.
+// Waits until the player is free, because a late answer may arrive during a battle or a
+// conversation.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
   whenFree(&menu, [=, &menu] {
     const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
-    // A turn later: the window may be going because all windows do.
+    // Wait a frame, because all windows may be closing at the same time.
     window->once(event::close, &menu, [=, &menu] { Loop::nextFrame(&menu, closed); });
     DialogManager::showDialog(window);
   });
@@ -51,7 +52,7 @@ void MenuScreen::checkDailyRewards() {
       {.loading = false, .showError = false, .failed = goOn});
 }
 
-// What the server has given is the player's, also on a day that the catalogue doesn't know.
+// Stores the items from the server even if the catalogue has no reward for this day.
 void MenuScreen::onDailyReward(DALCEvent& reply) {
   const ServerObject& esob = reply.esob;
   if (esob.has(ACTION_ERROR)) return checkPendingPurchases();
@@ -78,7 +79,8 @@ void MenuScreen::checkIfRatedGameOnDate() {
   if (!Util::numDaysPassed(created, 2)) return;
   if (Util::numDaysPassed(created, 7)) {
     const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
-    // To the millisecond, so it hardly ever holds: an older account is checked at each entry.
+    // These times are hardly ever equal, because they are in milliseconds. Older accounts are
+    // therefore checked after every log-in.
     if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
     Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
   }
@@ -139,7 +141,7 @@ void MenuScreen::doRelog() {
       {.failed = [this] { enable(); }});
 }
 
-// The screen stays disabled until it is gone: nobody is logged in any more.
+// Leaves the screen disabled until it has gone, because nobody is logged in any more.
 void MenuScreen::leave() {
   const auto wipe = make<TransitionScreen>(this);
   wipe->once(event::toggle, this, [this] {

@@ -23,7 +23,7 @@ namespace {
 
 enum Piece : unsigned {
   BACK = 1 << 0,
-  CHAT = 1 << 1,  // unless the player is too young for it
+  CHAT = 1 << 1,  // only if the player is old enough
   CHAT_AT_ANY_AGE = 1 << 2,
   HEROES = 1 << 3,
   MAIL = 1 << 4,
@@ -128,7 +128,7 @@ void MenuHud::showFor(int page) {
   if (page == Page::PAGE_HOME) pageButtons->checkBadges();
 }
 
-// From the right edge to the left; hidden tiles take no room.
+// Arranges the visible tiles from right to left.
 void MenuHud::repositionMenuTiles() {
   const double gap = child("placeholderCredits").width();
   double right = 0;
@@ -149,7 +149,7 @@ void MenuHud::createStarterPack() {
   starterPack_->setVisible(piecesOf(page_) & STARTER_PACK);
 }
 
-// Always with a new banner: the one before may be that of another pack.
+// Replaces the banner, because the old one may be for another pack.
 void MenuHud::offerStarterPack() {
   removeStarterPack();
   createStarterPack();

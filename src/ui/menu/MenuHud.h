@@ -8,11 +8,13 @@ class MenuTile;
 class PageButtonRow;
 class RevampedHomePageIcon;
 
-// All that frames the pages of the main screen. Each piece keeps to its corner of the screen.
+// The buttons and displays around the pages of the main screen. Each of them is anchored to an edge
+// of the screen.
 class MenuHud : public GameSprite {
  public:
   MenuHud();
-  // Those of MenuOpeners, which may ask for the main screen while they are made.
+  // Adds the pieces registered in MenuOpeners. The main screen must already exist, because they may
+  // use it.
   void addSuppliedPieces();
   // Shows the pieces that belong to a page.
   void showFor(int page);
@@ -25,7 +27,7 @@ class MenuHud : public GameSprite {
   Ref<MenuStarLevelTile> starLevelTile;
   Ref<DifficultySelect> difficultySelect;
   Ref<PageButtonRow> pageButtons;
-  Ref<GameSprite> questButton, taskBar;  // none before addSuppliedPieces
+  Ref<GameSprite> questButton, taskBar;  // null before addSuppliedPieces()
 
  private:
   template <class T>

@@ -11,37 +11,40 @@ class MenuScreen;
 class StarterPackRef;
 class ZoneNodeRef;
 
-// What the other families of screens hang on the main screen. Each enters its own at file scope:
+// Pages, windows and pieces of the HUD that other families of screens add to the main screen. Each
+// family registers its own at file scope:
 //
-//   static const bool registered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); },
-//   true);
+//   const bool registered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
 struct MenuOpeners {
   using View = Ref<GameSprite>;
   static MenuOpeners& get();
 
-  // Run with each new main screen, before it is on the stage. Pushes have MenuPushes::enter.
+  // Called for each new main screen, before it is displayed. For pushes, use MenuPushes::enter
+  // instead.
   std::vector<std::function<void(MenuScreen&)>> onCreate;
 
-  // By their ids. A page stands at the screen's top left corner, below all of the HUD.
+  // Create the pages, by id. Pages are placed at the top left corner of the screen, behind the HUD.
   std::map<int, std::function<Ref<Page>()>> pages;
-  // Whether the player may enter a page now; tells why not. Most pages have none.
+  // Return false if the player may not open a page now, after telling them why. Most pages don't
+  // need such a function.
   std::map<int, std::function<bool()>> gates;
 
-  // Pieces of the HUD, drawn around their origins. They hear the events of MenuScreen.
+  // Pieces of the HUD, centred on their origins. They can listen for the events of MenuScreen.
   std::function<View()> questButton, taskBar, pvpQueue;
-  std::function<View()> levelStar;  // is sent the clicks on its tile; `change` after its window
+  // Receives the clicks on its tile, and dispatches `event::change` when its window has closed.
+  std::function<View()> levelStar;
   std::function<View(const Record<StarterPackRef>& pack)> starterPackBanner;
 
-  // Windows that the player asks for.
+  // Windows that the player opens.
   std::function<View()> roster, mail, more, friends, vip, nameWindow;
   std::function<void()> openChat, closeChat;
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
 
-  // Where a job leads, once the page of the shop or of the guild is up.
+  // Called when a quest has opened the page of the shop or the guild.
   std::function<void()> firstSummon;
   std::function<void(int buildingID)> gotoBuilding;
 
-  // Windows that come by themselves.
+  // Windows that open by themselves.
   std::function<View(const ItemList& claimed)> dailyRewards;
-  std::function<View()> restorePurchases;  // gives none while no purchase is unfinished
+  std::function<View()> restorePurchases;  // returns null if there is no unfinished purchase
 };

@@ -8,7 +8,7 @@
 
 using namespace EsConstants;
 
-// The main screen's listener is what keeps the object.
+// The listener on the main screen keeps this object alive.
 MenuPushes::MenuPushes(MenuScreen& menu) : menu_(menu) {
   menu.once(event::close, &menu, [self = Ref(this)] { self->endBonds(); });
 }

@@ -5,16 +5,16 @@
 #include "dalcs/DataAccess.h"
 #include "ui/menu/MenuOpeners.h"
 
-// A family's ear on the main screen: it takes what the server tells unasked, whatever page, window
-// or battle is on display. One is made with each main screen and ends with it:
+// Base class for handling the server's pushes, whatever page, window or battle is on display. Each
+// family of screens registers a subclass, which lives as long as the main screen:
 //
 //   ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
 //     take<BundleDALC>(BundleDALCEvent::UPDATE_BUNDLES, &ShopPushes::onUpdateBundles);
 //   }
 //   const bool registered = MenuPushes::enter<ShopPushes>();
 //
-// A handler reads what it needs before it changes anything, so that a message that lacks a key
-// leaves the record whole.
+// Handlers must read all fields of a message before they change anything. Otherwise a message with
+// a missing field would leave the player's record half updated.
 class MenuPushes : public Object {
  public:
   template <class T>
@@ -22,7 +22,7 @@ class MenuPushes : public Object {
     MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) { instance<T>() = make<T>(menu); });
     return true;
   }
-  // None while nobody plays.
+  // Returns null if nobody is logged in.
   template <class T>
   static T* of() {
     return instance<T>().get();
@@ -30,7 +30,7 @@ class MenuPushes : public Object {
 
  protected:
   using Message = const ServerObject&;
-  static constexpr bool errorsToo = true;  // else a message with an error code is passed over
+  static constexpr bool errorsToo = true;  // otherwise messages with an error code are ignored
 
   explicit MenuPushes(MenuScreen& menu);
 
@@ -41,7 +41,7 @@ class MenuPushes : public Object {
     });
   }
   static int errorOf(Message message);
-  // A notice for the ticker (GameNotification).
+  // Shows a message in the ticker (GameNotification).
   static void broadcast(int charID, const std::string& name, int type,
                         const std::string& data = {});
 

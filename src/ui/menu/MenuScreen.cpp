@@ -28,7 +28,7 @@ namespace {
 struct PageRow {
   int id;
   int back = Page::PAGE_HOME;  // where the back button leads
-  bool hasPage = true;         // else the page before stays on display
+  bool hasPage = true;         // otherwise the previous page stays visible
   bool snows = false;
 };
 
@@ -58,14 +58,14 @@ Weak<MenuScreen>& currentScreen() {
 
 MenuScreen::MenuScreen() {
   currentScreen() = this;
-  setVisible(false);  // until the wipe shows it
+  setVisible(false);  // the wipe will show it
   hud_ = make<MenuHud>();
   add(hud_);
   backBtn().on(event::click, this, &MenuScreen::onBack);
   player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
   checkIdleTimer();
   once(event::toStage, this, [this] {
-    Util::removeObject(std::exchange(battleScreen_, nullptr));  // one that came too early
+    Util::removeObject(std::exchange(battleScreen_, nullptr));  // a battle that started too early
     loadScreen();
   });
   AudioManager::playMusic("theme");
@@ -137,7 +137,7 @@ void MenuScreen::turnTo(int id, bool closeWindows) {
   if (row.snows) showSeasonalOverlay();
 }
 
-// One that fills the screen stays on display until the next is put up.
+// A page that fills the screen stays visible until the next one replaces it.
 void MenuScreen::leavePage() {
   const Ref<Page> page = currentPage();
   if (!page) return;
@@ -173,7 +173,7 @@ void MenuScreen::putUp(const Ref<Page>& page) {
   insert(page, 0);
 }
 
-// It lets clicks and the back key through.
+// Shows falling snow in winter, which lets clicks and the back key through.
 void MenuScreen::showSeasonalOverlay() {
   if (VariableBook::season() != Seasonal::SEASON_WINTER) return;
   const Ref<SWFAsset> snow = AssetLoader::getSWFAsset(Seasonal::OVERLAY_SNOW);
@@ -200,7 +200,8 @@ void MenuScreen::clearPage(int id) {
 
 void MenuScreen::onBack() {
   AudioManager::playClick();
-  // Some windows leave the top of the screen clear. A double click closes no more than the window.
+  // Some windows don't cover the back button. Ignore the second click of a double click, so that it
+  // closes only the window.
   if (DialogManager::goBack()) return backBtn().letClicksThrough();
   const int left = pageID_;
   setPage(rowOf(left).back);
@@ -247,7 +248,7 @@ void MenuScreen::showZoneWindow(const Ref<GameSprite>& window) {
 
 void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 
-// A moment after the battle, unless the player is busy again by then.
+// Offers a new starter pack a moment after a battle, as soon as the player is free.
 void MenuScreen::checkStarterPack() {
   if (player().starterPacks()->getNewPack())
     Loop::later(1, this, [this] { whenFree(this, [this] { hud_->offerStarterPack(); }); });

@@ -13,47 +13,47 @@ class MenuStarLevelTile;
 class PageButtonRow;
 class RevampedHomePageIcon;
 
-// The hub of the game, one for each log-in: a page at a time under the HUD (MenuHud). It runs the
-// checks that follow the entry (MenuChecks.cpp). The families of screens hang on it by MenuOpeners
-// and MenuPushes. It closes after the log-out.
+// The main screen, which exists from log-in to log-out. Shows one page at a time behind the HUD
+// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other families of screens add
+// to it with MenuOpeners and MenuPushes.
 class MenuScreen : public GameSprite {
  public:
-  // Raised on the main screen, for the pieces of its HUD.
-  static constexpr Name PAGE_CHANGE{"PAGE_CHANGE"};    // before they are shown or hidden for it
+  // Events of the main screen, mostly for the pieces of the HUD.
+  static constexpr Name PAGE_CHANGE{"PAGE_CHANGE"};    // dispatched before the HUD changes
   static constexpr Name JOB_DISPLAYS{"JOB_DISPLAYS"};  // the player's jobs have changed
   static constexpr Name NEW_JOB_FLAG{"NEW_JOB_FLAG"};  // a reward may be waiting
-  static constexpr Name DAILY_RESET{"DAILY_RESET"};    // a DALCEvent, also with an error in it
-  // Raised on it by others: time for the notices of new level caps and finished jobs.
+  static constexpr Name DAILY_RESET{"DAILY_RESET"};    // a DALCEvent, which may contain an error
+  // Dispatched by other classes, to show the notices of new level caps and finished quests.
   static constexpr Name SHOW_POPUPS{"SHOW_POPUPS"};
-  // Raised on the banner of a starter pack: time to open its offer.
+  // Dispatched on a starter pack's banner, to open its offer.
   static constexpr Name SHOW_OFFER{"SHOW_OFFER"};
 
   static constexpr int NO_PAGE = -1;
 
   MenuScreen();
   ~MenuScreen() override;
-  static MenuScreen* current();  // none while nobody plays
+  static MenuScreen* current();  // null if nobody is logged in
   void remove() override;
 
   // Pages
   void setPage(int id = NO_PAGE);
-  // Goes home from a page that has lost its sense, through no deed of the player's: the windows
-  // stay, but for those that end with it by themselves.
+  // Returns to the home page because the current page is no longer available. Unlike setPage(),
+  // this leaves windows open.
   void giveUpPage();
   int pageID() const { return pageID_; }
-  Page* getPage(int id) const;  // none for one that is not built
+  Page* getPage(int id) const;  // null if it hasn't been created
   Page* currentPage() const { return getPage(pageID_); }
   void clearPage(int id);
-  void onBack();           // the back button
-  bool doBack() override;  // the back key
+  void onBack();           // called by the back button
+  bool doBack() override;  // called by the back key
   void doClose();
 
-  // The zone window lies over the HUD and is no dialog.
-  void showZoneWindow(const Ref<GameSprite>& window);  // in place of the one before
+  // The zone window covers the HUD. It isn't managed by DialogManager.
+  void showZoneWindow(const Ref<GameSprite>& window);  // replaces the previous one
   void clearZoneWindow();
   GameSprite* zoneWindow() const { return zoneWindow_.get(); }
 
-  // From the start of a battle until the wipe after it has ended; else none.
+  // Null except from the start of a battle until the wipe after its end has finished.
   GameSprite* battleScreen() const { return battleScreen_; }
   void setBattleScreen(const Ref<GameSprite>& screen) { battleScreen_ = screen; }
 
@@ -69,17 +69,17 @@ class MenuScreen : public GameSprite {
   GameSprite* taskProgress() const;
   void updateJobDisplays() { dispatch(JOB_DISPLAYS); }
   void displayNewJobFlag() { dispatch(NEW_JOB_FLAG); }
-  void checkStarterPack();   // offers a pack that is new
-  void updateStarterPack();  // after a purchase
+  void checkStarterPack();   // offers a new pack if there is one
+  void updateStarterPack();  // called after a purchase
 
-  // The entry. The tutorial chooses its own page, and then calls for the wipe.
+  // After the log-in. The tutorial opens a page of its own and then calls wipeIn().
   void loadScreen();
   void wipeIn();
   void onTransitionComplete();
   void onDailyReward(DALCEvent& reply);
   void checkIfRatedGame();
 
-  // What the player does from other screens
+  // Actions started from other screens
   void doLogout();
   void doRelog();
   void doGetCurrentElementalBoosts();
@@ -103,8 +103,8 @@ class MenuScreen : public GameSprite {
 
   int pageID_ = NO_PAGE;
   std::map<int, Ref<Page>> pages_;
-  Ref<Page> shownPage_;          // stays under the ids that have no page of their own
-  Ref<DisplayObject> snapshot_;  // stands in for the screen behind a windowed page
+  Ref<Page> shownPage_;          // remains visible under ids without a page of their own
+  Ref<DisplayObject> snapshot_;  // replaces the main screen behind a windowed page
   Ref<MenuHud> hud_;
   Weak<GameSprite> zoneWindow_;
   Weak<DisplayObject> seasonalOverlay_;

@@ -2,11 +2,11 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// A tile that takes the pointer as a whole.
+// A tile that receives clicks as a whole.
 class MenuTile : public ClickableGameSprite {
  public:
   explicit MenuTile(bool clickable = true);
 
-  // Plays the click sound; tiles add what they do.
+  // Plays the click sound. Subclasses add their own action.
   virtual void onClick();
 };

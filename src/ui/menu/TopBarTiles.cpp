@@ -103,7 +103,7 @@ MenuStarLevelTile::MenuStarLevelTile() {
   Art::fill(*this, "MenuStarLevelTile");
   levelStar_ = MenuOpeners::get().levelStar();
   Util::showIn(child("starLevelPlaceholder"), levelStar_);
-  // The click that is passed on to the badge must not come back.
+  // onClick() passes the click on to the star. It must not bubble back to this tile.
   levelStar_->on(event::click, this, [](Event& click) { click.stop(); });
   levelStar_->on(event::change, this, [this] {
     onCharacterStarsChange();

@@ -4,7 +4,7 @@
 
 class Character;
 
-// How much the player has of a currency. A click leads to where the shop sells it.
+// Shows how much the player has of a currency. Opens the shop for that currency when clicked.
 class MenuCurrencyTile : public MenuTile {
  public:
   void update() override;
@@ -13,9 +13,9 @@ class MenuCurrencyTile : public MenuTile {
  protected:
   struct Kind {
     int currency;
-    Name change;  // raised on the player's record
+    Name change;  // event on the player's record
     void (*buy)();
-    int (*max)() = nullptr;  // of one that refills
+    int (*max)() = nullptr;  // null unless the currency refills
     int (Character::*seconds)() const = nullptr;
     std::optional<Name> secondsChange = {};
   };
@@ -51,12 +51,12 @@ class MenuVIPTile : public MenuTile {
   void onClick() override;
 };
 
-// The stars of the campaign, against what the next star level asks for.
+// Shows the player's stars in the campaign, and the number needed for the next star level.
 class MenuStarLevelTile : public MenuTile {
  public:
   MenuStarLevelTile();
   void onCharacterStarsChange();
-  void checkGlow();  // it glows while a level can be claimed
+  void checkGlow();  // glows if a star level can be claimed
   void onClick() override;
 
  private:

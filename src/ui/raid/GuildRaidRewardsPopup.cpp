@@ -45,7 +45,7 @@ class GuildRaidLeaderboardTile : public EventLeaderboardTile {
   }
 };
 
-// The members by their damage, in the raid's latest summoning or in the one before.
+// Ranks the guild's members by their damage in the latest raid or the one before.
 class GuildRaidLeaderBoardWindow : public BasicWindow {
  public:
   explicit GuildRaidLeaderBoardWindow(Entries entries)
@@ -71,7 +71,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
   }
 
  private:
-  // 0 for none.
+  // Returns the latest raid before `summoning`, or 0 if there is none.
   int latestBefore(int summoning) const {
     int latest = 0;
     for (const auto& entry : entries_)
@@ -79,7 +79,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     return latest;
   }
 
-  // The server has ranked them.
+  // Shows the ranking of a raid. The server sends the entries in the order of their rank.
   void show(int summoning) {
     if (std::exchange(shown_, summoning) == summoning) return;
     Entries ranking = entries_;
@@ -124,7 +124,7 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
         .child<TextField>("pointsTxt")
         .setText(decimal(own ? std::max(own->damageContributed, 0) : 0));
   };
-  tile.on(event::change, this, showPoints);  // the raid may end, and the next one begin
+  tile.on(event::change, this, showPoints);  // a new raid may start
   showPoints();
   Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
   RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2})

@@ -6,10 +6,10 @@
 class DALCEvent;
 class RevampedGuildZoneTile;
 
-// What a raid pays for how many points, and the way to the members' ranking.
+// Shows the rewards of a raid, and a button that opens the members' ranking.
 class GuildRaidRewardsPopup : public BasicWindow {
  public:
-  // The raid is that of the guild's tier.
+  // `raid` is the raid at the guild's tier.
   GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid, RevampedGuildZoneTile& tile);
 
  private:

@@ -27,7 +27,7 @@ namespace {
 
 constexpr Rect contentBox{0, 0, 560, 280};
 
-// What its pictures hide beyond their frame takes no room.
+// Has fixed bounds, because they would otherwise include the clipped parts of its pictures.
 class GuildZonePopupContent : public Sprite {
  public:
   GuildZonePopupContent() { Art::fill(*this, "GuildZonePopupContent"); }
@@ -36,7 +36,7 @@ class GuildZonePopupContent : public Sprite {
   Rect contentBounds() const override { return contentBox; }
 };
 
-// As wide as the placeholder, which shows the middle of it.
+// Scales a picture to fill the placeholder, and crops it to its middle.
 void showScene(Sprite& placeholder, const std::string& path) {
   const Rect box = Util::vacate(placeholder);
   const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, true);
@@ -50,7 +50,7 @@ void showScene(Sprite& placeholder, const std::string& path) {
   });
 }
 
-// Without a picture, but with room for the word that it is still being read.
+// Returns an empty area that is large enough for the loading message.
 Ref<Sprite> emptyContent() {
   const auto room = make<Sprite>();
   room->graphics().fill(0, 0);
@@ -153,7 +153,7 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
       GameAnalytics::track(GameAnalyticsEventIDs::ATTACK_RAID, {{"raidID", raid_->id()}});
   }
 
-  Record<RevampedGuildRaidRef> raid_;  // of the guild's tier
+  Record<RevampedGuildRaidRef> raid_;  // the raid at the guild's tier
   RevampedGuildRaidHealthBar* bar_ = nullptr;
 };
 
@@ -227,7 +227,7 @@ Ref<GuildZonePopup> GuildZonePopup::of(RevampedGuildZoneTile& tile) {
   return make<RevampedGuildZoneRaidPopup>(tile);
 }
 
-// The empty frame shows while the server is asked.
+// Shows an empty frame until the server has answered.
 GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
     : BasicWindow({.backgroundPanelType = panel,
                    .title = tile.liveRaidRef()->name(),
@@ -237,7 +237,7 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
   endWithGuild(*this);
   minWidth = contentBox.width;
   minHeight = contentBox.height;
-  setY(y() + 13);  // clear of the top bar's countdown
+  setY(y() + 13);  // keeps clear of the countdown in the top bar
   setContent(emptyContent());
 }
 

@@ -7,24 +7,24 @@ class RevampedDropdown;
 class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
-// The window of a place on the guild's map: its scene, a difficulty and the way into its battle. It
-// follows the records of its tile.
+// Base class of the windows for raids and spirit wells. Shows the scene, a choice of difficulty and
+// a button to start the battle, and follows the data of its tile.
 class GuildZonePopup : public BasicWindow {
  public:
-  // That of a raid or of a spirit well.
+  // Creates the window for a raid or a spirit well.
   static Ref<GuildZonePopup> of(RevampedGuildZoneTile& tile);
   ~GuildZonePopup() override;
 
-  // Chooses the difficulty and presses the button, unless the content is still on its way.
+  // Starts a battle with this difficulty. Does nothing if the content hasn't loaded yet.
   void play(int difficulty);
 
  protected:
   GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel);
 
-  // Puts the content into the frame.
+  // Creates the content for a raid.
   void generateContent(const RevampedGuildRaidRef& raid);
   virtual void onClick() = 0;
-  // Gives whether the choice of the team has opened.
+  // Opens the team selection. Returns false if that isn't possible.
   bool attack();
   StateButton& playBtn() const { return content().child<StateButton>("playBtn"); }
 
@@ -34,5 +34,5 @@ class GuildZonePopup : public BasicWindow {
   RevampedDropdown* difficultyDrop_ = nullptr;
 };
 
-// The fill of a well's bar.
+// Artwork of the bar that shows a well's corruption.
 inline constexpr const char* CORRUPTION_BAR = "CorruptionBar";

@@ -23,7 +23,7 @@ namespace {
 
 constexpr double raidPitch = 100, wellPitch = 40;
 
-// Follows a tile of the map, and opens its compact popup.
+// A row for a tile on the map. Opens the tile's compact popup when clicked.
 class TrackerRow : public GameSprite {
  protected:
   TrackerRow(RevampedGuildZoneTile& tile, const char* symbol) : tile_(&tile) {
@@ -38,7 +38,7 @@ class TrackerRow : public GameSprite {
     update();
   }
 
-  // The texts stay readable.
+  // Darkens a locked row, but not its texts.
   void showLock(const char* picture) {
     for (const char* name : {"bg", picture, "healthbar"})
       Util::adjustColor(&child(name), tile_->isLocked() ? 0.85 : 0);
@@ -97,7 +97,7 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
     child<TextField>("timerTxt").setText(time);
   }
 
-  Record<RevampedGuildRaidRef> raid_;  // of the guild's tier
+  Record<RevampedGuildRaidRef> raid_;  // the raid at the guild's tier
   RevampedGuildRaidHealthBar& bar_;
 };
 
@@ -146,7 +146,7 @@ void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>
   offerLoot();
 }
 
-// It reaches from the top bar to the bottom of the screen; a taller one has room for more rows.
+// Extends the panel to the bottom of the screen, so that tall screens show more rows.
 void GuildZoneRaidTracker::layOut() {
   const Rect screen = Droskans::BOUNDS();
   const double more = screen.height - std::exchange(height_, screen.height);
@@ -155,7 +155,7 @@ void GuildZoneRaidTracker::layOut() {
   plate.setHeight(plate.height() + more);
   plate.setY(plate.y() + more / 2);
   button.setY(button.y() + more);
-  offersLoot_.reset();  // its sparkle moves along
+  offersLoot_.reset();  // the button's sparkle has to move as well
 
   list_->resize(list_->width(), list_->height() + more);
   setTiles(tiles_);
@@ -167,7 +167,7 @@ bool GuildZoneRaidTracker::hasLoot() const {
 
 void GuildZoneRaidTracker::offerLoot() {
   const bool on = hasLoot();
-  if (std::exchange(offersLoot_, on) == on) return;  // the sparkle would begin anew
+  if (std::exchange(offersLoot_, on) == on) return;  // don't restart the sparkle
   DisplayObject* button = &child("lootAllBtn");
   Util::enableButton(button, on);
   on ? Util::addButtonSparkleTo(button) : Util::removeButtonSparkleFrom(button);

@@ -9,8 +9,8 @@ class DALCEvent;
 class RevampedGuildZoneTile;
 class RowList;
 
-// The panel at the right edge of the guild's map: a row for each raid and well, and the button that
-// empties all wells.
+// The panel at the right edge of the guild's map. Shows a row for each raid and spirit well, and a
+// button that collects the loot of all wells.
 class GuildZoneRaidTracker : public GameSprite {
  public:
   static constexpr double WIDTH = 196;
@@ -30,5 +30,5 @@ class GuildZoneRaidTracker : public GameSprite {
   std::vector<Ref<RevampedGuildZoneTile>> tiles_;
   RowList* list_ = nullptr;
   std::optional<bool> offersLoot_;
-  double height_;  // of the screen that it is laid out for
+  double height_;  // height of the screen at the last layout
 };

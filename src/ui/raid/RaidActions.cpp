@@ -19,8 +19,8 @@ using namespace EsConstants;
 
 namespace {
 
-// The battle itself begins with a push to the main screen. The popup has stayed hidden since the
-// choice of the team.
+// Requests the battle, which then starts with a push to the main screen. The popup is hidden at
+// this point, and is shown again if the request fails.
 void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
   const auto askForBattle = [=] {
     ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
@@ -69,7 +69,8 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined) {
   ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
       {.apply = [tile = Ref(&tile)](DALCEvent& reply) {
-        ServerObject raid = reply.esob;  // who joins may only hear of their own part in it
+        // The reply to joining a raid may contain only the player's own data.
+        ServerObject raid = reply.esob;
         if (!raid.has(GUILD_ZONE_RAID_ID))
           raid.setInteger(GUILD_ZONE_RAID_ID, tile->raidRef()->id());
         tile->reloadRaidData(raid);

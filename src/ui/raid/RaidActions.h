@@ -8,20 +8,20 @@ class RevampedGuildRaidBattleRef;
 class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
-// What the raid's popup, the well's and the tracker's compact one have in common.
+// Functions shared by the windows for raids and spirit wells.
 
-// Fills a placeholder with the raid's difficulties, at the one last chosen for the zone. `chosen`
-// runs at once and with every change; not at all for a raid without battles.
+// Shows a dropdown with the raid's difficulties, and selects the one last used in this zone. Calls
+// `chosen` immediately and after every change, unless the raid has no battles.
 RevampedDropdown& showDifficulties(
     DisplayObject& placeholder, RevampedGuildZoneTile& tile, const RevampedGuildRaidRef& raid,
     const std::function<void(const RevampedGuildRaidBattleRef&)>& chosen);
 
-// Asks the server, if the player's rank may. The tile takes the new raid.
+// Starts a raid if the player's rank allows it, and updates the tile.
 void summonRaid(RevampedGuildZoneTile& tile);
-// The same request makes the player one of a raid that is running.
+// Joins a raid that is already running, and updates the tile.
 void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined);
 
-// Leads from a popup over the choice of the team and the raid's story to the battle. Gives whether
-// there is such a difficulty.
+// Opens the team selection, shows the raid's story and starts the battle. Returns false if there is
+// no such difficulty.
 bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty);

@@ -8,8 +8,8 @@ class RevampedGuildRaidHealthBar;
 class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
-// What a row of the tracker opens: a raid or well in short. Nothing closes it but the next one, so
-// it keeps to the strip below the map's places and lets the back key through.
+// A compact window for a raid or spirit well, opened by a row of the tracker. It closes only when
+// another one opens, so it doesn't cover the tiles of the map and ignores the back key.
 class RaidTrackerZemboPopup : public GameSprite {
  public:
   explicit RaidTrackerZemboPopup(RevampedGuildZoneTile& tile);
@@ -24,8 +24,9 @@ class RaidTrackerZemboPopup : public GameSprite {
   void setHealth(double value);
 
   const Ref<RevampedGuildZoneTile> tile_;
-  Record<RevampedGuildRaidRef> raid_;  // of the guild's tier
+  Record<RevampedGuildRaidRef> raid_;  // the raid at the guild's tier
   RevampedGuildRaidHealthBar* bar_;
   RevampedDropdown* difficultyDrop_;
-  bool counts_ = false;  // the raid runs, or has ended while this was open and rests
+  // True during a raid, and during its cooldown if the raid ended while this window was open.
+  bool counts_ = false;
 };

@@ -26,7 +26,7 @@ namespace {
 
 const bool registered = [] {
   MenuOpeners::get().pages[Page::PAGE_GUILD_ZONE] = [] { return make<RevampedGuildZonePage>(); };
-  // A mail may lead anybody here.
+  // A mail may link to this page even if the player isn't in a guild.
   MenuOpeners::get().gates[Page::PAGE_GUILD_ZONE] = [] {
     if (player().guildData()) return true;
     DialogManager::showError(LangBook::lookupString("error", "job_guild_task"));
@@ -35,7 +35,7 @@ const bool registered = [] {
   return true;
 }();
 
-// The pointer goes through it, without the cost of finding where it is drawn.
+// Ignores the pointer without the cost of a hit test.
 class Scenery : public Clip {
  public:
   explicit Scenery(std::string_view symbol) { Art::fill(*this, symbol); }
@@ -53,7 +53,7 @@ class DangerRoom : public Scenery {
   }
 };
 
-// By zone. Of several for one zone the last counts.
+// Returns the records by zone. If there are several for a zone, the last one counts.
 std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& reply) {
   std::map<int, RevampedGuildZoneTile::Records> zones;
   eachObject(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {
@@ -101,7 +101,7 @@ RevampedGuildZonePage::RevampedGuildZonePage()
   Util::followScreen(this, [this] { fitScreen(); });
   Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
 
-  MenuScreen::current()->add(tracker_);  // over the chat's ticker
+  MenuScreen::current()->add(tracker_);  // above the chat's ticker
   loadCompleted();
 }
 
@@ -114,10 +114,10 @@ void RevampedGuildZonePage::remove() {
   Page::remove();
 }
 
-// What is open depends on the raids that the guild has completed, so they come first.
+// Loads the guild's completed raids first, because they determine which zones are unlocked.
 void RevampedGuildZonePage::loadCompleted() {
   const Rect screen = Droskans::DEFAULT_BOUNDS;
-  Sprite& spot = add(make<Sprite>());  // the middle of what the tracker leaves free
+  Sprite& spot = add(make<Sprite>());  // the area that the tracker leaves free
   spot.graphics().fill(0, 0);
   spot.graphics().rect(0, 0, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
   spot.mouseEnabled = false;

@@ -13,7 +13,7 @@ class RevampedGuildRaidBattleRef;
 class RevampedGuildZoneTile;
 class ServerObject;
 
-// The map behind the guild's portal, with its raids and spirit wells, beside the raid tracker.
+// The map of the guild's raids and spirit wells, with the raid tracker beside it.
 class RevampedGuildZonePage : public Page {
  public:
   RevampedGuildZonePage();
@@ -23,14 +23,14 @@ class RevampedGuildZonePage : public Page {
   const std::vector<int>& completedRaidIDs() const { return completed_; }
   void addCompletedRaid(int zoneID);
 
-  // In place of the one that is open.
+  // Shows a popup in place of the one that is open.
   void showRaidPopup(const Ref<GameSprite>& popup);
-  // Wakes the deep, for as long as the page lasts.
+  // Starts the animation of the danger room, which runs until the page closes.
   void openDangerRoom();
-  // Scrolls until the tile stands clear of the tracker.
+  // Scrolls the map so that the tracker doesn't cover the tile.
   void reveal(const RevampedGuildZoneTile& tile);
 
-  // The battle that a reset leads to again.
+  // The battle to start again after BattleEvent::BATTLE_RESET.
   Record<RevampedGuildRaidBattleRef> battleRef;
 
  private:

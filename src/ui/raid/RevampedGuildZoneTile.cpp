@@ -28,7 +28,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Bobs over a well whose loot is waiting.
+// The picture that bobs above a well with loot to collect.
 class GuildHoldpointLootable : public GameSprite {
  public:
   explicit GuildHoldpointLootable(const RevampedGuildHoldpointData& well) {
@@ -45,7 +45,7 @@ class GuildHoldpointLootable : public GameSprite {
   }
 };
 
-// "A", "A, and B", "A, B, and C"
+// Returns a list in the form "A", "A, and B" or "A, B, and C".
 std::string namesOf(const std::vector<int>& zones) {
   std::vector<std::string> names;
   for (int id : zones)
@@ -148,7 +148,7 @@ void RevampedGuildZoneTile::loadHoldpoint(const ServerObject& object) {
 void RevampedGuildZoneTile::checkUnlock() {
   if (!locked_ || zone_->isLocked(zonePage()->completedRaidIDs())) return;
   locked_ = false;
-  Util::destroyChildren(stand_);  // a figure that was stopped stays so
+  Util::destroyChildren(stand_);  // a stopped figure can't be started again
   populateWithRaidData();
   Util::flash(this);
 }
@@ -208,7 +208,8 @@ void RevampedGuildZoneTile::showRaid() {
   if (!clock_) clock_ = Timer::every(1000, this, [this] { tick(); });
 }
 
-// The record's times run down by the server's clock, also during a battle or a sleep.
+// Updates the countdown. The remaining times follow the server's clock, so missed ticks don't
+// matter.
 void RevampedGuildZoneTile::tick() {
   if (!clock_) return;
   if (isActive() && raidData()->duration() <= 0 && raidData()->health() > 0) {
@@ -226,7 +227,7 @@ void RevampedGuildZoneTile::showLoot() {
   child<Sprite>("lootSpot").add(loot_);
 }
 
-// A locked well has a picture of its own, if any.
+// Darkens a locked raid. A locked well has a picture of its own.
 void RevampedGuildZoneTile::tint(bool hovered) {
   if (locked_)
     Util::adjustColor(&stand_, isSpiritWell() ? 0 : 0.85);
@@ -266,10 +267,10 @@ GuildZonePopup* RevampedGuildZoneTile::makePopup() {
 }
 
 void RevampedGuildZoneTile::collectLoot() {
-  setLootable(false);  // a second click does not ask for it again
+  setLootable(false);  // prevents a second request
   ask(GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
       [this](DALCEvent& reply) {
-        setLootable(false);  // a push on its way may have told of the loot once more
+        setLootable(false);  // a pending push may have set it again
         DialogManager::showDialog(
             RevampedItemListWindow::collected(zone_->name() + " Loot", reply.esob));
       },

@@ -11,8 +11,9 @@ class RevampedGuildRaidHealthBar;
 class RevampedGuildZonePage;
 class Timer;
 
-// A raid's boss or a spirit well on the guild's map. It holds the zone's live records for all the
-// screens that show them, and raises `change` when they differ and with each second of a countdown.
+// A raid boss or a spirit well on the guild's map. Holds the zone's current data for all screens
+// that show it. Dispatches `event::change` when the data changes, and every second during a
+// countdown.
 class RevampedGuildZoneTile : public GameSprite {
  public:
   struct Records {
@@ -26,18 +27,19 @@ class RevampedGuildZoneTile : public GameSprite {
                         Records records);
   ~RevampedGuildZoneTile() override;
 
-  // None once the page is gone.
+  // Returns null after the page has closed.
   RevampedGuildZonePage* zonePage() const;
   const Record<RevampedGuildZoneRef>& revampedZoneRef() const { return zone_; }
-  // The base tier, and the one that the guild plays.
+  // raidRef() is the raid at its base tier, and liveRaidRef() the raid at the guild's tier.
   const Record<RevampedGuildRaidRef>& raidRef() const { return zone_->raidRef(); }
   Record<RevampedGuildRaidRef> liveRaidRef() const;
   bool isSpiritWell() const { return raidRef()->type() == RevampedGuildRaidRef::TYPE_HOLD; }
   bool isLocked() const { return locked_; }
-  // Puts up the boss, or the well as it looks now. One that stands there already goes on moving.
+  // Shows the boss, or the well in its current state. Doesn't restart the animation if the figure
+  // is already there.
   void showFigure(Sprite& stand, double scale) const;
 
-  // Each may be none.
+  // Each of these may be empty.
   const RevampedGuildRaidData* raidData() const { return records_.raid; }
   const auto& raidCharData() const { return records_.contribution; }
   const auto& holdpointData() const { return records_.well; }
@@ -49,14 +51,15 @@ class RevampedGuildZoneTile : public GameSprite {
   int lastSelectedDifficulty() const;
   void setLastSelectedDifficulty(int index);
 
-  // Takes the records of a reply or push, if that is about this zone.
+  // Takes the data of a reply or push. Ignores data of other zones.
   void reloadRaidData(const ServerObject& object);
   void populateWithRaidData();
   void checkUnlock();
-  // Whether the player may collect from the well.
+  // Sets whether the player can collect loot from the well.
   void setLootable(bool on);
-  void loadWell();  // its record, when there was none yet
-  // Opens the zone's popup and gives it; none for a well whose loot is collected instead.
+  void loadWell();  // requests the data of the well
+  // Opens the zone's popup and returns it. Returns null for a well with loot, which is collected
+  // instead.
   GuildZonePopup* makePopup();
 
  private:
@@ -74,11 +77,11 @@ class RevampedGuildZoneTile : public GameSprite {
   const Weak<DisplayObject> page_;
   Records records_;
   bool locked_;
-  Sprite& stand_;  // holds the figure
+  Sprite& stand_;  // contains the figure
   RevampedGuildRaidHealthBar& bar_;
   Ref<GameSprite> loot_;
   Ref<Timer> clock_;
 };
 
-// What is left of a time, as all of the zone's countdowns read.
+// Formats the remaining time for the countdowns of a zone.
 std::string timeLeftText(double milliseconds);
