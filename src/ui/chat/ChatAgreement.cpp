@@ -49,7 +49,7 @@ void askIfTooYoung(const Object* owner) {
   });
 }
 
-// An empty text leaves its gate open.
+// The server asks for no confirmation if its text is empty.
 bool lacksAge() {
   return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
 }

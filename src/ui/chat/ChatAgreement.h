@@ -4,10 +4,10 @@
 
 class Object;
 
-// Chats are only shown to somebody who is old enough and has accepted the terms, as far as the
-// server asks for it.
+// True if the player may see chats. The server may require that they confirm their age and accept
+// the terms.
 bool mayChat();
 
-// For each way into a chat: asks for what is missing. `passed` runs when all is agreed to,
-// unless the owner is gone by then.
+// Asks the player to confirm their age and accept the terms, if they haven't yet, and then calls
+// `passed`. Call this before opening any chat. `passed` isn't called if the owner has been deleted.
 void checkChat(const Object* owner, const std::function<void()>& passed);

@@ -82,11 +82,12 @@ void WorldChat::addChannels() {
     player().setChatChannel(channel);
     CharacterDALC::doSaveConfig(player());
   };
-  join();  // the first, where the player's own no longer exists
+  join();  // joins the first channel if the player's own no longer exists
   dropdown.on(event::change, this, join);
 }
 
-// Whoever opens the chat wants to read it: both start ticked, whatever was saved.
+// Both boxes start checked, whatever was saved, because a player who opens the chat wants to read
+// it.
 void WorldChat::addCheckBoxes() {
   Droskans::SAVE_STATE().setGlobalChatAutoscroll(true);
   CheckBox& autoscroll =
@@ -164,7 +165,7 @@ void OneToOneChat::updateChatPanel(int charID) {
 }
 
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
-  clearChat();  // what came meanwhile is in the history too
+  clearChat();  // the history includes messages that have just arrived
   showError("Your chat with " + Util::escapeHTML(name));
   eachObject(reply, ONE_ON_ONE_MSG_OBJECT, [&](ServerObject entry) {
     const bool own = entry.getInteger(CHARACTER_ID, 0) == player().id();

@@ -9,14 +9,14 @@ class ServerObject;
 class FriendList;
 struct ChatLine;
 
-// A pane with the rules of the chat: no blank line, none twice and none too fast.
+// A chat pane that rejects repeated messages, and messages that are sent too quickly.
 class ChatBox : public ChatPane {
  public:
   static constexpr int MAX_LINES = 51;
 
  protected:
   explicit ChatBox(std::string_view symbol);
-  // It has not arrived, or the next one goes to somebody else: it may be written again.
+  // Allows the last message to be sent again, because it has failed or the recipient has changed.
   void forgetLine() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
@@ -26,11 +26,11 @@ class ChatBox : public ChatPane {
   void countMessage();
 
   std::string previousMessage_;
-  int messageCount_ = 0;  // lines that the timer has not freed yet
+  int messageCount_ = 0;  // recent messages, reduced by the timer
   Ref<Timer> messageTimer_;
 };
 
-// The World tab.
+// The World tab of the chat window.
 class WorldChat : public ChatBox {
  public:
   WorldChat();
@@ -41,20 +41,20 @@ class WorldChat : public ChatBox {
   void addCheckBoxes();
 };
 
-// The Guild tab.
+// Creates the Guild tab.
 Ref<ChatPane> makeGuildChat();
 
-// The Messaging tab: the friends, and the lines exchanged with one of them.
+// The Messaging tab, with the player's friends and the messages exchanged with one of them.
 class OneToOneChat : public ChatBox {
  public:
   OneToOneChat();
 
-  int charIDToSend() const { return charIDToSend_; }  // 0 until a friend's history has come
-  // Turns to a friend and loads the history.
+  int charIDToSend() const { return charIDToSend_; }  // 0 until a friend's messages have loaded
+  // Switches to a friend and loads the messages exchanged with them.
   void updateChatPanel(int charID);
-  // Adds the line if it belongs to this conversation.
+  // Adds a message if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // The line goes back to the friend it was for.
+  // Returns the text to the input, or to the draft for the friend it was meant for.
   void refuse(std::string_view why) override;
 
  private:
@@ -66,5 +66,5 @@ class OneToOneChat : public ChatBox {
 
   FriendList* friends_;
   int charIDToSend_ = 0, typingTo_ = 0, sentTo_ = 0;
-  std::map<int, std::string> drafts_;  // by the friend they are for
+  std::map<int, std::string> drafts_;  // unsent messages, by friend
 };

@@ -16,7 +16,7 @@ namespace {
 
 enum Index { HELP, WHISPER, CLEAR };
 const struct {
-  std::vector<std::string> words;  // the first is its name
+  std::vector<std::string> words;  // the first is the command's name
   const char* desc;
 } commands[] = {
     {{"help", "h", "info", "i", "all", "options"}, "shows a list of all commands"},
@@ -37,9 +37,11 @@ std::string help() {
 }
 
 void whisper(ChatPane& pane, std::string name, const std::string& message) {
-  name.erase(0, name.find(']') + 1);  // the guild's initials, as the log shows them
+  // Removes the guild's initials, which the log shows before the name.
+  name.erase(0, name.find(']') + 1);
   int known = MenuPushes::of<ChatPushes>()->findByName(name);
-  if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);  // an id
+  // The player has entered an id.
+  if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);
   if (known) return void(ChatDALC::doPrivateMessage(message, known));
   const auto findAmong = [=, &pane](const std::vector<GuildMemberData>& members) {
     const auto found = std::ranges::find_if(

@@ -4,6 +4,6 @@
 
 class ChatPane;
 
-// Carries out a line that begins with a slash, and says whether the line was one. What is meant for
-// one player, or for the game, is never said to all who read the pane.
+// Runs a command that starts with a slash. Returns false if the line isn't a command. Unknown
+// commands are never sent as messages, because they may contain something private.
 bool runChatCommand(ChatPane& pane, const std::string& line);

@@ -2,12 +2,13 @@
 
 #include "dalcs/DataAccess.h"
 
-// Whom the player does not want to read and, for a moderator, who may not write.
+// The player's list of ignored players, and the moderators' list of muted players.
 
 void showIgnoreList();
 void ignore(int charID);
 void unignore(int charID);
 
-void refreshMuteList();  // if it is open
-// For a moderator's requests: the server's one code for a missing right speaks of guilds.
+void refreshMuteList();  // does nothing if the list isn't open
+// Returns the options for a moderator's requests. The server's error for a missing permission is
+// about guilds, so these options replace its text.
 AskOptions asModerator();

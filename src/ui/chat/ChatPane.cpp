@@ -24,7 +24,7 @@ ChatPane::ChatPane(std::string_view symbol, int maxLines)
   Util::onEnter(input_, this, [this] { submit(); });
   child("hintTxt").mouseEnabled = false;
   Util::onClick(child("sendBtn"), this, &ChatPane::submit);
-  // Who presses the log or a button in the middle of a line goes on typing.
+  // Keep the keyboard focus in the input when the player clicks the log or a button.
   on(event::release, this, [this] {
     if (!log_.field().marked() && !stage()->wantsText()) takeKeyboard();
   });
@@ -54,7 +54,7 @@ std::string ChatPane::text() const {
   return all;
 }
 
-// A phone's keyboard would cover the log.
+// Does nothing on phones, because their keyboard would cover the log.
 void ChatPane::takeKeyboard() {
   if (stage() && input_.editable() && !AppInfo::isMobile()) stage()->setFocus(&input_);
 }

@@ -8,27 +8,27 @@
 class ScrolledText;
 class TextField;
 
-// A log of chat lines with the input below it: what the tabs of the chat window and the whisper
-// windows have in common. A click on a name rises to the window as a LinkEvent.
+// Base class of the chat window's tabs and of the whisper windows. Shows a log of messages above an
+// input field. Clicking a name dispatches a LinkEvent, which bubbles up to the window.
 class ChatPane : public GameSprite {
  public:
-  void addText(std::string markup);           // that of a ChatLine
-  void showError(std::string_view markup);    // a grey line
-  virtual void refuse(std::string_view why);  // what was sent stands in the input again
+  void addText(std::string markup);           // markup of a ChatLine
+  void showError(std::string_view markup);    // shows the text in grey
+  virtual void refuse(std::string_view why);  // also returns the last message to the input
   void clearChat();
-  std::string text() const;  // the log, each line ended by "<br>"
+  std::string text() const;  // the log, with "<br>" after each message
   void takeKeyboard();
 
  protected:
-  // The artwork has contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn, isles and the
-  // ChatClosed closedMC.
-  // "ChatPane" fills a tab of the chat window.
+  // The artwork `symbol` must contain contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn,
+  // isles, and a ChatClosed called closedMC. "ChatPane" is the artwork for the tabs of the chat
+  // window.
   ChatPane(std::string_view symbol, int maxLines);
 
-  // What the player has typed, without tags. The input is empty again.
+  // Called with the text that the player has entered, without tags. The input is already empty.
   virtual void send(const std::string& text) = 0;
 
-  // Darkens the pane, closes its input and says why; an empty notice opens it again.
+  // Disables the input and shows a notice over the pane. An empty notice enables the pane again.
   void setClosed(const std::string& notice);
   void setTyped(const std::string& text);
   ScrolledText& log() const { return log_; }
@@ -41,5 +41,5 @@ class ChatPane : public GameSprite {
 
   ScrolledText& log_;
   TextField& input_;
-  std::string sent_;  // last, as it was typed
+  std::string sent_;  // the last message, as the player typed it
 };

@@ -22,7 +22,7 @@ using namespace EsConstants;
 
 namespace {
 
-// None for what the player does not want to read.
+// Returns nullopt if the player ignores the sender.
 std::optional<ChatLine> wanted(const ServerObject& message) {
   const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
   return line && !line->isIgnored() ? line : std::nullopt;
@@ -77,7 +77,7 @@ void ChatPushes::offerToTicker(const ChatLine& line) {
   if (!line.isIgnored() && !(window_ && window_->isOpen())) ticker().updateText(line);
 }
 
-// The main screen and each battle have their own.
+// Returns the ticker of the current battle, or of the main screen.
 PersistentChatScroller& ChatPushes::ticker() {
   using Ticker = PersistentChatScroller;
   GameSprite* battle = menu_.battleScreen();
@@ -101,7 +101,7 @@ void ChatPushes::onGlobalMessage(Message message) {
   }
   const std::optional<ChatLine> line = wanted(message);
   const bool enabled = player().globalChatEnabled();
-  if (!line || (window_ && !enabled)) return;  // the first opening switches it on
+  if (!line || (window_ && !enabled)) return;  // opening the chat for the first time enables it
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {
     window_->worldChat().addText(line->markup());

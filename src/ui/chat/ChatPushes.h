@@ -10,18 +10,18 @@
 class PersistentChatScroller;
 class RevampedChatWindow;
 
-// The chat of one log-in: it takes the lines that arrive, keeps the window from its first opening
-// on, feeds the ticker and lights the badge of the chat's icon.
+// Manages the chat from log-in to log-out. Receives the messages, owns the chat window, and updates
+// the ticker and the badge on the chat button.
 class ChatPushes : public MenuPushes {
  public:
   explicit ChatPushes(MenuScreen& menu);
   ~ChatPushes() override;
 
-  RevampedChatWindow* window() const { return window_; }  // none before its first opening
-  // The character id of the friend of that name, or of somebody who has written since the log-in; 0
-  // for nobody.
+  RevampedChatWindow* window() const { return window_; }  // null until it is first opened
+  // Returns the character id of a friend, or of anyone who has written since the log-in. Returns 0
+  // if nobody has this name.
   int findByName(const std::string& name) const;
-  // The line runs beside the chat's icon, unless the window is open.
+  // Shows a message in the ticker, unless the chat window is open.
   void offerToTicker(const ChatLine& line);
 
  private:
@@ -36,8 +36,10 @@ class ChatPushes : public MenuPushes {
 
   static const bool registered;
   Ref<RevampedChatWindow> window_;
-  std::deque<ChatLine> persistentChatMessages_;  // the world's lines before there is a window
-  std::map<std::string, int> writers_;           // by their names in lower case
-  std::set<int> unseenWhispers_;  // from those who open no window: all, before the player has
-                                  // agreed to the chat, and later whoever is ignored
+  std::deque<ChatLine> persistentChatMessages_;  // world messages received before the window exists
+  std::map<std::string, int> writers_;           // character ids by lower-case name
+  // Senders whose whispers open no window, because the player ignores them or hasn't agreed to the
+  // chat's terms yet.
+  std::set<int> unseenWhispers_;
+  // agreed to the chat, and later whoever is ignored
 };

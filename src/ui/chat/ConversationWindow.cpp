@@ -15,11 +15,11 @@ class ConversationWindow : public ChatPane {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
     child("inputTxt").once(event::toStage, this, &ConversationWindow::takeKeyboard);
-    // Again after a press that was meant for what lay there before it could be seen.
+    // Take the focus again if the player has clicked something else while the window was appearing.
     Loop::later(0.5, this, [this] {
       if (stage() && !stage()->wantsText()) takeKeyboard();
     });
-    // Whatever closes the window, the line that was begun stays.
+    // Keep unsent text, however the window closes.
     setTyped(conversation->draft);
     input().on(event::change, this, [this] { conversation_->draft = input().text(); });
   }

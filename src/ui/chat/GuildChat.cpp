@@ -10,8 +10,8 @@
 
 namespace {
 
-// The log that the server keeps, then what is said from now on. It follows the player from guild to
-// guild.
+// Shows the messages of the player's guild, starting with the server's log. Loads the new log when
+// the player changes guild.
 class GuildChat : public ChatPane {
  public:
   GuildChat() : ChatPane("ChatPane", MAX_MESSAGE_LOG_SIZE) {
@@ -31,7 +31,8 @@ class GuildChat : public ChatPane {
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
     showError("Loading messages...");
-    // Without the loading window: a guild can take the player in at any moment, in a battle too.
+    // Don't show the loading window, because the player can be accepted into a guild at any time,
+    // even during a battle.
     ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
         {.loading = false, .showError = false, .failed = [this] {
            clearChat();
@@ -39,7 +40,7 @@ class GuildChat : public ChatPane {
          }});
   }
 
-  // It holds the lines that have come while it was on its way.
+  // Replaces all messages, because the log includes those that have just arrived.
   void showLog(const ServerObject& reply) {
     clearChat();
     eachObject(reply, EsConstants::GUILD_MSG_OBJ, [this](const ServerObject& entry) {
@@ -62,7 +63,7 @@ class GuildChat : public ChatPane {
     if (!runChatCommand(*this, text)) ChatDALC::doGuildMessage(text);
   }
 
-  int guildID_ = 0;  // whose log it shows
+  int guildID_ = 0;  // the guild whose log is shown
   Ref<Object> membership_;
 };
 

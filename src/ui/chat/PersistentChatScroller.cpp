@@ -44,7 +44,7 @@ bool PersistentChatScroller::isAbleToBeSeen() const {
   return button_ && button_->visible() && Droskans::SAVE_STATE().persistentChat() && mayChat();
 }
 
-// What is too wide loses the end of a long name, and then that of its message.
+// Writes a message. If it is too wide, shortens first the sender's name and then the text.
 void PersistentChatScroller::write(ChatLine line, double widest) {
   auto& field = child<TextField>("lineTxt");
   const auto width = [&] { return field.textWidth() + 2 * field.x(); };

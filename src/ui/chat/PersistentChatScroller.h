@@ -3,14 +3,14 @@
 #include "model/chat/ChatLine.h"
 #include "ui/game/GameSprite.h"
 
-// The chat's ticker: a strip that shows the latest line for a moment while the chat window is
-// closed. It stands in the same container as the chat's button, at the "placeholderChatLine" that
-// is drawn there, and is seen only with that button.
+// The chat's ticker, which briefly shows the latest message while the chat window is closed. Add it
+// to the container of the chat button, which must also contain a "placeholderChatLine". It is
+// visible only if the button is.
 class PersistentChatScroller : public GameSprite {
  public:
   explicit PersistentChatScroller(DisplayObject& button);
 
-  // One that comes within a second of the last is dropped.
+  // Shows a message, unless the last one appeared less than a second ago.
   void updateText(const ChatLine& line);
 
  private:

@@ -20,7 +20,7 @@
 
 void RevampedChatPlayerOptionsWindow::createChatPlayerOptions(int charID, DisplayObject& opener) {
   ask(CharacterDALC::doGetPublicProfileFromCharID(charID), &opener, [&opener](DALCEvent& reply) {
-    if (!opener.stage()) return;  // a battle has begun meanwhile
+    if (!opener.stage()) return;  // a battle has started in the meantime
     DialogManager::showAbove(make<RevampedChatPlayerOptionsWindow>(
                                  CharProfileData::fromEsObject(reply.esob),
                                  Util::standardButton("StandardRedButton", "ignoreBtn", "Ignore")),

@@ -2,11 +2,11 @@
 
 #include "ui/character/CharacterPublicProfileWindow.h"
 
-// The profile of somebody in the chat, who can be ignored there. A moderator can whisper to them
-// and mute them.
+// The profile of a player in the chat, with a button to ignore them. Moderators can also whisper to
+// the player and mute them.
 class RevampedChatPlayerOptionsWindow : public CharacterPublicProfileWindow {
  public:
-  // Fetches the profile and opens it above the window that asks.
+  // Requests a player's profile and opens it above the window that contains `opener`.
   static void createChatPlayerOptions(int charID, DisplayObject& opener);
 
   RevampedChatPlayerOptionsWindow(const CharProfileData& profile,

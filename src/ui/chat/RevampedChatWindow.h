@@ -6,8 +6,8 @@ class OneToOneChat;
 class WorldChat;
 struct ChatLine;
 
-// The tabs of the chat. ChatPushes keeps it until the log-out: closing it, or clearing all windows,
-// only takes it off the screen, and its logs go on.
+// The chat window. ChatPushes keeps it until the log-out, so closing it only hides it, and its logs
+// continue to receive messages.
 class RevampedChatWindow : public BasicTabbedWindow {
  public:
   enum Tab { WORLD, GUILD, MESSAGING };

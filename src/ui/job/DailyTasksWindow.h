@@ -2,7 +2,7 @@
 
 #include "ui/job/QuestWindowContent.h"
 
-// The daily tab: today's tasks, those that can be claimed first.
+// The tab with today's tasks, starting with those that can be claimed.
 class DailyTasksWindow : public QuestWindowContent {
  public:
   DailyTasksWindow();

@@ -34,7 +34,7 @@ HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
   menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
   player().on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);
-  // Not before: whoever places the button goes by its own size.
+  // Add the tiles only now, because the button is positioned by its size without them.
   once(event::toStage, this, [this] {
     createTiles();
     update();
@@ -77,7 +77,7 @@ void HomePageQuestButton::createTiles() {
 
 void HomePageQuestButton::removeTileForJob(int jobID) {
   if (std::ranges::count(tiles_, jobID, [](const auto& tile) { return tile->jobRef()->id(); }))
-    createTiles();  // the job has been seen by now
+    createTiles();  // leaves out the job, which has now been seen
 }
 
 JobNPCTile* HomePageQuestButton::getTile(int index) const {
@@ -86,5 +86,6 @@ JobNPCTile* HomePageQuestButton::getTile(int index) const {
 
 void HomePageQuestButton::makeIndicatorVisible(bool show) {
   Util::setGlow(&child("button"), show);
-  Util::setBadge(&child<Sprite>("button"), show);  // the glow alone is lost on the clouds
+  // The glow alone is hard to see against the clouds.
+  Util::setBadge(&child<Sprite>("button"), show);
 }

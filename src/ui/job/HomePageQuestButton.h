@@ -5,23 +5,23 @@
 class JobNPCTile;
 class MenuScreen;
 
-// The main screen's way to the quests: it glows while a reward waits, and new quests stand beside
-// it.
+// The button on the main screen that opens the quests. Glows if a reward can be collected, and
+// shows new quests beside it.
 class HomePageQuestButton : public GameSprite {
  public:
   static constexpr int MAX_TILES = 5;
 
   explicit HomePageQuestButton(MenuScreen& menu);
-  static HomePageQuestButton* current();  // none while nobody plays
+  static HomePageQuestButton* current();  // null if nobody is logged in
 
-  // Whether a quest or questline can be collected.
+  // True if a quest or questline has a reward to collect.
   static bool checkJobStatus();
-  // Opens the quests tab, or finds it open, and selects the job if one is named.
+  // Opens the quests tab, unless it is already open. Selects a job unless `jobID` is 0.
   static void openQuests(int jobID = 0);
 
   void createTiles();
   void removeTileForJob(int jobID);
-  JobNPCTile* getTile(int index = 0) const;  // none outside the row
+  JobNPCTile* getTile(int index = 0) const;  // null if out of range
   void makeIndicatorVisible(bool show);
 
  private:

@@ -67,7 +67,7 @@ void HomePageTaskBar::showTimeLeft() {
   dispatch(event::change);
 }
 
-// The pages of an open window have followed already.
+// Announces the new tasks if the quest window is open. Its pages have already been updated.
 void HomePageTaskBar::onDailyReset(DALCEvent& message) {
   showTimeLeft();
   const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();

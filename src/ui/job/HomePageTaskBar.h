@@ -5,16 +5,17 @@
 class DALCEvent;
 class MenuScreen;
 
-// The main screen's way to the daily tasks: how many are done, and how long until new ones come. It
-// is there from the second zone on, and raises `change` each second.
+// The button on the main screen that opens the daily tasks. Shows how many are completed, and the
+// time until new ones arrive. It appears from the second zone on. Dispatches `event::change` every
+// second.
 class HomePageTaskBar : public ClickableGameSprite {
  public:
   static constexpr int NUM_DAILYS = 7, COMPLETE_ALL_ID = 1000;
 
   explicit HomePageTaskBar(MenuScreen& menu);
-  static HomePageTaskBar* current();  // none while nobody plays
+  static HomePageTaskBar* current();  // null if nobody is logged in
 
-  // Whether a task can be claimed.
+  // True if a task can be claimed.
   static bool checkJobStatus();
   bool enabled() const { return enabled_; }
   void setVisible(bool visible) override { ClickableGameSprite::setVisible(visible && enabled_); }

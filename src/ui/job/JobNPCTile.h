@@ -5,7 +5,7 @@
 
 class JobRef;
 
-// A job's icon as a button, around its origin. It raises `change` on a click.
+// A button with a job's icon, centred on its origin. Dispatches `event::change` when clicked.
 class JobNPCTile : public GameSprite {
  public:
   static constexpr double SIZE = 55;

@@ -18,7 +18,7 @@
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
-// Where the button "GO NOW" of a job leads.
+// Opens the right screen when the player clicks "GO NOW" on a job.
 namespace {
 
 using Job = const JobRef&;
@@ -51,7 +51,7 @@ void toBuilding(Job job) {
 }
 
 void toMap(Job job) {
-  // Before the player sees the map, which flashes when it changes.
+  // Set the difficulty before the map appears, because changing it makes the map flash.
   menu().zoneDifficultySelect().setSelect(std::clamp<int>(
       job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
   goTo(Page::PAGE_QUEST);
@@ -99,7 +99,7 @@ void toStars(Job) {
   DialogManager::showDialog(make<StarLevelWindow>());
 }
 
-// The server learns of these two from the client, by the number of the target.
+// The server can't tell when these two jobs are done, so the client reports them.
 void toSocialNetwork(Job job) {
   if (AppInfo::isWeb() || AppInfo::isDesktop()) return refuse("job_invalid_platform");
   if (job.target() == JobRef::TARGET_FB_LOGIN) {
@@ -144,11 +144,13 @@ constexpr struct {
 
 void navigate(Job job) {
   if (!MenuScreen::current()) return;
-  // The loot of a victory leads here too, and its window is the way out of the battle.
+  // The loot window of a victory can also lead here. It must stay open, because it is the only way
+  // out of the battle.
   if (menu().battleScreen()) return refuse("job_in_battle");
-  // So does the reward of a first quest, and the guide would close with its windows.
+  // The rewards of the first quests can lead here as well, but changing the page would close the
+  // guide.
   if (!player().railManager()->homePageUnlocked()) return refuse("job_in_tutorial");
-  const KeepAlive keep;  // the job may belong to a window that closes on the way
+  const KeepAlive keep;  // the job may belong to a window that is closed here
   menu().clearZoneWindow();
   const int objective = job.objective() == JobRef::OBJ_FEED ? JobRef::OBJ_OBTAIN : job.objective();
   for (const auto& way : ways)

@@ -42,7 +42,7 @@ void JobCompletePopup::remove() {
 QuestCompleteSlideOut::QuestCompleteSlideOut(const Record<JobRef>& job) {
   Art::fill(*this, "QuestCompleteSlideOut");
   write(*this, "nameText", job->name());
-  // A second line needs a higher plate.
+  // Make room for a second line.
   if (write(*this, "descText", job->desc()).lineCount() > 1)
     child("plate").setHeight(child("plate").height() + 8);
   mouseChildren = false;

@@ -8,10 +8,12 @@
 
 class JobRef;
 
-// Tells over the whole screen that a job was paid. A click closes it, and the job's story follows.
+// Announces a completed job on the whole screen. Closes when clicked, and then shows the job's
+// story.
 class JobCompletePopup : public Celebration {
  public:
-  // `given` may differ from what the job promises: a pet that the player has comes as badges.
+  // `given` lists the rewards if they differ from those of the job. For example, a pet that the
+  // player already has is replaced with badges.
   explicit JobCompletePopup(Record<JobRef> job, const std::optional<ItemList>& given = {});
   void remove() override;
 
@@ -19,8 +21,8 @@ class JobCompletePopup : public Celebration {
   const Record<JobRef> job_;
 };
 
-// A banner that looks in from the left edge for a moment: a job is finished. Its drawing gives the
-// place, counted from the corner of the screen.
+// A banner that briefly slides in from the left edge of the screen when a job is finished. Its
+// artwork determines its vertical position.
 class QuestCompleteSlideOut : public GameSprite {
  public:
   explicit QuestCompleteSlideOut(const Record<JobRef>& job);
@@ -29,7 +31,7 @@ class QuestCompleteSlideOut : public GameSprite {
   void slideOut();
 };
 
-// What the player has just collected in the quests tab.
+// Shows the rewards that the player has just collected in the quests tab.
 class RevampedJobCompleteWindow : public BasicWindow {
  public:
   explicit RevampedJobCompleteWindow(const ItemList& given);

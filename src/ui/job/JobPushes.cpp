@@ -25,13 +25,13 @@ std::shared_ptr<Jobs> readJobs(Message message) {
                                 Jobs::completeJobsFromEsObject(message));
 }
 
-// The questlines come first: who hears of the jobs looks at both.
+// Sets the questlines first, because listeners for the jobs read both.
 void setJobs(Message message, const std::shared_ptr<Jobs>& jobs) {
   player().setQuestlinesFromEsObject(message);
   player().setJobs(jobs);
 }
 
-// What the player did today is kept.
+// Replaces the jobs, but keeps the record of what the player has done today.
 void replaceJobs(Message message) {
   const std::shared_ptr<Jobs> jobs = readJobs(message), old = player().jobs();
   jobs->collectedFromTreasury = old->collectedFromTreasury;
@@ -77,7 +77,8 @@ void JobPushes::onJobComplete(Message message) {
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(message);
   readJobDate(message);
-  // The items of several jobs can't be told apart, so each shows what it promised.
+  // If several jobs are completed at once, the items can't be assigned to them. In that case, show
+  // the rewards listed for each job.
   const auto given = items.empty() || done.size() > known + 1 ? std::nullopt : std::optional(items);
   for (std::size_t i = done.size(); i > known; --i) {
     const Record<JobRef> job = JobBook::lookup(done[i - 1]);
@@ -120,7 +121,7 @@ void JobPushes::onDailyReset(Message message) {
   menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, message));
 }
 
-// Passing by, it is no window: those below keep the keyboard and the back key.
+// Doesn't show the banner as a window, so that it doesn't take the keyboard focus or the back key.
 void JobPushes::onJobSlideOut(Message message) {
   const Record<JobRef> job = JobBook::lookup(message.getInteger(JOB_ID));
   if (!job) return;
@@ -130,7 +131,7 @@ void JobPushes::onJobSlideOut(Message message) {
 }
 
 void JobPushes::showCompletedJobs() {
-  if (menu_.battleScreen()) return;  // a wipe also leads into one
+  if (menu_.battleScreen()) return;  // the wipe may have led into a battle
   for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
     DialogManager::showOn(GameContainer::LAYER_WARNINGS,
                           make<JobCompletePopup>(jobs.back().job, jobs.back().given));

@@ -9,19 +9,19 @@
 class GameSprite;
 class JobRef;
 
-// Keeps the player's jobs as the server tells them, and shows those that are finished.
+// Updates the player's jobs with the server's messages, and announces finished jobs.
 class JobPushes : public MenuPushes {
  public:
   explicit JobPushes(MenuScreen& menu);
 
-  // That window tells the player of this job's payment, for as long as it is open.
+  // Leaves the announcement of this job's reward to a window, as long as the window is open.
   void leaveTo(GameSprite& window, int jobID);
 
   struct Paid {
     Record<JobRef> job;
     std::optional<ItemList> given;
   };
-  // Their popups wait for the end of the next wipe, or for SHOW_POPUPS.
+  // Jobs to announce after the next wipe, or on MenuScreen::SHOW_POPUPS.
   std::vector<Paid> justCompletedJobs;
 
  private:

@@ -36,7 +36,8 @@ constexpr double tileScale = 1.15;
 
 const Jobs& jobs() { return *player().jobs(); }
 
-// A step of each questline that is not over, then the single quests, the finished ones first.
+// Returns the current step of each unfinished questline, then the finished single quests, and then
+// the others.
 std::vector<Record<JobRef>> listedJobs() {
   std::vector<Record<JobRef>> listed;
   for (const auto& state : player().questlines()) {
@@ -86,13 +87,13 @@ StateButton& JobWindow::gotoButton() const { return info_.child<StateButton>("go
 
 void JobWindow::setup() {
   player().on(CharacterEvent::JOB_CHANGE, this, &JobWindow::createTiles);
-  // Whoever opens the window may choose another tile first.
+  // Wait a frame, because the caller may select another tile first.
   Loop::nextFrame(this, [this] {
     if (!selected_ && !tiles_.empty()) select(*tiles_.front());
   });
 }
 
-// What was open may have moved on, so the player chooses anew.
+// Clears the selection, because the selected quest may no longer be available.
 void JobWindow::createTiles() {
   const std::vector<Record<JobRef>> listed = listedJobs();
   hideInfo(!listed.empty());
@@ -218,7 +219,8 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
   write(info_, "loreTxt", lore);
 }
 
-// The main screen hears the answer first: it pays the reward, replaces the jobs or shows the error.
+// JobPushes handles the answer first. It credits the reward and replaces the jobs, or shows the
+// error.
 void JobWindow::collect() {
   MenuPushes::of<JobPushes>()->leaveTo(*this, job_->id());
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,

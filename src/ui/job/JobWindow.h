@@ -10,13 +10,14 @@ class QuestlineRef;
 class StateButton;
 struct JobData;
 
-// The quests tab: a tile for each questline and single quest, and the chosen one in full. It raises
-// `change` once a quest that is opened for the first time has told its story.
+// The quests tab, with a tile for each questline and single quest, and the details of the selected
+// one. When a quest is opened for the first time, dispatches `event::change` after showing its
+// story.
 class JobWindow : public QuestWindowContent {
  public:
   JobWindow();
 
-  void setTile(int jobID);  // selects it and scrolls there
+  void setTile(int jobID);  // selects a job and scrolls to it
   JobNPCTile* getTile(int jobID) const;
   StateButton& lootButton() const;
   StateButton& gotoButton() const;
@@ -41,6 +42,6 @@ class JobWindow : public QuestWindowContent {
   const double descY_;
   std::vector<Ref<JobNPCTile>> tiles_;
   Ref<JobNPCTile> selected_;
-  Record<JobRef> job_;              // of the selected tile
-  Record<QuestlineRef> questline_;  // of that job, or none
+  Record<JobRef> job_;              // the job of the selected tile
+  Record<QuestlineRef> questline_;  // the questline of that job, or null
 };

@@ -7,20 +7,20 @@
 
 class TextField;
 
-// What the screens of quests, tasks and achievements have in common.
+// Functions shared by the screens of quests, tasks and achievements.
 namespace QuestParts {
 
-// Writes into a child of the artwork, as large as fits.
+// Writes into a text field, and shrinks the text to fit.
 TextField& write(Sprite& owner, const char* field, std::string_view html);
-// A green bar in a placeholder, filled from 0 to 1.
+// Shows a green progress bar. `progress` ranges from 0 to 1.
 void showBar(DisplayObject& placeholder, double progress);
 
 struct RewardRow {
   bool centered = false;
-  // What a click on a reward does. Without it the item's window opens.
+  // Called when a reward is clicked. By default, the item's window opens.
   std::function<void(const ItemData& item)> onClick{};
 };
-// Pictures and quantities, side by side in a placeholder.
+// Shows the pictures and quantities of items side by side.
 void showRewards(DisplayObject& placeholder, const ItemList& items, const RewardRow& row = {});
 
 }  // namespace QuestParts

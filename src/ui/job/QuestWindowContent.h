@@ -4,7 +4,8 @@
 
 class RowList;
 
-// A page of the quest window: a scrolling column of tiles, made when the page is first shown.
+// Base class for the pages of the quest window. Shows a scrolling list of tiles, which are created
+// when the page is first shown.
 class QuestWindowContent : public GameSprite {
  public:
   static constexpr double TILE_SPACING = 5;
@@ -12,12 +13,12 @@ class QuestWindowContent : public GameSprite {
   void show();
 
  protected:
-  // The symbol has a placeholderPanel.
+  // The artwork `symbol` must contain a placeholderPanel.
   QuestWindowContent(const char* symbol, double tileHeight, bool scrollBar = true);
   virtual void setup() {}
   virtual void createTiles() = 0;
   RowList& list() const { return *list_; }
-  // As it was drawn, however the lights in it turn.
+  // Returns fixed bounds, because the rotating lights would otherwise change them.
   Rect contentBounds() const override { return box_; }
 
  private:

@@ -32,7 +32,7 @@ Ref<RevampedTab> createTab(const char* title, const char* symbol) {
 
 bool isAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// How many of today's tasks are done.
+// Shows how many of today's tasks are done.
 class TaskBarProgress : public GameSprite {
  public:
   explicit TaskBarProgress(const std::string& progress) {
@@ -59,7 +59,7 @@ JobWindow& RevampedQuestWindow::jobWindow() const {
   return static_cast<JobWindow&>(getPage(TAB_JOBS));
 }
 
-// The tabs are wider than usual, for their icons.
+// Widens the tabs to make room for their icons.
 void RevampedQuestWindow::resize() {
   BasicTabbedWindow::resize();
   constexpr double width = 164, gap = 2;
@@ -79,7 +79,7 @@ void RevampedQuestWindow::onTabSelected() {
   markTabs();
 }
 
-// Where a reward waits that the open page does not show.
+// Marks a tab if it has a reward to collect, unless it is already open.
 void RevampedQuestWindow::markTabs() {
   for (int each : {TAB_JOBS, TAB_DAILY})
     tab(each)->setBadge(each != selectedTabIndex() &&

@@ -5,7 +5,7 @@
 class JobWindow;
 class QuestWindowContent;
 
-// Quests, daily tasks and achievements, each on a tab.
+// A window with tabs for quests, daily tasks and achievements.
 class RevampedQuestWindow : public BasicTabbedWindow {
  public:
   enum { TAB_JOBS, TAB_DAILY, TAB_ACHIEVEMENTS };
