@@ -49,7 +49,7 @@ void askIfTooYoung(const Object* owner) {
   });
 }
 
-// The server asks for no confirmation if its text is empty.
+// No confirmation is needed if the server's text for it is empty.
 bool lacksAge() {
   return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
 }

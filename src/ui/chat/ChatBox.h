@@ -26,11 +26,10 @@ class ChatBox : public ChatPane {
   void countMessage();
 
   std::string previousMessage_;
-  int messageCount_ = 0;  // recent messages, reduced by the timer
+  int messageCount_ = 0;  // number of recent messages, decreased by the timer
   Ref<Timer> messageTimer_;
 };
 
-// The World tab of the chat window.
 class WorldChat : public ChatBox {
  public:
   WorldChat();
@@ -41,7 +40,6 @@ class WorldChat : public ChatBox {
   void addCheckBoxes();
 };
 
-// Creates the Guild tab.
 Ref<ChatPane> makeGuildChat();
 
 // The Messaging tab, with the player's friends and the messages exchanged with one of them.
@@ -54,7 +52,7 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds a message if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // Returns the text to the input, or to the draft for the friend it was meant for.
+  // Puts the text back into the input, or into the draft for the friend it was meant for.
   void refuse(std::string_view why) override;
 
  private:

@@ -37,10 +37,10 @@ std::string help() {
 }
 
 void whisper(ChatPane& pane, std::string name, const std::string& message) {
-  // Removes the guild's initials, which the log shows before the name.
+  // Remove the guild's initials, which the log shows before the name.
   name.erase(0, name.find(']') + 1);
   int known = MenuPushes::of<ChatPushes>()->findByName(name);
-  // The player has entered an id.
+  // The player may have entered an id instead of a name.
   if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);
   if (known) return void(ChatDALC::doPrivateMessage(message, known));
   const auto findAmong = [=, &pane](const std::vector<GuildMemberData>& members) {

@@ -14,7 +14,7 @@ class ChatPane : public GameSprite {
  public:
   void addText(std::string markup);           // markup of a ChatLine
   void showError(std::string_view markup);    // shows the text in grey
-  virtual void refuse(std::string_view why);  // also returns the last message to the input
+  virtual void refuse(std::string_view why);  // also restores the last message in the input
   void clearChat();
   std::string text() const;  // the log, with "<br>" after each message
   void takeKeyboard();

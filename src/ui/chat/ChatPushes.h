@@ -41,5 +41,4 @@ class ChatPushes : public MenuPushes {
   // Senders whose whispers open no window, because the player ignores them or hasn't agreed to the
   // chat's terms yet.
   std::set<int> unseenWhispers_;
-  // agreed to the chat, and later whoever is ignored
 };

@@ -19,7 +19,7 @@ class ConversationWindow : public ChatPane {
     Loop::later(0.5, this, [this] {
       if (stage() && !stage()->wantsText()) takeKeyboard();
     });
-    // Keep unsent text, however the window closes.
+    // Keep unsent text, no matter how the window closes.
     setTyped(conversation->draft);
     input().on(event::change, this, [this] { conversation_->draft = input().text(); });
   }

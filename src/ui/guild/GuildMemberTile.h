@@ -3,7 +3,6 @@
 #include "model/guild/GuildData.h"
 #include "ui/game/GameSprite.h"
 
-// A row in a list of guild members.
 class GuildMemberTile : public GameSprite {
  public:
   static constexpr double PITCH = 42;

@@ -8,7 +8,7 @@ class GuildBuildingData;
 class ProgressBar;
 struct GuildPlayerData;
 
-// Shows a level and the progress towards the next one. Doesn't follow later changes to the data.
+// Shows a level and the progress towards the next one.
 class GuildLevelBar : public GameSprite {
  protected:
   // The names of the symbol's text fields start with the prefix, as in "buildingLevelText".

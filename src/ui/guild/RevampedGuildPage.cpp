@@ -30,7 +30,8 @@ void takeBuildings(DALCEvent& reply) {
   eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
 }
 
-// Loads the buildings before the page opens. Otherwise it would first show those of a new guild.
+// Loads the buildings before the page opens. Otherwise the page would first show those of a new
+// guild.
 void preload(MenuScreen& menu) {
   if (player().guildData())
     ask(GuildDALC::doGetAllGuildBuildings(), &menu, [](DALCEvent& reply) { takeBuildings(reply); },

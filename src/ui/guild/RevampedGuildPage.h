@@ -49,7 +49,7 @@ class RevampedGuildPage : public Page {
 
   void created() override { load(); }
   void load();
-  void showNameBar(const GuildData* guild);  // null without a guild
+  void showNameBar(const GuildData* guild);  // null if the player has no guild
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);
   void onTreasuryInfo(DALCEvent& message);

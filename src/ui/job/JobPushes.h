@@ -14,7 +14,7 @@ class JobPushes : public MenuPushes {
  public:
   explicit JobPushes(MenuScreen& menu);
 
-  // Leaves the announcement of this job's reward to a window, as long as the window is open.
+  // Lets a window announce the reward of this job instead, as long as the window is open.
   void leaveTo(GameSprite& window, int jobID);
 
   struct Paid {

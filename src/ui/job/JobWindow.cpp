@@ -93,7 +93,8 @@ void JobWindow::setup() {
   });
 }
 
-// Clears the selection, because the selected quest may no longer be available.
+// Creates the tiles again. Clears the selection, because the selected quest may no longer be
+// available.
 void JobWindow::createTiles() {
   const std::vector<Record<JobRef>> listed = listedJobs();
   hideInfo(!listed.empty());

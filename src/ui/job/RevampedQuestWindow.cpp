@@ -32,7 +32,6 @@ Ref<RevampedTab> createTab(const char* title, const char* symbol) {
 
 bool isAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// Shows how many of today's tasks are done.
 class TaskBarProgress : public GameSprite {
  public:
   explicit TaskBarProgress(const std::string& progress) {

@@ -5,7 +5,6 @@
 class JobWindow;
 class QuestWindowContent;
 
-// A window with tabs for quests, daily tasks and achievements.
 class RevampedQuestWindow : public BasicTabbedWindow {
  public:
   enum { TAB_JOBS, TAB_DAILY, TAB_ACHIEVEMENTS };

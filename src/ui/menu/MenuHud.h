@@ -16,7 +16,6 @@ class MenuHud : public GameSprite {
   // Adds the pieces registered in MenuOpeners. The main screen must already exist, because they may
   // use it.
   void addSuppliedPieces();
-  // Shows the pieces that belong to a page.
   void showFor(int page);
 
   void offerStarterPack();

@@ -23,10 +23,11 @@ struct MenuOpeners {
   // instead.
   std::vector<std::function<void(MenuScreen&)>> onCreate;
 
-  // Create the pages, by id. Pages are placed at the top left corner of the screen, behind the HUD.
+  // Functions that create the pages, by id. Pages are placed at the top left corner of the screen,
+  // behind the HUD.
   std::map<int, std::function<Ref<Page>()>> pages;
-  // Return false if the player may not open a page now, after telling them why. Most pages don't
-  // need such a function.
+  // Functions that return whether the player may open a page. If not, they also tell the player
+  // why. Most pages don't need one.
   std::map<int, std::function<bool()>> gates;
 
   // Pieces of the HUD, centred on their origins. They can listen for the events of MenuScreen.

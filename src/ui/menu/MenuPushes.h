@@ -30,7 +30,7 @@ class MenuPushes : public Object {
 
  protected:
   using Message = const ServerObject&;
-  static constexpr bool errorsToo = true;  // otherwise messages with an error code are ignored
+  static constexpr bool errorsToo = true;  // take() otherwise ignores messages with an error
 
   explicit MenuPushes(MenuScreen& menu);
 

@@ -53,7 +53,7 @@ class MenuScreen : public GameSprite {
   void clearZoneWindow();
   GameSprite* zoneWindow() const { return zoneWindow_.get(); }
 
-  // Null except from the start of a battle until the wipe after its end has finished.
+  // The current battle, or null. Remains set until the wipe after the battle has finished.
   GameSprite* battleScreen() const { return battleScreen_; }
   void setBattleScreen(const Ref<GameSprite>& screen) { battleScreen_ = screen; }
 
@@ -69,10 +69,11 @@ class MenuScreen : public GameSprite {
   GameSprite* taskProgress() const;
   void updateJobDisplays() { dispatch(JOB_DISPLAYS); }
   void displayNewJobFlag() { dispatch(NEW_JOB_FLAG); }
-  void checkStarterPack();   // offers a new pack if there is one
+  void checkStarterPack();
   void updateStarterPack();  // called after a purchase
 
-  // After the log-in. The tutorial opens a page of its own and then calls wipeIn().
+  // Called after the log-in. Opens the home page, or continues the tutorial, which then calls
+  // wipeIn() itself.
   void loadScreen();
   void wipeIn();
   void onTransitionComplete();
@@ -103,7 +104,7 @@ class MenuScreen : public GameSprite {
 
   int pageID_ = NO_PAGE;
   std::map<int, Ref<Page>> pages_;
-  Ref<Page> shownPage_;          // remains visible under ids without a page of their own
+  Ref<Page> shownPage_;          // the visible page, even if the current id has no page of its own
   Ref<DisplayObject> snapshot_;  // replaces the main screen behind a windowed page
   Ref<MenuHud> hud_;
   Weak<GameSprite> zoneWindow_;

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// A tile that receives clicks as a whole.
+// A tile that handles all clicks on it as a whole.
 class MenuTile : public ClickableGameSprite {
  public:
   explicit MenuTile(bool clickable = true);

@@ -13,7 +13,7 @@ class MenuCurrencyTile : public MenuTile {
  protected:
   struct Kind {
     int currency;
-    Name change;  // event on the player's record
+    Name change;  // event that reports a new amount
     void (*buy)();
     int (*max)() = nullptr;  // null unless the currency refills
     int (Character::*seconds)() const = nullptr;

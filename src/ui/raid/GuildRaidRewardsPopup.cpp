@@ -79,7 +79,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     return latest;
   }
 
-  // Shows the ranking of a raid. The server sends the entries in the order of their rank.
+  // The server sends the entries in the order of their rank.
   void show(int summoning) {
     if (std::exchange(shown_, summoning) == summoning) return;
     Entries ranking = entries_;

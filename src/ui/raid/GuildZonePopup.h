@@ -21,7 +21,6 @@ class GuildZonePopup : public BasicWindow {
  protected:
   GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel);
 
-  // Creates the content for a raid.
   void generateContent(const RevampedGuildRaidRef& raid);
   virtual void onClick() = 0;
   // Opens the team selection. Returns false if that isn't possible.

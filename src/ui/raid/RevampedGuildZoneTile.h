@@ -39,7 +39,7 @@ class RevampedGuildZoneTile : public GameSprite {
   // is already there.
   void showFigure(Sprite& stand, double scale) const;
 
-  // Each of these may be empty.
+  // Each of these is null or empty if there is no such data.
   const RevampedGuildRaidData* raidData() const { return records_.raid; }
   const auto& raidCharData() const { return records_.contribution; }
   const auto& holdpointData() const { return records_.well; }
@@ -55,9 +55,8 @@ class RevampedGuildZoneTile : public GameSprite {
   void reloadRaidData(const ServerObject& object);
   void populateWithRaidData();
   void checkUnlock();
-  // Sets whether the player can collect loot from the well.
   void setLootable(bool on);
-  void loadWell();  // requests the data of the well
+  void loadWell();
   // Opens the zone's popup and returns it. Returns null for a well with loot, which is collected
   // instead.
   GuildZonePopup* makePopup();
@@ -83,5 +82,4 @@ class RevampedGuildZoneTile : public GameSprite {
   Ref<Timer> clock_;
 };
 
-// Formats the remaining time for the countdowns of a zone.
 std::string timeLeftText(double milliseconds);

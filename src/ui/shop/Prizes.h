@@ -13,11 +13,12 @@ Record<PetDisplayRef> petLook(const ItemRef& item);
 
 // Shows a pet's portrait, or the thumbnail of any other item.
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
-// Shows the stars of an item's grade in a row, and returns whether there are any. Pets also have
-// hollow stars for their fusions. Only pets and equipment have stars, unless `anyKind` is set.
+
 struct StarOptions {
   bool left = false, anyKind = false;
 };
+// Shows the stars of an item's grade in a row, and returns whether there are any. Pets also have
+// hollow stars for their fusions. Only pets and equipment have stars, unless `anyKind` is set.
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
 
 // Shows an item in a tile's "placeholder" and "nameTxt", and its grade or quantity in

@@ -102,7 +102,6 @@ void trackFirstPets(const ItemList& items) {
     if (items[0]->itemID() == pet) GameAnalytics::trackOnce(event);
 }
 
-// An item in the summary.
 class ReceivedItemPlate : public GameSprite {
  public:
   explicit ReceivedItemPlate(const ItemData& received) {
@@ -241,7 +240,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
   bounce();
 
   part("show").setVisible(false);
-  part("show").mouseChildren = false;  // a pet's figure doesn't receive clicks itself
+  part("show").mouseChildren = false;  // clicks on a pet's figure go to this sprite
   prepareItem();
   add(rehearse(items_));
   if (items_.size() == 1)

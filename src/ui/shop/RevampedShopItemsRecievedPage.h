@@ -13,7 +13,7 @@ struct BundleRef;
 
 // Reveals what the player has bought or summoned. A chest opens, the items appear one after
 // another, and a summary offers to buy again. The items must already be in the player's record.
-// Open it with DialogManager::showDialog. It dispatches `event::close`.
+// Open the page with DialogManager::showDialog. It dispatches `event::close` at the end.
 class RevampedShopItemsRecievedPage : public GameSprite {
  public:
   enum {

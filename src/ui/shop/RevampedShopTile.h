@@ -43,7 +43,6 @@ class RevampedShopTile : public GameSprite {
   // Stops handling clicks, for containers that handle them instead.
   void removeEventListeners();
 
-  // Opens the popup that sells the offer.
   void openPopup(DisplayObject* parent = nullptr);
 
   void remove() override;

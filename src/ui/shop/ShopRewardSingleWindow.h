@@ -33,6 +33,5 @@ class ShopRewardSingleWindow : public DrawnWindow {
 
  private:
   void describe(const ItemRef& item);
-  // Sets a button's action, or removes the button if it isn't wanted.
   void offer(const char* button, bool wanted, std::function<void()> action);
 };

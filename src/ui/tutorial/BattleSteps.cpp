@@ -301,7 +301,7 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
                             .saysAnywhere = true}));
 }
 
-// The rail
+// Loading and registering the steps
 
 // Enters a battle right after the log-in. Shows the main screen only if the battle hasn't started
 // within a second.

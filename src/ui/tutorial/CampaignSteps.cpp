@@ -62,7 +62,7 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
                     window->remove();
                   }};
     if (pointAtClose || !goNow->visible() || !goNow->parent()->visible()) lesson.targets = {close};
-    if (pointAtClose) Util::disableButton(goNow);  // it leads nowhere yet
+    if (pointAtClose) Util::disableButton(goNow);  // it doesn't lead anywhere yet
     Oracle::showOracle(lesson);
   });
 }
@@ -247,7 +247,7 @@ void doCollectBattle3Quest(ZonePage*) {
                       .onTarget = onCollectBattle3Quest});
 }
 
-// The rails
+// Loading and registering the steps
 
 void loadNodeSelection(bool withZone) {
   loadPage(Page::PAGE_QUEST);
@@ -325,7 +325,8 @@ const bool registered = [] {
 
 void Steps::pointAtNextBattle() {
   if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
-  // Without a zone window, wait for a click on the map. The zone's window is already open by then.
+  // If no zone window is open, wait for a click on the map. The zone handles the click first and
+  // opens its window.
   if (Page* map = menu().getPage(Page::PAGE_QUEST))
     map->once(event::click, &menu(), [] {
       if (!rails().tutorialComplete()) pointAtNextBattle();

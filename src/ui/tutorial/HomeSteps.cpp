@@ -64,8 +64,8 @@ void pointAtWayBack() {
   if (!rails().tutorialComplete()) Oracle::pointAt(menu().backBtn());
 }
 
-// Waits until the player returns to the home page. The main screen handles the click first, so the
-// page has already changed when this function is called.
+// Waits until the player returns to the home page. The main screen handles the click first, so it
+// has already changed the page when this listener runs.
 void awaitWayBack() {
   menu().backBtn().once(event::click, &menu(), [] {
     // The click has only closed a window.
@@ -139,7 +139,7 @@ void summon() {
   GameAnalytics::trackOnce(TUTORIAL_BUY_SELECT);
 }
 
-// Returns an offer that is only for display. The server doesn't know it.
+// Returns an offer that is only for display. The server doesn't know about it.
 Record<BundleRef> firstOffer() {
   pugi::xml_document items;
   for (int pet : {14, 22, 23, 24, 25, 27, 28, 29}) {

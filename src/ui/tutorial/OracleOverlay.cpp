@@ -35,8 +35,8 @@ const DisplayObject* windowOf(const DisplayObject* object) {
   return object;
 }
 
-// Draws an object above the cover. The object itself isn't moved, so its screen can still lay it
-// out.
+// Draws an object above the cover without moving the object itself, so that its screen can still
+// lay it out.
 class Lifted : public GameSprite {
  public:
   Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {}
@@ -78,7 +78,7 @@ class OracleHolder : public GameSprite {
  public:
   OracleHolder(Lesson lesson, const Ref<OracleBase>& figure);
 
-  // Removes the lesson, while the guide fades out.
+  // Removes the lesson and lets the guide fade out.
   void finish();
 
  private:
@@ -99,7 +99,7 @@ class OracleHolder : public GameSprite {
   std::vector<Lifted*> lifted_;
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
   bool probing_ = false;
-  // When the lesson appeared. Clicks anywhere are ignored for a moment after that.
+  // Time at which the lesson appeared. For a moment after that, only clicks on the targets count.
   double shownAt_ = 0;
 };
 

@@ -17,7 +17,6 @@ namespace {
 
 constexpr int BATTLEFIELD = EventRef::EVENT_TYPE_BATTLEFIELD;
 
-// Returns false if there is no current battlefield.
 bool enterBattlefield() {
   const Record<EventInfoRef> current = EventInfoBook::getCurrentEventInfoRef(BATTLEFIELD);
   if (!current) return false;

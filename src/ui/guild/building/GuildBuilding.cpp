@@ -77,7 +77,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   hitbox().handCursor = true;
   Util::addPressFeedback(&hitbox(), {.over = 18, .down = -12, .scale = 0.98}, &picture());
   hitbox().on(event::click, this, &GuildBuilding::onClick);
-  if (!Character::current()) return;  // a tool is previewing the artwork
+  if (!Character::current()) return;  // there is no player when a tool previews the artwork
 
   data_ = player().getGuildBuildingData(type);
   if (data_) {
@@ -92,7 +92,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   if (type == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
     GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, [this] {
       const auto guild = player().guildData();
-      // The local estimate of the server's time may be slightly earlier than the announcement.
+      // The client's clock may be slightly behind the time of the announcement.
       if (const auto member = player().guildPlayerData(); guild && member)
         member->lastAnnouncementSeen =
             std::max(ServerPlugin::getDate(), guild->announcementUpdate_DtTm);
@@ -108,7 +108,7 @@ void GuildBuilding::setBuildingToLevel(int level) {
   const auto upgrade = ref_->upgradeLevels().lookup(level);
   if (!upgrade || upgrade->frame == picture().frame()) return;
   picture().goStop(upgrade->frame);
-  Util::removeGlow(&picture());  // the glow has the old outline
+  Util::removeGlow(&picture());  // the glow still has the old outline
 }
 
 void GuildBuilding::checkBadge() {

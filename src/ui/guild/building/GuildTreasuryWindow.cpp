@@ -95,8 +95,7 @@ void credit(DALCEvent& reply) {
   GameAnalytics::track(GameAnalyticsEventIDs::USE_TREASURY, {{"gold", gold}});
 }
 
-// RevampedGuildPage also receives the treasury's updates. It updates the player's record and shows
-// errors.
+// Doesn't store updates or show errors, because RevampedGuildPage does both.
 class GuildTreasuryWindow : public GuildBuildingWindow {
  public:
   explicit GuildTreasuryWindow(GuildBuilding& treasury)

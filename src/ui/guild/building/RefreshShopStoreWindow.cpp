@@ -117,8 +117,8 @@ void RefreshShopStoreWindow::onLevelChange() {
   if (!stock_.empty()) updateGuildStore();
 }
 
-// Sends the refresh count whose price the player has confirmed. The server rejects the request if
-// the count has changed.
+// Asks the player to confirm the price of a refresh. The server rejects the request if the price
+// has changed since.
 void RefreshShopStoreWindow::askForRefresh() {
   DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),

@@ -32,5 +32,5 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   RevampedShopPopupPanel* row_ = nullptr;  // replaced whenever new stock arrives
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<CountDownTimer> countdown_;
-  ServerContent* serverContent_;  // the store's stock
+  ServerContent* serverContent_;  // loads the store's stock
 };

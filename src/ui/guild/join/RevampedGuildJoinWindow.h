@@ -17,5 +17,5 @@ class RevampedGuildJoinWindow : public BasicWindow {
   void show(RevampedGuildJoinBaseContent& view);
 
   RevampedGuildJoinBaseContent *basic_, *advanced_;
-  ServerContent* serverContent_;  // the guilds shown before the first search
+  ServerContent* serverContent_;  // loads the guilds shown before the first search
 };

@@ -26,7 +26,8 @@ class GuildLeaderChangeContent : public GuildWindow {
   GuildLeaderChangeContent()
       : GuildWindow("GuildLeaderChangeWindow"),
         list_(RowList::in(child("placeholderList"), {.pitch = 46})) {
-    // The guild hall requests the members again whenever the guild changes.
+    // Show every new list of members, because the guild hall requests one whenever the guild
+    // changes.
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::onMembers);
     ask(GuildDALC::doLoadMembers(), this, [] {}, {.failed = [this] { window().close(); }});
   }

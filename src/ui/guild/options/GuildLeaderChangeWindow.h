@@ -2,7 +2,6 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Makes another member the leader of the guild.
 class GuildLeaderChangeWindow : public BasicWindow {
  public:
   GuildLeaderChangeWindow();

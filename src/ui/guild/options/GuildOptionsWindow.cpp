@@ -18,7 +18,6 @@
 
 namespace {
 
-// Removes the guild and its resources from the player's record.
 void forgetGuild() {
   const Record<ItemRef> resources = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
   if (const int held = player().getItemQty(resources))

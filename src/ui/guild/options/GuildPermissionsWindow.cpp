@@ -30,9 +30,9 @@ constexpr struct {
     {Rank::PERMISSION_ELEMENTAL_SUMMON, "accessBoostCheckbox", "Elemental Summon"},
     {Rank::PERMISSION_RAID_UPGRADE, "accessUpgradeCheckbox", "Raid Upgrade"}};
 
-// Edits copies of the ranks, so that nothing changes until the server has accepted it. Ranks that
-// the player hasn't edited follow changes by other members. Otherwise saving would undo those
-// changes.
+// Edits copies of the ranks, so that changes take effect only when the server has accepted them.
+// Ranks that the player hasn't edited follow changes by other members, which saving would otherwise
+// undo.
 class GuildPermissionsWindowContent : public GuildWindow {
  public:
   explicit GuildPermissionsWindowContent(const GuildData& guild)

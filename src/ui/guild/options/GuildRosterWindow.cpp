@@ -95,7 +95,7 @@ class GuildRosterWindowContent : public GuildWindow {
     Util::enableButton(&child("kickBtn"), led && playerMay(Rank::PERMISSION_KICK));
   }
 
-  // Several requests may be pending at once, each for its own member.
+  // Several requests may be pending at once, each for a different member.
   void request(Change change) {
     if (!chosenID_) return;
     const int id = chosenID_;
