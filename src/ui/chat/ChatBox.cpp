@@ -153,7 +153,7 @@ void OneToOneChat::updateChatPanel(int charID) {
   friends_->setCurrentlyChatting(charID);
   clearChat();
   setClosed("");
-  takeKeyboard();
+  takeFocus();
   const std::string name = recipient->name();
   ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
       [=, this](DALCEvent& reply) {

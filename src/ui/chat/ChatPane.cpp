@@ -26,10 +26,10 @@ ChatPane::ChatPane(std::string_view symbol, int maxLines)
   Util::onClick(child("sendBtn"), this, &ChatPane::submit);
   // Keep the keyboard focus in the input when the player clicks the log or a button.
   on(event::release, this, [this] {
-    if (!log_.field().marked() && !stage()->wantsText()) takeKeyboard();
+    if (!log_.field().marked() && !stage()->wantsText()) takeFocus();
   });
   log_.field().on(event::copy, this, [this] {
-    takeKeyboard();
+    takeFocus();
     input_.select(input_.length(), input_.length());
   });
   setClosed("");
@@ -55,7 +55,7 @@ std::string ChatPane::text() const {
 }
 
 // Does nothing on phones, because their keyboard would cover the log.
-void ChatPane::takeKeyboard() {
+void ChatPane::takeFocus() {
   if (stage() && input_.editable() && !AppInfo::isMobile()) stage()->setFocus(&input_);
 }
 

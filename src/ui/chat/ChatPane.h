@@ -17,7 +17,7 @@ class ChatPane : public GameSprite {
   virtual void refuse(std::string_view why);  // also restores the last message in the input
   void clearChat();
   std::string text() const;  // the log, with "<br>" after each message
-  void takeKeyboard();
+  void takeFocus();
 
  protected:
   // The artwork `symbol` must contain contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn,

@@ -46,7 +46,7 @@ void RevampedChatWindow::onOneToOneMessage(const ChatLine& line, int recipient) 
 
 void RevampedChatWindow::onTabSelected() {
   markRead();
-  if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeKeyboard();
+  if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeFocus();
 }
 
 void RevampedChatWindow::onLink(const LinkEvent& link) {

@@ -3,7 +3,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "runtime/art/Art.h"
 
-void endWithGuild(GameSprite& window) {
+void closeWithoutGuild(GameSprite& window) {
   player().on(CharacterEvent::GUILD_CHANGE, &window, [&window] {
     if (!player().guildData()) window.remove();
   });

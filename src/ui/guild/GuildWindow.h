@@ -3,7 +3,7 @@
 #include "ui/basicwindow/BasicWindow.h"
 
 // Closes the window when the player is no longer in a guild.
-void endWithGuild(GameSprite& window);
+void closeWithoutGuild(GameSprite& window);
 
 // The content of a window for guild members. Closes the window when the player is no longer in a
 // guild.

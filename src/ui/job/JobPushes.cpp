@@ -65,9 +65,9 @@ JobPushes::JobPushes(MenuScreen& menu) : MenuPushes(menu) {
   menu.on(MenuScreen::SHOW_POPUPS, this, &JobPushes::showCompletedJobs);
 }
 
-void JobPushes::leaveTo(GameSprite& window, int jobID) {
-  collector_ = &window;
-  collected_ = jobID;
+void JobPushes::delegateNotice(GameSprite& window, int jobID) {
+  announcer_ = &window;
+  delegatedJob_ = jobID;
 }
 
 void JobPushes::onJobComplete(Message message) {
@@ -83,7 +83,7 @@ void JobPushes::onJobComplete(Message message) {
   for (std::size_t i = done.size(); i > known; --i) {
     const Record<JobRef> job = JobBook::lookup(done[i - 1]);
     if (!job || JobBook::isDaily(job->id())) continue;
-    if (job->id() == collected_ && collector_ && !collector_->isRemoved()) continue;
+    if (job->id() == delegatedJob_ && announcer_ && !announcer_->isRemoved()) continue;
     if (JobRef::isJobABattle(*job) || JobRef::isJobATrainEquipOrFuse(*job) || menu_.battleScreen())
       justCompletedJobs.push_back({job, given});
     else

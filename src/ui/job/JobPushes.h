@@ -15,7 +15,7 @@ class JobPushes : public MenuPushes {
   explicit JobPushes(MenuScreen& menu);
 
   // Lets a window announce the reward of this job instead, as long as the window is open.
-  void leaveTo(GameSprite& window, int jobID);
+  void delegateNotice(GameSprite& window, int jobID);
 
   struct Paid {
     Record<JobRef> job;
@@ -33,6 +33,6 @@ class JobPushes : public MenuPushes {
   void onJobSlideOut(Message message);
   void showCompletedJobs();
 
-  Weak<GameSprite> collector_;
-  int collected_ = 0;
+  Weak<GameSprite> announcer_;
+  int delegatedJob_ = 0;
 };

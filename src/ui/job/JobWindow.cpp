@@ -223,7 +223,7 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
 // JobPushes handles the answer first. It credits the reward and replaces the jobs, or shows the
 // error.
 void JobWindow::collect() {
-  MenuPushes::of<JobPushes>()->leaveTo(*this, job_->id());
+  MenuPushes::of<JobPushes>()->delegateNotice(*this, job_->id());
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
       {.accepts = Jobs::payment(job_->id()), .showError = false, .failed = [this] {
          hideInfo(true);

@@ -47,9 +47,9 @@ void MenuScreen::onTransitionComplete() {
 
 void MenuScreen::checkDailyRewards() {
   if (!player().railManager()->tutorialComplete()) return;
-  const Handler goOn(this, &MenuScreen::onDailyReward);
-  ask(CharacterDALC::doDailyReward(), this, goOn,
-      {.loading = false, .showError = false, .failed = goOn});
+  const Handler proceed(this, &MenuScreen::onDailyReward);
+  ask(CharacterDALC::doDailyReward(), this, proceed,
+      {.loading = false, .showError = false, .failed = proceed});
 }
 
 // Stores the items from the server even if the catalogue has no reward for this day.

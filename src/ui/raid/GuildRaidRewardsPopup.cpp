@@ -113,7 +113,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
 GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid,
                                              RevampedGuildZoneTile& tile)
     : BasicWindow({.title = "Personal Rewards"}) {
-  endWithGuild(*this);
+  closeWithoutGuild(*this);
   setContent(Art::create("GuildRaidRewardsContent"));
   const auto& guild = player().guildData();
   Util::setFittedText(content().child<TextField>("nameTxt"),

@@ -234,7 +234,7 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
                    .bottomContents = make<Sprite>(),
                    .showResources = true}),
       tile_(&tile) {
-  endWithGuild(*this);
+  closeWithoutGuild(*this);
   minWidth = contentBox.width;
   minHeight = contentBox.height;
   setY(y() + 13);  // keeps clear of the countdown in the top bar

@@ -88,7 +88,7 @@ bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficult
                               window->remove();
                               fight(popup, raid, difficulty);
                             });
-  endWithGuild(*window);
+  closeWithoutGuild(*window);
   DialogManager::showDialog(window, &popup);
   return true;
 }

@@ -21,7 +21,7 @@
 RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile_(&tile) {
   Art::fill(*this, "RaidTrackerZemboPopup");
   canDoBack = false;
-  endWithGuild(*this);
+  closeWithoutGuild(*this);
   Util::followScreen(this, [this] {
     const Rect screen = Droskans::BOUNDS();
     setPosition((screen.width - GuildZoneRaidTracker::WIDTH) / 2, screen.height);
@@ -65,12 +65,12 @@ void RaidTrackerZemboPopup::update() {
   if (const auto raid = tile_->liveRaidRef(); std::exchange(raid_, raid) != raid) showTier();
   const bool well = tile_->isSpiritWell(), active = tile_->isActive();
   const bool known = !well || tile_->holdpointData();
-  counts_ = active || (counts_ && tile_->isOnCooldown());
+  showsCountdown_ = active || (showsCountdown_ && tile_->isOnCooldown());
   const std::pair<const char*, bool> shown[] = {{"battle", active || tile_->holdpointData()},
                                                 {"summonBtn", !well && !active},
-                                                {"timeToDefeatTxt", !well && !counts_},
+                                                {"timeToDefeatTxt", !well && !showsCountdown_},
                                                 {"rewardsBtn", active},
-                                                {"timeLeftTxt", counts_},
+                                                {"timeLeftTxt", showsCountdown_},
                                                 {"perHourTxt", well && known},
                                                 {"healthbar", known},
                                                 {"raidHealthTxt", known}};
@@ -80,7 +80,7 @@ void RaidTrackerZemboPopup::update() {
 }
 
 void RaidTrackerZemboPopup::showRaid() {
-  if (!counts_) return setHealth(bar_->max());
+  if (!showsCountdown_) return setHealth(bar_->max());
   const RevampedGuildRaidData& raid = *tile_->raidData();
   setHealth(raid.health());
   child<TextField>("timeLeftTxt")

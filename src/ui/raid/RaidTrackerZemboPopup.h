@@ -28,5 +28,5 @@ class RaidTrackerZemboPopup : public GameSprite {
   RevampedGuildRaidHealthBar* bar_;
   RevampedDropdown* difficultyDrop_;
   // True during a raid, and during its cooldown if the raid ended while this window was open.
-  bool counts_ = false;
+  bool showsCountdown_ = false;
 };

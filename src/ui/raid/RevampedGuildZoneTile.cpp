@@ -191,12 +191,12 @@ void RevampedGuildZoneTile::showFigure(Sprite& stand, double scale) const {
 }
 
 void RevampedGuildZoneTile::showRaid() {
-  const bool counts = isActive() || isOnCooldown();
+  const bool showsCountdown = isActive() || isOnCooldown();
   auto& strip = child<Sprite>("timeStrip");
-  strip.setVisible(counts);
+  strip.setVisible(showsCountdown);
   child("placeholderBar").setVisible(isActive());
   stand_.setAlpha(isOnCooldown() ? 0.5 : 1);
-  if (!counts) {
+  if (!showsCountdown) {
     if (clock_) std::exchange(clock_, {})->stop();
     return;
   }

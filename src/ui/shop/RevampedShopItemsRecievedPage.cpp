@@ -52,9 +52,9 @@ void appear(DisplayObject& object, double seconds, double delay = 0) {
 // Slides and fades an object in. Doesn't scale it, because its texts would have to be redrawn for
 // every frame.
 void riseIn(DisplayObject& object, double seconds, double delay) {
-  constexpr double way = 18;
+  constexpr double distance = 18;
   const double y = object.y();
-  object.setY(y + way);
+  object.setY(y + distance);
   object.letClicksThrough(delay + seconds);
   appear(object, seconds, delay);
   animate(&object, seconds, {.y = y}, {.delay = delay, .ease = ease::backOut});
@@ -268,10 +268,10 @@ void RevampedShopItemsRecievedPage::open() {
 }
 
 void RevampedShopItemsRecievedPage::flash() {
-  constexpr double lasts = 1.1;  // seconds
+  constexpr double duration = 1.1;  // seconds
   Util::flashScreenToWhite(&part("light"));
   // Show the rays after the flash, because they can't be seen behind it.
-  appear(part("scene").child("rays"), FADE, lasts);
+  appear(part("scene").child("rays"), FADE, duration);
 }
 
 void RevampedShopItemsRecievedPage::onOpened() {

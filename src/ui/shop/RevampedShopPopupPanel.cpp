@@ -52,14 +52,14 @@ RevampedShopPopupPanel& RevampedShopPopupPanel::in(DisplayObject& placeholder, i
 
 void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> counted,
                                      std::function<void(bool)> done) {
-  const auto goOn = [=] {
+  const auto proceed = [=] {
     if (counted) counted();
     fetchPrices(owner, done);
   };
   if (player().bundles())
-    goOn();
+    proceed();
   else  // the main screen shows any error
-    ask(BundleDALC::doUpdateBundles(), owner, goOn, {.showError = false, .failed = goOn});
+    ask(BundleDALC::doUpdateBundles(), owner, proceed, {.showError = false, .failed = proceed});
 }
 
 void RevampedShopPopupPanel::spanScreen() {

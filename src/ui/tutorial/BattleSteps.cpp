@@ -31,7 +31,8 @@ using namespace GuideTexts;
 using namespace Steps;
 using Rail = TutorialRail;
 
-constexpr int PET_OF_THE_MARKS = 1;  // id of the pet on whose turn the element icons are explained
+// Id of the pet on whose turn the element icons are explained.
+constexpr int ELEMENT_LESSON_PET = 1;
 
 // Runs the lessons on a battle screen, which owns this object.
 class TutorialStepBattleScreenFunctions : public GameSprite {
@@ -78,7 +79,7 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void onAttackOver();
   void pointAtChart();
   void onChartClosed();
-  void explainMarks();
+  void explainElementIcons();
 
   void doShowOracleBattle3WaveTutorial();
 
@@ -271,12 +272,12 @@ void Scripts::pointAtChart() {
 void Scripts::onChartClosed() {
   Oracle::showSmallOracle(
       about({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT3, .cover = Lesson::OPEN}));
-  onPlayerTurn(&Self::explainMarks);
+  onPlayerTurn(&Self::explainElementIcons);
 }
 
-void Scripts::explainMarks() {
-  if (screen_.battlePlayer().currentPet()->petData().petID() != PET_OF_THE_MARKS) {
-    atPlayerTurn_ = &Self::explainMarks;
+void Scripts::explainElementIcons() {
+  if (screen_.battlePlayer().currentPet()->petData().petID() != ELEMENT_LESSON_PET) {
+    atPlayerTurn_ = &Self::explainElementIcons;
     return;
   }
   Lesson lesson{.text = WELCOME_WARRIOR_ELEMENTAL_WHEEL_TEXT1,

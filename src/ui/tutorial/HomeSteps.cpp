@@ -123,13 +123,13 @@ void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
   const bool owned = reply.error() == ErrorCode::PET_OWNED;
   if (owned) report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
-  const auto goOn = [owned] {
+  const auto proceed = [owned] {
     owned ? doCampaignClickTutorial(homePage()) : rails().continueTutorialRail(homePage());
   };
   if (const auto message = DialogManager::showErrorCode(reply.error()))
-    message->once(event::removed, &menu(), goOn);
+    message->once(event::removed, &menu(), proceed);
   else
-    goOn();
+    proceed();
 }
 
 void summon() {

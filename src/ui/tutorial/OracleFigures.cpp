@@ -73,8 +73,8 @@ void OracleLarge::raiseBubble(double rise) {
 }
 
 void OracleLarge::tweenIn() {
-  constexpr double way = 500;
-  Util::tweenIn(this, {.dx = standsRight(stance_) ? way : -way});
+  constexpr double distance = 500;
+  Util::tweenIn(this, {.dx = standsRight(stance_) ? distance : -distance});
 }
 
 OracleSmall::OracleSmall(const std::string& link, const Mappings& mappings)
@@ -83,12 +83,12 @@ OracleSmall::OracleSmall(const std::string& link, const Mappings& mappings)
 }
 
 void OracleSmall::fitBubble() {
-  constexpr double narrowest = 140, widest = 680, step = 20;
+  constexpr double minWidth = 140, maxWidth = 680, step = 20;
   TextField& text = chatBubbleText();
   DisplayObject& body = chatBubble().child("body");
   const double margins = body.width() - text.width();
-  text.setWidth(narrowest);
-  while (text.lineCount() > 2 && text.width() < widest) text.setWidth(text.width() + step);
+  text.setWidth(minWidth);
+  while (text.lineCount() > 2 && text.width() < maxWidth) text.setWidth(text.width() + step);
   Util::resizeText(text, 0);
   body.setWidth(text.width() + margins);
 }

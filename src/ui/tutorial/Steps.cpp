@@ -62,7 +62,7 @@ void awaitSecondRail(MenuScreen& screen) {
 }
 
 // Shows the sign-in reward when the player first returns to the home page after the tutorial.
-void awaitFreedom(MenuScreen& screen) {
+void awaitTutorialEnd(MenuScreen& screen) {
   const auto greet = [&screen, greeted = std::make_shared<bool>(false)] {
     if (screen.pageID() == Page::PAGE_HOME && !screen.battleScreen() && Character::current() &&
         rails().tutorialComplete() && !std::exchange(*greeted, true))
@@ -80,7 +80,7 @@ const bool registered = [] {
   MenuOpeners::get().onCreate.push_back([](MenuScreen& screen) {
     if (rails().tutorialComplete()) return;
     awaitSecondRail(screen);
-    awaitFreedom(screen);
+    awaitTutorialEnd(screen);
   });
   TutorialRail::setAction(MAIN, TutorialRail::STORY_PANEL_STEP_ID,
                           TutorialAction::on<DialogPopup>(DialogPopup::loadTutorialDialogPopup,

@@ -30,7 +30,7 @@ bool enterBattlefield() {
 
 }  // namespace
 
-void approachBattlefield() {
+void openBattlefield() {
   if (enterBattlefield()) return;
   DialogManager::showDialog(
       make<BattlefieldNoCurrentWindow>(EventInfoBook::getNextEventInfoRef(BATTLEFIELD)));
@@ -38,7 +38,7 @@ void approachBattlefield() {
 
 BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next)
     : BasicWindow({.title = "BATTLEFIELD"}) {
-  endWithGuild(*this);
+  closeWithoutGuild(*this);
   setContent(Art::create("BattlefieldNoCurrentWindow"));
   Util::showIn(content().child("placeholderBuilding"),
                make<GuildBuildingIcon>(GuildBuildingRef::GUILD_BUILDING_BATTLEFIELD));

@@ -4,7 +4,7 @@
 #include "ui/basicwindow/BasicWindow.h"
 
 // Opens the current battlefield, or a window that counts down to the next one.
-void approachBattlefield();
+void openBattlefield();
 
 class BattlefieldNoCurrentWindow : public BasicWindow {
  public:

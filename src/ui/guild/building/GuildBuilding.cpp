@@ -145,7 +145,7 @@ void GuildBuilding::showBuilding() {
     case GuildBuildingRef::GUILD_BUILDING_TREASURY:
       return openGuildTreasury(*this);
     case GuildBuildingRef::GUILD_BUILDING_BATTLEFIELD:
-      return approachBattlefield();
+      return openBattlefield();
     case GuildBuildingRef::GUILD_BUILDING_PORTAL:
       return MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
     case GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS:

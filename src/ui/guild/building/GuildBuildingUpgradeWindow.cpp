@@ -244,7 +244,7 @@ GuildBuildingUpgradeWindow::GuildBuildingUpgradeWindow(const GuildBuilding& buil
                    .title = "Upgrade " + building.buildingName(),
                    .showResources = true}) {
   constexpr double belowResources = 25;
-  endWithGuild(*this);
+  closeWithoutGuild(*this);
   setContent(make<GuildBuildingUpgradeContent>(building));
   setY(y() + belowResources);
 }

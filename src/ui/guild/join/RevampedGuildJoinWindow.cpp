@@ -171,14 +171,14 @@ class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
                                     recruitment_.selectedIndex(), chosenLocation(location_));
   }
 
-  void addArrows(const std::string& name, int& value, int most) {
-    child(name + "LessBtn").on(event::click, this, [=, this, &value] { step(value, -1, most); });
-    child(name + "MoreBtn").on(event::click, this, [=, this, &value] { step(value, 1, most); });
+  void addArrows(const std::string& name, int& value, int max) {
+    child(name + "LessBtn").on(event::click, this, [=, this, &value] { step(value, -1, max); });
+    child(name + "MoreBtn").on(event::click, this, [=, this, &value] { step(value, 1, max); });
   }
 
   // Changes a value, and keeps the minimum number of members from exceeding the maximum.
-  void step(int& value, int by, int most) {
-    value = std::max(1, std::min(value + by, most));
+  void step(int& value, int by, int max) {
+    value = std::max(1, std::min(value + by, max));
     if (minMembers_ > maxMembers_) minMembers_ = maxMembers_ = value;
     isChanged_ = true;
     update();

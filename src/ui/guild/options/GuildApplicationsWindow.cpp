@@ -37,7 +37,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
         list_(RowList::in(child("placeholderPanel"), {.pitch = 51})) {
     for (const char* name : {"emptyPicture", "noApplicationsTxt", "declineAllBtn"})
       child(name).setVisible(false);
-    showRoom();
+    showMemberCount();
     Util::onClick(child("declineAllBtn"), this, [this] {
       DialogManager::ask(LangBook::lookupString("guild", "decline_all_title"),
                          LangBook::lookupString("guild", "decline_all_msg"), this,
@@ -51,7 +51,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
  private:
   // Someone may have applied, or another member may have answered an application.
   void onGuildChange() override {
-    showRoom();
+    showMemberCount();
     serverContent_->options = {.loading = false, .showError = false};
     serverContent_->ask();
   }
@@ -64,7 +64,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
     showRows();
   }
 
-  void showRoom() {
+  void showMemberCount() {
     const GuildData& guild = *player().guildData();
     child<TextField>("roomTxt").setText("Members: " + std::to_string(guild.numMembers) + " / " +
                                         std::to_string(guild.maxMembers));

@@ -34,5 +34,5 @@ class GuildSendInviteWindowContent : public AccountForm {
 GuildSendInviteWindow::GuildSendInviteWindow()
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Invite"}) {
   setContent(make<GuildSendInviteWindowContent>());
-  endWithGuild(*this);
+  closeWithoutGuild(*this);
 }
