@@ -12,8 +12,8 @@ class JobRef;
 // story.
 class JobCompletePopup : public Celebration {
  public:
-  // `given` lists the rewards if they differ from those of the job. For example, a pet that the
-  // player already has is replaced with badges.
+  // `given` lists the rewards that the player received. They may differ from those of the job,
+  // because a pet that the player already has is replaced with badges.
   explicit JobCompletePopup(Record<JobRef> job, const std::optional<ItemList>& given = {});
   void remove() override;
 

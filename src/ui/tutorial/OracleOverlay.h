@@ -18,7 +18,8 @@ struct Lesson {
   Objects spokenOf{};             // shown above the cover, and never hidden by the large bubble
   DisplayObject* over = nullptr;  // subject of the lesson, by default the first target
 
-  // Called when the player clicks a glowing object, or anywhere else. Such a click ends the lesson.
+  // Called when a click on a glowing object, or anywhere else, ends the lesson. Without a function,
+  // such a click does nothing.
   std::function<void()> onTarget{}, onAnywhere{};
   bool saysAnywhere = false;  // shows "Click anywhere to continue"
   bool targetsWork = false;   // the targets receive the player's input themselves
