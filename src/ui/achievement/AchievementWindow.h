@@ -2,7 +2,7 @@
 
 #include "ui/job/QuestWindowContent.h"
 
-// The achievements tab: each with the rank that comes next.
+// The achievements tab, which shows the next rank of each achievement.
 class AchievementWindow : public QuestWindowContent {
  public:
   AchievementWindow();

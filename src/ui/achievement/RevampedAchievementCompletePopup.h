@@ -5,7 +5,7 @@
 
 class AchievementData;
 
-// Celebrates a rank that was just reached, until a click or, if asked, for a moment only.
+// Celebrates a new rank in an achievement. Closes after a click or, with `autoClose`, by itself.
 class RevampedAchievementCompletePopup : public Celebration {
  public:
   RevampedAchievementCompletePopup(const AchievementData& record, const ItemList& rewards,
