@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Asks the server what an event pays at a rank and a number of points.
+// Lets the staff look up the rewards of an event and add test participants.
 class AdminEventTestWindow : public BasicWindow {
  public:
   AdminEventTestWindow();

@@ -45,7 +45,7 @@ void AdminUploadWindow::read(const std::string& path) {
     auto document = std::make_shared<pugi::xml_document>();
     const unsigned options = pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_fragment;
     if (!document->load_buffer(text.data(), text.size(), options, pugi::encoding_utf8) ||
-        document->select_node("/*[2] | /text()[normalize-space()]"))  // not all is within the root
+        document->select_node("/*[2] | /text()[normalize-space()]"))  // content outside the root
       document->reset();
     return document;
   };
@@ -75,7 +75,6 @@ void AdminUploadWindow::confirm() {
                      [this] { upload(); });
 }
 
-// After a refusal the list stays, to be put right.
 void AdminUploadWindow::upload() {
   AdminDALC::Documents documents;
   for (const Entry& entry : entries_)

@@ -7,7 +7,7 @@
 
 class RowList;
 
-// Collects data files from this machine and sends them to the server all at once.
+// Uploads a selection of local data files to the server.
 class AdminUploadWindow : public BasicWindow {
  public:
   AdminUploadWindow();
@@ -15,7 +15,7 @@ class AdminUploadWindow : public BasicWindow {
  private:
   struct Entry {
     std::string xmlName;
-    std::shared_ptr<pugi::xml_document> xmlData;  // as it was when it was added
+    std::shared_ptr<pugi::xml_document> xmlData;  // contents at the time the file was added
   };
 
   void choose();

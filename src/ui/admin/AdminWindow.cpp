@@ -1,4 +1,4 @@
-// The staff's console, which F11 opens, and the log-in before it.
+// The staff console, which opens with F11 after a separate log-in.
 
 #include "Droskans.h"
 #include "dalcs/AdminDALC.h"
@@ -54,7 +54,7 @@ class AdminWindow : public BasicWindow {
     AdminDALC::globalMessage(text);
   }
 
-  // A live battle would begin over the end of the one that is on.
+  // Don't enter the queue during a battle, because the live battle would start on top of it.
   void enterQueue() {
     if (MenuScreen::current()->battleScreen())
       return DialogManager::showError(LangBook::lookupString("error", "job_in_battle"));
@@ -62,7 +62,7 @@ class AdminWindow : public BasicWindow {
   }
 };
 
-// A remembered password is used at once.
+// Logs in automatically if the password has been saved.
 class AdminLoginForm : public AccountForm {
  public:
   AdminLoginForm() : AccountForm("AdminLoginForm", "loginBtn", {"passwordTxt"}) {

@@ -22,7 +22,7 @@ Ref<ItemData> attachmentOf(const Record<ItemRef>& item) {
   return make<PetData>(PetBook::lookup(item->id()), PetState{.level = 0});
 }
 
-// An attachment with its quantity to type. Raises `clear` to be taken off.
+// An attachment with an editable quantity. Dispatches `clear` when the player removes it.
 class PromoLootTile : public GameSprite {
  public:
   explicit PromoLootTile(const Ref<ItemData>& itemData) {

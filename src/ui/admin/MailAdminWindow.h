@@ -5,7 +5,7 @@
 
 class RowList;
 
-// Writes a mail with attachments to one player. All stays as it is after sending.
+// Sends a mail with attachments to a player. The form keeps its contents for the next mail.
 class MailAdminWindow : public BasicWindow {
  public:
   MailAdminWindow();

@@ -13,7 +13,7 @@ namespace {
 
 constexpr double OFFSET_X = 65, OFFSET_Y = 75;
 constexpr int FILTER_ALL = 0;
-// The item type of each entry of the filter.
+// Item types, in the order of the filter's entries.
 constexpr int FILTERS[] = {FILTER_ALL,
                            ItemRef::ITEM_TYPE_PET,
                            ItemRef::ITEM_TYPE_MATERIAL,

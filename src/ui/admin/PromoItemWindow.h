@@ -8,10 +8,10 @@
 class RevampedDropdown;
 class RowList;
 
-// Every item that the staff can give away, to pick one from. Raises `select` and closes.
+// Lists all items that the staff can give away. Dispatches `select` and closes when one is clicked.
 class PromoItemWindow : public BasicWindow {
  public:
-  // Those that are attached already can only be looked at.
+  // Items in `attached` can't be selected again.
   explicit PromoItemWindow(ItemList attached);
 
   const Record<ItemRef>& selectedItem() const { return selected_; }
@@ -24,5 +24,5 @@ class PromoItemWindow : public BasicWindow {
   RevampedDropdown* filter_;
   RowList* grid_;
   Record<ItemRef> selected_;
-  std::map<const ItemRef*, Ref<DisplayObject>> tiles_;  // each is made at first sight, once
+  std::map<const ItemRef*, Ref<DisplayObject>> tiles_;  // tiles created so far
 };

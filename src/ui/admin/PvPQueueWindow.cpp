@@ -12,7 +12,8 @@
 
 namespace {
 
-// Shows for how long the player has waited for a live battle. A click offers to stop.
+// Shows how long the player has been waiting for a live battle. A click asks whether to leave the
+// queue.
 class PvPQueueWindow : public GameSprite {
  public:
   PvPQueueWindow() {
@@ -26,7 +27,7 @@ class PvPQueueWindow : public GameSprite {
  private:
   void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
 
-  // The sign stays in reach above its own question.
+  // This window can still be clicked while the question is open.
   void askToLeave() {
     if (question_) return;
     question_ = DialogManager::ask(LangBook::lookupString("pvp", "leave_queue_title"),
