@@ -1,4 +1,4 @@
-// The ways into the arenas' windows: from the card, from the team's choice and from the battle.
+// Opens the arena windows from the event card, the team selection and the battle.
 
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"

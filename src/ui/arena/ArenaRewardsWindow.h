@@ -6,14 +6,14 @@
 
 class DALCEvent;
 
-// What an arena pays by points and by rank, and its leaderboard.
+// Shows the leaderboard of an arena and its rewards for points and ranks.
 class ArenaRewardsWindow : public BasicTabbedWindow {
  public:
   ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing)
       : ArenaRewardsWindow(occurrence, standing, "arena_rewards_title", false) {}
 
  protected:
-  // The title is the key of a text.
+  // `title` is a key for LangBook.
   ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing,
                      const char* title, bool byGuild);
 
@@ -25,7 +25,7 @@ class ArenaRewardsWindow : public BasicTabbedWindow {
   Ref<EventRewardsLeaderboardPanel> leaderboard_;
 };
 
-// The same with guilds in the place of players, and with what each member has scored.
+// Ranks guilds instead of players, and also shows the points of each guild member.
 class ArenaGuildRewardsWindow : public ArenaRewardsWindow {
  public:
   ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing);

@@ -4,12 +4,12 @@
 
 class ArenaVictoryData;
 
-// Follows the loot of a victory in an arena: how the standing has moved, and what comes next.
+// Shows the player's new points, rank and next reward after an arena victory.
 class ArenaVictoryWindow : public GameSprite {
  public:
   explicit ArenaVictoryWindow(const ArenaVictoryData& victory);
 
  private:
-  // Gives the seconds after which all changes have begun.
+  // Returns the number of seconds until all values have started to change.
   double showStanding(const ArenaVictoryData& victory);
 };

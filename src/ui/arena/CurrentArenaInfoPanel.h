@@ -2,13 +2,13 @@
 
 #include "ui/game/GameSprite.h"
 
-// How the player stands in an arena: streak, multiplier, points and the next goal.
+// Shows the player's win streak, multiplier, points and next goal in an arena.
 class CurrentArenaInfoPanel : public GameSprite {
  public:
   CurrentArenaInfoPanel(int streak, double multiplier, int points, int nextGoal);
 
   void populateWithData(int streak, double multiplier, int points, int nextGoal);
-  // Each lets one value give way to a new one, after so many seconds.
+  // The following functions change a value. The animation starts after `delay` seconds.
   void setNewWinStreak(int streak, double delay = 0);
   void setNewMultiplier(double multiplier, double delay = 0);
   void setNewCurrent(int points, double delay = 0);

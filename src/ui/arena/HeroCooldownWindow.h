@@ -6,8 +6,8 @@
 
 class ArenaPlayerInfo;
 
-// Counts down the rest of a pet in an arena, and sells its end. Either frees the pet in the arena's
-// state and in the portrait that the window was opened from.
+// Shows how long a pet has to rest in an arena, and lets the player pay to end the cooldown.
+// Afterwards, updates the arena's state and the portrait that opened the window.
 class HeroCooldownWindow : public BasicWindow {
  public:
   HeroCooldownWindow(int eventType, PetPortrait& portrait, std::shared_ptr<ArenaPlayerInfo> arena);

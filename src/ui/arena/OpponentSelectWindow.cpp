@@ -139,7 +139,8 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
       {{"type", occurrence_->type()}, {"id", occurrence_->id()}, {"repick", arena_->repick}});
 }
 
-// The start of the battle clears both windows away. Without one the session ends after a minute.
+// Leaves the loading window open until the battle starts. If it doesn't start within a minute, the
+// session times out.
 void OpponentSelectWindow::play() {
   ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
       {.keepLoading = true,

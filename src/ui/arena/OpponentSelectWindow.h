@@ -4,7 +4,8 @@
 #include "model/event/EventInfoBook.h"
 #include "ui/game/GameSprite.h"
 
-// An opponent's card: the team, how hard it is and what beating it brings. A click raises `change`.
+// A card with an opponent's team, its difficulty and the points for defeating it. Dispatches
+// `change` when it is clicked.
 class OpponentSelectTeamPanel : public GameSprite {
  public:
   OpponentSelectTeamPanel(int teamPower, const ArenaOpponentInfo& opponent, double multiplier = 1);
@@ -14,10 +15,10 @@ class OpponentSelectTeamPanel : public GameSprite {
   void removeGlow() { child("glow").setVisible(false); }
 };
 
-// The saved team of an arena faces up to three opponents, of which the player fights one.
+// Lets the player choose one of up to three arena opponents.
 class OpponentSelectWindow : public GameSprite {
  public:
-  // Re-picks change the state in place.
+  // Updates `arena` when the player asks for new opponents.
   OpponentSelectWindow(Record<EventInfoRef> occurrence, std::shared_ptr<ArenaPlayerInfo> arena);
 
  private:
