@@ -24,7 +24,8 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 }
 
 void CharacterCustomizeWindow::submit() {
-  // The server should have gone on, and takes no second name. The next log-in goes on.
+  // The server has accepted a name, but the tutorial hasn't continued. End the session, because the
+  // tutorial continues after the next log-in.
   if (taken_) return ServerPlugin::timeOut();
   const std::string name = value("nameTxt");
   Droskans::STAGE()->setFocus(AppInfo::isMobile() ? nullptr : &field("nameTxt"));

@@ -2,7 +2,7 @@
 
 #include "ui/character/LoginWindows.h"
 
-// Asks a new player for their name. It raises `select` when the server has taken one.
+// Asks a new player for a name. Dispatches `select` once the server has accepted it.
 class CharacterCustomizeWindow : public AccountForm {
  public:
   CharacterCustomizeWindow();
@@ -10,10 +10,10 @@ class CharacterCustomizeWindow : public AccountForm {
  private:
   void submit() override;
 
-  bool taken_ = false;  // the server has a name
+  bool taken_ = false;  // true if the server has accepted a name
 };
 
-// It can't be closed, and goes when the tutorial moves on.
+// The player can't close this window. Only the tutorial can.
 class RevampedCharacterCustomizeWindow : public BasicWindow {
  public:
   RevampedCharacterCustomizeWindow();

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The newest piece first, and the materials after all pieces.
+// Returns the player's equipment, newest first, followed by the materials.
 ItemList holdings(int filter) {
   ItemList items;
   if (filter != CharacterInventoryWindow::FILTER_MATERIAL)

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// The player's equipment and training materials. It follows the player's record.
+// Shows the player's equipment and training materials, and updates when they change.
 class CharacterInventoryWindow : public GameSprite {
  public:
   enum Filter { FILTER_ALL, FILTER_MATERIAL, FILTER_EQUIPMENT };

@@ -3,11 +3,11 @@
 #include "model/character/CharProfileData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// What everybody may know about a player, with the buttons that make them a friend or invite them
-// into the guild. DialogManager::showPublicProfile opens it.
+// Shows a player's public profile, with buttons to add them as a friend and to invite them to the
+// guild. Use DialogManager::showPublicProfile to open it.
 class CharacterPublicProfileWindow : public BasicWindow {
  public:
-  // Further buttons stand behind its own two; their clicks are the caller's.
+  // `extraButtons` are placed after the window's own two buttons. The caller handles their clicks.
   explicit CharacterPublicProfileWindow(CharProfileData profile, double gap = 50,
                                         const std::vector<Ref<StateButton>>& extraButtons = {});
   ~CharacterPublicProfileWindow() override;

@@ -40,7 +40,7 @@ CharacterSelectWindow::CharacterSelectWindow(const CharData& user, const CharDat
   addTile(link_, "placeholderLink");
 }
 
-// An account that nobody has named yet is no choice.
+// Skips the question if one of the accounts doesn't have a name yet.
 void CharacterSelectWindow::created() {
   if (user_.name.empty())
     select(link_);

@@ -5,17 +5,17 @@
 #include "model/character/CharProfileData.h"
 #include "ui/game/GameSprite.h"
 
-// Two accounts belong to the player now; one of them goes on with the linked identity. The window
-// that holds this one closes with the choice.
+// Asks the player to choose between two accounts, after they have linked a platform that already
+// had an account. Then closes the surrounding window.
 class CharacterSelectWindow : public GameSprite {
  public:
-  // Shows the choice if the answer to a link names two accounts, and says whether. `chosen` runs
-  // when it has closed.
+  // Opens the window and returns true if `answer` contains two accounts. Calls `chosen` when the
+  // window closes.
   static bool offer(const ServerObject& answer, const std::string& linkID,
                     const std::string& linkToken, const Object* owner,
                     std::function<void()> chosen);
 
-  // `user` is the account that is logged in, `link` the one that had the identity before.
+  // `user` is the current account, and `link` is the platform's previous one.
   CharacterSelectWindow(const CharData& user, const CharData& link, const std::string& linkID,
                         const std::string& linkToken);
 

@@ -26,14 +26,14 @@ void remember(const std::string& email, const std::string& password) {
   Droskans::SAVE_STATE().setPassword(password);
 }
 
-// Only a log-in that leads into the game is used again at the next start.
+// Opens the main screen. Saves the e-mail address and password only if this succeeds.
 bool enterGame(const DALCEvent& reply, const std::string& email, const std::string& password) {
   const bool loggedIn = Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
   loggedIn ? remember(email, password) : remember("", "");
   return loggedIn;
 }
 
-// What somebody has answered on this device is asked of a new player again.
+// Clears the answers saved on this device, so that a new player is asked again.
 void forgetAnswers() {
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setJobsOpen(false);
@@ -48,7 +48,7 @@ void addLoginBackground(Sprite& window) {
       make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg", -1, -1,
                         ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.usePlaceholder = false});
   window.insert(picture, 0);
-  const Ref<Sprite> sky = Art::create("NightSky");  // until the picture comes, if it does
+  const Ref<Sprite> sky = Art::create("NightSky");  // shown until the picture has loaded
   window.insert(sky, 0);
   Util::coverScreen(sky, 1);
   whenLoaded(picture->imageAsset(), picture, [picture = picture.get(), sky] {
@@ -62,7 +62,7 @@ AccountForm::AccountForm(const char* symbol, const char* button,
   Art::fill(*this, symbol);
   Util::onClick(child<StateButton>(button), this, [this] { submit(); });
   for (const char* name : fields) Util::onEnter(field(name), this, [this] { submit(); });
-  // A phone's keyboard would cover the form before the player has read it.
+  // Don't select a field on phones, because the keyboard would cover the form.
   if (AppInfo::isMobile()) return;
   Loop::nextFrame(this, [this, fields] {
     const auto isEmpty = [this](const char* name) { return value(name).empty(); };
@@ -80,7 +80,8 @@ CharacterLoginWindow::CharacterLoginWindow()
   restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
   restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
-  // A password alone is that of somebody who logged out while the keyring was locked.
+  // Ignore a password without an address. It remains when a player logs out while the keyring is
+  // locked.
   if (!value("emailTxt").empty()) field("passwordTxt").setText(Droskans::SAVE_STATE().password());
   Util::onClick(child<StateButton>("createBtn"), this, [this] { showCreation(); });
 }
@@ -96,7 +97,8 @@ void CharacterLoginWindow::submit() {
   if (email.empty()) return DialogManager::showError("Please enter an email");
   if (password.empty()) return DialogManager::showError("Please enter a password");
   disable();
-  if (!AppInfo::isMobile()) Droskans::STAGE()->setFocus(&field("emailTxt"));  // if it is refused
+  // Let the player correct the address if the log-in fails.
+  if (!AppInfo::isMobile()) Droskans::STAGE()->setFocus(&field("emailTxt"));
   ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
       [this, email, password](DALCEvent& reply) {
         enable();
@@ -153,7 +155,8 @@ void CharacterCreateWindow::submit() {
   if (const std::string text = problem(); !text.empty()) return DialogManager::showError(text);
   const std::string email = value("emailTxt"), password = value("passwordTxt");
   disable();
-  // The answer counts although the window may be closed by then.
+  // Use the project as the owner, so that the player is logged in even if this window has been
+  // closed.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
       [email, password](DALCEvent& reply) {
         forgetAnswers();

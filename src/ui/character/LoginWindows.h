@@ -6,7 +6,7 @@
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// A form of text fields with a main button: Enter in any field presses it, Tab goes on to the next.
+// A form with text fields and a main button. Pressing Enter in a field submits it.
 class AccountForm : public GameSprite {
  protected:
   AccountForm(const char* symbol, const char* button, const std::vector<const char*>& fields);
@@ -18,7 +18,8 @@ class AccountForm : public GameSprite {
   void restrict(const char* name, const char* characters, bool hidden);
 };
 
-// Logs in by e-mail. A remembered log-in is used at once.
+// Logs in with an e-mail address and a password. If they have been saved, this happens
+// automatically.
 class CharacterLoginWindow : public AccountForm {
  public:
   CharacterLoginWindow();
@@ -37,13 +38,12 @@ class RevampedCharacterLoginWindow : public BasicWindow {
   RevampedCharacterLoginWindow();
 };
 
-// Creates an account.
 class CharacterCreateWindow : public AccountForm {
  public:
   CharacterCreateWindow();
 
  private:
-  std::string problem() const;  // what is missing or wrong; empty when all is well
+  std::string problem() const;  // error message, empty if the input is valid
   void submit() override;
 };
 
@@ -52,6 +52,6 @@ class RevampedCharacterCreateWindow : public BasicWindow {
   RevampedCharacterCreateWindow();
 };
 
-// For what stands in the middle of the screen before the main screen does: a picture of the game,
-// darkened by a window's own shade.
+// Adds a full-screen picture behind a window that opens before the main screen. The window has to
+// be in the centre of the screen.
 void addLoginBackground(Sprite& window);

@@ -19,7 +19,7 @@ void inviteFriend(const Request& request, std::function<void()> sent) {
   });
 }
 
-// What is answered already, though the answer got lost, leaves the list.
+// Removes a friend request from the list if the server reports that it no longer exists.
 AskOptions untilGone(int charID) {
   return {.failed = [charID](DALCEvent& refusal) {
     if (refusal.error() == ErrorCode::REQUEST_DOESNT_EXIST) player().removeRequestData(charID);

@@ -4,7 +4,8 @@
 
 class ServiceRef;
 
-// Changes the player's name, for a price that rises each time, and their public id, for free.
+// Lets the player change their name, which costs more each time, and their public id, which is
+// free.
 class RevampedCharacterWindow : public BasicWindow {
  public:
   static constexpr int INPUT_MAX_CHARS = 45;

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/DrawnWindow.h"
 
-// What staff players should know of the static data and of the server.
+// Shows the staff warnings about the game data and the server.
 class ServerWarningsWindow : public DrawnWindow {
  public:
   ServerWarningsWindow();
