@@ -39,7 +39,8 @@ std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(rew
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
 bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
 
-// Several items overlap from corner to corner. The last one, whose quantity is told, lies on top.
+// Draws the items so that they overlap diagonally. The last one is on top, because the tile shows
+// its quantity.
 void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
   const Rect box = placeholder.bounds();
   const double size = items.size() > 1 ? 0.7 * box.width : box.width;
@@ -55,7 +56,6 @@ void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
   }
 }
 
-// Puts a tile into the next cell of a grid that begins at the corner of a placeholder.
 void addToGrid(Sprite& grid, const Ref<Sprite>& tile, int columns, Point pitch) {
   const int cell = grid.count();
   grid.add(tile).setPosition(cell % columns * pitch.x, cell / columns * pitch.y);
@@ -121,7 +121,8 @@ class DailyRewardsMonthTile : public GameSprite {
   }
 };
 
-// The calendar, and beside it today's reward or the next one. It raises `complete` at midnight.
+// Shows the calendar and, next to it, today's or the next reward. Dispatches `complete` when the
+// next reward is available.
 class DailyRewardsPanelMonth : public GameSprite {
  public:
   DailyRewardsPanelMonth(int day, bool isToday) {
@@ -141,14 +142,16 @@ class DailyRewardsPanelMonth : public GameSprite {
     child("currentClaimBtn").setVisible(today);
     for (const char* name : {"claimLabel", "timerTxt"}) child(name).setVisible(!today);
     if (today) return;
-    const Sprite& side = child<Sprite>("side");  // its own colour belongs to the pointer
+    // Tint each part of the panel, because the panel's own colour changes under the mouse pointer.
+    const Sprite& side = child<Sprite>("side");
     for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
     timer->on(event::complete, this, [this, timer = timer.get()] {
-      timer->setCountDown(std::max(Util::secondsToMidnight(), 1));  // there may be nothing yet
+      // Restart the countdown, because the server may not have a new reward yet.
+      timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
       dispatch(event::complete);
     });
-    // Who has played on past midnight can have the next reward at once.
+    // After midnight, the next reward is available immediately.
     const bool due = Util::utcDay(player().dailyTime()) != Util::utcDay(Util::dateToNumber());
     timer->setCountDown(due ? 1 : std::max(Util::secondsToMidnight(), 1));
   }
@@ -182,7 +185,7 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
     showMonth(player().daily(), isForToday);
 }
 
-// The main screen shows it in a window of its own.
+// Requests the next reward, which the main screen shows in a new window.
 void DailyRewardsWindow::askForNext() {
   MenuScreen* menu = MenuScreen::current();
   const auto answered = [menu, window = Weak(this)](DALCEvent& reply) {

@@ -3,8 +3,8 @@
 #include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// The rewards for signing in: a track in the player's first week, later the month's calendar. What
-// it shows for today has been credited already.
+// Shows the rewards for signing in: seven days in the player's first week, and a monthly calendar
+// after that. Today's reward has already been credited when the window opens.
 class DailyRewardsWindow : public BasicWindow {
  public:
   explicit DailyRewardsWindow(bool isForToday, ItemList rewardItems = {});
