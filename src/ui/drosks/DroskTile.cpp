@@ -38,7 +38,7 @@ void DroskTile::update() {
   showPet(owned, owned || canSummon);
   showProgress(owned, canSummon);
 
-  // Inside the card: the list has no room around it.
+  // Draw the glow inside the card, because the list leaves no room around it.
   constexpr Color gold = 0xFFC840, lightBlue = 0x7FD0FF;
   if (canSummon)
     Util::addGlow(&child("bg"), {.blur = 14, .strength = 5, .color = gold, .inner = true});

@@ -6,8 +6,8 @@
 class PetData;
 class PetRef;
 
-// A pet in the roster, with the shards towards its next step. A click summons it where that can be,
-// else opens its profile or, for one that the player lacks, its preview.
+// A pet in the roster. A click opens the profile of an owned pet, summons a new one if possible, or
+// shows a preview.
 class DroskTile : public ClickableGameSprite {
  public:
   static constexpr double WIDTH = 250, HEIGHT = 90, X_OFFSET = 5, Y_OFFSET = 5;
@@ -24,7 +24,7 @@ class DroskTile : public ClickableGameSprite {
  private:
   void showPet(const Ref<PetData>& owned, bool enabled);
   void showProgress(const PetData* owned, bool canSummon);
-  // At the next frame: by then the answer that changed a pet has also taken the shards.
+  // Updates the tile in the next frame, after the cost in shards has been subtracted.
   void updateSoon();
   void summon();
 

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Nearly every screen shows them.
+// Preloads the pictures of the elements, because nearly every screen shows them.
 void preloadElements(MenuScreen&) {
   for (const Record<PetTypeRef>& type : PetTypeBook::types())
     AssetLoader::preload({type->getIconAsset(), type->getThumbnailAsset()});
@@ -48,7 +48,7 @@ DroskansPopupPanel::DroskansPopupPanel() : roster_(player()) {
 }
 
 void DroskansPopupPanel::setTab(int tab) {
-  list_->setRows({});  // back to the top
+  list_->setRows({});  // scroll back to the top
   shown_.clear();
   roster_.sort(player());
   const auto admit = [&](const Record<PetRef>& pet) {
@@ -104,7 +104,7 @@ void DroskansPopup::createButtons() {
 
 bool DroskansPopup::determineVisibilityOfIndicator() { return PetRoster::hasNews(player()); }
 
-// What was spent on one pet meanwhile may be missing for another.
+// Updates the list when the window reappears, because the player may have spent shards in between.
 void DroskansPopup::setVisible(bool shown) {
   if (shown && !visible() && stage()) panel_->update();
   BasicTabbedWindow::setVisible(shown);

@@ -6,36 +6,37 @@
 class DroskTile;
 class RowList;
 
-// The roster's list: the pets that can be summoned, those that the player has and, under a label,
-// the others. A pet stays in its part for as long as the list lives.
+// The list of pets in the roster: first those that can be summoned, then the owned ones and, below
+// a label, all others. Pets don't change sections while the list is open.
 class DroskansPopupPanel : public GameSprite {
  public:
   static constexpr int TUTORIAL_PET_ID_IN_PETBOOK = 3;
 
   DroskansPopupPanel();
 
-  // Shows the pets of the element with this number; all with 0.
+  // Shows the pets of one element, or all pets if `tab` is 0.
   void setTab(int tab);
-  // Whatever the tab, in the order of the list.
+  // Returns the owned pets of all tabs, in the order of the list.
   const PetList& ownedPets() const { return roster_.owned; }
-  // Scrolls to the tile of a pet and gives it; none when the tab does not show that pet.
+  // Scrolls to the tile of a pet and returns it. Returns null if the current tab doesn't show the
+  // pet.
   DroskTile* revealTile(int petID);
-  // Makes the tiles in view anew; the list stays where it is.
+  // Recreates the visible tiles without scrolling the list.
   void update() override;
 
  private:
   PetRoster roster_;
-  PetRoster::Kinds shown_;  // none in the place of the label
+  PetRoster::Kinds shown_;  // null marks the position of the label
   RowList* list_;
 };
 
-// The pet roster, with a tab for each element, and the ways to the inventory and the collections.
+// The pet roster, with a tab for each element and buttons for the inventory and the collections.
 class DroskansPopup : public BasicTabbedWindow {
  public:
   DroskansPopup();
 
   DroskansPopupPanel& droskPanel() const { return *panel_; }
-  // Whether any pet can be summoned or made stronger.
+  // Returns true if any pet can be summoned or improved.
   static bool determineVisibilityOfIndicator();
 
   void setVisible(bool visible) override;
