@@ -135,7 +135,8 @@ void EquipmentSelectWindow::askToReplace() {
   Util::setButtonText(question->yesBtn(), "Replace");
   Util::setButtonText(question->noBtn(), "Remove");
   question->showCloseButton();
-  // The button, not the answer: the back key only takes the question away.
+  // Listen for a click on the button, because the back key also answers "no" but should only close
+  // the question.
   question->noBtn().on(event::click, this, [this] {
     setSelection(worn_);
     askToRemove();

@@ -9,18 +9,18 @@ class EquipmentShowcase;
 class ItemBrowser;
 class StatLines;
 
-// Lets the player choose what a pet wears in a slot, and changes nothing itself. It raises `select`
-// once the player has confirmed selectedData(), `clear` once that the worn piece is to come off,
-// and `change` for each selection.
+// Lets the player choose a piece of equipment for a pet, but doesn't equip it. Dispatches `select`
+// when the player confirms selectedData(), `clear` when the current piece is to be removed, and
+// `change` when the selection changes.
 class EquipmentSelectWindow : public GameSprite {
  public:
-  // With a list, pieces of other subtypes are left out.
+  // The allowed subtypes of equipment, or nullopt to allow all.
   using Subtypes = std::optional<std::vector<Record<EquipmentSubtypeRef>>>;
 
   EquipmentSelectWindow(int slot, Subtypes subtypes, const Ref<PetData>& pet);
 
   int slot() const { return slot_; }
-  const Ref<EquipmentData>& selectedData() const { return selected_; }  // may be none
+  const Ref<EquipmentData>& selectedData() const { return selected_; }  // may be null
   void setSelection(const Ref<EquipmentData>& piece);
 
   void update() override;
@@ -45,7 +45,7 @@ class EquipmentSelectWindow : public GameSprite {
   ItemBrowser* browser_;
 };
 
-// Raises the view's `select` and `clear` as its own, and closes.
+// Forwards the view's `select` and `clear` events, and then closes.
 class RevampedEquipmentSelectWindow : public BasicWindow {
  public:
   explicit RevampedEquipmentSelectWindow(const Ref<EquipmentSelectWindow>& view);

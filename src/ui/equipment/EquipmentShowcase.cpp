@@ -15,7 +15,7 @@ EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
   bar_ = &RevampedGuildRaidHealthBar::in(place, 1, 0);
   bar_->setCustomColors(0xFFD56B, 0xF57C18);
   if (!parts.quality) {
-    // Name and sockets close up over the gap.
+    // Close the gap between the name and the sockets.
     const double gap = place.y() + place.height() - child("qualityTxt").y();
     child("nameTxt").setY(child("nameTxt").y() + gap / 2);
     child("placeholderGems").setY(child("placeholderGems").y() - gap / 2);
@@ -36,7 +36,8 @@ void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   child("placeholderQuality").setVisible(piece && parts_.quality);
   auto& nameTxt = child<TextField>("nameTxt");
   Util::setFittedHtml(nameTxt, record ? record->coloredName() : "");
-  nameTxt.setShift({0, (nameTxt.height() - nameTxt.textHeight()) / 2});  // of one line or two
+  // Centre the text vertically.
+  nameTxt.setShift({0, (nameTxt.height() - nameTxt.textHeight()) / 2});
   if (piece) {
     piece->on(event::change, this, &EquipmentShowcase::update);
     bar_->setMaxValue(record->maxQuality());
@@ -55,7 +56,7 @@ void EquipmentShowcase::update() {
 void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
-  constexpr double clearView = 0.25;  // seconds until the window above has faded
+  constexpr double clearView = 0.25;  // seconds until the window above has faded out
   Loop::later(clearView, this, [this] {
     DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
     Util::flash(&picture);
@@ -71,7 +72,7 @@ void showPictureAndStars(Sprite& view, const ItemRef* item) {
   light.setVisible(item != nullptr);
   tintByRarity(light, item);
   Util::showPicture(view.child("placeholderThumbnail"), item ? item->thumbnail() : "");
-  // A row as long as its stars, so that they stand in the middle.
+  // Make the row only as wide as its stars, so that they are centred.
   Util::showIn(view.child("placeholderStars"),
                item ? make<RarityStars>(*item, true, true, item->rarityID() + 1) : nullptr);
 }

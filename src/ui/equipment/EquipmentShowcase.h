@@ -6,8 +6,8 @@
 class PetData;
 class RevampedGuildRaidHealthBar;
 
-// A piece of equipment on show: its picture, subtype, stars and name, its quality and its sockets.
-// It follows the piece.
+// Shows a piece of equipment with its picture, subtype, stars, name, quality and sockets. Updates
+// when the piece changes.
 class EquipmentShowcase : public GameSprite {
  public:
   struct Parts {
@@ -15,17 +15,17 @@ class EquipmentShowcase : public GameSprite {
   };
   explicit EquipmentShowcase(const Parts& parts);
 
-  // Without a piece it asks the player to choose one.
+  // Asks the player to choose a piece if `piece` is null.
   void show(const Ref<EquipmentData>& piece);
-  // Lets the bar run to a quality that the piece does not have yet.
+  // Moves the bar to the quality that the piece would have after an upgrade.
   void previewQuality(int quality);
-  // The piece has become better.
+  // Plays an animation after the piece has been improved.
   void celebrate();
 
   void update() override;
 
  protected:
-  // Whatever turns or zooms in it.
+  // Returns fixed bounds, so that animations inside don't move the layout.
   Rect contentBounds() const override { return child("itemBKG").bounds(this); }
 
  private:
@@ -34,10 +34,10 @@ class EquipmentShowcase : public GameSprite {
   RevampedGuildRaidHealthBar* bar_;
 };
 
-// Gives a view's sunburst, placeholderThumbnail and placeholderStars the look of an item, or of
-// none.
+// Shows an item in the view's sunburst, placeholderThumbnail and placeholderStars. Clears them if
+// `item` is null.
 void showPictureAndStars(Sprite& view, const ItemRef* item);
 
-// Whether a piece has anything to tell beyond its stats, and the message that tells it.
+// Returns true if a piece has bonuses besides its stats. showBonuses() describes them in a message.
 bool hasBonuses(const EquipmentData& piece);
 void showBonuses(const EquipmentData& piece, const PetData* pet = nullptr);

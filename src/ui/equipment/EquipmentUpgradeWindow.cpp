@@ -62,7 +62,8 @@ void EquipmentUpgradeWindow::createBrowser() {
              const bool chosen = isChosen(tile.itemData());
              chosen ? tile.disable() : tile.enable();
              tile.setClickable();
-             // The red alone is lost on the warm cards of the best grades.
+             // Fade the picture too, because the red tint is hard to see on the orange and red
+             // cards.
              tile.child("placeholderThumbnail").setAlpha(chosen ? 0.3 : 1);
            }});
 }
@@ -121,7 +122,7 @@ void EquipmentUpgradeWindow::send() {
       {.apply = [](DALCEvent& reply) { applyQualityUpgrade(player(), reply.esob); }});
 }
 
-// The windows that showed the piece as it was give way to one that shows it as it is.
+// Closes the windows that show the old quality, and shows the upgraded piece in a new one.
 void EquipmentUpgradeWindow::onUpgraded(DALCEvent& reply) {
   dispatch(event::complete);
   if (auto* chooser = DialogManager::getDialogByClass<RevampedEquipmentSelectWindow>())

@@ -5,8 +5,8 @@
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
 
-// All about one piece. With `shopOverride` it is the catalogue's, and Claim raises `complete`; with
-// `forceLoot` it can only be looked at.
+// Shows the details of a piece of equipment. `shopOverride` replaces the upgrade button with a
+// Claim button, which dispatches `complete`. `forceLoot` removes all buttons.
 class EquipmentWindow : public GameSprite {
  public:
   EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot);
