@@ -28,7 +28,7 @@ std::string nameOf(const Challenge& challenge) {
   return "CHALLENGE " + Util::intToRoman(challenge.id());
 }
 
-// Its boss, or else the last enemy, stands for a level.
+// Shows the boss of a challenge, or its last enemy if it has no boss.
 void showMaster(Sprite& tile, const Challenge& challenge) {
   const auto& pets = challenge.battlePets();
   const auto boss = std::ranges::find(pets, true, &ZoneNodePetRef::isBoss);
@@ -45,7 +45,7 @@ class DailyDungeonChallengeTile : public GameSprite {
     showMaster(*this, challenge);
     StateButton& button = child<StateButton>("challengeBtn");
     Util::setButtonText(button, nameOf(challenge));
-    // Who drags the list has chosen nothing.
+    // Ignore the click if the player was dragging the list.
     button.on(event::press, this, [this](const MouseEvent& press) { pressed_ = press.stage; });
     Util::onClick(button, this, [this, choose = std::move(choose)](const MouseEvent& click) {
       const double way = std::hypot(click.stage.x - pressed_.x, click.stage.y - pressed_.y);
@@ -81,7 +81,6 @@ class DailyDungeonRewardsTile : public GameSprite {
   }
 };
 
-// A row for each level, from the first on.
 Ref<Sprite> listOf(const char* symbol, const DailyDungeonEventRef& dungeon,
                    const std::function<Ref<DisplayObject>(const Challenge&)>& makeRow) {
   std::vector<Ref<DisplayObject>> rows;

@@ -4,13 +4,13 @@
 
 class DailyDungeonEventRef;
 
-// Chooses the level on which a dungeon is entered from now on, among those that the stars open.
+// Lets the player choose the difficulty of a daily dungeon. Higher ones require more stars.
 class DailyDungeonChallengesWindow : public BasicWindow {
  public:
   explicit DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon);
 };
 
-// What each level can give.
+// Shows the possible rewards for each difficulty of a daily dungeon.
 class DailyDungeonRewardsWindow : public BasicWindow {
  public:
   explicit DailyDungeonRewardsWindow(const DailyDungeonEventRef& dungeon);

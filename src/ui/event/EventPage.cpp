@@ -24,13 +24,14 @@ namespace {
 
 constexpr int NUM_SECONDS_BETWEEN_SERVER_CALLS = 15, SECONDS_TO_FIRST_CALL = 3;
 constexpr double PITCH = EventTile::WIDTH + 10;
-constexpr double MIN_STAY = 3000;  // milliseconds for which a card is worth showing
+// The time in milliseconds that an event must have left to be shown.
+constexpr double MIN_STAY = 3000;
 
 std::string background() {
   return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
 }
 
-// While the player is still at home. A new one can't go there yet.
+// Preloads the pictures of this page, unless the player can't open it yet.
 void preload(MenuScreen&) {
   if (!player().railManager()->homePageUnlocked()) return;
   AssetPaths art{{background()}};
@@ -92,7 +93,8 @@ void EventPage::showBackground() {
   Loop::later(timeout, menu, show);
 }
 
-// The strip is as wide as the screen. At rest its first card keeps clear of the buttons there.
+// Makes the strip as wide as the screen, with a margin that keeps the first card clear of the
+// buttons.
 void EventPage::layOut() {
   const Rect box = child("placeholderScroller").bounds(this);
   strip_->resize(Droskans::BOUNDS().width, box.height, box.x);
@@ -100,10 +102,11 @@ void EventPage::layOut() {
   if (child("arrows").visible()) showTiles();
 }
 
-// The page lives on behind battles and windows, which no loading window may cover. In sight it
-// needs one: what is asked of an old card is lost with it.
+// Reloads the cards. The loading window prevents clicks on the old cards, but it must not cover a
+// battle or another window.
 void EventPage::refreshTiles() {
-  trackNext();  // now, or one that starts before the next tick is missed
+  // Don't wait for the next tick, because an event may start before it.
+  trackNext();
   serverContent_->options.loading =
       !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());
   serverContent_->ask();
@@ -116,7 +119,7 @@ void EventPage::removeTiles() {
 
 void EventPage::onAllStats(DALCEvent& reply) {
   removeTiles();
-  AssetLoader::preload({{background()}});  // still ahead of the cards
+  AssetLoader::preload({{background()}});  // load the background before the cards
   for (const EventInfoData& standing : EventInfoData::fromEsObjectList(reply.esob)) {
     const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
     if (occurrence == next_) next_ = nullptr;
@@ -136,15 +139,16 @@ void EventPage::showTiles() {
   strip_->renew(int(tiles_.size()), [tiles = tiles_](int i) { return tiles[i]; });
 }
 
-// The others close the gap, each from where it stands.
+// Removes the card of an ended event, and moves the other cards together.
 void EventPage::onTileEnded(EventTile* tile) {
   const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
-  if (ended == tiles_.end() || !parent()) return;  // the page itself is being left
+  if (ended == tiles_.end() || !parent()) return;  // the page is being closed
   tiles_.erase(ended);
   const Sprite& row = strip_->panel().contents();
   std::vector<double> places;
   for (double next = 0; const Ref<EventTile>& each : tiles_) {
-    places.push_back(each->parent() ? row.x() + each->x() : next);  // else it was beyond the edge
+    // Cards outside the visible area have no parent.
+    places.push_back(each->parent() ? row.x() + each->x() : next);
     next = places.back() + PITCH;
   }
   showTiles();
@@ -162,7 +166,7 @@ void EventPage::onTick() {
   if (!next_ || next_->getMillisecondsUntilStart() >= 0) return;
   if (++reloadCount_ < NUM_SECONDS_BETWEEN_SERVER_CALLS) return;
   reloadCount_ = 0;
-  if (next_->getMillisecondsUntilEnd() < 0) next_ = nullptr;  // slept through
+  if (next_->getMillisecondsUntilEnd() < 0) next_ = nullptr;  // the event is already over
   refreshTiles();
 }
 

@@ -9,7 +9,7 @@ class EventTile;
 class ServerContent;
 class RowList;
 
-// A strip of cards, one for each event that the server names, the one that ends first in front.
+// A horizontal list with a card for each event, sorted by end date.
 class EventPage : public Page {
  public:
   EventPage();
@@ -17,7 +17,7 @@ class EventPage : public Page {
 
   void refreshTiles();
   void update() override { refreshTiles(); }
-  // The card of a run, or none. Ids are unique only within a type.
+  // Returns the card of an event, or null. Ids are only unique within an event type.
   EventTile* getTileByID(int eventType, int id) const;
 
  private:
@@ -33,6 +33,8 @@ class EventPage : public Page {
   std::vector<Ref<EventTile>> tiles_;
   RowList* strip_ = nullptr;
   ServerContent* serverContent_;
-  Record<EventInfoRef> next_;  // to start: the server is asked again until it names that
+  // The next event to start. After its start, the server is asked repeatedly until it lists the
+  // event.
+  Record<EventInfoRef> next_;
   int reloadCount_;
 };

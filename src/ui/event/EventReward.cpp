@@ -10,7 +10,7 @@
 
 namespace {
 
-// At the right edge, so that the rewards of all rows of a list stand below each other.
+// Aligns the rewards to the right, so that they form columns in a list.
 void showAtEnd(DisplayObject& placeholder, const Ref<Sprite>& row) {
   Util::showIn(placeholder, row, Fit::shrink);
   const Sprite* box = row->parent();

@@ -3,24 +3,27 @@
 #include "model/event/EventRewards.h"
 #include "ui/game/GameSprite.h"
 
-// An item that can be won, with its quantity; 52 x 52 around its origin. It opens the item's
-// window.
+// Shows an item and its quantity. A click opens the item's window. The tile measures 52 x 52 and is
+// centred on its origin.
 class EventReward : public GameSprite {
  public:
   explicit EventReward(const Ref<ItemData>& item);
 };
 
-// Shows the items side by side at the right edge of a placeholder, smaller when they are too many.
+// Shows items in a row at the right edge of a placeholder. The row is scaled down if it doesn't
+// fit.
 void showRewards(DisplayObject& placeholder, const ItemList& items);
 
-// Whom a tier of ranks is for: "1", "6-25", "26+", "51-100%". It may be open at either end.
+// Returns the ranks of a tier as a text, such as "1", "6-25", "26+" or "51-100%". `written` formats
+// a number.
 std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int));
 
-// A tier of rewards as a row: who gets it, and what. It is 448 wide, from its upper left corner.
+// A row with the ranks and rewards of a tier. It is 448 units wide, and its origin is the upper
+// left corner.
 class EventRewardsTile : public GameSprite {
  public:
   static constexpr double PITCH = 79;
 
-  // The active one is the player's.
+  // `active` highlights the tier that the player has reached.
   EventRewardsTile(const std::string& label, const ItemList& items, bool active = false);
 };

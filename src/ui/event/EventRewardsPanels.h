@@ -7,15 +7,16 @@
 
 class RowList;
 
-// The tabs of the arenas' rewards windows: a list in a well of 480 x 300, perhaps below a head.
+// Base class for the tabs of the arena rewards windows. Contains a list of 480 x 300 units, which
+// may have a header.
 class EventListPanel : public GameSprite {
  protected:
   EventListPanel();
-  // Takes the place of the list and the head before.
+  // Replaces the current list and header.
   RowList& showList(double pitch, const Ref<DisplayObject>& head = {});
 };
 
-// How far the points have come towards each tier.
+// Shows the player's progress towards the rewards for points.
 class EventRewardsPointsPanel : public EventListPanel {
  public:
   EventRewardsPointsPanel(const EventRewards& rewards, int points);
@@ -28,17 +29,18 @@ class EventRewardsRankPanel : public EventListPanel {
   static Ref<Sprite> createNotEligibleBar(int minimum, int points);
 };
 
-// Players or guilds below the player's own row, whose rank may be a percentile. It is empty until
-// it is told to fetch them or given its rows.
+// A leaderboard of players or guilds, below the player's own row. It is empty until
+// doGetLeaderboard() or populateWithData() is called. With `percent`, the player's rank is a
+// percentile.
 class EventRewardsLeaderboardPanel : public EventListPanel {
  public:
   explicit EventRewardsLeaderboardPanel(LeaderboardData ownRow, bool percent = false,
                                         bool guildBoard = false);
 
-  // Only the first call counts.
+  // Requests the leaderboard from the server. Calls after the first one have no effect.
   void doGetLeaderboard(const Record<EventInfoRef>& arena);
-  // Whoever has fewer points than it takes to be ranked is left out. If that is the player, the way
-  // there takes the place of the own row.
+  // Shows the rows with at least `minimum` points. If the player has fewer points, a progress bar
+  // replaces the player's own row.
   void populateWithData(std::vector<LeaderboardData> rows, int minimum = 0, int ownPoints = 0);
 
  private:

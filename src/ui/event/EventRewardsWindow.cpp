@@ -23,7 +23,7 @@ bool hasTiers(const std::optional<EventRewards>& table) {
 
 std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
   const auto written = [](int number) { return Util::numberFormat(number); };
-  // Who has not fought stands beyond 100 %.
+  // Players who haven't fought yet have a percentile above 100.
   const bool ranked = standing.rank > 0 && (standing.rank <= 100 || !standing.isPercent);
   std::vector<Tier> tiers;
   for (bool percent : {false, true})
@@ -57,7 +57,7 @@ class EventRewardsPanel : public GameSprite {
     list.setRows(std::ssize(tiers), [tiers](int i) {
       return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].active);
     });
-    // Of several that are reached, the highest.
+    // Scroll to the highest tier that the player has reached.
     if (const auto own = std::ranges::find(tiers.rbegin(), tiers.rend(), true, &Tier::active);
         own != tiers.rend())
       list.reveal(tiers.rend() - own - 1);

@@ -4,7 +4,7 @@
 #include "model/event/EventRef.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// What a gauntlet pays by rank and by points, and which of it the player is heading for.
+// Shows the rewards of a gauntlet for ranks and points, and highlights the player's current tier.
 class EventRewardsWindow : public BasicWindow {
  public:
   enum { TAB_RANK, TAB_POINTS };
@@ -16,6 +16,6 @@ class EventRewardsWindow : public BasicWindow {
 
   const Record<EventRef> event_;
   const EventPlayerInfo standing_;
-  Ref<Sprite> panels_[2];  // made when they are first shown
+  Ref<Sprite> panels_[2];  // created when they are first shown
   std::vector<StateButton*> buttons_;
 };

@@ -72,7 +72,7 @@ std::string EventTile::rankText() const {
   return "RANK:\n" + std::to_string(std::abs(standing_.rank)) + (standing_.rank < 0 ? "%" : "");
 }
 
-// By the clock, not by counting: the machine may have slept.
+// Reads the clock instead of counting ticks, because the device may have been asleep.
 void EventTile::showTimes() {
   const double toStart = occurrence_->getMillisecondsUntilStart();
   child<TextField>("timerTxt")
@@ -113,7 +113,7 @@ void EventTile::setNextRewards(int points) {
   setReward(nextItems_.empty() ? nullptr : nextItems_.front());
 }
 
-// In the place of an item stands the rank.
+// Shows an item, or the player's rank if `item` is null.
 void EventTile::setReward(const Ref<ItemData>& item) {
   const Sprite& reward = child<Sprite>("reward");
   TextField& rank = reward.child<TextField>("maxRewardsTxt");
@@ -167,8 +167,7 @@ void EventTile::showRewards() {
   });
 }
 
-// A gauntlet is entered later, from its window, or never: so the card goes by the type that the
-// answer names, and does not take another event's fee for its own.
+// Listens for all EVENT_ENTER replies, because gauntlets are entered later, from their own window.
 void EventTile::enter() {
   EventDALC::off(EventDALCEvent::EVENT_ENTER, this);
   EventDALC::on(EventDALCEvent::EVENT_ENTER, this, [this](DALCEvent& reply) {
@@ -188,6 +187,6 @@ void EventTile::chooseChallenge() {
 
 void EventTile::onBattleClosed(BattleEvent& event) {
   if (event.params.eventType != event_->type() || event.params.eventID != event_->id()) return;
-  child<TextField>("progressTxt").setText("...");  // the battle has changed it
+  child<TextField>("progressTxt").setText("...");  // until the new points have arrived
   askStats(false, [this](const ServerObject&) { setNextRewards(standing_.points); });
 }

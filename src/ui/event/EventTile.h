@@ -7,24 +7,24 @@
 class BattleEvent;
 class DailyDungeonEventRef;
 
-// The card of one run of an event, around its origin. It fades and closes when the run is over.
+// A card for an event, centred on its origin. It fades out and closes when the event ends.
 class EventTile : public GameSprite {
  public:
   static constexpr double WIDTH = 270;
 
-  // The books have to know the event of the run.
+  // EventInfoBook::lookupEvent(occurrence) must not return null.
   EventTile(Record<EventInfoRef> occurrence, const EventInfoData& standing);
 
   const Record<EventInfoRef>& eventInfoRef() const { return occurrence_; }
-  // Shows the goal that follows these points, and what it earns.
+  // Shows the next goal above `points` and its rewards.
   void setNextRewards(int points);
-  // Once a second.
+  // Called once a second.
   void onTick();
-  // Comes to its place from so far to the right.
+  // Slides the card to its current position, starting `distance` units further right.
   void slideFrom(double distance);
 
  private:
-  const DailyDungeonEventRef* dungeon() const;  // none for other events
+  const DailyDungeonEventRef* dungeon() const;  // null for other events
   int challenge() const;
   std::string description() const;
   std::string rankText() const;
@@ -42,8 +42,8 @@ class EventTile : public GameSprite {
   const Record<EventInfoRef> occurrence_;
   const Record<EventRef> event_;
   EventInfoData standing_;
-  ItemList nextItems_;  // take turns
-  int ticks_ = 0;       // since the first of them was shown
+  ItemList nextItems_;  // rewards for the next goal, shown one after another
+  int ticks_ = 0;       // seconds since the first reward was shown
   Ref<ItemData> shownItem_;
   bool ended_ = false;
 };

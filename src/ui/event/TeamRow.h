@@ -2,6 +2,6 @@
 
 #include "ui/pet/PetPortrait.h"
 
-// Shows the portraits of a team side by side in a placeholder. A boss takes no clicks.
+// Shows the portraits of a team in a row. `clicked` is never called for bosses.
 void showTeam(DisplayObject& placeholder, const PetList& pets,
               const std::function<void(PetPortrait&)>& clicked = {});
