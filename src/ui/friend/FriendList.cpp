@@ -64,11 +64,12 @@ void FriendList::setCurrentlyChatting(int charID) {
   invalidate();
 }
 
-// One message may bring many changes.
+// Updates the list only once per frame, because a single message may change many friends.
 void FriendList::invalidate() { Loop::phases().once(event::frame, this, &FriendList::update); }
 
 void FriendList::update() {
-  if (stage() && stage()->pointerPressed()) return invalidate();  // or the click would be lost
+  // Wait until the mouse button is released, otherwise the click would be lost.
+  if (stage() && stage()->pointerPressed()) return invalidate();
   std::vector<Ref<FriendData>> friends = player().friends();
   std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {
     return std::pair(each->offline(), std::string_view(each->name()));

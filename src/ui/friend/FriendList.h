@@ -6,8 +6,8 @@
 
 class RowList;
 
-// The player's friends, those who are online first, below a tile for the requests that wait. It
-// follows the player's record.
+// Lists the player's friends, with those online first. A tile at the top shows new friend requests.
+// The list updates when the player's friends change.
 class FriendList : public GameSprite {
  public:
   using Pick = std::function<void(int charID)>;

@@ -74,7 +74,7 @@ void FriendOptionsWindow::chat() {
       return void(DialogManager::showConversation(player().conversationWith(id, friend_->name())));
     if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
     MenuOpeners::get().openChat();
-    MenuPushes::of<ChatPushes>()->window()->talkTo(id);  // what waits is no whisper
+    MenuPushes::of<ChatPushes>()->window()->talkTo(id);  // unread messages are in this window
   });
 }
 

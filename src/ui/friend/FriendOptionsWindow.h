@@ -5,7 +5,8 @@
 class FriendData;
 class ServerObject;
 
-// One friend: when they were last here and last got a gift, and what can be done with them.
+// Shows a friend's last log-in and last gift, with buttons to chat with them, invite them to the
+// guild or remove them.
 class FriendOptionsWindow : public BasicWindow {
  public:
   explicit FriendOptionsWindow(const Ref<FriendData>& data);

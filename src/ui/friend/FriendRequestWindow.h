@@ -4,7 +4,7 @@
 
 class RowList;
 
-// Those who would like to be friends. It closes when the last one has an answer.
+// Lists the pending friend requests. Closes when all of them have been answered.
 class FriendRequestWindow : public BasicWindow {
  public:
   FriendRequestWindow();

@@ -44,7 +44,7 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
   input.setText("");
   update();
   showGiftCount(0);
-  content().child<TextField>("giftCountTxt").setText("...");  // until the server has told
+  content().child<TextField>("giftCountTxt").setText("...");  // until the server has replied
   doGiftCount();
 }
 
@@ -62,7 +62,7 @@ void FriendWindow::addFriend() {
   const std::string playerID = Util::trimSpacing(input.text());
   if (playerID.empty())
     return DialogManager::showError(LangBook::lookupString("error", "friend_id"));
-  input.select(0, input.length());  // for the next one to take its place
+  input.select(0, input.length());  // the next id replaces this one
   sendFriendRequest(playerID);
 }
 

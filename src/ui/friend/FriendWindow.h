@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// The friends, their gifts, and the field that adds one by player ID.
+// Shows the player's friends and gifts, with a field for adding a friend by player id.
 class FriendWindow : public BasicWindow {
  public:
   FriendWindow();

@@ -8,8 +8,8 @@
 class BasicWindow;
 class RowList;
 
-// A player by name, beside a medal with its first letter whose colour is always the same for them.
-// The artwork has nameTxt and a PlayerMedal called medalMC.
+// Shows a player's name, and a medal with its first letter. Each player always has the same colour.
+// The artwork must contain nameTxt and a PlayerMedal named medalMC.
 class PlayerTile : public GameSprite {
  public:
   static constexpr double PITCH = 52;
@@ -18,5 +18,6 @@ class PlayerTile : public GameSprite {
              const std::string& initials = "");
 };
 
-// Makes a symbol the window's content and gives the list of such tiles in its placeholderTiles.
+// Sets the content of a window to the artwork `symbol`, and returns a list of PlayerTiles in its
+// placeholderTiles.
 RowList& setPlayerList(BasicWindow& window, std::string_view symbol);
