@@ -35,14 +35,15 @@ void payFee(int gold) {
        .showError = false});
 }
 
-// The server keeps no fee for a gem that it has refused. Asked for none, it tells what there is.
+// The server refunds the fee if it rejects the gem. A payment of 0 gold makes it send the player's
+// current gold.
 void takeFeeBack() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
       make<GemSelectWindow>(slot, piece->equipmentRef()->getSubtypeSlot(slot), piece);
-  // The fee is paid by then, so the request must go out whatever has become of the tile; and the
-  // answer itself makes the holder take new tiles.
+  // The fee has already been paid, so send the request even if the tile has been removed. The
+  // answer replaces the tile, so keep a reference to it.
   chooser->on(event::select, chooser, [slot, piece, tile = Ref(&socket), chooser = chooser.get()] {
     const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
     const auto show = [tile](DALCEvent& reply) {
@@ -137,7 +138,8 @@ void GemSelectWindow::onSocket() {
 }
 
 void GemSelectWindow::confirm() {
-  // Without its fee the gem is refused as well, and that is what the player is told.
+  // There is no need to wait for the answer. If the payment fails, the server also rejects the gem,
+  // and the player sees that error.
   payFee(fee());
   dispatch(event::select);
   closeWindow();

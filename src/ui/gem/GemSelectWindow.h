@@ -7,14 +7,14 @@ class GemWindow;
 class GoldCost;
 class ItemBrowser;
 
-// Lets the player choose the gem for a socket. Once that is confirmed it pays the fee, raises
-// `select` and closes. Without a subtype every gem fits; the piece may be none too.
+// Lets the player choose a gem for a socket. After a confirmation, pays the fee, dispatches
+// `select` and closes. If `subtype` is null, all gems are offered. `piece` may be null.
 class GemSelectWindow : public BasicWindow {
  public:
   explicit GemSelectWindow(int slot, Record<GemSubtypeRef> subtype = {},
                            const Ref<EquipmentData>& piece = {});
 
-  const Ref<ItemData>& selectedData() const { return selected_; }  // may be none
+  const Ref<ItemData>& selectedData() const { return selected_; }  // may be null
   void setSelection(const Ref<ItemData>& item = {});
 
  private:

@@ -5,16 +5,16 @@
 
 class StatLines;
 
-// A gem and what it gives, in the piece if one is named.
+// Shows a gem and its stats, which depend on the piece of equipment that contains it.
 class GemWindow : public GameSprite {
  public:
   explicit GemWindow(const Record<GemRef>& gem, const EquipmentData* piece = nullptr);
 
-  // Without a gem it asks the player to choose one.
+  // Asks the player to choose a gem if `gem` is null.
   void show(const Record<GemRef>& gem);
 
  protected:
-  // Without the light that turns in it.
+  // Excludes the rotating light in the background.
   Rect contentBounds() const override {
     return child("gemWindow").bounds(this).united(child("placeholderStats").bounds(this));
   }
@@ -24,7 +24,7 @@ class GemWindow : public GameSprite {
   StatLines* stats_;
 };
 
-// With `shopOverride` it has a Claim button, which closes it.
+// `shopOverride` adds a Claim button, which closes the window.
 class RevampedGemWindow : public BasicWindow {
  public:
   explicit RevampedGemWindow(const Record<GemRef>& gem, const EquipmentData* piece = nullptr,
