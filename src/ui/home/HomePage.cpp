@@ -51,7 +51,8 @@ Sprite& HomePage::place(const char* name) const {
   return child<Sprite>("scene").child<Sprite>(name);
 }
 
-// Under the pointer the isle brightens and its sign comes forward.
+// Makes an isle open a page. While the pointer is over the isle, it is brighter and its sign is
+// larger.
 void HomePage::lead(Sprite& place, int page) {
   place.mouseEnabled = place.handCursor = true;
   Util::addPressFeedback(&place, {.over = 18, .down = -12, .scale = 0.98});
@@ -88,5 +89,6 @@ void HomePage::checkFreeBag() {
   const bool waiting = BundleChecker::isFreeBagAvailable();
   Sprite& sign = shopBtn().child<Sprite>("sign");
   Util::setGlow(&sign.child("board"), waiting);
-  Util::setBadge(&sign, waiting, {}, 22);  // on the screen in an upright window too
+  // The distance keeps the badge on the screen even in a portrait window.
+  Util::setBadge(&sign, waiting, {}, 22);
 }

@@ -2,7 +2,7 @@
 
 #include "ui/game/Page.h"
 
-// The isles that the player sees after the log-in; each leads to a page.
+// The first page after the log-in. Each of its isles opens another page.
 class HomePage : public Page {
  public:
   HomePage();
@@ -12,9 +12,10 @@ class HomePage : public Page {
   Sprite& guildBtn() const { return place("guildBtn"); }
   Sprite& shopBtn() const { return place("shopBtn"); }
 
-  // Of the pet tiles that stand in the scene; it has none at present.
+  // Updates the indicators of the pet tiles. The page doesn't have any at present.
   void updateIndicators();
-  // Puts the season's backdrop behind the isles. The main screen can't be seen while that loads.
+  // Shows the background of the current season. The main screen is hidden until the picture has
+  // loaded.
   void updateBackgroundForSeasons();
 
  private:

@@ -5,8 +5,8 @@
 class PetData;
 class PetFigure;
 
-// One of the player's pets, large, which shows off when it is clicked. The home page places none at
-// present.
+// A large figure of one of the player's pets, which plays an animation when it is clicked. The home
+// page doesn't use it at present.
 class HomePetTile : public MenuTile {
  public:
   explicit HomePetTile(Ref<PetData> pet);
@@ -14,9 +14,9 @@ class HomePetTile : public MenuTile {
 
   const Ref<PetData>& petData() const { return pet_; }
   void onClick() override;
-  void updateIndicator() { setIndicator(false); }  // nothing about a pet calls for it yet
+  void updateIndicator() { setIndicator(false); }  // pets don't need an indicator at present
 
-  // It starts as the figure alone; these add the rest.
+  // At first, the tile only shows the figure. These functions add the other parts.
   void updateName();
   void updateLevel();
   void createStars();

@@ -2,7 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Asks for one to five stars. Few lead to the contact page, many to the device's store.
+// Asks the player to rate the game. Four or five stars open the device's store, and fewer open the
+// support page.
 class RevampedGameRatingWindow : public BasicWindow {
  public:
   RevampedGameRatingWindow();
