@@ -17,7 +17,7 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
   const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
   Util::adjustColor(&child("border"), 1, subtype->colorUint());
   if (itemData()) return;
-  // Faintly the stone that it takes, whose shape tells it from the others without any colour.
+  // Show a faint picture of the matching gem, because not all players can tell the colours apart.
   auto& stone = child("placeholderThumbnail");
   Util::showPicture(stone, subtype->icon());
   stone.setAlpha(0.5);
@@ -27,7 +27,7 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
                           Dispatcher* holder) {
   Util::showIn(placeholder, nullptr);
   if (!piece) return;
-  constexpr double pitch = 1.1;  // times the size of a socket
+  constexpr double pitch = 1.1;  // distance between sockets, relative to their size
   const double size = placeholder.height();
   const bool open = holder && piece->uid() > 0;
   const auto row = make<Sprite>();

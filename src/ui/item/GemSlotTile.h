@@ -4,22 +4,22 @@
 #include "ui/item/ItemTile.h"
 
 namespace DroskansEvent {
-// The server has put a gem into a socket.
+// Dispatched after the server has put a gem into a socket.
 inline constexpr Name GEM_SET{"gem_set"};
 }  // namespace DroskansEvent
 
-// One socket of a piece, in the colour of the gems that it takes. A click lets the player choose
-// one.
+// A socket of a piece of equipment, in the colour of the gems that fit. A click lets the player
+// choose a gem.
 class GemSlotTile : public ItemTile {
  public:
   GemSlotTile(int slot, const Ref<EquipmentData>& piece);
 
-  // The sockets of a piece side by side, each as high as the placeholder. With a holder, which
-  // hears their GEM_SET, those of the player's own piece can be clicked.
+  // Shows the sockets of a piece in a row, each as high as the placeholder. If `holder` is given,
+  // the sockets of the player's own equipment can be clicked, and `holder` dispatches GEM_SET.
   static void showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
                       Dispatcher* holder = nullptr);
 
-  // Entered by the window that offers the gems.
+  // Opens the window for choosing a gem. Set by GemSelectWindow.cpp.
   static inline void (*chooseGem)(GemSlotTile& tile, int slot, const Ref<EquipmentData>& piece);
 
  protected:

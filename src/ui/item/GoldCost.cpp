@@ -32,7 +32,7 @@ void GoldCost::update() {
   auto& field = child<TextField>("costTxt");
   field.setTextColor(enough ? 0xFFFFFF : Util::LIGHT_RED);
   Util::setFittedText(field, std::to_string(cost_));
-  // The artwork is green, and keeps some of its shading under the red.
+  // Turn the green artwork red, but keep some of its shading.
   for (const Sprite* state : button_->states())
     state->at(0)->setColor(enough ? ColorTransform{} : ColorTransform{0.6, 0.35, 0.6, 165, 10, 25});
 }

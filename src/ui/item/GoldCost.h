@@ -4,13 +4,14 @@
 
 class StateButton;
 
-// What a button costs. The number and the button are red while the player has less.
+// Shows the price of a button's action in gold. The price and the button are red if the player
+// can't afford it.
 class GoldCost : public GameSprite {
  public:
   explicit GoldCost(StateButton& button);
 
   void setCost(int cost);
-  // Whether the player can pay. If not, says so with the text.
+  // Returns true if the player can afford the price. Otherwise shows `refusal` in a message.
   bool check(const std::string& refusal) const;
 
   void update() override;

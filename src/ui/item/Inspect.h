@@ -5,9 +5,8 @@
 class DisplayObject;
 class Sprite;
 
-// Opens the window of an item that is on offer or was just won: there it can only be looked at.
-// The parent is hidden meanwhile.
+// Shows the details of an item, without buttons to use or upgrade it. `parent` is hidden until the
+// window closes.
 void inspect(const Record<ItemRef>& item, int quantity = 1, DisplayObject* parent = nullptr);
-// Makes a tile a button that does so.
 void inspectOnClick(Sprite& tile, const Record<ItemRef>& item, int quantity = 1,
                     DisplayObject* parent = nullptr);

@@ -8,27 +8,26 @@
 #include "ui/item/ItemTile.h"
 #include "ui/utility/RowList.h"
 
-// A grid of items below a search by name and a dropdown that decides on them or their order.
+// A grid of items with a search field and a dropdown, which filters or sorts them.
 class ItemBrowser : public GameSprite {
  public:
   struct Options {
     Ref<RevampedDropdown> dropdown;
-    // Asked anew whenever the dropdown or the search changes.
+    // Returns the items to show. Called again when the dropdown or the search text changes.
     std::function<ItemList()> items;
     std::function<void(const Ref<ItemData>&)> clicked;
     std::string emptyText;
-    // Runs once for each tile, when it first comes into view.
+    // Called once for each tile, when it first becomes visible.
     std::function<void(ItemTile&)> prepare = {};
-    // Tints a tile: at that time, and at each markTiles().
+    // Highlights a tile. Called after `prepare` and for each call of markTiles().
     std::function<void(ItemTile&)> mark = {};
     bool small = false;
   };
 
   ItemBrowser(double width, double height, Options options);
-  // One that fills a placeholder.
   static ItemBrowser& in(DisplayObject& placeholder, Options options);
 
-  // After the items themselves have changed. The list stays where it is scrolled to.
+  // Recreates all tiles after the items have changed. Keeps the scroll position.
   void update() override;
   void markTiles();
 

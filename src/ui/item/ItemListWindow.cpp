@@ -38,7 +38,7 @@ class ItemSelectWindow : public GameSprite {
     const int count = int(items.size()), most = int(place.width() / TILE_OFFSET_X);
     const int columns = count == 0 ? most : std::min(count, most);
     const int rows = std::max(1, (count + columns - 1) / columns);
-    // A few items are shown larger, and the well closes in on them.
+    // Show a small number of items larger, and shrink the frame to fit them.
     const double zoom = std::min(MAX_ZOOM, double(most) / columns);
     const double unused = (most - columns * zoom) * TILE_OFFSET_X;
     const double spare = place.height() - rows * zoom * TILE_OFFSET_Y;
@@ -87,7 +87,7 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
 RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)
     : BasicWindow({.title = title}) {
   if (items.empty()) {
-    setContent(make<ItemSelectWindow>(ItemList(), false));  // which says so
+    setContent(make<ItemSelectWindow>(ItemList(), false));  // says that there are no items
     return;
   }
   const Ref<Sprite> content = Art::create("ItemListWindow");

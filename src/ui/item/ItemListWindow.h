@@ -7,15 +7,15 @@
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
 
-// A column of items, each with its picture, quantity and name; a click opens its window. It is as
-// high as they need up to a limit, and scrolls from there. Its origin is its upper left corner.
+// A list of items, which open their windows when they are clicked. The panel is as high as its
+// items, up to a maximum height. Its origin is the upper left corner.
 class RevampedItemListPanel : public GameSprite {
  public:
   static constexpr double PANEL_WIDTH = 270, PANEL_MAX_HEIGHT = 300;
 
   explicit RevampedItemListPanel(ItemList items, double maxHeight = PANEL_MAX_HEIGHT);
 
-  // An item's window then hides the open one of this class.
+  // Hides the open window of class `Window` while an item's window is open.
   template <class Window>
   void setTilesCustomParentClass() {
     findParent_ = DialogManager::getDialogByClass<Window>;
@@ -25,16 +25,16 @@ class RevampedItemListPanel : public GameSprite {
   std::function<DisplayObject*()> findParent_;
 };
 
-// Rewards or loot as a list.
 class RevampedItemListWindow : public BasicWindow {
  public:
   RevampedItemListWindow(const std::string& title, ItemList items);
-  // What a reply has given, each kind of item once. What was promised may be another thing: bags
-  // come opened.
+  // Lists the items in a server's reply, with equal items combined. They can differ from the
+  // promised items, because bags are opened immediately.
   static Ref<RevampedItemListWindow> collected(const std::string& title, const ServerObject& reply);
 };
 
-// Items as a grid of small tiles, which with `view` open their windows. Packs are left out.
+// Shows items as a grid of small tiles. With `view`, a click opens the window of an item. Welcome
+// packs and starter packs are left out.
 class RevampedItemSelectWindow : public BasicWindow {
  public:
   explicit RevampedItemSelectWindow(ItemList items, const std::string& title = "Items",

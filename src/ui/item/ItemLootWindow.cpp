@@ -47,7 +47,7 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowU
   }
   Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
   if (!allowUse || !record->usable()) useBtn.detach();
-  // Once the frame has taken its measure.
+  // Start the animation only after the window has measured its content.
   if (zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
 }
 

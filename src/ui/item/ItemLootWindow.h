@@ -5,7 +5,7 @@
 
 class ItemTile;
 
-// An item with its name and what it is good for. With `zoom` it pops in.
+// Shows an item with its name and description. `zoom` plays an animation when the item appears.
 class ItemLootWindow : public GameSprite {
  public:
   explicit ItemLootWindow(const Ref<ItemData>& item, bool zoom = false, bool allowUse = false);
@@ -16,7 +16,8 @@ class ItemLootWindow : public GameSprite {
   ItemTile* tile_;
 };
 
-// The window of an item that has no window of its own kind. That of a shard leads to its pet.
+// The window for items that don't have a special one. For shards, it has a button that shows their
+// pet.
 class RevampedItemLootWindow : public BasicWindow {
  public:
   explicit RevampedItemLootWindow(const Ref<ItemData>& item, bool zoom = false,

@@ -14,7 +14,8 @@ namespace {
 
 std::string quantityText(int qty) { return qty > 1 ? Util::numberFormat(qty) : ""; }
 
-// A list of rewards holds copies. What is bought for one has to show on the player's own.
+// Returns the player's own pet or piece of equipment if `item` is a copy of it. Copies, for example
+// in a list of rewards, don't show upgrades.
 Ref<ItemData> ownOf(const Ref<ItemData>& item) {
   Ref<ItemData> own;
   if (const auto* pet = dynamic_cast<PetData*>(item.get())) own = player().getPet(pet->uid());
@@ -85,7 +86,7 @@ void ItemTile::showStars() {
   placeStars();
 }
 
-// On the lower edge of the picture, or below it where no value stands there.
+// Puts the stars on the lower edge of the picture, or in place of the value if the value is hidden.
 void ItemTile::placeStars() {
   const DisplayObject* value = find("valueTxt");
   if (!stars_ || !value) return;

@@ -10,14 +10,15 @@
 class EquipmentData;
 class RarityStars;
 
-// What stands for an item and can open its window. Without an item it is an empty place.
+// Base class for tiles that show an item and can open its window. The item may be null.
 class ItemTileBase : public ClickableGameSprite {
  public:
   const Ref<ItemData>& itemData() const { return item_; }
 
-  // Whether a click opens the item's window.
+  // Sets whether a click opens the item's window.
   void setViewable(bool viewable = true) { viewable_ = viewable; }
-  // That window then hides the open one of this class. An ItemTile ignores it.
+  // Hides the open window of class `Window` while the item's window is open. Has no effect on an
+  // ItemTile.
   template <class Window>
   void setCustomParentClass() {
     setCustomParent(DialogManager::getDialogByClass<Window>);
@@ -36,46 +37,46 @@ class ItemTileBase : public ClickableGameSprite {
 };
 
 struct ItemTileOptions {
-  bool thumbnail = true;   // else the item's icon
-  bool update = false;     // the text follows the quantity
-  bool forceLoot = false;  // equipment of the catalogue can only be looked at
+  bool thumbnail = true;   // use the thumbnail instead of the icon
+  bool update = false;     // update the text when the quantity changes
+  bool forceLoot = false;  // open the item's window without buttons
 };
 
-// An item on a card in the colour of its grade, with its stars and its quantity, level or quality.
-// It is empty until loadAssets is called.
+// A card for an item, in the colour of its rarity. Shows the item's stars and its quantity, level
+// or quality. The card is empty until loadAssets() is called.
 class ItemTile : public ItemTileBase {
  public:
-  static constexpr double WIDTH = 100, HEIGHT = 120;  // around its origin
+  static constexpr double WIDTH = 100, HEIGHT = 120;  // centred on the origin
 
   explicit ItemTile(Ref<ItemData> item, const ItemTileOptions& options = {})
       : ItemTile("ItemTile", std::move(item), options) {}
 
-  // Only the first call does anything.
+  // Loads the picture and the text. Calls after the first one have no effect.
   void loadAssets(bool hideText = false);
-  // Off, the tile ignores the pointer.
+  // If `clickable` is false, the tile ignores the mouse.
   void setClickable(bool clickable = true);
 
   void updateText(bool hide = false);
-  // In place of the usual text. An empty one hides it.
+  // Replaces the quantity, level or quality with a text. Hides it if `html` is empty.
   void setText(std::string_view html, Color color = 0xFFFFFF);
   void removeValueText();
-  // The sockets of a piece of equipment, only to be looked at.
+  // Adds the sockets of a piece of equipment. They can't be clicked.
   void addSlotsToItemTile();
 
-  // Each of these tints takes the place of the one before.
+  // The following functions tint the tile. Each of them replaces the previous tint.
   void setSelected(bool selected);
   void highlightMe();
   void disable() override;
   void enable() override;
 
-  // Whether it is a piece that one of the player's pets wears.
+  // Returns true if the item is a piece of equipment that one of the player's pets wears.
   bool isEquipped() const;
-  RarityStars* stars() const { return stars_; }  // may be none
-  // Stops following the item and lets go of it.
+  RarityStars* stars() const { return stars_; }  // may be null
+  // Releases the item and stops listening to its changes.
   void clear();
 
  protected:
-  // The symbol has bg, valueTxt and placeholderThumbnail. What else it lacks is not shown.
+  // The artwork must contain bg, valueTxt and placeholderThumbnail. All other parts are optional.
   ItemTile(std::string_view symbol, Ref<ItemData> item, const ItemTileOptions& options);
   void onClick() override;
 
@@ -94,7 +95,7 @@ class ItemTile : public ItemTileBase {
   RarityStars* stars_ = nullptr;
 };
 
-// For grids and strips: 60 x 70, from its upper left corner.
+// A tile for grids and rows. It measures 60 x 70, and its origin is the upper left corner.
 class ItemTileSmall : public ItemTile {
  public:
   explicit ItemTileSmall(Ref<ItemData> item, const ItemTileOptions& options = {})
@@ -102,13 +103,13 @@ class ItemTileSmall : public ItemTile {
                  {.thumbnail = false, .update = options.update, .forceLoot = options.forceLoot}) {}
 };
 
-// Only a picture and a quantity, 72 x 72 around its origin.
+// Shows only a picture and a quantity. It measures 72 x 72 and is centred on its origin.
 class ItemThumbnail : public GameSprite {
  public:
   explicit ItemThumbnail(Record<ItemRef> item, int qty = 1, int skin = 0, bool loadNow = true);
 
   void setQty(int qty);
-  // Only the first call does anything.
+  // Loads the picture. Calls after the first one have no effect.
   void loadAssets();
 
  private:

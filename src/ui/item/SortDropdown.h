@@ -6,19 +6,19 @@
 
 class SaveState;
 
-// Lets the player choose the order of some items, and remembers the position of the choice.
+// Lets the player choose how items are sorted, and saves the selected index.
 class SortDropdown : public RevampedDropdown {
  public:
   struct Order {
     std::string label;
-    std::vector<ItemSortKey> keys;  // the later ones decide ties
+    std::vector<ItemSortKey> keys;  // the first key has the highest priority
     bool ascending = false;
   };
 
-  // After the given orders come those by rarity and by each stat that players are shown.
+  // Adds orders by rarity and by each visible stat after those in `first`.
   SortDropdown(std::vector<Order> first, int (SaveState::*load)() const,
                void (SaveState::*save)(int));
 
-  // Gems count with what they give in the piece.
+  // Returns the items in the selected order. Gems are sorted by their stats in `piece`.
   ItemList sorted(const ItemList& items, const EquipmentData* piece = nullptr) const;
 };

@@ -5,15 +5,15 @@
 #include "model/pet/PetBonusStats.h"
 #include "ui/game/GameSprite.h"
 
-// What a piece of equipment or a gem adds to a pet's stats, in two columns.
+// Shows the stats of a piece of equipment or a gem in two columns.
 class StatLines : public GameSprite {
  public:
-  // Equipment shows four of the stats, a gem all six, under names of their own.
+  // Equipment has four stats. Gems have all six, with different names.
   enum Kind { equipment, gem };
   explicit StatLines(Kind kind);
 
   void setValues(const PetBonusStats& stats);
-  // Beside each value, by how much the first is above or below the second.
+  // Shows the difference between `stats` and `base` next to each value.
   void setDifferences(const PetBonusStats& stats, const PetBonusStats& base = {});
 
  private:
