@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr double firstZoom = 1.25;  // of the background as it comes in
+constexpr double firstZoom = 1.25;  // initial scale of the background
 
 const char* loginFailure(int status) {
   if (status == SocialUtil::LOGIN_STATUS_NOTSUPPORTED)
@@ -84,7 +84,7 @@ void LandingScreen::drawAhead(double frameBudget) {
   const Point center = Droskans::CENTER();
   Painter& painter = Painter::shared();
   painter.setFrameBudget(frameBudget);
-  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame covers it
+  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame replaces it
   for (double zoom : {1.0, firstZoom}) {
     const double scale = zoom * Droskans::STAGE_SCALE(), back = Droskans::STAGE_SCALE() - scale;
     painter.push({scale, 0, 0, scale, center.x * back, center.y * back}, {}, 1);
@@ -100,7 +100,7 @@ void LandingScreen::enter() {
   const double scale = background.scaleX();
   background.setScale(scale * firstZoom);
   animate(&background, 0.5, {.scaleX = scale, .scaleY = scale});
-  addBG({.alpha = 0});  // with a shade it fades as one picture
+  addBG({.alpha = 0});  // makes the screen fade as a single picture
   Util::fadeIn(this, 0.5);
 
   DisplayObject& logo = child("logo");
@@ -124,7 +124,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
   pugi::xml_document list;
   if (!reply.ok() || !list.load_buffer(reply.body.data(), reply.body.size())) {
     child("loading").setVisible(false);
-    // Without a server there is nothing else to do here than to ask again.
+    // Without a list of servers, the player can only try again.
     const auto message = DialogManager::tell(LangBook::lookupString("general", "error"),
                                              LangBook::lookupString("utility", "error_server_msg"),
                                              this, [this] { loadServers(); });
@@ -136,8 +136,8 @@ void LandingScreen::onServerList(const WebReply& reply) {
   ServerBook::init(list);
   const auto servers = ServerBook::all();
   const int saved = Droskans::SAVE_STATE().serverSelectFilter();
-  if (!servers.empty())  // the first one where the saved one is gone
-    AppInfo::setServerID(valueAt(servers, saved, servers.front())->id());
+  // Use the first server if the saved one no longer exists.
+  if (!servers.empty()) AppInfo::setServerID(valueAt(servers, saved, servers.front())->id());
   if (servers.size() > 1) {
     std::vector<DropdownObject> entries;
     for (const auto& server : servers) entries.push_back({server->name(), server->id()});
@@ -154,7 +154,8 @@ void LandingScreen::onServerList(const WebReply& reply) {
   allowStart();
 }
 
-// On a device it matters for the log-in who is signed in.
+// Shows the play button. Phones wait for the games service, because the log-in depends on its
+// account.
 void LandingScreen::allowStart() {
   if (canStart_ || !serversLoaded_ || (AppInfo::isMobile() && !GameCenter::connected())) return;
   child("loading").setVisible(false);
@@ -163,7 +164,7 @@ void LandingScreen::allowStart() {
 }
 
 void LandingScreen::onClick(MouseEvent& event) {
-  // Who slid from one part of it to another has changed their mind.
+  // Ignore the click if the mouse button was pressed and released on different parts of the screen.
   if (!canStart_ || !onTop_ || event.target == this) return;
   const auto pressed = [&](const Sprite* part) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));
@@ -180,11 +181,12 @@ void LandingScreen::onClick(MouseEvent& event) {
     Util::tweenOut(this);
 }
 
-// The player may take their time in another program's window, so no time-out of the server runs.
+// Shows the loading window without a timeout, because the log-in may take the player a while.
 void LandingScreen::signInToFacebook() {
   DialogManager::showLoading(false);
   SocialUtil::facebookLogin(this, [this](SocialEvent& login) {
-    // Already logged in is who took longer than the last try has waited.
+    // "Already logged in" is a success too. It means that the player finished an earlier attempt
+    // after its timeout.
     if (login.status >= SocialUtil::LOGIN_STATUS_OK) return fetchFacebookID();
     DialogManager::hideLoading();
     DialogManager::showError(loginFailure(login.status));
@@ -197,7 +199,8 @@ void LandingScreen::fetchFacebookID() {
   SocialUtil::fetchBusinessToken(token, this, [this, token](const std::string& id) {
     DialogManager::hideLoading();
     if (id.empty()) {
-      SocialUtil::facebookLogout();  // or the next try would only hear "already logged in"
+      // Log out, so that the next attempt starts with a new log-in.
+      SocialUtil::facebookLogout();
       return DialogManager::showError(LangBook::lookupString("error", "fb_error"));
     }
     facebookID_ = id;
@@ -215,7 +218,7 @@ void LandingScreen::toggleGamesService() {
                        });
     return;
   }
-  signInToGames(this, [](bool) {});  // onGamesService hears of it
+  signInToGames(this, [](bool) {});  // onGamesService() handles the result
 }
 
 void LandingScreen::onGamesService() {
@@ -235,6 +238,7 @@ bool LandingScreen::doBack() {
 
 void LandingScreen::remove() {
   ServerBook::clearData();
-  Art::forget("LandingScreen");  // it comes once in a run, and is the largest of all
+  // Free the memory of the largest artwork, because the title screen is only shown once.
+  Art::forget("LandingScreen");
   GameMovieClip::remove();
 }

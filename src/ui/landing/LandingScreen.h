@@ -9,16 +9,17 @@
 class RevampedDropdown;
 struct WebReply;
 
-// The title screen: the player picks a server and presses anywhere to begin. Its closing starts the
-// session.
+// The title screen, where the player selects a server and starts the game. The session starts when
+// the screen closes.
 class LandingScreen : public GameMovieClip {
  public:
   LandingScreen();
-  // Its pictures take long to draw for the first time. This does it while nobody waits for them,
-  // and leaves to the workers what takes more than so many milliseconds.
+  // Draws the artwork of the title screen in advance, because this takes a long time. Worker
+  // threads draw what isn't finished after `frameBudget` milliseconds.
   static void drawAhead(double frameBudget);
 
-  // The account of a social network that the player signed in to here; empty without one.
+  // The id and the access token of the player's account in the social network. Empty if the player
+  // hasn't logged in there.
   const std::string& facebookID() const { return facebookID_; }
   const std::string& facebookToken() const { return facebookToken_; }
 
@@ -42,6 +43,7 @@ class LandingScreen : public GameMovieClip {
   Ref<RevampedDropdown> servers_;
   std::string facebookID_, facebookToken_;
   bool serversLoaded_ = false, canStart_ = false;
-  // When it was pressed. A press beside the open list of servers only closes that.
+  // True if no other window was open when the mouse button was pressed. Otherwise, a click that
+  // closes the list of servers would also start the game.
   bool onTop_ = false;
 };
