@@ -19,7 +19,7 @@ std::string placeText(int rank, bool percent, int highest) {
   return rank > 0 ? std::to_string(rank) : "-";
 }
 
-// A frame for each place with a medal, and a last one for the rest.
+// The clip has a frame for each place with a medal, and a last frame for all other places.
 void showMedal(Sprite& tile, int place) {
   Clip& medal = tile.child<Clip>("placementBG");
   medal.goStop(place > 0 ? std::min(place, medal.frames()) : medal.frames());

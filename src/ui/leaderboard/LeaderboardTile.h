@@ -3,10 +3,11 @@
 #include "model/leaderboard/LeaderboardData.h"
 #include "ui/game/GameSprite.h"
 
-// The rows of leaderboards, from their upper left corners. Those of players open their profiles.
-// With `percent`, the rank is the best so many per cent.
+// Rows for leaderboards. A click on a player opens their profile. With `percent`, the rank is a
+// percentile. The origin is the upper left corner.
 
-// With the guild's initials; 340 wide. It knows the player's own row.
+// Shows the player's name with the initials of their guild, and highlights the current player. The
+// row is 340 units wide.
 class LeaderboardTile : public GameSprite {
  public:
   static constexpr double PITCH = 38;
@@ -14,7 +15,7 @@ class LeaderboardTile : public GameSprite {
   explicit LeaderboardTile(const LeaderboardData& row, bool percent = false);
 };
 
-// With the bare name; 448 wide.
+// Shows a name without guild initials. The row is 448 units wide.
 class EventLeaderboardTile : public GameSprite {
  public:
   static constexpr double PITCH = 38.5;
