@@ -4,7 +4,7 @@
 
 namespace {
 
-// Keeps the badge of the mail icon while the inbox is closed, and an open one up to date.
+// Updates the badge of the mail icon and the open inbox when new messages arrive.
 class MailPushes : public MenuPushes {
  public:
   explicit MailPushes(MenuScreen& menu) : MenuPushes(menu) {

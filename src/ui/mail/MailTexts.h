@@ -8,9 +8,10 @@ struct InboxMessageData;
 
 namespace MailTexts {
 
-// As Util::writeLine, for markup.
+// Like Util::writeLine, but for HTML.
 void writeHtmlLine(TextField& field, std::string_view html);
 
-std::string age(const InboxMessageData& message);  // 3 Days; empty without a date
+// Returns the age of a message, such as "3 Days". Empty if the date is unknown.
+std::string age(const InboxMessageData& message);
 
 }  // namespace MailTexts

@@ -36,7 +36,8 @@ class InboxMessageTile : public GameSprite {
                         message_->itemsAttached->front()->itemRef()->thumbnail());
     for (const char* part : {"opener", "viewBtn", "viewNewBtn"})
       Util::onClick(child(part), this, &InboxMessageTile::onView);
-    // It ends where the red button of a letter begins: who presses DELETE again opens no other one.
+    // The clickable area ends where the Delete button of an open message begins. Otherwise a second
+    // click on Delete would open another message.
     Sprite& opener = child<Sprite>("opener");
     const Rect area = opener.bounds();
     opener.handCursor = true;

@@ -7,16 +7,15 @@
 class ServerContent;
 class RowList;
 
-// The inbox. It asks the server for the list when it opens and whenever a message has changed.
+// The inbox. Requests the list of messages when it opens and after each change.
 class MailWindow : public BasicWindow {
  public:
   MailWindow();
 
   void refresh(bool keepScrollPosition = false, AskOptions options = {});
-  // The same for the one that is open, if there is one.
   static void refreshOpen(bool keepScrollPosition, AskOptions options = {});
 
-  // The badge of the main screen's mail icon.
+  // Returns true if any message is unread. In that case the mail icon has a badge.
   static bool determineVisibilityOfIndicator(const InboxMessageData::List& messages);
   static void showIndicator(bool on);
 

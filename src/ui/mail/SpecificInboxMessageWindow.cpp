@@ -62,7 +62,7 @@ class SpecificInboxMessageWindowContent : public GameSprite {
     date.setX(from.x() + from.textWidth() + 2);
   }
 
-  // The text, whose links are dead, below the picture.
+  // Shows the text below the picture. Links in the text can't be clicked.
   void showBody(DisplayObject& area, const InboxMessageData& message) {
     constexpr double line = 22, gap = 8;
     auto& text = child<TextField>("bodyTxt");
@@ -97,7 +97,8 @@ class SpecificInboxMessageWindowContent : public GameSprite {
           std::max(pitch, tiles.emplace_back(make<MailItemLootTile>(*item))->width() + ITEM_BUFFER);
     const bool fit = pitch * tiles.size() <= strip.child("placeholderItems").width();
     DisplayObject& place = strip.child(fit ? "placeholderItems" : "placeholderManyItems");
-    if (!fit) pitch = place.width() / std::floor(place.width() / pitch);  // none is cut
+    // Adjust the distance so that no item is cut off at the edge.
+    if (!fit) pitch = place.width() / std::floor(place.width() / pitch);
     RowList& list = RowList::in(place, {.pitch = pitch, .horizontal = true, .centered = true});
     list.useArrows(strip.child("leftBtn"), strip.child("rightBtn"), 1);
     list.setRows(std::move(tiles));
@@ -163,7 +164,7 @@ void SpecificInboxMessageWindow::answer(bool accept) {
       {.showError = false, .failed = Handler(this, &SpecificInboxMessageWindow::onRefused)});
 }
 
-// Trying again never helps: the message has run out, or was answered from another device.
+// ERROR_IN_CLAIMING_ITEM means that the message has expired or was answered on another device.
 void SpecificInboxMessageWindow::onRefused(DALCEvent& reply) {
   if (reply.error() != ErrorCode::ERROR_IN_CLAIMING_ITEM)
     return void(DialogManager::showErrorCode(reply.error()));
@@ -182,7 +183,7 @@ void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {
                               view);
 }
 
-// The link names a page, or a job by its number.
+// The link is the name of a page or the id of a quest.
 void SpecificInboxMessageWindow::goNow() {
   const std::string& link = message_->goNowLocation;
   if (const int page = Page::getPageIDFromLink(link); page >= 0) {
@@ -203,8 +204,8 @@ void SpecificInboxMessageWindow::openSupport() {
       make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
 }
 
-// Whatever the answer is, the new list shows whether the message is gone. The player may have
-// closed this window by then.
+// Refreshes the inbox even after an error, to show whether the message still exists. The player may
+// have closed this window in the meantime.
 void SpecificInboxMessageWindow::deleteMessage() {
   Util::disableButton(&content().child("redButton"));
   const auto done = [view = Weak(this)] {

@@ -4,7 +4,7 @@
 #include "model/mail/InboxMessageData.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// One message of the inbox, with the one or two buttons that its type asks for.
+// Shows a message from the inbox, with one or two buttons that depend on its type.
 class SpecificInboxMessageWindow : public BasicWindow {
  public:
   explicit SpecificInboxMessageWindow(std::shared_ptr<InboxMessageData> message);
@@ -12,11 +12,11 @@ class SpecificInboxMessageWindow : public BasicWindow {
  private:
   using Action = void (SpecificInboxMessageWindow::*)();
   struct Choice {
-    const char* caption = nullptr;  // none for a button that is not there
+    const char* caption = nullptr;  // null if there is no button
     Action action = nullptr;
   };
 
-  std::pair<Choice, Choice> choices() const;  // the green button and the red one
+  std::pair<Choice, Choice> choices() const;  // green button first, then the red one
   void showButtons();
 
   void claim();
