@@ -35,7 +35,7 @@ std::function<void()> opens(DisplayObject* parent, A... arguments) {
   return [=] { DialogManager::showDialog(make<Window>(arguments...), parent); };
 }
 
-// The entries that are left take the places as drawn: the first column, then the second.
+// Moves the remaining entries together. They fill the first column and then the second.
 void closeGaps(const std::vector<Sprite*>& present) {
   const Point first = present[0]->position();
   const double pitch = present[1]->y() - first.y;
@@ -46,7 +46,7 @@ void closeGaps(const std::vector<Sprite*>& present) {
 
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// Under the identity that the games service now gives.
+// Logs the player out and in again, because their account in the games service has changed.
 void relog() {
   Droskans::PROJECT()->relog = true;
   MenuScreen::current()->doLogout();
@@ -81,7 +81,7 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
   std::vector<Sprite*> present;
   for (const auto& entry : entries) {
     Sprite& button = menu->child<Sprite>(entry.name);
-    // A picture on a button lets the pointer through.
+    // Pictures in front of a button must not block its clicks.
     for (int i = 0; i < button.count(); ++i)
       if (!dynamic_cast<StateButton*>(button.at(i))) Util::setInput(button.at(i), false);
     Util::onClick(button, this, entry.action);
@@ -115,7 +115,8 @@ void MoreInGameWindow::useGamesService() {
   });
 }
 
-// The log-in now goes by the games service; the device's own identity is tied to it.
+// Links the id of this device to the account in the games service, which is used for log-ins from
+// now on.
 void MoreInGameWindow::link() {
   const std::string id = AppInfo::getMobileID();
   const auto linked = [id](DALCEvent& reply) {

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// The menu of all that stands outside play: settings, help, the account, the alchemy store.
+// The menu for settings, help, the account and the alchemy store.
 class MoreInGameWindow : public BasicWindow {
  public:
   MoreInGameWindow();

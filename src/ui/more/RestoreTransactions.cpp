@@ -63,7 +63,7 @@ void RestoreTransactions::loadInventory() {
 
 void RestoreTransactions::onInventory(PurchaseEvent& event) {
   results_.assign(event.data.begin(), event.data.end());
-  // A list that could not be read may well hold something.
+  // If the list couldn't be loaded, don't say that there are no purchases.
   if (!event.success && DialogManager::getLastDialog() == this)
     DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
   if (event.success && results_.empty()) DialogManager::showErrorCode(ErrorCode::NO_TRANSACTION);
@@ -89,7 +89,7 @@ void RestoreTransactions::onRestored(PurchaseEvent& event) {
   afterMessages();
 }
 
-// Whatever the last step has opened, the next one comes when the player has closed it.
+// Waits until the player has closed all messages before it restores the next purchase.
 void RestoreTransactions::afterMessages() {
   DisplayObject* top = DialogManager::getLastDialog();
   if (!top || top == this) return next();
@@ -100,7 +100,7 @@ void RestoreTransactions::closeWindow() {
   if (!std::exchange(locked_, true)) finish();
 }
 
-// The main screen keeps the counters of the reply.
+// Updates the bundles before the window closes. The main screen handles the answer.
 void RestoreTransactions::finish() {
   const auto leave = [this] { BasicWindow::closeWindow(); };
   ask(BundleDALC::doUpdateBundles(), this, leave, {.showError = false, .failed = leave});

@@ -7,13 +7,13 @@
 
 class PurchaseEvent;
 
-// Has the server credit what the store holds as paid and unfinished, one purchase after the other.
-// It can't be closed meanwhile, and closes itself at the end.
+// Credits all purchases that the player has paid for but not received. The window can't be closed
+// during this, and closes automatically at the end.
 class RestoreTransactions : public BasicWindow {
  public:
   RestoreTransactions();
 
-  // Begins without the button.
+  // Starts immediately, without a click on the button.
   void forceRestore();
 
  private:
