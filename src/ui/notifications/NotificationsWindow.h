@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Which reminders the device shows. A change is stored at once.
+// Lets the player choose which reminders the device shows. Saves each change immediately.
 class NotificationsWindow : public BasicWindow {
  public:
   NotificationsWindow();
