@@ -66,7 +66,7 @@ void OptionsWindow::addCheckBoxes(Type type) {
                 &S::setReducedAnimations);
   addSettingBox(child("placeholderReducedBroadcasts"), "Reduced Broadcasts",
                 &S::reducedNotifications, &S::setReducedNotifications);
-  // Before the log-in there is neither a battle nor a chat.
+  // Disable these settings on the title screen, because they only matter after the log-in.
   addSettingBox(child("placeholderBattleMessages"), "Battle Messages", &S::battleMessages,
                 &S::setBattleMessages)
       .setEnabled(type != TYPE_LANDING);
@@ -81,7 +81,7 @@ void OptionsWindow::addCheckBoxes(Type type) {
 }
 
 void OptionsWindow::addButtons(Type type) {
-  if (type == TYPE_MENU) {  // which has them itself
+  if (type == TYPE_MENU) {  // the menu has its own buttons
     for (const char* name : {"line", "supportBtn", "faqBtn"}) child(name).detach();
     return;
   }

@@ -4,15 +4,16 @@
 
 class Slider;
 
-// The player's settings on this device. Each change counts and is kept at once.
+// The settings of this device. Changes take effect and are saved immediately.
 class OptionsWindow : public GameSprite {
  public:
-  // Where it was opened.
+  // The screen from which the window was opened.
   enum Type { TYPE_LANDING, TYPE_MENU, TYPE_BATTLE };
 
   explicit OptionsWindow(Type type);
 
-  // Not in TYPE_MENU. In a battle its caption and its click are the battle screen's.
+  // The button doesn't exist in TYPE_MENU. In TYPE_BATTLE, the battle screen sets its caption and
+  // handles its clicks.
   StateButton& supportBtn() const { return child<StateButton>("supportBtn"); }
 
  private:

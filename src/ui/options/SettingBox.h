@@ -4,7 +4,7 @@
 #include "model/utility/SaveState.h"
 #include "ui/utility/CheckBox.h"
 
-// Puts a check box into a placeholder that shows a setting and stores each change.
+// Adds a check box for a setting to a placeholder. Saves each change.
 inline CheckBox& addSettingBox(DisplayObject& placeholder, const char* label,
                                bool (SaveState::*read)() const, void (SaveState::*store)(bool)) {
   CheckBox& box = CheckBox::in(placeholder, label);
