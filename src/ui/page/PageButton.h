@@ -5,23 +5,24 @@
 class CountDownTimer;
 class ImageLoader;
 
-// A large banner that leads to a page, with the season's picture and a glow while something waits
-// there.
+// A large banner that opens a page. It shows a seasonal picture, and glows if there is something
+// new on the page.
 class PageButton : public GameSprite {
  public:
-  explicit PageButton(int page);  // one that has a name
+  explicit PageButton(int page);  // throws if the page has no name
   ~PageButton() override;
 
   int page() const { return page_; }
   Sprite& hitbox() const { return child<Sprite>("hitbox"); }
   bool onStage() const { return stage() && pictureShown_; }
   void updateLabel();
-  void setSelected(bool on);  // it stays as bright as under the pointer
+  // Sets whether the button stays as bright as it is under the mouse pointer.
+  void setSelected(bool on);
   void checkBadge();
-  // Shows the banner that is due, and from then on each at its time.
+  // Shows the banner of the current event, and starts a timer for the next change.
   void updateBackground();
 
-  // A disabled one is grey, but still takes clicks.
+  // A disabled button is grey, but can still be clicked.
   void disable() override;
   void enable() override;
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Opens once, and fades away.
+// A door that opens once and then fades out.
 struct OpeningDoor : GameSprite {
   OpeningDoor() {
     auto& door = static_cast<Clip&>(add(Art::create("OpenDoor")));
@@ -51,7 +51,7 @@ PageButton* PageButtonRow::getPageButton(int page) const {
   return found == buttons_.end() ? nullptr : found->get();
 }
 
-// Hidden buttons take no room.
+// Returns the x position of a button. Hidden buttons take up no space.
 double PageButtonRow::placeOf(const PageButton& button) const {
   const auto own = std::ranges::find(buttons_, button.page(), &PageButton::page);
   const auto before = std::count_if(buttons_.begin(), own, std::mem_fn(&PageButton::visible)),

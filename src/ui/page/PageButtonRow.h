@@ -6,8 +6,8 @@
 
 class PageButton;
 
-// The main screen's page buttons, side by side around the origin. It has none at present: the isles
-// of the home page do their work.
+// The page buttons of the main screen, in a row that is centred on the origin. It is empty at
+// present, because the isles of the home page replace the buttons.
 class PageButtonRow : public GameSprite {
  public:
   PageButtonRow();
@@ -16,10 +16,10 @@ class PageButtonRow : public GameSprite {
   PageButton& createPageButton(int page);
   PageButton* getPageButton(int page) const;
   void repositionPageButtons();
-  void respawnPageButtons();  // starts anew without any
+  void respawnPageButtons();  // removes all buttons
   void checkBadges();
 
-  // The buttons slide out to the sides, or back, while a door opens between them.
+  // Slides the buttons out to the sides or back in, while a door opens between them.
   void animateLeaveHome() { slide(Way::out); }
   void animateEnterHome() { slide(Way::in); }
 
