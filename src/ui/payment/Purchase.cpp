@@ -28,11 +28,11 @@ using namespace EsConstants;
 
 namespace {
 
-// Seconds that a store gets: for a list, and for a payment, in which the player may look for a
-// card.
+// Timeouts in seconds for lists from the store and for payments. A payment may take long, because
+// the player may have to look for a credit card.
 constexpr double LIST_TIMEOUT = 20, PAYMENT_TIMEOUT = 15 * 60;
 
-// The message of a refusal that is final; none for any other code.
+// Returns a message if the error is final, or null otherwise.
 const char* finalRefusal(int code) {
   switch (code) {
     case Purchase::RETURNCODE_NOT_VALID_TRANSACTION:
@@ -52,7 +52,8 @@ const char* finalRefusal(int code) {
   }
 }
 
-// For a payment that is made and not yet credited. Only a phone's store can restore.
+// Returns a text that explains how the player will receive a purchase that hasn't been credited.
+// Only the stores of phones can restore purchases.
 std::string reassurance() {
   return LangBook::lookupString("payment",
                                 AppInfo::isMobile() ? "kept_in_store" : "kept_for_login");
@@ -66,7 +67,8 @@ bool succeeded(const ServerObject& reply) {
   return !reply.has(ACTION_ERROR) && returnCode(reply) == Purchase::RETURNCODE_PURCHASE_SUCCEEDED;
 }
 
-// A verdict on no receipt at all says nothing about what the store holds, or has yet to tell.
+// Returns true if the server may still credit the purchase later. An error for an empty receipt is
+// not final, because the store may still have the purchase.
 bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
   const int code = returnCode(reply);
   if (!finalRefusal(code)) return true;
@@ -93,20 +95,20 @@ PurchaseEvent completion(bool success, const ServerObject& reply) {
   return event;
 }
 
-// Rounded up, but 1.10 is no more than 110 for being a little more as a real number.
+// Rounds up, but ignores floating-point errors, so that 1.10 becomes 110 and not 111.
 int toCents(double amount) { return toInt(std::ceil(amount * 100 - 1e-6)); }
 
 void raiseVIP(Character& player, const ServerObject& reply) {
   const int level = reply.getInteger(CHARACTER_VIP_LEVEL, 0);
   if (level <= player.vipLevel()) return;
   player.setVipLevel(level);
-  // A payment that took long may be credited in the middle of a live battle.
+  // Don't show the window immediately, because a slow payment may be credited during a live battle.
   announce(*MenuScreen::current(), [level] { return make<VIPIncreasePopup>(level, false); });
 }
 
 }  // namespace
 
-// Whoever waits for one answer.
+// A caller that is waiting for an answer.
 class Purchase::Caller : public Object {
  public:
   Caller(const Object* owner, Handler done) : owner_(owner), done_(std::move(done)) {}
@@ -121,7 +123,7 @@ class Purchase::Caller : public Object {
   Handler done_;
 };
 
-// One purchase on its way. It goes on without the window that began it.
+// A purchase in progress. It continues even if the window that started it is closed.
 class Purchase::Order : public Caller {
  public:
   Order(const BundleRef& bundle, const Object* owner, Handler done)
@@ -149,10 +151,10 @@ Purchase::Purchase() : purchase_(make<AndroidPurchase>()) {
 Purchase::~Purchase() = default;
 
 void Purchase::init() {
-  endOrder();  // it was another session's
+  endOrder();  // the order belongs to an earlier session
   unconfirmed_.clear();
   if (!std::exchange(init_, true)) purchase_->create();
-  // On the web this log-in has brought the goods.
+  // On the web, the log-in has already credited the purchase.
   if (std::exchange(cutOff_, false) && AppInfo::isMobile())
     DialogManager::showError(LangBook::lookupString("payment", "payment_cut_off", reassurance()));
 }
@@ -166,8 +168,6 @@ void Purchase::onReady(PurchaseEventInternal& event) {
   dispatch(PurchaseEvent(PurchaseEvent::PURCHASE_READY, event.success));
 }
 
-// Lists
-
 void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler done) {
   Caller* caller = callers.emplace_back(make<Caller>(owner, std::move(done)));
   Loop::later(LIST_TIMEOUT, caller, [&callers, caller, answer] {
@@ -178,7 +178,8 @@ void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler 
 
 void Purchase::getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
                               Handler done) {
-  // An answer that comes after its caller gave up must not put another product's price on this one.
+  // The answer may belong to an earlier request that timed out. Remove products that weren't
+  // requested, so that no product gets a wrong price.
   wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, [productIDs, done](PurchaseEvent& details) {
     std::erase_if(details.items, [&](const IAPData& item) {
       return !std::ranges::count(productIDs, item.productID);
@@ -208,8 +209,6 @@ void Purchase::onInventory(PurchaseEventInternal& event) {
   takeFirst(forInventory_)->answer(inventory);
 }
 
-// Buying
-
 bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done) {
   if (pending_ || !hasStore()) {
     DialogManager::hideLoading();
@@ -222,7 +221,7 @@ bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done
     validate({});
     return true;
   }
-  // The server's minute must not run while the player pays.
+  // Use a loading window without a timeout, because the player may need more than a minute to pay.
   DialogManager::hideLoading();
   DialogManager::showLoading(false);
   Loop::later(PAYMENT_TIMEOUT, pending_, [this] { giveUp(); });
@@ -252,7 +251,7 @@ void Purchase::onStoreResult(PurchaseEventInternal& event) {
   } else if (awaited) {
     onStoreFailure(event);
   } else if (event.success) {
-    // Of a purchase that was cut off. It stays in the store, to be restored.
+    // This result belongs to an interrupted purchase. It stays in the store and can be restored.
     DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()), false,
                              true);
   }
@@ -297,7 +296,8 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   thanked_ = complete;
   const auto goOn = [order, complete] {
     order->answer(*complete);
-    raiseVIP(player(), *complete->esob);  // unless that is done; it waits for the reveal
+    // Has no effect if the VIP level has already been raised.
+    raiseVIP(player(), *complete->esob);
     player().checkVIP(*complete->esob);
   };
   credit(*complete, reply);
@@ -307,7 +307,7 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   raiseVIP(player(), reply);
 }
 
-// At once: what the server tells after this reply builds on it.
+// Credits the items immediately, because later messages from the server depend on them.
 void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
   purchase.esob = reply;
   purchase.bought = creditPurchase(reply);
@@ -332,8 +332,6 @@ void Purchase::onLocalCredit(DALCEvent& push) {
     });
 }
 
-// Restoring
-
 void Purchase::restoreIAP(const PurchaseResult& result, const Object* owner, Handler done) {
   const auto onReply = [this, result, caller = make<Caller>(owner, std::move(done))](
                            DALCEvent& reply) { onRestored(result, reply.esob, *caller); };
@@ -354,8 +352,6 @@ void Purchase::onRestored(const PurchaseResult& result, const ServerObject& repl
   caller.answer(complete);
 }
 
-// The server's verdict
-
 void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
   if (isStillOwed(result, reply)) {
     DialogManager::showError(
@@ -367,7 +363,7 @@ void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, C
   caller.answer(completion(false, reply));
 }
 
-// The server has credited it: the store may forget it, and those who count revenue hear of it.
+// Reports the revenue of a purchase that the server has credited, and consumes it in the store.
 void Purchase::settle(const std::string& productID, const std::string& price,
                       const ServerObject& reply) {
   const double amount = toReal(price);

@@ -10,7 +10,7 @@
 class DALCEvent;
 struct BundleRef;
 
-// What the purchase controller answers.
+// The event that Purchase dispatches and passes to its callers.
 class PurchaseEvent : public Event {
  public:
   static constexpr Name PURCHASE_READY{"PURCHASE_READY"}, ITEM_DETAILS{"ITEM_DETAILS"},
@@ -19,21 +19,21 @@ class PurchaseEvent : public Event {
   PurchaseEvent(Name type, bool success) : Event(type), success(success) {}
 
   bool success;
-  std::vector<IAPData> items;        // of ITEM_DETAILS
-  std::vector<PurchaseResult> data;  // of INVENTORY_LOADED
-  // Of PURCHASE_COMPLETE
-  std::optional<ServerObject> esob;  // the reply that decided; none when it never came to one
-  std::optional<ItemList> bought;    // what the reply lists, which the player has already
+  std::vector<IAPData> items;        // set for ITEM_DETAILS
+  std::vector<PurchaseResult> data;  // set for INVENTORY_LOADED
+  // The following fields are set for PURCHASE_COMPLETE.
+  std::optional<ServerObject> esob;  // the server's reply, if there was one
+  std::optional<ItemList> bought;    // items in the reply, which the player has already received
 };
 
-// Everything that costs money: the platform's store takes the payment, the game server checks it
-// and hands over the goods. The controller shows what goes wrong and keeps the player's record
-// right, so a caller only has to show what was bought.
+// Handles purchases for real money. The platform's store takes the payment, and the game server
+// checks it and credits the items. This class shows errors and updates the player's record, so
+// callers only have to show what was bought.
 //
-// A store forgets a purchase once it is consumed. That is why nothing is consumed before the server
-// has credited it or refused it for good: whatever is cut off earlier can be restored.
+// Stores forget a purchase once it has been consumed. Purchases are therefore consumed only after
+// the server has credited or finally rejected them, so that interrupted ones can be restored.
 //
-// Each handler runs once, maybe within the call, and may take a PurchaseEvent&.
+// Each handler is called once, possibly before the function returns, and may take a PurchaseEvent&.
 class Purchase : public Dispatcher {
  public:
   enum {
@@ -48,18 +48,19 @@ class Purchase : public Dispatcher {
   };
 
   static Purchase& instance();
-  // At each log-in. Starts the store, the first time, which then raises PURCHASE_READY here.
+  // Called after each log-in. The first call starts the store. PURCHASE_READY is dispatched once
+  // the store is ready.
   void init();
-  static bool hasStore();  // on this platform
+  static bool hasStore();
 
   void getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
                       Handler done);
-  // After a success `done` waits until the player has closed the thanks. False, and no `done`,
-  // while another purchase is under way or where there is no store.
+  // Starts a purchase. After a success, `done` is called when the player closes the confirmation.
+  // Returns false and never calls `done` if another purchase is in progress or there is no store.
   bool buyIAP(const BundleRef& bundle, const Object* owner, Handler done);
 
   bool pendingPurchases() const { return purchase_->pendingPurchases(); }
-  // What is paid for and not yet credited.
+  // Loads the purchases that have been paid for but not credited yet.
   void loadInventory(const Object* owner, Handler done);
   void restoreIAP(const PurchaseResult& result, const Object* owner, Handler done);
 
@@ -92,12 +93,12 @@ class Purchase : public Dispatcher {
   Ref<IPurchase> purchase_;
   bool init_ = false;
   Ref<Order> pending_;
-  // A success that the player is reading. The local platform's server tells of the goods unasked,
-  // so that they may come a moment later.
+  // The event for the purchase whose confirmation is open. On the local platform, the items arrive
+  // later in a push and are added to this event.
   std::weak_ptr<PurchaseEvent> thanked_;
-  bool cutOff_ = false;  // the last session ended between a payment and the server's verdict
-  // Bundles that are paid for on the web and not yet credited. Its stores would take the money
-  // again.
+  bool cutOff_ = false;  // true if the connection closed between a payment and its confirmation
+  // Ids of the bundles that were paid for on the web but not credited yet. Buying one of them again
+  // only repeats the check. Otherwise the store would charge the player twice.
   std::set<int> unconfirmed_;
-  Callers forDetails_, forInventory_;  // the store answers in the order of the questions
+  Callers forDetails_, forInventory_;  // the store answers in the order of the requests
 };
