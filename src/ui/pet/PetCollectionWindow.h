@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// How far the player is with each collection of pets, and what that adds for each element.
+// Shows the player's progress in each pet collection, and the resulting bonuses for each element.
 class PetCollectionWindow : public BasicWindow {
  public:
   PetCollectionWindow();

@@ -8,14 +8,15 @@ class Asset;
 class PetDisplayRef;
 class PetTypeRef;
 
-// A pet in full, at rest unless it is told to move. Its feet are at its origin.
+// The full figure of a pet, which plays its idle animation. Its origin is at its feet.
 class PetFigure : public GameSprite {
  public:
   explicit PetFigure(const PetDisplayRef& look);
-  // A figure that stands on the lower edge of a placeholder, as large as that allows.
+  // Adds a figure to a placeholder. It stands on the lower edge and is scaled to fit.
   static PetFigure& in(DisplayObject& placeholder, const PetDisplayRef& look);
 
-  // Once, and then it rests again. False where the art can't move, or is not there yet.
+  // Plays an animation once and then returns to the idle animation. Returns false if the artwork
+  // isn't animated or hasn't loaded yet.
   bool play(std::string_view animation, std::function<void()> ended = {});
 
  private:
@@ -24,5 +25,5 @@ class PetFigure : public GameSprite {
   Asset* asset_ = nullptr;
 };
 
-// Gives the scene in which a pet stands, a HeroElementalBackground, the colour of an element.
+// Colours a HeroElementalBackground to match an element.
 void tintScene(Sprite& scene, const PetTypeRef* element);

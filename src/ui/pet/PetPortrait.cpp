@@ -129,7 +129,7 @@ void PetPortrait::setCooldown(double seconds) {
 }
 
 void PetPortrait::onTick() {
-  // Once the rest is over, a lock has another reason.
+  // Without a cooldown, the portrait is locked for another reason.
   if (cooldown_ > 0 && --cooldown_ <= 0) unlock();
 }
 

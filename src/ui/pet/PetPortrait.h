@@ -6,33 +6,34 @@
 class RarityStars;
 class TextField;
 
-// The drawn portrait of a pet: picture, power, stars, element and the frame of its training. A pet
-// that nobody owns shows no stars, and can't be opened or dragged.
+// The portrait of a pet, with its power, stars, element and training frame. Pets without an owner
+// have no stars, and can't be opened or dragged.
 class PetPortraitBase : public GameSprite {
  public:
   explicit PetPortraitBase(const Ref<PetData>& pet = {}) : PetPortraitBase(pet, false) {}
 
   bool isSmall() const { return small_; }
-  RarityStars* stars() const { return stars_; }  // may be none
-  // Written once: whoever changes the pet's power writes it anew.
+  RarityStars* stars() const { return stars_; }  // may be null
+  // This text isn't updated automatically when the pet's power changes.
   TextField& powerTxt() const;
-  // For screens that show these in their own way.
+  // Hide parts of the portrait, for screens that show them elsewhere.
   void hideStars();
   void hidePower();
   void checkTraining();
 
-  // Picture and stars follow the pet's skin, fusion and training.
+  // Sets whether the portrait updates when the pet's skin, fusion or training changes.
   void setListenForUpdates(bool on);
 
-  // Only how it answers the pointer: its holder listens for the click, and may pass it to onClick.
+  // Clickable portraits react to the mouse pointer. The parent has to handle the click, for example
+  // with onClick().
   bool clickable() const { return handCursor; }
   void setClickable(bool on);
   // Opens the pet's profile.
   void onClick();
 
-  // Raises ITEM_DRAG_START and ITEM_DRAG_STOP of ItemEvent.
+  // Lets the player drag the portrait. Dispatches ITEM_DRAG_START and ITEM_DRAG_STOP.
   void setDraggable(bool on);
-  // Where the last drag ended, on the stage.
+  // Returns the position on the stage where the last drag ended.
   Point dragPoint() const { return dragPoint_; }
 
  protected:
@@ -50,13 +51,13 @@ class PetPortraitBase : public GameSprite {
   Point dragPoint_;
 };
 
-// Shows the pet's icon and never follows its changes. Without a pet it can't be seen.
+// Shows the pet's icon, but never updates it. Invisible if `pet` is null.
 class PetPortraitSmallBase : public PetPortraitBase {
  public:
   explicit PetPortraitSmallBase(const Ref<PetData>& pet = {});
 };
 
-// Holds a portrait of either size.
+// Contains a large or a small portrait.
 class PetPortraitHelper : public GameSprite {
  public:
   explicit PetPortraitHelper(const Ref<PetData>& pet = {}, bool followUpdates = true,
@@ -72,20 +73,21 @@ class PetPortraitHelper : public GameSprite {
   const Ref<PetPortraitBase> portrait_;
 };
 
-// The portrait that screens show, 88 x 88 around its origin.
+// The portrait for use in screens. It measures 88 x 88 and is centred on its origin.
 class PetPortrait : public PetPortraitHelper {
  public:
   using PetPortraitHelper::PetPortraitHelper;
 
-  // Faded behind a lock, and deaf.
+  // Fades the portrait, adds a lock icon and disables clicks.
   void lock();
   void unlock();
   bool locked() const { return find("lockIcon") != nullptr; }
 
-  // Seconds for which the pet rests. A resting one is locked but still hears clicks.
+  // Seconds until the pet can fight again. During this time, the portrait is locked but can still
+  // be clicked.
   double cooldown() const { return cooldown_; }
   void setCooldown(double seconds);
-  // Counts the cooldown down by an event that is raised every second.
+  // Counts down the cooldown. `timer` must dispatch `tick` every second.
   void addCooldownTimer(Dispatcher& timer, Name tick) {
     timer.on(tick, this, &PetPortrait::onTick);
   }
@@ -96,7 +98,7 @@ class PetPortrait : public PetPortraitHelper {
   double cooldown_ = 0;
 };
 
-// 64 x 64 around its origin.
+// A small portrait of 64 x 64, centred on its origin.
 class PetPortraitSmall : public PetPortrait {
  public:
   explicit PetPortraitSmall(const Ref<PetData>& pet, bool followUpdates = true,
@@ -104,7 +106,7 @@ class PetPortraitSmall : public PetPortrait {
       : PetPortrait(pet, followUpdates, draggable, true) {}
 };
 
-// A place in a team: a stone tile around its origin, empty or with a portrait on it.
+// A slot in a team, which shows a stone tile with the pet's portrait. The slot may be empty.
 class RevampedPetPortraitWithTile : public GameSprite {
  public:
   explicit RevampedPetPortraitWithTile(const Ref<PetPortrait>& portrait = {});

@@ -5,11 +5,10 @@
 
 class PetRef;
 
-// Where a pet's shards are found, each place with a button that leads there.
+// Lists the places where the player can find a pet's shards, with a button to go there.
 class PetShardLocatorWindow : public BasicWindow {
  public:
   explicit PetShardLocatorWindow(const PetRef* pet);
 
-  // Lets a button open the window.
   static void openFrom(DisplayObject& button, const Record<PetRef>& pet);
 };

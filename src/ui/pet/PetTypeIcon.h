@@ -4,7 +4,8 @@
 
 class PetTypeRef;
 
-// The icon of an element, 48 x 48 around its origin. That of no element can't be seen.
+// The icon of an element. It measures 48 x 48 and is centred on its origin. Invisible if `type` is
+// null.
 class PetTypeIcon : public GameSprite {
  public:
   explicit PetTypeIcon(const PetTypeRef* type);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The icons fanned out, each on the one before.
+// Returns a row of overlapping icons.
 Ref<Sprite> iconsOf(const PetTypeIconTabs::Types& types) {
   constexpr double shown = 0.45;
   const auto row = make<Sprite>();

@@ -7,13 +7,13 @@
 
 class PetTypeRef;
 
-// Tabs that pick pets by their element, each with the element's icon.
+// Creates tabs that filter pets by element.
 struct PetTypeIconTabs {
-  using Types = std::vector<Record<PetTypeRef>>;  // none stands for all pets
+  using Types = std::vector<Record<PetTypeRef>>;  // null represents all pets
 
-  // All pets, then each element: the index of a tab is the number of its element.
+  // Returns null followed by all elements, so that the index of a tab is the id of its element.
   static Types allAndEach();
-  // One for each entry. Without `allTab` there is none in the place of all pets.
+  // Returns a tab for each entry in `types`. If `allTab` is false, the tab for all pets is null.
   static std::vector<Ref<RevampedTab>> generateTabs(const Types& types = allAndEach(),
                                                     bool allTab = true);
 };

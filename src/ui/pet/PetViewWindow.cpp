@@ -1,4 +1,4 @@
-// The staff's viewer of the art of every pet in the catalogue.
+// A viewer for the artwork of all pets, for use by the staff.
 
 #include "model/lang/LangBook.h"
 #include "model/pet/PetBook.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// One look of a pet: its figure and both its pictures.
+// Shows the figure and the two pictures of a pet at one stage of its training.
 class PetViewTile : public GameSprite {
  public:
   PetViewTile(const PetDisplayRef& look, const PetTypeRef* element) {
@@ -74,14 +74,14 @@ class PetViewWindow : public DrawnWindow {
     on(event::wheel, this, [this](MouseEvent& wheel) {
       if (wheel.delta != 0) step(wheel.delta > 0 ? -1 : 1);
     });
-    // So that an error lies above the window.
+    // Wait until the window is open, so that an error message appears in front of it.
     once(event::toStage, this, [this] { step(1); });
   }
 
  private:
   TextField& idField() const { return child<TextField>("petIDTxt"); }
 
-  // Round and round, over the numbers that have no pet.
+  // Shows the next or the previous pet. Skips unused ids and wraps around at the end.
   void step(int by) {
     const int size = PetBook::size();
     Record<PetRef> pet;

@@ -10,9 +10,9 @@ class PetData;
 class PetRef;
 class RevampedGuildRaidHealthBar;
 
-// What several of the screens about a pet show.
+// Helpers for the windows that show pets.
 
-// The stats that players see, and how the names of their fields begin.
+// A stat that is shown to players, and the prefix of its text fields.
 struct ShownStat {
   int stat;
   const char* field;
@@ -22,11 +22,12 @@ inline constexpr std::array<ShownStat, 4> SHOWN_STATS{{{PetStats::STAT_ATTACK, "
                                                        {PetStats::STAT_ARMOR, "defense"},
                                                        {PetStats::STAT_LUCK, "luck"}}};
 
-// These fill a placeholder.
+// The following functions fill a placeholder.
 void showStarRow(DisplayObject& placeholder, const PetRef& pet, int fusion);
 void showShardPicture(DisplayObject& placeholder, const PetRef& pet);
 RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed);
-// The pet's skills side by side; a click tells what one does. A preview shows them all as learnt;
-// a profile as many as a pet has slots, with a lock on those that it has yet to learn.
+// Shows the pet's skills in a row. A click on a skill shows its description. A preview shows all
+// skills as learnt. A profile shows one skill for each slot, with a lock if the pet hasn't learnt
+// it yet.
 enum class SkillRow { profile, preview };
 void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow kind);

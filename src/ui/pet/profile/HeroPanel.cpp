@@ -12,7 +12,7 @@
 void PetProfileUpgradeAnimation::playOver(DisplayObject& place, std::string_view symbol,
                                           const Object* owner, std::function<void()> change) {
   constexpr int brightest = 20;
-  Util::removeObject(place.parent()->find(symbol));  // the one before
+  Util::removeObject(place.parent()->find(symbol));  // remove the previous animation
   auto& clip = place.parent()->add(make<PetProfileUpgradeAnimation>());
   Art::fill(clip, symbol);
   clip.name = symbol;

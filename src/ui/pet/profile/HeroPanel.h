@@ -8,28 +8,29 @@
 class PetData;
 class PetFigure;
 
-// A burst of light that marks a change. It plays once; `change` runs at its brightest, which hides
-// the moment in which the old gives way to the new.
+// A flash of light that plays once after an upgrade. `change` is called when the flash is
+// brightest, so that it hides the change of the picture below.
 class PetProfileUpgradeAnimation : public GameMovieClip {
  public:
-  // The symbol is EquipmentAnimation, FusionAnimation, TrainingAnimation or LevelUpAnimation.
+  // `symbol` is EquipmentAnimation, FusionAnimation, TrainingAnimation or LevelUpAnimation.
   static void playOver(DisplayObject& place, std::string_view symbol, const Object* owner = nullptr,
                        std::function<void()> change = {});
 };
 
-// A pet in its scene, under its name, element and stars.
+// Shows a pet in front of a background, with its name, element and stars.
 class HeroPanel : public GameSprite {
  public:
   explicit HeroPanel(const Ref<PetData>& pet);
   ~HeroPanel() override;
 
-  // Each shows the pet as it is now at the height of its effect, and then calls.
+  // These functions play an effect, update the pet when the effect is brightest, and then call
+  // `changed`.
   void playFusionAnimation(const Object* owner, std::function<void()> changed);
   void playTrainingAnimation(const Object* owner, std::function<void()> changed);
   void playLevelUp();
 
  protected:
-  // Effects reach beyond the panel.
+  // Ignores the effects, which are larger than the panel.
   Rect contentBounds() const override { return child("elementalBG").bounds(this); }
 
  private:

@@ -7,31 +7,32 @@ class PetWindow;
 class RevampedGuildRaidHealthBar;
 class StateButton;
 
-// What a tab of the pet's profile shows. It is made for one pet.
 class PetProfileContentBase : public GameSprite {
  public:
-  // Other tabs may have changed the pet or spent gold meanwhile.
+  // Updates the tab when it is shown, because another tab may have changed the pet or spent gold.
   void onShown() {
     if (!celebrating_) update();
   }
-  // After a change: brings the tab and its window up to date, and the notices follow.
+  // Called after a change. Updates the tab and its window, and then shows pending notices.
   void updateReworkWindow();
 
  protected:
   PetProfileContentBase(PetWindow& window, std::string_view symbol);
 
-  // Lets the main screen tell a little later of new level caps and finished jobs.
+  // After a short delay, lets the main screen announce new level caps and completed quests.
   static void showNoticesSoon();
-  // Writes the price on the button of a step, which sparkles or is greyed out.
+  // Shows the price of an upgrade on its button. The button sparkles if the upgrade is possible,
+  // and is disabled otherwise.
   void offerStep(StateButton& button, int gold, PetUpgrades::Lack lack);
 
   PetWindow& reworkWindow_;
   const Ref<PetData> pet_;
-  // From the server's yes until the tab shows it. The second click of a double click lands here.
+  // True from the server's answer until the tab shows the change. Clicks are ignored during that
+  // time, because the second click of a double click would start another upgrade.
   bool celebrating_ = false;
 };
 
-// Level, experience and skills.
+// Shows the pet's level, experience and skills.
 class PetProfileInfoContent : public PetProfileContentBase {
  public:
   explicit PetProfileInfoContent(PetWindow& window);
@@ -48,7 +49,6 @@ class PetProfileInfoContent : public PetProfileContentBase {
   RevampedGuildRaidHealthBar* expBar_;
 };
 
-// A tile for each of the slots that pets use.
 class PetProfileEquipmentContent : public PetProfileContentBase {
  public:
   explicit PetProfileEquipmentContent(PetWindow& window);
@@ -65,7 +65,7 @@ class PetProfileFusionContent : public PetProfileContentBase {
   void onFused();
 
   Sprite &nextStep_, &maxFusion_;
-  const std::string promoteText_;  // as it is drawn, with "#" for the stars
+  const std::string promoteText_;  // text in the artwork, with "#" for the number of stars
 };
 
 class PetProfileTrainingContent : public PetProfileContentBase {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// A slot and the piece in it. A click opens the chooser.
+// An equipment slot and the piece in it. A click lets the player choose another piece.
 class PetEquipmentTile : public ClickableGameSprite {
  public:
   PetEquipmentTile(int slot, PetProfileContentBase& content, PetWindow& window)
@@ -94,7 +94,7 @@ class PetEquipmentTile : public ClickableGameSprite {
   PetProfileContentBase& content_;
   PetWindow& window_;
   const Ref<PetData> pet_;
-  bool binding_ = false;  // the new piece shows at the height of the effect
+  bool binding_ = false;  // true until the animation reveals the new piece
 };
 
 }  // namespace

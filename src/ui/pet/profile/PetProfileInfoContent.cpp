@@ -16,7 +16,7 @@
 
 namespace {
 
-// What one press gives: the rest of the level, as far as the bank reaches.
+// Returns the experience that the pet needs for its next level, limited to what the player has.
 int portion(const PetUpgrades::ExpProgress& progress) {
   return std::max(std::min(progress.needed(), player().exp()), 0);
 }
@@ -47,7 +47,7 @@ void PetProfileInfoContent::update() {
   expBar_->tweenToValue(std::min(progress.gained, progress.span));
   showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
 
-  // The tutorial has the button pressed, whatever the bank holds.
+  // The tutorial asks for a click on this button, even if the player has no experience to give.
   const bool mayGive = player().exp() > 0 || !player().railManager()->tutorialComplete();
   Util::setButtonText(expBtn(), "+" + decimal(portion(progress)) + " XP");
   Util::enableButton(&expBtn(), mayGive && reworkWindow_.ownsPet());

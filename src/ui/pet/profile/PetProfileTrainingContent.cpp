@@ -16,7 +16,7 @@
 
 namespace {
 
-// An item that a training takes: how many the player has, of how many.
+// Shows an item that is required for a training, and how many the player has.
 class PetTrainingReqTile : public ItemTileBase {
  public:
   explicit PetTrainingReqTile(const Ref<ItemData>& needed) : ItemTileBase(needed) {
@@ -31,7 +31,6 @@ class PetTrainingReqTile : public ItemTileBase {
   }
 };
 
-// Adds a line below the others.
 Sprite& addLine(Sprite& lines, const std::string& text) {
   const Ref<Sprite> line = Art::create("PetTrainingLine");
   Util::setFittedText(line->child<TextField>("lineTxt"), "- " + text);
@@ -100,7 +99,8 @@ void PetProfileTrainingContent::train() {
 
 void PetProfileTrainingContent::onTrained() {
   celebrating_ = true;
-  showNoticesSoon();  // even if the player turns to another pet meanwhile
+  // Call this now, because the player may switch to another pet during the animation.
+  showNoticesSoon();
   Util::disableButton(&nextTier_.child("trainBtn"));
   AudioManager::playSound(SoundRef::HERO_TRAINING);
   reworkWindow_.heroPanel().playTrainingAnimation(this, [this] { updateReworkWindow(); });

@@ -75,7 +75,7 @@ class HeroStatsPanel : public GameSprite {
     for (const auto& [stat, field] : SHOWN_STATS) {
       Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
                           decimal(pet.getStatTotal(stat, collection, false)));
-      // The pet's own bonus is in the total already.
+      // Leave out the pet's own bonus, because it is already part of the total.
       const int bonus = pet.getStatBonuses(stat, false);
       Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"),
                           (bonus < 0 ? "" : "+") + decimal(bonus));
@@ -89,7 +89,7 @@ PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenI
     : DrawnWindow("PetWindow"),
       list_(std::move(list)),
       currentTab_(tab > 0 && tab < TAB_COUNT ? tab : TAB_INFO) {
-  clearBackListener();  // only its button closes it
+  clearBackListener();  // the back key doesn't close this window
   for (int i = 0; i < TAB_COUNT; ++i) {
     Util::showNew<PetProfileTab>(child(tabs[i].place), tabs[i]);
     Util::onClick(child(tabs[i].place), this, [this, i] { gotoTab(i); });
@@ -149,7 +149,7 @@ void PetWindow::update() {
 }
 
 void PetWindow::close() {
-  dispatch(BasicWindow::START_TWEEN);  // brings back the window below
+  dispatch(BasicWindow::START_TWEEN);  // shows the window below again
   if (tutorialComplete())
     tweenOut();
   else

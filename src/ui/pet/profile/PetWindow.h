@@ -9,15 +9,16 @@
 class HeroPanel;
 class PetProfileContentBase;
 
-// A pet's profile: the pet in full, its stats, and four tabs on which it is made stronger. With a
-// list, arrows lead to its neighbours there. A pet that is not the player's is only shown.
+// A pet's profile, with its figure, its stats and four tabs for upgrading it. If `list` is given,
+// arrows lead to the previous and the next pet. Other players' pets can't be changed.
 class PetWindow : public DrawnWindow {
  public:
   enum { TAB_INFO, TAB_EQUIPMENT, TAB_FUSION, TAB_TRAINING, TAB_COUNT };
 
   explicit PetWindow(const Ref<PetData>& pet, PetList list = {}, int tab = TAB_INFO,
                      bool tweenIn = true);
-  // "INFO", "EQUIPMENT", "FUSION" or "TRAINING"; the first tab for any other name.
+  // Returns the tab with the name "INFO", "EQUIPMENT", "FUSION" or "TRAINING". Returns TAB_INFO for
+  // any other name.
   static int getTab(std::string_view name);
 
   const Ref<PetData>& petData() const { return pet_; }
@@ -25,10 +26,10 @@ class PetWindow : public DrawnWindow {
   HeroPanel& heroPanel() const { return *heroPanel_; }
 
   void gotoTab(int tab);
-  // None for a tab that has not been shown yet.
+  // Returns null if the tab hasn't been shown yet.
   PetProfileContentBase* getContent(int tab) const { return valueAt(contents_, tab); }
 
-  // Stats, power and the badges of the tabs.
+  // Updates the stats, the power level and the badges of the tabs.
   void update() override;
 
  private:
