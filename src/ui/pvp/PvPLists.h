@@ -3,13 +3,14 @@
 #include "model/event/EventInfoBook.h"
 #include "ui/game/GameSprite.h"
 
-// The player's fights in a run of a gauntlet.
+// Lists the player's fights in a gauntlet.
 class PvPEventHistoryContent : public GameSprite {
  public:
   explicit PvPEventHistoryContent(const EventInfoRef& occurrence);
 };
 
-// The leaderboards of the present run and of the last one. Each is fetched when it is first shown.
+// Shows the leaderboards of the current and the previous gauntlet. Each is requested when it is
+// first shown.
 class PvPLeaderboardContent : public GameSprite {
  public:
   enum { TAB_PREVIOUS, TAB_CURRENT };
@@ -18,6 +19,6 @@ class PvPLeaderboardContent : public GameSprite {
   void setTab(int tab);
 
  private:
-  const Record<EventInfoRef> occurrences_[2];  // may be none
+  const Record<EventInfoRef> occurrences_[2];  // may be null
   Ref<Sprite> panels_[2];
 };

@@ -4,7 +4,7 @@
 #include "model/pvp/PvPPlayerData.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 
-// The opponent that was found in a gauntlet. There is no way out but to fight or to flee.
+// Shows the opponent in a gauntlet. The player can only fight or flee.
 class PvPPlayerWindow : public BasicWindow {
  public:
   static constexpr Name FLED{"fled"};

@@ -46,7 +46,7 @@ const bool registered = [] {
     EventDALC::processors[type] = [] {
       return Ref<EventProcessor>(make<GauntletEventProcessor>());
     };
-  // Also of a refusal, and when the window has gone.
+  // Update the player's tickets even if the request fails or the window has been closed.
   for (const DALCAction& answer :
        {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE, EventDALCEvent::EVENT_BATTLE})
     EventDALC::on(answer, nullptr, [](DALCEvent& reply) { creditRefills(reply.esob); });
@@ -85,7 +85,8 @@ PvPWindowContent::PvPWindowContent(int eventType) : kind_(GauntletKind::of(event
 
 PvPWindowContent::~PvPWindowContent() = default;
 
-// All that goes with the run. Done anew when that ends, and when the next one starts.
+// Updates everything that depends on the current gauntlet. Called again when it ends and when the
+// next one starts.
 void PvPWindowContent::updateEvent() {
   occurrence_ = EventInfoBook::getCurrentEventInfoRef(kind_.eventType);
   for (const char* button : {"playBtn", "rewardsBtn", "historyBtn"})
@@ -166,7 +167,8 @@ void PvPWindowContent::onOpponent(DALCEvent& reply) {
   if (!opponent) return (void)DialogManager::showErrorCode(ErrorCode::NO_OPPONENT_FOUND);
   opponent->pets = kind_.withBoss(opponent->pets);
   const auto window = make<PvPPlayerWindow>(*opponent, kind_);
-  window->once(PvPPlayerWindow::FLED, this, [this] {  // that has cost points and the streak
+  window->once(PvPPlayerWindow::FLED, this, [this] {
+    // Fleeing costs points and ends the win streak, so update both pages.
     updateEvent();
     if (Page* page = MenuScreen::current()->getPage(Page::PAGE_EVENTS)) page->update();
   });

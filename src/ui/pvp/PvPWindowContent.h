@@ -8,7 +8,7 @@
 class DALCEvent;
 class PvPLeaderboardContent;
 
-// The window of a gauntlet. It follows the schedule from one run to the next.
+// The main window of a gauntlet. It updates when the gauntlet ends and when the next one starts.
 class PvPWindowContent : public GameSprite {
  public:
   explicit PvPWindowContent(int eventType);
@@ -31,7 +31,7 @@ class PvPWindowContent : public GameSprite {
   void changeDefense();
 
   const GauntletKind& kind_;
-  Record<EventInfoRef> occurrence_;  // none between two runs
+  Record<EventInfoRef> occurrence_;  // null if no gauntlet is running
   PvPLeaderboardContent* leaderboard_ = nullptr;
-  double turnDate_ = DateRef::NONE;  // at which a run ends or starts
+  double turnDate_ = DateRef::NONE;  // end of the current gauntlet or start of the next one
 };
