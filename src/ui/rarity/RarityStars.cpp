@@ -37,12 +37,12 @@ RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int st
       shifted = !shifted;
       inRow = shifted;
       at = {shifted ? OFFSET_X / 2 : 0, at.y + OFFSET_Y};
-      const int free = starsPerRow - shifted - (shown - i - 1);  // in a last row, which is centred
+      const int free = starsPerRow - shifted - (shown - i - 1);  // empty places in the next row
       if (free > 0 && i + 1 < shown) at.x += free * OFFSET_X / 2;
     }
   }
   if (pet && shown <= starsPerRow) {
-    // Pets' stars are always as high as two rows.
+    // The stars of pets are always as high as two rows, so add a hidden star below a single row.
     RarityStar& spacer = add(make<Sprite>()).add(make<RarityStar>(false));
     spacer.setY(OFFSET_Y);
     spacer.setVisible(false);

@@ -6,7 +6,7 @@
 
 class ItemRef;
 
-// One star of a grade. Its origin is its upper left corner.
+// A star, filled or empty. Its origin is the upper left corner.
 class RarityStar : public GameSprite {
  public:
   explicit RarityStar(bool filled = true);
@@ -14,27 +14,27 @@ class RarityStar : public GameSprite {
   bool filled() const { return find("fillMC") != nullptr; }
 };
 
-// The stars of the grade of a pet, a piece of equipment or a gem; other items have none. A pet has
-// one more for each step of fusion, filled up to the given one. Every second row is shifted and
-// holds a star less; the last one is centred. A single short row is as wide as a full one.
+// Shows the rarity of a pet, a piece of equipment or a gem as stars. Other items have none. Pets
+// have an additional star for each fusion, and the stars up to `fusion` are filled. Several rows
+// are arranged like bricks. A single short row is padded with hidden stars.
 class RarityStars : public GameSprite {
  public:
-  static constexpr double SCALE_VALUE = 40;  // the height that a row is drawn for
+  static constexpr double SCALE_VALUE = 40;  // height of an object at which the scale is 1
   static constexpr double OFFSET_X = 32, OFFSET_Y = 23;
 
   RarityStars(const ItemRef& item, bool centerX, bool centerY, int starsPerRow, int fusion = 0);
 
   void scaleToObjectHeight(const DisplayObject* object);
-  // Takes the height and the position of a placeholder, and a place just below it.
+  // Places the stars behind a placeholder and scales them to its height.
   void standAt(DisplayObject& placeholder);
-  // In their order, with the hidden ones that fill up a short row.
+  // Returns all stars in order, including the hidden ones that pad a short row.
   const std::vector<RarityStar*>& stars() const { return stars_; }
 
-  // So many stars in one row from the origin on, of which those up to the index are filled.
+  // Returns a row of `count` stars. Those up to the index `filledUpTo` are filled.
   static Ref<GameSprite> createRow(int count, int filledUpTo);
-  // `filledUpTo` + `more` stars, of which those up to that index are filled. Five stand in a row
-  // that begins one star from the origin, the others below. With a width a star takes a sixth of
-  // it.
+  // Returns `filledUpTo` + `more` stars. Those up to the index `filledUpTo` are filled. The first
+  // row has five stars and starts one star's width from the origin. If `width` is given, each star
+  // takes up a sixth of it, and `scale` is ignored.
   static Ref<GameSprite> createStarsToCount(int filledUpTo, int more, double scale = 0.8,
                                             double width = -1);
 
@@ -42,5 +42,5 @@ class RarityStars : public GameSprite {
   std::vector<RarityStar*> stars_;
 };
 
-// Gives grey artwork the colour of an item's grade; that of the lowest grade without an item.
+// Colours grey artwork by the rarity of an item. If `item` is null, uses the lowest rarity.
 void tintByRarity(DisplayObject& artwork, const ItemRef* item);
