@@ -12,5 +12,5 @@ GuildStoreRefreshButtonWrapper::GuildStoreRefreshButtonWrapper(int currencyID) {
 
 void GuildStoreRefreshButtonWrapper::offer(bool on) {
   Util::enableButton(this, on);
-  mouseChildren = on;  // the button in it, too
+  mouseChildren = on;  // also enables or disables the inner button
 }

@@ -3,13 +3,14 @@
 #include "runtime/display/StateButton.h"
 #include "ui/game/GameSprite.h"
 
-// The button that buys a store a new stock, with the icon of what that is paid in on it. A
-// click on either reaches whoever listens here.
+// The button that refreshes the stock of a store, with the icon of the currency. Listen for clicks
+// on this object, because players may click the icon too.
 class GuildStoreRefreshButtonWrapper : public GameSprite {
  public:
   explicit GuildStoreRefreshButtonWrapper(int currencyID);
 
   StateButton& button() const { return child<StateButton>("button"); }
-  // Nobody pays for new goods without having seen those that are there.
+  // Enables or disables the button. Disable it while new stock is loading, so that nobody pays to
+  // replace offers that they haven't seen.
   void offer(bool on);
 };

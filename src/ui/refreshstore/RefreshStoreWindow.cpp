@@ -26,7 +26,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Every reply tells what the player has left of the currency that refreshes are paid in.
+// Updates how much the player has of the store's currency. Every reply contains this number.
 void takeBalance(const ServerObject& reply, int currencyID) {
   player().setItemQty(CurrencyBook::lookup(currencyID),
                       reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
@@ -94,7 +94,7 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
 
 RefreshStoreWindow::~RefreshStoreWindow() = default;
 
-// A stock that has expired already is not asked for again at once.
+// Waits at least one second, so that expired stock isn't requested again immediately.
 void RefreshStoreWindow::startCountdown() {
   countdown_->setCountDownTo(std::max(store_.expiration, ServerPlugin::getDate() + 1000));
 }

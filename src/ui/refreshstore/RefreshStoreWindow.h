@@ -9,10 +9,10 @@ class GuildStoreRefreshButtonWrapper;
 class ServerContent;
 class RevampedShopPopupPanel;
 
-// A store whose few offers are replaced when their time is over, or for a fee.
+// A store with a few offers, which are replaced after some time or for a fee.
 class RefreshStoreWindow : public BasicWindow {
  public:
-  // Fetches the alchemy store and shows it. The parent is hidden meanwhile.
+  // Opens the alchemy store. `parent` is hidden while the store is open.
   static void open(DisplayObject* parent = nullptr);
 
   RefreshStoreWindow(const std::string& title, RefreshStoreData store);
@@ -33,5 +33,5 @@ class RefreshStoreWindow : public BasicWindow {
   Ref<GuildStoreRefreshButtonWrapper> refreshBtn_;
   Ref<Sprite> balance_;
   Ref<CountDownTimer> countdown_;
-  ServerContent* serverContent_ = nullptr;  // of the goods that come by themselves
+  ServerContent* serverContent_ = nullptr;  // loads the new stock after the old one has expired
 };
