@@ -15,7 +15,6 @@
 
 namespace {
 
-// A cost of nothing is not shown.
 void showCost(TextField& field, DisplayObject& badge, int cost) {
   Util::setFittedText(field, std::to_string(cost));
   field.setVisible(cost > 0);
@@ -43,7 +42,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   const auto holder = make<GameSprite>();
   auto& bubble = holder->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
 
-  // It stays on the screen; its hook points at the object for as long as it can.
+  // Keep the bubble on the screen. Hide its hook if it can't point at the object.
   const Rect box = bubble.bounds().grown(4);
   Util::followScreen(&bubble, [&bubble, box, offset, over = Weak<const DisplayObject>(over)] {
     if (!over) return;
@@ -59,7 +58,8 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
 
   holder->addBG({.alpha = 0});
   const auto close = [holder = holder.get()] { holder->remove(); };
-  Loop::later(0.4, holder, [=] { holder->on(event::click, holder, close); });  // no double click
+  // Wait a moment, so that a double click doesn't close the bubble again.
+  Loop::later(0.4, holder, [=] { holder->on(event::click, holder, close); });
   holder->listenForBack(close);
   DialogManager::showAbove(holder, over);
   return holder->parent() ? &bubble : nullptr;

@@ -7,26 +7,27 @@ class PetData;
 class PetSkillRef;
 class SkillRef;
 
-// Tells what a skill does for a pet, until the player clicks anywhere.
+// A bubble with the description of a skill. It closes when the player clicks anywhere.
 class SkillBubble : public GameSprite {
  public:
   SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, const PetData& pet);
 
-  // Opens it above the origin of an object. Its parent raises `close`. None when anything is
-  // missing, the skill's battle record included.
+  // Opens a bubble above the origin of an object. The bubble's parent dispatches `close`. Returns
+  // null if an argument or the skill's battle record is null.
   static SkillBubble* showSkill(const DisplayObject* over, const PetSkillRef* petSkill,
                                 const PetData* pet, double offset = 40);
 };
 
 struct SkillTileOptions {
-  bool showName = true;  // below the tile
+  bool showName = true;  // show the name below the tile
   int slot = 0;
   bool pressDescribes = false;
   bool locked = false;
-  int levelReq = 0, trainingReq = 0;  // what a locked tile asks for
+  int levelReq = 0, trainingReq = 0;  // requirements to show on a locked tile
 };
 
-// The picture of a skill, 64 x 64 around its origin. Without a skill it is an empty slot.
+// The picture of a skill, or an empty slot if `petSkill` is null. It measures 64 x 64 and is
+// centred on its origin.
 class SkillAbilityTile : public ClickableGameSprite {
  public:
   explicit SkillAbilityTile(Record<PetSkillRef> petSkill = {}, PetData* pet = nullptr,
@@ -46,15 +47,16 @@ class SkillAbilityTile : public ClickableGameSprite {
   const Record<PetSkillRef> petSkill_;
   const Ref<PetData> pet_;
   const int slot_;
-  Ref<Sprite> face_;  // the picture in its frame
+  Ref<Sprite> face_;  // picture with its frame
   bool clickable_ = false;
 };
 
-// A skill as a button of the battle: its name, its costs and how long it rests. It raises `select`
-// when its description opens and `close` when that has gone.
+// A skill button for battles, with the skill's name, costs and cooldown. Dispatches `select` when
+// the description opens and `close` when it closes.
 class BattleAbilityTile : public GameSprite {
  public:
-  // The skill has to have a battle record. The place in the bar gives the name its colour.
+  // The skill must have a battle record. `place` is the position in the skill bar, which determines
+  // the colour of the name.
   BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet, int place, bool showName = true);
 
   const Record<PetSkillRef>& petSkillRef() const { return tile_->petSkillRef(); }
@@ -65,7 +67,7 @@ class BattleAbilityTile : public GameSprite {
 
   int cooldown() const { return cooldown_; }
   void setCooldown(int turns);
-  DisplayObject* cooldownOutline() const;  // the counter, while it shows
+  DisplayObject* cooldownOutline() const;  // null if the skill isn't on cooldown
   void setDisabled(bool disabled, bool show = true);
   void timerComplete();  // opens the description
 
@@ -74,7 +76,7 @@ class BattleAbilityTile : public GameSprite {
   int cooldown_ = 0;
 };
 
-// The mana of the acting pet.
+// Shows the mana of the pet whose turn it is.
 class BattleManaCost : public Sprite {
  public:
   BattleManaCost();
