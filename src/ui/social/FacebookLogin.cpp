@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr Point viewShare{0.6, 0.85};  // of the screen
+constexpr Point viewShare{0.6, 0.85};  // size of the web view relative to the screen
 
-// From "…#state=1&access_token=abc"
+// Returns the access token in an address such as "…#state=1&access_token=abc".
 std::string tokenIn(std::string_view location) {
   constexpr std::string_view key = "access_token=";
   std::string token;
@@ -41,14 +41,15 @@ void FacebookLogin::place() {
   DisplayObject& frame = child("frame");
   frame.setWidth(width + 2 * rim);
   frame.setHeight(height + 2 * rim);
-  // The view covers whatever the game draws, so the button stands beside it.
+  // The web view covers everything that the game draws, so put the button next to it.
   child("closeBtn").setPosition(width / 2 + rim + child("closeBtn").width() / 2, -height / 2);
   const double scale = Droskans::STAGE_SCALE();
   view_->setViewPort({(screen.width - width) / 2 * scale, (screen.height - height) / 2 * scale,
                       width * scale, height * scale});
 }
 
-// Only the success page itself may hand in a token, not an address that mentions it.
+// Accepts a token only from the redirect page itself, not from other pages that mention its
+// address.
 void FacebookLogin::onLocation() {
   const std::string location = view_->location();
   if (location.substr(0, location.find_first_of("?#")) != AppInfo::FB_REDIRECT_URL()) return;

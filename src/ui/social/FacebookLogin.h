@@ -6,13 +6,13 @@
 
 class WebView;
 
-// The social network's own log-in page in a web view, on the desktop.
+// Shows the log-in page of the social network in a web view. Used on desktops.
 class FacebookLogin : public DrawnWindow {
  public:
   FacebookLogin();
   ~FacebookLogin() override;
 
-  // Empty when the window has closed without a log-in.
+  // Returns an empty string if the player closed the window without logging in.
   const std::string& accessToken() const { return accessToken_; }
   void remove() override;
 

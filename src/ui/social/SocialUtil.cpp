@@ -18,14 +18,14 @@ namespace {
 
 constexpr double LOGIN_TIMEOUT = 180;  // seconds for the player to log in on a device
 
-// For an address with a player's access token in it.
+// Options for requests with the player's access token in the address.
 WebOptions withToken() { return {.maxSize = 64 * 1024, .secure = true, .service = true}; }
 
 SharingLibrary* library() {
   return AppInfo::isMobile() ? Device::current().sharing.get() : nullptr;
 }
 
-// What waits for the end of a log-in listens here.
+// Dispatches a SocialEvent at the end of each log-in.
 struct Network : Dispatcher {
   std::string desktopToken;
   std::function<void()> pendingPost;

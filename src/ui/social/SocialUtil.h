@@ -5,38 +5,39 @@
 #include "model/social/SocialBook.h"
 #include "runtime/core/Dispatcher.h"
 
-// How a log-in to the social network has ended.
+// The result of a log-in to the social network.
 class SocialEvent : public Event {
  public:
   static constexpr Name STATUS{"STATUS"};
 
   explicit SocialEvent(int status) : Event(STATUS), status(status) {}
 
-  int status;  // one of SocialUtil's
+  int status;  // one of SocialUtil's LOGIN_STATUS constants
 };
 
-// The social network, as each platform reaches it: through a library on devices, a web view on the
-// desktop, the page on the web.
+// Provides access to the social network. Phones use a library, desktops a web view, and the web
+// version uses the page around the game.
 class SocialUtil {
  public:
   enum {
     LOGIN_STATUS_NOTSUPPORTED = -2,
-    LOGIN_STATUS_ERROR,  // also for one that the player has cancelled
+    LOGIN_STATUS_ERROR,  // also if the player cancelled the log-in
     LOGIN_STATUS_OK,
-    LOGIN_STATUS_LOGGEDIN  // already before
+    LOGIN_STATUS_LOGGEDIN  // the player was already logged in
   };
 
-  // `done` runs once, maybe within the call, and may take a SocialEvent&.
+  // Calls `done` once, possibly before this function returns. `done` may take a SocialEvent&.
   static void facebookLogin(const Object* owner, Handler done);
   static void facebookLogout();
-  static std::string facebookAccessToken();  // empty without a log-in
-  // Asks for the id under which the network knows the owner of a token in all of our games. Empty
-  // when it does not tell.
+  static std::string facebookAccessToken();  // empty if the player isn't logged in
+  // Requests the id that the social network uses for the player in all our games. The id is empty
+  // if the request fails.
   static void fetchBusinessToken(const std::string& accessToken, const Object* owner,
                                  std::function<void(const std::string& id)> done);
 
-  // Shares a post, where AppInfo::canFacebookShare(); none shares nothing. The reference is the pet
-  // or achievement that it tells about, the text an opponent's name or a referral code.
+  // Shares a post. Does nothing if `post` is null or AppInfo::canFacebookShare() returns false.
+  // `referenceID` is a pet or an achievement, and `text` is the name of an opponent or a referral
+  // code.
   static void postToFacebookFeedRequest(const Record<SocialReference>& post, int referenceID = 0,
                                         int fusionID = 0, const std::string& text = "");
   static std::string getIconURL(const SocialReference& post, int referenceID = 0, int fusionID = 0);
