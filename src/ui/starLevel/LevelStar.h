@@ -2,8 +2,8 @@
 
 #include "ui/menu/MenuTile.h"
 
-// The badge of the star levels, 56 x 56 around its origin. A click opens their window; `change`
-// tells that this has closed again.
+// The star icon that opens the star level window. Dispatches `change` when the window closes. It
+// measures 56 x 56 and is centred on its origin.
 class LevelStar : public MenuTile {
  public:
   explicit LevelStar(bool clickable = true);

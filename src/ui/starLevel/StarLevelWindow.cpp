@@ -56,16 +56,16 @@ bool hasUnclaimedLevel(const Character& player) {
   return player.lastStarLevelClaimed() < player.starLevelData()->level();
 }
 
-// A level may only raise the highest level of pets, and brings nothing else.
+// A successful claim may not contain any items, because some levels only raise the level cap.
 bool isClaimed(DALCEvent& answer) { return answer.esob.has(EsConstants::STAR_LAST_LEVEL_CLAIMED); }
 
 void creditRewards(DALCEvent& answer) {
   if (!isClaimed(answer)) return;
   player().setLastStarLevelClaimed(
       StarLevelBook::bounded(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED)));
-  // As they come: each of two like pets or pieces has a number of its own.
+  // Don't combine equal items, because each pet and piece of equipment has its own id.
   player().addItems(itemsOf(answer.esob));
-  // The top bar hears of the window only when it was the one that opened it.
+  // Update the top bar here, because it only notices changes if it has opened the window itself.
   if (MenuScreen* menu = MenuScreen::current()) {
     menu->menuStarLevelTile().onCharacterStarsChange();
     menu->menuStarLevelTile().checkGlow();
@@ -118,7 +118,7 @@ void StarLevelWindow::refreshBottomBar() {
                       LangBook::lookupString("starLevel", "star_level_cap",
                                              player().starLevelData()->maxPetLevel()));
   Sprite& nextCap = child<Sprite>("nextCap");
-  // The cap of a level that waits to be claimed holds already.
+  // A new level cap applies even before the player claims the rewards.
   nextCap.setVisible(next && next->maxPetLevel() > player().starLevelData()->maxPetLevel());
   if (next)
     Util::setFittedText(

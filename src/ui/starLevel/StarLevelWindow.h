@@ -7,7 +7,8 @@
 
 class DALCEvent;
 
-// The stars won in each zone, the level cap that they give the pets, and their rewards to claim.
+// Shows the stars that the player has won in each zone and the resulting level cap for pets. The
+// player can claim rewards here.
 class StarLevelWindow : public DrawnWindow {
  public:
   StarLevelWindow();
@@ -19,11 +20,11 @@ class StarLevelWindow : public DrawnWindow {
   void claim();
   void onClaimed(DALCEvent& answer);
 
-  std::string instruction_;  // as it is drawn, with "##" for the stars that are missing
+  std::string instruction_;  // text in the artwork, with "##" for the number of missing stars
   GameSprite* chestBtn_;
 };
 
-// Tells that the pets' level cap has risen, until a click or, with `autoClose`, for a moment.
+// Announces a higher level cap for pets. Closes after a click or, with `autoClose`, by itself.
 class StarLevelUpPopup : public Celebration {
  public:
   explicit StarLevelUpPopup(int cap, bool autoClose = true);
