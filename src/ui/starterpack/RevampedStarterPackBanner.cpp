@@ -22,7 +22,7 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
   Util::makeClickable(*this, {.over = 40});
   Util::onClick(*this, this, [this] { openWindow(); });
   on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::openWindow);
-  // The main screen comes back to the stage after each purchase.
+  // The main screen is added to the stage again after each purchase, so check the offers then.
   on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
 }
 
@@ -40,7 +40,7 @@ void RevampedStarterPackBanner::follow() {
 }
 
 void RevampedStarterPackBanner::openWindow() {
-  // Its own pack may be bought or over while another one keeps it on the screen.
+  // If this pack has been bought or has expired, open the newest other one.
   StarterPacks& packs = *player().starterPacks();
   const StarterPackData* own = packs.getPack(pack_->id());
   const bool open = own && own->status == StarterPackData::PACK_OPEN;

@@ -3,8 +3,8 @@
 #include "model/starterPack/StarterPackBook.h"
 #include "ui/game/GameSprite.h"
 
-// The gift on the main screen that counts down the player's newest starter pack and opens its
-// window. It goes when no offer is left.
+// A gift on the main screen that shows the remaining time of the newest starter pack and opens its
+// window. The gift disappears when no offer is left.
 class RevampedStarterPackBanner : public GameSprite {
  public:
   explicit RevampedStarterPackBanner(Record<StarterPackRef> pack);

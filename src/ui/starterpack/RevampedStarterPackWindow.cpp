@@ -29,7 +29,7 @@
 #include "ui/vip/VIPBonusPoints.h"
 
 namespace {
-constexpr int SLOTS = 5;  // the first is the large one
+constexpr int SLOTS = 5;  // the first slot is the large one
 }
 
 Ref<RevampedStarterPackWindow> RevampedStarterPackWindow::open(const Record<StarterPackRef>& pack) {
@@ -78,7 +78,7 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
     Price{answer.items[0].price}.writeOn(button);
     Util::enableButton(&button);
   };
-  // Once it is shown, so that a message about the price comes to lie above it.
+  // Wait until the window is open, so that an error message appears in front of it.
   Loop::nextFrame(this, [this, onDetails] {
     Purchase::instance().getItemDetails({bundle_->costRef.productID}, this, onDetails);
   });
@@ -110,7 +110,7 @@ void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& ite
 }
 
 void RevampedStarterPackWindow::buy() {
-  // The offer may run out, and the window close, while the player pays.
+  // The window may close during the payment, because the offer can expire.
   const auto onOutcome = [window = Weak(this)](PurchaseEvent& outcome) {
     if (!outcome.bought) return;
     RevampedShopPage::dispatchShopSalesChangeEvent();

@@ -5,10 +5,10 @@
 
 struct BundleRef;
 
-// Presents a starter pack and sells it, for as long as the player's newest offer lasts.
+// Offers a starter pack. Closes when the player's newest offer expires.
 class RevampedStarterPackWindow : public DrawnWindow {
  public:
-  // Shows the window and gives it; none when the player has no offer with time left.
+  // Opens the window and returns it. Returns null if all offers have expired.
   static Ref<RevampedStarterPackWindow> open(const Record<StarterPackRef>& pack);
 
   RevampedStarterPackWindow(const Record<StarterPackRef>& pack, double endDate);
