@@ -12,7 +12,7 @@
 
 namespace {
 
-// What the network shows at the moment. The next one ends all that waits for this one.
+// The current video or offer wall. Starting another one removes all listeners of the previous one.
 struct Showing : Object {
   void begin(std::function<void()> closed) {
     endBonds();

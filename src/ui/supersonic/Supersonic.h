@@ -5,15 +5,15 @@
 
 #include "runtime/core/Object.h"
 
-// The video-ad network of a device.
+// Shows video ads and offers on phones.
 class Supersonic {
  public:
   static void init(const std::string& userID);
 
-  // Offers that earn premium currency. The server is asked for the balance afterwards.
+  // Shows offers that earn premium currency. Updates the player's balance afterwards.
   static void showOfferwall();
-  // Plays a video, with the music paused. `rewarded` runs when it has earned its reward: at most
-  // once, and never for a later video.
+  // Plays a video and pauses the music. `rewarded` is called at most once, if the player has earned
+  // the reward for this video.
   static void showAd(const std::string& placement, const Object* owner,
                      std::function<void()> rewarded);
 };

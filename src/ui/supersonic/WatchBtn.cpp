@@ -15,14 +15,14 @@
 
 namespace {
 
-// The blanks leave room for the icon.
+// The spaces leave room for the icon.
 constexpr const char *WATCH = "     Watch", *BEFORE_TIME = "    ";
 
 void storeState(DALCEvent& reply) {
   player().videoOffers().setVideoData(VideoOfferData::fromEsObject(reply.esob));
 }
 
-// The video was watched, so its reward is the player's, with or without the button.
+// Requests the reward for a video that the player has watched, even if the button no longer exists.
 void claim(const VideoOfferRef& offer, const Weak<WatchBtn>& button) {
   ask(VideoOfferDALC::doVideoOffer(offer), Character::current(), [button](DALCEvent& reply) {
     if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob)) {

@@ -6,11 +6,11 @@
 class StateButton;
 class VideoOfferRef;
 
-// Plays a video for which the server gives a bundle, then counts down to the next one. 150 x 44
-// around its origin.
+// A button that plays a video for a reward, and then counts down to the next video. It measures 150
+// x 44 and is centred on its origin.
 class WatchBtn : public GameSprite {
  public:
-  // None off devices and for a bundle without a video offer.
+  // Returns null if the bundle has no video offer or the game isn't running on a phone.
   static Ref<WatchBtn> forBundle(int bundleID);
   explicit WatchBtn(Record<VideoOfferRef> offer);
 
