@@ -15,16 +15,16 @@
 namespace {
 
 constexpr int NONE = -1;
-constexpr double MARGIN = 10, GAP = 5;  // below a tile's last text, and between tiles
+constexpr double MARGIN = 10, GAP = 5;  // space below the text of a tile and between tiles
 
-// Makes a field as high as its text, and gives by how much it has grown.
+// Increases the height of a field to fit its text. Returns the difference.
 double fitHeight(TextField& field) {
   const double before = field.height();
   field.setHeight(std::max(field.textHeight(), before));
   return field.height() - before;
 }
 
-// A question, with its answer when it is selected. A click raises `select`.
+// A question, with its answer if it is selected. Dispatches `select` when it is clicked.
 class SupportFAQTile : public GameSprite {
  public:
   SupportFAQTile(const pugi::xml_node& faq, bool selected) {
@@ -83,7 +83,7 @@ class SupportFAQWindow : public GameSprite {
  private:
   void onLoaded(const WebReply& reply) {
     list_->setEmptyText("There are no questions to show.");
-    constexpr std::size_t maxQuestions = 500;  // each becomes an object of the screen
+    constexpr std::size_t maxQuestions = 500;  // limits the number of display objects
     if (reply.ok() && file_.load_buffer(reply.body.data(), reply.body.size()) &&
         file_.select_nodes("/*/topic | /*/topic/faq").size() <= maxQuestions)
       createTiles(NONE);
@@ -91,7 +91,7 @@ class SupportFAQWindow : public GameSprite {
       DialogManager::showError(LangBook::lookupString("error", "faq_error"));
   }
 
-  // `open` is the place in the list of the question whose answer shows.
+  // `open` is the index of the question whose answer is shown, or NONE.
   void createTiles(int open) {
     std::vector<Ref<Sprite>> tiles;
     std::vector<double> gaps;

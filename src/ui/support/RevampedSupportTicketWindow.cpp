@@ -39,7 +39,8 @@ SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
     return;
   }
   auto& layout = child<Sprite>(layoutOf(type));
-  while (!layout.empty()) insert(layout.at(0), indexOf(&layout));  // so that Tab goes round in all
+  // Move the fields out of the layout, so that Tab cycles through all fields of the form.
+  while (!layout.empty()) insert(layout.at(0), indexOf(&layout));
   const SaveState& saved = Droskans::SAVE_STATE();
   field("userNameTxt").setText(saved.userName());
   field("emailTxt").setText(saved.replyAddress().empty() ? saved.email() : saved.replyAddress());
@@ -71,7 +72,7 @@ void SupportTicketWindowContent::sendTicket() {
                    {.secure = true, .service = true});
 }
 
-// The site answers with a number, or with a sentence about what is wrong.
+// The website replies with a ticket number or an error message.
 void SupportTicketWindowContent::onReply(const WebReply& reply) {
   if (!reply.ok())
     return DialogManager::showError(

@@ -4,8 +4,9 @@
 
 struct WebReply;
 
-// The form of a ticket. It goes to the game's web site, so it works before the log-in too, and
-// raises `complete` when that has taken it. What was typed stays after every failure.
+// A form for support tickets. The ticket is sent to the game's website, so the form also works
+// before the log-in. Dispatches `complete` after a success. After an error, the form keeps its
+// contents.
 class SupportTicketWindowContent : public GameSprite {
  public:
   enum { TYPE_OTHER, TYPE_TRANSFER, TYPE_PURCHASE, MAX_TYPE = TYPE_PURCHASE };
