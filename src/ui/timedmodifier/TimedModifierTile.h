@@ -6,7 +6,7 @@
 
 class TimedModifierData;
 
-// A potion at work. It raises `change` once, when that has run out.
+// Shows an active potion. Dispatches `change` once when the potion expires.
 class TimedModifierTile : public GameTimeTile {
  public:
   explicit TimedModifierTile(Record<TimedModifierData> boost);
