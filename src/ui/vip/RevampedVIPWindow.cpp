@@ -42,7 +42,7 @@ class RevampedVIPWindowContent : public GameSprite {
  private:
   void write(const char* field, const std::string& text) { child<TextField>(field).setText(text); }
 
-  // None only where the catalogue is empty.
+  // `data` is only null if there are no VIP levels at all.
   void show(const Record<VIPLevelData>& data) {
     level_ = data ? data->level() : player().vipLevel();
     const int needed = data ? data->rubiesNeeded() : 0, points = player().vipCurrentExperience();
@@ -58,7 +58,7 @@ class RevampedVIPWindowContent : public GameSprite {
     std::string lines;
     if (data)
       for (const VIPMessageData& message : data->messages()) lines += message.getMessageHTML();
-    // An empty line after the last would call up the scroll bar for nothing.
+    // Remove the last line break, because the empty line would cause an unnecessary scroll bar.
     if (const std::string_view end = "<br>"; lines.ends_with(end))
       lines.resize(lines.size() - end.size());
     description_->setHtmlText(lines);
@@ -69,7 +69,7 @@ class RevampedVIPWindowContent : public GameSprite {
   }
 
   ScrolledText* description_;
-  int level_ = 0;  // the one that is shown
+  int level_ = 0;  // currently shown level
 };
 
 }  // namespace

@@ -2,7 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// What each VIP level takes and brings, a level at a time. It opens on the next one to reach.
+// Shows the requirements and the benefits of one VIP level at a time, starting with the player's
+// next level.
 class RevampedVIPWindow : public BasicWindow {
  public:
   RevampedVIPWindow();

@@ -2,7 +2,7 @@
 
 #include "ui/game/GameSprite.h"
 
-// Tells how many VIP points a purchase brings.
+// Shows how many VIP points a purchase is worth.
 class VIPBonusPoints : public GameSprite {
  public:
   VIPBonusPoints();

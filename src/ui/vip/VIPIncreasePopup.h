@@ -2,7 +2,7 @@
 
 #include "ui/dialog/Celebration.h"
 
-// Celebrates a new VIP level, in the middle of the screen, until a click anywhere.
+// Celebrates a new VIP level. Closes after a click or, with `autoClose`, by itself.
 class VIPIncreasePopup : public Celebration {
  public:
   explicit VIPIncreasePopup(int level, bool autoClose = true);
