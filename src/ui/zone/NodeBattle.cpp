@@ -7,7 +7,8 @@
 
 namespace {
 
-// Owns the request. It ends when the battle begins, which a server may tell before it answers.
+// Owns the pending request. Null once the battle has started, which may happen before the answer
+// arrives.
 Ref<Object> waiting;
 const bool forgets = PlayerSession::onEnd([] { waiting = nullptr; });
 

@@ -2,6 +2,6 @@
 
 class ZoneNodeRef;
 
-// Asks the server for the battle of a node, behind the loading window. The battle itself starts
-// with a push. Until then, or until a refusal, further calls do nothing: each would cost energy.
+// Requests the battle of a node, and shows the loading window until the battle starts. Further
+// calls are ignored during that time, because each request costs energy.
 void enterNodeBattle(const ZoneNodeRef& node);

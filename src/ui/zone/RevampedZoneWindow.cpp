@@ -24,9 +24,9 @@
 
 namespace {
 
-constexpr double fromRightEdge = 244, belowCenter = 24;  // where its middle stands
+constexpr double fromRightEdge = 244, belowCenter = 24;  // position of the window's centre
 
-// The names of the loot tables of all nodes.
+// Returns the names of the loot tables of all nodes.
 std::vector<std::string> lootOf(const ZoneDifficultyRef& difficulty) {
   std::vector<std::string> names;
   for (int id = 0; id < difficulty.nodes().size(); ++id)
@@ -62,8 +62,8 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
   Util::onClick(view_->child("resetBtn"), this, &RevampedZoneWindow::askReset);
   updateReset();
   setContent(view_);
-  addBG().detach();                  // the map and the HUD beside it stay in reach
-  background().mouseEnabled = true;  // but not the difficulties behind its frame
+  addBG().detach();                  // don't block clicks on the map and the HUD
+  background().mouseEnabled = true;  // but block clicks on buttons behind the window
   Util::setInput(shade_, false);
   insert(shade_, 0);
 
@@ -104,7 +104,8 @@ void RevampedZoneWindow::slideIn() {
   Util::fadeIn(shade_, 1, 0.1);
 }
 
-// It counts as closed at once, so that the same zone can be opened again while it slides.
+// Dispatches START_TWEEN immediately, so that the player can open the zone again during the
+// animation.
 void RevampedZoneWindow::closeWindow() {
   shade_->detach();
   Util::tweenOut(this, {.dx = background().width()});

@@ -9,16 +9,16 @@ class ZoneDifficultyPanel;
 class ZoneDifficultyRef;
 class ZoneRef;
 
-// The window at the side of the world map with the nodes of a zone in one of its difficulties. It
-// raises CharacterEvent::RESET_ZONE when the player has begun that anew.
+// A window beside the world map that lists the nodes of a zone in one difficulty. Dispatches
+// CharacterEvent::RESET_ZONE after the player has reset the zone.
 class RevampedZoneWindow : public BasicWindow {
  public:
   RevampedZoneWindow(Record<ZoneRef> zone, int difficulty);
   ~RevampedZoneWindow() override;
 
-  // The one on the main screen, in the difficulty that is chosen there.
+  // Opens the window for the difficulty that is selected on the main screen.
   static void open(const Record<ZoneRef>& zone);
-  static RevampedZoneWindow* current();  // or none
+  static RevampedZoneWindow* current();  // null if no window is open
   static void scrollToNode(int nodeID);
 
   const Record<ZoneRef>& zoneRef() const { return zone_; }

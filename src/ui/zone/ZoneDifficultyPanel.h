@@ -8,7 +8,7 @@ class RowList;
 class ZoneDifficultyRef;
 class ZoneNodeTile;
 
-// The nodes of one difficulty of a zone, as a list. It opens at the furthest one that is open.
+// Lists the nodes of a zone in one difficulty. At first, the last unlocked node is visible.
 class ZoneDifficultyPanel : public GameSprite {
  public:
   static constexpr int SPACE_BETWEEN_TILES = 10;
@@ -17,9 +17,9 @@ class ZoneDifficultyPanel : public GameSprite {
   ~ZoneDifficultyPanel() override;
 
   const std::vector<Ref<ZoneNodeTile>>& tiles() const { return tiles_; }
-  ZoneNodeTile* getZoneNodeTileByID(int index) const;  // counted from 0; none outside the list
+  ZoneNodeTile* getZoneNodeTileByID(int index) const;  // null if `index` is out of range
   ZoneNodeTile* getLastNode() const { return getZoneNodeTileByID(lastOpenIndex()); }
-  void scrollToNode(int number, bool animated = false);  // counted from 1
+  void scrollToNode(int number, bool animated = false);  // `number` starts at 1
   void update() override;
 
  private:

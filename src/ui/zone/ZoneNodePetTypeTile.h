@@ -6,7 +6,7 @@
 class PetRef;
 class PetTypeRef;
 
-// An enemy's thumbnail with the icon of its element, 44 units square around its origin.
+// Shows an enemy with the icon of its element. It measures 44 x 44 and is centred on its origin.
 class ZoneNodePetTypeTile : public GameSprite {
  public:
   ZoneNodePetTypeTile(const Record<PetRef>& pet, const Record<PetTypeRef>& type);

@@ -54,7 +54,8 @@ ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
 
 StateButton& ZoneNodeTile::battleBtn() const { return container_.child<StateButton>("battleBtn"); }
 
-// One that is won while the player looks on pops in.
+// Shows the stars that the player has won. New stars appear with an animation if the tile is
+// visible.
 void ZoneNodeTile::updateStars() {
   const Ref<ZoneData> data = player().zones()->getZoneData(node_->zoneID(), node_->difficulty());
   const int won = data->getStarsForNode(node_->id());
@@ -77,7 +78,7 @@ void ZoneNodeTile::update() {
   child("lockedIcon").setVisible(greyscaled_);
 }
 
-// Each kind once. Many move closer together.
+// Shows each kind of enemy once. The tiles overlap if there are too many for the row.
 void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
   Util::destroyChildren(*enemies_);
   if (!battle) return;

@@ -7,29 +7,30 @@ class StateButton;
 class ZoneNodeBattleRef;
 class ZoneNodeRef;
 
-// A node in the zone window's list: its stars, its cost, the enemies that wait, and the way in.
+// A node in the list of a zone, with its stars, its energy cost, its enemies and a button for the
+// battle.
 class ZoneNodeTile : public GameSprite {
  public:
   explicit ZoneNodeTile(Record<ZoneNodeRef> node);
 
   const Record<ZoneNodeRef>& nodeRef() const { return node_; }
-  bool greyscaled() const { return greyscaled_; }  // it is locked
+  bool greyscaled() const { return greyscaled_; }  // true if the node is locked
   StateButton& battleBtn() const;
 
   void update() override;
   void updateStars();
   void onClick();
-  void enterBattle();  // with the team as it is saved
+  void enterBattle();  // uses the saved team
 
-  // Entered by the tutorial, which decides what becomes of the team editor. False when it stays
-  // unseen.
+  // Decides whether to show the team editor during the tutorial. Returns false if the editor stays
+  // hidden. Set by the tutorial.
   static inline bool (*openInTutorial)(const ZoneNodeRef& node, GameSprite& editor);
 
  private:
   void showEnemies(const Record<ZoneNodeBattleRef>& battle);
 
   const Record<ZoneNodeRef> node_;
-  Sprite& container_;  // all that is darkened while the node is locked
+  Sprite& container_;  // parts that are darkened if the node is locked
   Ref<GameSprite> enemies_, unseenWindow_;
   bool greyscaled_ = false;
 };

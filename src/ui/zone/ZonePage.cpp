@@ -30,7 +30,7 @@ namespace {
 
 const bool registered = [] {
   MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); };
-  // The largest picture of the game, and the first that nearly everybody asks for.
+  // Preload the map, because it is the largest picture and usually the first one that players need.
   MenuOpeners::get().onCreate.push_back(
       [](MenuScreen&) { AssetLoader::preload({ZoneBook::worldRef()->getAsset()}); });
   return true;
@@ -56,7 +56,7 @@ ZonePage::ZonePage()
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
   menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
   GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
-  // The tutorial may end here without having led the player home.
+  // Show the back button if the tutorial ends on this page.
   CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this, [] {
     if (menu().pageID() == PAGE_QUEST && player().railManager()->homePageUnlocked())
       menu().backBtn().setVisible(true);
@@ -72,10 +72,11 @@ ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
   if (asset_) {
-    persistant_ = asset_->object();  // the next one may have what could not be had for this one
+    // If the map couldn't be loaded, don't keep this page, so that the next visit tries again.
+    persistant_ = asset_->object();
     Util::setInput(asset_, false);
     container_->insert(asset_, 0);
-    // The picture may be finer than the world's own measure.
+    // The picture may have a higher resolution than the world's size suggests.
     const Point world = worldSize();
     asset_->setSize(world.x, world.y);
   }
@@ -90,7 +91,7 @@ void ZonePage::build() {
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
 }
 
-// What the world doesn't say is as in its picture.
+// Returns the size of the world. A missing width or height is taken from the picture.
 Point ZonePage::worldSize() const {
   const ZoneWorldRef& world = *ZoneBook::worldRef();
   const DisplayObject* shown = asset_ ? asset_->object() : nullptr;
@@ -99,7 +100,7 @@ Point ZonePage::worldSize() const {
           world.height() > 0 ? world.height() : picture.height};
 }
 
-// On a screen that is wider than the world, that grows until it fills it.
+// Scales the map to the height of the screen, or to its width if the map would be too narrow.
 void ZonePage::fitScreen() {
   const Rect screen = Droskans::BOUNDS();
   const Point world = worldSize();
@@ -130,7 +131,7 @@ void ZonePage::update() {
     if (tile != newlyOpen_) tile->update();
 }
 
-// The map changes while the flash covers it, if the player sees it.
+// If the map is visible, hides the change behind a flash.
 void ZonePage::onDifficultyChange() {
   const auto change = [this] {
     for (const Ref<ZoneTile>& tile : tiles_) tile->createTimerAndTile();
@@ -158,7 +159,7 @@ void ZonePage::onBattleClosed() {
   applyBackButtonRule();
 }
 
-// As soon as the player sees the map.
+// Reveals the new zone as soon as the player can see the map.
 void ZonePage::openZone() {
   if (menu().pageID() != PAGE_QUEST || !isFree(menu()))
     return Loop::nextFrame(this, [this] { openZone(); });
@@ -173,14 +174,15 @@ void ZonePage::openZone() {
 }
 
 void ZonePage::onShown() {
-  // After a battle the whole main screen returns to the stage; that is no new visit.
+  // Ignore the return from a battle, because the whole main screen was hidden, not just this page.
   if (menu().battleScreen()) return;
   menu().displayNewJobFlag();
   if (applyBackButtonRule() && !menu().zoneWindow())
     RevampedZoneWindow::open(ZoneBook::getStarterZone());
 }
 
-// The opening tutorial keeps the player here. Gives whether it waits for the third battle alone.
+// Hides the back button during the opening tutorial. Returns true if the tutorial is only waiting
+// for the third battle.
 bool ZonePage::applyBackButtonRule() {
   const TutorialRail* rail = player().railManager()->getActiveRail();
   if (player().railManager()->homePageUnlocked() || !rail) return false;

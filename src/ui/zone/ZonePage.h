@@ -10,8 +10,8 @@ class MapScroll;
 class Panel;
 class ZoneTile;
 
-// The world map of the campaign: as high as the screen, and scrolled sideways. It opens at the zone
-// of the last battle, and then moves only for the player and for a new zone.
+// The world map of the campaign, which scrolls horizontally. It starts at the zone of the last
+// battle. After that, it only scrolls by itself to show a new zone.
 class ZonePage : public Page {
  public:
   ZonePage();
@@ -19,8 +19,8 @@ class ZonePage : public Page {
 
   void update() override;
   void updateVisibility();
-  ZoneTile* getTile(int zoneID) const;         // none until the map has loaded
-  bool isOpening() const { return opening_; }  // a zone, so that the player should see the map
+  ZoneTile* getTile(int zoneID) const;         // null until the map has loaded
+  bool isOpening() const { return opening_; }  // true while a new zone is being revealed
 
  private:
   void onShown();
@@ -39,7 +39,7 @@ class ZonePage : public Page {
   Ref<GameContainer> container_;
   Ref<MapScroll> scroll_;
   std::vector<Ref<ZoneTile>> tiles_;
-  int zoneCount_ = 0;        // completed when the last battle began
-  Ref<ZoneTile> newlyOpen_;  // until the player has seen its clouds part
+  int zoneCount_ = 0;        // number of completed zones before the last battle
+  Ref<ZoneTile> newlyOpen_;  // new zone that the player hasn't seen yet
   bool opening_ = false;
 };

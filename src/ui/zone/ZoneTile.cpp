@@ -24,7 +24,8 @@
 
 namespace {
 
-// The frames of DifficultyIcon; those of the open difficulties follow each other.
+// The frames of DifficultyIcon. There is one for each open difficulty, starting with
+// FIRST_OPEN_FRAME.
 enum { COMPLETED_FRAME = 1, LOCKED_FRAME, FIRST_OPEN_FRAME };
 
 const Zones& progress() { return *player().zones(); }
@@ -45,7 +46,7 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
   });
   if (overlay_) {
     overlay_->name = "overlay";
-    overlay_->setPosition(-x(), -y());  // it is drawn in the world's coordinates
+    overlay_->setPosition(-x(), -y());  // the overlay uses the coordinates of the world
     insert(overlay_, 0);
   }
   whenLoaded(overlay_, this, [this] { child("loadingIcon").detach(); });
@@ -108,9 +109,10 @@ void ZoneTile::showResetTime() {
 }
 
 void ZoneTile::onClick() {
+  // A zone that has just been unlocked can't be opened until the map has revealed it.
   if (unlocked_)
     RevampedZoneWindow::open(zone_);
-  else if (!progress().zoneIsUnlocked(zone_->getDifficulty(difficulty_)))  // or its clouds part now
+  else if (!progress().zoneIsUnlocked(zone_->getDifficulty(difficulty_)))
     DialogManager::showMessage(LangBook::lookupString("zone", "locked_title"), whyLocked());
   GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_SELECT_ZONE);
 }
@@ -133,7 +135,7 @@ std::string ZoneTile::whyLocked() const {
                 : "Coming Soon!";
 }
 
-// It begins once the map has scrolled here.
+// Starts after a delay, because the map has to scroll to the zone first.
 void ZoneTile::playUnlockTransition() {
   constexpr double wait = 2, fade = 0.85, sparkle = 0.9;
   if (overlay_) animate(overlay_, fade, {.alpha = 0}, {.delay = wait, .ease = ease::backInOut});

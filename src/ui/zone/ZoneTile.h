@@ -7,15 +7,15 @@ class Asset;
 class CountDownTimer;
 class ZoneRef;
 
-// A zone on the world map, in the difficulty that is selected: locked under its overlay, open, or
-// completed.
+// A zone on the world map. Shows whether the zone is locked, open or completed in the selected
+// difficulty.
 class ZoneTile : public GameSprite {
  public:
   explicit ZoneTile(Record<ZoneRef> zone);
   ~ZoneTile() override;
 
   const Record<ZoneRef>& zoneRef() const { return zone_; }
-  // Takes over the difficulty that is selected by now.
+  // Updates the tile for the difficulty that is selected now.
   void createTimerAndTile();
   void update() override;
   void playUnlockTransition();
