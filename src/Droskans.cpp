@@ -50,7 +50,7 @@
 namespace {
 
 constexpr double settleDelay = 1000;  // milliseconds without a resize before the game starts
-constexpr double pageDelay = 20'000;  // and that the web page gets for naming its player
+constexpr double pageDelay = 20'000;  // timeout in milliseconds for the answer of the web page
 
 struct Root : Object {
   std::unique_ptr<SaveState> saveState;
@@ -105,7 +105,7 @@ void Droskans::enterStage(const Ref<Stage>& stage) {
   stage->add(root()->container);
   Loop::setFrameRate(30);
   updateBounds();
-  // Before any window hears of a resize, the bounds that it asks for are the new ones.
+  // Register this listener first, so that all other listeners see the new bounds.
   stage->on(event::resize, root(), [] {
     if (root()->settleTimer) root()->settleTimer->restart();
     updateBounds();
@@ -113,12 +113,13 @@ void Droskans::enterStage(const Ref<Stage>& stage) {
 }
 
 void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& parameters) {
-  AppInfo::launch(parameters);  // before any setting is read: each content host has its own
+  // Read the launch parameters before any setting, because each content host has its own settings.
+  AppInfo::launch(parameters);
   enterStage(stage);
   ERROR_HANDLER().start();
   LangBook::init();
   setGraphics(SAVE_STATE().graphics());
-  SAVE_STATE().setFullscreen(false);  // the game opens in a window
+  SAVE_STATE().setFullscreen(false);  // the game always starts in a window
   switch (AppInfo::platform()) {
     case AppInfo::PLATFORM_STANDALONE:
       return askPageForSession();
@@ -129,7 +130,7 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
   }
 }
 
-// The web page around the game has logged the player in to the social network.
+// Asks the surrounding web page for the player's account in the social network.
 void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
   if (!page) return refuseStart();
@@ -137,7 +138,7 @@ void Droskans::askPageForSession() {
   root()->pageTimeout = Timer::once(pageDelay, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
     root()->pageTimeout->stop();
-    DialogManager::clearDialogs();  // a player who took long over the page's log-in is welcome too
+    DialogManager::clearDialogs();  // the timeout may have shown an error
     const UntrustedJson session(argument);
     Launch launch = AppInfo::launch();
     launch.userID = session["userID"].text();
@@ -149,7 +150,7 @@ void Droskans::askPageForSession() {
   page->call("getSession", nlohmann::json::array());
 }
 
-// The social network knows its players here by another id than the one they were launched with.
+// Replaces the player's id with the one that the social network uses for all our games.
 void Droskans::fetchAccount() {
   DialogManager::showLoading();
   SocialUtil::fetchBusinessToken(AppInfo::userToken(), root(), [](const std::string& id) {
@@ -161,7 +162,7 @@ void Droskans::fetchAccount() {
   });
 }
 
-// Without a player nothing can follow but the page's next load.
+// Shows that the player could not be identified. The button reloads the page or exits the game.
 void Droskans::refuseStart() {
   DialogManager::hideLoading();
   showWayOn(LangBook::lookupString("general", "error"), LangBook::lookupString("error", "fb_error"),
@@ -169,7 +170,7 @@ void Droskans::refuseStart() {
 }
 
 void Droskans::shutDown() {
-  root()->endBonds();  // the end of the connection is no news now
+  root()->endBonds();  // don't report the closed connection
   if (PROJECT()) PROJECT()->remove();
   DialogManager::clearDialogs();
   CONTAINER()->remove();
@@ -180,7 +181,8 @@ void Droskans::shutDown() {
 }
 
 void Droskans::updateBounds() {
-  // A phone that is held upright is about to turn. A window stays so, and gets a square picture.
+  // Phones are played in landscape, so a phone in portrait is about to be rotated. A window that is
+  // taller than wide gets a square picture instead.
   const double width = AppInfo::isMobile() ? std::max(STAGE()->stageWidth(), STAGE()->stageHeight())
                                            : STAGE()->stageWidth();
   const double height = std::min(STAGE()->stageWidth(), STAGE()->stageHeight());
@@ -190,7 +192,7 @@ void Droskans::updateBounds() {
   root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(a / b, 1.0),
                     DEFAULT_BOUNDS.height * std::max(b / a, 1.0)};
   CONTAINER()->setScale(STAGE_SCALE());
-  CONTAINER()->setClip(BOUNDS());  // scenery and shades reach beyond it
+  CONTAINER()->setClip(BOUNDS());  // backgrounds are larger than the screen
   Painter::shared().setStageScale(STAGE_SCALE());
 }
 
@@ -220,7 +222,7 @@ void Droskans::create() {
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
                             [] { doConnectionClosed("Unable to connect to server"); });
-  // What ends the connection then is no log-out.
+  // If the server stops responding, report the lost connection even during a new log-in.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, [] { onDataUpdate(); });
   askHooks() = {
@@ -238,10 +240,11 @@ void Droskans::create() {
   AudioManager::init();
   DialogManager::showLoading();
   Util::stopTween(LoadingWindow::shared());
-  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // until then the splash says it
+  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // the splash is still visible during the delay
   root()->settleTimer = Timer::once(settleDelay, owner, [] {
     root()->settleTimer = nullptr;
-    drawTitleAhead(INFINITY);  // what the workers have left: it is sharp from its first frame on
+    // Finish drawing the title screen now, so that it is sharp from its first frame.
+    drawTitleAhead(INFINITY);
     if (Portal* portal = AppInfo::kongregate()) portal->connect();
     if (AppInfo::isMobile())
       checkNetwork();
@@ -328,7 +331,8 @@ void Droskans::onKeyUp(int code) {
       AppInfo::isWeb() && (AppInfo::platform() == AppInfo::PLATFORM_LOCAL || player->admin());
   MenuScreen* menu = PROJECT()->menuScreen();
   if (code == KeyCodes::getKeyCode("F9") && mayLogOut && menu) {
-    // Who means the key beside it would lose the battle. The opening tutorial has no other way out.
+    // During a battle, F9 only acts as the back key, because a player who hits it by mistake would
+    // lose the battle. The opening tutorial ignores the back key, so there F9 still logs out.
     const bool fights = menu->battleScreen() && player->railManager()->tutorialComplete();
     fights ? onBack() : menu->doLogout();
   }
@@ -339,8 +343,8 @@ void Droskans::onKeyUp(int code) {
   if (code == KeyCodes::getKeyCode("F12")) DialogManager::showDialog(open.petViewer());
 }
 
-// Closes the topmost window, else leaves the page, else asks whether to leave the game. The opening
-// tutorial can't be left.
+// Closes the topmost window. If there is none, leaves the page or asks whether to exit the game.
+// Does nothing during the opening tutorial.
 void Droskans::onBack() {
   if (!CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty()) return;
   if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
@@ -387,7 +391,7 @@ void Droskans::takeScreenshot() {
   const std::filesystem::path folder = Files::userPictures();
   int number = 1;
   std::filesystem::path file;
-  std::error_code error;  // where nothing can be looked up, nothing can be written either
+  std::error_code error;  // errors are ignored here, because writing the file reports them
   do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
   while (std::filesystem::exists(file, error));
   const auto bytes = picture->encodePng();

@@ -13,8 +13,9 @@ class Project;
 class SaveState;
 class Stage;
 
-// The root of the program, and the way to what lasts for the whole run. The root container measures
-// in design units: the design of 800 x 480 stretched along one side to the screen's proportions.
+// The application. Starts the game and provides the objects that exist for its whole run. The root
+// container uses design units: it measures 800 x 480, with one side extended to match the aspect
+// ratio of the screen.
 class Droskans {
  public:
   static constexpr Rect DEFAULT_BOUNDS{0, 0, 800, 480};
@@ -22,43 +23,42 @@ class Droskans {
 
   static Stage* STAGE();
   static GameContainer* CONTAINER();
-  static Project* PROJECT();  // none before the first session
+  static Project* PROJECT();  // null before the first session
   static SaveState& SAVE_STATE();
   static ErrorTracker& ERROR_HANDLER();
 
-  static Rect BOUNDS();          // the visible design area
-  static Point CENTER();         // its middle
-  static double STAGE_SCALE();   // pixels for each design unit
-  static double SCREEN_SCALE();  // how far the design area is stretched
-  static bool ACTIVE();          // the player is here, and not in another window
-  // Between a lost connection and the player's "Reconnect".
+  static Rect BOUNDS();          // visible area in design units
+  static Point CENTER();         // centre of BOUNDS()
+  static double STAGE_SCALE();   // pixels per design unit
+  static double SCREEN_SCALE();  // factor by which BOUNDS() is wider or taller than 800 x 480
+  static bool ACTIVE();          // true if the game's window has the focus
+  // True from the loss of the connection until the player presses "Reconnect".
   static bool DISCONNECTED();
   static void setDisconnected(bool disconnected);
 
-  // Puts the empty root container on the stage and keeps it fitted to its size.
+  // Adds an empty root container to the stage and resizes it with the stage.
   static void enterStage(const Ref<Stage>& stage);
-  // Puts the game on the stage and starts it with the launch parameters.
+  // Adds the game to the stage and starts it with the launch parameters.
   static void init(const Ref<Stage>& stage,
                    const std::map<std::string, std::string, std::less<>>& parameters);
-  // Takes everything down again; tests start the game more than once.
+  // Destroys the game, so that tests can start it again.
   static void shutDown();
 
-  // Asks whether to leave the game, or takes the question back.
+  // Asks whether to exit the game, or closes the question if it is already open.
   static void exitGame();
-  // Ends the application, and the stage raises `close`. A web page around it is reloaded instead.
+  // Dispatches `close` on the stage and exits. In a web page, reloads the page instead.
   static void close();
   static void doConnectionClosed(
       const std::string& message = "You have been disconnected from the server.");
 
   static void toggleFullscreen(bool on);
-  // "low", "medium" or "best", in any letter case
+  // Sets the drawing quality to "low", "medium" or "best", ignoring case.
   static void setGraphics(const std::string& quality);
   static Ref<Pixels> getScreenshot();
-  // Saves a picture of the screen as the next free Screenshot….png in the user's pictures, and says
-  // where it lies.
+  // Saves a screenshot in the user's pictures folder and shows its path.
   static void takeScreenshot();
   static void toggleFPS();
-  // Shows a text at the upper left, until the next one.
+  // Shows a debug text in the upper left corner.
   static void debug(const std::string& text);
 
  private:
@@ -71,7 +71,7 @@ class Droskans {
   static void checkNetwork();
   static void startSession(bool showTitle);
   static void endRelog();
-  // A message whose button is the only way on, also while disconnected.
+  // Shows a message with a single button, and calls `go` when the player presses it.
   static void showWayOn(const std::string& title, const std::string& message, const char* caption,
                         void (*go)());
   static void reconnect();

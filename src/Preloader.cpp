@@ -10,7 +10,7 @@
 Preloader::Preloader(Stage& stage) {
   Art::fill(*this, "Preloader");
   const auto center = [this, &stage] {
-    // In an upright window the game is a square at the top.
+    // In a portrait window, the game only fills a square at the top.
     const double width = stage.stageWidth(), height = std::min<double>(width, stage.stageHeight());
     constexpr double full = 512;
     const double size = std::min(full, height);
@@ -27,6 +27,6 @@ Preloader::Preloader(Stage& stage) {
 
 void Preloader::show(Stage& stage, std::function<void()> load) {
   Preloader* splash = &stage.add(make<Preloader>(stage));
-  // The first frame draws the splash, the second one loads.
+  // Draw the splash in the first frame and load the game in the second.
   Loop::nextFrame(splash, [splash, load = std::move(load)] { Loop::nextFrame(splash, load); });
 }

@@ -4,11 +4,10 @@
 
 #include "runtime/display/Stage.h"
 
-// The splash picture in the middle of the screen, below the game, until the title covers it. It
-// stays when that never comes.
+// The splash screen. It is shown below the game until the title screen covers it.
 class Preloader : public Sprite {
  public:
   explicit Preloader(Stage& stage);
-  // `load` runs once the splash can be seen, and puts the game on the stage.
+  // Shows the splash, and calls `load` once it is visible.
   static void show(Stage& stage, std::function<void()> load);
 };

@@ -47,7 +47,8 @@
 
 namespace {
 
-// The file lists the client versions that each platform may run. None for a broken one.
+// Returns whether the file lists this version for the current platform, or nullopt if the file is
+// malformed.
 std::optional<bool> listsThisVersion(const std::string& file) {
   pugi::xml_document document;
   if (!document.load_buffer(file.data(), file.size(),
@@ -64,13 +65,13 @@ std::optional<bool> listsThisVersion(const std::string& file) {
 }
 
 std::optional<bool> isLaunchedBuild(const std::string& file) {
-  constexpr std::string_view blanks = " \r\n\t\uFEFF";  // which editors put around it
+  constexpr std::string_view blanks = " \r\n\t\uFEFF";  // whitespace and byte order mark
   const std::string_view version = trimmed(file, blanks);
   if (version.empty()) return std::nullopt;
   return sameIgnoringCase(version, trimmed(AppInfo::swfVersion(), blanks));
 }
 
-// There is no screen behind it yet.
+// Shows an error in front of the log-in background, because no screen is open yet.
 Ref<RevampedDialogWindow> showLoginError(int code, bool closeApp = false) {
   const auto dialog = DialogManager::showErrorCode(code, closeApp);
   if (dialog) addLoginBackground(*dialog);
@@ -90,7 +91,7 @@ void Project::created() {
     if (menuScreen_) Util::removeObject(std::exchange(loginBackground_, nullptr));
   });
   if (startsWithTitle_) {
-    // The title comes in over the splash.
+    // Wait until the title screen has faded in over the splash.
     Loop::later(0.5, this, [this] { showLoginBackground(); });
     showTitle();
   } else {
@@ -159,7 +160,8 @@ void Project::onLibraryLogin(LoginResponseEvent& response) {
     failLogin(response.esob.getInteger(EsConstants::ACTION_ERROR, ErrorCode::LOGIN_ERROR));
     return;
   }
-  ErrorTracker::reportCrash();  // it may have been in what follows
+  // Report a crash of the previous run now, because the next steps may crash again.
+  ErrorTracker::reportCrash();
   DialogManager::showLoading();
   Loop::later(0.5, this, [this, answer = response.esob] { parseData(answer); });
 }
@@ -186,7 +188,7 @@ void Project::build(const ServerObject& data) {
     else
       AssetLoader::clearCache();  // the host has new content
   } catch (const std::exception& error) {
-    // A game without its pets or zones would only pretend that the player has lost them.
+    // Don't start with incomplete data, because players would think that they have lost their pets.
     Droskans::ERROR_HANDLER().trackError(error);
     failLogin(ErrorCode::LOGIN_ERROR);
     return;
@@ -197,11 +199,11 @@ void Project::build(const ServerObject& data) {
     doLinkPlatform();
 }
 
-// Once in a session: a later log-in may be another identity's.
+// Links the account only once per session, because the next log-in may be for another player.
 void Project::doLinkPlatform() {
   const std::string id = std::exchange(socialID_, {});
   const auto linked = [this, id](DALCEvent& reply) {
-    // Both identities have a character: the player decides which one goes on.
+    // If both accounts have a character, the player chooses between them first.
     const auto goOn = [this] { doLoginPlatform(); };
     if (!CharacterSelectWindow::offer(reply.esob, id, socialToken_, this, goOn)) goOn();
   };
@@ -236,7 +238,7 @@ void Project::doLoginPlatform() {
   DialogManager::showLoading();
   advertising_ = make<Advertising>();
   advertising_->once(CharacterEvent::ADVERTISING, this, [this](CharacterEvent& device) {
-    Supersonic::init(AppInfo::userID());  // the offer wall pays whom the log-in names
+    Supersonic::init(AppInfo::userID());  // the offer wall rewards this player
     sendLoginPlatform(device.id, device.optout);
   });
   advertising_->getID();
@@ -289,7 +291,7 @@ void Project::setCharacter(const Ref<Character>& character) {
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
-  // As dark as the log-in's window makes it, which may just be coming in.
+  // Match the brightness of the log-in screen, which may still be fading in.
   const double shade = menuScreen_ || container_->empty() ? 0 : container_->at(0)->alpha();
   clear();
   showLoginBackground(1 - shade * Backdrop().alpha);
@@ -306,7 +308,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   AudioManager::unpauseMusic();
 }
 
-// Closes what the session shows; that is no log-out.
+// Closes the main screen and all log-in windows without logging out.
 void Project::clear() {
   if (const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr)) {
     menu->off(event::close, this);
@@ -316,7 +318,8 @@ void Project::clear() {
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
-// The title and the log-in's windows go at once or fade: without it the screen would be black.
+// Shows a background behind the title screen and the log-in windows. Without it, they would fade to
+// black.
 void Project::showLoginBackground(double alpha) {
   if (!loginBackground_) {
     loginBackground_ = make<GameSprite>();

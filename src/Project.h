@@ -13,37 +13,41 @@ class LoginResponseEvent;
 class MenuScreen;
 class ServerObject;
 
-// The session controller, one for each attempt to connect. It leads from the title screen through
-// the version check, the connection, the static data and the log-in to the main screen, and holds
-// the player's record for as long as the connection lasts. BattleEvent.h has what is raised on it.
+// Controls a session: shows the title screen, checks the version, connects, loads the game data,
+// logs the player in and opens the main screen. Owns the player's record until the connection
+// closes. BattleEvent.h lists the events that it dispatches.
 class Project : public GameSprite {
  public:
-  // Without the title screen it starts with the version check.
+  // Starts with the version check if `showTitle` is false.
   explicit Project(bool showTitle = true);
 
-  // What was found wrong in the static data; staff players see it after the log-in.
+  // Problems found in the game data, which staff players see after the log-in.
   static std::vector<std::string>& WARNINGS;
   static void warn(const std::string& text) { WARNINGS.push_back(text); }
 
-  // A log-out that is followed at once by a new log-in: a connection that closes then is no news.
+  // True while the player logs out to log in again. If the connection closes during that time, no
+  // error is shown.
   bool relog = false;
 
   Character* character() const { return character_.get(); }
   MenuScreen* menuScreen() const { return menuScreen_.get(); }
-  GameNotification* notification() const { return notification_.get(); }  // the ticker
+  // The ticker for short notices.
+  GameNotification* notification() const { return notification_.get(); }
   Sprite& container() const { return *container_; }
-  // Whether the background of title and log-in stands: what lies below the game is covered.
+  // True if the background of the title and log-in screens is visible. It covers everything below
+  // the game.
   bool hasLoginBackground() const { return loginBackground_; }
 
-  // Ties an account of another network, chosen on the title screen, to the player's.
+  // Links the social network account from the title screen to the player's account.
   void doLinkPlatform();
 
-  // Makes the player of an account log-in's answer the one who plays. An answer that lacks what a
-  // record needs is a failed log-in, and false.
+  // Creates the player's record from the answer to a log-in and opens the main screen. If the
+  // answer is incomplete, shows an error and returns false.
   bool loginPlayerFromEsObject(const ServerObject& answer);
   void setCharacter(const Ref<Character>& character);
 
-  // Takes the main screen's container off the display and back, around battles.
+  // hide() removes the main screen's container from the display before a battle, and show() adds it
+  // again afterwards.
   void hide();
   void show();
   void hideMenu();
@@ -56,7 +60,7 @@ class Project : public GameSprite {
 
   void showTitle();
   void doCheckVersion();
-  // A file that can't be read, for which `accepts` gives none, is no new version.
+  // `accepts` returns nullopt for a malformed file, which is treated like a failed connection.
   void checkVersionFile(const std::string& address,
                         std::optional<bool> (*accepts)(const std::string& file), int error);
   void doConnect();
@@ -76,7 +80,7 @@ class Project : public GameSprite {
   const bool startsWithTitle_;
   std::string socialID_, socialToken_;
   Ref<Advertising> advertising_;
-  Ref<GameSprite> loginBackground_;  // until a wipe has brought the main screen in
+  Ref<GameSprite> loginBackground_;  // null after the transition to the main screen
   Ref<Sprite> container_;
   Ref<Character> character_;
   Ref<MenuScreen> menuScreen_;

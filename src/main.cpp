@@ -28,10 +28,13 @@ int main(int count, char** arguments) {
     window->setIcon(*Art::create("Preloader")->snapshot(0.25));
     std::exception_ptr failure;
     Preloader::show(*stage, [&] {
-      Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);  // the splash itself is sharp
+      // Limit the drawing time per frame only now, so that the splash is sharp from its first
+      // frame.
+      Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
       try {
         Droskans::init(stage, parameters);
-      } catch (...) {  // the loop would only report it, and the splash stay
+      } catch (...) {
+        // The main loop would only log the exception and leave the splash on the screen.
         failure = std::current_exception();
         window->close();
       }
@@ -41,7 +44,8 @@ int main(int count, char** arguments) {
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
-    // For whoever has clicked on the game. Scripts name the driver, and would wait for ever.
+    // Also show the error in a message box, for players who started the game from the desktop.
+    // Scripts set SDL_VIDEODRIVER, and would wait for the box forever.
     if (!isatty(STDERR_FILENO) && !std::getenv("SDL_VIDEODRIVER"))
       SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, AppInfo::GAME_NAME().c_str(), error.what(),
                                nullptr);
