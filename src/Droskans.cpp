@@ -49,8 +49,8 @@
 
 namespace {
 
-constexpr double settleDelay = 1000;  // milliseconds without a resize before the game starts
-constexpr double pageDelay = 20'000;  // timeout in milliseconds for the answer of the web page
+constexpr double settleDelay = 1000;      // milliseconds without a resize before the game starts
+constexpr double pageTimeLimit = 20'000;  // timeout in milliseconds for the answer of the web page
 
 struct Root : Object {
   std::unique_ptr<SaveState> saveState;
@@ -135,7 +135,7 @@ void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
   if (!page) return refuseStart();
   DialogManager::showLoading(false);
-  root()->pageTimeout = Timer::once(pageDelay, root(), refuseStart);
+  root()->pageTimeout = Timer::once(pageTimeLimit, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
     root()->pageTimeout->stop();
     DialogManager::clearDialogs();  // the timeout may have shown an error
@@ -165,8 +165,9 @@ void Droskans::fetchAccount() {
 // Shows that the player could not be identified. The button reloads the page or exits the game.
 void Droskans::refuseStart() {
   DialogManager::hideLoading();
-  showWayOn(LangBook::lookupString("general", "error"), LangBook::lookupString("error", "fb_error"),
-            Device::current().page ? "Try Again" : "Close", close);
+  showBlockingMessage(LangBook::lookupString("general", "error"),
+                      LangBook::lookupString("error", "fb_error"),
+                      Device::current().page ? "Try Again" : "Close", close);
 }
 
 void Droskans::shutDown() {
@@ -270,9 +271,9 @@ void Droskans::checkNetwork() {
   probeAddress(AppInfo::PROBE_URL(), root(), [](bool reachable) {
     if (reachable) return startSession(true);
     DialogManager::hideLoading();
-    showWayOn(LangBook::lookupString("droskans", "connection_error_title"),
-              LangBook::lookupString("droskans", "connection_error_msg"), "Try Again",
-              checkNetwork);
+    showBlockingMessage(LangBook::lookupString("droskans", "connection_error_title"),
+                        LangBook::lookupString("droskans", "connection_error_msg"), "Try Again",
+                        checkNetwork);
   });
 }
 
@@ -293,13 +294,13 @@ void Droskans::doConnectionClosed(const std::string& message) {
   setDisconnected(true);
   forgetRequests();
   DialogManager::clearDialogs();
-  showWayOn(LangBook::lookupString("general", "error"), message, "Reconnect", reconnect);
+  showBlockingMessage(LangBook::lookupString("general", "error"), message, "Reconnect", reconnect);
   Util::runGarbageCollection();
   if (!ACTIVE() && AppInfo::isMobile()) close();
 }
 
-void Droskans::showWayOn(const std::string& title, const std::string& message, const char* caption,
-                         void (*go)()) {
+void Droskans::showBlockingMessage(const std::string& title, const std::string& message,
+                                   const char* caption, void (*go)()) {
   const auto dialog = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, message);
   Util::setButtonText(dialog->closeBtn(), caption);
   addLoginBackground(*dialog);
@@ -319,8 +320,9 @@ void Droskans::onDataUpdate() {
   if (Character* player = Character::current()) player->setBundles(nullptr);
   ServerPlugin::disconnect();
   DialogManager::clearDialogs();
-  showWayOn(LangBook::lookupString("droskans", "game_updated_title"),
-            LangBook::lookupString("droskans", "game_updated_msg"), "Reconnect", reconnect);
+  showBlockingMessage(LangBook::lookupString("droskans", "game_updated_title"),
+                      LangBook::lookupString("droskans", "game_updated_msg"), "Reconnect",
+                      reconnect);
 }
 
 void Droskans::onKeyUp(int code) {

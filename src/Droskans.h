@@ -72,8 +72,8 @@ class Droskans {
   static void startSession(bool showTitle);
   static void endRelog();
   // Shows a message with a single button, and calls `go` when the player presses it.
-  static void showWayOn(const std::string& title, const std::string& message, const char* caption,
-                        void (*go)());
+  static void showBlockingMessage(const std::string& title, const std::string& message,
+                                  const char* caption, void (*go)());
   static void reconnect();
   static void onDataUpdate();
   static void onKeyUp(int code);

@@ -20,7 +20,7 @@ void inviteFriend(const Request& request, std::function<void()> sent) {
 }
 
 // Removes a friend request from the list if the server reports that it no longer exists.
-AskOptions untilGone(int charID) {
+AskOptions removeIfGone(int charID) {
   return {.failed = [charID](DALCEvent& refusal) {
     if (refusal.error() == ErrorCode::REQUEST_DOESNT_EXIST) player().removeRequestData(charID);
   }};
@@ -43,13 +43,13 @@ void acceptFriendRequest(int charID) {
     player().addFriendData(added);
     FriendDALC::doFriendOnline(added->charID());
   };
-  ask(FriendDALC::doAcceptRequest(charID), PlayerSession::owner(), befriend, untilGone(charID));
+  ask(FriendDALC::doAcceptRequest(charID), PlayerSession::owner(), befriend, removeIfGone(charID));
 }
 
 void denyFriendRequest(int charID) {
   ask(
       FriendDALC::doDenyRequest(charID), PlayerSession::owner(),
-      [charID] { player().removeRequestData(charID); }, untilGone(charID));
+      [charID] { player().removeRequestData(charID); }, removeIfGone(charID));
 }
 
 void askToRemoveFriend(int charID, const std::string& name, const Object* owner) {

@@ -24,7 +24,7 @@ using namespace EsConstants;
 namespace {
 
 // Shows the message of the first failed check and returns true. Returns false if none failed.
-bool refused(std::initializer_list<std::pair<bool, std::string>> checks) {
+bool showFirstError(std::initializer_list<std::pair<bool, std::string>> checks) {
   for (const auto& [failed, message] : checks) {
     if (!failed) continue;
     DialogManager::showError(message);
@@ -33,7 +33,7 @@ bool refused(std::initializer_list<std::pair<bool, std::string>> checks) {
   return false;
 }
 
-bool unfit(const std::string& text) {
+bool isInvalid(const std::string& text) {
   return !Filter::allow(text) || std::ssize(text) > RevampedCharacterWindow::INPUT_MAX_CHARS;
 }
 
@@ -62,13 +62,13 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
 void RevampedCharacterWindow::askToRename() {
   const std::string name = field("nameTxt").text();
   const Record<ServiceRef> service = ServiceBook::getNameChange(earlierNames_);
-  if (refused({{name.empty(), LangBook::lookupString("error", "player_name1")},
-               {sameIgnoringCase(name, player().name()),
-                LangBook::lookupString("error", "player_name2")},
-               {name.starts_with("MOD") || name.starts_with("DEV"),
-                LangBook::lookupString("error", "player_name3")},
-               {unfit(name), LangBook::lookupString("error", "player_name4")},
-               {!service, LangBook::lookupString("error", "player_name5")}}))
+  if (showFirstError({{name.empty(), LangBook::lookupString("error", "player_name1")},
+                      {sameIgnoringCase(name, player().name()),
+                       LangBook::lookupString("error", "player_name2")},
+                      {name.starts_with("MOD") || name.starts_with("DEV"),
+                       LangBook::lookupString("error", "player_name3")},
+                      {isInvalid(name), LangBook::lookupString("error", "player_name4")},
+                      {!service, LangBook::lookupString("error", "player_name5")}}))
     return;
   DialogManager::ask(
       LangBook::lookupString("character", "name_change_title"),
@@ -95,10 +95,10 @@ void RevampedCharacterWindow::rename(const ServiceRef& service, const std::strin
 
 void RevampedCharacterWindow::changeID() {
   const std::string id = field("idTxt").text();
-  if (refused({{id.empty(), LangBook::lookupString("error", "player_id1")},
-               {sameIgnoringCase(id, player().playerID()),
-                LangBook::lookupString("error", "player_id2")},
-               {unfit(id), LangBook::lookupString("error", "player_id3")}}))
+  if (showFirstError({{id.empty(), LangBook::lookupString("error", "player_id1")},
+                      {sameIgnoringCase(id, player().playerID()),
+                       LangBook::lookupString("error", "player_id2")},
+                      {isInvalid(id), LangBook::lookupString("error", "player_id3")}}))
     return;
   const auto changed = [this] {
     field("idTxt").setText(player().playerID());

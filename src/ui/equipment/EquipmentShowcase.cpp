@@ -56,8 +56,8 @@ void EquipmentShowcase::update() {
 void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
-  constexpr double clearView = 0.25;  // seconds until the window above has faded out
-  Loop::later(clearView, this, [this] {
+  constexpr double fadeTime = 0.25;  // seconds until the window above has faded out
+  Loop::later(fadeTime, this, [this] {
     DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
     Util::flash(&picture);
     picture.setScale(1.4);

@@ -25,7 +25,7 @@ namespace {
 constexpr int NUM_SECONDS_BETWEEN_SERVER_CALLS = 15, SECONDS_TO_FIRST_CALL = 3;
 constexpr double PITCH = EventTile::WIDTH + 10;
 // The time in milliseconds that an event must have left to be shown.
-constexpr double MIN_STAY = 3000;
+constexpr double MIN_REMAINING_TIME = 3000;
 
 std::string background() {
   return Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
@@ -124,7 +124,7 @@ void EventPage::onAllStats(DALCEvent& reply) {
     const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
     if (occurrence == next_) next_ = nullptr;
     if (!EventInfoBook::lookupEvent(occurrence) ||
-        occurrence->getMillisecondsUntilEnd() <= MIN_STAY)
+        occurrence->getMillisecondsUntilEnd() <= MIN_REMAINING_TIME)
       continue;
     EventTile* tile = tiles_.emplace_back(make<EventTile>(occurrence, standing));
     tile->once(event::close, this, [this, tile] { onTileEnded(tile); });

@@ -37,7 +37,7 @@ void payFee(int gold) {
 
 // The server refunds the fee if it rejects the gem. A payment of 0 gold makes it send the player's
 // current gold.
-void takeFeeBack() { payFee(0); }
+void refreshGold() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
@@ -50,7 +50,7 @@ void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
       applyGemSlot(player(), reply.esob);
       tile->dispatch(DroskansEvent::GEM_SET);
     };
-    ask(EquipmentDALC::doSetGemSlot(slot, *piece, gem), nullptr, show, {.failed = takeFeeBack});
+    ask(EquipmentDALC::doSetGemSlot(slot, *piece, gem), nullptr, show, {.failed = refreshGold});
   });
   DialogManager::showDialog(chooser, socket.getParentClass<RevampedEquipmentSelectWindow>());
 }

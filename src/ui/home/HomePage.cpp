@@ -31,10 +31,10 @@ HomePage::HomePage() : Page(PAGE_HOME, true, false) {
   Art::fill(*this, "HomePage");
   Sprite& scene = child<Sprite>("scene");
   for (int i = 0; i < scene.count(); ++i) Util::setInput(scene.at(i), false);
-  lead(eventsBtn(), PAGE_EVENTS);
-  lead(storyBtn(), PAGE_QUEST);
-  lead(guildBtn(), PAGE_GUILD);
-  lead(shopBtn(), PAGE_SHOP);
+  openPageOnClick(eventsBtn(), PAGE_EVENTS);
+  openPageOnClick(storyBtn(), PAGE_QUEST);
+  openPageOnClick(guildBtn(), PAGE_GUILD);
+  openPageOnClick(shopBtn(), PAGE_SHOP);
   on(event::toStage, this, &HomePage::checkFreeBag);
   BundleChecker::internalDispatcher().on(event::change, this, &HomePage::checkFreeBag);
   on(event::toStage, this, &HomePage::updateIndicators);
@@ -53,7 +53,7 @@ Sprite& HomePage::place(const char* name) const {
 
 // Makes an isle open a page. While the pointer is over the isle, it is brighter and its sign is
 // larger.
-void HomePage::lead(Sprite& place, int page) {
+void HomePage::openPageOnClick(Sprite& place, int page) {
   place.mouseEnabled = place.handCursor = true;
   Util::addPressFeedback(&place, {.over = 18, .down = -12, .scale = 0.98});
   DisplayObject* sign = &place.child("sign");

@@ -20,6 +20,6 @@ class HomePage : public Page {
 
  private:
   Sprite& place(const char* name) const;
-  void lead(Sprite& place, int page);
+  void openPageOnClick(Sprite& place, int page);
   void checkFreeBag();
 };

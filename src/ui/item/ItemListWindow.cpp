@@ -35,12 +35,12 @@ class ItemSelectWindow : public GameSprite {
              item->itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
     });
     DisplayObject& place = child("placeholderTiles");
-    const int count = int(items.size()), most = int(place.width() / TILE_OFFSET_X);
-    const int columns = count == 0 ? most : std::min(count, most);
+    const int count = int(items.size()), maxColumns = int(place.width() / TILE_OFFSET_X);
+    const int columns = count == 0 ? maxColumns : std::min(count, maxColumns);
     const int rows = std::max(1, (count + columns - 1) / columns);
     // Show a small number of items larger, and shrink the frame to fit them.
-    const double zoom = std::min(MAX_ZOOM, double(most) / columns);
-    const double unused = (most - columns * zoom) * TILE_OFFSET_X;
+    const double zoom = std::min(MAX_ZOOM, double(maxColumns) / columns);
+    const double unused = (maxColumns - columns * zoom) * TILE_OFFSET_X;
     const double spare = place.height() - rows * zoom * TILE_OFFSET_Y;
     Art::stretch(*this, "ItemSelectWindow", std::max(width() - unused, MIN_WIDTH),
                  height() - std::max(spare, 0.0));

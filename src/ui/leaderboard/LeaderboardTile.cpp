@@ -25,7 +25,7 @@ void showMedal(Sprite& tile, int place) {
   medal.goStop(place > 0 ? std::min(place, medal.frames()) : medal.frames());
 }
 
-void leadToProfile(Sprite& tile, int charID) {
+void openProfileOnClick(Sprite& tile, int charID) {
   Util::makeClickable(tile, {.over = 50, .scale = 1});
   Util::onClick(tile, &tile, [charID] { DialogManager::showPublicProfile(charID); });
 }
@@ -42,7 +42,7 @@ LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool percent) {
   Util::setFittedText(child<TextField>("placeTxt"), placeText(row.rank, percent, 999));
   showMedal(*this, percent ? 0 : row.rank);
   child("ownFill").setVisible(own);
-  if (!own) leadToProfile(*this, row.charID);
+  if (!own) openProfileOnClick(*this, row.charID);
 }
 
 EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row, bool highlighted,
@@ -57,5 +57,5 @@ EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row, bool high
                       placeText(row.rank, percent, std::numeric_limits<int>::max()));
   showMedal(*this, percent ? 0 : row.rank);
   child("bluefill").setVisible(highlighted);
-  if (!guildBoard) leadToProfile(*this, row.charID);
+  if (!guildBoard) openProfileOnClick(*this, row.charID);
 }

@@ -293,7 +293,7 @@ void Purchase::onValidated(const PurchaseResult& result, const ServerObject& rep
   settle(order->cost.productID, order->cost.price, reply);
 
   const auto complete = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
-  thanked_ = complete;
+  confirmed_ = complete;
   const auto goOn = [order, complete] {
     order->answer(*complete);
     // Has no effect if the VIP level has already been raised.
@@ -319,8 +319,8 @@ void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
 
 void Purchase::onLocalCredit(DALCEvent& push) {
   if (AppInfo::platform() != AppInfo::PLATFORM_LOCAL || !succeeded(push.esob)) return;
-  if (const std::shared_ptr<PurchaseEvent> thanked = thanked_.lock())
-    return credit(*thanked, push.esob);
+  if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock())
+    return credit(*confirmed, push.esob);
   PurchaseEvent unseen(PurchaseEvent::PURCHASE_COMPLETE, true);
   credit(unseen, push.esob);
   raiseVIP(player(), push.esob);

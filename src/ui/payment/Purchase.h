@@ -95,7 +95,7 @@ class Purchase : public Dispatcher {
   Ref<Order> pending_;
   // The event for the purchase whose confirmation is open. On the local platform, the items arrive
   // later in a push and are added to this event.
-  std::weak_ptr<PurchaseEvent> thanked_;
+  std::weak_ptr<PurchaseEvent> confirmed_;
   bool cutOff_ = false;  // true if the connection closed between a payment and its confirmation
   // Ids of the bundles that were paid for on the web but not credited yet. Buying one of them again
   // only repeats the check. Otherwise the store would charge the player twice.

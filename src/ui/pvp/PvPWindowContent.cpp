@@ -100,14 +100,14 @@ void PvPWindowContent::updateEvent() {
   createPetTiles();
 
   const auto next = EventInfoBook::getNextEventInfoRef(kind_.eventType);
-  turnDate_ = occurrence_ ? occurrence_->endDate() : next ? next->startDate() : DateRef::NONE;
+  nextChange_ = occurrence_ ? occurrence_->endDate() : next ? next->startDate() : DateRef::NONE;
   child<TextField>("eventLabelTxt").setText(occurrence_ ? "ENDS:" : next ? "STARTS:" : "");
   showTime();
 }
 
 void PvPWindowContent::showTime() {
-  if (turnDate_ < ServerPlugin::getDate()) return updateEvent();
-  const double seconds = roundHalfUp((turnDate_ - ServerPlugin::getDate()) / 1000);
+  if (nextChange_ < ServerPlugin::getDate()) return updateEvent();
+  const double seconds = roundHalfUp((nextChange_ - ServerPlugin::getDate()) / 1000);
   child<TextField>("eventTimeTxt").setText(seconds > 0 ? Util::timeFormat(seconds) : "");
 }
 

@@ -33,5 +33,5 @@ class PvPWindowContent : public GameSprite {
   const GauntletKind& kind_;
   Record<EventInfoRef> occurrence_;  // null if no gauntlet is running
   PvPLeaderboardContent* leaderboard_ = nullptr;
-  double turnDate_ = DateRef::NONE;  // end of the current gauntlet or start of the next one
+  double nextChange_ = DateRef::NONE;  // end of the current gauntlet or start of the next one
 };

@@ -13,7 +13,7 @@
 namespace {
 
 // The current video or offer wall. Starting another one removes all listeners of the previous one.
-struct Showing : Object {
+struct AdSession : Object {
   void begin(std::function<void()> closed) {
     endBonds();
     AudioManager::pauseMusic();
@@ -45,7 +45,7 @@ void Supersonic::init(const std::string& userID) {
 void Supersonic::showOfferwall() {
   DialogManager::showLoading(false);
   Droskans::PROJECT()->hideMenu();
-  Device::service<Showing>().begin([session = Weak(Droskans::PROJECT())] {
+  Device::service<AdSession>().begin([session = Weak(Droskans::PROJECT())] {
     if (!session || session->isRemoved()) return;
     session->showMenu();
     updateCredits(*session.get());
@@ -55,7 +55,7 @@ void Supersonic::showOfferwall() {
 
 void Supersonic::showAd(const std::string& placement, const Object* owner,
                         std::function<void()> rewarded) {
-  Showing& video = Device::service<Showing>();
+  AdSession& video = Device::service<AdSession>();
   video.begin({});
   DroskansNative::instance().once(DroskansNativeEvent::SONICREWARD, &video,
                                   [owner = Bond(owner), rewarded = std::move(rewarded)] {

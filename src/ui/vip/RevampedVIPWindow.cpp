@@ -20,9 +20,9 @@ class RevampedVIPWindowContent : public GameSprite {
   RevampedVIPWindowContent() {
     Art::fill(*this, "RevampedVIPWindowContent");
     auto& lines = child<TextField>("vipLevelDescriptionTxt");
-    TextFormat airy = lines.format();
-    airy.leading = airy.size * 0.8;
-    lines.setFormat(airy);
+    TextFormat spaced = lines.format();
+    spaced.leading = spaced.size * 0.8;
+    lines.setFormat(spaced);
     description_ = &ScrolledText::over(lines);
     const int own = player().vipLevel();
     child<Sprite>("vipBadge").child<TextField>("vipLevel").setText(std::to_string(own));

@@ -10,7 +10,7 @@ namespace {
 // Owns the pending request. Null once the battle has started, which may happen before the answer
 // arrives.
 Ref<Object> waiting;
-const bool forgets = PlayerSession::onEnd([] { waiting = nullptr; });
+const bool registered = PlayerSession::onEnd([] { waiting = nullptr; });
 
 }  // namespace
 

@@ -163,9 +163,9 @@ void ZonePage::onBattleClosed() {
 void ZonePage::openZone() {
   if (menu().pageID() != PAGE_QUEST || !isFree(menu()))
     return Loop::nextFrame(this, [this] { openZone(); });
-  constexpr double lasts = 4;  // seconds
+  constexpr double duration = 4;  // seconds
   opening_ = true;
-  Loop::later(lasts, this, [this] { opening_ = false; });
+  Loop::later(duration, this, [this] { opening_ = false; });
   const Ref<ZoneTile> opened = std::exchange(newlyOpen_, nullptr);
   scrollToZone(*opened, 2);
   opened->playUnlockTransition();

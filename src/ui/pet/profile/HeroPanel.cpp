@@ -11,14 +11,14 @@
 
 void PetProfileUpgradeAnimation::playOver(DisplayObject& place, std::string_view symbol,
                                           const Object* owner, std::function<void()> change) {
-  constexpr int brightest = 20;
+  constexpr int brightestFrame = 20;
   Util::removeObject(place.parent()->find(symbol));  // remove the previous animation
   auto& clip = place.parent()->add(make<PetProfileUpgradeAnimation>());
   Art::fill(clip, symbol);
   clip.name = symbol;
   clip.mouseEnabled = clip.mouseChildren = false;
   clip.setPosition(place.bounds(place.parent()).center());
-  if (change) clip.onFrame(brightest, owner, std::move(change));
+  if (change) clip.onFrame(brightestFrame, owner, std::move(change));
   clip.onFrame(clip.frames(), &clip, [&clip] { clip.remove(); });
 }
 
