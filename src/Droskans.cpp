@@ -50,7 +50,7 @@
 namespace {
 
 constexpr double settleDelay = 1000;      // milliseconds without a resize before the game starts
-constexpr double pageTimeLimit = 20'000;  // timeout in milliseconds for the answer of the web page
+constexpr double pageTimeLimit = 20'000;  // milliseconds to wait for the web page's answer
 
 struct Root : Object {
   std::unique_ptr<SaveState> saveState;
