@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "Droskans.h"
+#include "runtime/storage/Files.h"
 #include "tools/FrameWatch.h"
 #include "tools/Script.h"
 #include "tools/Sight.h"
@@ -60,9 +61,16 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
   bool sound = true;
   int number = 0;
   const auto watch = options.limit ? make<FrameWatch>(options.limit) : nullptr;
+  std::filesystem::path failed;
+  if (isTour) failed = Files::project("build/screens") / std::filesystem::path(options.tour).stem();
+  if (!options.pictures.empty()) failed = options.pictures + "/failed";
   const auto tell = [&](const std::string& what) {
     std::cout << "failed: " << options.tour << ":" << number << ": " << what << std::endl;
     sound = false;
+    if (failed.empty()) return;
+    const std::string picture = failed.string() + "-" + std::to_string(number) + ".png";
+    game.shot(picture);
+    std::cout << "  picture: " << picture << std::endl;
   };
   for (std::string line; std::getline(lines, line);) {
     ++number;
@@ -71,7 +79,6 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
       std::cout << script.run(line) << (isTour ? "" : "ok\n") << std::flush;
     } catch (const std::exception& error) {
       tell(line + ": " + error.what());
-      if (!options.pictures.empty()) game.shot(options.pictures + "/failed.png");
       return false;
     }
     for (const std::string& flaw : std::exchange(script.flaws, {})) tell(flaw);
