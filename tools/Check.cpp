@@ -128,7 +128,7 @@ void Driver::failOn(const std::vector<std::string>& flaws) const {
   if (flaws.empty()) return;
   std::string text = "flaws";
   for (const std::string& flaw : flaws) text += "\n  " + flaw;
-  throw std::runtime_error(text);
+  fail(text);
 }
 
 void Driver::check() {

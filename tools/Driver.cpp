@@ -24,6 +24,7 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/render/Pixels.h"
 #include "runtime/storage/Files.h"
+#include "tools/Failure.h"
 #include "tools/ScriptDate.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
@@ -218,6 +219,7 @@ void Driver::fail(const std::string& what) const {
   if (DisplayObject* window = DialogManager::getLastDialog())
     text += "\n  on top is " + Sight::className(*window) + Sight::textsOf(*window).substr(0, 300);
   for (const std::string& flaw : noted_) text += "\n  " + flaw;
+  if (onDriverFailure) onDriverFailure(text);
   throw std::runtime_error(text);
 }
 
