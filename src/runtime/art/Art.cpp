@@ -14,7 +14,7 @@ namespace {
 
 struct Entry {
   std::filesystem::path file;
-  std::string text = {};  // of the file, and what it draws: each once it was read
+  std::string text = {};  // the content of the file, empty until it is read
   std::shared_ptr<const Symbol> symbol = {};
   bool reading = false;
 };
@@ -26,7 +26,8 @@ Entries findFiles() {
   const auto folder = Files::resource("art/fonts").parent_path();
   for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
     const std::filesystem::path& path = file.path();
-    if (file.exists() && path.extension() == ".svg")  // an editor's lock is a loose link
+    // Skips dangling symlinks, which some editors use as locks.
+    if (file.exists() && path.extension() == ".svg")
       found.try_emplace(path.stem().string(), Entry{path});
   }
   return found;
@@ -37,7 +38,7 @@ Entries& entries() {
   return *all;
 }
 
-// A stretchable button takes every size as it was drawn for.
+// Lets setWidth() and setHeight() resize a stretchable button without distorting it.
 void teachSizes(Sprite& sprite, const std::shared_ptr<const Symbol>& symbol) {
   auto* button = dynamic_cast<StateButton*>(&sprite);
   if (!button || !symbol->group.slice) return;
@@ -114,7 +115,7 @@ void Art::readAll() {
     for (const auto& [name, file] : files) {
       try {
         texts[name] = Files::read(file);
-      } catch (const std::exception&) {  // it is told when the file is needed
+      } catch (const std::exception&) {  // reported when the file is needed
       }
     }
     return texts;

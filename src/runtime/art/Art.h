@@ -7,82 +7,125 @@
 
 #include "runtime/display/Sprite.h"
 
-// Built-in artwork. Each drawn class has one SVG file below art/, in a folder like its code, named
-// after the class; any vector editor opens it. art/README.md tells how to draw in the game's style.
+// Creates objects from the drawings in art/. Each drawing is an SVG file, named after the class
+// that shows it. This is the reference for what these files may contain; art/README.md describes
+// the style of the game. In the code, a drawing is called a symbol.
 //
-// The viewBox is the box around the drawing; soft shadows may reach beyond it. The origin of the
-// coordinates is the registration point.
+// FILE
+//   viewBox       The size of the drawing. Soft shadows may extend beyond it.
+//   Origin        The point (0, 0) is the registration point. The code positions, rotates and
+//                 scales the drawing at this point.
+//   Unsupported   Style sheets, entities, and links to other files, except in <image>. Filters,
+//                 clip paths and masks on a group that contains named elements.
 //
-// What is drawn in it:
-// - An element with an id becomes a child of that name. The child's own registration point is where
-//   the element's transform puts the origin: draw it around (0, 0) and move it with
-//   transform="translate(x y)". Or let data-origin="center" or "corner" choose a point of its box.
-// - What has no id is scenery. All of it between two children is one picture.
-// - A group with an id is one picture too, unless it holds elements with ids itself: then it is an
-//   object with those as its children.
-// - <text id> is a text field whose first line stands where the text stands. font-family ("Lilita
-//   One" or "Nunito"), font-size, font-weight, fill and text-anchor give its format. data-width is
-//   its width, to the side of x that the anchor says; data-height its height, one line without it.
-//   data-effect is "shadow" (the usual look), "outline" or absent. data-wrap="true" breaks lines,
-//   data-input="true" lets the player type, after a press anywhere on the nearest <image> or
-//   placeholder before it that holds it. data-auto="left", "center" or "right" lets the field size
-//   itself. Its own text shows until code sets another.
-// - <image xlink:href="../folder/Other.svg" x y width height> is another symbol, its viewBox fitted
-//   into that box: an object of the class that has defined itself for the symbol, if there is one.
-//   data-text sets its caption.
-// - <rect id data-kind="placeholder"> is an invisible box whose place a real object takes later.
-//   Its registration point is its top left corner, or its middle with data-origin="center". Its
-//   fill shows in editors only.
+// ELEMENTS
+//   An element with an id becomes a child object of that name. Everything else is scenery, and the
+//   scenery between two children is a single picture.
 //
-// Any child: data-hidden="true" makes it start invisible. data-name gives its name where the id
-// must be another one, since ids are unique in a file. An id that an editor made up (path12,
-// layer1) is no name.
+//   <path id>, <g id> or any other shape
+//                 A picture.
+//   <g id> with named elements inside
+//                 An object with these elements as its children.
+//   <text id>     A text field.
+//   <image>       Another drawing from art/. It needs no id.
+//   <rect id data-kind="placeholder">
+//                 An invisible box that the game replaces, for example with a portrait. Its fill is
+//                 visible only in editors.
 //
-// The root, and any group with children:
-// - data-kind="button" makes a StateButton. It holds nothing but the groups "up", "down", "over"
-//   and "hitArea", of which only "up" must be there. Each has its picture first, then its caption.
-// - data-frames="60" data-labels="idle:1 attack:21" makes a Clip. Its children move by data-keys="1
-//   y=0; 10~ y=-5 r=15 s=1.2 a=0.5; 20 hide", all told as changes of how they are drawn: x and y, r
-//   degrees of turning, s (or sx, sy) times the size, a times the opacity, hide and show. What a
-//   key doesn't name stays as it was. A child moves steadily to the next key, with a soft start and
-//   end after "~", in one jump after "!".
+// ALL NAMED ELEMENTS
+//   data-name     The name, if it can't be the id. Ids must be unique within a file, but names
+//                 needn't be. Ids that editors generate, such as path12 or layer1, aren't names.
+//   data-hidden   "true" hides the object until the code shows it. Hiding an element or its layer
+//                 in the editor does the same, but a hidden layer doesn't hide placeholders.
+//   transform     Places the registration point of the object, which is the origin of the element.
+//                 Draw the element around (0, 0) and move it with "translate(x y)". Skewing isn't
+//                 supported.
 //
-// The root, and any single picture: data-slice="left top right bottom" makes it stretchable. Strips
-// of these widths at its edges keep their size when its width and height are set. For a symbol,
-// they are counted from the viewBox, which alone is its size: the drawing may overhang it. An
-// <image> of such a symbol fills its box, in editors with preserveAspectRatio="none".
+// PICTURES AND PLACEHOLDERS
+//   data-origin   "center" or "corner" moves the registration point to the middle or the top left
+//                 corner of the shape. For placeholders, the corner is the default.
+//   data-detail   The resolution of a picture in pixels per unit, for example "0.5". The picture is
+//                 then rendered only once and scaled. Use it for glows and other soft shapes that
+//                 are large or change their size.
 //
-// A single picture with an id: data-detail="0.5" has it drawn once, at so many pixels for each
-// unit, and stretched from there. That is for glows and other soft things that are large or grow.
+// TEXT FIELDS
+//   x, y          The start, middle or end of the first baseline, depending on text-anchor.
+//   font-family   "Lilita One" or "Nunito".
+//   font-size, font-weight, fill, text-anchor
+//                 As usual in SVG. Groups around the text can set them too.
+//   data-width    The width of the field. The default is 100.
+//   data-height   The height of the field. The default is the height of the text in the file.
+//   data-effect   "shadow" (the usual look) or "outline".
+//   data-wrap     "true" wraps long lines.
+//   data-auto     "left", "center" or "right" fits the field to its text and keeps that side in
+//                 place.
+//   data-input    "true" lets the player type. If a placeholder or a stretchable drawing is behind
+//                 the whole field, a click anywhere on it selects the field.
 //
-// Filters, clip paths and masks work inside pictures, not around children. There are no style
-// sheets, and nothing refers to another file but an image.
+//   The field shows the text in the file until the code sets another one.
+//
+// IMAGES
+//   xlink:href    The other drawing, for example "../buttons/CloseButton.svg".
+//   x, y, width, height
+//                 The box into which the drawing is fitted. Its proportions are kept, unless it is
+//                 stretchable or preserveAspectRatio is "none".
+//   data-text     The caption, if the drawing is a button.
+//
+// BUTTONS
+//   data-kind="button" turns the whole drawing, or a group, into a button. It may contain only the
+//   groups "up", "over", "down" and "hitArea", and only "up" is required. In each group, draw the
+//   picture first and then the caption.
+//
+// CLIPS
+//   A clip is an animated drawing or group. It runs in a loop at 30 frames per second.
+//
+//   data-frames   The number of frames, which are counted from 1.
+//   data-labels   Names for frames at which the code can start, such as "idle:1 attack:21".
+//   data-keys     The movement of a child, such as "1 y=0; 10~ y=-5 r=15; 20 hide". Each key begins
+//                 with its frame, followed by changes to the child as it is drawn:
+//                   x, y        units to move it by
+//                   r           degrees to rotate it by, clockwise
+//                   s, sx, sy   factors for its size, width and height
+//                   a           factor for its opacity
+//                   hide, show
+//                 Values that a key doesn't mention stay as they were. The child moves steadily to
+//                 the next key. With "~" after the frame it starts and stops gently, and with "!"
+//                 it stays where it is and then jumps.
+//
+// STRETCHABLE DRAWINGS
+//   data-slice="left top right bottom" makes a drawing or a single picture stretchable. When it is
+//   resized, strips of these widths along its edges keep their size. They are measured from the
+//   viewBox, or from the edges of the picture. Text fields, placeholders and stretchable children
+//   are resized as well, and all other children only move. An <image> of a stretchable drawing
+//   fills its box; add preserveAspectRatio="none" so that editors show it the same way.
 class Art {
  public:
-  // Makes a symbol's children in a sprite, and gives that. Throws when there is no such symbol.
+  // Adds the children of a drawing to a sprite and returns the sprite. Throws if there is no such
+  // drawing.
   static Sprite& fill(Sprite& sprite, std::string_view symbol);
 
-  // A new object of the symbol: of its class when code defines one, else a sprite, button or clip.
+  // Creates an object from a drawing. Its class is the one registered with define(), or otherwise
+  // Sprite, StateButton or Clip.
   static Ref<Sprite> create(std::string_view symbol);
 
-  // Frees what was kept of a symbol, as far as nobody shows it. It is read anew when it is needed.
+  // Frees a drawing that is no longer shown. It is read again when it is next needed.
   static void forget(std::string_view symbol);
 
-  // Names the class whose objects stand for a symbol, also inside other symbols.
+  // Registers the class for objects of a drawing, including those inside other drawings.
   template <class T>
   static void define(std::string_view symbol) {
     define(symbol, [] { return Ref<Sprite>(make<T>()); });
   }
   static void define(std::string_view symbol, std::function<Ref<Sprite>()> create);
 
-  // Gives an object of a stretchable symbol another size without scaling the texts and other
-  // objects in it, as setWidth and setHeight do: they keep their distance from the edges.
+  // Resizes an object of a stretchable drawing. Unlike setWidth() and setHeight(), this doesn't
+  // scale its texts and other children, which keep their distance from the edges.
   static void stretch(Sprite& sprite, std::string_view symbol, double width, double height);
 
-  // Reads all files, beside the loop: an update may put others in their place while the game is
-  // open.
+  // Reads all files into memory in the background, because an update may replace them while the
+  // game is running.
   static void readAll();
 
-  // The names of all built-in symbols.
+  // Returns the names of all drawings in art/.
   static std::vector<std::string> symbols();
 };

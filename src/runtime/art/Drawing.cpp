@@ -10,8 +10,8 @@
 #include "runtime/core/Flaws.h"
 #include "runtime/render/TextureCache.h"
 
-constexpr double maxSide = 4090, maxArea = 24e6;  // with its edge, what small graphics chips take
-constexpr double pixelsPerMillisecond = 15000;    // how fast the library draws, roughly
+constexpr double maxSide = 4090, maxArea = 24e6;  // pixels, limited by small graphics chips
+constexpr double pixelsPerMillisecond = 15000;    // approximate speed of the library
 
 std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
   static auto& all = *new std::unordered_map<std::string_view, std::weak_ptr<const Drawing>>;
@@ -33,7 +33,7 @@ std::shared_ptr<const Drawing> Drawing::single(std::string svg) {
 
 const Measures& Drawing::measures() const {
   if (measures_) return *measures_;
-  measures_.emplace();  // stays when it can't be drawn
+  measures_.emplace();  // stays empty if the drawing is invalid
   if ((known_ = MeasureFile::find(svg_))) {
     measures_ = {known_->box, known_->area, {}};
   } else {
@@ -50,7 +50,7 @@ bool Drawing::covers(Point point) const {
   return coverage_.at((point.x - box.x) / box.width, (point.y - box.y) / box.height);
 }
 
-// What takes much memory or time comes out coarser.
+// Returns a lower scale if the wanted one would take too much memory or time.
 double Drawing::possibleScale(double wanted) const {
   constexpr double longest = 10'000;  // milliseconds
   const auto& [box, area, sketch, sketchTime] = measures();
@@ -65,13 +65,13 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   const Rect& drawn = area();
   if (svg_.empty() || drawn.empty() || !(wantedScale > 0)) return nullptr;
   const double scale = possibleScale(wantedScale);
-  // What came out coarse is drawn again once there is room.
+  // Replace a coarse raster once there is enough memory for a much sharper one.
   constexpr double muchSharper = 1.5;
   const Raster* known = rasters_.find(wantedScale);
   if (known && scale < muchSharper * known->scale) return known;
 
-  // Whole pixels from the origin, so that lines which are sharp there are sharp in the raster, and
-  // an empty one around them for soft edges when it is turned.
+  // Align the raster with whole pixels from the origin, so that sharp lines stay sharp. Leave an
+  // empty pixel around it, so that its edges are smooth when it is rotated.
   const double left = std::floor(drawn.x * scale) - 1, top = std::floor(drawn.y * scale) - 1;
   const int width = int(std::ceil(drawn.right() * scale) - left) + 1;
   const int height = int(std::ceil(drawn.bottom() * scale) - top) + 1;
@@ -79,7 +79,7 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
       wantedScale, scale, {left / scale, top / scale, width / scale, height / scale}};
 
   const bool underWay = std::ranges::count(scalesUnderWay_, wantedScale) > 0;
-  // However small it is, a complicated one takes no less than its sketch did.
+  // Even at a small size, a complicated drawing takes as long as its sketch did.
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
   const bool waits = std::isinf(frameBudget) || (!underWay && time < frameBudget);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
@@ -89,9 +89,9 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   }
   try {
     return keep(wanted, SvgLibrary::draw(svg_, wanted.area, width, height));
-  } catch (const std::runtime_error& error) {  // some gradients can only be drawn small
+  } catch (const std::runtime_error& error) {  // some gradients can only be drawn at small sizes
     noteFlaw(error.what());
-    scalesUnderWay_.push_back(wantedScale);  // it is not tried again
+    scalesUnderWay_.push_back(wantedScale);  // don't try this scale again
     return standIn(wantedScale);
   }
 }
@@ -108,12 +108,12 @@ void Drawing::drawBeside(Raster raster, int width, int height) const {
         Rasters::underWay -= pixels;
         const auto drawing = self.lock();
         if (drawing && picture.width && std::erase(drawing->scalesUnderWay_, raster.wantedScale))
-          drawing->keep(raster, std::move(picture))->pixels->changed();  // the stage draws anew
+          drawing->keep(raster, std::move(picture))->pixels->changed();  // makes the stage redraw
       });
 }
 
 const Raster* Drawing::standIn(double scale, const Raster* other) const {
-  // Another large one that isn't in the graphics memory either would take as long.
+  // Uploading another large raster to the graphics memory would take just as long.
   const auto ready = [=](const Raster& raster) {
     return !other || (&raster != other &&
                       (raster.wantedScale == 0 || TextureCache::shared().holds(*raster.pixels)));
@@ -125,7 +125,8 @@ const Raster* Drawing::standIn(double scale, const Raster* other) const {
 }
 
 const Raster* Drawing::keep(Raster raster, RawPicture picture) const {
-  // For the time when the raster was forgotten, a tiny sketch does for what is quickly drawn again.
+  // If the raster can be rendered again quickly, a tiny sketch is enough to replace it after it has
+  // been deleted.
   RawPicture& sketch = measures_->sketch;
   if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond)
     while (std::max(sketch.width, sketch.height) > 32) sketch = sketch.half();

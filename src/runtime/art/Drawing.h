@@ -10,30 +10,31 @@
 #include "runtime/art/Measures.h"
 #include "runtime/art/Rasters.h"
 
-// A drawn piece of artwork that all its pictures share. It is measured when somebody first asks,
-// and rasterised for each scale at which it is shown.
+// A vector drawing, which all pictures of it share. It is measured when first needed, and rendered
+// once for each scale at which it is shown.
 class Drawing : public std::enable_shared_from_this<Drawing> {
  public:
-  // Draws a whole SVG document. The same text gives the same drawing.
+  // Returns the drawing of an SVG document. Identical documents share one drawing.
   static std::shared_ptr<const Drawing> shared(std::string svg);
-  // A drawing that nobody else has, so that any thread may make and measure it.
+  // Creates a drawing that isn't shared, so any thread may create and measure it.
   static std::shared_ptr<const Drawing> single(std::string svg);
 
-  // A box in which nothing is drawn.
+  // Creates an empty drawing with this bounding box.
   explicit Drawing(const Rect& box) : measures_({box, box, {}}) {}
   Drawing(const Drawing&) = delete;
 
   const Rect& box() const { return measures().box; }
   const Rect& area() const { return measures().area; }
-  // What it keeps in memory before it is shown.
+  // Returns the bytes of memory that the drawing needs before it is shown.
   std::size_t memory() const { return svg_.size() + 4 * measures().sketch.data.size(); }
-  // Whether the shape is drawn there, to about a hundredth of its size.
+  // True if the shape is drawn at this point, to within about 1% of its size.
   bool covers(Point point) const;
 
-  // None when nothing is drawn. What would take more milliseconds than the caller's frameBudget is
-  // drawn beside the loop, and a raster of another scale stands in until then.
+  // Returns null if nothing is drawn. If rendering would take more than `frameBudget` milliseconds,
+  // it is done in the background, and a raster of another scale is returned until then.
   const Raster* raster(double scale, double frameBudget = INFINITY) const;
-  // The nearest there is, if possible another than this one.
+  // Returns the raster with the nearest scale. If `other` is given, prefers a raster that can be
+  // shown immediately in its place.
   const Raster* standIn(double scale, const Raster* other = nullptr) const;
 
  private:
@@ -46,7 +47,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
   std::string svg_;
   mutable std::optional<Measures> measures_;
-  mutable const MeasureFile::Entry* known_ = nullptr;  // what the build has measured
+  mutable const MeasureFile::Entry* known_ = nullptr;  // measurements from the build, or null
   mutable Coverage coverage_;
   mutable Rasters rasters_;
   mutable std::vector<double> scalesUnderWay_;

@@ -9,23 +9,23 @@
 #include "runtime/display/Clip.h"
 #include "runtime/render/Pixels.h"
 
-// The bones of a figure, the pictures that hang on them, and how they move.
+// The bones of a figure, the pictures attached to them, and the animations.
 struct Skeleton {
-  // A pose is a row of numbers, these for each bone: its placement in the bone that carries it.
+  // A pose is a list of numbers. It contains these values for each bone, relative to its parent.
   enum { x, y, rotation, scaleX, scaleY, alpha, valuesPerBone };
   using Pose = std::vector<double>;
 
   struct Slot {
     int bone, page;
-    Rect part;  // of the page, in pixels
-    Rect box;   // where it is shown, as the bone sees it
+    Rect part;  // area of the page, in pixels
+    Rect box;   // where the part is shown, in the bone's coordinates
   };
   struct Key {
     double time, value;
     Timeline::Move move;
   };
   struct Channel {
-    int value;  // which number of the pose it changes
+    int value;  // index in the pose of the value that changes
     std::vector<Key> keys;
   };
   struct Animation {
@@ -38,27 +38,27 @@ struct Skeleton {
 
   const Animation* find(std::string_view animation) const;
 
-  Rect box;                  // around the figure at rest
-  std::vector<int> parents;  // of the bones: an earlier one, or -1
+  Rect box;                  // bounding box of the figure at rest
+  std::vector<int> parents;  // for each bone the index of an earlier bone, or -1
   Pose rest;
-  std::vector<Slot> slots;  // from the back to the front
+  std::vector<Slot> slots;  // from back to front
   std::vector<Animation> animations;
 };
 
-// What a downloaded figure holds, as plain data that any thread may read.
+// A downloaded figure as plain data, which any thread may read.
 struct FigurePackage {
   std::shared_ptr<const Skeleton> skeleton;
   std::vector<RawPicture> pages;
 
-  // Throws when the bytes are no whole package.
+  // Throws if the package is damaged.
   static FigurePackage read(std::string_view bytes);
 };
 
-// Shows a skeleton and plays its animations. `complete` tells that one has been played through,
-// each time that it was.
+// Shows a skeleton and plays its animations. Dispatches `complete` each time an animation reaches
+// its end, even if it loops.
 class Figure : public DisplayObject {
  public:
-  // All figures of one kind share what they are made of.
+  // The data that all figures of the same kind share.
   struct Model : Object {
     explicit Model(FigurePackage package);
     std::shared_ptr<const Skeleton> skeleton;
@@ -68,18 +68,19 @@ class Figure : public DisplayObject {
   explicit Figure(Ref<Model> model);
 
   const Rect& box() const { return skeleton().box; }
-  std::optional<double> duration(std::string_view animation) const;  // in seconds
+  // Seconds, or empty if the animation doesn't exist.
+  std::optional<double> duration(std::string_view animation) const;
 
-  // Starts an animation in place of the present one. Played once, it gives way to the next one, if
-  // any, in a loop. False, and without effect, when the figure lacks either.
+  // Starts an animation. If it doesn't loop, it is followed by `next`, which does. Returns false
+  // and changes nothing if one of the animations doesn't exist.
   bool play(std::string_view animation, bool loop, std::string_view next = {});
-  void setSpeed(double speed) { now_.speed = speed; }  // of the animation that plays now
-  void seek(double share);                             // to a part of its duration
-  // Whenever the one animation gives way to the other, the pose changes gradually.
+  void setSpeed(double speed) { now_.speed = speed; }  // affects only the current animation
+  void seek(double share);                             // from 0 (start) to 1 (end)
+  // Sets how long the figure takes to change from one animation to another.
   void setBlend(std::string_view from, std::string_view to, double seconds);
-  // Back to rest.
+  // Stops the animation and returns to the rest pose.
   void stop();
-  // Stays as it is for good.
+  // Stops all movement permanently.
   void freeze() { frozen_ = true; }
 
  protected:
@@ -93,7 +94,7 @@ class Figure : public DisplayObject {
     bool loop = false;
     double speed = 1, time = 0;
 
-    bool advance(double seconds);  // whether it came to its end
+    bool advance(double seconds);  // returns true if the animation has reached its end
   };
   struct Blend {
     const Skeleton::Animation *from, *to;

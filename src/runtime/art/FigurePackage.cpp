@@ -7,17 +7,18 @@
 
 #include "runtime/art/Figure.h"
 
-// A package is a zip archive. Its entry "manifest" names the others:
+// A figure is a zip archive. Its entry "manifest" contains the names of the others:
 //
 //   {"atlas": "atlas", "json": "skeleton", "image": ["kraken.png"]}
 //
-// The atlas tells where the parts lie on the pages, in pixels from the top left corner:
+// The atlas contains the position of each part on its page, in pixels from the top left corner:
 //
 //   {"kraken.png": {"head": [x, y, width, height], …}}
 //
-// The skeleton measures in units of the display, downwards, and turns clockwise in degrees. A bone
-// stands in its parent, which is named before it; what it leaves out is as in "root" here. Slots
-// are drawn in their order, each stretching a part over a box in the coordinates of its bone.
+// The skeleton is measured in display units, with y pointing down and angles in degrees clockwise.
+// A bone is placed relative to its parent, which must be listed first. The values of "root" below
+// are the defaults. Slots are drawn in order, and each stretches a part over a box in the
+// coordinates of its bone.
 //
 //   {"box": [x, y, width, height],
 //    "bones": [{"name": "root", "x": 0, "y": 0, "rotation": 0,
@@ -27,9 +28,10 @@
 //    "animations": {"Idle": {"duration": 2,
 //                            "bones": {"head": {"y": [[0, 0, "soft"], [1, -6], …]}}}}}
 //
-// Keys are [seconds, change] in order of time. A change of place or rotation is added to that at
-// rest, one of scale or alpha is multiplied with it. On the way to the next key the value moves
-// steadily, or with a third word "soft" at both ends, or it stays and then "jump"s.
+// Each key is [seconds, change], in order of time. Changes to the position and rotation are added
+// to the rest pose, and changes to the scale and alpha are multiplied with it. The value moves
+// steadily to the next key. With "soft" as a third element it starts and stops gently, and with
+// "jump" it stays the same until the next key.
 
 namespace {
 
@@ -56,7 +58,7 @@ class Archive {
     if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
       refuse("no entry " + name);
     if (stat.size > Budget::figureText) refuse(name + " is too large");
-    // The others may ask for a memory of any size while they unpack.
+    // Other methods may need any amount of memory for unpacking.
     if (stat.comp_method != ZIP_CM_STORE && stat.comp_method != ZIP_CM_DEFLATE)
       refuse(name + " is packed in an unknown way");
     std::string content(stat.size, '\0');
@@ -67,7 +69,8 @@ class Archive {
     return content;
   }
 
-  // A value takes a hundred times the room of its text once it is read.
+  // Limits the number of values, because parsed values can take a hundred times as much memory as
+  // their text.
   Json json(const std::string& name) const {
     const std::string text = entry(name);
     const auto beginsValue = [](char c) { return c == '[' || c == '{' || c == ','; };

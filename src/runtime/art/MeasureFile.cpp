@@ -18,15 +18,15 @@ namespace {
 
 using Entry = MeasureFile::Entry;
 
-// What was measured until now, while a file is made.
+// The measurements so far, while a file is being made.
 struct Making {
   std::vector<Entry> entries;
   std::string sketches;
 };
 std::optional<Making> made;
 
-// The number of entries, they themselves in the order of their hashes, and the sketches. Of these,
-// only what is asked for is read from the disk.
+// The mapped file. It contains the number of entries, the entries sorted by hash, and the sketches.
+// The system reads only those parts from the disk that are used.
 const char* content = nullptr;
 
 std::span<const Entry> entries() {

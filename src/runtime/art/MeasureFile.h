@@ -8,26 +8,26 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// The measures of the built-in artwork, which the release takes when it is built: the library needs
-// about a millisecond for each drawing, and a window may open with fifty new ones.
+// Measurements of the built-in drawings, which are taken when a release is built. Measuring a
+// drawing takes about a millisecond, and a window may open with fifty new ones.
 class MeasureFile {
  public:
   struct Entry {
-    std::uint64_t drawing;  // the hash of its text
+    std::uint64_t drawing;  // hash of the SVG text
     Rect box, area;
-    std::int32_t width, height;  // of its sketch
-    std::uint64_t from, size;    // where in the file that is packed
+    std::int32_t width, height;  // size of the sketch in pixels
+    std::uint64_t from, size;    // offset and size of the packed sketch in the file
 
     RawPicture sketch() const;
   };
 
-  // None for a drawing that was not there then, and for all in a build without measures.
+  // Returns null if the drawing wasn't part of the build, or if the build has no measurements.
   static const Entry* find(std::string_view svg);
 
-  // Takes the measures from another file than the one beside the program.
+  // Uses this file instead of the one next to the program.
   static void use(const std::filesystem::path& file);
 
-  // Writes the file. It has all drawings that `read` makes; each adds itself.
+  // Calls `read`, and writes the measurements of all drawings that it creates to the file.
   static void make(const std::filesystem::path& file, const std::function<void()>& read);
   static bool making();
   static void add(std::string_view svg, const Rect& box, const Rect& area,

@@ -11,11 +11,11 @@ namespace {
 
 bool isDrawn(std::uint32_t pixel) { return pixel >> 24 >= 3; }
 
-// A small picture of the area, and how much of it something fills.
+// A small rendering of an area, and the part of the area that isn't empty.
 struct Sketch {
   RawPicture picture;
   Rect extent{};
-  double step;  // the width of a pixel
+  double step;  // width of a pixel in the drawing's units
 
   Sketch(const std::string& svg, const Rect& area) {
     const double scale = Measures::sketchSide / std::max(area.width, area.height);
@@ -33,7 +33,7 @@ struct Sketch {
   }
 };
 
-// The library's box where the sketch agrees with it, else what the sketch shows.
+// For each side, returns the library's exact box if the sketch confirms it, or else the sketch's.
 Rect tightened(const Rect& box, const Sketch& sketch) {
   if (sketch.extent.empty()) return box;
   const auto tight = [&](double exact, double seen) {
@@ -44,11 +44,12 @@ Rect tightened(const Rect& box, const Sketch& sketch) {
           tight(box.bottom(), sketch.extent.bottom()) - top};
 }
 
-// The library's box leaves out what markers add to a line.
+// Disables filters and markers. The library's box ignores markers, so the sketch has to ignore them
+// too.
 std::string withoutFiltersAndMarkers(std::string svg) {
   for (const char* name : {" filter=", " marker-start=", " marker-mid=", " marker-end="})
     for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at))
-      svg[at + 1] = 'x';  // no attribute that means anything
+      svg[at + 1] = 'x';  // unknown attributes are ignored
   return svg;
 }
 
@@ -70,7 +71,7 @@ Measures Measures::of(const std::string& svg) {
   if (tight != box) sketch = Sketch(shape, tight);
   Rect area = tight;
   if (shape != svg) {
-    // A marker is several times as large as its line is thick, and that may be a short one.
+    // Markers grow with the width of their line, so they can be much larger than a short line.
     const double least = svg.find(" marker-") == svg.npos ? 30 : 300;
     const double room = std::max(least, 0.25 * std::max(tight.width, tight.height));
     const Sketch shadows(svg, tight.grown(room));
@@ -80,7 +81,7 @@ Measures Measures::of(const std::string& svg) {
 }
 
 Coverage::Coverage(const RawPicture& sketch) : width_(sketch.width), height_(sketch.height) {
-  constexpr std::uint32_t glow = 64;  // is fainter than that, and can't be pressed
+  constexpr std::uint32_t glow = 64;  // glows are fainter and can't be clicked
   for (const std::uint32_t pixel : sketch.data) drawn_.push_back(pixel >> 24 >= glow);
 }
 

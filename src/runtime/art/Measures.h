@@ -6,25 +6,25 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// What is known of a drawing before it is shown.
+// What is known about a drawing before it is shown.
 struct Measures {
   static constexpr double sketchSide = 128;  // pixels along the longer side
 
-  Rect box;           // around the shape, without what filters and markers add, such as shadows
-  Rect area;          // with them
-  RawPicture sketch;  // of the box; none when nothing is drawn
-  double time = 0;    // milliseconds that the sketch took; 0 when the build has made it
+  Rect box;           // bounding box of the shape, without filters and markers
+  Rect area;          // bounding box with filters and markers, such as shadows
+  RawPicture sketch;  // a small rendering of the box, empty if nothing is drawn
+  double time = 0;  // milliseconds that rendering the sketch took, or 0 if it was done in the build
 
   static Measures of(const std::string& svg);
 };
 
-// Where a sketch shows something that a player would press.
+// Remembers where a sketch is opaque enough to be clicked.
 class Coverage {
  public:
   Coverage() = default;
   explicit Coverage(const RawPicture& sketch);
   bool empty() const { return drawn_.empty(); }
-  bool at(double right, double down) const;  // as shares of the width and height
+  bool at(double right, double down) const;  // from 0 to 1 across the width and height
 
  private:
   int width_ = 0, height_ = 0;

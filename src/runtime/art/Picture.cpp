@@ -9,14 +9,15 @@
 
 namespace {
 
-constexpr double screenful = 800 * 480 / 2;  // square units
+constexpr double screenful = 800 * 480 / 2;  // half of the smallest screen, in square units
 
-// A piece of one side: the pixels of the raster, and where they are shown.
+// A segment of one side: its position and length in pixels of the raster, and where it is shown.
 struct Piece {
   double texel, texels, place, length;
 };
 
-// The three pieces of a side. With pixels of the device to meet, the outer ones do so.
+// Divides a side into its three segments. If `pixelsPerUnit` isn't 0, aligns the outer edges with
+// the pixels of the screen.
 std::array<Piece, 3> cut(const Side& side, double areaFrom, int length, double scale,
                          double pixelsPerUnit, double origin) {
   const auto texel = [&](double at) { return (at - areaFrom) * scale; };
@@ -33,8 +34,8 @@ std::array<Piece, 3> cut(const Side& side, double areaFrom, int length, double s
     const double left = toPixel(places[0]), right = toPixel(places[3]);
     places = {places[0] + left, places[1] + left, places[2] + right, places[3] + right};
   }
-  // The stretched piece begins and ends in the middle of a pixel, so that the strips don't run into
-  // it.
+  // Let the stretched segment begin and end in the middle of a pixel, so that the strips don't
+  // bleed into it.
   const double inset = side.stretch == 1 ? 0 : std::min(0.5, (high - low) / 2 - 1e-3);
   return {{{0, low, places[0], places[1] - places[0]},
            {low + inset, high - low - 2 * inset, places[1], places[2] - places[1]},
@@ -57,11 +58,12 @@ Point Picture::stretch() const {
 
 void Picture::draw(Painter& painter) const {
   const Point stretch = this->stretch();
-  constexpr double shadow = 40;  // may still be seen when the shape is not
+  constexpr double shadow = 40;  // units by which a shadow may extend beyond the shape
   if (stretch.x > 0 && stretch.y > 0 && painter.visible(contentBounds().grown(shadow))) {
     painter.push(Matrix::scaling(1 / stretch.x, 1 / stretch.y), {}, 1);
     double scale = painter.drawingScale();
-    // What fills the screen takes long to draw: it is not drawn again when it zooms in.
+    // Rendering a picture that fills the screen takes long, so don't repeat it while the picture
+    // zooms in.
     const Rect& box = drawing_->box();
     if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;

@@ -7,15 +7,16 @@
 #include "runtime/art/Slice.h"
 #include "runtime/display/Sprite.h"
 
-// Shows a drawing below its children. A named one takes the pointer where something is drawn.
-// Scenery, which has no name, leaves it to its parent.
+// Shows a drawing behind its children. A named picture receives pointer events wherever something
+// is drawn. Scenery, which has no name, passes them to its parent.
 class Picture : public Sprite {
  public:
   enum class Role { named, scenery };
 
   Picture(std::shared_ptr<const Drawing> drawing, Role role, std::optional<Slice> slice = {});
 
-  // Pixels for each unit at which it is drawn in every size; 0 follows the size.
+  // Fixed resolution in pixels per unit, or 0 to render the picture at the size at which it is
+  // shown.
   double detail = 0;
 
  protected:

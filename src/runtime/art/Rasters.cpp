@@ -17,7 +17,7 @@ double bytes(const Raster& raster) {
 }  // namespace
 
 struct Rasters::Memory {
-  std::list<Kept> all;  // the last used first
+  std::list<Kept> all;  // most recently used first
   double bytes = 0;
   double now = 0, before = 0;  // the last two times at which something was drawn
 
@@ -38,7 +38,7 @@ struct Rasters::Memory {
   }
 
   void forgetUnused() {
-    // A screen that stands still is not drawn, and yet what it shows is needed.
+    // A still screen isn't redrawn, but its rasters are needed nevertheless.
     while (bytes > budget && all.back().used < std::min(before, now - lately))
       remove(std::prev(all.end()));
   }
@@ -81,5 +81,6 @@ const Raster* Rasters::nearest(double scale, const std::function<bool(const Rast
 }
 
 double Rasters::room() {
-  return std::max((limit - Memory::get().bytes) / 4 - underWay, 0.0) / 2;  // half of the rest
+  // At most half of the remaining memory.
+  return std::max((limit - Memory::get().bytes) / 4 - underWay, 0.0) / 2;
 }

@@ -7,17 +7,17 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// A drawing in pixels.
+// A drawing rendered as pixels.
 struct Raster {
-  double wantedScale;  // 0 for a sketch
-  double scale;        // pixels for each unit: less when it would grow too large
-  Rect area;           // what the pixels show
+  double wantedScale;  // requested scale, or 0 for a sketch
+  double scale;        // pixels per unit, less than requested if the raster would be too large
+  Rect area;           // the part of the drawing that the pixels show
   Ref<Pixels> pixels = {};
-  mutable bool isNew = false;  // drawn beside the loop, and not shown yet
+  mutable bool isNew = false;  // rendered in the background and not shown yet
 };
 
-// The rasters of one drawing. Those of all drawings share one memory: beyond a budget, it forgets
-// those that were not shown lately.
+// The rasters of one drawing. All drawings share a memory budget. Once it is used up, rasters that
+// haven't been shown recently are deleted.
 class Rasters {
  public:
   Rasters() = default;
@@ -25,22 +25,22 @@ class Rasters {
   ~Rasters();
 
   const Raster* add(Raster raster);
-  // The sharpest that was made for this scale, if any.
+  // Returns the sharpest raster that was made for this scale, or null.
   const Raster* find(double wantedScale);
-  // The one whose scale is nearest, of those that will do.
+  // Returns the raster with the nearest scale of those that `willDo` accepts, or null.
   const Raster* nearest(double scale, const std::function<bool(const Raster&)>& willDo);
 
-  // How many pixels the next one may have. What is on the screen can't be forgotten: the more there
-  // is of it, the coarser is what comes next.
+  // Returns how many pixels the next raster may have. Rasters on the screen can't be deleted, so
+  // the more memory they need, the coarser the next one has to be.
   static double room();
-  // Pixels that are being drawn beside the loop, and will need room.
+  // Number of pixels that are currently being rendered in the background.
   static inline double underWay = 0;
 
  private:
   struct Kept {
     Raster raster;
     Rasters* owner;
-    double used;  // when it was last asked for
+    double used;  // time of the last request
   };
   using Place = std::list<Kept>::iterator;
   struct Memory;

@@ -4,20 +4,21 @@
 
 #include "runtime/core/Geometry.h"
 
-// One side of a stretched box: the strips at its ends keep their size, the middle gives way.
+// One dimension of a stretched box. The strips at both ends keep their size, and the middle is
+// stretched.
 struct Side {
   double from, length;
-  double low, high;  // the strips
-  double stretch;    // how many times longer the whole is shown
+  double low, high;  // lengths of the strips
+  double stretch;    // ratio of the new length to the original one
 
   double shownFrom() const { return from * stretch; }
   double shownTo() const { return (from + length) * stretch; }
-  // The size of the strips: below 1 when they have no room.
+  // Returns the scale of the strips, which is less than 1 if there isn't enough room for them.
   double strips() const {
     return low + high > length * stretch ? length * stretch / (low + high) : 1;
   }
 
-  // From where something is drawn to where it is shown, and back.
+  // Converts a position in the original box to the stretched one. drawn() does the reverse.
   double shown(double at) const {
     const double k = strips();
     if (at <= from + low) return shownFrom() + (at - from) * k;
@@ -34,11 +35,11 @@ struct Side {
   }
 };
 
-// What keeps its size when a drawing is stretched: the strips at the edges of a box.
+// Divides a box into strips along its edges, which keep their size, and a middle that is stretched.
 struct Slice {
   Rect box;
   double left = 0, top = 0, right = 0, bottom = 0;
-  // How many of the objects around a picture are stretched with it.
+  // Number of the picture's ancestors that are stretched together with it.
   int levels = 0;
 
   Side across(double stretch) const { return {box.x, box.width, left, right, stretch}; }

@@ -28,7 +28,7 @@ constexpr std::array dropped{"title", "desc", "metadata"};
 
 constexpr std::array shapes{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
 
-// What places an element in its surroundings, and not what it looks like.
+// Attributes that are applied to the finished object, and therefore left out of its picture.
 constexpr std::array placement{"transform", "opacity", "visibility", "display"};
 
 template <std::size_t N>
@@ -40,7 +40,7 @@ bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
 
-// Calls with every id that the element's own attributes refer to.
+// Calls a function with each id to which the element's attributes refer.
 template <class F>
 void eachReference(const pugi::xml_node& element, F&& call) {
   for (const pugi::xml_attribute& attribute : element.attributes()) {
@@ -98,7 +98,7 @@ void Svg::clean(const pugi::xml_node& element, int depth) {
       pugi::xml_node(element).remove_child(child);
       continue;
     }
-    if (!contains(allowed, name) && !name.starts_with("fe"))  // a filter's primitives
+    if (!contains(allowed, name) && !name.starts_with("fe"))  // filter primitives
       refuse("<" + std::string(name) + "> has no place in it");
     clean(child, depth + 1);
   }
@@ -110,7 +110,8 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       const auto colon = property.find(':');
       if (colon == property.npos) continue;
       const std::string name(trimmed(property.substr(0, colon)));
-      if (name.starts_with('-')) continue;  // an editor's own, and no name for an attribute
+      // Properties of an editor, which aren't valid attribute names.
+      if (name.starts_with('-')) continue;
       element.remove_attribute(name.c_str());
       element.append_attribute(name.c_str())
           .set_value(std::string(trimmed(property.substr(colon + 1))).c_str());
@@ -131,7 +132,7 @@ void Svg::cleanAttributes(pugi::xml_node element) {
     for (auto url = value.find("url("); url != value.npos; url = value.find("url(", url + 1)) {
       const auto target = value.find_first_not_of("\"' ", url + 4);
       const bool inside = target != value.npos && value[target] == '#';
-      // Written in small letters, the reference is found again by eachReference.
+      // eachReference() finds only "url(" in lower case, so reject other spellings.
       if (!inside || std::strncmp(at.value() + url, "url(", 4) != 0)
         refuse("it refers to another file");
     }
@@ -164,9 +165,10 @@ static bool isFilled(const pugi::xml_node& shape) {
   return svg::inherited(shape, "fill") != "none";
 }
 
-// The library draws whatever has an opacity into a picture of its own, as large as the whole. A
-// shape that has only a fill or only a stroke looks the same when that is given the opacity: this
-// is the attribute, if there is one.
+// Returns the attribute that can replace the opacity of a shape, or null. The library renders
+// elements with an opacity on a separate layer as large as the whole picture, which is slow. A
+// shape that has only a fill or only a stroke looks the same if the fill or stroke is transparent
+// instead.
 static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";
@@ -201,7 +203,7 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
     for (pugi::xml_node at = element.parent(); at != document_; at = at.parent())
       around.push_back(at);
     pugi::xml_node place = top;
-    bool outside = true;  // where only the style counts, not the placement
+    bool outside = true;  // outside `coordinates`, only the style is copied
     for (auto at = around.rbegin(); at != around.rend(); ++at) {
       place = place.append_child("g");
       for (const pugi::xml_attribute& attribute : at->attributes()) {
@@ -240,7 +242,7 @@ std::vector<std::string_view> pieces(std::string_view text, std::string_view bet
 std::string_view nameOf(const pugi::xml_node& element) {
   if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();
   const std::string_view id = element.attribute("id").value();
-  // A shape keeps its first id when it is made into another kind, and an ellipse begins as a path.
+  // Editors keep the id when they convert a shape, so any kind of element can have a generated id.
   const std::string_view kind = id.substr(0, id.find_first_of("0123456789-"));
   const bool automatic = kind.size() < id.size() && (contains(allowed, kind) || kind == "layer") &&
                          id.find_first_not_of("0123456789-", kind.size()) == id.npos;

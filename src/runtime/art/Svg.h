@@ -8,20 +8,20 @@
 
 #include "runtime/core/Geometry.h"
 
-// An SVG document, checked and simplified: it holds nothing but shapes and their styles, all styles
-// are attributes, and its parts refer only to each other.
+// A checked and simplified SVG document. All styles are attributes, and except for images, elements
+// refer only to other elements of the document.
 class Svg {
  public:
-  // Built-in artwork may also show other symbols and use what takes long to draw.
+  // Built-in artwork may also include other symbols and use elements that take long to draw.
   enum class Source { builtIn, foreign };
 
-  // Throws std::runtime_error with the reason when the text is not such a document.
+  // Throws std::runtime_error with the reason if the document isn't allowed.
   Svg(std::string_view text, Source source);
 
   const pugi::xml_node& root() const { return root_; }
 
-  // A document of its own that draws these elements as they look where they stand, in the
-  // coordinates of one of the elements around them. The origin is a point there.
+  // Returns a document that draws only these elements, with the same look as in this one. It uses
+  // the coordinates of an element around them, moved so that `origin` becomes (0, 0).
   std::string cutOut(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
                      Point origin = {}) const;
 
@@ -41,20 +41,22 @@ namespace svg {
 
 [[noreturn]] void refuse(const std::string& what);
 
-// The pieces of a text between any of these characters, without empty ones.
+// Splits a text at any of these characters and leaves out empty pieces.
 std::vector<std::string_view> pieces(std::string_view text, std::string_view between = " \t\r\n");
-// The name under which code finds the element. An id made of a kind of element and a number,
-// which editors give by themselves, is no name.
+// Returns the name by which the code finds the element. Ids that editors generate, such as path12,
+// don't count as names.
 std::string_view nameOf(const pugi::xml_node& element);
-// The number in an attribute. Throws when something else stands there.
+// Returns the number in an attribute, or the fallback if the attribute is missing. Throws if the
+// value isn't a number.
 double number(const pugi::xml_node& element, const char* attribute, double fallback = 0);
-// The numbers of a list, divided by blanks or commas. Throws when there are not as many as wanted.
+// Returns the numbers in an attribute, separated by whitespace or commas. Throws unless there are
+// as many as wanted.
 std::vector<double> numbers(const pugi::xml_node& element, const char* attribute,
                             std::size_t wanted);
 Matrix transform(const pugi::xml_node& element);
-// The value of an attribute of the element or, when it has none, of the nearest around it.
+// Returns the value of an attribute from the element or the nearest ancestor that has it.
 std::string_view inherited(pugi::xml_node element, const char* attribute);
-// "#RGB", "#RRGGBB" or one of the few named colours that artwork uses.
+// Parses "#RGB", "#RRGGBB", "white" or "black", and throws for anything else.
 Color color(std::string_view text);
 
 }  // namespace svg

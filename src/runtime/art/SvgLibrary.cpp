@@ -26,11 +26,11 @@ using Owned = std::unique_ptr<T, Release>;
 }
 
 Owned<RsvgHandle> open(const std::string& svg) {
-  // Texts in drawings use the game's fonts, which are not those of the machine.
+  // Text in drawings uses the game's own fonts, which may not be installed.
   [[maybe_unused]] static const bool fonts = FcConfigAppFontAddDir(
       nullptr, reinterpret_cast<const FcChar8*>(Files::resource("art/fonts").c_str()));
   GError* error = nullptr;
-  // Without the address of a file, the library refuses to load anything that the text refers to.
+  // Without a base URL, the library refuses to load anything to which the document refers.
   Owned<RsvgHandle> handle(
       rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error));
   if (!handle) fail(error);

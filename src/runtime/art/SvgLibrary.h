@@ -5,14 +5,15 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// The drawing library. Any thread may call it. It throws for a text that it can't draw, and never
-// opens a file that the text refers to.
+// Renders SVG documents. These functions can be called from any thread. They throw if a document
+// can't be drawn, and never open a file to which it refers.
 namespace SvgLibrary {
 
-// The box around everything that is drawn: too large for what is turned or clipped.
+// Returns the bounding box of everything that is drawn. It is too large for rotated or clipped
+// shapes.
 Rect box(const std::string& svg);
 
-// What lies in an area, stretched over a picture.
+// Renders an area of the document, stretched to the size of the picture.
 RawPicture draw(std::string svg, const Rect& area, int width, int height);
 
 }  // namespace SvgLibrary

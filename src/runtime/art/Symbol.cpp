@@ -8,7 +8,8 @@
 Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
-  // A text that sizes itself has moved already, to keep its middle or its right edge.
+  // A text field that fits itself to its text has already moved, to keep its centre or right edge
+  // in place.
   const double shrunk = dynamic_cast<TextField*>(object.get()) ? object->x() * scaleX : 0;
   object->setPosition(x + shrunk, y);
   object->setScaleX(scaleX);
@@ -70,7 +71,7 @@ void Group::stretch(Sprite& object, double width, double height) const {
       if (child) part.group->stretch(static_cast<Sprite&>(*child), width, height);
       continue;
     }
-    // Code may have taken out some children or added others.
+    // The code may have removed or added children.
     for (int i = next; i < object.count() && !child; ++i) {
       if (object.at(i)->name != part.name) continue;
       child = object.at(i);

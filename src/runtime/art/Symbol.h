@@ -15,22 +15,22 @@
 
 struct Group;
 
-// One child to make: what it is, and where it stands.
+// A child of a symbol: how to create it, and where to place it.
 struct Part {
-  std::string name;  // scenery has none
+  std::string name;  // empty for scenery
   double x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0, alpha = 1;
   bool hidden = false;
   std::function<Ref<DisplayObject>()> make;
-  // The place in the parent of what follows with all its edges when the parent is stretched. The
-  // rest keeps its size and moves with its origin.
+  // The area in the parent that the child fills, if it is resized when the parent is stretched.
+  // Other children keep their size and move with their origin.
   std::optional<Rect> edges;
-  bool keepsHeight = false;            // a single line of text stays in the middle instead
-  std::shared_ptr<const Group> group;  // of a child that has children itself
+  bool keepsHeight = false;  // true for a single line of text, which is centred vertically instead
+  std::shared_ptr<const Group> group;  // null unless the child has children itself
 
   Ref<DisplayObject> create() const;
 };
 
-// An object with children: a whole symbol or a part of one.
+// The children of a symbol, or of a part of one.
 struct Group {
   enum class Kind { sprite, button, clip };
 
@@ -40,25 +40,25 @@ struct Group {
   std::optional<Slice> slice;
 
   Ref<Sprite> create() const;
-  // Makes the children in an object, which must be of the kind.
+  // Adds the children to an object, which must be of the right kind.
   void fill(Sprite& object) const;
-  // Gives an object with these children another size without scaling what stands in it.
+  // Resizes an object that has these children without scaling them.
   void stretch(Sprite& object, double width, double height) const;
 
   static std::optional<StateButton::State> stateNamed(std::string_view name);
 };
 
-// A symbol as it was read.
+// A parsed SVG file from which objects can be created.
 struct Symbol {
   Rect box;  // the viewBox
   Group group;
-  std::size_t bytes = 0;  // of its drawings, in a foreign one
+  std::size_t bytes = 0;  // memory used by the drawings of an untrusted symbol
 
-  // Throws std::runtime_error with the reason when the text is no symbol.
-  // Any thread may read a foreign one.
+  // Throws std::runtime_error with the reason if the text isn't a valid symbol. Untrusted symbols
+  // may be read on any thread.
   static std::shared_ptr<const Symbol> read(std::string_view svg, Svg::Source source);
-  // The built-in one. Throws when there is none or when it holds itself.
+  // Returns a built-in symbol. Throws if it doesn't exist or contains itself.
   static std::shared_ptr<const Symbol> named(std::string_view name);
-  // Counts another file among the built-in ones.
+  // Adds a file to the built-in symbols.
   static void add(const std::filesystem::path& file);
 };

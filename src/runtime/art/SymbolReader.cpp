@@ -58,7 +58,7 @@ void place(Part& part, const Matrix& m) {
     refuse(inQuotes(part.name) + " is skewed");
 }
 
-// Where the registration point of a box lies.
+// Returns the registration point that data-origin selects, or `otherwise`.
 Point originOf(const pugi::xml_node& element, const Rect& box, Point otherwise) {
   const std::string_view where = text(element, "data-origin");
   if (where == "center") return box.center();
@@ -67,7 +67,7 @@ Point originOf(const pugi::xml_node& element, const Rect& box, Point otherwise) 
   return otherwise;
 }
 
-// The lines of a text. A tspan with a place of its own begins a new one.
+// Returns the lines of a text element. A tspan with its own x starts a new line.
 std::string sampleOf(const pugi::xml_node& element) {
   std::string all;
   for (const pugi::xml_node& child : element.children()) {
@@ -87,7 +87,7 @@ std::string sampleOf(const pugi::xml_node& element) {
   return all;
 }
 
-// What a text element says about its field.
+// The properties of a text field, read from its <text> element.
 struct TextLook {
   TextFormat format;
   Rect box;
@@ -158,7 +158,7 @@ Ref<DisplayObject> TextLook::create() const {
   return field;
 }
 
-// Takes a word such as "y=-5" or "hide".
+// Applies a word such as "y=-5" or "hide" to a key.
 void readChange(Timeline::Key& key, std::string_view word) {
   using Key = Timeline::Key;
   if (word == "hide" || word == "show") {
@@ -182,7 +182,8 @@ void readChange(Timeline::Key& key, std::string_view word) {
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // How the child differs from how it is drawn. What a key doesn't name stays as it was.
+  // The difference from how the child is drawn. Values that a key doesn't mention stay as they
+  // were.
   Timeline::Key change{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
@@ -207,7 +208,8 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// A button that is lower than it was drawn has a smaller caption, so that there is room around it.
+// Sets the caption of a button. If the button is lower than its drawing, the text becomes smaller
+// too, to leave some room around it.
 void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
     for (Sprite* state : button->states()) setCaption(*state, caption, lowered);
@@ -223,7 +225,7 @@ void setCaption(Sprite& object, const std::string& caption, double lowered) {
   }
 }
 
-// Reads the elements of a symbol into the parts to make.
+// Converts the elements of an SVG file into the parts of a symbol.
 class Reader {
  public:
   Reader(std::string_view text, Svg::Source source) : svg_(text, source), source_(source) {}
@@ -231,7 +233,7 @@ class Reader {
   std::shared_ptr<const Symbol> read();
 
  private:
-  // What nameless groups around an element do to it.
+  // Properties that unnamed groups pass on to the elements inside them.
   struct Around {
     Matrix matrix;
     double alpha = 1;
@@ -253,9 +255,9 @@ class Reader {
 
   Svg svg_;
   Svg::Source source_;
-  std::vector<pugi::xml_node> scenery_;  // what the next picture without a name will show
+  std::vector<pugi::xml_node> scenery_;  // unnamed elements for the next picture
   int parts_ = 0;
-  // Of a foreign symbol's drawings
+  // Resources that the drawings of an untrusted symbol use. Budget limits them.
   std::size_t bytes_ = 0;
   double area_ = 0, began_ = threadMilliseconds();
 };
@@ -335,7 +337,8 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   const Matrix matrix = svg::transform(element).then(around.matrix);
   const std::string_view kind = element.name();
   const bool isPlaceholder = text(element, "data-kind") == "placeholder";
-  // Whoever draws hides the layer of the placeholders, but not what the game will put there.
+  // Artists may hide the layer with the placeholders, but the game must still show what replaces
+  // them.
   part.hidden = isHidden(element) || (around.hidden && !isPlaceholder);
   const bool isState = group.kind == Group::Kind::button;
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))
@@ -451,7 +454,7 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
   };
 }
 
-// The nameless elements since the last part become one picture.
+// Combines the unnamed elements since the last part into one picture.
 void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
   if (scenery_.empty()) return;
   if (group.kind == Group::Kind::button) refuse("a button holds nothing but its states");

@@ -13,14 +13,15 @@ namespace {
 
 using Text = std::string_view;
 
-// Of letters and digits, as far as wanted, and these.
+// True if the text consists only of digits, the characters in `others` and, if wanted, letters.
 bool isMadeOf(Text text, bool letters, Text others) {
   return std::ranges::all_of(text, [&](unsigned char c) {
     return (letters ? std::isalnum(c) : std::isdigit(c)) || others.find(char(c)) != others.npos;
   });
 }
 
-bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }  // px, mm, pt, cm, in
+// Px, mm, pt, cm and in are allowed.
+bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }
 bool isWords(Text text) { return isMadeOf(text, true, "-_:. ") && text != "inherit"; }
 bool isOutline(Text text) { return isMadeOf(text, true, "+-., \t\r\n"); }
 bool isTransform(Text text) { return isMadeOf(text, true, "+-., ()"); }
@@ -104,14 +105,15 @@ void svg::checkUntrusted(pugi::xml_node element) {
     next = at.next_attribute();
     const Text name = at.name(), value = at.value();
     if (value.size() > Budget::clipAttribute) refuse("its " + std::string(name) + " is too long");
-    if (name.starts_with("data-") || name == "xmlns") continue;  // nothing is drawn by these
+    if (name.starts_with("data-") || name == "xmlns") continue;  // has no effect on the drawing
     const auto form = attributes.find(name);
     if (form == attributes.end())
-      element.remove_attribute(at);  // programs write much that no shape is drawn by
+      // Drawing programs write many attributes that don't affect shapes.
+      element.remove_attribute(at);
     else if (!form->second(value))
       refuse("this " + std::string(name) +
              " has no place in it: " + std::string(value.substr(0, 80)));
-    // A group that shines through is drawn on a picture of its own, and may hold others.
+    // A transparent group is drawn on a layer of its own, and groups can be nested.
     else if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
       refuse("only a shape has an opacity");
   }

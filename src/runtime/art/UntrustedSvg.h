@@ -4,9 +4,9 @@
 
 namespace svg {
 
-// Throws unless the element, each of its attributes and the form of each value is one that our own
-// content or a usual drawing program needs. What all the rest may cost the drawing library, nobody
-// can count. Attributes by which no shape is drawn are taken out.
+// Throws unless the element, its attributes and their values are of a kind that our own content or
+// common drawing programs use. Anything else could take the drawing library any amount of time.
+// Attributes that don't affect shapes are removed.
 void checkUntrusted(pugi::xml_node element);
 
 }  // namespace svg

@@ -2,15 +2,15 @@
 
 #include <ctime>
 
-// What this thread has worked so far, in milliseconds; a busy machine changes little about it.
+// Returns the CPU time that this thread has used, in milliseconds. Other programs hardly affect it.
 inline double threadMilliseconds() {
   timespec time;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
   return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
-// While it lives, the thread works on something that a player's game doesn't have to do: in a
-// benchmark, server and script share its thread.
+// Excludes the thread's work from gameMilliseconds() while it exists. In benchmarks, the server and
+// the script run on the same thread as the game.
 class Aside {
  public:
   Aside() {
@@ -21,7 +21,7 @@ class Aside {
   }
   Aside(const Aside&) = delete;
 
-  // The thread's time without that.
+  // Returns the CPU time of this thread, except for work done while an Aside existed.
   static double gameMilliseconds() { return threadMilliseconds() - spent_; }
 
  private:

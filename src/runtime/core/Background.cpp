@@ -12,7 +12,7 @@
 
 namespace {
 
-// The loop's thread makes it and ends it; a worker only has it while it works.
+// Created and destroyed on the main thread, because a Bond isn't thread-safe.
 struct Job {
   Bond owner;
   std::function<void()> work, done;
@@ -22,13 +22,13 @@ struct Job {
 int jobs = 0;
 
 asio::thread_pool& workers() {
-  // They run until the program ends.
+  // Never destroyed, so the threads run until the program exits.
   static auto* pool =
       new asio::thread_pool(std::clamp(std::thread::hardware_concurrency(), 2u, 5u) - 1);
   return *pool;
 }
 
-// Where finished jobs wait for the loop.
+// Passes finished jobs back to the main thread, which polls it in every step of the loop.
 asio::io_context& finished() {
   static auto* context = [] {
     auto* created = new asio::io_context;
@@ -50,7 +50,7 @@ void Background::start(const Object* owner, std::function<void()> work,
   asio::post(workers(), [&results = finished(), job = std::move(job)]() mutable {
     try {
       job->work();
-    } catch (const std::exception& error) {  // the empty result tells it, too
+    } catch (const std::exception& error) {  // `done` receives an empty result
       job->flaw = error.what();
     }
     asio::post(results, [job = std::move(job)] {

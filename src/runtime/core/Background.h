@@ -6,12 +6,12 @@
 
 #include "runtime/core/Object.h"
 
-// Work that would hold up a frame, done beside the loop by a few threads. It handles plain data and
-// touches no object.
+// Runs slow work on worker threads, so that it doesn't hold up a frame. The work may only handle
+// plain data and must not touch any Object.
 class Background {
  public:
-  // What `work` returns goes to `done` with a later turn of the loop, and nowhere once the owner is
-  // gone. Work that throws gives an empty result.
+  // Runs `work` on a worker thread, then passes its result to `done` on the main thread. If `work`
+  // throws, `done` receives an empty result. If the owner is gone by then, `done` isn't called.
   template <class Work, class Done>
   static void run(const Object* owner, Work work, Done done) {
     const auto result = std::make_shared<std::invoke_result_t<Work>>();
@@ -20,7 +20,7 @@ class Background {
         [done = std::move(done), result]() mutable { done(std::move(*result)); });
   }
 
-  // How many results have not been handed over yet.
+  // Returns the number of jobs that haven't delivered their result yet.
   static int running();
 
  private:

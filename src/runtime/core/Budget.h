@@ -2,26 +2,29 @@
 
 #include <cstddef>
 
-// What the files of the content host may become, however small they are themselves. Our own content
-// takes a part of it.
+// Limits for files from the content host, because even a small file can need a lot of memory or
+// time once it is decoded. Our own content uses only part of them.
 struct Budget {
-  static constexpr std::size_t download = 8 << 20;  // bytes of any file, and of a sound for good
-  static constexpr std::size_t answer = 1 << 20;  // of a list or another text that is read at once
+  // Bytes per downloaded file. Sounds stay in memory undecoded, so this limits their memory too.
+  static constexpr std::size_t download = 8 << 20;
+  static constexpr std::size_t answer = 1 << 20;  // bytes per response to any other web request
 
-  static constexpr std::size_t pixelsToRead = 4 << 20;  // of a picture
-  // Bytes of all pictures: the nearer they come to it, the coarser is the next.
+  static constexpr std::size_t pixelsToRead = 4 << 20;  // pixels per picture
+  // Bytes of all pictures together. The closer they get to this limit, the more the next picture is
+  // scaled down.
   static constexpr std::size_t pictures = 192 << 20;
 
-  static constexpr std::size_t figurePixels = 4 << 20;  // of all its pages
-  static constexpr std::size_t figureText = 4 << 20;    // bytes of an entry
-  static constexpr std::size_t figureValues = 100'000;  // of an entry
+  static constexpr std::size_t figurePixels = 4 << 20;  // pixels of all pages of a figure
+  static constexpr std::size_t figureText = 4 << 20;    // bytes per file in a figure's archive
+  static constexpr std::size_t figureValues = 100'000;  // JSON values per file in the archive
 
-  static constexpr std::size_t clipText = 128 << 10;   // bytes
-  static constexpr std::size_t clipAttribute = 4'000;  // bytes, such as of an outline
+  static constexpr std::size_t clipText = 128 << 10;   // bytes per clip
+  static constexpr std::size_t clipAttribute = 4'000;  // bytes per attribute, such as a path
   static constexpr int clipElements = 1'500;
-  static constexpr std::size_t clipBytes = 8 << 20;  // of all its drawings, before they are shown
-  static constexpr double clipArea = 2e6;            // of all its pictures, in square units
-  // Milliseconds to read it and to sketch its pictures. Ours take 31, and some times that on a slow
-  // machine.
+  // Bytes of all drawings in a clip before they are shown.
+  static constexpr std::size_t clipBytes = 8 << 20;
+  static constexpr double clipArea = 2e6;  // total area of a clip's pictures, in square units
+  // Milliseconds for reading a clip and sketching its pictures. Our own clips take 31, and several
+  // times as long on a slow machine.
   static constexpr double clipTime = 1000;
 };

@@ -1,5 +1,5 @@
 #pragma once
 
-// How many objects live that have ever owned a listener, timer or tween, or had a Weak point at
-// them. For whoever looks for leaks.
+// Returns the number of living objects that have ever owned a listener, timer or tween, or had a
+// Weak pointing to them. Used to find leaks.
 int watchedObjects();

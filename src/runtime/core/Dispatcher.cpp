@@ -24,10 +24,11 @@ void Dispatcher::removeListener(Name type, const Object* owner, const Handler* h
   forgetEnded();
 }
 
-// Also where nothing is ever raised, so that listeners that come and go don't pile up.
+// Also called when a listener is added, because a dispatcher that never dispatches anything would
+// otherwise collect the listeners of destroyed owners.
 void Dispatcher::forgetEnded() {
   if (running_ > 0) return;
-  KeepAlive keep;  // for what the handlers held
+  KeepAlive keep;  // the handlers may hold the last reference to an object
   std::erase_if(listeners_,
                 [](const auto& listener) { return listener->removed || !listener->owner.alive(); });
 }

@@ -17,21 +17,21 @@ class Event {
   explicit Event(Name type, bool bubbles = false) : type(type), bubbles(bubbles) {}
   virtual ~Event() = default;
 
-  // The object's remaining listeners still run, its parents do not hear the event.
+  // Stops the event from bubbling to the object's parents. The object's other listeners still run.
   void stop() { stopped_ = true; }
 
   Name type;
   bool bubbles;
-  Dispatcher* target = nullptr;   // where it happened
-  Dispatcher* current = nullptr;  // whose listeners run now
+  Dispatcher* target = nullptr;   // the object that dispatched the event
+  Dispatcher* current = nullptr;  // the object whose listeners are running
 
  private:
   friend class Dispatcher;
   bool stopped_ = false;
 };
 
-// What runs when an event arrives: a member function of its owner or any callable. It takes the
-// event as the type it expects, or nothing.
+// Called when an event arrives. Wraps a member function or any other callable, which takes either
+// no argument or the type of event that it expects.
 class Handler {
  public:
   template <class C, class B, class... E>
@@ -54,7 +54,8 @@ class Handler {
       call_ = typed(std::move(callable), &F::operator());
   }
 
-  // Calls something else first, and still counts as the same method.
+  // Returns a handler that calls `first` before this one. on() and off() still treat it as the same
+  // member function.
   Handler after(void (*first)()) const {
     Handler both = *this;
     both.call_ = [first, call = call_](Event& event) { first(), call(event); };
@@ -86,12 +87,12 @@ class Handler {
   Method method_{};
 };
 
-// Whatever raises events. Listeners run in the order in which they were added; one added to it
-// while it raises an event does not hear that, one removed meanwhile is skipped, and an error in
-// one does not keep the others from running. A listener ends with its owner.
+// Dispatches events to its listeners in the order in which they were added. A listener added during
+// an event doesn't receive that event, and a removed listener is skipped. If a listener throws, the
+// others still run. Listeners are removed when their owner is destroyed.
 class Dispatcher : public Object {
  public:
-  // The same member function of the same owner counts once for each type.
+  // Has no effect if this member function of the owner already listens for the type.
   template <class C, class B, class... E>
   void on(Name type, C* owner, void (B::*method)(E...)) {
     addListener(type, owner, Handler(owner, method), false);
@@ -112,7 +113,7 @@ class Dispatcher : public Object {
     Handler handler(owner, method);
     removeListener(type, owner, &handler);
   }
-  // Every listener of this owner for the type.
+  // Removes all of the owner's listeners for this type.
   void off(Name type, const Object* owner) { removeListener(type, owner, nullptr); }
 
   bool has(Name type) const;
@@ -124,7 +125,7 @@ class Dispatcher : public Object {
   }
 
  protected:
-  // Where a bubbling event goes next.
+  // Returns the object to which a bubbling event goes next, or null.
   virtual Dispatcher* eventParent() const { return nullptr; }
 
  private:

@@ -7,13 +7,14 @@
 
 #include "runtime/core/Object.h"
 
-// Where errors go that no handler caught. Without a catcher they are written to standard error.
+// Sets the handler for exceptions that nothing else caught. Without one, they are written to
+// standard error.
 void catchErrors(std::function<void(const std::exception&)> catcher);
 void reportError(const std::exception& error) noexcept;
 inline void reportError(const std::string& text) noexcept { reportError(std::runtime_error(text)); }
 
-// Runs one handler: an exception is reported and ends only this handler, and objects that it
-// removes live until it returns.
+// Runs a handler and reports any exception that it throws. Objects that the handler removes stay
+// alive until it returns.
 template <class F>
 void guarded(F&& handler) noexcept {
   KeepAlive keep;

@@ -25,7 +25,7 @@ struct Rect {
     return {left, top, std::max(0.0, std::min(right(), other.right()) - left),
             std::max(0.0, std::min(bottom(), other.bottom()) - top)};
   }
-  // The smallest rectangle around both; an empty one adds nothing.
+  // Returns the smallest rectangle that contains both. Empty rectangles are ignored.
   Rect united(const Rect& other) const {
     if (other.empty()) return *this;
     if (empty()) return other;
@@ -41,15 +41,15 @@ struct Rect {
 struct Matrix {
   double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
-  // Neither turned nor slanted.
+  // True if the matrix neither rotates nor skews.
   bool upright() const { return b == 0 && c == 0; }
   Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-  // This one first, then the other.
+  // Returns a matrix that applies this one first and then `m`.
   Matrix then(const Matrix& m) const {
     return {m.a * a + m.c * b, m.b * a + m.d * b,          m.a * c + m.c * d,
             m.b * c + m.d * d, m.a * tx + m.c * ty + m.tx, m.b * tx + m.d * ty + m.ty};
   }
-  // A matrix that flattens everything gives the zero matrix.
+  // Returns the zero matrix if this matrix can't be inverted.
   Matrix inverse() const {
     const double determinant = a * d - b * c;
     if (determinant == 0) return {0, 0, 0, 0, 0, 0};
@@ -60,7 +60,7 @@ struct Matrix {
             (c * ty - d * tx) / determinant,
             (b * tx - a * ty) / determinant};
   }
-  // The box around a transformed rectangle.
+  // Returns the bounding box of the transformed rectangle.
   Rect apply(const Rect& r) const {
     if (upright()) {
       const double left = a * r.x + tx, top = d * r.y + ty;
@@ -74,7 +74,7 @@ struct Matrix {
     const auto [top, bottom] = std::minmax({p[0].y, p[1].y, p[2].y, p[3].y});
     return {left, top, right - left, bottom - top};
   }
-  // How much larger lengths become, on the whole.
+  // Returns the average factor by which lengths grow.
   double scale() const { return std::sqrt(std::fabs(a * d - b * c)); }
 
   static Matrix translation(double x, double y) { return {1, 0, 0, 1, x, y}; }
@@ -88,14 +88,14 @@ struct Matrix {
 // 0xRRGGBB
 using Color = std::uint32_t;
 
-// Each shown channel is channel x multiplier + offset, with offsets on the scale of 0 to 255.
+// Changes each colour channel to channel * multiplier + offset, on a scale from 0 to 255.
 struct ColorTransform {
   double redMultiplier = 1, greenMultiplier = 1, blueMultiplier = 1;
   double redOffset = 0, greenOffset = 0, blueOffset = 0;
-  double light = 0;  // 1 adds to the colours that lie below, and covers none
+  double light = 0;  // 1 adds the colours to the background instead of covering it
 
   bool operator==(const ColorTransform&) const = default;
-  // This one first, then the other.
+  // Returns a transform that applies this one first and then `outer`.
   ColorTransform then(const ColorTransform& outer) const {
     return {redMultiplier * outer.redMultiplier,
             greenMultiplier * outer.greenMultiplier,

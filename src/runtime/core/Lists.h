@@ -3,15 +3,15 @@
 #include <iterator>
 #include <utility>
 
-// What stands at a place of a list; the fallback outside of it.
+// Returns the element at an index, or the fallback if the index is out of range.
 template <class List>
 typename List::value_type valueAt(const List& list, int place,
                                   const typename List::value_type& fallback = {}) {
   return place >= 0 && place < std::ssize(list) ? list[place] : fallback;
 }
 
-// Puts a value there. A list that is too short grows, with the filler between. False, and nothing
-// changed, for a place that no list here has.
+// Sets the element at an index, first extending the list with `filler` if necessary. Returns false
+// and changes nothing if the index is negative or absurdly large.
 template <class List>
 bool setValueAt(List& list, int place, typename List::value_type value,
                 const typename List::value_type& filler = {}) {

@@ -16,7 +16,7 @@ double systemClock() {
   return duration<double, std::milli>(system_clock::now().time_since_epoch()).count();
 }
 
-// Milliseconds, the time that the machine slept included.
+// Returns milliseconds, including the time that the machine was asleep.
 double realTime() {
   timespec time;
   clock_gettime(CLOCK_BOOTTIME, &time);
@@ -45,7 +45,7 @@ class TimerQueue {
   }
 
   void add(Timer* timer, double due) {
-    if (std::isnan(due)) return timer->stop();  // no date never comes
+    if (std::isnan(due)) return timer->stop();  // NaN means that there is no date
     entries_.push({due, ++sequence_, timer->run_, Ref<Timer>(timer)});
   }
 
@@ -71,7 +71,8 @@ class TimerQueue {
     unsigned long sequence;
     unsigned run;
     Ref<Timer> timer;
-    bool operator<(const Entry& other) const {  // the queue keeps the largest on top
+    // Reversed, because a priority_queue has its largest entry on top.
+    bool operator<(const Entry& other) const {
       return due != other.due ? due > other.due : sequence > other.sequence;
     }
   };
@@ -114,7 +115,7 @@ void Loop::step(double milliseconds) {
   while (true) {
     const double timer = TimerQueue::get().nextDue();
     const double next = std::min(timer, ticks().nextFrame);
-    if (next > end + 1e-6) break;  // thirty frames of a thirtieth make one second
+    if (next > end + 1e-6) break;  // allow for rounding errors in the frame times
     ticks().now = std::max(ticks().now, next);
     if (timer <= ticks().nextFrame) {
       TimerQueue::get().runFirst();
@@ -151,8 +152,8 @@ double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() 
 
 bool RealTime::catchUp() {
   const double now = realTime(), passed = now - std::exchange(before_, now);
-  // After a sleep, or a long pause of another kind, the frames missed are not made up for. One
-  // picture a second, as for a window that others hide, is no pause.
+  // Don't make up for the frames missed during a sleep or another long pause. Some desktops refresh
+  // a covered window only once a second, which doesn't count as a pause.
   const bool paused = passed > 2000;
   paused ? Loop::skip(passed) : Loop::step(passed);
   return !paused;

@@ -4,20 +4,20 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// What one turn of the loop raises on Loop::phases(), in this order. "frame" reaches every
-// listener, whether it is on the stage or not.
+// Events that Loop::phases() dispatches, in this order: `input` once per step, the others once per
+// frame. Listeners for `frame` don't need to be on the stage.
 namespace event {
 inline constexpr Name input{"input"}, beforeFrame{"beforeFrame"}, tweens{"tweens"}, clips{"clips"},
     frame{"frame"}, layout{"layout"}, render{"render"};
 }
 
-// The one clock of the program and all that runs on it. It moves only when it is stepped, so a test
-// decides how time passes.
+// The program's only clock, and everything that is scheduled on it. Time passes only in step() and
+// skip(), so tests can control it.
 class Loop {
  public:
-  // Milliseconds since the start.
+  // Returns the milliseconds since the program started.
   static double now();
-  // Milliseconds since 1970, from the same clock.
+  // Returns the milliseconds since 1970. This time advances together with now().
   static double wallClock();
   static void setWallClock(double milliseconds);
 
@@ -26,39 +26,40 @@ class Loop {
 
   static Dispatcher& phases();
 
-  // Lets time pass: every timer and every frame that falls due on the way runs at its own time.
+  // Advances the clock and runs every timer and frame that falls due, each at its own time.
   static void step(double milliseconds);
-  // Lets time pass without frames, as after the machine slept; timers that fell due run once.
+  // Advances the clock without running any frames, for example after the machine was asleep.
+  // Overdue timers run once in the next step.
   static void skip(double milliseconds);
-  // Milliseconds until something falls due.
+  // Returns the milliseconds until the next timer or frame is due.
   static double idle();
-  // The next frame and those after it come so much later.
+  // Delays the next frame and all frames after it.
   static void delayFrames(double milliseconds);
 
-  // Calls once, later: never within this call. With 0 seconds, a call that asks for itself again
-  // lets no frame pass any more: nextFrame does.
+  // Calls a function once after a delay, but never immediately. With a delay of 0, a function that
+  // schedules itself again would block all frames, so use nextFrame() for that.
   static void later(double seconds, const Object* owner, std::function<void()> call);
-  // Calls at the next frame, before its listeners.
+  // Calls a function at the start of the next frame.
   static void nextFrame(const Object* owner, std::function<void()> call);
 };
 
-// Moves the loop on as the machine's own time goes by.
+// Advances the loop in real time.
 class RealTime {
  public:
   RealTime();
-  // False after a pause, such as a sleep of the machine.
+  // Returns false after a long pause, for example if the machine was asleep.
   bool catchUp();
-  // Loop::idle(), less what has gone by since the last catchUp.
+  // Returns Loop::idle() minus the time since the last catchUp().
   double idle() const;
 
  private:
   double before_;
 };
 
-// A call that repeats while its owner lives. It starts by itself.
+// Calls a function at regular intervals until it is stopped or its owner is destroyed.
 class Timer : public Object {
  public:
-  // `times` 0 repeats for ever.
+  // Starts a timer. It repeats forever if `times` is 0.
   static Ref<Timer> every(double milliseconds, const Object* owner, std::function<void()> call,
                           int times = 0);
   static Ref<Timer> once(double milliseconds, const Object* owner, std::function<void()> call) {
@@ -66,7 +67,7 @@ class Timer : public Object {
   }
 
   void stop();
-  // Begins a full period from now, with the count at 0.
+  // Starts a new interval now and resets the number of calls to 0.
   void restart();
   void setPeriod(double milliseconds) { period_ = milliseconds; }
   bool running() const { return running_; }
@@ -86,5 +87,5 @@ class Timer : public Object {
   int times_;
   int fired_ = 0;
   bool running_ = false;
-  unsigned run_ = 0;  // tells a restarted timer's entries in the queue from its old ones
+  unsigned run_ = 0;  // distinguishes queue entries from before and after a restart
 };

@@ -3,13 +3,13 @@
 #include <cstdint>
 #include <string_view>
 
-// The type of an event: a text that compares as fast as a number.
+// The type of an event. It is written as text but compares as fast as a number.
 class Name {
  public:
   template <std::size_t N>
   consteval Name(const char (&text)[N]) : text_(text), hash_(hash({text, N - 1})) {}
 
-  // One of a numbered series.
+  // Creates a name that belongs to a numbered series.
   constexpr Name(Name series, int number)
       : text_(series.text_), hash_(series.hash_ + static_cast<std::uint64_t>(number)) {}
 

@@ -8,7 +8,7 @@ namespace {
 template <class T>
 T saturate(double value) {
   if (std::isnan(value)) return 0;
-  // The upper bound of a 64-bit number is not exact as a double, hence >= against the next power.
+  // The largest 64-bit integer has no exact double, so compare with the next power of two.
   const double limit = std::ldexp(1.0, std::numeric_limits<T>::digits);
   if (value >= limit) return std::numeric_limits<T>::max();
   if (value <= -limit) return std::numeric_limits<T>::min();
@@ -20,7 +20,7 @@ int toInt(double value) { return saturate<int>(value); }
 std::int64_t toInt64(double value) { return saturate<std::int64_t>(value); }
 
 double toNumber(std::string_view text) {
-  // Nearly all numbers are short and whole.
+  // Most numbers are short and whole, so handle them first.
   int whole = 0;
   std::size_t digits = 0;
   for (; digits < text.size() && text[digits] >= '0' && text[digits] <= '9' && digits < 9; ++digits)
@@ -46,7 +46,7 @@ double toNumber(std::string_view text) {
   } else if ((text.front() >= '0' && text.front() <= '9') || text.front() == '.') {
     result = std::from_chars(text.data(), end, value);
   } else {
-    return none;  // "inf", "nan" and words
+    return none;  // `from_chars` would accept "inf" and "nan"
   }
   if (result.ptr != end) return none;
   if (result.ec == std::errc::result_out_of_range)

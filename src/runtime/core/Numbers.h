@@ -4,22 +4,23 @@
 #include <string>
 #include <string_view>
 
-// Cut toward zero. Not-a-number gives 0; what does not fit gives the nearest number that does.
+// Rounds towards zero. Returns 0 for NaN, and the nearest possible integer if the value is out of
+// range.
 int toInt(double value);
 std::int64_t toInt64(double value);
 
-// The number that a text holds, surrounding blanks aside; not-a-number for any other text, 0 for an
-// empty one.
+// Parses a number, ignoring surrounding whitespace. Returns 0 for an empty text, and NaN if the
+// text isn't a number.
 double toNumber(std::string_view text);
-// The same with 0 for any other text.
+// Like toNumber(), but returns 0 if the text isn't a number.
 inline double toReal(std::string_view text) {
   const double number = toNumber(text);
   return number == number ? number : 0;
 }
 inline int toInt(std::string_view text) { return toInt(toNumber(text)); }
 
-// To the nearest whole number; halves go up.
+// Rounds to the nearest whole number. Halves are rounded up, so -2.5 becomes -2.
 double roundHalfUp(double value);
 
-// The shortest decimal text that reads back as the same number.
+// Returns the shortest decimal text that parses back to the same number.
 std::string decimal(double value);

@@ -10,7 +10,8 @@ namespace {
 int watched = 0;
 
 std::vector<const Object*>& waitingObjects() {
-  static auto* objects = new std::vector<const Object*>;  // outlives every static object
+  // Never destroyed, because static objects may still need it at exit.
+  static auto* objects = new std::vector<const Object*>;
   return *objects;
 }
 }  // namespace
@@ -25,7 +26,7 @@ Object::~Object() {
 }
 
 void Object::drop() const {
-  if (ending_) return;  // held for a moment on its way, perhaps by its own destructor
+  if (ending_) return;  // its own destructor may reference and release it again
   ending_ = true;
   if (KeepAlive::depth_ == 0)
     delete this;
@@ -56,6 +57,6 @@ KeepAlive::~KeepAlive() {
     if (object->refs_ == 0)
       delete object;
     else
-      object->ending_ = false;  // somebody took it up again
+      object->ending_ = false;  // referenced again since then
   }
 }

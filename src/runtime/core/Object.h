@@ -5,7 +5,7 @@
 
 class Object;
 
-// Outlives its object, so that others can ask whether the object still lives.
+// Outlives its object, so that a weak pointer can check whether the object still exists.
 struct Life {
   Object* object;
   unsigned holders = 1;
@@ -15,8 +15,8 @@ struct Life {
 template <class T>
 class Ref;
 
-// The base of everything that is shared by counting. The count starts at 1, so a constructor may
-// already hand out references to itself. Everything runs on one thread.
+// Base class of all reference-counted objects. The count starts at 1, so a constructor may already
+// hand out references to its object. Objects may only be used on the main thread.
 class Object {
  public:
   Object(const Object&) = delete;
@@ -27,14 +27,14 @@ class Object {
     if (--refs_ == 0) drop();
   }
 
-  // Ends every listener, timer, tween and delayed call that names this object as its owner.
+  // Removes all listeners, timers, tweens and delayed calls that this object owns.
   void endBonds();
 
  protected:
   Object() = default;
   virtual ~Object();
 
-  // Called by make() once the object is complete: the place for what calls virtual functions.
+  // Called by make() after the constructor. Unlike a constructor, it may call virtual functions.
   virtual void created() {}
 
  private:
@@ -46,7 +46,9 @@ class Object {
   void drop() const;
 
   mutable unsigned refs_ = 1;
-  mutable bool ending_ = false;  // nobody held it: it goes now, or when the handler returns
+  // True once the last reference is gone. The object is then destroyed immediately, or when the
+  // current handler returns.
+  mutable bool ending_ = false;
   mutable Life* life_ = nullptr;
 };
 
@@ -70,7 +72,7 @@ class Ref {
     return *this;
   }
 
-  // Takes over a count that the caller already holds.
+  // Takes over a reference that the caller already holds.
   static Ref adopt(T* object) {
     Ref ref;
     ref.object_ = object;
@@ -94,7 +96,7 @@ Ref<T> make(A&&... arguments) {
   return ref;
 }
 
-// A counted handle on an object's Life.
+// A counted reference to an object's Life.
 class LifeRef {
  public:
   LifeRef() = default;
@@ -111,7 +113,7 @@ class LifeRef {
     if (life_ && --life_->holders == 0) delete life_;
   }
 
-  // The object, or none once nobody holds it any more.
+  // Returns null once the object has no references left.
   Object* object() const {
     return life_ && life_->object && life_->object->refs_ > 0 ? life_->object : nullptr;
   }
@@ -121,7 +123,7 @@ class LifeRef {
   Life* life_ = nullptr;
 };
 
-// Points at an object without keeping it.
+// Points to an object without keeping it alive. Returns null once the object is gone.
 template <class T>
 class Weak {
  public:
@@ -139,8 +141,8 @@ class Weak {
   LifeRef life_;
 };
 
-// Ties a listener, timer, tween or call to the object that asked for it. It ends when that object
-// dies or ends its bonds. Without an owner it lasts for the whole run.
+// Ties a listener, timer, tween or call to its owner. It ends when the owner is destroyed or calls
+// endBonds(). Without an owner, it lasts until the program exits.
 class Bond {
  public:
   explicit Bond(const Object* owner) : owner_(owner), life_(owner), epoch_(life_.epoch()) {}
@@ -149,13 +151,13 @@ class Bond {
   bool belongsTo(const Object* owner) const { return owner_ == owner && alive(); }
 
  private:
-  const Object* owner_;  // only compared, never followed
+  const Object* owner_;  // only compared, never dereferenced
   LifeRef life_;
   unsigned epoch_;
 };
 
-// While one of these exists, objects that lose their last reference are not destroyed yet: a
-// handler may remove the very object it runs on.
+// Delays the destruction of objects while it exists, so that a handler may remove the very object
+// on which it runs.
 class KeepAlive {
  public:
   KeepAlive() { ++depth_; }

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// Letter case of the letters A to Z alone: enough for the keys and links of data files.
+// Converts only the letters A to Z, which is enough for keys and links in data files.
 inline char lowerCase(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 
 inline std::string lowerCase(std::string_view text) {
@@ -19,14 +19,14 @@ inline bool sameIgnoringCase(std::string_view a, std::string_view b) {
                     [](char x, char y) { return lowerCase(x) == lowerCase(y); });
 }
 
-// Without any of these characters at its ends.
+// Returns the text without these characters at either end.
 inline std::string_view trimmed(std::string_view text, std::string_view blanks = " \t\r\n") {
   const auto from = text.find_first_not_of(blanks);
   if (from == text.npos) return {};
   return text.substr(from, text.find_last_not_of(blanks) - from + 1);
 }
 
-// Where a table has the word, in any letter case; -1 when it lacks it.
+// Returns the index of a word in a table, ignoring case, or -1 if the table doesn't contain it.
 inline int indexOfWord(std::span<const std::string_view> words, std::string_view word) {
   for (std::size_t i = 0; i < words.size(); ++i)
     if (sameIgnoringCase(words[i], word)) return static_cast<int>(i);

@@ -27,7 +27,7 @@ namespace {
 
 struct Running {
   Bond owner;
-  double start;  // when the delay has passed
+  double start;  // time at which the delay ends, in milliseconds
   double duration;
   std::function<void()> begin;
   std::function<void(double)> apply;

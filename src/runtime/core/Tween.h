@@ -4,7 +4,7 @@
 
 #include "runtime/core/Object.h"
 
-// Easing curves: from 0 to 1 over a time from 0 to 1.
+// Easing functions, which turn the elapsed share of the time (0 to 1) into progress (0 to 1).
 namespace ease {
 double linear(double t);
 double quintOut(double t);
@@ -16,16 +16,16 @@ double backInOut(double t);
 struct TweenOptions {
   double delay = 0;  // seconds
   double (*ease)(double) = ease::quintOut;
-  bool reverse = false;  // runs back and forth until it is stopped
+  bool reverse = false;  // whether the tween runs back and forth until it is stopped
   std::function<void()> done = {};
-  std::function<void()> stopped = {};  // in place of `done`, when it is stopped before its end
+  std::function<void()> stopped = {};  // called instead of `done` if the tween is stopped early
 };
 
-// Changes values over time. Several tweens may run for one owner; they end with it.
+// Changes values over time. An owner can have several tweens, which end when it is destroyed.
 class Tween {
  public:
-  // `begin` runs when the delay has passed: the moment to read where the change starts from.
-  // `apply` gets the eased progress, at last exactly 1.
+  // Calls `begin` after the delay, so that it can read the initial values. Then calls `apply` in
+  // every frame with the eased progress, which is exactly 1 at the end.
   static void run(const Object* owner, double seconds, std::function<void()> begin,
                   std::function<void(double)> apply, TweenOptions options = {});
   static void value(const Object* owner, double from, double to, double seconds,

@@ -6,19 +6,19 @@
 
 class Files {
  public:
-  // The place of one of the program's own files, such as "art/fonts/Nunito-SemiBold.ttf": beside
-  // the program or in a folder above it. Throws when there is no such file or folder.
+  // Returns the path of a file or folder that belongs to the program, such as
+  // "art/fonts/Nunito-SemiBold.ttf". Searches the program's own folder and all folders above it.
+  // Throws if nothing is found.
   static std::filesystem::path resource(std::string_view name);
-  // The place of a file of the project, for tools and tests. It need not exist.
+  // Returns the path of a file in the project, for tools and tests. The file need not exist.
   static std::filesystem::path project(std::string_view name);
-  // The place of a file that the game keeps for this user. It need not exist.
+  // Returns the path of a file in the game's data folder for this user. The file need not exist.
   static std::filesystem::path storage(std::string_view name);
 
-  // The folder in which this user keeps pictures.
+  // Returns the user's picture folder, or the home folder if there is none.
   static std::filesystem::path userPictures();
 
-  static std::string read(const std::filesystem::path& path);  // throws when it can't be read
-  // Whatever happens meanwhile, the old file or the new one is there whole. Makes missing folders;
-  // throws when the file can't be written.
+  static std::string read(const std::filesystem::path& path);  // throws if the file can't be read
+  // Replaces the file atomically and creates missing folders. Throws if the file can't be written.
   static void write(const std::filesystem::path& path, std::string_view content);
 };

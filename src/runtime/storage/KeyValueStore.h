@@ -5,8 +5,9 @@
 #include <string>
 #include <string_view>
 
-// Values by key in one JSON file, written at once. A damaged file is put aside as "….damaged". One
-// that can't be read at all stays as it is: what is set then lasts for this run.
+// Stores values by key in a JSON file, which is written after every change. A damaged file is
+// renamed to "….damaged". If the file can't be read at all, it is left alone, and changes last only
+// until the program exits.
 class KeyValueStore {
  public:
   using Value = nlohmann::json;
@@ -14,7 +15,7 @@ class KeyValueStore {
   explicit KeyValueStore(std::string file);
 
   bool has(std::string_view key) const { return values_.contains(key); }
-  Value get(std::string_view key) const;  // null for an absent one
+  Value get(std::string_view key) const;  // null if the key is absent
   void set(std::string_view key, Value value);
   void remove(std::string_view key);
 
