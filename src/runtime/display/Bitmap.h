@@ -3,7 +3,7 @@
 #include "runtime/display/DisplayObject.h"
 #include "runtime/render/Pixels.h"
 
-// Shows pixels, which many bitmaps may share.
+// Shows an image. Several bitmaps can share the same pixels.
 class Bitmap : public DisplayObject {
  public:
   explicit Bitmap(Ref<Pixels> pixels = {}, double pixelsPerUnit = 1)

@@ -4,7 +4,7 @@
 
 #include "runtime/core/Loop.h"
 
-static constexpr Name frameReached{"frameReached"};  // numbered by the frames
+static constexpr Name frameReached{"frameReached"};  // combined with the number of the frame
 
 Clip::Clip() { Loop::phases().on(event::clips, this, &Clip::advance); }
 

@@ -6,9 +6,9 @@
 
 #include "runtime/display/Sprite.h"
 
-// How the children of a clip look over its frames. Frames count from 1.
+// The movements of a clip's children. Frames are counted from 1.
 struct Timeline {
-  // How a child goes on to its next key.
+  // How a child moves to its next key.
   enum class Move { steady, eased, jump };
   struct Key {
     double frame;
@@ -18,7 +18,7 @@ struct Timeline {
   };
   struct Track {
     std::string child;
-    std::vector<Key> keys;  // in order of their frames
+    std::vector<Key> keys;  // ordered by frame
   };
   struct Label {
     std::string name;
@@ -26,11 +26,11 @@ struct Timeline {
   };
 
   int frames = 1;
-  std::vector<Label> labels;  // in order of their frames
+  std::vector<Label> labels;  // ordered by frame
   std::vector<Track> tracks;
 };
 
-// A sprite with a timeline. It plays from its first frame as soon as it exists, over and over.
+// A sprite with a timeline. It starts playing as soon as it is created, and repeats forever.
 class Clip : public Sprite {
  public:
   Clip();
@@ -39,10 +39,10 @@ class Clip : public Sprite {
 
   int frame() const { return frame_; }
   int frames() const { return timeline_ ? timeline_->frames : 1; }
-  // The label of the current frame: the last one at or before it. Empty before the first.
+  // Returns the last label at or before the current frame, or an empty string.
   std::string label() const;
   const std::vector<Timeline::Label>& labels() const;
-  int frameOf(std::string_view label) const;  // 0 when there is none
+  int frameOf(std::string_view label) const;  // 0 if the label doesn't exist
   bool playing() const { return playing_; }
 
   void play();
@@ -50,10 +50,10 @@ class Clip : public Sprite {
   void next() { goStop(frame_ + 1); }
   void goPlay(int frame);
   void goStop(int frame);
-  // A label that the clip lacks changes nothing and answers false.
+  // Returns false and changes nothing if the label doesn't exist.
   bool goStop(std::string_view label);
 
-  // Runs each time the playhead reaches the frame.
+  // Calls a function each time the clip reaches this frame.
   void onFrame(int frame, const Object* owner, std::function<void()> call);
 
   // Stops the clip and every clip inside it.

@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-// The clipboard of the system. Tests put their own functions in place of these.
+// The system's clipboard. Tests replace these functions with their own.
 struct Clipboard {
   static std::function<std::string()> read;
   static std::function<void(const std::string&)> write;

@@ -6,7 +6,7 @@
 
 #include "runtime/core/Numbers.h"
 
-// None on other desktops.
+// Returns null if the desktop doesn't use X11.
 static Display* displayOf(SDL_Window* window) {
   SDL_SysWMinfo info;
   SDL_VERSION(&info.version);

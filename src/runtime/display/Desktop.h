@@ -2,16 +2,18 @@
 
 struct SDL_Window;
 
-// What SDL neither asks of X11 nor tells it. On other desktops nothing is done.
+// X11 functions that SDL doesn't offer. They have no effect on other desktops.
 struct Desktop {
-  // Pixels for each unit of what is drawn for a common screen; 2 at double resolution. Others
-  // enlarge windows by themselves.
+  // Returns the scale factor of the desktop, such as 2 on a high-resolution screen. Returns 1 on
+  // other desktops, because they enlarge windows themselves.
   static double scale(SDL_Window* window);
-  // Else Xlib ends the program for a single request that came too late, such as for another
-  // program's window that has gone.
+  // Ignores errors in X11 requests. Otherwise, Xlib exits the program when a single request fails,
+  // for example because another program's window has been closed.
   static void forgiveErrors();
-  // Before 2.28 SDL only tells of the first copy, and other programs would go on pasting that.
+  // Tells other programs that something has been copied. Before 2.28, SDL does this only for the
+  // first copy, so they would keep pasting that one.
   static void announceCopy();
-  // Until the program ends. An X server that has no program left starts anew.
+  // Keeps a connection to the X server open until the program exits. Otherwise the server may
+  // restart, because it does so when the last program disconnects.
   static void stayConnected();
 };

@@ -13,12 +13,13 @@ DisplayObject::~DisplayObject() = default;
 void DisplayObject::changed() const {
   if (!stage_ || stage_->changed_) return;
   for (const DisplayObject* at = this; at; at = at->parent_) {
-    if (!at->visible_ || at->alpha_ <= 0) return;  // nobody sees the change
+    if (!at->visible_ || at->alpha_ <= 0) return;  // the change isn't visible
   }
   stage_->changed_ = true;
 }
 
-// Of what decides whether the object is seen at all.
+// Reports a change of visibility or opacity. The parent reports it, because changed() ignores
+// hidden objects.
 void DisplayObject::appearanceChanged() const {
   const DisplayObject* seenIn = parent_ ? parent_ : this;
   seenIn->changed();
@@ -73,7 +74,7 @@ void DisplayObject::setRotation(double degrees) {
   rotation_ = degrees;
   const double turn = std::remainder(degrees, 360);
   const double radians = turn * std::numbers::pi / 180;
-  // Quarter turns are exact, so that their drawings meet the pixels.
+  // Make quarter turns exact, so that drawings stay aligned with the pixels.
   const bool quarter = std::fmod(turn, 90) == 0;
   sin_ = quarter ? std::round(std::sin(radians)) : std::sin(radians);
   cos_ = quarter ? std::round(std::cos(radians)) : std::cos(radians);
@@ -110,7 +111,7 @@ void DisplayObject::setScaleY(double scale) {
   changed();
 }
 
-// On its side, an object's width comes from its own height.
+// True if the object lies on its side, so that its width depends on its own height.
 static bool onSide(double sine, double cosine) { return std::fabs(sine) > std::fabs(cosine); }
 
 static double rescaled(double scale, double length, double wanted) {
@@ -146,7 +147,7 @@ void DisplayObject::detach() {
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
-  // What lies above a container plays no part, not even a scale of 0.
+  // Ignore everything above `space`, because it may have a scale of 0.
   Matrix up;
   for (const DisplayObject* at = this; at != space; at = at->parent()) {
     if (!at) return up.then(space->globalMatrix().inverse()).apply(bounds());

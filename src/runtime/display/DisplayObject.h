@@ -13,20 +13,21 @@ class Pixels;
 class Sprite;
 class Stage;
 
-// Everything that can be shown. Positions are in the units of the parent; the origin of an object
-// is its registration point.
+// Base class of everything that can be shown. Positions are in the parent's coordinates. The origin
+// of the object's own coordinates is its registration point.
 class DisplayObject : public Dispatcher {
  public:
   std::string name;
-  // Whether the pointer finds this object. Its children are asked all the same.
+  // Whether the object itself receives pointer events. This doesn't affect its children.
   bool mouseEnabled = true;
-  // Whether it is on its way out: the pointer passes through it and all below it, and it no longer
-  // counts as open.
+  // Whether the object is disappearing. It no longer counts as open, and the pointer ignores it and
+  // everything inside it.
   bool leaving = false;
-  // For what comes or changes by itself: until the player can have seen it, clicks go to what lies
-  // below. Each call begins anew, and nothing else that keeps the pointer off ends with it.
+  // Lets clicks pass through the object for a while. Use this for things that appear by themselves,
+  // because the player may have been aiming at something behind them. It doesn't change
+  // mouseEnabled.
   void letClicksThrough(double seconds = 0.4);
-  bool unseen() const;  // for as long
+  bool unseen() const;  // true while clicks pass through
 
   double x() const { return x_; }
   double y() const { return y_; }
@@ -36,8 +37,8 @@ class DisplayObject : public Dispatcher {
   const ColorTransform& color() const { return color_; }
   virtual double scaleX() const { return scaleX_; }
   virtual double scaleY() const { return scaleY_; }
-  // The size of the box around the object in its parent. Hidden children count; clips change
-  // nothing.
+  // The size of the object's bounding box in its parent. Hidden children are included, and clipping
+  // is ignored.
   virtual double width() const;
   virtual double height() const;
 
@@ -46,11 +47,11 @@ class DisplayObject : public Dispatcher {
   void setPosition(double x, double y);
   void setPosition(Point p) { setPosition(p.x, p.y); }
   Point position() const { return {x_, y_}; }
-  // By how much the object shows off its position, for as long as it slides or shakes: whoever lays
-  // it out meanwhile need not know.
+  // An additional offset while the object slides or shakes, so that layout code doesn't need to
+  // know about the movement.
   Point shift() const { return shift_; }
   void setShift(Point shift);
-  // Shows the object smaller around its middle while it is pressed. Only the drawing knows of it.
+  // A scale factor that makes the object smaller while it is pressed. It only affects drawing.
   double squeeze() const { return squeeze_; }
   void setSqueeze(double factor);
   void setRotation(double degrees);
@@ -63,7 +64,7 @@ class DisplayObject : public Dispatcher {
     setScaleX(scale);
     setScaleY(scale);
   }
-  // Scales the object to the size. One that has no size stays as it is.
+  // Scales the object to this size. Has no effect if the object is empty.
   virtual void setWidth(double width);
   virtual void setHeight(double height);
   void setSize(double width, double height) {
@@ -71,56 +72,57 @@ class DisplayObject : public Dispatcher {
     setHeight(height);
   }
 
-  // Shows only what lies inside the rectangle of the object's own coordinates. The pointer finds
-  // nothing outside it either.
+  // Hides everything outside this rectangle, which is in the object's own coordinates. The pointer
+  // ignores the hidden parts.
   void setClip(std::optional<Rect> area);
   const std::optional<Rect>& clip() const { return clip_; }
 
   Sprite* parent() const { return parent_; }
   Stage* stage() const { return stage_; }
-  // Takes the object from its parent, if it has one.
+  // Removes the object from its parent, if it has one.
   void detach();
 
-  // From the object's own coordinates to those of its parent, or of the stage.
+  // Convert from the object's own coordinates to those of its parent or of the stage.
   Matrix matrix() const;
   Matrix globalMatrix() const;
   Point toGlobal(Point local) const { return globalMatrix().apply(local); }
   Point toLocal(Point global) const { return globalMatrix().inverse().apply(global); }
 
-  // The box around the object: in its own coordinates or in another object's.
+  // Returns the bounding box in the object's own coordinates or in those of another object.
   Rect bounds() const;
   Rect bounds(const DisplayObject* space) const;
 
-  // Whether the point of the stage lies in the object's box, or on what it really draws.
+  // True if a point of the stage is inside the bounding box or, with `exactShape`, on something
+  // that is drawn.
   bool hit(Point global, bool exactShape = false) const;
 
-  // A picture of the object as it is now, its own placement and colours left out. The top left
-  // corner of its bounds is that of the picture. None for an object without size.
+  // Returns an image of the object that starts at the top left corner of its bounds, or null if the
+  // object is empty or too large. Its own position, rotation, scale and colour are ignored.
   Ref<Pixels> snapshot(double scale = 1) const;
 
-  // Draws the object into its parent's coordinates.
+  // Draws the object in its parent's coordinates.
   void paint(Painter& painter) const;
 
  protected:
   friend class Sprite;
   friend class Stage;
 
-  // What the object itself draws, in its own coordinates, children included.
+  // Draws the object and its children in its own coordinates.
   virtual void draw(Painter& painter) const = 0;
-  // The box around that.
+  // Returns the bounding box of everything that draw() draws.
   virtual Rect contentBounds() const = 0;
-  // Whether it is drawn at this point of its own coordinates.
+  // True if something is drawn at this point of the object's own coordinates.
   virtual bool covers(Point local) const { return contentBounds().contains(local); }
-  // What the pointer meets at a point of the object's own coordinates, if anything: an object that
-  // takes no part in pointer events itself names its parent.
+  // Returns the object that receives pointer events at this point, or null. A picture that ignores
+  // the pointer returns its parent.
   virtual DisplayObject* pointerTarget(Point local);
 
-  // To be called whenever the object looks different from before.
+  // Must be called whenever the object looks different.
   void changed() const;
   void appearanceChanged() const;
   Dispatcher* eventParent() const override;
 
-  // Entering (or leaving, with none) a stage; runs for every object below as well.
+  // Called when the object or one of its ancestors is added to a stage, or removed from it (null).
   virtual void setStage(Stage* stage);
 
   DisplayObject() = default;
@@ -129,7 +131,8 @@ class DisplayObject : public Dispatcher {
  private:
   void paintContent(Painter& painter) const;
   Matrix contentMatrix() const;
-  // What is shrunk to nothing would have every point inside it.
+  // True if the object is clipped at this point. An object with a scale of 0 would otherwise
+  // contain every point.
   bool hides(Point local) const {
     return !scaleX_ || !scaleY_ || (clip_ && !clip_->contains(local));
   }

@@ -6,18 +6,19 @@
 #include "runtime/core/Geometry.h"
 
 namespace event {
-// Display: the object itself has left its parent; it and every object below it has come on the
-// stage or left it.
+// Dispatched by display objects. `removed` means that the object itself has left its parent.
+// `toStage` and `fromStage` mean that it was added to the stage or removed from it, possibly with a
+// parent.
 inline constexpr Name removed{"removed"}, toStage{"toStage"}, fromStage{"fromStage"};
-// Pointer. These rise to the parents, all but over and out: each object that the pointer enters or
-// leaves hears its own.
+// Pointer events, which bubble to the object's parents. The exceptions are `over` and `out`, which
+// each object receives only when the pointer enters or leaves it.
 inline constexpr Name press{"press"}, release{"release"}, move{"move"}, click{"click"},
     rightClick{"rightClick"}, wheel{"wheel"}, over{"over"}, out{"out"};
-// Keys go to the object with the focus and rise from there.
+// Keyboard events go to the object with the focus and bubble from there.
 inline constexpr Name keyDown{"keyDown"}, keyUp{"keyUp"}, focusIn{"focusIn"}, focusOut{"focusOut"};
 inline constexpr Name change{"change"}, copy{"copy"}, select{"select"}, link{"link"},
     scroll{"scroll"}, close{"close"}, clear{"clear"}, complete{"complete"};
-// Stage
+// Dispatched by the stage.
 inline constexpr Name resize{"resize"}, activate{"activate"}, deactivate{"deactivate"},
     keyboardOn{"keyboardOn"}, keyboardOff{"keyboardOff"};
 }  // namespace event
@@ -25,15 +26,16 @@ inline constexpr Name resize{"resize"}, activate{"activate"}, deactivate{"deacti
 class MouseEvent : public Event {
  public:
   MouseEvent(Name type, Point stage, bool bubbles = true) : Event(type, bubbles), stage(stage) {}
-  Point stage;                     // in pixels of the stage
-  double delta = 0, sideways = 0;  // wheel: above 0 away from the user, and to the right
+  Point stage;  // position on the stage, in pixels
+  // Lines scrolled by the wheel: away from the user, and to the right.
+  double delta = 0, sideways = 0;
   bool shift = false;
 };
 
 class KeyEvent : public Event {
  public:
   KeyEvent(Name type, int code) : Event(type, true), code(code) {}
-  int code;  // numbered as in KeyCodes
+  int code;  // one of the KeyCodes
   bool ctrl = false, shift = false;
 };
 

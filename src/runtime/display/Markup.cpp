@@ -22,8 +22,8 @@ void appendCharacter(std::string& text, gunichar character) {
   text.append(bytes, g_unichar_to_utf8(character, bytes));
 }
 
-// The character that an entity such as "&lt;" stands for; `at` moves behind it. None when the text
-// there is no entity.
+// Returns the character for an entity such as "&lt;" and moves `at` behind it. Returns nothing if
+// there is no entity at this point.
 std::optional<gunichar> readEntity(std::string_view text, std::size_t& at) {
   constexpr std::pair<std::string_view, gunichar> names[] = {
       {"lt", '<'}, {"gt", '>'}, {"amp", '&'}, {"quot", '"'}, {"apos", '\''}, {"nbsp", 0xA0}};
@@ -95,13 +95,13 @@ struct Tag {
   }
 };
 
-// The tag that starts with the "<" at this place, and the place behind it. None when the text only
-// looks like one.
+// Returns the tag that starts with the "<" at this point and moves `at` behind it. Returns nothing
+// if the "<" doesn't start a tag.
 std::optional<Tag> readTag(std::string_view text, std::size_t& at) {
   const std::string_view rest = text.substr(at + 1, maxTagBytes);
   if (rest.find('>') == std::string_view::npos) return {};
   if (!g_ascii_isalpha(rest[0]) && rest[0] != '/' && rest[0] != '!') return {};
-  // A ">" inside quotes belongs to the value, unless the quote never ends.
+  // A ">" inside quotes belongs to the value, unless the quotes are never closed.
   std::size_t end = 0;
   while (end < rest.size() && rest[end] != '>') {
     if (rest[end] == '\'' || rest[end] == '"') end = rest.find(rest[end], end + 1);
@@ -168,7 +168,7 @@ class Parser {
   void take(const Tag& tag) {
     if (tag.name == "br") add("\n");
     if (tag.name == "p" && tag.closing) {
-      paragraphEnded_ = true;  // the break comes with what follows
+      paragraphEnded_ = true;  // the line break is added before the next text
     } else if (tag.name == "p") {
       if (paragraphEnded_ || (!result_.text.empty() && result_.text.back() != '\n')) startLine();
     }
@@ -212,7 +212,7 @@ class Parser {
         if (sameIgnoringCase(align, name)) format.align = value;
       }
     } else if (tag.name == "a") {
-      // Other addresses stay text: nothing in a text opens or loads anything.
+      // Ignore other addresses, so that a text can never open or load anything.
       constexpr std::string_view scheme = "event:";
       const std::string target = tag.attribute("href").value_or("");
       if (target.starts_with(scheme)) now_.link = target.substr(scheme.size());
@@ -238,7 +238,7 @@ std::string cleanText(std::string_view text) {
     const gunichar character = g_utf8_get_char_validated(at, end - at);
     const bool valid = character < 0x110000;
     if (character == '\r') {
-      // "\r\n" is one line end.
+      // "\r\n" is a single line break.
       if (at + 1 == end || at[1] != '\n') clean += '\n';
     } else if (valid || *at != 0) {
       appendCharacter(clean, character);

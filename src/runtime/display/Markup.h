@@ -6,32 +6,35 @@
 
 #include "runtime/display/TextFormat.h"
 
-// A text whose parts can look different.
+// A text whose parts can have different formats.
 struct StyledText {
   struct Run {
-    int end;  // the first byte behind it
+    int end;  // index of the first byte after the run
     TextFormat format;
-    std::string link;  // what a click on it raises; empty for none
+    std::string link;  // address for a LinkEvent, or empty
     bool operator==(const Run&) const = default;
   };
-  std::string text;       // clean
-  std::vector<Run> runs;  // in order, over the whole text
+  std::string text;       // as returned by cleanText()
+  std::vector<Run> runs;  // in order, covering the whole text
   bool operator==(const StyledText&) const = default;
 
   void append(std::string_view clean, const TextFormat& format, const std::string& link = {});
-  // New text takes the look of what it stands behind.
+  // Replaces a range of bytes. The new text takes the format of the text before it, or `format` if
+  // the text was empty.
   void replace(int from, int to, std::string_view clean, const TextFormat& format);
-  // The run with this byte, or the last one; none when there is no text.
+  // Returns the run that contains this byte, or else the last run. Returns null if there is no
+  // text.
   const Run* runAt(int byte) const;
 };
 
-// The text as valid UTF-8 with "\n" as the only line end and without other control characters. What
-// is not valid becomes a replacement character. Ends after 100,000 bytes.
+// Returns valid UTF-8 with "\n" as the only line break, and without other control characters except
+// tabs. Invalid bytes become replacement characters. The text is cut off after 100,000 bytes.
 std::string cleanText(std::string_view text);
 
-// Markup that shows a text in a color, given by its hexadecimal digits.
+// Returns markup that shows a text in a colour, which is given as hexadecimal digits.
 std::string colored(std::string_view text, std::string_view color);
 
-// Reads font (color, size, face), b, i, u, br, p (align), a (href='event:…') and entities. Any
-// other tag is dropped, what is not closed ends with the text, and a "<" that starts no tag stays.
+// Parses markup with the tags font (color, size, face), b, i, u, br, p (align) and a
+// (href='event:…'), and with entities. Other tags are ignored, and unclosed tags apply until the
+// end of the text. A "<" that doesn't start a tag is kept.
 StyledText parseMarkup(std::string_view markup, const TextFormat& format);

@@ -5,14 +5,14 @@
 #include "runtime/core/Tween.h"
 #include "runtime/display/DisplayObject.h"
 
-// Where a movement ends; what is not given stays as it is.
+// The final values of an animation. Properties without a value don't change.
 struct Target {
   std::optional<double> x = {}, y = {}, scaleX = {}, scaleY = {}, width = {}, height = {},
                         rotation = {}, alpha = {};
   std::optional<ColorTransform> color = {};
 };
 
-// Moves an object to the target over some seconds. It ends with the object, or with
-// Tween::stop(object).
+// Animates an object until it has the target values. The animation stops if the object is destroyed
+// or Tween::stop(object) is called.
 void animate(DisplayObject* object, double seconds, const Target& target,
              TweenOptions options = {});

@@ -32,7 +32,7 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
     return;
   }
   keep->detach();
-  if (keep->parent_ || holdsThis()) return;  // a listener has moved them
+  if (keep->parent_ || holdsThis()) return;  // a listener has moved the object
   children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
   keep->parent_ = this;
   changed();
@@ -88,7 +88,7 @@ void Sprite::missing(std::string_view name) const {
 
 Graphics& Sprite::graphics() {
   if (!graphics_) graphics_ = std::make_unique<Graphics>();
-  changed();  // asked for to draw something new
+  changed();  // the caller is about to draw something
   return *graphics_;
 }
 

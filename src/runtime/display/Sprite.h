@@ -7,26 +7,26 @@
 #include "runtime/display/DisplayObject.h"
 #include "runtime/render/Graphics.h"
 
-// An object that holds others, drawn from the first to the last, and its own vector drawing below
-// them.
+// A display object that contains others. They are drawn from first to last, in front of the
+// sprite's own vector graphics.
 class Sprite : public DisplayObject {
  public:
   Sprite() = default;
   ~Sprite() override;
 
-  // Whether the pointer finds the children. When not, the sprite itself stands for all of them.
+  // Whether the children receive pointer events. If not, the sprite receives them instead.
   bool mouseChildren = true;
-  // Shows the pointer as a hand.
+  // Whether the pointer becomes a hand over the sprite.
   bool handCursor = false;
 
   int count() const { return static_cast<int>(children_.size()); }
   bool empty() const { return children_.empty(); }
-  DisplayObject* at(int index) const;             // none outside the range
-  int indexOf(const DisplayObject* child) const;  // -1 when it is not here
-  // Whether the object is this one or stands anywhere below it.
+  DisplayObject* at(int index) const;             // null if out of range
+  int indexOf(const DisplayObject* child) const;  // -1 if it isn't a child
+  // True if the object is the sprite itself or anywhere inside it.
   bool contains(const DisplayObject* object) const;
 
-  // Puts an object on top or at an index; it leaves its former parent.
+  // Adds an object in front of all others, or at an index. It is removed from its previous parent.
   template <class T>
   T& add(const Ref<T>& child) {
     insert(child, count());
@@ -36,12 +36,12 @@ class Sprite : public DisplayObject {
   void removeChild(DisplayObject* child);
   void removeChildren();
   void setIndex(DisplayObject* child, int index);
-  // Gives another object the place of a child in the order of drawing, and detaches the child.
+  // Replaces a child with another object, which is drawn in the same place of the order.
   void replace(DisplayObject* child, const Ref<DisplayObject>& by);
 
-  // The child with this name, or none.
+  // Returns the child with this name, or null.
   DisplayObject* find(std::string_view name) const;
-  // The child that must be there: says what is missing when it is not, or is of another kind.
+  // Returns the child with this name. Throws if it doesn't exist or has another type.
   template <class T = DisplayObject>
   T& child(std::string_view name) const {
     T* found = dynamic_cast<T*>(find(name));

@@ -63,7 +63,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
   }
 }
 
-// Things move under a resting pointer too.
+// Also called without any input, because objects can move under a resting pointer.
 void Stage::update() {
   if (focus_ && focus_->stage() != this) setFocus(nullptr);
   tellKeyboard();  // a field may have been destroyed while it had the focus
@@ -80,10 +80,10 @@ void Stage::movePointer(Point to) {
 }
 
 bool Stage::missesLastClick() {
-  const double jitter = height_ / 30.0;  // of a finger; further away the player has aimed anew
+  const double jitter = height_ / 30.0;  // a tap further away is aimed at something else
   constexpr double doubleClickTime = 500;
   if (Loop::now() - clickedWhen_ > doubleClickTime)
-    return false;  // or who keeps tapping is never heard
+    return false;  // otherwise, continuous tapping would never be accepted
   if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
   for (DisplayObject* object = &objectAt(pointer_); object; object = object->parent())
     if (object == clicked_.get()) return false;
@@ -97,10 +97,10 @@ void Stage::pressPointer() {
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
-  if (focus_ && focus_->composing()) setFocus(nullptr);  // its word ends there
+  if (focus_ && focus_->composing()) setFocus(nullptr);  // accepts the composed text
   auto* field = dynamic_cast<TextField*>(target);
   if (field && !field->takesFocus()) field = nullptr;
-  // The click that only brings the window back leaves the keyboard where it was.
+  // A click that only activates the window doesn't change the focus, unless it hits a text field.
   if (!std::exchange(cameBack_, false) || field) setFocus(field);
   send(event::press);
 }
@@ -109,8 +109,8 @@ void Stage::releasePointer() {
   KeepAlive keep;
   if (!std::exchange(pressed_, false)) return;
   const auto pressedOn = std::exchange(pressedOn_, {});
-  // The click goes to what was pressed and released alike: when the pointer slid from one child to
-  // another, to their parent.
+  // Click the innermost object that was both pressed and released. If the pointer moved from one
+  // child to another, that is their parent.
   DisplayObject* target = &objectAt(pointer_);
   while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
     target = target->parent();
@@ -167,10 +167,11 @@ void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
 void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  // A line is sent when Enter is let go, which fast typists do after the first letter of the next.
+  // Messages are sent when Enter is released. Fast typists press the next key before that, so
+  // release Enter first.
   if (code != enterKey) releaseKey(enterKey, ctrl_, shift_);
   enterDown_ = code == enterKey;
-  if (focus_ && focus_->composing()) return;  // the input method's own key
+  if (focus_ && focus_->composing()) return;  // the input method handles the key
   if (!held) sendKey(event::keyDown, code, ctrl, shift);
   if (code == tabKey)
     focusNextField(shift);
@@ -209,7 +210,7 @@ void Stage::setFocus(TextField* field) {
     before->setFocused(false);
     before->dispatch(event::focusOut);
   }
-  if (focus_.get() != field) return;  // a listener has sent it on
+  if (focus_.get() != field) return;  // a listener has moved the focus again
   if (focus_) {
     focus_->setFocused(true);
     focus_->dispatch(event::focusIn);
@@ -226,7 +227,7 @@ void Stage::tellKeyboard() {
 bool Stage::wantsText() const { return focus_ && focus_->editable(); }
 
 bool Stage::typing() const {
-  constexpr double pause = 1000;  // from one line to the next
+  constexpr double pause = 1000;  // milliseconds between two lines
   if (!wantsText()) return false;
   return focus_->length() > 0 || focus_->composing() || Loop::now() - typedAt_ < pause;
 }
@@ -244,7 +245,7 @@ void Stage::focusNextField(bool backwards) {
       }
     }
   };
-  // Only among the fields of the window that has the focus, not of those it covers.
+  // Include only fields of the same window, not of the windows behind it.
   const TextField* current = focus();
   if (!current || !current->parent()) return;
   collect(collect, *current->parent());
@@ -253,7 +254,8 @@ void Stage::focusNextField(bool backwards) {
   const std::size_t index = at - fields.begin();
   TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
   setFocus(next);
-  if (!next->multiline()) next->select(0, next->length());  // or a letter would end a long text
+  // In a long text, the next key would delete everything.
+  if (!next->multiline()) next->select(0, next->length());
 }
 
 bool Stage::takeChanged() {

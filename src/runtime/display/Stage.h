@@ -7,8 +7,8 @@
 #include "runtime/display/TextField.h"
 #include "runtime/render/Painter.h"
 
-// The root of what is shown, measured in pixels. Windows, the test driver and tests hand it the
-// player's input through the same functions.
+// The root of the display tree, measured in pixels. The window, the test driver and unit tests all
+// pass the player's input to these functions.
 class Stage : public Sprite {
  public:
   Stage(int width, int height);
@@ -19,45 +19,47 @@ class Stage : public Sprite {
   void setSize(int width, int height);
 
   void movePointer(Point to);
-  // What follows a click in quick succession counts only on what took that: a window that it has
-  // closed or opened must not hand the rest to a button that the player never aimed at.
+  // Ignores a press that quickly follows a click, unless it hits the same object. Otherwise, a
+  // double click that closes a window would also press a button behind it.
   void pressPointer();
   void releasePointer();
-  void endPress();  // without a click
+  void endPress();  // releases the pointer without a click
   void rightClickPointer();
   void turnWheel(double delta, double sideways = 0);
-  // The pointer has left the window.
+  // Called when the pointer leaves the window.
   void losePointer();
   Point pointer() const { return pointer_; }
   bool pointerPressed() const { return pressed_; }
   bool handCursor() const;
-  // What the pointer would meet there; at least the stage.
+  // Returns the object that receives pointer events at this point, which is the stage if there is
+  // no other.
   DisplayObject& objectAt(Point at);
 
-  // While the key is held, only a text field goes on hearing it: else the back key would close all
-  // windows at once.
+  // Presses a key. `held` means that the key is repeating, which only text fields notice.
+  // Otherwise, holding the back key would close all windows at once.
   void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
-  // What an input method is about to type, with its caret.
+  // Shows text that an input method is still composing, with its caret.
   void composeText(const std::string& text, int caret);
 
-  // The field that hears the keys.
+  // The text field that receives keyboard input.
   void setFocus(TextField* field);
   TextField* focus() const { return focus_.get(); }
-  // Whether a field wants text to be typed, for the soft keyboard.
+  // True if the player can type into the field with the focus, so an on-screen keyboard is needed.
   bool wantsText() const;
-  // Whether a line is being typed: its field holds something, or a key was pressed a moment ago.
+  // True if the player is in the middle of a line: the field contains text, or a key was pressed
+  // within the last second.
   bool typing() const;
 
   void setActive(bool active);
   bool active() const { return active_; }
 
-  // Set while there is nothing to watch but scenery. A few frames a second are enough for that,
-  // once nobody has touched the game for a while.
+  // True if nothing but scenery is moving. After a minute without input, the window then draws only
+  // a few frames per second.
   bool calm = true;
 
-  // Whether anything looks different since the last call.
+  // True if anything has changed its look since the last call.
   bool takeChanged();
 
  protected:
@@ -85,11 +87,11 @@ class Stage : public Sprite {
   bool pressed_ = false, ctrl_ = false, shift_ = false, enterDown_ = false;
   std::vector<Weak<DisplayObject>> hovered_;  // from the innermost object outwards
   std::vector<Weak<DisplayObject>> pressedOn_;
-  Weak<DisplayObject> clicked_;  // last, and where
+  Weak<DisplayObject> clicked_;  // the object that was clicked last
   Point clickedAt_;
   double clickedWhen_ = 0;
   Weak<TextField> focus_;
-  std::string
-      committedText_;  // by a field that lost the focus, before the input method has typed it
+  // Text that a field accepted when it lost the focus, before the input method has delivered it.
+  std::string committedText_;
   double typedAt_ = -1e9;
 };

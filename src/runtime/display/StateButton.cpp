@@ -42,7 +42,7 @@ void StateButton::show(State state) {
   Sprite* look = looks_[state] ? looks_[state] : looks_[up];
   for (Sprite* each : states()) each->setVisible(each == look);
   if (!looks_[up]) return;
-  // The derived looks of a button that was only drawn once.
+  // Derive missing states from `up`.
   const double brighter = looks_[state] ? 0 : state == over ? 20 : -20;
   looks_[up]->setColor({1, 1, 1, brighter, brighter, brighter});
   looks_[up]->setY(!looks_[state] && state == down ? 1.5 : 0);

@@ -4,9 +4,8 @@
 
 #include "runtime/display/Sprite.h"
 
-// A button that looks different while the pointer is over it or presses it. Only the state "up" is
-// needed: without pictures for "over" and "down" that one is brightened or darkened and sinks a
-// little.
+// A button that looks different while the pointer is over it or presses it. Only the state `up` is
+// required. If `over` or `down` is missing, `up` is shown brighter, or darker and slightly lower.
 class StateButton : public Sprite {
  public:
   enum State { up, down, over, hitArea };
@@ -15,10 +14,11 @@ class StateButton : public Sprite {
 
   void setState(State state, const Ref<Sprite>& look);
   Sprite* state(State state) const;
-  // The states that are there and can be seen: up, down, over.
+  // Returns the existing states, except for hitArea.
   std::vector<Sprite*> states() const;
 
-  // Gives the looks another size without distorting the captions. A button without it is scaled.
+  // Resizes the button without distorting its captions. If this is empty, the button is scaled
+  // instead.
   std::function<void(double width, double height)> stretch;
   void setWidth(double width) override;
   void setHeight(double height) override;

@@ -19,14 +19,14 @@ enum Key { backspace = 8, enter = 13, end = 35, home, left, up, right, down, del
 constexpr double blinkPeriod = 500;  // milliseconds
 constexpr double selectionAlpha = 0.35;
 
-// Also for what is not a number.
+// Returns a valid font size, even for NaN.
 double usableSize(double size) { return size >= 1 ? std::min(size, 500.0) : 1; }
 
 int characters(std::string_view text) {
   return static_cast<int>(g_utf8_strlen(text.data(), static_cast<gssize>(text.size())));
 }
 
-// Whether a set such as "a-z0-9\-" has a character.
+// True if a set such as "a-z0-9\-" contains a character.
 bool allows(const std::string& set, gunichar wanted) {
   const char* at = set.c_str();
   const auto take = [&] {
@@ -47,11 +47,12 @@ bool allows(const std::string& set, gunichar wanted) {
 
 enum class Stop { letter, word, backspace };
 
-// From a place between two characters to the next one in that direction where the caret stops:
-// between letters, which can be of several characters, or at the start of a word before it or the
-// end of one behind. Backspace takes some letters apart.
+// Returns the next position at which the caret stops in the direction of `step`. `letter` stops
+// between letters, which may consist of several characters. `word` stops at the start of a word
+// before the caret, or the end of a word after it. `backspace` splits some letters into their
+// parts.
 int nextStop(std::string text, int from, int step, Stop wanted) {
-  std::replace(text.begin(), text.end(), '_', 'x');  // which stands in names, as a letter
+  std::replace(text.begin(), text.end(), '_', 'x');  // treat underscores in names as letters
   std::vector<PangoLogAttr> places(characters(text) + 1);
   const int last = static_cast<int>(places.size()) - 1;
   pango_get_log_attrs(text.data(), static_cast<int>(text.size()), -1, pango_language_get_default(),
@@ -61,7 +62,7 @@ int nextStop(std::string text, int from, int step, Stop wanted) {
     if (single || (step < 0 ? at <= 0 : at >= last)) return true;
     const PangoLogAttr& place = places[at];
     if (wanted != Stop::word) return bool(place.is_cursor_position);
-    // An apostrophe starts no word.
+    // An apostrophe doesn't start a new word.
     return (step < 0 ? place.is_word_start : place.is_word_end) && place.is_word_boundary;
   };
   do from += step;
@@ -80,27 +81,28 @@ struct TextField::Impl {
   AutoSize autoSize = AutoSize::none;
   bool wrap = false, multiline = false;
   int firstLine = 0;
-  double shift = 0;  // how far a line that is typed has moved to the left
+  double shift = 0;  // how far a long line has scrolled to the left
 
   bool editable = false, selectable = false, password = false;
   bool focused = false, caretShows = false;
   std::optional<std::string> allowed;
   int maxLength = 0;
-  int anchor = 0, caret = 0;  // the selection lies between them; in characters
-  int presses = 0;            // in quick succession on the same place
+  int anchor = 0, caret = 0;  // ends of the selection, in characters
+  int presses = 0;            // number of quick presses at the same point
   Point pressedAt;
   double pressedWhen = -INFINITY;
   Ref<Timer> blinking;
 
-  StyledText composed;  // not yet part of the text
+  StyledText composed;  // text from an input method, not yet part of `text`
   int composedCaret = 0;
-  // What shows in place of the text: dots for a password, or the text with what is composed.
+  // Shown instead of the text: dots for a password, or the text including `composed`.
   std::optional<StyledText> cover;
-  // Made when they are asked for.
+  // Created when they are needed.
   std::unique_ptr<TextLayout> layout;
   std::unique_ptr<TextPicture> picture;
 
-  // Changes one property of the whole text and of what comes later, if that makes a difference.
+  // Changes a property of the whole text and of later text. Returns false if this makes no
+  // difference.
   template <class T>
   bool restyle(T TextFormat::*member, T value) {
     bool changed = std::exchange(format.*member, value) != value;
@@ -129,7 +131,8 @@ struct TextField::Impl {
   }
   int characterOf(int byte) const { return characters({shown().text.data(), std::size_t(byte)}); }
 
-  // Whether a line shows when `first` is at the top: its middle must lie inside the box.
+  // True if a line is visible when `first` is the top line. At least its upper half must be in the
+  // box.
   bool shows(int line, int first) {
     const auto& all = lines().lines();
     return line == first || autoSize != AutoSize::none ||
@@ -158,7 +161,8 @@ struct TextField::Impl {
     return characterOf(layout->placeAt(line, point.x - cornerOf(line).x));
   }
 
-  // A short name is hard to hit, so a little beside it will do.
+  // Returns the link at a point, or an empty string. Short names are hard to hit, so clicks
+  // slightly beside a link count too.
   std::string linkAt(Point point) {
     const auto& all = lines().lines();
     for (int line = firstLine; line < static_cast<int>(all.size()); ++line) {
@@ -178,7 +182,7 @@ struct TextField::Impl {
     return {byteOf(std::min(anchor, caret)), byteOf(std::max(anchor, caret))};
   }
 
-  // The part of a line that lies between two bytes.
+  // Returns the box around the part of a line between two bytes.
   Rect span(int line, int fromByte, int toByte) {
     const auto& all = lines().lines()[line];
     const Point corner = cornerOf(line);
@@ -256,7 +260,7 @@ void TextField::appendHtmlText(std::string_view markup) {
 
 void TextField::show(StyledText text) {
   if (text == impl_->text) return;
-  // A caret behind the text stays there.
+  // If the caret was at the end of the text, keep it there.
   const bool behind = impl_->caret == length();
   impl_->text = std::move(text);
   impl_->caret = behind ? length() : std::min(impl_->caret, length());
@@ -264,7 +268,7 @@ void TextField::show(StyledText text) {
   layOut();
 }
 
-// To be called after whatever changes the places of the letters.
+// Must be called after every change that can move letters.
 void TextField::layOut() {
   Impl& my = *impl_;
   my.picture.reset();
@@ -407,7 +411,8 @@ void TextField::draw(Painter& painter) const {
   if (my.text.text.empty() && !my.focused) return;
   double scale = painter.drawingScale();
   if (!(scale > 0)) return;
-  // A text that zooms is large for a moment only, and is not drawn anew for each step of that.
+  // Don't render the text again for each step of a zoom, during which it is large only for a
+  // moment.
   const double largest = std::sqrt(2.0) * painter.stageScale();
   for (const DisplayObject* at = this; at && scale > largest; at = at->parent())
     if (at->scaleY() > 1 && Tween::running(at)) scale = largest;
@@ -461,7 +466,8 @@ void TextField::setMaxLength(int characters) { impl_->maxLength = characters; }
 bool TextField::takesFocus() const { return impl_->editable || impl_->selectable; }
 
 void TextField::setFocused(bool focused) {
-  // As other programs do: a word's last syllable is composed when the player clicks on "SEND".
+  // As in other programs, accept the text that is still being composed. When the player clicks
+  // "SEND", this is often the last syllable.
   if (composing()) type(std::string(impl_->composed.text));
   impl_->focused = focused;
   if (impl_->blinking) impl_->blinking->stop();
@@ -498,7 +504,7 @@ void TextField::moveCaret(int to, bool selecting) {
   dispatch(event::scroll);
 }
 
-// What the player does to the text.
+// Replaces a range of characters on behalf of the player.
 void TextField::edit(int from, int to, std::string_view clean) {
   if (from == to && clean.empty()) return;
   const auto byte = [&](int character) {
@@ -517,7 +523,7 @@ void TextField::type(std::string_view typed) {
   int room = impl_->maxLength > 0 ? impl_->maxLength - (length() - (to - from)) : INT_MAX;
   std::string text = cleanText(typed), accepted;
   if (!impl_->multiline) {
-    text.erase(text.find_last_not_of('\n') + 1);  // what was copied often ends with one
+    text.erase(text.find_last_not_of('\n') + 1);  // copied text often ends with a line break
     std::replace(text.begin(), text.end(), '\n', ' ');
   }
   for (const char* at = text.c_str(); *at && room > 0; at = g_utf8_next_char(at)) {
@@ -529,9 +535,9 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  static std::string secret;  // SDL still hands it out after a picture was copied
+  static std::string secret;  // SDL still returns the copied password after an image was copied
   const std::string copy = Clipboard::read();
-  // An e-mail address only went into the wrong field first.
+  // An e-mail address isn't a password, so it was probably meant for another field.
   if (impl_->password) secret = copy.find('@') == std::string::npos ? copy : "";
   if (impl_->password || copy != secret) type(copy);
 }
@@ -544,7 +550,7 @@ void TextField::compose(std::string_view text, int caret) {
   my.composedCaret = 0;
   if (!text.empty()) {
     const auto [from, to] = std::minmax({my.anchor, my.caret});
-    edit(from, to, {});  // it takes the place of what is selected
+    edit(from, to, {});  // the composed text replaces the selection
     TextFormat underlined = my.format;
     underlined.underline = true;
     my.composed.append(cleanText(text), underlined);
@@ -565,7 +571,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
   const bool selected = from != to;
   if (ctrl && code == 'A') return select(0, length());
   if (ctrl && (code == 'C' || code == 'X')) {
-    // What a password field holds stays in it.
+    // Passwords can't be copied.
     if (!selected || my.password) return;
     const int first = my.byteOf(from);
     Clipboard::write(text().substr(first, my.byteOf(to) - first));
@@ -577,7 +583,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
 
   const int line = my.lines().lineAt(my.byteOf(my.caret));
   const auto& lines = my.layout->lines();
-  // The end of a broken line is where the next one starts, so its last place is before that.
+  // A wrapped line ends where the next one starts, so its last position is one character earlier.
   const auto lineEnd = [&] {
     const int end = my.characterOf(lines[line].end);
     return line + 1 < lineCount() && lines[line + 1].start == lines[line].end ? end - 1 : end;
@@ -613,7 +619,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
   if (code == del) edit(from, selected ? to : next(1), {});
 }
 
-// The one around the caret, or the last one before it in the same line.
+// Selects the word around the caret, or the last word before it in the same line.
 void TextField::selectWord() {
   const std::string& text = impl_->shown().text;
   const int from = nextStop(text, impl_->caret + 1, -1, Stop::word);
@@ -636,7 +642,8 @@ void TextField::press(const MouseEvent& mouse) {
   my.pressedWhen = Loop::now();
   if (my.presses == 1) {
     Point at = toLocal(mouse.stage);
-    at.y = std::min(at.y, my.height - my.lines().lines()[0].pitch / 2);  // the last line in sight
+    // At most the last visible line.
+    at.y = std::min(at.y, my.height - my.lines().lines()[0].pitch / 2);
     moveCaret(my.characterAt(at), mouse.shift);
   } else if (my.presses == 2) {
     selectWord();
@@ -644,10 +651,10 @@ void TextField::press(const MouseEvent& mouse) {
     select(0, length());
   }
   if (!my.selectable) return;
-  // The pointer selects until it is released, wherever that happens.
+  // Select with the pointer until it is released, even outside the field.
   stage->off(event::move, this);
   stage->on(event::move, this, [=, this, from = mouse.stage](MouseEvent& moved) {
-    const double jitter = stage->stageHeight() / 120.0;  // of a hand that only clicks
+    const double jitter = stage->stageHeight() / 120.0;  // ignore small movements during a click
     if ((impl_->presses == 1 && marked()) || distance(moved.stage, from) > jitter)
       moveCaret(impl_->characterAt(toLocal(moved.stage)), true);
   });

@@ -10,12 +10,11 @@
 
 struct StyledText;
 
-// A box of text. Its width and height are those of the box: setting them lays the text out anew and
-// scales nothing. The text fills the box from its top left corner, without a margin. With its
-// effect it is drawn once after each change and kept as a picture.
+// Shows text, and can let the player type. Setting the width or height changes the box and lays the
+// text out again instead of scaling it. The text starts at the top left corner, without a margin.
 //
-// Lines that lie below the box do not show until the text is scrolled. A line that is too wide runs
-// over the edge, except while it is typed.
+// Lines below the box are hidden until the text is scrolled. A line that is too wide extends beyond
+// the box, except in an editable field. The rendered text is cached until it changes.
 class TextField : public DisplayObject {
  public:
   enum class AutoSize { none, left, center, right };
@@ -23,83 +22,87 @@ class TextField : public DisplayObject {
   explicit TextField(double width = 100, double height = 100);
   ~TextField() override;
 
-  // Content. Markup knows font (color, size, face), b, i, u, br, p (align), a (href='event:…') and
-  // entities; other tags are dropped, what is not closed ends with the text. A click on a link
-  // raises a LinkEvent with what stands behind "event:".
+  // Content. Markup supports font (color, size, face), b, i, u, br, p (align), a (href='event:…')
+  // and entities. Other tags are ignored, and unclosed tags apply until the end of the text. A
+  // click on a link dispatches a LinkEvent with the part after "event:".
   const std::string& text() const;  // without markup
   void setText(std::string_view text);
   void setHtmlText(std::string_view markup);
   void appendHtmlText(std::string_view markup);
 
-  // The look of the whole text and of what is set later. A format changes only what differs from
-  // the one before, so that what markup has set for itself stays; size and colour change
-  // everything.
+  // The look of the current text and of text that is set later. setFormat() changes only properties
+  // that differ from the previous format, so other formatting from markup is kept. setTextSize()
+  // and setTextColor() change the whole text.
   const TextFormat& format() const;
   void setFormat(const TextFormat& format);
   void setTextSize(double size);
-  // By how much the text was made smaller to fit its box. Setting another size forgets it.
+  // How much the text size was reduced to fit the box. Setting another size resets it to 0.
   double shrunkBy = 0;
   void setTextColor(Color color);
   void setEffect(std::optional<TextEffect> effect);
   const std::optional<TextEffect>& effect() const;
 
-  // Layout. A field that sizes itself keeps its left edge, its centre or its right edge in place;
-  // one that breaks lines keeps its width.
+  // Layout. With an AutoSize, the box fits the text, and its left edge, centre or right edge stays
+  // in place. If lines are wrapped, its width doesn't change either.
   void setAutoSize(AutoSize mode);
   AutoSize autoSize() const;
   void setWordWrap(bool wrap);
   bool wordWrap() const;
-  // Whether the player can make new lines with Enter. Those that the program sets always show.
+  // Sets whether the player can start a new line with Enter. Line breaks set by the program always
+  // work.
   void setMultiline(bool multiline);
   bool multiline() const;
   void setBackground(std::optional<Color> color);
 
   double width() const override;
   double height() const override;
-  // Presses beside the box mean the field, too, as far as its frame reaches: where its corner lies
-  // from that of the box, and by how much it is larger.
+  // Enlarges the area that can be clicked. x and y are its offset from the box, and width and
+  // height are added to the size of the box.
   Rect frame;
   void setWidth(double width) override;
   void setHeight(double height) override;
 
-  // Metrics, in the field's own units.
+  // Text metrics, in the field's own units.
   double textWidth() const;
   double textHeight() const;
   int lineCount() const;
-  int length() const;  // characters
-  // The box of one character; none outside the text.
+  int length() const;  // in characters
+  // Returns the box of a character, or nothing if the index is out of range.
   std::optional<Rect> characterBounds(int index) const;
 
-  // The first line that shows, counted from 1.
+  // The first visible line, counted from 1.
   int scrollLine() const;
   int maxScrollLine() const;
   void setScrollLine(int line);
   bool wheelScrolls = true;
 
-  // Typing. `change` is raised for what the player types, not for what the program sets, and
-  // `scroll` whenever the caret has moved, which stays in sight.
+  // Typing. The field dispatches `change` when the player changes the text, but not when the
+  // program does. It dispatches `scroll` whenever the caret has moved, and scrolls to keep the
+  // caret visible.
   void setEditable(bool editable);
   bool editable() const;
-  void setSelectable(bool selectable);  // by the pointer, also what can be typed
-  // Shows dots in place of the text, which then can't be copied either.
+  // Sets whether text can be selected with the pointer. This applies to editable fields too.
+  void setSelectable(bool selectable);
+  // Shows dots instead of the text, which then can't be copied either.
   void setPassword(bool hidden);
-  // The characters that may be typed, with ranges such as "a-z0-9"; none allows all, and a
-  // backslash takes the next character as it is.
+  // Sets the characters that can be typed, with ranges such as "a-z0-9". A backslash escapes the
+  // next character. Without a set, all characters are allowed.
   void setAllowed(std::optional<std::string> characters);
   void setMaxLength(int characters);  // 0 for no limit
   bool tabEnabled = true;
   void select(int from, int to);
-  bool marked() const;  // whether something is selected, and shows so
+  bool marked() const;  // true if text is selected and the field has the focus
   Rect caret() const;
 
-  // What the stage hands to the field that has the focus.
+  // Called by the stage for the field that has the focus.
   void type(std::string_view text);
-  // Shows at the caret what an input method makes up, until it is typed or given up. It counts as
-  // typed when the field loses the focus. The caret stands behind so many of its characters.
+  // Shows text at the caret that an input method is still composing. It is accepted when the field
+  // loses the focus. `caret` is the position within this text, in characters.
   void compose(std::string_view text, int caret);
   const std::string& composed() const;
   bool composing() const { return !composed().empty(); }
-  // Whether there is room for a hint at what to type. A `change` tells of it.
+  // True if the field is empty, so that it can show a hint. `change` is dispatched when this
+  // changes.
   bool blank() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);

@@ -11,17 +11,17 @@
 
 namespace {
 
-// Every text is shaped with its largest letters at this size and then scaled: finding a font takes
-// Pango a millisecond for each new size.
+// Shape every text with its largest letters at this size and scale it afterwards. Pango needs a
+// millisecond to find a font for each new size.
 constexpr double shapedSize = 32;
-// Pango counts widths in 32 bits and takes quadratic time to break a single word into lines. So a
-// line ends here at the latest, in bytes.
+// Maximum lengths in bytes. Pango stores widths in 32 bits, and breaking a single long word into
+// lines takes quadratic time.
 constexpr int maxParagraph = 30000, maxWord = 1000;
-// Cairo puts letters on whole pixels. Drawn this many times as wide and then narrowed, they keep
-// their distances at small sizes too.
+// Cairo places letters on whole pixels. To keep their spacing even at small sizes, draw them this
+// many times wider and then scale them down.
 constexpr int oversampling = 4;
 
-// The program's own fonts, with those of the system for letters that they lack.
+// Uses the program's own fonts, and the system's fonts for characters that they don't contain.
 PangoContext* makeContext() {
   FcConfig* config = FcInitLoadConfigAndFonts();
   for (const char* font : {"LilitaOne-Regular", "Nunito-SemiBold", "Nunito-ExtraBold"}) {
@@ -35,7 +35,7 @@ PangoContext* makeContext() {
   PangoFontMap* map = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
   pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), config);
   PangoContext* context = pango_font_map_create_context(map);
-  // Without one, the font for Tamil breaks up its words by dotted circles.
+  // Without a language, the Tamil font inserts dotted circles into words.
   pango_context_set_language(context, pango_language_from_string("en"));
   pango_context_set_round_glyph_positions(context, FALSE);
   cairo_font_options_t* options = cairo_font_options_create();
@@ -47,7 +47,6 @@ PangoContext* makeContext() {
   return context;
 }
 
-// Kept until the program ends.
 PangoContext* context() {
   static PangoContext* const context = makeContext();
   return context;
@@ -76,7 +75,7 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
       return static_cast<guint16>((format.color >> shift & 255) * 257);
     };
     add(pango_attr_foreground_new(channel(16), channel(8), channel(0)));
-    // A word that is broken may be one to copy.
+    // Don't insert hyphens, because the player may copy the word.
     add(pango_attr_insert_hyphens_new(FALSE));
     if (format.underline) add(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
     at = run.end;
@@ -84,8 +83,8 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
   return list;
 }
 
-// How much of a paragraph is shaped at once. Only Pango knows where a line may end without a blank,
-// as in Japanese, Chinese and Thai.
+// Returns how many bytes of a paragraph to shape at once. Only Pango knows where lines can break in
+// languages without spaces, such as Japanese, Chinese and Thai.
 int portionOf(std::string_view paragraph) {
   if (paragraph.size() <= maxWord) return static_cast<int>(paragraph.size());
   const char* start = paragraph.data();
@@ -108,14 +107,14 @@ StyledText partOf(const StyledText& text, int start, int end) {
   return part;
 }
 
-// Between words, and within one that is wider than a line.
+// Breaks lines between words, and within a word only if it is wider than a line.
 void breakLines(PangoLayout* layout, int width) {
   int widest, count;
   pango_layout_set_width(layout, width);
   pango_layout_get_size(layout, &widest, nullptr);
   if (widest <= width) return;
-  // Before 1.56.4 Pango ends the program where it breaks such a word and a line may also end within
-  // a letter, as between skin tones that are tied together.
+  // Before 1.56.4, Pango crashes when it breaks such a word and a line break is also allowed inside
+  // a character, as in some emoji with two skin tones.
   const PangoLogAttr* places = pango_layout_get_log_attrs_readonly(layout, &count);
   const bool withinLetter = std::any_of(places, places + count, [](const PangoLogAttr& place) {
     return place.is_line_break && !place.is_char_break;
@@ -133,7 +132,7 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
   pango_layout_set_attributes(layout.get(), list);
   pango_attr_list_unref(list);
   if (wrapWidth) {
-    // A text must fit into its own width, however that was rounded.
+    // Add 1, so that a text always fits into its own width despite rounding.
     const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
     pango_layout_set_justify(layout.get(), text.runs[0].format.align == TextAlign::justify);
     breakLines(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
@@ -141,8 +140,8 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
   return layout;
 }
 
-// A new line lays out its whole log anew, so the last paragraphs stay shaped. Long ones, which
-// would take much memory, don't.
+// Like shape(), but caches recent paragraphs. A chat lays out all its messages again for each new
+// one. Long paragraphs aren't cached, because they need too much memory.
 Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrapWidth) {
   struct Known {
     std::vector<StyledText::Run> runs;
@@ -158,7 +157,7 @@ Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrap
   return known.layout;
 }
 
-// Lays a line that was drawn `oversampling` times as wide over a row of the picture.
+// Blends a line that was drawn `oversampling` times wider over a row of the picture.
 void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
   constexpr std::uint32_t even = 0x00FF00FF, half = oversampling / 2 * 0x00010001;
   for (int x = 0; x < width; ++x, from += oversampling) {
@@ -178,10 +177,10 @@ void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
 
 struct TextLayout::Shapes {
   struct Line {
-    PangoLayoutLine* line;  // none when it is empty
-    int start;              // of its paragraph
+    PangoLayoutLine* line;  // null if the line is empty
+    int start;              // start of the paragraph, in bytes
   };
-  double unit = 1;  // of the text for one of Pango's, without its own scale
+  double unit = 1;  // size of a Pango unit in units of the text
   std::optional<double> wrapWidth;
   std::vector<Shaped> paragraphs;
   std::vector<Line> lines;
@@ -217,7 +216,7 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
     const int lineEnd = lineStart + (shaped ? shaped->length : 0);
     PangoRectangle logical{};
     if (shaped) pango_layout_line_get_extents(shaped, nullptr, &logical);
-    // What can't be broken doesn't make a line wider than its field.
+    // A word that can't be broken doesn't make the line wider than its field.
     const double width =
         std::min(shapes_->length(logical.width), shapes_->wrapWidth.value_or(INFINITY));
     Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};
@@ -261,7 +260,8 @@ double TextLayout::position(int line, int place, bool behind) const {
     pango_layout_line_index_to_x(shape.line, index, false, &x);
     return shapes_->length(x);
   }
-  // The same function would put the far edge of a letter with signs in front of the last of them.
+  // For a letter with combining marks, the function above would return the position before the last
+  // mark.
   index = static_cast<int>(g_utf8_prev_char(text + index) - text);
   int left = 0;
   for (GSList* at = shape.line->runs; at; at = at->next) {
@@ -308,14 +308,15 @@ Rect TextLayout::ink(int line) const {
   pango_layout_line_get_extents(shape.line, &ink, nullptr);
   const Rect letters{shapes_->length(ink.x), lines_[line].baseline + shapes_->length(ink.y),
                      shapes_->length(ink.width), shapes_->length(ink.height)};
-  const Line& box = lines_[line];  // marks can be piled up far beyond it
+  // Combining marks can be stacked far beyond the line, so limit them.
+  const Line& box = lines_[line];
   return letters.intersection(Rect{0, 0, box.width, box.height}.grown(box.height));
 }
 
 void TextLayout::draw(int line, Pixels& to, Point corner, double scale) const {
   const Rect box = ink(line);
   if (box.empty()) return;
-  // The baseline is sharp; the rest follows from it.
+  // Align the baseline with whole pixels, so that it is sharp.
   const double base = std::round(corner.y + lines_[line].baseline * scale);
   const double top = base - lines_[line].baseline * scale;
   const int left = std::max(0, static_cast<int>(corner.x + box.x * scale) - 1);

@@ -7,20 +7,20 @@
 #include "runtime/display/Markup.h"
 #include "runtime/render/Pixels.h"
 
-// A text broken into lines. Its measures do not depend on the scale at which it is drawn. Places in
-// the text are counted in bytes.
+// A text that is broken into lines. Its measurements don't depend on the scale at which it is
+// drawn. Positions in the text are byte indices.
 class TextLayout {
  public:
   struct Line {
     int start, end;    // without the line break
-    double y, height;  // from the top of the text
-    double pitch;      // to the next line
-    double baseline;   // below y
+    double y, height;  // y is measured from the top of the text
+    double pitch;      // distance to the next line
+    double baseline;   // distance from y to the baseline
     double width;
     TextAlign align;
   };
 
-  // Lines are broken at the width, if there is one. The format is that of an empty text.
+  // Wraps lines at this width, if there is one. An empty text has the given format.
   TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth);
   ~TextLayout();
 
@@ -29,19 +29,20 @@ class TextLayout {
   double height() const { return lines_.back().y + lines_.back().height; }
 
   int lineAt(int place) const;
-  // Whether a line is written from the right to the left, whatever else stands in it.
+  // True if the line is written from right to left, even if parts of it are not.
   bool runsLeft(int line) const;
-  // How far a place lies from the left end of its line: the near edge of the letter that follows,
-  // or the far one of that before it. They differ where the direction of writing changes.
+  // Returns the horizontal position of a byte index, which is the near edge of the next character.
+  // With `behind`, returns the far edge of the previous one, which differs where the writing
+  // direction changes.
   double position(int line, int place, bool behind = false) const;
-  // The place between two characters that is next to this position.
+  // Returns the index between two characters that is closest to this position.
   int placeAt(int line, double x) const;
-  // The place of the character at this position.
+  // Returns the index of the character at this position, or nothing if there is none.
   std::optional<int> characterAt(int line, double x) const;
 
-  // What the letters of a line cover, from its top left corner.
+  // Returns the area covered by the letters of a line, relative to its top left corner.
   Rect ink(int line) const;
-  // Draws a line with its top left corner at a point of the picture.
+  // Draws a line into a picture, with its top left corner at this point.
   void draw(int line, Pixels& to, Point corner, double scale) const;
 
  private:

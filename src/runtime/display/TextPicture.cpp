@@ -28,7 +28,7 @@ TextPicture::TextPicture(const TextLayout& layout, std::vector<Line> lines,
   const double left = std::floor(ink.x * scale) - margin, top = std::floor(ink.y * scale) - margin;
   const double right = std::ceil(ink.right() * scale) + margin;
   const double bottom = std::ceil(ink.bottom() * scale) + margin;
-  // What lies around a tile throws its shadow into it.
+  // Each tile needs a margin, because letters next to it can cast a shadow on it.
   const bool single = right - left <= tileSize && bottom - top <= tileSize;
   const double around = single ? 0 : margin;
   for (double y = top; y < bottom; y += tileSize) {

@@ -5,21 +5,21 @@
 
 #include "runtime/display/TextLayout.h"
 
-// Lines of a text, drawn with their effect at one scale. A very large text consists of several
-// tiles, which are drawn when they are first asked for.
+// Lines of a text, rendered with their effect at one scale. A very large text is divided into
+// tiles, which are rendered when they are first needed.
 class TextPicture {
  public:
   struct Line {
-    int index;     // in the layout
-    Point corner;  // where its top left corner stands
+    int index;     // index in the layout
+    Point corner;  // position of the top left corner
   };
   struct Tile {
-    Rect area;  // in the text's units
-    Rect part;  // that shows there, in pixels of the picture
+    Rect area;  // where the tile is shown, in the text's units
+    Rect part;  // the part of `pixels` that is shown
     Ref<Pixels> pixels;
   };
 
-  // The layout must outlive the picture. The effect is made for letters of this format.
+  // The layout must outlive the picture. The size of the effect depends on the format.
   TextPicture(const TextLayout& layout, std::vector<Line> lines, const TextFormat& format,
               const std::optional<TextEffect>& effect, double scale);
 

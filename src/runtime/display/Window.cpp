@@ -17,9 +17,9 @@ namespace {
 
 Window* currentWindow = nullptr;
 
-constexpr double linesPerNotch = 3;  // of the wheel
+constexpr double linesPerNotch = 3;  // lines scrolled per notch of the wheel
 
-// The numbers of the keys as the stage reports them; 0 for those that it does not know.
+// Returns the stage's code for an SDL key, or 0 if there is none.
 int keyCode(SDL_Keycode key) {
   struct Range {
     SDL_Keycode first, last;
@@ -29,7 +29,7 @@ int keyCode(SDL_Keycode key) {
       {SDLK_a, SDLK_z, 65},
       {SDLK_0, SDLK_9, 48},
       {SDLK_F1, SDLK_F12, 112},
-      {SDLK_AC_BACK, SDLK_AC_BACK, 112},  // a phone's back key does what F1 does
+      {SDLK_AC_BACK, SDLK_AC_BACK, 112},  // a phone's back key acts like F1
       {SDLK_F13, SDLK_F15, 124},
       {SDLK_KP_1, SDLK_KP_9, 97},
       {SDLK_KP_0, SDLK_KP_0, 96},
@@ -74,8 +74,8 @@ int keyCode(SDL_Keycode key) {
   return 0;
 }
 
-// The driver makes ready what it draws with when that is first used. Later it would hold up the
-// game.
+// Uses everything once that the game draws with. Graphics drivers prepare some features on their
+// first use, which would interrupt the game later.
 void prepareDriver(int width, int height) {
   Painter& painter = Painter::shared();
   const auto draw = [&] {
@@ -102,7 +102,7 @@ void startVideo() {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
-  SDL_GL_SetAttribute(SDL_GL_FRAMEBUFFER_SRGB_CAPABLE, 0);  // else SDL 3 makes all colours paler
+  SDL_GL_SetAttribute(SDL_GL_FRAMEBUFFER_SRGB_CAPABLE, 0);  // otherwise, SDL 3 shows paler colours
 }
 
 bool drawsUnseen() {
@@ -119,25 +119,27 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
       width_(stage->stageWidth()),
       height_(stage->stageHeight()) {
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else it ends after 31 bytes
-  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");   // the click that comes back counts, too
-  // Else newer versions count in pixels on a finely drawn screen, and the window opens too small.
-  // They overrule a plain hint.
+  // Otherwise, composed text ends after 31 bytes.
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
+  // The click that activates the window counts too.
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  // Otherwise, newer versions of SDL measure in physical pixels on high-resolution screens, and the
+  // window opens too small. They ignore hints of normal priority.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
   // The names that the desktop and its volume mixer show.
   SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
-  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // KDE's effects stay, for all
-  SDL_setenv("__GL_YIELD", "USLEEP", 0);  // else NVIDIA's driver may wait with a busy core
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // keep KDE's desktop effects
+  SDL_setenv("__GL_YIELD", "USLEEP", 0);  // keep NVIDIA's driver from busy waiting
   Desktop::forgiveErrors();
   startVideo();
-  if (SDL_GL_LoadLibrary(nullptr) != 0) {  // X11 without GLX, as some remote screens have it
+  if (SDL_GL_LoadLibrary(nullptr) != 0) {  // X11 without GLX, as on some remote desktops
     Desktop::stayConnected();
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     startVideo();
   }
-  // SDL then goes on without one, and nobody would see the game.
+  // Without a screen, SDL silently uses a driver that shows nothing.
   if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
     throw std::runtime_error("There is no screen here to play on. Start the game from a desktop.");
   create();
@@ -148,7 +150,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   fitStage();
   currentWindow = this;
   Loop::phases().on(event::render, this, [this] { ++framesDue_; });
-  // At once, as a tap on a button may give the field its focus back.
+  // Stop text input immediately, because a tap on a button may return the focus to the field.
   stage->on(event::keyboardOff, this, [] { SDL_StopTextInput(); });
 }
 
@@ -177,7 +179,7 @@ void Window::create() {
 void Window::createContext() {
   Context::closed();
   SDL_GL_DeleteContext(context_);
-  // SDL looks for the monitor, which may be off when the machine wakes.
+  // Wait for the monitor, which may still be off when the machine wakes up.
   for (; SDL_GetNumVideoDisplays() < 1; SDL_Delay(100)) SDL_PumpEvents();
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
@@ -185,15 +187,18 @@ void Window::createContext() {
   exposed_ = true;
 }
 
-// On the screen that it is on.
+// Centres the window on its current screen.
 void Window::center() {
   const int centered = SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(window_));
   SDL_SetWindowPosition(window_, centered, centered);
 }
 
-// As large as it was meant, but with its frame within what the desktop leaves free.
+// Gives the window its intended size, or less if it doesn't fit on the desktop together with its
+// frame.
 void Window::fitDesktop() {
-  constexpr double frame = 96;  // and panels; with less, GNOME maximizes the window at 1366 x 768
+  // Space for the frame and panels. With less, GNOME maximises the window on a screen of 1366 x
+  // 768.
+  constexpr double frame = 96;
   const double scale = Desktop::scale(window_);
   SDL_Rect free{};
   SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
@@ -202,7 +207,7 @@ void Window::fitDesktop() {
   const int width = toInt(width_ * size), height = toInt(height_ * size);
   SDL_SetWindowSize(window_, width, height);
   SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
-  SDL_ShowWindow(window_);  // only now, as GNOME goes back to the first size that it has seen
+  SDL_ShowWindow(window_);  // only now, because GNOME restores the first size that it has seen
 }
 
 void Window::run() {
@@ -210,19 +215,20 @@ void Window::run() {
   RealTime time;
   while (open_) {
     takeEvents(time.idle());
-    // Some drivers lose what lies in the graphics memory while the machine sleeps.
+    // Some drivers lose the contents of the graphics memory while the machine is asleep.
     if (!time.catchUp()) createContext();
     updatePointerAndKeyboard();
     seen_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
     if (!framesDue_) continue;
     turnWheel(std::exchange(framesDue_, 0));
-    Loop::delayFrames(0.05);  // else more and more pictures would wait for a screen of 59.94 Hz
-    // Once, however many frames were due: a slow machine shows fewer of them.
+    // On a screen of 59.94 Hz, more and more frames would otherwise be waiting.
+    Loop::delayFrames(0.05);
+    // Draw only once, even if several frames are due, so that a slow machine skips some of them.
     if (++frames_ % 6 == 0 || !dozing()) guarded([this] { refresh(); });
   }
 }
 
-// One notch counts in each frame. Two fingers on a touchpad send a notch for each millimetre.
+// Scrolls by at most one notch per frame, because a touchpad sends a notch for every millimetre.
 void Window::turnWheel(double frames) {
   const Point notches = std::exchange(notches_, {});
   const double most = std::max(std::fabs(notches.x), std::fabs(notches.y));
@@ -246,16 +252,17 @@ void Window::refresh() {
   SDL_GL_SwapWindow(window_);
 }
 
-// How many swapInterval of the screen each picture stands, or some would stand longer than others.
+// Returns for how many refreshes of the screen each frame is shown, so that all are shown equally
+// long.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
-  // What comes out of step is shown at once. Some desktops also give a window that others hide only
-  // one beat a second.
+  // Show a frame at once if it is early or late. Some desktops also refresh a covered window only
+  // once a second.
   if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
   const int swapInterval = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
-  // X11 on Wayland takes each beat after the first for a sixtieth of a second.
+  // Under Wayland, X11 counts every refresh after the first as a sixtieth of a second.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
   return nested ? std::min(swapInterval, 2) : swapInterval;
 }
@@ -268,7 +275,7 @@ void Window::draw() {
 }
 
 Ref<Pixels> Window::screenshot() {
-  // A visible window gives its picture away when it shows it.
+  // A visible window no longer has its image after showing it, so draw the stage again.
   if (!hidden_) return stage_->snapshot();
   refresh();
   return Painter::shared().screen();
@@ -277,7 +284,7 @@ Ref<Pixels> Window::screenshot() {
 void Window::setSize(int width, int height) {
   width_ = width;
   height_ = height;
-  if (hidden_) {  // SDL leaves the surface of such a window as it was
+  if (hidden_) {  // SDL doesn't resize the surface of a hidden window
     SDL_Window* before = window_;
     create();
     SDL_GL_MakeCurrent(window_, context_);
@@ -303,7 +310,8 @@ void Window::setFullscreen(bool fullscreen) {
 
 void Window::setIcon(const Pixels& icon) {
   const Ref<Pixels> copy = icon.copy();
-  for (int i = 0; i < copy->width() * copy->height(); ++i) {  // SDL's colours are not premultiplied
+  // SDL expects colours without premultiplied alpha.
+  for (int i = 0; i < copy->width() * copy->height(); ++i) {
     std::uint32_t& pixel = copy->data()[i];
     const std::uint32_t alpha = std::max(pixel >> 24, 1u);
     const auto full = [&](int shift) { return (pixel >> shift & 0xFF) * 255 / alpha << shift; };
@@ -323,7 +331,8 @@ void Window::takeEvents(double wait) {
 }
 
 void Window::take(const std::vector<SDL_Event>& events) {
-  // SDL tells the key that ends a Korean word, and what that key writes, before the word.
+  // When a key ends a Korean word, SDL reports the key and its character before the word, so handle
+  // them last.
   std::vector<SDL_Event> early;
   for (const SDL_Event& event : events) {
     const bool key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
@@ -339,7 +348,7 @@ void Window::take(const std::vector<SDL_Event>& events) {
   finishMove();
 }
 
-// A fast mouse moves many times in a frame; only where it got to counts.
+// A fast mouse moves several times per frame, but only its last position matters.
 void Window::finishMove() {
   if (const auto to = std::exchange(movedTo_, {})) stage_->movePointer(*to);
 }
@@ -396,7 +405,7 @@ void Window::takeWindowEvent(int kind) {
       fitStage();
       break;
     case SDL_WINDOWEVENT_EXPOSED:
-      exposed_ = true;  // drawn with the next frame, once everything fits a new size
+      exposed_ = true;  // redrawn in the next frame, when everything fits the new size
       break;
     case SDL_WINDOWEVENT_LEAVE:
       stage_->losePointer();
@@ -405,7 +414,7 @@ void Window::takeWindowEvent(int kind) {
       stage_->setActive(true);
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
-      stage_->endPress();  // nobody tells where the button is let go
+      stage_->endPress();  // the window isn't told when the button is released elsewhere
       stage_->setActive(false);
       break;
   }
@@ -422,13 +431,13 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
   } else if (button.button == SDL_BUTTON_RIGHT && !down) {
     stage_->rightClickPointer();
   }
-  // A finger that is lifted points at nothing any more.
+  // After a finger is lifted, the pointer isn't on anything.
   if (!down && button.which == SDL_TOUCH_MOUSEID) stage_->losePointer();
 }
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
   int code = keyCode(key.keysym.sym);
-  // Shortcuts are pressed in the same place where the keyboard writes, say, Cyrillic.
+  // With a keyboard layout such as Cyrillic, shortcuts stay on the same keys.
   const int letter = key.keysym.scancode - SDL_SCANCODE_A;
   if (!code && letter >= 0 && letter < 26) code = 'A' + letter;
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
@@ -439,8 +448,8 @@ void Window::takeKey(const SDL_KeyboardEvent& key) {
     stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
-// That of an input method stands beside the caret, also when the field came with a window that
-// slides in.
+// Places the word list of an input method next to the caret, even while the field's window is
+// sliding in.
 void Window::placeWordList(const Rect& caret) {
   if (caret == typedAt_) return;
   typedAt_ = caret;
@@ -452,7 +461,6 @@ void Window::placeWordList(const Rect& caret) {
   SDL_SetTextInputRect(&area);
 }
 
-// Follows what the stage shows by now.
 void Window::updatePointerAndKeyboard() {
   SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
   if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
@@ -460,6 +468,6 @@ void Window::updatePointerAndKeyboard() {
   if (field) placeWordList(field->globalMatrix().apply(field->caret()));
   if (field == typedInto_.get() && bool(field) == SDL_IsTextInputActive()) return;
   typedInto_ = field;
-  SDL_StopTextInput();  // what is being composed belongs to the field before
+  SDL_StopTextInput();  // text that is being composed belongs to the previous field
   if (field) SDL_StartTextInput();
 }

@@ -13,33 +13,34 @@ union SDL_Event;
 struct SDL_MouseButtonEvent;
 struct SDL_KeyboardEvent;
 
-// The window that shows the stage and hands it the player's input. Its loop runs the program.
+// The window that shows the stage and passes the player's input to it. Its loop runs the whole
+// program.
 class Window : public Object {
  public:
-  // Hidden, it draws without any screen: for tests and the test driver.
+  // A hidden window renders without a screen. Tests and the test driver use it.
   Window(const Ref<Stage>& stage, const std::string& title, bool hidden = false);
   ~Window() override;
 
-  // The one window of the program, if there is one.
+  // Returns the program's only window, or null.
   static Window* current();
 
   bool hidden() const { return hidden_; }
 
-  // Lets the program run in real time until the window is closed.
+  // Runs the program in real time until the window is closed.
   void run();
   void close() { open_ = false; }
 
-  // In pixels of the stage.
+  // Sets the size of the stage in pixels.
   void setSize(int width, int height);
   void setFullscreen(bool fullscreen);
   void setIcon(const Pixels& icon);
 
-  // Draws the stage if it looks different from before and somebody can see it.
+  // Draws the stage if it has changed and the window is visible.
   void refresh();
-  // What the player sees.
+  // Returns an image of what the player sees.
   Ref<Pixels> screenshot();
 
-  // What run() does with the events of SDL that are at hand.
+  // Handles SDL events in the same way as run().
   void take(const std::vector<SDL_Event>& events);
 
  private:
@@ -70,11 +71,12 @@ class Window : public Object {
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, exposed_ = false;
-  bool seen_ = true;       // while nobody does, nothing is drawn, and the screen may go to sleep
-  bool shortcut_ = false;  // the last key was pressed with Ctrl, and writes nothing
+  // Whether the window is visible; if not, nothing is drawn, and the screen may turn off.
+  bool seen_ = true;
+  bool shortcut_ = false;  // whether the last key was pressed with Ctrl, so that it types nothing
   double touchedAt_ = 0, shownAt_ = 0;
   int framesDue_ = 0, frames_ = 0;
-  Point notches_;  // that the wheel was turned since the last frame, to the right and away
+  Point notches_;  // wheel movement since the last frame, to the right and away from the user
   std::optional<Point> movedTo_;
   Weak<TextField> typedInto_;
   Rect typedAt_;
