@@ -14,7 +14,7 @@ namespace {
 const SecretSchema* const schema = secret_schema_new("zembo.Password", SECRET_SCHEMA_NONE, "name",
                                                      SECRET_SCHEMA_ATTRIBUTE_STRING, nullptr);
 
-// Each further window has passwords of its own, as it has settings; tools/start numbers them.
+// Each additional window of the game has its own passwords. tools/start sets the number.
 std::string entryOf(const std::string& name) {
   const char* window = std::getenv("DROSKANS_WINDOW");
   return window ? name + " " + window : name;
@@ -40,11 +40,11 @@ void saveSecret(const std::string& name, const std::string& password) {
   g_clear_error(&error);
 }
 
-std::atomic<int> errands;  // calls to the service that are under way
+std::atomic<int> errands;  // pending calls to the service
 
-// One after the other, beside the loop.
+// Runs the calls one after the other on a background thread.
 void callService(std::function<void()> errand) {
-  static auto* worker = new asio::thread_pool(1);  // until the program ends
+  static auto* worker = new asio::thread_pool(1);  // never destroyed
   ++errands;
   asio::post(*worker, [errand = std::move(errand)] {
     errand();
@@ -68,7 +68,8 @@ Credentials::Credentials(const std::vector<std::string>& names)
     callService([name, known = known_, fetch = service->load] {
       const std::string password = fetch(name);
       const std::lock_guard lock(known->mutex);
-      known->passwords.emplace(name, password);  // one that was saved meanwhile is newer
+      // Doesn't replace a password that was saved in the meantime.
+      known->passwords.emplace(name, password);
     });
   }
 }
@@ -82,7 +83,8 @@ std::string Credentials::load(const std::string& name) const {
 void Credentials::save(const std::string& name, const std::string& password) {
   const std::lock_guard lock(known_->mutex);
   std::string& known = known_->passwords[name];
-  // Some services ask before they store. An empty one also clears what could not be read.
+  // Some services ask the user before they store a password, so don't store the same one twice. An
+  // empty password is always passed on, because it also removes one that couldn't be read.
   if (!password.empty() && password == known) return;
   known = password;
   if (service) callService([=, store = service->save] { store(name, password); });

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// Passwords, kept in memory for the run and beyond it by a credential service, which encrypts them.
-// Such a service may take long or wait for its user, so it is only spoken to beside the loop.
+// Passwords, which are kept in memory and stored by a credential service that encrypts them. Such a
+// service can be slow or wait for the user, so it is called only in the background.
 class Credentials {
  public:
   struct Service {
@@ -13,17 +13,18 @@ class Credentials {
     void (*save)(const std::string& name, const std::string& password);
   };
   static const Service SYSTEM;
-  // None until the program chooses one: tests and tools must leave the user's passwords alone.
+  // Null until the program sets it, because tests and tools must not touch the user's passwords.
   static inline const Service* service = nullptr;
 
-  // Begins to fetch the passwords of these names.
+  // Starts to load the passwords with these names.
   explicit Credentials(const std::vector<std::string>& names);
 
-  // Empty when there is none, or the service has not told yet.
+  // Returns an empty string if there is no password, or if the service hasn't answered yet.
   std::string load(const std::string& name) const;
-  void save(const std::string& name, const std::string& password);  // an empty one removes it
+  // An empty password deletes the entry.
+  void save(const std::string& name, const std::string& password);
 
-  // Whether a service is still at work.
+  // True while calls to the service are pending.
   static bool busy();
 
  private:

@@ -10,11 +10,11 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/device/FileChooser.h"
 
-// What the program finds around itself: the native side of a phone, a web page, a portal, the
-// libraries of services. A desktop has none of them but a file dialog.
+// Interfaces to everything that surrounds the program: the native code of a phone, a web page, a
+// game portal, and the libraries of other services. A desktop only has a file dialog.
 
-// The device's own code: named functions with positional arguments, which answer at once or later
-// with a status.
+// Native functions of the device. They are called by name with positional arguments, and either
+// return a result or dispatch a Status later.
 class NativeLayer : public Dispatcher {
  public:
   struct Status : Event {
@@ -24,18 +24,18 @@ class NativeLayer : public Dispatcher {
     std::string code, level;
   };
 
-  // `arguments` is a list. Null is no answer.
+  // `arguments` is a list. Returns null if the function has no result.
   virtual nlohmann::json call(const std::string& function, const nlohmann::json& arguments) = 0;
 };
 
-// The script of the web page that shows the program.
+// The script of the web page in which the program runs.
 class HostPage : public Object {
  public:
   using Callback = std::function<void(const nlohmann::json& argument)>;
 
   virtual void call(const std::string& function, const nlohmann::json& arguments) = 0;
   virtual void reload() = 0;
-  // Lets the page call the program once under this name, for as long as the owner lives.
+  // Lets the page call `callback` once under this name, as long as the owner exists.
   void expect(const std::string& name, const Object* owner, Callback callback);
 
  protected:
@@ -45,7 +45,7 @@ class HostPage : public Object {
   std::map<std::string, std::pair<Bond, Callback>> callbacks_;
 };
 
-// The interface of a game portal. It is part of the program: nothing is downloaded to be run.
+// The interface of a game portal. It is part of the program, which never runs downloaded code.
 class Portal : public Object {
  public:
   virtual void connect() = 0;
@@ -54,7 +54,7 @@ class Portal : public Object {
                              std::function<void(bool success)> done) = 0;
 };
 
-// A browser that the system lays over the program. It is gone with this object.
+// A browser that the system shows in front of the program. It closes when this object is destroyed.
 class WebView : public Dispatcher {
  public:
   static constexpr Name LOCATION_CHANGE{"locationChange"};
@@ -64,16 +64,16 @@ class WebView : public Dispatcher {
   virtual std::string location() const = 0;
 };
 
-// The social network's library for devices.
+// The library of the social network.
 class SharingLibrary : public Dispatcher {
  public:
-  // How authenticate() ends.
+  // Possible results of authenticate().
   static constexpr Name LOGGED_IN{"loggedIn"}, LOGGED_OUT{"loggedOut"},
       LOGIN_CANCELLED{"loginCancelled"}, LOGIN_FAILED{"loginFailed"};
 
   virtual void init(const std::string& appID) = 0;
   virtual void authenticate(const std::string& permission) = 0;
-  virtual std::string accessToken() const = 0;  // empty while nobody is logged in
+  virtual std::string accessToken() const = 0;  // empty if nobody is logged in
   virtual void logOut() = 0;
   virtual void showShareDialog(const std::string& title, const std::string& description,
                                const std::string& link, const std::string& picture) = 0;
@@ -81,7 +81,7 @@ class SharingLibrary : public Dispatcher {
   virtual void logPurchase(const std::string& currency, double value) = 0;
 };
 
-// The library that tells which advertisement brought a player.
+// A library that reports which advertisement brought a player to the game.
 class AttributionLibrary : public Object {
  public:
   virtual void start(const std::string& appToken, const std::string& environment,
@@ -95,15 +95,15 @@ struct Device {
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
   static Device& current();
-  // Makes a device known under a name. `equip` may add the launch parameters that its page or
-  // package would hand over.
+  // Registers a device under a name. `equip` can add launch parameters, as the device's web page or
+  // package would.
   static bool define(const std::string& name, void (*equip)(Device&, Parameters&));
-  // Begins a run on the device of this name; an empty name is this machine as it is. Throws for one
-  // that is not known.
+  // Selects the device with this name, or the machine as it is if the name is empty. Throws if
+  // there is no such device.
   static void open(const std::string& name, Parameters& parameters);
   static void close();
 
-  // The one object of a class for this run, made when it is first asked for.
+  // Returns the device's only object of a class, which is created on first use.
   template <class T>
   static T& service() {
     static Weak<T> known;
@@ -117,9 +117,10 @@ struct Device {
 
   std::string manufacturer = "unknown";
   std::string system = systemOfThisMachine();  // such as "Linux 6.1.0"
-  std::string packageUrl;  // of the installed files; empty where they lie beside the program
+  // Address of the installed files, or empty if they are next to the program.
+  std::string packageUrl;
 
-  // Each is none where there is no such thing.
+  // Each of these is null if the device doesn't have it.
   Ref<NativeLayer> native;
   Ref<HostPage> page;
   Ref<Portal> portal;
@@ -131,6 +132,6 @@ struct Device {
   std::vector<Ref<Object>> services;
 
   static std::string systemOfThisMachine();
-  // The hardware address of the first network interface that is up; empty without one.
+  // Returns the hardware address of the first active network interface, or an empty string.
   static std::string networkAddress();
 };

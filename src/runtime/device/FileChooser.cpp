@@ -12,10 +12,10 @@
 
 namespace {
 
-// A program that shows the dialog and prints the path. No shell sees its arguments.
+// A program that shows the dialog and prints the chosen path. It is started without a shell.
 class DialogProgram : public FileChooser {
  public:
-  // The pattern completes the last word of the command.
+  // The pattern is appended to the last word of the command.
   explicit DialogProgram(std::vector<std::string> command) : command_(std::move(command)) {}
   ~DialogProgram() override { end(); }
 
@@ -46,7 +46,7 @@ class DialogProgram : public FileChooser {
     printed_.clear();
   }
 
-  // False while the program may still print.
+  // Returns false while the program may still print something.
   bool readToEnd() {
     char piece[4096];
     const ssize_t count = read(output_, piece, sizeof piece);

@@ -5,15 +5,16 @@
 
 #include "runtime/core/Object.h"
 
-// The system's dialog in which the user picks a file to open. The loop runs on meanwhile.
+// The system's dialog for choosing a file to open. The program keeps running while it is open.
 class FileChooser : public Object {
  public:
   using Chosen = std::function<void(const std::string& path)>;
 
-  // The desktop's own, through the first of zenity, kdialog and yad that is installed; or none.
+  // Returns the desktop's dialog, for which zenity, kdialog or yad must be installed. Returns null
+  // if none of them is.
   static Ref<FileChooser> ofDesktop();
 
-  // Offers the files that match a pattern such as "*.xml". Calls with a later turn of the loop,
-  // unless the user cancels or the owner is gone by then. There is one dialog at a time.
+  // Offers the files that match a pattern such as "*.xml". `chosen` is called later, unless the
+  // user cancels or the owner is gone by then. Only one dialog can be open at a time.
   virtual void choose(const std::string& pattern, const Object* owner, Chosen chosen) = 0;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-static constexpr std::uint8_t GREETING[] = {'M', 'O', 'B', 2};  // the last one is the version
+static constexpr std::uint8_t GREETING[] = {'M', 'O', 'B', 2};  // the last byte is the version
 static constexpr std::size_t HEADER = 4;
 
 void Frames::writeGreeting(ServerObject::Bytes& to) {

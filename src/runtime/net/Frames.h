@@ -5,20 +5,21 @@
 
 #include "runtime/net/ServerObject.h"
 
-// How messages follow each other on a connection. First come four bytes that name the protocol and
-// its version, then frames: the length in four bytes, highest first, and an object.
+// Reads and writes the messages on a connection. It starts with a greeting of four bytes, which
+// contain the protocol and its version. Each message is sent as a frame: four bytes with its
+// length, highest byte first, and then the object.
 class Frames {
  public:
   static void writeGreeting(ServerObject::Bytes& to);
   static void write(ServerObject::Bytes& to, const ServerObject& message);
 
-  // `maxLength` bounds one frame.
+  // `maxLength` is the maximum length of a frame in bytes.
   explicit Frames(std::size_t maxLength) : maxLength_(maxLength) {}
   void limit(std::size_t maxLength) { maxLength_ = maxLength; }
 
   void add(std::span<const std::uint8_t> received);
-  // Both throw std::runtime_error for bytes that are something else, and give nothing (false) as
-  // long as not all of it is there.
+  // Both return false or nothing until enough bytes have arrived, and throw std::runtime_error if
+  // the bytes are invalid.
   bool takeGreeting();
   std::optional<ServerObject> take();
 

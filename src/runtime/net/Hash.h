@@ -3,13 +3,13 @@
 #include <string>
 #include <string_view>
 
-// 32 lower-case hexadecimal digits.
+// Returns 32 lower-case hexadecimal digits.
 std::string md5(std::string_view text);
 
-// The HMAC-SHA256 of a text, in Base64.
+// Returns the HMAC-SHA256 of a text in Base64.
 std::string sign(std::string_view key, std::string_view text);
-// Takes as long wherever a wrong signature differs.
+// True if the signature is correct. The comparison takes the same time wherever they differ.
 bool isSigned(std::string_view key, std::string_view text, std::string_view signature);
 
-// A random UUID in lower case.
+// Returns a random UUID in lower case.
 std::string randomUUID();

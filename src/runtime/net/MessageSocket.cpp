@@ -10,7 +10,8 @@
 namespace {
 
 constexpr std::size_t CHUNK = 64 * 1024;
-constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;  // then the peer has stopped reading
+// Bytes; with more, the peer has stopped reading.
+constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;
 constexpr double LINGER = 5000;
 
 using asio::ip::tcp;
@@ -53,8 +54,8 @@ void MessageSocket::open(const std::string& host, int port, bool secure) {
       });
 }
 
-// Where IPv6 is half broken, the first address never answers. So the next one begins soon after it,
-// or as soon as it has failed, and the first that answers is kept.
+// On some networks with IPv6, the first address never answers. So try the next one after a moment,
+// or as soon as an attempt fails, and keep the first connection that succeeds.
 void MessageSocket::tryNext() {
   if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
   const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
@@ -85,8 +86,9 @@ void MessageSocket::start() {
   asio::error_code ignored;
   socket_.set_option(tcp::no_delay(true), ignored);
   socket_.set_option(asio::socket_base::keep_alive(true), ignored);
-  // Routers forget a connection that says nothing for a minute. So it speaks every 45 seconds, and
-  // gives up only after 45 times without an answer: the line may be away while nobody plays.
+  // Routers drop connections that are silent for a minute, so send a packet every 45 seconds. Give
+  // up only after 45 packets without an answer, because the network may be down while nobody is
+  // playing.
   const int often = 45;
   for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL, TCP_KEEPCNT})
     setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &often, sizeof often);
@@ -106,7 +108,8 @@ void MessageSocket::read() {
   });
 }
 
-// One message at a time, so that all connections get their turns. Reads on when none is left.
+// Handles one message at a time, so that other connections get their turn. Continues reading when
+// there are no more messages.
 void MessageSocket::take() {
   try {
     if (!greeted_) {
@@ -161,7 +164,8 @@ void MessageSocket::close() {
   Timer::once(LINGER, this, [this] { fail(); });
 }
 
-// Nothing more to write. The peer answers by closing its side, and only then is all delivered.
+// Tells the peer that nothing more will be sent. When the peer closes its side too, everything has
+// been delivered.
 void MessageSocket::finish() {
   asio::error_code ignored;
   if (greeted_)

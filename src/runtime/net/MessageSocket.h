@@ -13,29 +13,29 @@
 #include "runtime/net/Frames.h"
 #include "runtime/net/Network.h"
 
-// One end of a connection that carries message objects; client and server use the same. A peer that
-// sends anything else loses the connection.
+// One end of a connection that transfers message objects. Client and server both use this class. If
+// the peer sends anything else, the connection is closed.
 class MessageSocket : public Object {
  public:
   struct Events {
-    std::function<void()> opened{};  // the peer speaks the protocol
+    std::function<void()> opened{};  // the peer uses the same protocol
     std::function<void(const ServerObject&)> message{};
-    std::function<void()> closed{};  // by the peer or an error, also while opening
+    std::function<void()> closed{};  // by the peer or an error, even while connecting
   };
 
-  // `maxFrame` bounds one message of the peer.
+  // `maxFrame` is the maximum size of a message from the peer, in bytes.
   MessageSocket(Events events, std::size_t maxFrame);
 
-  // A secure connection is encrypted, and the peer has to prove that it is the host.
+  // If `secure` is set, the connection is encrypted and the peer must prove that it is this host.
   void open(const std::string& host, int port, bool secure);
   void open(asio::ip::tcp::socket accepted);
 
   void send(const ServerObject& message);
 
   void limit(std::size_t maxFrame) { received_.limit(maxFrame); }
-  // Called for a message: the next one has to wait so many seconds.
+  // Delays the next message by this many seconds. Can be called while a message is handled.
   void rest(double seconds) { rest_ = seconds; }
-  // No event follows. What was sent before still goes out.
+  // Closes the connection without an event. Messages that were sent before are still delivered.
   void close();
 
  private:
@@ -52,8 +52,8 @@ class MessageSocket : public Object {
   const Events events_;
   double rest_ = 0;
   Frames received_;
-  asio::ip::tcp::resolver::results_type::iterator next_;  // of the host's addresses
-  std::list<asio::ip::tcp::socket> attempts_;             // to reach one of them
+  asio::ip::tcp::resolver::results_type::iterator next_;  // next address of the host to try
+  std::list<asio::ip::tcp::socket> attempts_;             // connections that are being opened
   asio::ip::tcp::socket socket_;
   std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;
   bool greeted_ = false, ended_ = false, writing_ = false;

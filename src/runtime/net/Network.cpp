@@ -5,7 +5,7 @@
 #include "runtime/core/Loop.h"
 
 static void poll() {
-  // A bound, so that a peer that never stops sending does not hold up the turn.
+  // Limit the number of calls, so that a peer that never stops sending can't block the loop.
   for (int i = 0; i < 64 && Network::context().poll_one(); ++i) continue;
 }
 
@@ -13,7 +13,7 @@ asio::io_context& Network::context() {
   static auto* context = [] {
     auto* created = new asio::io_context(1);
     static auto* guard = new asio::executor_work_guard(asio::make_work_guard(*created));
-    (void)guard;  // the context never counts as out of work
+    (void)guard;  // keeps the context running even if it has no work
     Loop::phases().on(event::input, nullptr, [] { poll(); });
     return created;
   }();

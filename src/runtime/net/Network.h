@@ -2,9 +2,9 @@
 
 #include <asio/io_context.hpp>
 
-// What sockets run on. It works whenever the loop polls its input.
+// The context on which all sockets run. The loop polls it in every step.
 namespace Network {
 asio::io_context& context();
-// Sleeps until something arrives, at most so long.
+// Waits until something arrives, but no longer than this time.
 void wait(double milliseconds);
 }  // namespace Network

@@ -2,16 +2,23 @@
 
 #include <string_view>
 
-// What client and server write into the objects that they exchange.
+// The operations and keys of the objects that client and server exchange.
 namespace Protocol {
 
 enum Operation {
-  LOGIN = 1,    // USER, DATA with the user's variables; answered with SUCCESS and DATA
-  PLUGIN = 2,   // PLUGIN_NAME and DATA; ZONE and ROOM when it belongs to a room
-  ROOM_IN = 3,  // from the server: the client is in ZONE, ROOM with USERS, itself included; the
-                // client says the same of ZONE and ROOM when it has heard
-  LEAVE = 4,    // ZONE and ROOM; from the server: the client is out of it
-  DONE = 5,     // from the server: one more message of the client is fully handled
+  // The client sends USER, and DATA with the user's variables. The server answers with SUCCESS and
+  // DATA.
+  LOGIN = 1,
+  // A message to or from a plugin: PLUGIN_NAME and DATA, and also ZONE and ROOM if it belongs to a
+  // room.
+  PLUGIN = 2,
+  // The server tells the client that it has entered ZONE and ROOM, with all USERS including itself.
+  // The client confirms this with ZONE and ROOM.
+  ROOM_IN = 3,
+  // The client leaves ZONE and ROOM, or the server tells it that it has left them.
+  LEAVE = 4,
+  // The server has finished handling one more message of the client.
+  DONE = 5,
 };
 
 inline constexpr std::string_view OPERATION = "op", DATA = "data", USER = "user",

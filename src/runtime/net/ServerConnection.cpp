@@ -16,7 +16,8 @@ ServerConnection::~ServerConnection() { forget(); }
 
 void ServerConnection::connect(const std::string& settingsAddress) {
   forget();
-  // Whoever could alter the file would be sent the passwords.
+  // The request must be secure, because anyone who could change this file would receive the
+  // passwords.
   settings_ =
       WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); },
                       {.secure = true, .service = true});
@@ -31,7 +32,8 @@ void ServerConnection::onSettings(const WebReply& reply) {
   const int port = server.attribute("port").as_int();
   if (!reply.ok() || host.empty() || port < 1 || port > 65535) return respond(false);
 
-  // Passwords travel on this connection, so only this machine may be reached without encryption.
+  // Passwords are sent over this connection, so only connections within this machine may be
+  // unencrypted.
   const bool secure = !isThisMachine(host) || server.attribute("secure").as_bool();
   const MessageSocket::Events events{
       .opened = [this] { respond(true); },

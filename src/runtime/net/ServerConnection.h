@@ -35,12 +35,12 @@ class PluginMessageEvent : public Event {
         plugin(plugin),
         roomLevel(roomLevel),
         parameters(std::move(parameters)) {}
-  const std::string& plugin;  // the server plugin that sent it
-  bool roomLevel;             // it came from a plugin inside a room
+  const std::string& plugin;  // the server plugin that sent the message
+  bool roomLevel;             // true if the plugin belongs to a room
   const ServerObject parameters;
 };
 
-// A room on the server that this client is in.
+// A room on the server in which this client is.
 struct Room {
   int zoneId = 0;
   int id = 0;
@@ -51,23 +51,24 @@ class MessageSocket;
 class WebRequest;
 struct WebReply;
 
-// The connection to a multiplayer server whose plugins answer requests. Its events arrive with the
-// turns of the loop; connectionClosed also comes from within close().
+// A connection to a multiplayer server, whose plugins answer requests. Events are dispatched in the
+// steps of the loop, but close() can also dispatch connectionClosed immediately.
 class ServerConnection : public Dispatcher {
  public:
   ServerConnection();
   ~ServerConnection() override;
 
   // Reads the address of the game server from a settings file and connects to it. The file's root
-  // has the attributes "host" and "port". Any connection before is dropped without an event.
+  // element has the attributes "host" and "port". A previous connection is dropped without an
+  // event.
   void connect(const std::string& settingsAddress);
   bool connected() const { return connected_; }
   void close();
-  // It is still connecting, or the server has not yet finished with all that was sent. For scripts
-  // and tests, which let no time pass meanwhile.
+  // True while connecting, or if the server hasn't finished handling all messages yet. Scripts and
+  // tests stop the clock until then.
   bool busy() const;
-  // The messages of this connection so far, and those that the server has finished with. It takes
-  // them in their order, so whatever comes later knows of them.
+  // The number of messages that were sent on this connection, and how many of them the server has
+  // finished handling. It handles them in order.
   int sent() const { return sent_; }
   int handled() const { return handled_; }
 
@@ -75,7 +76,7 @@ class ServerConnection : public Dispatcher {
   void sendToPlugin(const std::string& plugin, const ServerObject& parameters);
   void sendToRoom(const Room& room, const std::string& plugin, const ServerObject& parameters);
   void leaveRoom(int zoneId, int id);
-  // None when this client is not in such a room.
+  // Returns null if this client isn't in the room.
   const Room* room(int zoneId, int id) const;
 
  private:

@@ -9,11 +9,11 @@ using Json = nlohmann::json;
 
 namespace {
 
-// What a message from outside may hold at most.
+// Limits for untrusted messages.
 constexpr int MAX_DEPTH = 16;
 constexpr std::size_t MAX_VALUES = 1'000'000;
 
-// Passwords, platform tokens and purchase receipts.
+// Keys of passwords, platform tokens and purchase receipts.
 constexpr std::string_view SECRET_KEYS[] = {"cha2", "adm0",  "use1", "use4",
                                             "lin3", "pur01", "pur02"};
 
@@ -58,7 +58,8 @@ auto asList(std::string_view key, const Json& value, Read read) {
   return list;
 }
 
-// The library's parser, which from version 3.12 on also asks for the kind of its input.
+// The parser of the JSON library. Since version 3.12, the type of the input is a template
+// parameter.
 #if NLOHMANN_JSON_VERSION_MINOR < 12
 using Parser = nlohmann::detail::json_sax_dom_parser<Json>;
 #else
@@ -66,7 +67,7 @@ using Parser = nlohmann::detail::json_sax_dom_parser<
     Json, nlohmann::detail::iterator_input_adapter<const std::uint8_t*>>;
 #endif
 
-// Gives up on what is too deep or too much before it makes room for it.
+// Rejects messages that are too deep or too large before memory is allocated for them.
 class Reader : public Parser {
  public:
   explicit Reader(Json& to) : json_sax_dom_parser(to, false) {}
@@ -108,7 +109,7 @@ const Json& ServerObject::json() const {
   return json_ ? *json_ : none;
 }
 
-// For changing it.
+// Returns the data for changing it. Shared data is copied first.
 Json& ServerObject::own() {
   if (json_.use_count() != 1) json_ = std::make_shared<Json>(json());
   return *json_;
@@ -125,9 +126,10 @@ const Json& ServerObject::need(std::string_view key) const {
   return *value;
 }
 
-// Keeps the whole message alive. Neither is changed through the other: own() copies what is shared.
+// Returns an object inside this one without copying it. Changing one of them doesn't affect the
+// other, because own() copies shared data.
 ServerObject ServerObject::part(std::string_view key, const Json& value) const {
-  if (value.is_null()) return {};  // an empty place in a list
+  if (value.is_null()) return {};  // an empty entry in a list
   as<Json::object_t>(key, value);
   ServerObject part;
   part.json_ = {json_, const_cast<Json*>(&value)};

@@ -8,18 +8,18 @@
 #include <string_view>
 #include <vector>
 
-// The typed keys and values of one message. Numbers read as any kind of number that holds them
-// exactly enough; reading a key that is not there, or that holds something else, throws. A null is
-// not there. Copies are cheap: they share what they hold until one of them is changed.
+// The keys and values of a message. A number can be read as any type that can represent it. Reading
+// a key that is missing, null or of another type throws an exception. Copies are cheap, because
+// they share their data until one of them is changed.
 class ServerObject {
  public:
   using Bytes = std::vector<std::uint8_t>;
 
   ServerObject() = default;
-  explicit ServerObject(nlohmann::json values);  // null is an empty one
+  explicit ServerObject(nlohmann::json values);  // null creates an empty object
 
   bool has(std::string_view key) const { return find(key); }
-  bool isString(std::string_view key) const;  // for the few keys that may be text or number
+  bool isString(std::string_view key) const;  // for the few keys that can be text or a number
   bool empty() const;
   void remove(std::string_view key);
 
@@ -35,13 +35,13 @@ class ServerObject {
   std::vector<std::string> getStrings(std::string_view key) const;
   std::vector<ServerObject> getObjects(std::string_view key) const;
 
-  // For optional keys: the fallback stands for an absent one.
+  // Return the fallback if the key is missing.
   int getInteger(std::string_view key, int fallback) const;
   double getNumber(std::string_view key, double fallback) const;
   bool getBoolean(std::string_view key, bool fallback) const;
   std::string getString(std::string_view key, std::string_view fallback) const;
 
-  // Each gives the object itself, so that calls can be chained.
+  // The setters return the object itself, so that calls can be chained.
   ServerObject& setInteger(std::string_view key, std::int32_t value) { return setLong(key, value); }
   ServerObject& setLong(std::string_view key, std::int64_t value);
   ServerObject& setNumber(std::string_view key, double value);
@@ -54,14 +54,14 @@ class ServerObject {
   ServerObject& setStrings(std::string_view key, const std::vector<std::string>& value);
   ServerObject& setObjects(std::string_view key, std::vector<ServerObject> value);
 
-  // MessagePack, added to what the bytes hold already.
+  // Appends the object to the bytes as MessagePack.
   void write(Bytes& to) const;
-  // Throws std::runtime_error for bytes that are no object.
+  // Throws std::runtime_error if the bytes aren't a valid object.
   static ServerObject read(std::span<const std::uint8_t> bytes);
 
-  // All that it holds, secrets too: for comparing, never for a log.
+  // Returns all data, including secrets. Use this for comparisons, never for a log.
   const nlohmann::json& json() const;
-  // Readable, with passwords and tokens left out.
+  // Returns the data as readable text, without passwords and tokens.
   std::string dump() const;
 
  private:
@@ -71,5 +71,5 @@ class ServerObject {
   nlohmann::json& own();
   ServerObject& set(std::string_view key, nlohmann::json value);
 
-  std::shared_ptr<nlohmann::json> json_;  // none while it is empty
+  std::shared_ptr<nlohmann::json> json_;  // null if the object is empty
 };

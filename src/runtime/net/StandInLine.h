@@ -4,7 +4,7 @@
 
 class ServerConnection;
 
-// Where a test has set it, it is given what a new connection listens to, and gives back what hears
-// the socket in its place: a slow line, say.
+// Tests can set this to intercept the events of new connections, for example to simulate a slow
+// network. It receives the connection's event handlers and returns the ones to use instead.
 inline std::function<MessageSocket::Events(const ServerConnection&, MessageSocket::Events)>
     standInLine;

@@ -12,8 +12,8 @@
 namespace {
 
 constexpr std::size_t MAX_AT_ONCE = 6;
-constexpr int MAX_JOBS = 16;   // beside the loop: what was fetched before is read first
-constexpr double SLOWEST = 1;  // bytes in a millisecond, beyond the time-out
+constexpr int MAX_JOBS = 16;   // with more background jobs, new downloads wait
+constexpr double SLOWEST = 1;  // bytes per millisecond, once the timeout has passed
 
 bool isWebAddress(const std::string& url) {
   return (url.starts_with("http://") || url.starts_with("https://")) &&
@@ -33,7 +33,7 @@ struct WebRequest::Transfer {
   }
 };
 
-// All transfers share their connections.
+// Runs all requests, which share their connections.
 class WebClient {
  public:
   static WebClient& get() {
@@ -47,7 +47,7 @@ class WebClient {
   }
 
   std::vector<Ref<WebRequest>> requests;
-  double forgotten = -INFINITY;  // when the idle connections were
+  double forgotten = -INFINITY;  // time of the last forgetConnections()
 
  private:
   WebClient() {
@@ -63,8 +63,8 @@ class WebClient {
       if (request->options_.service ||
           (++downloads <= MAX_AT_ONCE && Background::running() < MAX_JOBS))
         begin(request);
-    // A request passes several states; as long as there is something to do, it need not wait for
-    // the next turn.
+    // A request goes through several states. As long as there is something to do, don't wait for
+    // the next step of the loop.
     for (int ready = 1, i = 0; ready && i < 16; ++i) {
       int ignored;
       curl_multi_perform(multi_, &ignored);
@@ -85,7 +85,7 @@ class WebClient {
     }
   }
 
-  // The others wait for their turn, and their time does not run yet.
+  // Starts a request and its timeout. Other requests are still waiting for their turn.
   void begin(WebRequest* request) {
     if (request->timeout_) return;
     request->began_ = Loop::now();
@@ -93,13 +93,13 @@ class WebClient {
                                     [request] { request->finish("no answer in time"); });
     const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 60.0);  // seconds
     curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
-    // Newer versions also remember that a name was not found.
+    // Newer versions of curl also remember failed look-ups.
     curl_easy_setopt(request->transfer_->handle, CURLOPT_DNS_CACHE_TIMEOUT, 1L);
     curl_multi_add_handle(multi_, request->transfer_->handle);
   }
 
   static void report(WebRequest& request) {
-    curl_off_t loaded = 0, expected = 0;  // what has come over the line, perhaps packed
+    curl_off_t loaded = 0, expected = 0;  // received bytes, which may be compressed
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_SIZE_DOWNLOAD_T, &loaded);
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
     const double allowed = request.options_.timeout * 1000 + static_cast<double>(loaded) / SLOWEST;
@@ -142,12 +142,14 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
     headers = curl_slist_append(headers, (name + ": " + value).c_str());
   }
 
-  if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());  // without one it fails at once
+  // Without an address, the request fails immediately.
+  if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
   if (local)
-    curl_easy_setopt(handle, CURLOPT_PROXY, "");  // whatever proxy the environment names
+    curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
   else
-    curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");  // it may come packed
-  // In the one connection of HTTP 2, what is looked at now would wait behind the rest.
+    curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");  // accept compressed responses
+  // With HTTP/2, all requests would share a connection, and the file that is needed now would wait
+  // for the others.
   curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
   curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
@@ -155,15 +157,18 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
                    secure || encrypted ? "https" : "http,https");
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
-  curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});  // forms move along
-  curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());  // firewalls refuse who has none
-  // A first address that is dead takes half of it, and the next one still has time.
+  // Send forms again after a redirect.
+  curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
+  // Some firewalls reject requests without one.
+  curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
+  // If the first address doesn't respond, curl spends half of this time on it. The next one then
+  // still has enough time.
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPALIVE, 1L);  // as in MessageSocket
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPIDLE, 45L);
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPINTVL, 45L);
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
-  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // cancelling does not wait for a name look-up
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // cancelling doesn't wait for a name look-up
   if (body) {
     curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body->size()));
     curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body->data());
@@ -180,7 +185,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
         return size;
       });
   request->hurry();
-  Timer::every(4, request, [] {});  // it goes on between the frames, too
+  // Wakes up the loop between frames, so that the transfer continues.
+  Timer::every(4, request, [] {});
   return request;
 }
 
@@ -217,8 +223,8 @@ void WebRequest::finish(std::string error) {
   if (owner_.alive()) guarded([&] { done(reply_); });
 }
 
-// What was asked for last is looked at now, so it comes before all that still waits. What was asked
-// for at the same time keeps its order.
+// Moves the request ahead of all older ones that are still waiting, because it is for what the
+// player sees now. Requests made at the same time keep their order.
 void WebRequest::hurry() {
   if (timeout_ || asked_ == Loop::now()) return;
   asked_ = Loop::now();
@@ -258,7 +264,7 @@ std::string hostOf(const std::string& url) {
 }
 
 bool isThisMachine(const std::string& host) {
-  in_addr number{};  // a name such as 127.0.0.1.example.org is none
+  in_addr number{};  // needed because a host can have a name such as 127.0.0.1.example.org
   if (inet_pton(AF_INET, host.c_str(), &number) == 1) return ntohl(number.s_addr) >> 24 == 127;
   return host == "localhost" || host == "::1" || host == "[::1]";
 }

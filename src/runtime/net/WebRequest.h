@@ -10,9 +10,9 @@
 #include "runtime/core/Loop.h"
 
 struct WebReply {
-  int status = 0;     // 0 when no answer came
-  std::string body;   // also that of an error page
-  std::string error;  // why no whole answer came
+  int status = 0;     // 0 if there was no response
+  std::string body;   // also set for error pages
+  std::string error;  // why there is no complete response
   bool tooLarge = false;
 
   bool ok() const { return error.empty() && status >= 200 && status < 300; }
@@ -21,20 +21,22 @@ struct WebReply {
 struct WebOptions {
   std::vector<std::pair<std::string, std::string>> headers{};
   std::size_t maxSize = Budget::answer;
-  // Seconds in which nothing arrives. A large download may take longer in all, but not by the drop.
+  // Seconds without any data after which the request fails. A large download may take longer in
+  // total, unless it is extremely slow.
   double timeout = 30;
-  // How many bytes are there, and how many are expected, 0 when the server does not tell.
+  // Receives the number of bytes loaded so far and in total. The total is 0 if the server doesn't
+  // send it.
   std::function<void(double loaded, double expected)> progress{};
-  // Nobody on the way may read or alter it: https only, unless it stays on this machine.
+  // Requires https, unless the server is on this machine, so that nobody else can read or change
+  // the data.
   bool secure = false;
-  // It asks for a few words, of a web service or from a small file, and must hold up nothing
-  // however slow that is: it takes none of the few places of the downloads, and the time-out is for
-  // all of it.
+  // For short requests that must not delay anything, such as those to a web service. They don't
+  // wait for downloads to finish, and the timeout applies to the whole request.
   bool service = false;
 };
 
-// A request to a web address, http and https only. `done` runs once, with a later turn of the loop,
-// and not at all after the owner is gone.
+// A request to an http or https address. `done` is called once, in a later step of the loop, unless
+// the owner is gone by then.
 class WebRequest : public Object {
  public:
   using Done = std::function<void(const WebReply& reply)>;
@@ -48,12 +50,12 @@ class WebRequest : public Object {
                                   const Object* owner, Done done, WebOptions options = {});
 
   void cancel();
-  void hurry();  // it was asked for again
-  // From now on no connection is used that was idle before, and no address that was looked up: in
-  // another network, or behind its log-in page, they are wrong, and nobody has told.
+  void hurry();  // moves the request ahead of older ones that are still waiting
+  // Makes new requests ignore idle connections and cached addresses. They can be wrong after the
+  // machine has joined another network or logged in to it, which nothing reports.
   static void forgetConnections();
-  static inline std::string agent = "droskans";  // who asks, with the version once it is known
-  // How many requests are on their way.
+  static inline std::string agent = "droskans";  // user agent, with the version once it is known
+  // Returns the number of unfinished requests.
   static int running();
 
  private:
@@ -78,19 +80,19 @@ class WebRequest : public Object {
   double asked_ = -1, began_ = 0;
 };
 
-// Whether a server answers at the address, whatever it says.
+// Checks whether a server responds at this address, even with an error.
 void probeAddress(const std::string& url, const Object* owner,
                   std::function<void(bool reachable)> done);
 
-std::string hostOf(const std::string& url);  // empty when it has none
-// Whether the name or number of a host means this machine.
+std::string hostOf(const std::string& url);  // empty if there is no host
+// True if the name or IP address of a host refers to this machine.
 bool isThisMachine(const std::string& host);
 
-// Shows a web page in the user's browser. Only http and https; anything else is ignored. `failed`
-// is called when no browser can be opened.
+// Shows a web page in the user's browser. Only http and https addresses are allowed, and others are
+// ignored. `failed` is called if no browser can be opened.
 void openAddress(const std::string& url, const std::function<void()>& failed);
-// Takes the addresses in place of the browser, where a test has set it.
+// Tests can set this to receive the addresses instead of the browser.
 inline std::function<void(const std::string& url)> standInBrowser;
 
-// For a part of an address: everything but letters, digits and "-._~" becomes %XX.
+// Escapes a text for use in an address. Everything except letters, digits and "-._~" becomes %XX.
 std::string escapeAddress(const std::string& text);

@@ -36,7 +36,7 @@ void createOffscreen() {
 
 unsigned Context::enter() {
   EGLContext current = eglGetCurrentContext();
-  if (current == EGL_NO_CONTEXT) current = SDL_GL_GetCurrentContext();  // one of GLX
+  if (current == EGL_NO_CONTEXT) current = SDL_GL_GetCurrentContext();  // a GLX context
   if (current == EGL_NO_CONTEXT) {
     if (offscreen == EGL_NO_CONTEXT) createOffscreen();
     if (!eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, offscreen))

@@ -1,12 +1,13 @@
 #pragma once
 
-// The OpenGL ES context that everything is drawn with: the window's or, without a window, one for
-// pictures in memory alone.
+// The OpenGL ES context for all drawing. It belongs to the window or, if there is no window, only
+// draws pictures in memory.
 class Context {
  public:
-  // Makes sure that there is one. Its number changes when it is another than before and whatever
-  // lay in the graphics memory has to be made anew. Throws when this machine has no OpenGL ES.
+  // Makes sure that a context exists, and returns its number. If the number has changed, everything
+  // in the graphics memory must be created again. Throws if the machine doesn't support OpenGL ES
+  // 2.
   static unsigned enter();
-  // The window takes its context with it.
+  // Must be called before the window's context is destroyed.
   static void closed();
 };

@@ -17,7 +17,7 @@ Box boxAround(const Vertex* quad) {
   return {left, top, right, bottom};
 }
 
-// What the covers leave of the box.
+// Reduces the boxes to the parts that aren't covered.
 void cutOut(std::vector<Box>& pieces, const Covers& covers) {
   for (const auto& cover : covers) {
     const float left = cover.area.left, top = cover.area.top;
@@ -36,7 +36,7 @@ void cutOut(std::vector<Box>& pieces, const Covers& covers) {
   }
 }
 
-// The quad's vertex at this place. The quad is upright.
+// Returns the vertex at a point inside an upright quad.
 Vertex between(const Vertex* quad, float x, float y) {
   const Vertex &from = quad[0], &to = quad[2];
   const double across = (double(x) - from.x) / (double(to.x) - from.x);
@@ -45,7 +45,7 @@ Vertex between(const Vertex* quad, float x, float y) {
           from.tint};
 }
 
-// Whether it is a rectangle with its texels along its sides.
+// True if the quad is an upright rectangle, and its texture is upright too.
 bool isUpright(const Vertex* quad) {
   const Vertex &a = quad[0], &b = quad[1], &c = quad[2], &d = quad[3];
   return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u &&

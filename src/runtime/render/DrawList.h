@@ -8,15 +8,16 @@
 
 class TexturePage;
 
-// What is drawn between a begin and its end, in its order. It is collected first: pictures can then
-// go to the graphics memory without waiting for what uses it, and what is hidden can be left out.
+// Everything that is drawn between a begin and its end, in order. It is collected first, so that
+// pictures can be uploaded to the graphics memory without waiting for earlier drawing, and hidden
+// parts can be left out.
 struct DrawList {
-  // Whole pixels of the device, from the top left.
+  // A rectangle in whole device pixels, measured from the top left corner.
   struct Area {
     int left = 0, top = 0, right = 0, bottom = 0;
 
     bool operator==(const Area&) const = default;
-    // Boxes of any kind have these four sides, too.
+    // `box` can be of any type with these four sides.
     bool meets(const auto& box) const {
       return box.left < right && box.top < bottom && box.right > left && box.bottom > top;
     }
@@ -31,7 +32,7 @@ struct DrawList {
     }
   };
 
-  // Multipliers and offsets as the shader takes them: 4096 is 1, or 255 for an offset.
+  // Multipliers and offsets for the shader. 4096 is a multiplier of 1, or an offset of 255.
   using Tint = std::array<std::int16_t, 8>;
 
   struct Vertex {
@@ -41,25 +42,26 @@ struct DrawList {
 
   // Quads that are drawn with one call.
   struct Batch {
-    const TexturePage* page;  // none while it has only plain rectangles
-    bool tinted;              // otherwise they show the page's own colours
+    const TexturePage* page;  // null if there are only plain rectangles
+    bool tinted;              // false if all quads have the page's own colours
     Area clip;
     std::size_t first, count;
   };
 
-  // Nothing shines through here from the quads before this one.
+  // An opaque area, which hides everything that was drawn before this quad.
   struct Cover {
     Area area;
     std::size_t quad;
   };
 
-  std::vector<Vertex> vertices;  // four for each quad
+  std::vector<Vertex> vertices;  // four per quad
   std::vector<Batch> batches;
   std::vector<Cover> covers;
 
   std::size_t quads() const { return vertices.size() / 4; }
   void clear();
-  // Most of a frame's time goes into filling pixels, and an open window hides most of the screen.
+  // Removes hidden parts. Most of a frame's time is spent on filling pixels, and an open window
+  // hides most of the screen.
   void leaveOutHidden();
 
  private:

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr double farthest = 1e5;   // no screen reaches that far
-constexpr double maxPixels = 1e7;  // of one drawing: more than the largest screens have
+constexpr double farthest = 1e5;   // beyond the edges of any screen
+constexpr double maxPixels = 1e7;  // pixels of one drawing, more than the largest screens have
 
 double limited(double value) {
   return std::isfinite(value) ? std::clamp(value, -farthest, farthest) : 0;
@@ -20,13 +20,13 @@ Rect boxAround(Point a, Point b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::fabs(a.x - b.x), std::fabs(a.y - b.y)};
 }
 
-// Unlike Rect::united it counts boxes without an area, such as that of an upright line.
+// Like Rect::united(), but includes boxes without an area, such as that of a vertical line.
 Rect joined(const Rect& a, const Rect& b) {
   const double left = std::min(a.x, b.x), top = std::min(a.y, b.y);
   return {left, top, std::max(a.right(), b.right()) - left, std::max(a.bottom(), b.bottom()) - top};
 }
 
-// The farthest that a quadratic curve gets from its ends, on one axis.
+// Returns how far a quadratic curve extends on one axis.
 double extreme(double from, double control, double to) {
   const double bend = from - 2 * control + to;
   const double t = bend == 0 ? 0 : std::clamp((from - control) / bend, 0.0, 1.0);
@@ -75,7 +75,8 @@ void Graphics::line(double thickness, Color color, double alpha) {
   pathOpen_ = false;
 }
 
-// The shape that a path goes on with. After a change of style it starts where the pen is.
+// Returns the shape of the current path. After a change of style, this is a new one that starts at
+// the pen's position.
 Graphics::Shape& Graphics::open() {
   if (!pathOpen_) {
     shapes_.push_back({fill_, line_, {{Step::move, pen_, {}, {}}}, {pen_.x, pen_.y, 0, 0}});
@@ -135,7 +136,7 @@ void Graphics::rect(double x, double y, double width, double height) {
 void Graphics::roundRect(double x, double y, double width, double height, double radius) {
   const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
   const double reach = std::clamp(limited(radius), 0.0, std::min(r.width, r.height) / 2);
-  // How far the control points of a quarter of a circle are from its corner.
+  // Distance from the corner to the control points of a quarter circle.
   const double bend = reach * (1 - 0.5522847498);
   const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
   addFigure({{Step::move, {left + reach, top}, {}, {}},
@@ -195,11 +196,11 @@ void Graphics::paint(Painter& painter) const {
 
 void Graphics::draw(double scale) const {
   drawnScale_ = scale;
-  // Less sharp rather than too large.
+  // Reduce the scale if the picture would be too large.
   const double longest = std::max(bounds_.width, bounds_.height);
   scale = std::min({scale, (Pixels::maxSize - 4) / longest,
                     std::sqrt(maxPixels / (bounds_.width * bounds_.height))});
-  // Whole pixels around the shapes, so that they meet those of the screen.
+  // Align the picture with whole pixels, so that it matches those of the screen.
   const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
   const int width = static_cast<int>(std::ceil(bounds_.right() * scale) + 1 - left);
   const int height = static_cast<int>(std::ceil(bounds_.bottom() * scale) + 1 - top);

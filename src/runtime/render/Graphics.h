@@ -15,14 +15,14 @@ struct GradientStop {
   double ratio;  // 0 to 1
 };
 
-// Vector drawing: shapes are filled and outlined by the styles that were set before them. The
-// result is drawn once for each scale and kept as a picture.
+// Vector graphics. Shapes use the fill and line styles that were set before them. The result is
+// rendered once for each scale and cached as a picture.
 class Graphics {
  public:
   void clear();
 
   void fill(Color color, double alpha = 1);
-  // Runs along the line from one point to the other.
+  // Sets a gradient that runs from one point to the other.
   void linearGradient(std::initializer_list<GradientStop> stops, Point from, Point to);
   void radialGradient(std::initializer_list<GradientStop> stops, Point center, double radius);
   // A thickness of 0 draws no line.
@@ -35,21 +35,21 @@ class Graphics {
   void lineTo(double x, double y);
   void curveTo(double controlX, double controlY, double x, double y);
 
-  // Around everything drawn, lines included.
+  // Returns the bounding box of everything drawn, including lines.
   const Rect& bounds() const { return bounds_; }
-  // Whether a shape or line covers the point, also one of alpha 0.
+  // True if a shape or line covers the point, even if it is fully transparent.
   bool contains(Point point) const;
 
   void paint(Painter& painter) const;
 
-  // Pixels for each unit at which it is drawn in every size, until it is cleared; 0 follows the
-  // size. A large soft thing needs few.
+  // Fixed resolution in pixels per unit, or 0 to match the size on the screen. A low resolution is
+  // enough for large soft shapes. clear() resets it.
   double detail = 0;
 
  private:
   struct Style {
     enum Kind { none, solid, linear, radial } kind = none;
-    std::vector<GradientStop> stops;  // one for a solid fill
+    std::vector<GradientStop> stops;  // a solid fill has only one
     Point from, to;
     double radius = 0;
   };
@@ -66,8 +66,8 @@ class Graphics {
     Style fill;
     Line line;
     std::vector<Step> steps;
-    Rect box;            // around the steps
-    bool plain = false;  // a rectangle of one colour without a line
+    Rect box;            // bounding box of the steps
+    bool plain = false;  // whether it is a rectangle of one colour without a line
   };
 
   Shape& open();
@@ -84,7 +84,7 @@ class Graphics {
   bool pathOpen_ = false;
   Rect bounds_;
 
-  // The picture of the shapes, and where it belongs.
+  // The rendered shapes, and the area that they fill.
   mutable Ref<Pixels> drawn_;
   mutable Rect drawnTo_;
   mutable double drawnScale_ = 0;

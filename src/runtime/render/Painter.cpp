@@ -24,7 +24,8 @@ using Tint = DrawList::Tint;
 using Vertex = DrawList::Vertex;
 
 constexpr double tintUnit = 4096;
-constexpr double faintest = 1.0 / 1024;  // below, no pixel changes, so no texture is needed yet
+// A lower alpha doesn't change any pixel, so no texture is needed.
+constexpr double faintest = 1.0 / 1024;
 constexpr Tint noTint{4096, 4096, 4096, 4096};
 
 std::int16_t toTint(double value) {
@@ -38,7 +39,7 @@ struct State {
   Tint tint = noTint;
 };
 
-// Where things lie on the device: corners from the top left on, and the box around them.
+// A rectangle on the device: its corners, clockwise from the top left, and the bounding box.
 struct Quad {
   Quad(const Matrix& m, const Rect& r)
       : corners{m.apply(Point{r.x, r.y}), m.apply(Point{r.right(), r.y}),
@@ -58,7 +59,7 @@ struct Quad {
 struct Frame : DrawList {
   int width = 1, height = 1;
   bool picture = false, whole = false;
-  // Of a whole
+  // Used only by groups.
   double alpha = 1;
   Area extent;
   const TexturePage* canvas = nullptr;
@@ -76,7 +77,7 @@ struct Frame : DrawList {
     clips.assign(1, {0, 0, width, height});
     clear();
   }
-  // Only windows have their first row at the bottom.
+  // The first row of a window is at the bottom, unlike that of a texture.
   bool onWindow() const { return !picture && !whole; }
 
   void findExtent() {
@@ -91,9 +92,9 @@ struct Frame : DrawList {
   }
 };
 
-constexpr int large = 10'000;  // pixels: to fill fewer takes less time than to spare it
+constexpr int large = 10'000;  // pixels; smaller areas are filled faster than they are optimised
 
-constexpr int quadsPerCall = 16384;  // as many as 16-bit indices reach
+constexpr int quadsPerCall = 16384;  // limited by 16-bit indices
 
 constexpr char vertexShader[] = R"(
 attribute vec2 place, texel;
@@ -108,7 +109,7 @@ void main() {
   add = offset / 4096.0;
 })";
 
-// Where the processor itself draws, full precision is much faster.
+// If there is no graphics card, full precision is much faster.
 constexpr char precision[] = R"(
 #ifdef GL_FRAGMENT_PRECISION_HIGH
 precision highp float;
@@ -121,13 +122,13 @@ varying vec2 at;
 varying vec4 multiply, add;
 )";
 
-// Nearly everything is shown in its own colours.
+// For pictures in their own colours, which means nearly all of them.
 constexpr char copyShader[] = R"(
 void main() {
   gl_FragColor = texture2D(page, at).ORDER;
 })";
 
-// Colours are premultiplied, so an offset counts as much as the picture covers.
+// Colours are premultiplied, so the offsets must be multiplied by alpha too.
 constexpr char tintShader[] = R"(
 void main() {
   vec4 color = texture2D(page, at).ORDER;
@@ -174,7 +175,7 @@ class Program {
   GLint size_;
 };
 
-// What the graphics memory holds besides pictures.
+// Everything in the graphics memory except pictures.
 struct Device {
   Device() {
     std::vector<std::uint16_t> corners;
@@ -193,7 +194,7 @@ struct Device {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     return canvas;
   }
-  // For a whole to be put together on, until the frame is drawn.
+  // Returns a canvas for a group. It is used until the frame has been drawn.
   const TexturePage& nextCanvas(int width, int height) {
     if (canvasesUsed == canvases.size()) canvases.emplace_back();
     std::unique_ptr<TexturePage>& page = canvases[canvasesUsed++];
@@ -211,7 +212,7 @@ struct Device {
     return drawn ? *canvas : batch.tinted ? tint : copy;
   }
   Program copy{copyShader}, tint{tintShader};
-  std::optional<Program> canvas;  // where pictures have their colours in another order than those
+  std::optional<Program> canvas;  // set if canvases and pictures have different colour orders
   GLuint vertices, indices, target;
   std::vector<std::unique_ptr<TexturePage>> canvases;
   std::size_t canvasesUsed = 0;
@@ -226,9 +227,9 @@ int pixel(double value, int limit) {
 struct Painter::Impl {
   double frameBudget = INFINITY;
   std::chrono::steady_clock::time_point screenBegan;
-  std::deque<Frame> frames{1};  // the last is the one being drawn, the first is never drawn
+  std::deque<Frame> frames{1};  // the last one is being drawn, and the first one never is
   Frame* frame = &frames.front();
-  std::vector<Frame> wholes;  // on the frame; those in another come before it
+  std::vector<Frame> wholes;  // groups on the current frame, with nested ones first
   std::vector<Frame> spare;
   double stageScale = 1;
   bool smoothEdges = false;
@@ -260,7 +261,7 @@ struct Painter::Impl {
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void addTiles(const Quad& quad, const Pixels& pixels);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, bool softEdges);
-  // Whether edges run across the pixels and are worth smoothing.
+  // True if edges aren't parallel to the pixels and should be smoothed.
   bool turned() const {
     const Matrix& m = state().matrix;
     return smoothEdges && !m.upright() && (m.a != 0 || m.d != 0);
@@ -271,7 +272,8 @@ Painter::Painter() : impl_(std::make_unique<Impl>()) { impl_->frame->begin(1, 1,
 Painter::~Painter() = default;
 
 Painter& Painter::shared() {
-  static auto* painter = new Painter;  // its context may end before the static objects do
+  // Never destroyed, because its context may no longer exist at exit.
+  static auto* painter = new Painter;
   return *painter;
 }
 
@@ -306,7 +308,7 @@ void Painter::Impl::end() {
 }
 
 void Painter::beginScreen(int width, int height) {
-  // An error may have ended the drawing before.
+  // An exception may have interrupted the previous frame.
   impl_->frames.resize(1);
   impl_->wholes.clear();
   impl_->screenBegan = std::chrono::steady_clock::now();
@@ -346,7 +348,7 @@ Ref<Pixels> Painter::endPicture() {
   impl_->device->drawOn(*canvas);
   impl_->end();
   const auto pixels = readPixels(canvas->width, canvas->height);
-  canvas.reset();  // while it is bound: else the framebuffer would keep its memory
+  canvas.reset();  // while it is still bound, otherwise the framebuffer keeps its memory
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
   return pixels;
 }
@@ -375,7 +377,7 @@ void Painter::endGroup() {
   pop();
 }
 
-// Not before all pictures are in the graphics memory: they would have to wait for it.
+// Called after all pictures have been uploaded, because uploads would have to wait for the drawing.
 void Painter::Impl::drawWholes() {
   for (Frame& whole : wholes) {
     if (whole.canvas) {
@@ -395,8 +397,8 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   State& state = states.back();
   Matrix& m = state.matrix;
   m = matrix.then(m);
-  // What stands at rest meets the pixels of the device, and moves with all that it holds by whole
-  // ones: everything stays crisp and nothing trembles against its neighbours.
+  // Align objects that are at rest with whole pixels, together with everything inside them. This
+  // keeps them sharp, and they don't tremble against their neighbours.
   const auto atRest = [&](double scale) {
     return std::fabs(std::fabs(scale) - impl_->stageScale) < 1e-6;
   };
@@ -425,9 +427,10 @@ double Painter::drawingScale() const {
   const Matrix& m = matrix();
   const double scale = std::sqrt(std::max(m.a * m.a + m.b * m.b, m.c * m.c + m.d * m.d));
   const double larger = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
-  // A picture is drawn once, so it gets its drawings at their exact scale.
+  // A picture is drawn only once, so use the exact scale.
   if (impl_->frame->picture) return larger * impl_->stageScale;
-  // Steps of half an octave. A drawing is stretched by less than a tenth before the next one.
+  // Use steps of half an octave, so that a drawing is stretched by less than a tenth before it is
+  // rendered again.
   return impl_->stageScale * std::exp2(std::ceil(2 * std::log2(larger) - 0.25) / 2);
 }
 
@@ -459,7 +462,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (!impl_->seen(quad)) return;
   if (impl_->state().alpha < faintest) return;
 
-  // Device pixels for each of the picture's.
+  // Device pixels per pixel of the picture.
   const double wide = to.width / part.width, high = to.height / part.height;
   const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
   const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
@@ -469,7 +472,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (m.upright() && exact(across, part.width) && exact(down, part.height))
     quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
 
-  // Parts of one picture may be joined again, and their seams must not show.
+  // Parts of a picture may be joined again, and their seams must not be visible.
   const bool whole = part.width == pixels.width() && part.height == pixels.height();
 
   TextureCache& cache = TextureCache::shared();
@@ -491,7 +494,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
              whole && impl_->turned());
 }
 
-// A thin line does not get lost between two rows of pixels.
+// Aligns a rectangle with whole pixels, but keeps thin lines visible.
 static Rect wholePixels(const Rect& area) {
   const double left = roundHalfUp(area.x), top = roundHalfUp(area.y);
   return {left, top, std::max(roundHalfUp(area.right()) - left, area.width < 0.5 ? 0.0 : 1.0),
@@ -512,13 +515,13 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   pop();
 }
 
-// Notes what the quad is about to hide: this part of a picture, or a plain rectangle.
+// Records the area that a quad is about to hide. `pixels` is null for a plain rectangle.
 void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const bool below = frame->quads() > 0, upright = state().matrix.upright();
   if (!below || !upright || !isLarge(quad) || state().alpha < 1 || state().color.light > 0) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
-  // Filtering mixes the texels at its edge with those outside.
+  // Filtering mixes the pixels at the edge with those outside, so exclude them.
   const Rect opaque = pixels ? pixels->opaque().grown(-(1 << level)).intersection(part) : part;
   const Rect box =
       Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
@@ -533,7 +536,7 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixe
   if (area.size() > large) frame->covers.push_back({area, frame->quads()});
 }
 
-// The last batch when the quad can join it, or a new one.
+// Returns the last batch if the quad can join it, or else a new one.
 Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool tinted) {
   const Area& area = clip();
   if (!frame->batches.empty()) {
@@ -541,7 +544,7 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
     const bool sameClip = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
-    // A small one takes less time than a batch of its own.
+    // A small quad takes less time in this batch than in one of its own.
     const bool sameColors = tinted == last.tinted || (last.tinted && !isLarge(quad));
     if (samePage && sameClip && sameColors) {
       if (!last.page) last.page = page;
@@ -553,7 +556,7 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
 
 void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& texels,
                         bool softEdges) {
-  // A picture does with the shader that can do everything: each takes time to prepare.
+  // Pictures always use the general shader, because each shader takes time to prepare.
   const bool tinted = frame->picture || softEdges || state().tint != noTint;
   Batch& batch = batchFor(quad, page, tinted);
   const std::size_t first = frame->quads();
@@ -563,7 +566,7 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
   const Point &origin = quad.corners[0], &right = quad.corners[1], &bottom = quad.corners[3];
   const Point across{right.x - origin.x, right.y - origin.y};
   const Point down{bottom.x - origin.x, bottom.y - origin.y};
-  // Takes the place within the quad, from 0 to 1 each way.
+  // Adds a corner. `at` ranges from 0 to 1 across the quad.
   const auto corner = [&](Point at, const Tint& tint) {
     frame->vertices.push_back({static_cast<float>(origin.x + at.x * across.x + at.y * down.x),
                                static_cast<float>(origin.y + at.x * across.y + at.y * down.y),
@@ -574,7 +577,7 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
   if (!softEdges) {
     for (const Point& at : {Point{0, 0}, {1, 0}, {1, 1}, {0, 1}}) corner(at, tint);
   } else {
-    // Half a pixel smaller, and a frame of one pixel that fades out.
+    // Make the quad half a pixel smaller, and add a frame of one pixel that fades out.
     const double x = std::min(0.5, 0.5 / std::hypot(across.x, across.y));
     const double y = std::min(0.5, 0.5 / std::hypot(down.x, down.y));
     const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
@@ -593,7 +596,7 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
   batch.count += frame->quads() - first;
 }
 
-// An upright picture, in those of its tiles that can be seen.
+// Adds the visible tiles of an upright picture.
 void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const Matrix place{(to.x - from.x) / pixels.width(),  0,      0,
@@ -611,7 +614,7 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   }
 }
 
-// Carries out what was collected.
+// Draws everything that was collected.
 void Painter::Impl::draw(const Frame& frame) const {
   if (frame.onWindow()) glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glViewport(0, 0, frame.width, frame.height);
@@ -657,7 +660,7 @@ void Painter::Impl::limitTo(const Frame& frame, const Area& area) {
             area.right - area.left, area.bottom - area.top);
 }
 
-// Sets how and where the batch is drawn.
+// Selects the clip area, shader and texture of a batch.
 void Painter::Impl::apply(const Frame& frame, const Batch& batch) const {
   limitTo(frame, batch.clip);
   device->programFor(batch).use(2.0f / frame.width,

@@ -5,66 +5,66 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// Draws pictures and rectangles with OpenGL ES, in the order in which they come. Display objects
-// push their own placement and colours and draw in their own coordinates.
+// Draws pictures and rectangles with OpenGL ES, in the order of the calls. Display objects push
+// their own position and colours, and then draw in their own coordinates.
 class Painter {
  public:
-  // The one painter of the program. It draws into the window when there is one; without a window
-  // it makes itself a context for pictures in memory.
+  // Returns the program's only painter. It draws into the window or, if there is no window, into
+  // pictures in memory.
   static Painter& shared();
 
-  // Everything between begin and end goes to the screen, or into a new picture.
+  // Everything that is drawn between begin and end goes to the screen or into a new picture.
   void beginScreen(int width, int height);
   void endScreen();
   void beginPicture(int width, int height);
   Ref<Pixels> endPicture();
-  // What was last drawn to the screen; lost once a visible window has shown it.
+  // Returns what was last drawn on the screen. Once a visible window has shown it, it is lost.
   Ref<Pixels> screen() const;
 
-  // What stands upright at the stage's own scale moves to the nearest whole pixel.
+  // Objects that are upright and have the stage's own scale are moved to the nearest whole pixel.
   void push(const Matrix& matrix, const ColorTransform& color, double alpha);
   void pop();
 
-  // What one object draws between the two is put together first. It then fades as one picture, by
-  // the alpha that the object pushes, and its layers do not shine through each other.
+  // Combines everything that an object draws between these calls into one picture. The object's
+  // alpha then applies to the whole picture, so its layers don't show through each other.
   void beginGroup();
   void endGroup();
 
-  // Nothing shows outside the rectangle, or the box around it when it is turned, until it is
-  // popped.
+  // Hides everything outside the rectangle until popClip() is called. If the rectangle is rotated,
+  // its bounding box is used instead.
   void pushClip(const Rect& area);
   void popClip();
 
   void picture(const Pixels& pixels, const Rect& to);
-  // A part of the picture, given in its pixels.
+  // Draws a part of the picture, which is given in pixels.
   void picture(const Pixels& pixels, const Rect& part, const Rect& to);
   void rectangle(const Rect& area, Color color, double alpha);
 
-  // Device pixels per unit of the current coordinates, in steps, so that a drawing made at this
-  // scale can be kept while its object grows or shrinks a little. Exact at the scale that the stage
-  // itself has.
+  // Returns the number of device pixels per unit of the current coordinates. It changes in steps,
+  // so that a drawing can be reused while its object grows or shrinks a little. At the stage's own
+  // scale it is exact.
   double drawingScale() const;
   void setStageScale(double pixelsPerUnit);
   double stageScale() const;
-  // Of what is turned. Pictures are always filtered.
+  // Sets whether the edges of rotated objects are smoothed. Pictures are always filtered.
   void setSmoothEdges(bool smooth);
 
-  // How many milliseconds first drawings may hold up a frame on the screen, and what is left of
-  // them now. Without a limit, as in every picture, there is no end to it.
+  // The time in milliseconds that a frame may spend on drawing things for the first time.
+  // frameBudget() returns what is left of it. Pictures in memory have no limit.
   void setFrameBudget(double milliseconds);
   double frameBudget() const;
   static constexpr double PLAYER_FRAME_BUDGET = 5;
 
-  // The place of the current coordinates on the device, for drawings that should meet its pixels.
+  // Returns the transformation to device pixels, for drawings that should be aligned with them.
   const Matrix& matrix() const;
-  // False when nothing inside the rectangle can be seen now.
+  // Returns false if nothing inside the rectangle can be seen at the moment.
   bool visible(const Rect& area) const;
 
   struct Counters {
     int quads = 0, batches = 0, uploads = 0;
-    int textures = 0;  // that exist now
+    int textures = 0;  // number of existing textures
   };
-  const Counters& counters() const;  // of the last frame
+  const Counters& counters() const;  // for the last frame
 
  private:
   Painter();

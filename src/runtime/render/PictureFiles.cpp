@@ -1,7 +1,7 @@
 #include <png.h>
 #include <setjmp.h>
 #include <stdio.h>
-// jpeglib.h needs stdio.h before it.
+// jpeglib.h requires stdio.h to be included first.
 #include <algorithm>
 #include <array>
 #include <jerror.h>
@@ -50,22 +50,22 @@ std::uint32_t unpremultiplied(std::uint32_t pixel) {
   return result;
 }
 
-// libpng's handle for whole pictures, which keeps its error jumps to itself.
+// The simple interface of libpng, which handles errors without setjmp() in our code.
 struct PngImage {
   png_image image{};
   PngImage() { image.version = PNG_IMAGE_VERSION; }
   ~PngImage() { png_image_free(&image); }
 };
 
-// A chunk of a PNG: the length of its data, its name, the data and a checksum.
+// Besides its data, a PNG chunk has 12 bytes for its length, name and checksum.
 constexpr std::size_t chunkFrame = 12, pngHead = 8;
 
 std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
   return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
 }
 
-// The library goes on to the end of a picture's data, even if they unpack to a thousand times what
-// it shows. This counts only as far as the largest picture.
+// Checks the decompressed size of a picture's data. libpng decompresses everything, even if this is
+// a thousand times more than the picture needs.
 class Unpacked {
  public:
   Unpacked() { inflateInit(&zip_); }
@@ -74,7 +74,8 @@ class Unpacked {
 
   bool fits(std::span<const std::uint8_t> data) {
     constexpr std::size_t most =
-        9 * Budget::pixelsToRead;  // 16 bits a colour, in rows of one pixel
+        // The most that is possible: 16 bits per colour, with one pixel per row.
+        9 * Budget::pixelsToRead;
     zip_.next_in = const_cast<std::uint8_t*>(data.data());
     zip_.avail_in = static_cast<unsigned>(data.size());
     int result = Z_OK;
@@ -91,11 +92,12 @@ class Unpacked {
   z_stream zip_{};
 };
 
-// Without texts, profiles and the like: the library unpacks each, to thousands of times its size.
+// Removes texts, profiles and other additions. The library would decompress each of them, even to
+// thousands of times its size.
 std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
-  constexpr std::size_t harmless = 1 << 18;  // bytes, whatever they unpack to
+  constexpr std::size_t harmless = 1 << 18;  // a smaller file is safe, whatever it contains
   Unpacked unpacked;
   std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
   for (std::size_t at = pngHead, size; at < file.size(); at += size) {
@@ -120,15 +122,16 @@ RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t maxPixels)
   RawPicture picture;
   reserve(picture, png.image.width, png.image.height, maxPixels);
   png.image.format = PNG_FORMAT_BGRA;
-  png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // where it doesn't say what its colours mean
+  // Assume sRGB if a 16-bit file doesn't specify its colours.
+  png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
   if (!png_image_finish_read(&png.image, nullptr, picture.data.data(), 0, nullptr))
     fail("unreadable PNG", png.image.message);
   std::transform(picture.data.begin(), picture.data.end(), picture.data.begin(), premultiplied);
   return picture;
 }
 
-// libjpeg reports errors by a jump. So the functions between setjmp and the library hold nothing
-// that needs a destructor; what does is owned by their callers.
+// libjpeg reports errors with longjmp(). So the functions between setjmp() and the library must not
+// contain any objects with a destructor. Their callers own these objects instead.
 struct JpegErrors {
   jpeg_error_mgr manager;
   jmp_buf back;
@@ -138,7 +141,7 @@ struct JpegErrors {
     jpeg_std_error(&manager);
     manager.error_exit = [](j_common_ptr common) { from(common).leave(common); };
     manager.emit_message = [](j_common_ptr common, int) {
-      // The library would fill up what is missing with grey.
+      // Reject incomplete files, because the library would fill the missing part with grey.
       const int code = common->err->msg_code;
       if (code == JWRN_JPEG_EOF || code == JWRN_HIT_MARKER) from(common).leave(common);
     };
@@ -163,7 +166,8 @@ struct JpegReader {
     info.err = &errors.manager;
     if (setjmp(errors.back)) return false;
     jpeg_create_decompress(&info);
-    // A small file can ask for thousands of passes over a large picture.
+    // Limit the number of passes, because a small file can require thousands of them over a large
+    // picture.
     progress.progress_monitor = [](j_common_ptr common) {
       if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number <= 100) return;
       common->err->msg_code = JERR_BAD_PROGRESSION;
@@ -173,7 +177,7 @@ struct JpegReader {
     jpeg_mem_src(&info, file.data(), file.size());
     jpeg_read_header(&info, TRUE);
     info.out_color_space = JCS_EXT_BGRA;
-    // No further than to half its size, as some files take memory for all their pixels.
+    // Reduce the size to half at most, because some files need memory for all their pixels.
     for (info.scale_num = info.scale_denom = 8; info.scale_num >= 4; --info.scale_num) {
       jpeg_calc_output_dimensions(&info);
       if (fits(info.output_width, info.output_height, maxPixels)) break;
@@ -226,7 +230,7 @@ std::vector<std::uint8_t> Pixels::encodePng() const {
   png.image.width = width();
   png.image.height = height();
   png.image.format = PNG_FORMAT_BGRA;
-  png.image.flags = PNG_IMAGE_FLAG_FAST;  // the loop waits for it
+  png.image.flags = PNG_IMAGE_FLAG_FAST;  // the game waits for this
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
   std::vector<std::uint8_t> file(size);
   if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, colors.data(), 0, nullptr))

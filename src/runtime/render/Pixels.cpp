@@ -38,7 +38,7 @@ Ref<Pixels> Pixels::decode(std::span<const std::uint8_t> file) {
   return make<Pixels>(RawPicture::decode(file));
 }
 
-// The largest rectangle of whole blocks.
+// Returns the largest opaque rectangle that consists of whole blocks.
 static Rect findOpaque(const Pixels& pixels) {
   constexpr int block = 16;
   const int columns = pixels.width() / block, rows = pixels.height() / block;
@@ -51,7 +51,7 @@ static Rect findOpaque(const Pixels& pixels) {
     return all == 0xFF000000;
   };
   Rect largest;
-  // How many opaque blocks end here, downwards.
+  // For each column, the number of consecutive opaque blocks that end in this row.
   std::vector<int> heights(columns);
   for (int row = 0; row < rows; ++row) {
     for (int column = 0; column < columns; ++column)
@@ -79,7 +79,7 @@ Ref<Pixels> Pixels::copy() const { return make<Pixels>(raw_); }
 
 Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {
   auto part = make<Pixels>(width, height);
-  // In 64 bits, so that no rectangle is too far out.
+  // Use 64 bits, so that very large coordinates don't overflow.
   const std::int64_t left = std::max(x, 0),
                      right = std::min<std::int64_t>(raw_.width, 0ll + x + width);
   const std::int64_t bottom = std::min<std::int64_t>(raw_.height, 0ll + y + height);

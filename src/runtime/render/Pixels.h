@@ -10,41 +10,45 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
 
-// A shadow, outline or glow, drawn from the shape of a picture. Lengths are pixels.
+// A shadow, outline or glow in the shape of a picture. Lengths are in pixels.
 struct Shadow {
   double distance = 0, angle = 0;  // degrees, clockwise from the right
   Color color = 0;
   double alpha = 1;
-  double spread = 0;    // how far the shape grows first, with round corners and a crisp edge
-  double blur = 4;      // how wide the soft edge is
-  double strength = 1;  // more makes the soft edge harder
+  double spread = 0;    // how far the shape grows before it is blurred
+  double blur = 4;      // width of the soft edge
+  double strength = 1;  // higher values make the soft edge harder
   bool inner = false;
-  bool knockout = false;  // leaves out the picture itself
+  bool knockout = false;  // hides the picture itself
 
-  // How far it reaches beyond the shape at most.
+  // Returns the maximum distance to which the shadow extends beyond the shape.
   int reach() const;
 };
 
-// A decoded picture as plain data, which any thread may make. Colours are premultiplied 0xAARRGGBB.
+// A decoded picture as plain data, which can be created on any thread. Colours are premultiplied
+// 0xAARRGGBB.
 struct RawPicture {
   int width = 0, height = 0;
   std::vector<std::uint32_t> data;
 
-  // PNG or JPEG. Throws std::runtime_error for anything else, for files cut short and for those
-  // with more pixels. A JPEG may have up to four times as many, and comes coarser.
+  // Decodes a PNG or JPEG file. Throws std::runtime_error if the file has another format, is
+  // incomplete or contains more than `maxPixels`. A JPEG may contain up to four times as many, and
+  // is then scaled down.
   static RawPicture decode(std::span<const std::uint8_t> file,
                            std::size_t maxPixels = Budget::pixelsToRead);
 
-  // Each pixel is the mean of four. An odd last row or column counts twice.
+  // Returns the picture at half its size. Each pixel is the average of four, and an odd last row or
+  // column counts twice.
   RawPicture half() const;
 };
 
-// A picture in memory, shared by all that show it. Colours are premultiplied 0xAARRGGBB.
+// A picture in memory, which can be shown in several places. Colours are premultiplied 0xAARRGGBB.
 class Pixels : public Object {
  public:
   static constexpr int maxSize = 8192;
 
-  // Fully transparent. A size below 1 or above maxSize throws.
+  // Creates a transparent picture. Throws if the width or height is less than 1 or more than
+  // maxSize.
   Pixels(int width, int height);
   explicit Pixels(RawPicture picture);
 
@@ -60,25 +64,26 @@ class Pixels : public Object {
   std::uint32_t& at(int x, int y) { return raw_.data[std::size_t(y) * width() + x]; }
   std::uint32_t at(int x, int y) const { return raw_.data[std::size_t(y) * width() + x]; }
 
-  // To be called after changing data(), so that the change is shown.
+  // Must be called after changing data(), so that the change becomes visible.
   void changed() {
     opaque_.reset();
     ++version_;
     ++changes_;
   }
   unsigned version() const { return version_; }
-  // Of all pictures together.
+  // Returns the number of changes to all pictures together.
   static unsigned changes() { return changes_; }
 
-  // A large area in which nothing shines through, if there is one.
+  // Returns a large area that is fully opaque, or an empty rectangle if there is none.
   const Rect& opaque() const;
 
   Ref<Pixels> copy() const;
-  // The part inside the rectangle; what lies outside the picture is transparent.
+  // Returns the part inside the rectangle. Anything outside the picture is transparent.
   Ref<Pixels> cut(int x, int y, int width, int height) const;
-  void greyscale();  // changes the picture itself, for all that show it
+  void greyscale();  // affects every place where the picture is shown
 
-  // The picture with its shadow. It keeps its size: leave room for the shadow around the shape.
+  // Returns a copy with the shadow. The copy has the same size, so there must be enough space
+  // around the shape.
   Ref<Pixels> withShadow(const Shadow& shadow) const;
 
  private:
@@ -87,5 +92,5 @@ class Pixels : public Object {
   unsigned version_ = 0;
   static inline unsigned changes_ = 0;
   mutable std::optional<Rect> opaque_;
-  mutable std::shared_ptr<struct Texture> texture_;  // its copy in the graphics memory
+  mutable std::shared_ptr<struct Texture> texture_;  // copy in the graphics memory
 };

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr int blurPasses = 3;  // boxes one after another come close to a bell curve
+constexpr int blurPasses = 3;  // several box blurs are close to a Gaussian blur
 
-// The coverage of a part of a picture, which may reach over the picture's edges.
+// The coverage of a part of a picture, which may extend beyond the picture's edges.
 template <class T>
 struct Mask {
   int x = 0, y = 0, width = 0, height = 0;
@@ -23,7 +23,7 @@ struct Mask {
 using Shape = Mask<std::uint8_t>;
 using SoftShape = Mask<float>;
 
-// The alpha of everything that is not transparent, with a margin around it.
+// Returns the alpha values of everything that isn't fully transparent, with a margin around it.
 Shape shapeOf(const Pixels& pixels, int margin) {
   int left = pixels.width(), right = 0, top = pixels.height(), bottom = 0;
   for (int y = 0; y < pixels.height(); ++y) {
@@ -47,7 +47,7 @@ Shape shapeOf(const Pixels& pixels, int margin) {
   return shape;
 }
 
-// Spreads each pixel by one to both sides.
+// Extends each pixel by one to the left and right.
 void widen(const Shape& from, Shape& to) {
   for (int y = 0; y < from.height; ++y) {
     const std::uint8_t* in = from.row(y);
@@ -57,10 +57,11 @@ void widen(const Shape& from, Shape& to) {
   }
 }
 
-// Every pixel becomes a disc. Row by row of the disc, from its top to its middle, the shape is
-// widened to the length of that row and laid over the result, shifted up and down.
+// Grows a shape by turning each pixel into a disc. For each row of the disc, from its top to its
+// middle, the shape is widened to the length of that row. It is then added to the result, shifted
+// up and down.
 Shape grown(const Shape& shape, double radius) {
-  Shape result = shape, full = shape, next = shape;  // next is one step wider than full
+  Shape result = shape, full = shape, next = shape;  // `next` is one step wider than `full`
   std::vector<std::uint8_t> disc(shape.width);
   int steps = 0;
   widen(full, next);
@@ -71,7 +72,8 @@ Shape grown(const Shape& shape, double radius) {
       std::swap(full, next);
       widen(full, next);
     }
-    // What the disc covers of its topmost pixels and of the last ones in the row, of 128 parts.
+    // How much the disc covers of its top row, and of the last pixels in the current row. 128 is
+    // all of it.
     const auto rowPart = static_cast<std::int16_t>(128 * std::min(1.0, radius + 1 - rise));
     const auto lastPart = static_cast<std::int16_t>(128 * (reach - steps));
     for (int y = 0; y < shape.height; ++y) {
@@ -92,7 +94,7 @@ Shape grown(const Shape& shape, double radius) {
   return result;
 }
 
-// One box blur along the columns. Beyond its edges the shape goes on as at the edge.
+// Applies one box blur along the columns. The values at the edges also apply beyond them.
 void blurColumns(const SoftShape& from, SoftShape& to, double size) {
   const double half = (size - 1) / 2;
   const int whole = static_cast<int>(half);
@@ -144,10 +146,10 @@ std::uint32_t faded(std::uint32_t pixel, std::uint32_t part) {
          share(pixel >> 8 & 255, part) << 8 | share(pixel & 255, part);
 }
 
-// Keeps the work within bounds, whatever is asked for.
+// Returns valid settings that keep the amount of work within limits.
 Shadow usable(Shadow shadow) {
   const auto bound = [](double& value, double most) {
-    value = value >= 0 ? std::min(value, most) : 0;  // also for what is not a number
+    value = value >= 0 ? std::min(value, most) : 0;  // also handles NaN
   };
   bound(shadow.distance, 255);
   bound(shadow.spread, 32);
@@ -172,7 +174,7 @@ Ref<Pixels> Pixels::withShadow(const Shadow& wanted) const {
   auto result = shadow.knockout ? make<Pixels>(width(), height()) : copy();
   Shape shape = shapeOf(*this, shadow.reach());
   if (shape.data.empty()) return result;
-  // An inner shadow is thrown by what surrounds the picture.
+  // An inner shadow is cast by everything around the picture.
   if (shadow.inner) {
     for (std::uint8_t& value : shape.data) value = 255 - value;
   }

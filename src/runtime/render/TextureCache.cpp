@@ -9,7 +9,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
 
-// What a picture keeps in the graphics memory.
+// The copies of a picture in the graphics memory.
 struct Texture {
   Texture(const Pixels& pixels, TextureCache& cache)
       : pixels(pixels),
@@ -26,7 +26,7 @@ struct Texture {
       }
     }
   }
-  const Pixels& pixels;  // its owner
+  const Pixels& pixels;  // the owner of this object
   TextureCache& cache;
   const unsigned version, context;
   const std::list<Texture*>::iterator turn;
@@ -93,7 +93,7 @@ void TexturePage::release(const Place& place) {
     gap[-1].width += gap->width;
     gaps.erase(gap);
   }
-  // Empty shelves become one again.
+  // Merge adjacent empty shelves.
   if (!unused(*shelf)) return;
   if (shelf + 1 != shelves_.end() && unused(shelf[1])) {
     shelf->height += shelf[1].height;
@@ -125,7 +125,7 @@ void TextureCache::begin(unsigned context) {
   for (Copy& copy : forgotten_)
     if (!copy.alone()) copy.page->release(copy.place);
   forgotten_.clear();
-  // One stays, for whatever comes next.
+  // Keep one page for whatever is drawn next.
   for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
     if (pages_[i].use_count() == 1) pages_.erase(pages_.begin() + i);
   }
@@ -133,7 +133,7 @@ void TextureCache::begin(unsigned context) {
 
 void TextureCache::forgetUnused() {
   if (Loop::now() != now_) before_ = std::exchange(now_, Loop::now());
-  // A screen that stands still is not drawn, and yet what it shows is needed.
+  // A still screen isn't redrawn, but its pictures are needed nevertheless.
   while (bytes_ > budget && textures_.back()->used < std::min(before_, now_ - lately))
     textures_.back()->pixels.texture_ = nullptr;
 }
@@ -176,11 +176,12 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
 
 bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& painter) {
   if (!isHuge(pixels)) {
-    constexpr int large = 100'000;  // pixels: takes about a millisecond
-    constexpr double overtime = 5;  // for the screen to be whole sooner
+    constexpr int large = 100'000;  // pixels, which take about a millisecond to upload
+    // Milliseconds over budget that are accepted to complete the screen sooner.
+    constexpr double overtime = 5;
     if (pixels.width() * pixels.height() < large) return true;
     if (!std::exchange(broughtLarge_, true) || painter.frameBudget() > -overtime) return true;
-    ++Pixels::changes_;  // the stage draws anew
+    ++Pixels::changes_;  // makes the stage redraw
     return false;
   }
   const double across = to.width / pixels.width(), down = to.height / pixels.height();
@@ -191,7 +192,7 @@ bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& 
               {to.x + left * across, to.y + top * down, tileSize * across, tileSize * down}))
         continue;
       if (uploads_ > before && painter.frameBudget() <= 0) {
-        ++Pixels::changes_;  // the stage draws anew
+        ++Pixels::changes_;  // makes the stage redraw
         return false;
       }
       findTile(pixels, left, top);
@@ -201,7 +202,8 @@ bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& 
 }
 
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
-  // Those that are added in the midst of play are low: a whole one would take several frames.
+  // A page that is added during the game is low, because creating a full one would take several
+  // frames.
   const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
   auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
   page->allocate(whiteSize, whiteSize);
@@ -212,12 +214,12 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
 }
 
 Copy TextureCache::findRoom(int width, int height) {
-  // The edge of a texture repeats by itself, so a picture alone needs no border.
+  // A texture repeats its own edge, so a picture that has one to itself doesn't need a border.
   const auto alone = [&]() -> Copy {
     return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
   };
   if (std::max(width, height) > 1024 || width * height > 512 * 512) return alone();
-  // A new page comes last: a few tall pictures would fill it.
+  // Add a new page only if nothing else helps, because a few tall pictures would fill it.
   for (const bool anyShelf : {false, true}) {
     for (const auto& page : pages_)
       if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
@@ -238,7 +240,7 @@ void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
   fill(copy, picture->data, picture->width, 0, 0);
 }
 
-// With the part of a picture that begins at this pixel.
+// Uploads the part of a picture that begins at this pixel.
 void TextureCache::fill(const Copy& copy, std::span<const std::uint32_t> data, int width, int left,
                         int top) {
   const int height = static_cast<int>(data.size() / width);

@@ -11,7 +11,7 @@
 
 class Painter;
 
-// One texture. Small pictures share it, so that they can be drawn together.
+// A texture. Small pictures share one, so that they can be drawn together.
 class TexturePage {
  public:
   struct Place {
@@ -23,13 +23,13 @@ class TexturePage {
 
   static int count() { return count_; }
 
-  // Room for a picture. Pictures stand side by side on shelves of about their height, or with
-  // `anyShelf` on a higher one.
+  // Returns space for a picture, or nothing if there isn't enough. Pictures are placed side by side
+  // on shelves of about their own height, or with `anyShelf` on any that is high enough.
   std::optional<Place> allocate(int width, int height, bool anyShelf = false);
   void release(const Place& place);
 
   const int width, height;
-  const bool hasWhite;  // a white place at the top left corner, for plain rectangles
+  const bool hasWhite;  // whether the top left corner is white, for plain rectangles
   GLuint texture = 0;
 
  private:
@@ -49,43 +49,48 @@ class TexturePage {
   std::vector<Shelf> shelves_;
 };
 
-// Where a picture lies in the graphics memory. A border of one pixel around it repeats its edge.
+// The location of a picture in the graphics memory. A border of one pixel repeats its edges.
 struct Copy {
   std::shared_ptr<TexturePage> page;
   TexturePage::Place place{};
-  bool alone() const { return place.x < 0; }  // the page holds nothing else
+  bool alone() const { return place.x < 0; }  // true if the page contains nothing else
   std::size_t bytes() const { return std::size_t{4} * place.width * place.height; }
 };
 
-// Brings pictures into the graphics memory when they are drawn, and keeps them there while they
-// live and do not change. Beyond a budget it forgets those that were not drawn lately.
+// Copies pictures to the graphics memory when they are drawn, and keeps the copies until the
+// pictures change or are destroyed. If a budget is exceeded, copies that haven't been drawn
+// recently are deleted.
 class TextureCache {
  public:
   static TextureCache& shared();
 
-  // To be called when nothing is waiting to be drawn: only now what was forgotten makes room.
+  // Must be called when nothing is waiting to be drawn. Only then can the space of deleted copies
+  // be used again.
   void begin(unsigned context);
 
-  // The picture, halved in size `level` times: shown much smaller than it is, it would flicker.
+  // Returns the picture, reduced to half its size `level` times. Without this, a picture flickers
+  // if it is shown much smaller than it is.
   const Copy& find(const Pixels& pixels, int level);
-  // The piece of a picture that begins at these multiples of the tile size. Its border shows the
-  // neighbours. Of scenery far larger than the screen, only what is seen then takes memory twice.
+  // Returns the tile of a picture that begins at this pixel, which must be a multiple of the tile
+  // size. Its border contains pixels of the neighbouring tiles. With tiles, only the visible parts
+  // of a huge picture need graphics memory.
   const Copy& findTile(const Pixels& pixels, int left, int top);
   static constexpr int tileSize = 510;
   static bool isHuge(const Pixels& pixels) {
     return pixels.width() * pixels.height() > 4 * tileSize * tileSize;
   }
-  // Whether any of it is in the graphics memory.
+  // True if any part of the picture is in the graphics memory.
   bool holds(const Pixels& pixels) const;
-  // Before a picture is shown that is not there yet: brings the tiles of a huge one that the
-  // painter needs. What a frame has no time for waits for the next ones; then this gives false, and
-  // something else can stand in.
+  // Uploads what is needed to show a picture for the first time. Returns false if this would take
+  // too long for one frame. The caller can then show something else and try again in the next
+  // frame.
   bool prepare(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
-  // One with a white place; makes it when there is none.
+  // Returns a page that contains white, and creates one if necessary.
   const TexturePage& sharedPage() { return pages_.empty() ? *newSharedPage() : *pages_.front(); }
 
-  // Where the device can't take the pictures as they are, their blue stands in place of the red.
+  // The format of all textures. If the device doesn't support BGRA, this is RGBA, with red and blue
+  // swapped.
   GLenum format() const { return format_; }
   int largest() const { return largest_; }
   int sharedSize() const { return sharedSize_; }
@@ -110,10 +115,10 @@ class TextureCache {
   GLenum format_ = GL_RGBA;
   int largest_ = 2048, sharedSize_ = 2048;
   int uploads_ = 0;
-  bool broughtLarge_ = false;                        // in this frame
-  std::vector<std::shared_ptr<TexturePage>> pages_;  // the shared ones
+  bool broughtLarge_ = false;  // whether this frame has uploaded a large picture
+  std::vector<std::shared_ptr<TexturePage>> pages_;  // shared pages
   std::vector<Copy> forgotten_;
-  std::list<Texture*> textures_;  // the last drawn first
+  std::list<Texture*> textures_;  // most recently drawn first
   std::size_t bytes_ = 0;
   double now_ = 0, before_ = 0;  // the last two times at which something was drawn
 };

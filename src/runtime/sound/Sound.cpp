@@ -15,7 +15,7 @@ namespace {
 constexpr int channels = 32;
 std::atomic<bool> isOpen;
 std::array<unsigned, channels> turns;
-std::array<std::uint8_t, 4096> silence;  // what the mixer plays, again and again, while we decode
+std::array<std::uint8_t, 4096> silence;  // played by the mixer, and replaced with the decoded sound
 
 // Decodes an MP3 piece by piece, for a device with two channels.
 class Stream {
@@ -34,7 +34,7 @@ class Stream {
   }
   Stream(const Stream&) = delete;
 
-  // In samples of the device; 0 when it is no sound.
+  // Returns the length in samples of the device, or 0 if the file isn't a sound.
   double length() {
     long rate = 0;
     int channels, encoding;
@@ -43,7 +43,7 @@ class Stream {
     return double(mpg123_length(decoder_)) * MIX_DEFAULT_FREQUENCY / double(rate);
   }
 
-  // Silence stands for what is missing.
+  // Fills the buffer with decoded samples. If there aren't enough, the rest is silent.
   void read(std::uint8_t* to, int size) {
     for (int failures = 0; SDL_AudioStreamAvailable(converter_) < size && failures < 3;)
       failures = decode() ? 0 : failures + 1;
@@ -53,7 +53,8 @@ class Stream {
 
  private:
   bool decode() {
-    // A number of samples that stays whole at the device's rate, or each piece ends with a click.
+    // The number of samples must also be whole at the device's rate, otherwise each piece ends with
+    // a click.
     std::array<std::uint8_t, 5120> piece;
     std::size_t count = 0;
     const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
@@ -92,16 +93,16 @@ class Stream {
 
   const std::shared_ptr<const std::string> file_;
   const bool loop_;
-  std::size_t at_ = 0;  // in the file
+  std::size_t at_ = 0;  // position in the file
   mpg123_handle* decoder_;
   SDL_AudioStream* converter_ = nullptr;
 };
 
 void openDevice() {
   if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
-  // Short enough for a click to be heard with the press.
+  // Short enough that the click of a button is heard as soon as it is pressed.
   constexpr int samples = 1024;
-  // A device of another kind takes what we decode through a converter.
+  // If the device uses another format, SDL converts the samples.
   constexpr int changes = 0;
   if (Mix_OpenAudioDevice(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples, nullptr, changes) != 0)
     return SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -125,21 +126,22 @@ void Playback::stop() {
 }
 
 void Sound::open() {
-  // Newer versions begin with the last one, and fall silent for good in the middle of the game.
+  // Newer versions of SDL try PipeWire first, and then the sound can stop for good during the game.
   SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
-  // A sound server that accepts and then says nothing is given up only after half a minute.
+  // Open the device on a thread of its own. If a sound server accepts the connection but doesn't
+  // answer, this takes half a minute.
   static SDL_sem* const opened = SDL_CreateSemaphore(0);
   const auto open = [](void*) { return openDevice(), SDL_SemPost(opened); };
   SDL_Thread* const opening = SDL_CreateThread(open, "sound", nullptr);
   if (SDL_SemWaitTimeout(opened, 3000) == 0)
-    SDL_WaitThread(opening, nullptr);  // to detach one that ends just then can crash
+    SDL_WaitThread(opening, nullptr);  // detaching a thread that is about to end can crash
   else
     SDL_DetachThread(opening);
 }
 
 Sound Sound::read(std::string_view file) {
   Sound sound;
-  // The decoder would find what looks like an MP3 in a WAV, AIFF or M4A, too.
+  // In a WAV, AIFF or M4A file, the decoder would also find something that looks like an MP3.
   if (file.starts_with("RIFF") || file.starts_with("FORM") || file.substr(0, 8).ends_with("ftyp"))
     throw std::runtime_error("another kind of sound");
   sound.file_ = std::make_shared<const std::string>(file);
@@ -153,7 +155,7 @@ Ref<Playback> Sound::play(double volume, bool loop) const {
   if (!file_ || !isOpen) return nullptr;
   const int channel = Mix_GroupAvailable(-1);
   if (channel < 0) return nullptr;
-  // Before the channel plays, or some of the silence would be heard.
+  // Register the effect before the channel plays, otherwise some of the silence would be heard.
   Mix_RegisterEffect(
       channel,
       [](int, void* to, int size, void* stream) {

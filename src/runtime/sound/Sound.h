@@ -6,7 +6,7 @@
 
 #include "runtime/core/Object.h"
 
-// A sound while it plays: to its end, unless it is stopped.
+// A sound that is playing. It continues to its end unless it is stopped.
 class Playback : public Object {
  public:
   double volume() const { return volume_; }
@@ -21,22 +21,22 @@ class Playback : public Object {
   explicit Playback(int channel);
 
   int channel_;
-  unsigned turn_;  // which of the sounds on its channel it is
+  unsigned turn_;  // distinguishes the sounds that have used this channel
   double volume_ = 1;
 };
 
-// An MP3, shared by its copies. It is decoded while it plays, so however long it is, it takes no
-// more than its file.
+// An MP3 file, which is shared by all copies of this object. It is decoded while it plays, so even
+// a long sound needs no more memory than its file.
 class Sound {
  public:
-  // Opens the sound device. Before that, and where there is none, nothing plays.
+  // Opens the sound device. Without a device, play() does nothing.
   static void open();
 
-  // Any thread may do it. Throws when the file is no MP3.
+  // Throws if the file isn't an MP3. May be called on any thread.
   static Sound read(std::string_view file);
 
   explicit operator bool() const { return file_ != nullptr; }
-  // None when nothing can be heard, or when too much is heard already.
+  // Returns null if there is no sound device, or if too many sounds are already playing.
   Ref<Playback> play(double volume, bool loop = false) const;
 
  private:
