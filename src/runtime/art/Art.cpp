@@ -26,7 +26,7 @@ Entries findFiles() {
   const auto folder = Files::resource("art/fonts").parent_path();
   for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
     const std::filesystem::path& path = file.path();
-    // Skips dangling symlinks, which some editors use as locks.
+    // Skip dangling symlinks, which some editors use as locks.
     if (file.exists() && path.extension() == ".svg")
       found.try_emplace(path.stem().string(), Entry{path});
   }

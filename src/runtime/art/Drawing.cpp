@@ -11,7 +11,7 @@
 #include "runtime/render/TextureCache.h"
 
 constexpr double maxSide = 4090, maxArea = 24e6;  // pixels, limited by small graphics chips
-constexpr double pixelsPerMillisecond = 15000;    // approximate speed of the library
+constexpr double pixelsPerMillisecond = 15000;    // approximate speed of librsvg
 
 std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
   static auto& all = *new std::unordered_map<std::string_view, std::weak_ptr<const Drawing>>;

@@ -10,13 +10,13 @@
 #include "runtime/art/Measures.h"
 #include "runtime/art/Rasters.h"
 
-// A vector drawing, which all pictures of it share. It is measured when first needed, and rendered
-// once for each scale at which it is shown.
+// A vector drawing that several pictures can share. It is measured when it is first needed, and
+// rendered once for each scale at which it is shown.
 class Drawing : public std::enable_shared_from_this<Drawing> {
  public:
   // Returns the drawing of an SVG document. Identical documents share one drawing.
   static std::shared_ptr<const Drawing> shared(std::string svg);
-  // Creates a drawing that isn't shared, so any thread may create and measure it.
+  // Creates a drawing that isn't shared. Any thread may create and measure it.
   static std::shared_ptr<const Drawing> single(std::string svg);
 
   // Creates an empty drawing with this bounding box.
@@ -25,7 +25,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
   const Rect& box() const { return measures().box; }
   const Rect& area() const { return measures().area; }
-  // Returns the bytes of memory that the drawing needs before it is shown.
+  // Returns the number of bytes that the drawing occupies before it is shown.
   std::size_t memory() const { return svg_.size() + 4 * measures().sketch.data.size(); }
   // True if the shape is drawn at this point, to within about 1% of its size.
   bool covers(Point point) const;

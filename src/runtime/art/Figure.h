@@ -38,7 +38,7 @@ struct Skeleton {
 
   const Animation* find(std::string_view animation) const;
 
-  Rect box;                  // bounding box of the figure at rest
+  Rect box;                  // index of each bone's parent, which comes earlier, or -1
   std::vector<int> parents;  // for each bone the index of an earlier bone, or -1
   Pose rest;
   std::vector<Slot> slots;  // from back to front
@@ -68,15 +68,15 @@ class Figure : public DisplayObject {
   explicit Figure(Ref<Model> model);
 
   const Rect& box() const { return skeleton().box; }
-  // Seconds, or empty if the animation doesn't exist.
+  // Returns the duration in seconds, or nothing if the animation doesn't exist.
   std::optional<double> duration(std::string_view animation) const;
 
-  // Starts an animation. If it doesn't loop, it is followed by `next`, which does. Returns false
-  // and changes nothing if one of the animations doesn't exist.
+  // Starts an animation. Unless it loops, the animation `next` can follow and is then repeated.
+  // Returns false and changes nothing if one of them doesn't exist.
   bool play(std::string_view animation, bool loop, std::string_view next = {});
   void setSpeed(double speed) { now_.speed = speed; }  // affects only the current animation
   void seek(double share);                             // from 0 (start) to 1 (end)
-  // Sets how long the figure takes to change from one animation to another.
+  // Sets how long it takes to change from one animation to another.
   void setBlend(std::string_view from, std::string_view to, double seconds);
   // Stops the animation and returns to the rest pose.
   void stop();

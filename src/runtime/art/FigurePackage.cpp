@@ -58,7 +58,7 @@ class Archive {
     if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
       refuse("no entry " + name);
     if (stat.size > Budget::figureText) refuse(name + " is too large");
-    // Other methods may need any amount of memory for unpacking.
+    // Other compression methods may need any amount of memory.
     if (stat.comp_method != ZIP_CM_STORE && stat.comp_method != ZIP_CM_DEFLATE)
       refuse(name + " is packed in an unknown way");
     std::string content(stat.size, '\0');

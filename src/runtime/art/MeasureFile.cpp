@@ -25,8 +25,8 @@ struct Making {
 };
 std::optional<Making> made;
 
-// The mapped file. It contains the number of entries, the entries sorted by hash, and the sketches.
-// The system reads only those parts from the disk that are used.
+// The file, which is mapped into memory. It contains the number of entries, the entries sorted by
+// hash, and the sketches. Only the parts that are used are read from the disk.
 const char* content = nullptr;
 
 std::span<const Entry> entries() {

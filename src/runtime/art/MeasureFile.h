@@ -27,7 +27,7 @@ class MeasureFile {
   // Uses this file instead of the one next to the program.
   static void use(const std::filesystem::path& file);
 
-  // Calls `read`, and writes the measurements of all drawings that it creates to the file.
+  // Measures all drawings that `read` creates, and writes the results to the file.
   static void make(const std::filesystem::path& file, const std::function<void()>& read);
   static bool making();
   static void add(std::string_view svg, const Rect& box, const Rect& area,

@@ -33,7 +33,7 @@ struct Sketch {
   }
 };
 
-// For each side, returns the library's exact box if the sketch confirms it, or else the sketch's.
+// Returns the box that librsvg reports, but takes each side from the sketch if the two disagree.
 Rect tightened(const Rect& box, const Sketch& sketch) {
   if (sketch.extent.empty()) return box;
   const auto tight = [&](double exact, double seen) {
@@ -44,8 +44,7 @@ Rect tightened(const Rect& box, const Sketch& sketch) {
           tight(box.bottom(), sketch.extent.bottom()) - top};
 }
 
-// Disables filters and markers. The library's box ignores markers, so the sketch has to ignore them
-// too.
+// Disables filters and markers, so that only the shape itself is measured.
 std::string withoutFiltersAndMarkers(std::string svg) {
   for (const char* name : {" filter=", " marker-start=", " marker-mid=", " marker-end="})
     for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at))

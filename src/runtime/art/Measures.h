@@ -24,7 +24,7 @@ class Coverage {
   Coverage() = default;
   explicit Coverage(const RawPicture& sketch);
   bool empty() const { return drawn_.empty(); }
-  bool at(double right, double down) const;  // from 0 to 1 across the width and height
+  bool at(double right, double down) const;  // both from 0 to 1
 
  private:
   int width_ = 0, height_ = 0;

@@ -15,8 +15,7 @@ class Picture : public Sprite {
 
   Picture(std::shared_ptr<const Drawing> drawing, Role role, std::optional<Slice> slice = {});
 
-  // Fixed resolution in pixels per unit, or 0 to render the picture at the size at which it is
-  // shown.
+  // Fixed resolution in pixels per unit, or 0 to match the size on the screen.
   double detail = 0;
 
  protected:

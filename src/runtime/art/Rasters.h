@@ -27,7 +27,7 @@ class Rasters {
   const Raster* add(Raster raster);
   // Returns the sharpest raster that was made for this scale, or null.
   const Raster* find(double wantedScale);
-  // Returns the raster with the nearest scale of those that `willDo` accepts, or null.
+  // Returns the raster with the nearest scale that `willDo` accepts, or null.
   const Raster* nearest(double scale, const std::function<bool(const Raster&)>& willDo);
 
   // Returns how many pixels the next raster may have. Rasters on the screen can't be deleted, so

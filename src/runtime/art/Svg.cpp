@@ -110,7 +110,7 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       const auto colon = property.find(':');
       if (colon == property.npos) continue;
       const std::string name(trimmed(property.substr(0, colon)));
-      // Properties of an editor, which aren't valid attribute names.
+      // Ignore an editor's own properties, which aren't valid attribute names.
       if (name.starts_with('-')) continue;
       element.remove_attribute(name.c_str());
       element.append_attribute(name.c_str())
@@ -165,10 +165,9 @@ static bool isFilled(const pugi::xml_node& shape) {
   return svg::inherited(shape, "fill") != "none";
 }
 
-// Returns the attribute that can replace the opacity of a shape, or null. The library renders
-// elements with an opacity on a separate layer as large as the whole picture, which is slow. A
-// shape that has only a fill or only a stroke looks the same if the fill or stroke is transparent
-// instead.
+// Returns the attribute that can replace the opacity of a shape, or null. librsvg draws each
+// element with an opacity on a separate layer, which is slow. If a shape has only a fill or only a
+// stroke, it looks the same when that fill or stroke is transparent instead.
 static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";

@@ -8,20 +8,20 @@
 
 #include "runtime/core/Geometry.h"
 
-// A checked and simplified SVG document. All styles are attributes, and except for images, elements
-// refer only to other elements of the document.
+// A checked and simplified SVG document. Styles are always attributes, and only images may refer to
+// other files.
 class Svg {
  public:
-  // Built-in artwork may also include other symbols and use elements that take long to draw.
+  // Built-in artwork may also include other symbols and elements that take a long time to draw.
   enum class Source { builtIn, foreign };
 
-  // Throws std::runtime_error with the reason if the document isn't allowed.
+  // Throws std::runtime_error with the reason if the document is invalid.
   Svg(std::string_view text, Source source);
 
   const pugi::xml_node& root() const { return root_; }
 
-  // Returns a document that draws only these elements, with the same look as in this one. It uses
-  // the coordinates of an element around them, moved so that `origin` becomes (0, 0).
+  // Returns a document that contains only these elements, which look the same as here. It uses the
+  // coordinate system of the element `coordinates`, and `origin` becomes the point (0, 0).
   std::string cutOut(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
                      Point origin = {}) const;
 
@@ -49,8 +49,8 @@ std::string_view nameOf(const pugi::xml_node& element);
 // Returns the number in an attribute, or the fallback if the attribute is missing. Throws if the
 // value isn't a number.
 double number(const pugi::xml_node& element, const char* attribute, double fallback = 0);
-// Returns the numbers in an attribute, separated by whitespace or commas. Throws unless there are
-// as many as wanted.
+// Returns the numbers in an attribute, separated by whitespace or commas. Throws if there are more
+// or fewer than `wanted`.
 std::vector<double> numbers(const pugi::xml_node& element, const char* attribute,
                             std::size_t wanted);
 Matrix transform(const pugi::xml_node& element);

@@ -21,16 +21,16 @@ struct Part {
   double x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0, alpha = 1;
   bool hidden = false;
   std::function<Ref<DisplayObject>()> make;
-  // The area in the parent that the child fills, if it is resized when the parent is stretched.
-  // Other children keep their size and move with their origin.
+  // The child's area in its parent, if the two are stretched together. Other children keep their
+  // size and only move.
   std::optional<Rect> edges;
-  bool keepsHeight = false;  // true for a single line of text, which is centred vertically instead
+  bool keepsHeight = false;  // true for a single line of text, which isn't stretched vertically
   std::shared_ptr<const Group> group;  // null unless the child has children itself
 
   Ref<DisplayObject> create() const;
 };
 
-// The children of a symbol, or of a part of one.
+// The children of a symbol or of one of its parts.
 struct Group {
   enum class Kind { sprite, button, clip };
 
@@ -40,9 +40,9 @@ struct Group {
   std::optional<Slice> slice;
 
   Ref<Sprite> create() const;
-  // Adds the children to an object, which must be of the right kind.
+  // Adds the children to an object, whose class must match `kind`.
   void fill(Sprite& object) const;
-  // Resizes an object that has these children without scaling them.
+  // Resizes an object with these children, without scaling the children.
   void stretch(Sprite& object, double width, double height) const;
 
   static std::optional<StateButton::State> stateNamed(std::string_view name);

@@ -182,8 +182,7 @@ void readChange(Timeline::Key& key, std::string_view word) {
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // The difference from how the child is drawn. Values that a key doesn't mention stay as they
-  // were.
+  // Changes relative to the drawing. Values that a key doesn't mention stay as they were.
   Timeline::Key change{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
@@ -208,8 +207,8 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// Sets the caption of a button. If the button is lower than its drawing, the text becomes smaller
-// too, to leave some room around it.
+// Sets the caption of a button. If the button is less high than its drawing, the text is made
+// smaller, so that there is still some space around it.
 void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
     for (Sprite* state : button->states()) setCaption(*state, caption, lowered);
@@ -257,7 +256,7 @@ class Reader {
   Svg::Source source_;
   std::vector<pugi::xml_node> scenery_;  // unnamed elements for the next picture
   int parts_ = 0;
-  // Resources that the drawings of an untrusted symbol use. Budget limits them.
+  // Resources used by the drawings of an untrusted symbol, which are limited by Budget.
   std::size_t bytes_ = 0;
   double area_ = 0, began_ = threadMilliseconds();
 };

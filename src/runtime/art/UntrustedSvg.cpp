@@ -13,14 +13,15 @@ namespace {
 
 using Text = std::string_view;
 
-// True if the text consists only of digits, the characters in `others` and, if wanted, letters.
+// True if the text consists only of digits, the characters in `others` and, if `letters` is set,
+// letters.
 bool isMadeOf(Text text, bool letters, Text others) {
   return std::ranges::all_of(text, [&](unsigned char c) {
     return (letters ? std::isalnum(c) : std::isdigit(c)) || others.find(char(c)) != others.npos;
   });
 }
 
-// Px, mm, pt, cm and in are allowed.
+// The letters are for the units px, mm, pt, cm and in.
 bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }
 bool isWords(Text text) { return isMadeOf(text, true, "-_:. ") && text != "inherit"; }
 bool isOutline(Text text) { return isMadeOf(text, true, "+-., \t\r\n"); }
@@ -113,7 +114,7 @@ void svg::checkUntrusted(pugi::xml_node element) {
     else if (!form->second(value))
       refuse("this " + std::string(name) +
              " has no place in it: " + std::string(value.substr(0, 80)));
-    // A transparent group is drawn on a layer of its own, and groups can be nested.
+    // Each transparent group needs a layer of its own, and a small file could nest many of them.
     else if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
       refuse("only a shape has an opacity");
   }

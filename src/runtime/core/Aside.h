@@ -9,8 +9,8 @@ inline double threadMilliseconds() {
   return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
-// Excludes the thread's work from gameMilliseconds() while it exists. In benchmarks, the server and
-// the script run on the same thread as the game.
+// While an object of this class exists, gameMilliseconds() doesn't count the thread's work. In
+// benchmarks, the server and the script run on the same thread as the game.
 class Aside {
  public:
   Aside() {

@@ -28,7 +28,7 @@ asio::thread_pool& workers() {
   return *pool;
 }
 
-// Passes finished jobs back to the main thread, which polls it in every step of the loop.
+// Returns the queue of finished jobs, which the main thread polls in every step of the loop.
 asio::io_context& finished() {
   static auto* context = [] {
     auto* created = new asio::io_context;

@@ -14,9 +14,10 @@ struct Budget {
   // scaled down.
   static constexpr std::size_t pictures = 192 << 20;
 
-  static constexpr std::size_t figurePixels = 4 << 20;  // pixels of all pages of a figure
+  static constexpr std::size_t figurePixels = 4 << 20;  // total pixels of a figure's pictures
   static constexpr std::size_t figureText = 4 << 20;    // bytes per file in a figure's archive
-  static constexpr std::size_t figureValues = 100'000;  // JSON values per file in the archive
+  // JSON values per file in a figure's archive.
+  static constexpr std::size_t figureValues = 100'000;
 
   static constexpr std::size_t clipText = 128 << 10;   // bytes per clip
   static constexpr std::size_t clipAttribute = 4'000;  // bytes per attribute, such as a path
@@ -24,7 +25,7 @@ struct Budget {
   // Bytes of all drawings in a clip before they are shown.
   static constexpr std::size_t clipBytes = 8 << 20;
   static constexpr double clipArea = 2e6;  // total area of a clip's pictures, in square units
-  // Milliseconds for reading a clip and sketching its pictures. Our own clips take 31, and several
-  // times as long on a slow machine.
+  // Milliseconds for reading a clip and sketching its pictures. Our own clips need about 31, and
+  // several times as long on a slow machine.
   static constexpr double clipTime = 1000;
 };

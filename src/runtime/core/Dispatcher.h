@@ -30,8 +30,8 @@ class Event {
   bool stopped_ = false;
 };
 
-// Called when an event arrives. Wraps a member function or any other callable, which takes either
-// no argument or the type of event that it expects.
+// An event handler. It wraps a member function or any other callable, which takes either no
+// argument or the type of event that it expects.
 class Handler {
  public:
   template <class C, class B, class... E>

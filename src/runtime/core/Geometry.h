@@ -88,7 +88,7 @@ struct Matrix {
 // 0xRRGGBB
 using Color = std::uint32_t;
 
-// Changes each colour channel to channel * multiplier + offset, on a scale from 0 to 255.
+// Changes each colour channel to channel * multiplier + offset. Channels range from 0 to 255.
 struct ColorTransform {
   double redMultiplier = 1, greenMultiplier = 1, blueMultiplier = 1;
   double redOffset = 0, greenOffset = 0, blueOffset = 0;

@@ -5,7 +5,7 @@
 #include "runtime/core/Dispatcher.h"
 
 // Events that Loop::phases() dispatches, in this order: `input` once per step, the others once per
-// frame. Listeners for `frame` don't need to be on the stage.
+// frame. Objects receive `frame` even if they aren't on the stage.
 namespace event {
 inline constexpr Name input{"input"}, beforeFrame{"beforeFrame"}, tweens{"tweens"}, clips{"clips"},
     frame{"frame"}, layout{"layout"}, render{"render"};

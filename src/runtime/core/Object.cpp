@@ -26,7 +26,7 @@ Object::~Object() {
 }
 
 void Object::drop() const {
-  if (ending_) return;  // its own destructor may reference and release it again
+  if (ending_) return;  // the destructor may create and release references again
   ending_ = true;
   if (KeepAlive::depth_ == 0)
     delete this;
@@ -57,6 +57,6 @@ KeepAlive::~KeepAlive() {
     if (object->refs_ == 0)
       delete object;
     else
-      object->ending_ = false;  // referenced again since then
+      object->ending_ = false;  // there is a new reference
   }
 }

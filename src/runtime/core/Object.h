@@ -123,7 +123,7 @@ class LifeRef {
   Life* life_ = nullptr;
 };
 
-// Points to an object without keeping it alive. Returns null once the object is gone.
+// A pointer that doesn't keep its object alive. It becomes null once the object is gone.
 template <class T>
 class Weak {
  public:

@@ -4,7 +4,7 @@
 
 #include "runtime/core/Object.h"
 
-// Easing functions, which turn the elapsed share of the time (0 to 1) into progress (0 to 1).
+// Easing functions. They convert the elapsed time (0 to 1) into progress (0 to 1).
 namespace ease {
 double linear(double t);
 double quintOut(double t);

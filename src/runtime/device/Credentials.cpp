@@ -68,7 +68,7 @@ Credentials::Credentials(const std::vector<std::string>& names)
     callService([name, known = known_, fetch = service->load] {
       const std::string password = fetch(name);
       const std::lock_guard lock(known->mutex);
-      // Doesn't replace a password that was saved in the meantime.
+      // Don't replace a password that was saved in the meantime.
       known->passwords.emplace(name, password);
     });
   }

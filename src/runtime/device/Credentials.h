@@ -16,7 +16,7 @@ class Credentials {
   // Null until the program sets it, because tests and tools must not touch the user's passwords.
   static inline const Service* service = nullptr;
 
-  // Starts to load the passwords with these names.
+  // Starts loading the passwords with these names.
   explicit Credentials(const std::vector<std::string>& names);
 
   // Returns an empty string if there is no password, or if the service hasn't answered yet.

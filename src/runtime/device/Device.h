@@ -98,8 +98,8 @@ struct Device {
   // Registers a device under a name. `equip` can add launch parameters, as the device's web page or
   // package would.
   static bool define(const std::string& name, void (*equip)(Device&, Parameters&));
-  // Selects the device with this name, or the machine as it is if the name is empty. Throws if
-  // there is no such device.
+  // Selects the device with this name. An empty name selects the machine itself. Throws if there is
+  // no such device.
   static void open(const std::string& name, Parameters& parameters);
   static void close();
 

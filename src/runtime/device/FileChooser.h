@@ -10,8 +10,7 @@ class FileChooser : public Object {
  public:
   using Chosen = std::function<void(const std::string& path)>;
 
-  // Returns the desktop's dialog, for which zenity, kdialog or yad must be installed. Returns null
-  // if none of them is.
+  // Returns a dialog that uses zenity, kdialog or yad, or null if none of them is installed.
   static Ref<FileChooser> ofDesktop();
 
   // Offers the files that match a pattern such as "*.xml". `chosen` is called later, unless the

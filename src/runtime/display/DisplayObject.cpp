@@ -18,8 +18,8 @@ void DisplayObject::changed() const {
   stage_->changed_ = true;
 }
 
-// Reports a change of visibility or opacity. The parent reports it, because changed() ignores
-// hidden objects.
+// Must be called when the object's visibility or opacity changes. It notifies the parent, because
+// changed() ignores hidden objects.
 void DisplayObject::appearanceChanged() const {
   const DisplayObject* seenIn = parent_ ? parent_ : this;
   seenIn->changed();

@@ -122,7 +122,8 @@ class DisplayObject : public Dispatcher {
   void appearanceChanged() const;
   Dispatcher* eventParent() const override;
 
-  // Called when the object or one of its ancestors is added to a stage, or removed from it (null).
+  // Called when the object or one of its ancestors is added to a stage. `stage` is null when it is
+  // removed.
   virtual void setStage(Stage* stage);
 
   DisplayObject() = default;

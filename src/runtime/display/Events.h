@@ -7,8 +7,8 @@
 
 namespace event {
 // Dispatched by display objects. `removed` means that the object itself has left its parent.
-// `toStage` and `fromStage` mean that it was added to the stage or removed from it, possibly with a
-// parent.
+// `toStage` and `fromStage` mean that it was added to the stage or removed from it, possibly
+// together with a parent.
 inline constexpr Name removed{"removed"}, toStage{"toStage"}, fromStage{"fromStage"};
 // Pointer events, which bubble to the object's parents. The exceptions are `over` and `out`, which
 // each object receives only when the pointer enters or leaves it.

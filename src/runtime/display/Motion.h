@@ -12,7 +12,7 @@ struct Target {
   std::optional<ColorTransform> color = {};
 };
 
-// Animates an object until it has the target values. The animation stops if the object is destroyed
-// or Tween::stop(object) is called.
+// Animates an object until it reaches the target. The animation stops if the object is destroyed or
+// Tween::stop(object) is called.
 void animate(DisplayObject* object, double seconds, const Target& target,
              TweenOptions options = {});

@@ -36,7 +36,7 @@ class Sprite : public DisplayObject {
   void removeChild(DisplayObject* child);
   void removeChildren();
   void setIndex(DisplayObject* child, int index);
-  // Replaces a child with another object, which is drawn in the same place of the order.
+  // Replaces a child with another object at the same index.
   void replace(DisplayObject* child, const Ref<DisplayObject>& by);
 
   // Returns the child with this name, or null.

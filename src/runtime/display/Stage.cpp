@@ -254,7 +254,7 @@ void Stage::focusNextField(bool backwards) {
   const std::size_t index = at - fields.begin();
   TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
   setFocus(next);
-  // In a long text, the next key would delete everything.
+  // Don't select a long text, because the next key would delete it.
   if (!next->multiline()) next->select(0, next->length());
 }
 

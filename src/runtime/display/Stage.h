@@ -7,8 +7,8 @@
 #include "runtime/display/TextField.h"
 #include "runtime/render/Painter.h"
 
-// The root of the display tree, measured in pixels. The window, the test driver and unit tests all
-// pass the player's input to these functions.
+// The root of the display tree, measured in pixels. The window, the test driver and unit tests pass
+// the player's input to the same functions.
 class Stage : public Sprite {
  public:
   Stage(int width, int height);
@@ -35,8 +35,8 @@ class Stage : public Sprite {
   // no other.
   DisplayObject& objectAt(Point at);
 
-  // Presses a key. `held` means that the key is repeating, which only text fields notice.
-  // Otherwise, holding the back key would close all windows at once.
+  // Presses a key. `held` means that the key is repeating. Only text fields react to that, because
+  // otherwise the back key would close all windows at once.
   void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
@@ -59,7 +59,7 @@ class Stage : public Sprite {
   // a few frames per second.
   bool calm = true;
 
-  // True if anything has changed its look since the last call.
+  // True if anything looks different since the last call.
   bool takeChanged();
 
  protected:

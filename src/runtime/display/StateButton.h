@@ -5,7 +5,8 @@
 #include "runtime/display/Sprite.h"
 
 // A button that looks different while the pointer is over it or presses it. Only the state `up` is
-// required. If `over` or `down` is missing, `up` is shown brighter, or darker and slightly lower.
+// required. If `over` is missing, `up` becomes brighter. If `down` is missing, it becomes darker
+// and moves down slightly.
 class StateButton : public Sprite {
  public:
   enum State { up, down, over, hitArea };

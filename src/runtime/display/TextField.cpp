@@ -411,8 +411,8 @@ void TextField::draw(Painter& painter) const {
   if (my.text.text.empty() && !my.focused) return;
   double scale = painter.drawingScale();
   if (!(scale > 0)) return;
-  // Don't render the text again for each step of a zoom, during which it is large only for a
-  // moment.
+  // Don't render the text again for each step of a zoom animation, because it is this large only
+  // for a moment.
   const double largest = std::sqrt(2.0) * painter.stageScale();
   for (const DisplayObject* at = this; at && scale > largest; at = at->parent())
     if (at->scaleY() > 1 && Tween::running(at)) scale = largest;
@@ -535,7 +535,9 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  static std::string secret;  // SDL still returns the copied password after an image was copied
+  // A pasted password. If an image is copied next, SDL still returns the password, which must not
+  // end up in another field.
+  static std::string secret;
   const std::string copy = Clipboard::read();
   // An e-mail address isn't a password, so it was probably meant for another field.
   if (impl_->password) secret = copy.find('@') == std::string::npos ? copy : "";
@@ -642,7 +644,7 @@ void TextField::press(const MouseEvent& mouse) {
   my.pressedWhen = Loop::now();
   if (my.presses == 1) {
     Point at = toLocal(mouse.stage);
-    // At most the last visible line.
+    // Don't go beyond the last visible line.
     at.y = std::min(at.y, my.height - my.lines().lines()[0].pitch / 2);
     moveCaret(my.characterAt(at), mouse.shift);
   } else if (my.presses == 2) {

@@ -48,8 +48,8 @@ class TextField : public DisplayObject {
   AutoSize autoSize() const;
   void setWordWrap(bool wrap);
   bool wordWrap() const;
-  // Sets whether the player can start a new line with Enter. Line breaks set by the program always
-  // work.
+  // Sets whether the player can start a new line with Enter. Line breaks set by the program are
+  // always shown.
   void setMultiline(bool multiline);
   bool multiline() const;
   void setBackground(std::optional<Color> color);

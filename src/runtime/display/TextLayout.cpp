@@ -11,14 +11,14 @@
 
 namespace {
 
-// Shape every text with its largest letters at this size and scale it afterwards. Pango needs a
-// millisecond to find a font for each new size.
+// Every text is shaped with its largest letters at this size and scaled afterwards, because Pango
+// needs a millisecond to find a font for each new size.
 constexpr double shapedSize = 32;
 // Maximum lengths in bytes. Pango stores widths in 32 bits, and breaking a single long word into
 // lines takes quadratic time.
 constexpr int maxParagraph = 30000, maxWord = 1000;
-// Cairo places letters on whole pixels. To keep their spacing even at small sizes, draw them this
-// many times wider and then scale them down.
+// Text is drawn this many times wider and then scaled down. Cairo places letters on whole pixels,
+// which would make their spacing uneven at small sizes.
 constexpr int oversampling = 4;
 
 // Uses the program's own fonts, and the system's fonts for characters that they don't contain.
@@ -260,7 +260,7 @@ double TextLayout::position(int line, int place, bool behind) const {
     pango_layout_line_index_to_x(shape.line, index, false, &x);
     return shapes_->length(x);
   }
-  // For a letter with combining marks, the function above would return the position before the last
+  // pango_layout_line_index_to_x() would place the far edge of a letter before its last combining
   // mark.
   index = static_cast<int>(g_utf8_prev_char(text + index) - text);
   int left = 0;

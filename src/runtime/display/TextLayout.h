@@ -20,7 +20,7 @@ class TextLayout {
     TextAlign align;
   };
 
-  // Wraps lines at this width, if there is one. An empty text has the given format.
+  // Wraps lines at this width, if there is one. `format` is used if the text is empty.
   TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth);
   ~TextLayout();
 
@@ -31,9 +31,8 @@ class TextLayout {
   int lineAt(int place) const;
   // True if the line is written from right to left, even if parts of it are not.
   bool runsLeft(int line) const;
-  // Returns the horizontal position of a byte index, which is the near edge of the next character.
-  // With `behind`, returns the far edge of the previous one, which differs where the writing
-  // direction changes.
+  // Returns the horizontal position of a byte index. This is the edge of the next character or,
+  // with `behind`, that of the previous one. They differ where the writing direction changes.
   double position(int line, int place, bool behind = false) const;
   // Returns the index between two characters that is closest to this position.
   int placeAt(int line, double x) const;

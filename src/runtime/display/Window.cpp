@@ -74,8 +74,8 @@ int keyCode(SDL_Keycode key) {
   return 0;
 }
 
-// Uses everything once that the game draws with. Graphics drivers prepare some features on their
-// first use, which would interrupt the game later.
+// Draws something with each feature that the game uses. Graphics drivers prepare a feature when it
+// is first used, which would interrupt the game later.
 void prepareDriver(int width, int height) {
   Painter& painter = Painter::shared();
   const auto draw = [&] {
@@ -196,8 +196,7 @@ void Window::center() {
 // Gives the window its intended size, or less if it doesn't fit on the desktop together with its
 // frame.
 void Window::fitDesktop() {
-  // Space for the frame and panels. With less, GNOME maximises the window on a screen of 1366 x
-  // 768.
+  // Space for the frame and panels. With less, GNOME maximises the window at 1366 x 768.
   constexpr double frame = 96;
   const double scale = Desktop::scale(window_);
   SDL_Rect free{};
@@ -221,7 +220,8 @@ void Window::run() {
     seen_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
     if (!framesDue_) continue;
     turnWheel(std::exchange(framesDue_, 0));
-    // On a screen of 59.94 Hz, more and more frames would otherwise be waiting.
+    // Run slightly slower than a screen of 59.94 Hz. Otherwise, more and more frames would wait to
+    // be shown.
     Loop::delayFrames(0.05);
     // Draw only once, even if several frames are due, so that a slow machine skips some of them.
     if (++frames_ % 6 == 0 || !dozing()) guarded([this] { refresh(); });
@@ -247,13 +247,13 @@ void Window::refresh() {
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
   draw();
-  SDL_PumpEvents();  // notices a screen that has ended, which the next line might wait for
+  SDL_PumpEvents();  // notices if the screen is gone, for which the next line might wait
   SDL_GL_SetSwapInterval(swapInterval());
   SDL_GL_SwapWindow(window_);
 }
 
-// Returns for how many refreshes of the screen each frame is shown, so that all are shown equally
-// long.
+// Returns for how many refreshes of the screen to show each frame. With a fixed number, all frames
+// are shown for the same time.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
   // Show a frame at once if it is early or late. Some desktops also refresh a covered window only
@@ -275,7 +275,7 @@ void Window::draw() {
 }
 
 Ref<Pixels> Window::screenshot() {
-  // A visible window no longer has its image after showing it, so draw the stage again.
+  // A visible window loses its image as soon as it has shown it, so draw the stage again.
   if (!hidden_) return stage_->snapshot();
   refresh();
   return Painter::shared().screen();
@@ -437,7 +437,7 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
   int code = keyCode(key.keysym.sym);
-  // With a keyboard layout such as Cyrillic, shortcuts stay on the same keys.
+  // Keep shortcuts on the same keys if the keyboard layout has no Latin letters.
   const int letter = key.keysym.scancode - SDL_SCANCODE_A;
   if (!code && letter >= 0 && letter < 26) code = 'A' + letter;
   const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;

@@ -5,9 +5,9 @@
 
 #include "runtime/net/ServerObject.h"
 
-// Reads and writes the messages on a connection. It starts with a greeting of four bytes, which
-// contain the protocol and its version. Each message is sent as a frame: four bytes with its
-// length, highest byte first, and then the object.
+// Reads and writes the messages on a connection. Each side first sends a greeting of four bytes,
+// which contains the protocol and its version. Then each message is sent as a frame: four bytes
+// with its length, highest byte first, and the object.
 class Frames {
  public:
   static void writeGreeting(ServerObject::Bytes& to);

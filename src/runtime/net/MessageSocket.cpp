@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::size_t CHUNK = 64 * 1024;
-// Bytes; with more, the peer has stopped reading.
+// If more bytes are waiting to be sent, the peer has stopped reading.
 constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;
 constexpr double LINGER = 5000;
 
@@ -54,8 +54,8 @@ void MessageSocket::open(const std::string& host, int port, bool secure) {
       });
 }
 
-// On some networks with IPv6, the first address never answers. So try the next one after a moment,
-// or as soon as an attempt fails, and keep the first connection that succeeds.
+// Tries the next address after a moment, or as soon as an attempt fails, because on some networks
+// with IPv6 the first one never answers. The first connection that succeeds is kept.
 void MessageSocket::tryNext() {
   if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
   const auto attempt = attempts_.emplace(attempts_.end(), Network::context());

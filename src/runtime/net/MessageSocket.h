@@ -18,7 +18,7 @@
 class MessageSocket : public Object {
  public:
   struct Events {
-    std::function<void()> opened{};  // the peer uses the same protocol
+    std::function<void()> opened{};  // the peer has confirmed the protocol
     std::function<void(const ServerObject&)> message{};
     std::function<void()> closed{};  // by the peer or an error, even while connecting
   };
@@ -33,7 +33,7 @@ class MessageSocket : public Object {
   void send(const ServerObject& message);
 
   void limit(std::size_t maxFrame) { received_.limit(maxFrame); }
-  // Delays the next message by this many seconds. Can be called while a message is handled.
+  // Delays the next received message by this many seconds. Message handlers can call this.
   void rest(double seconds) { rest_ = seconds; }
   // Closes the connection without an event. Messages that were sent before are still delivered.
   void close();

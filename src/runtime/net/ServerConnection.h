@@ -40,7 +40,7 @@ class PluginMessageEvent : public Event {
   const ServerObject parameters;
 };
 
-// A room on the server in which this client is.
+// A room on the server that this client has entered.
 struct Room {
   int zoneId = 0;
   int id = 0;

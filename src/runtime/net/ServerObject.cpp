@@ -109,7 +109,7 @@ const Json& ServerObject::json() const {
   return json_ ? *json_ : none;
 }
 
-// Returns the data for changing it. Shared data is copied first.
+// Returns the data so that it can be changed. If the data is shared, it is copied first.
 Json& ServerObject::own() {
   if (json_.use_count() != 1) json_ = std::make_shared<Json>(json());
   return *json_;

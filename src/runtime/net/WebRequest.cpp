@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::size_t MAX_AT_ONCE = 6;
 constexpr int MAX_JOBS = 16;   // with more background jobs, new downloads wait
-constexpr double SLOWEST = 1;  // bytes per millisecond, once the timeout has passed
+constexpr double SLOWEST = 1;  // minimum bytes per millisecond, once the timeout has passed
 
 bool isWebAddress(const std::string& url) {
   return (url.starts_with("http://") || url.starts_with("https://")) &&
@@ -85,7 +85,7 @@ class WebClient {
     }
   }
 
-  // Starts a request and its timeout. Other requests are still waiting for their turn.
+  // Starts a request and its timeout. Until then, the request only waits for its turn.
   void begin(WebRequest* request) {
     if (request->timeout_) return;
     request->began_ = Loop::now();
@@ -93,7 +93,7 @@ class WebClient {
                                     [request] { request->finish("no answer in time"); });
     const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 60.0);  // seconds
     curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
-    // Newer versions of curl also remember failed look-ups.
+    // Forget addresses quickly, because newer versions of curl also remember failed look-ups.
     curl_easy_setopt(request->transfer_->handle, CURLOPT_DNS_CACHE_TIMEOUT, 1L);
     curl_multi_add_handle(multi_, request->transfer_->handle);
   }
@@ -159,7 +159,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   // Send forms again after a redirect.
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
-  // Some firewalls reject requests without one.
+  // Some firewalls reject requests without a user agent.
   curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
   // If the first address doesn't respond, curl spends half of this time on it. The next one then
   // still has enough time.
@@ -264,7 +264,7 @@ std::string hostOf(const std::string& url) {
 }
 
 bool isThisMachine(const std::string& host) {
-  in_addr number{};  // needed because a host can have a name such as 127.0.0.1.example.org
+  in_addr number{};  // parse the whole address, because a host can be named 127.0.0.1.example.org
   if (inet_pton(AF_INET, host.c_str(), &number) == 1) return ntohl(number.s_addr) >> 24 == 127;
   return host == "localhost" || host == "::1" || host == "[::1]";
 }

@@ -21,7 +21,7 @@ struct WebReply {
 struct WebOptions {
   std::vector<std::pair<std::string, std::string>> headers{};
   std::size_t maxSize = Budget::answer;
-  // Seconds without any data after which the request fails. A large download may take longer in
+  // The request fails after this many seconds without any data. A large download may take longer in
   // total, unless it is extremely slow.
   double timeout = 30;
   // Receives the number of bytes loaded so far and in total. The total is 0 if the server doesn't
@@ -51,8 +51,8 @@ class WebRequest : public Object {
 
   void cancel();
   void hurry();  // moves the request ahead of older ones that are still waiting
-  // Makes new requests ignore idle connections and cached addresses. They can be wrong after the
-  // machine has joined another network or logged in to it, which nothing reports.
+  // Makes new requests ignore idle connections and cached addresses. These stop working without
+  // notice when the machine joins another network or logs in to one.
   static void forgetConnections();
   static inline std::string agent = "droskans";  // user agent, with the version once it is known
   // Returns the number of unfinished requests.

@@ -5,8 +5,7 @@
 class Context {
  public:
   // Makes sure that a context exists, and returns its number. If the number has changed, everything
-  // in the graphics memory must be created again. Throws if the machine doesn't support OpenGL ES
-  // 2.
+  // in the graphics memory must be created again. Throws if OpenGL ES 2 isn't available.
   static unsigned enter();
   // Must be called before the window's context is destroyed.
   static void closed();

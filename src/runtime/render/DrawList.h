@@ -8,7 +8,7 @@
 
 class TexturePage;
 
-// Everything that is drawn between a begin and its end, in order. It is collected first, so that
+// Everything that is drawn in one frame or picture, in order. It is collected first, so that
 // pictures can be uploaded to the graphics memory without waiting for earlier drawing, and hidden
 // parts can be left out.
 struct DrawList {

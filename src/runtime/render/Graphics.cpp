@@ -200,7 +200,7 @@ void Graphics::draw(double scale) const {
   const double longest = std::max(bounds_.width, bounds_.height);
   scale = std::min({scale, (Pixels::maxSize - 4) / longest,
                     std::sqrt(maxPixels / (bounds_.width * bounds_.height))});
-  // Align the picture with whole pixels, so that it matches those of the screen.
+  // Use whole pixels for the edges, so that the picture is aligned with the screen.
   const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
   const int width = static_cast<int>(std::ceil(bounds_.right() * scale) + 1 - left);
   const int height = static_cast<int>(std::ceil(bounds_.bottom() * scale) + 1 - top);

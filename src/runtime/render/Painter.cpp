@@ -92,7 +92,7 @@ struct Frame : DrawList {
   }
 };
 
-constexpr int large = 10'000;  // pixels; smaller areas are filled faster than they are optimised
+constexpr int large = 10'000;  // pixels; smaller areas aren't worth optimising
 
 constexpr int quadsPerCall = 16384;  // limited by 16-bit indices
 
@@ -122,7 +122,7 @@ varying vec2 at;
 varying vec4 multiply, add;
 )";
 
-// For pictures in their own colours, which means nearly all of them.
+// Shows pictures in their own colours, which is enough for nearly all of them.
 constexpr char copyShader[] = R"(
 void main() {
   gl_FragColor = texture2D(page, at).ORDER;
@@ -398,7 +398,7 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   Matrix& m = state.matrix;
   m = matrix.then(m);
   // Align objects that are at rest with whole pixels, together with everything inside them. This
-  // keeps them sharp, and they don't tremble against their neighbours.
+  // keeps them sharp, and neighbours don't jitter against each other.
   const auto atRest = [&](double scale) {
     return std::fabs(std::fabs(scale) - impl_->stageScale) < 1e-6;
   };
@@ -556,7 +556,7 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
 
 void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& texels,
                         bool softEdges) {
-  // Pictures always use the general shader, because each shader takes time to prepare.
+  // Pictures in memory always use the general shader, because preparing another one takes time.
   const bool tinted = frame->picture || softEdges || state().tint != noTint;
   Batch& batch = batchFor(quad, page, tinted);
   const std::size_t first = frame->quads();

@@ -73,9 +73,8 @@ class Unpacked {
   Unpacked(const Unpacked&) = delete;
 
   bool fits(std::span<const std::uint8_t> data) {
-    constexpr std::size_t most =
-        // The most that is possible: 16 bits per colour, with one pixel per row.
-        9 * Budget::pixelsToRead;
+    // The worst case is 16 bits per colour, with one pixel per row.
+    constexpr std::size_t most = 9 * Budget::pixelsToRead;
     zip_.next_in = const_cast<std::uint8_t*>(data.data());
     zip_.avail_in = static_cast<unsigned>(data.size());
     int result = Z_OK;
@@ -92,7 +91,7 @@ class Unpacked {
   z_stream zip_{};
 };
 
-// Removes texts, profiles and other additions. The library would decompress each of them, even to
+// Removes texts, profiles and other additions. libpng would decompress each of them, even to
 // thousands of times its size.
 std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
@@ -177,7 +176,7 @@ struct JpegReader {
     jpeg_mem_src(&info, file.data(), file.size());
     jpeg_read_header(&info, TRUE);
     info.out_color_space = JCS_EXT_BGRA;
-    // Reduce the size to half at most, because some files need memory for all their pixels.
+    // Reduce the size to half at most, because some files need memory for all their pixels anyway.
     for (info.scale_num = info.scale_denom = 8; info.scale_num >= 4; --info.scale_num) {
       jpeg_calc_output_dimensions(&info);
       if (fits(info.output_width, info.output_height, maxPixels)) break;

@@ -21,7 +21,7 @@ struct Shadow {
   bool inner = false;
   bool knockout = false;  // hides the picture itself
 
-  // Returns the maximum distance to which the shadow extends beyond the shape.
+  // Returns the maximum distance between the shape and the outer edge of its shadow.
   int reach() const;
 };
 

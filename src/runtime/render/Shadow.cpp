@@ -72,8 +72,8 @@ Shape grown(const Shape& shape, double radius) {
       std::swap(full, next);
       widen(full, next);
     }
-    // How much the disc covers of its top row, and of the last pixels in the current row. 128 is
-    // all of it.
+    // How much the disc covers of its top row and of the last pixels in the current row, from 0 to
+    // 128.
     const auto rowPart = static_cast<std::int16_t>(128 * std::min(1.0, radius + 1 - rise));
     const auto lastPart = static_cast<std::int16_t>(128 * (reach - steps));
     for (int y = 0; y < shape.height; ++y) {

@@ -68,8 +68,8 @@ class TextureCache {
   // be used again.
   void begin(unsigned context);
 
-  // Returns the picture, reduced to half its size `level` times. Without this, a picture flickers
-  // if it is shown much smaller than it is.
+  // Returns the picture at half its size for level 1, at a quarter for level 2, and so on.
+  // Otherwise, a picture would flicker when it is shown much smaller than it is.
   const Copy& find(const Pixels& pixels, int level);
   // Returns the tile of a picture that begins at this pixel, which must be a multiple of the tile
   // size. Its border contains pixels of the neighbouring tiles. With tiles, only the visible parts
