@@ -123,7 +123,7 @@ TEST(FigureFiles, AreRefusedBeforeTheyFillTheMemory) {
     const char *entry, *reason;
     std::string content;
   } cases[] = {{"manifest", "too large", std::string(15 << 20, '[')},
-               {"manifest", "holds too much", std::string(3 << 20, '[')},
+               {"manifest", "too many values", std::string(3 << 20, '[')},
                {"page.png", "size is out of range", png(4096, 2048)}};
   for (const auto& [entry, reason, content] : cases) {
     Entries entries = runner();

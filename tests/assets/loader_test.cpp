@@ -92,7 +92,7 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
     EXPECT_EQ(asked(path), 1);
   }
   catchFlaws(nullptr);
-  EXPECT_THAT(reasons, testing::Contains(testing::HasSubstr("<script> has no place in it")));
+  EXPECT_THAT(reasons, testing::Contains(testing::HasSubstr("<script> isn't allowed")));
   EXPECT_THAT(reasons, testing::Contains(large + " has more than 8 MB"));
   EXPECT_EQ(ContentFile::allBytesLoaded, 0);
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));

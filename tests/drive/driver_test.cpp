@@ -68,7 +68,7 @@ TEST(Check, FindsWhatIsSpoilt) {
                                 .setInteger(EsConstants::DALC_ID, ServerPlugin::CHARACTER_DALC)
                                 .setInteger(EsConstants::ACTION_TYPE, 999));
        }},
-      {"no fitting child",
+      {"no matching child",
        [](Sample& sample) { Loop::nextFrame(&sample, [&] { sample.child("x"); }); }},
       {"odd record", [](Sample&) { warnStaff("odd record"); }},
   };

@@ -65,7 +65,7 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
   Entry& entry = found->second;
   if (entry.symbol) return entry.symbol;
   try {
-    if (std::exchange(entry.reading, true)) throw std::runtime_error("it holds itself");
+    if (std::exchange(entry.reading, true)) throw std::runtime_error("it contains itself");
     if (entry.text.empty()) entry.text = Files::read(entry.file);
     entry.symbol = read(entry.text, Svg::Source::builtIn);
   } catch (const std::exception& error) {

@@ -68,7 +68,7 @@ void Figure::seek(double share) {
 void Figure::setBlend(std::string_view from, std::string_view to, double seconds) {
   const Skeleton::Animation *first = skeleton().find(from), *second = skeleton().find(to);
   if (!first || !second)
-    throw std::runtime_error("a figure without the animation " + std::string(first ? to : from));
+    throw std::runtime_error("the figure has no animation " + std::string(first ? to : from));
   blends_.push_back({first, second, seconds});
 }
 

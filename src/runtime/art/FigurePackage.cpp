@@ -48,7 +48,7 @@ class Archive {
     zip_ = source ? zip_open_from_source(source, ZIP_RDONLY, nullptr) : nullptr;
     if (zip_) return;
     if (source) zip_source_free(source);
-    refuse("no archive");
+    refuse("not a zip archive");
   }
   ~Archive() { zip_discard(zip_); }
   Archive(const Archive&) = delete;
@@ -56,11 +56,11 @@ class Archive {
   std::string entry(const std::string& name) const {
     zip_stat_t stat;
     if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
-      refuse("no entry " + name);
+      refuse(name + " is missing");
     if (stat.size > Budget::figureText) refuse(name + " is too large");
     // Other compression methods may need any amount of memory.
     if (stat.comp_method != ZIP_CM_STORE && stat.comp_method != ZIP_CM_DEFLATE)
-      refuse(name + " is packed in an unknown way");
+      refuse(name + " uses an unsupported compression");
     std::string content(stat.size, '\0');
     zip_file_t* file = zip_fopen_index(zip_, stat.index, 0);
     const zip_int64_t read = file ? zip_fread(file, content.data(), content.size()) : -1;
@@ -75,7 +75,7 @@ class Archive {
     const std::string text = entry(name);
     const auto beginsValue = [](char c) { return c == '[' || c == '{' || c == ','; };
     if (std::size_t(std::ranges::count_if(text, beginsValue)) > Budget::figureValues)
-      refuse(name + " holds too much");
+      refuse(name + " contains too many values");
     return Json::parse(text);
   }
 
@@ -142,7 +142,7 @@ class Reader {
       const Rect whole{0, 0, double(page.width), double(page.height)};
       for (const auto& [part, box] : atlas.at(name).items()) {
         const Rect area = rectangle(box);
-        if (area.intersection(whole) != area) refuse(part + " lies outside its page");
+        if (area.intersection(whole) != area) refuse(part + " is outside its page");
         parts_[part] = {static_cast<int>(pages_.size()) - 1, area};
       }
     }
@@ -153,7 +153,7 @@ class Reader {
     const auto parent = bone.find("parent");
     skeleton_->parents.push_back(parent == bone.end() ? -1 : bones_.at(*parent));
     const int index = static_cast<int>(bones_.size());
-    if (!bones_.emplace(bone.at("name"), index).second) refuse("two bones of one name");
+    if (!bones_.emplace(bone.at("name"), index).second) refuse("two bones have the same name");
     for (const Property& property : properties)
       skeleton_->rest.push_back(number(bone, property.name, property.rest));
   }
@@ -171,7 +171,7 @@ class Reader {
     for (const auto& [bone, changes] : data.at("bones").items()) {
       for (const auto& [what, keys] : changes.items()) {
         const auto property = std::ranges::find(properties, what, &Property::name);
-        if (property == std::end(properties)) refuse("nothing can change " + what);
+        if (property == std::end(properties)) refuse("bones don't have the property " + what);
         const int value = bones_.at(bone) * Skeleton::valuesPerBone +
                           static_cast<int>(property - std::begin(properties));
         animation.channels.push_back({value, readKeys(keys, value, property->rest != 0)});
@@ -187,17 +187,18 @@ class Reader {
       const double rest = skeleton_->rest[value], change = number(entry.at(1));
       Skeleton::Key key{number(entry.at(0)), isFactor ? rest * change : rest + change,
                         Timeline::Move::steady};
-      if (!keys.empty() && !(key.time > keys.back().time)) refuse("keys need rising times");
+      if (!keys.empty() && !(key.time > keys.back().time))
+        refuse("the times of keys must increase");
       const std::string move = entry.size() > 2 ? entry.at(2).get<std::string>() : "";
       if (move == "soft")
         key.move = Timeline::Move::eased;
       else if (move == "jump")
         key.move = Timeline::Move::jump;
       else if (!move.empty())
-        refuse("no way to move: " + move);
+        refuse("unknown movement: " + move);
       keys.push_back(key);
     }
-    if (keys.empty()) refuse("a change without keys");
+    if (keys.empty()) refuse("an animated property has no keys");
     return keys;
   }
 

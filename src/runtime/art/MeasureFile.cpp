@@ -66,7 +66,7 @@ RawPicture Entry::sketch() const {
   uLongf bytes = 4 * picture.data.size();
   if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes,
                  reinterpret_cast<const Bytef*>(content) + from, size) != Z_OK)
-    throw std::runtime_error("the measures of the artwork are damaged");
+    throw std::runtime_error("the measurements of the artwork are damaged");
   return picture;
 }
 
@@ -92,7 +92,7 @@ void MeasureFile::add(std::string_view svg, const Rect& box, const Rect& area,
   uLongf size = packed.size();
   if (compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
                 reinterpret_cast<const Bytef*>(sketch.data.data()), bytes, 9) != Z_OK)
-    throw std::runtime_error("a sketch can't be packed");
+    throw std::runtime_error("can't compress a sketch");
   made->entries.push_back(
       {hashOf(svg), box, area, sketch.width, sketch.height, made->sketches.size(), size});
   made->sketches.append(packed, 0, size);

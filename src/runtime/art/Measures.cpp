@@ -60,7 +60,7 @@ Measures Measures::of(const std::string& svg) {
   constexpr double farthest = 1e6;
   if (!(std::max(std::fabs(box.x), std::fabs(box.y)) < farthest &&
         std::max(box.width, box.height) < farthest))
-    throw std::runtime_error("artwork: a drawing has no end");
+    throw std::runtime_error("artwork: a drawing is too large");
   if (box.empty()) return {};
 
   const double began = threadMilliseconds();

@@ -61,7 +61,7 @@ std::vector<double> numbersIn(std::string_view text) {
   std::vector<double> found;
   for (const std::string_view word : svg::pieces(text, " \t\r\n,")) {
     found.push_back(toNumber(word));
-    if (!std::isfinite(found.back())) refuse("\"" + std::string(word) + "\" is no number");
+    if (!std::isfinite(found.back())) refuse("\"" + std::string(word) + "\" isn't a number");
   }
   return found;
 }
@@ -72,13 +72,13 @@ Svg::Svg(std::string_view text, Source source) : source_(source) {
   if (source == Source::foreign && text.size() > Budget::clipText) refuse("the text is too long");
   const auto result = document_.load_buffer(
       text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_doctype);
-  if (!result) refuse(std::string("no readable text: ") + result.description());
+  if (!result) refuse(std::string("invalid XML: ") + result.description());
   for (const pugi::xml_node& node : document_) {
     if (node.type() == pugi::node_doctype && std::string_view(node.value()).find('[') != text.npos)
-      refuse("entities are not read");
+      refuse("entities aren't allowed");
   }
   root_ = document_.document_element();
-  if (std::string_view(root_.name()) != "svg") refuse("no svg element");
+  if (std::string_view(root_.name()) != "svg") refuse("the root element isn't <svg>");
   clean(root_, 0);
 }
 
@@ -99,7 +99,7 @@ void Svg::clean(const pugi::xml_node& element, int depth) {
       continue;
     }
     if (!contains(allowed, name) && !name.starts_with("fe"))  // filter primitives
-      refuse("<" + std::string(name) + "> has no place in it");
+      refuse("<" + std::string(name) + "> isn't allowed");
     clean(child, depth + 1);
   }
 }
@@ -136,7 +136,7 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       if (!inside || std::strncmp(at.value() + url, "url(", 4) != 0)
         refuse("it refers to another file");
     }
-    if (value.find('\\') != value.npos) refuse("an attribute holds a backslash");
+    if (value.find('\\') != value.npos) refuse("an attribute contains a backslash");
     if (name == "stroke-dasharray" && source_ == Source::foreign) element.remove_attribute(at);
   }
   if (const std::string id = element.attribute("id").value(); !id.empty()) {
@@ -255,7 +255,7 @@ double number(const pugi::xml_node& element, const char* attribute, double fallb
   if (text.ends_with("px")) text.remove_suffix(2);
   const double value = toNumber(text);
   if (text.empty() || !(std::fabs(value) <= 1e6))
-    refuse(std::string(attribute) + "=\"" + found.value() + "\" is no fitting number");
+    refuse(std::string(attribute) + "=\"" + found.value() + "\" isn't a valid number");
   return value;
 }
 
@@ -272,7 +272,7 @@ Matrix transform(const pugi::xml_node& element) {
   std::string_view rest = element.attribute("transform").value();
   while (!(rest = trimmed(rest)).empty()) {
     const auto open = rest.find('('), close = rest.find(')');
-    if (open == rest.npos || close == rest.npos || close < open) refuse("a broken transform");
+    if (open == rest.npos || close == rest.npos || close < open) refuse("a transform is invalid");
     const std::string_view name = trimmed(rest.substr(0, open));
     std::vector<double> n = numbersIn(rest.substr(open + 1, close - open - 1));
     const std::size_t given = n.size();
@@ -289,7 +289,7 @@ Matrix transform(const pugi::xml_node& element) {
     } else if (name == "matrix" && given == 6) {
       step = {n[0], n[1], n[2], n[3], n[4], n[5]};
     } else {
-      refuse("the transform \"" + std::string(name) + "\" is not read here");
+      refuse("the transform \"" + std::string(name) + "\" isn't supported");
     }
     all = step.then(all);
     rest.remove_prefix(close + 1);
@@ -309,7 +309,7 @@ Color color(std::string_view text) {
   if (text == "black") return 0;
   const bool hex = text.starts_with('#') && (text.size() == 4 || text.size() == 7) &&
                    text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
-  if (!hex) refuse("\"" + std::string(text) + "\" is no colour for a text");
+  if (!hex) refuse("\"" + std::string(text) + "\" isn't a valid colour for a text");
   std::string digits;
   for (char digit : text.substr(1)) digits.append(text.size() == 4 ? 2 : 1, digit);
   return static_cast<Color>(std::stoul(digits, nullptr, 16));

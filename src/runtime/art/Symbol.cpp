@@ -43,7 +43,7 @@ Ref<Sprite> Group::create() const {
 void Group::fill(Sprite& object) const {
   if (kind == Kind::button) {
     auto* button = dynamic_cast<StateButton*>(&object);
-    if (!button) throw std::logic_error("the symbol is a button, its object is none");
+    if (!button) throw std::logic_error("the symbol is a button, but its object isn't");
     for (const Part& part : parts) {
       const Ref<DisplayObject> look = part.create();
       button->setState(*stateNamed(part.name), static_cast<Sprite*>(look.get()));
@@ -53,7 +53,7 @@ void Group::fill(Sprite& object) const {
   for (const Part& part : parts) object.add(part.create());
   if (kind == Kind::clip) {
     auto* clip = dynamic_cast<Clip*>(&object);
-    if (!clip) throw std::logic_error("the symbol has frames, its object is no clip");
+    if (!clip) throw std::logic_error("the symbol has frames, but its object isn't a clip");
     clip->setTimeline(timeline);
   }
 }

@@ -63,7 +63,7 @@ Point originOf(const pugi::xml_node& element, const Rect& box, Point otherwise) 
   const std::string_view where = text(element, "data-origin");
   if (where == "center") return box.center();
   if (where == "corner") return {box.x, box.y};
-  if (!where.empty()) refuse("data-origin is center or corner");
+  if (!where.empty()) refuse("data-origin must be center or corner");
   return otherwise;
 }
 
@@ -105,7 +105,7 @@ TextLook::TextLook(const pugi::xml_node& element) : sample(sampleOf(element)) {
   const std::string_view family = svg::inherited(element, "font-family");
   const std::string_view weight = svg::inherited(element, "font-weight");
   const auto has = [&](const char* name) { return family.find(name) != family.npos; };
-  if (!has("Lilita One") && !has("Nunito")) refuse("there is no font " + inQuotes(family));
+  if (!has("Lilita One") && !has("Nunito")) refuse("unknown font " + inQuotes(family));
   format.font = has("Lilita One") ? "Lilita One" : "Nunito";
   format.bold = has("ExtraBold") || weight == "bold" || toInt(weight) >= 700;
   pugi::xml_node sized = element;
@@ -121,7 +121,7 @@ TextLook::TextLook(const pugi::xml_node& element) : sample(sampleOf(element)) {
   else if (look == "outline")
     effect = TextEffect::outline();
   else if (!look.empty())
-    refuse("there is no effect " + inQuotes(look));
+    refuse("unknown data-effect " + inQuotes(look));
   const std::string_view sizing = text(element, "data-auto");
   if (sizing == "left")
     autoSize = TextField::AutoSize::left;
@@ -130,7 +130,7 @@ TextLook::TextLook(const pugi::xml_node& element) : sample(sampleOf(element)) {
   else if (sizing == "right")
     autoSize = TextField::AutoSize::right;
   else if (!sizing.empty())
-    refuse("data-auto is left, center or right");
+    refuse("data-auto must be left, center or right");
   wrap = text(element, "data-wrap") == "true";
   input = text(element, "data-input") == "true";
 
@@ -177,7 +177,7 @@ void readChange(Timeline::Key& key, std::string_view word) {
     key.*value = number;
     known = std::isfinite(number);
   }
-  if (!known) refuse("no key: " + inQuotes(word));
+  if (!known) refuse("invalid key: " + inQuotes(word));
 }
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
@@ -193,7 +193,7 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
     if (frame.ends_with('~')) change.move = Timeline::Move::eased;
     if (change.move != Timeline::Move::steady) frame.remove_suffix(1);
     const double before = std::exchange(change.frame, toNumber(frame));
-    if (!(change.frame > before)) refuse("keys need rising frames: " + inQuotes(words[0]));
+    if (!(change.frame > before)) refuse("the frames of keys must increase: " + inQuotes(words[0]));
     for (std::size_t i = 1; i < words.size(); ++i) readChange(change, words[i]);
 
     Timeline::Key& key = track.keys.emplace_back(change);
@@ -264,7 +264,7 @@ class Reader {
 Slice sliceOf(const pugi::xml_node& element, const Rect& box, int levels) {
   const std::vector<double> strips = svg::numbers(element, "data-slice", 4);
   if (strips[0] + strips[2] > box.width || strips[1] + strips[3] > box.height)
-    refuse("the strips of data-slice don't fit in");
+    refuse("the strips of data-slice are too large");
   return {box, strips[0], strips[1], strips[2], strips[3], levels};
 }
 
@@ -285,7 +285,7 @@ void Reader::readGroup(Group& group, const pugi::xml_node& element) {
   if (kind == "button")
     group.kind = Group::Kind::button;
   else if (!kind.empty())
-    refuse("there is no kind " + inQuotes(kind));
+    refuse("unknown data-kind " + inQuotes(kind));
   if (element.attribute("data-frames")) {
     group.kind = Group::Kind::clip;
     group.timeline = std::make_shared<Timeline>();
@@ -296,8 +296,7 @@ void Reader::readGroup(Group& group, const pugi::xml_node& element) {
       const auto colon = label.find(':');
       const int frame = colon == label.npos ? 0 : toInt(label.substr(colon + 1));
       const int before = timeline.labels.empty() ? 0 : timeline.labels.back().frame;
-      if (frame <= before || frame > timeline.frames)
-        refuse("no fitting label: " + inQuotes(label));
+      if (frame <= before || frame > timeline.frames) refuse("invalid label: " + inQuotes(label));
       timeline.labels.push_back({std::string(label.substr(0, colon)), frame});
     }
   }
@@ -310,7 +309,7 @@ void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
   for (const char* effect : {"filter", "clip-path", "mask"}) {
     const std::string_view value = text(element, effect);
     if (!value.empty() && value != "none")
-      refuse(std::string(effect) + " around elements with names");
+      refuse("a group with named elements can't have a " + std::string(effect));
   }
   for (const pugi::xml_node& child : element.children()) {
     if (!isDrawn(child)) continue;
@@ -341,7 +340,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   part.hidden = isHidden(element) || (around.hidden && !isPlaceholder);
   const bool isState = group.kind == Group::Kind::button;
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))
-    refuse("a button holds nothing but its states, not " + inQuotes(part.name));
+    refuse("a button can only contain its states, not " + inQuotes(part.name));
 
   if (kind == "image") {
     readImage(part, element, matrix);
@@ -364,8 +363,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   }
 
   if (element.attribute("data-keys")) {
-    if (!group.timeline)
-      refuse(inQuotes(part.name) + " has keys, but nothing around it has frames");
+    if (!group.timeline) refuse(inQuotes(part.name) + " has keys, but its parent has no frames");
     group.timeline->tracks.push_back(readTrack(part, text(element, "data-keys")));
   }
   return part;
@@ -374,7 +372,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
 void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   std::string_view file = text(element, "href");
   if (file.empty()) file = text(element, "xlink:href");
-  if (!file.ends_with(".svg")) refuse("an image shows another symbol, not " + inQuotes(file));
+  if (!file.ends_with(".svg")) refuse("an image must be an SVG file, not " + inQuotes(file));
   file.remove_suffix(4);
   const std::string name(file.substr(file.rfind('/') + 1));
   const auto symbol = Symbol::named(name);
@@ -382,7 +380,7 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
   const Rect box{svg::number(element, "x"), svg::number(element, "y"),
                  svg::number(element, "width", drawn.width),
                  svg::number(element, "height", drawn.height)};
-  if (box.empty()) refuse("an image without size");
+  if (box.empty()) refuse("an image has no size");
   const bool stretched = symbol->group.slice.has_value();
   double scaleX = box.width / drawn.width, scaleY = box.height / drawn.height;
   if (!stretched && text(element, "preserveAspectRatio") != "none")
@@ -456,7 +454,7 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
 // Combines the unnamed elements since the last part into one picture.
 void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
   if (scenery_.empty()) return;
-  if (group.kind == Group::Kind::button) refuse("a button holds nothing but its states");
+  if (group.kind == Group::Kind::button) refuse("a button can only contain its states");
   Part part;
   part.make = [drawn = drawing(scenery_, coordinates), slice = group.slice] {
     return make<Picture>(drawn, Picture::Role::scenery, slice);
@@ -474,7 +472,7 @@ std::shared_ptr<const Drawing> Reader::drawing(const std::vector<pugi::xml_node>
   bytes_ += drawn->memory();
   if (!(area_ <= Budget::clipArea)) refuse("the pictures are too large");
   if (threadMilliseconds() - began_ > Budget::clipTime || bytes_ > Budget::clipBytes)
-    refuse("it takes too much to draw");
+    refuse("drawing it takes too much time or memory");
   return drawn;
 }
 

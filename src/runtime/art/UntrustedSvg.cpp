@@ -99,23 +99,22 @@ void svg::checkUntrusted(pugi::xml_node element) {
                                      "stop"};
   static const std::map<Text, Form> attributes = forms();
   const Text kind = element.name();
-  if (!isShape(kind) && !others.contains(kind))
-    refuse("<" + std::string(kind) + "> has no place in it");
-  if (kind == "svg" && element.parent().parent()) refuse("<svg> inside it");
+  if (!isShape(kind) && !others.contains(kind)) refuse("<" + std::string(kind) + "> isn't allowed");
+  if (kind == "svg" && element.parent().parent()) refuse("a nested <svg> isn't allowed");
   for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
     next = at.next_attribute();
     const Text name = at.name(), value = at.value();
-    if (value.size() > Budget::clipAttribute) refuse("its " + std::string(name) + " is too long");
+    if (value.size() > Budget::clipAttribute)
+      refuse("the attribute " + std::string(name) + " is too long");
     if (name.starts_with("data-") || name == "xmlns") continue;  // has no effect on the drawing
     const auto form = attributes.find(name);
     if (form == attributes.end())
       // Drawing programs write many attributes that don't affect shapes.
       element.remove_attribute(at);
     else if (!form->second(value))
-      refuse("this " + std::string(name) +
-             " has no place in it: " + std::string(value.substr(0, 80)));
+      refuse("this " + std::string(name) + " isn't allowed: " + std::string(value.substr(0, 80)));
     // Each transparent group needs a layer of its own, and a small file could nest many of them.
     else if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
-      refuse("only a shape has an opacity");
+      refuse("only shapes can have an opacity");
   }
 }

@@ -26,7 +26,7 @@ void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   const Ref<DisplayObject> keep = child;
   const auto* container = dynamic_cast<Sprite*>(child.get());
   const auto holdsThis = [&] { return container && container->contains(this); };
-  if (holdsThis()) throw std::logic_error("an object can't hold itself");
+  if (holdsThis()) throw std::logic_error("an object can't contain itself");
   if (child->parent_ == this) {
     setIndex(child, index);
     return;
@@ -82,7 +82,7 @@ DisplayObject* Sprite::find(std::string_view name) const {
 }
 
 void Sprite::missing(std::string_view name) const {
-  throw std::runtime_error("no fitting child \"" + std::string(name) + "\" in " +
+  throw std::runtime_error("no matching child \"" + std::string(name) + "\" in " +
                            (this->name.empty() ? typeid(*this).name() : this->name));
 }
 

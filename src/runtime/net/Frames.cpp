@@ -28,7 +28,7 @@ void Frames::add(std::span<const std::uint8_t> received) {
 bool Frames::takeGreeting() {
   const auto start = left().first(std::min(left().size(), std::size(GREETING)));
   if (!std::equal(start.begin(), start.end(), GREETING))
-    throw std::runtime_error("another protocol");
+    throw std::runtime_error("unknown protocol");
   if (start.size() < std::size(GREETING)) return false;
   taken_ += std::size(GREETING);
   return true;
@@ -38,7 +38,7 @@ std::optional<ServerObject> Frames::take() {
   if (left().size() < HEADER) return std::nullopt;
   std::size_t length = 0;
   for (std::uint8_t byte : left().first(HEADER)) length = length << 8 | byte;
-  if (length > maxLength_) throw std::runtime_error("too long a frame");
+  if (length > maxLength_) throw std::runtime_error("a frame is too long");
   if (left().size() < HEADER + length) return std::nullopt;
   const auto frame = left().subspan(HEADER, length);
   taken_ += HEADER + length;

@@ -24,30 +24,30 @@ constexpr std::string_view SECRET_KEYS[] = {"cha2", "adm0",  "use1", "use4",
 template <class T>
 const T& as(std::string_view key, const Json& value) {
   const T* held = value.get_ptr<const T*>();
-  if (!held) refuse(key, "holds something else");
+  if (!held) refuse(key, "has another type");
   return *held;
 }
 
 double asNumber(std::string_view key, const Json& value) {
-  if (!value.is_number()) refuse(key, "holds something else");
+  if (!value.is_number()) refuse(key, "has another type");
   return value.get<double>();
 }
 
 std::int64_t asLong(std::string_view key, const Json& value) {
   if (value.is_number_integer()) {
     const auto whole = value.get<std::int64_t>();
-    if (whole < 0 && value.is_number_unsigned()) refuse(key, "holds too large a number");
+    if (whole < 0 && value.is_number_unsigned()) refuse(key, "is too large");
     return whole;
   }
   const double number = asNumber(key, value);
   if (std::trunc(number) != number || std::abs(number) >= 0x1p63)
-    refuse(key, "holds no whole number");
+    refuse(key, "isn't a whole number");
   return static_cast<std::int64_t>(number);
 }
 
 int asInteger(std::string_view key, const Json& value) {
   const std::int64_t whole = asLong(key, value);
-  if (whole != static_cast<std::int32_t>(whole)) refuse(key, "holds too large a number");
+  if (whole != static_cast<std::int32_t>(whole)) refuse(key, "is too large");
   return static_cast<int>(whole);
 }
 
@@ -228,7 +228,7 @@ ServerObject ServerObject::read(std::span<const std::uint8_t> bytes) {
   if (!Json::sax_parse(bytes.data(), bytes.data() + bytes.size(), &reader,
                        Json::input_format_t::msgpack) ||
       !values.is_object())
-    throw std::runtime_error("no message object");
+    throw std::runtime_error("not a message object");
   return ServerObject(std::move(values));
 }
 

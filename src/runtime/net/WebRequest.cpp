@@ -90,7 +90,7 @@ class WebClient {
     if (request->timeout_) return;
     request->began_ = Loop::now();
     request->timeout_ = Timer::once(request->options_.timeout * 1000, request,
-                                    [request] { request->finish("no answer in time"); });
+                                    [request] { request->finish("timed out"); });
     const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 60.0);  // seconds
     curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
     // Forget addresses quickly, because newer versions of curl also remember failed look-ups.
@@ -103,7 +103,7 @@ class WebClient {
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_SIZE_DOWNLOAD_T, &loaded);
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
     const double allowed = request.options_.timeout * 1000 + static_cast<double>(loaded) / SLOWEST;
-    if (Loop::now() - request.began_ > allowed) return request.finish("no answer in time");
+    if (Loop::now() - request.began_ > allowed) return request.finish("timed out");
     if (!request.options_.service) request.timeout_->restart();
     if (!request.options_.progress) return;
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
@@ -134,7 +134,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   const bool encrypted = url.starts_with("https://"), secure = request->options_.secure;
   const std::string host = hostOf(url);
   const bool local = isThisMachine(host), exposed = secure && !encrypted && !local;
-  if (exposed) noteFlaw("passwords and tokens need https, so this host is not asked: " + host);
+  if (exposed) noteFlaw("passwords and tokens need https, so no request was sent to " + host);
   bool valid = isWebAddress(url) && !exposed;
   if (contentType) headers = curl_slist_append(headers, contentType);
   for (const auto& [name, value] : request->options_.headers) {

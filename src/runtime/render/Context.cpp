@@ -29,7 +29,8 @@ void createOffscreen() {
   if (eglInitialize(display, nullptr, nullptr) && eglBindAPI(EGL_OPENGL_ES_API) &&
       eglChooseConfig(display, wanted, &config, 1, &found) && found)
     offscreen = eglCreateContext(display, config, EGL_NO_CONTEXT, version);
-  if (offscreen == EGL_NO_CONTEXT) throw std::runtime_error("this machine has no OpenGL ES 2");
+  if (offscreen == EGL_NO_CONTEXT)
+    throw std::runtime_error("this machine doesn't support OpenGL ES 2");
 }
 
 }  // namespace

@@ -153,7 +153,7 @@ class Program {
     glLinkProgram(id_);
     GLint linked = 0;
     glGetProgramiv(id_, GL_LINK_STATUS, &linked);
-    if (!linked) throw std::runtime_error("the graphics driver refuses a shader");
+    if (!linked) throw std::runtime_error("the graphics driver rejected a shader");
     size_ = glGetUniformLocation(id_, "size");
   }
 

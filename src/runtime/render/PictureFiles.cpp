@@ -107,7 +107,7 @@ std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
     if (!std::ranges::count(wanted, name)) continue;
     if (name == "IDAT" && file.size() > harmless && size > chunkFrame &&
         !unpacked.fits(chunk.subspan(8, size - chunkFrame)))
-      fail("unreadable PNG", "its data have no end");
+      fail("unreadable PNG", "its data is too large");
     kept.insert(kept.end(), chunk.begin(), chunk.end());
   }
   return kept;

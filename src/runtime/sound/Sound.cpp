@@ -143,10 +143,10 @@ Sound Sound::read(std::string_view file) {
   Sound sound;
   // In a WAV, AIFF or M4A file, the decoder would also find something that looks like an MP3.
   if (file.starts_with("RIFF") || file.starts_with("FORM") || file.substr(0, 8).ends_with("ftyp"))
-    throw std::runtime_error("another kind of sound");
+    throw std::runtime_error("not an MP3 file");
   sound.file_ = std::make_shared<const std::string>(file);
   const double length = Stream(sound.file_, false).length();
-  if (!(length > 0)) throw std::runtime_error("unreadable sound");
+  if (!(length > 0)) throw std::runtime_error("unreadable MP3 file");
   sound.rounds_ = int(std::ceil(length / (silence.size() / 4)));
   return sound;
 }

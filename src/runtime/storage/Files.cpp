@@ -13,7 +13,7 @@ fs::path Files::resource(std::string_view name) {
   fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path();
   for (; !fs::exists(folder / name, error); folder = folder.parent_path())
     if (folder == folder.parent_path())
-      throw std::runtime_error("a file of the program is missing: " + std::string(name));
+      throw std::runtime_error("a program file is missing: " + std::string(name));
   return folder / name;
 }
 
@@ -48,7 +48,7 @@ std::string Files::read(const fs::path& path) {
   std::string content;
   for (char piece[65536]; input.read(piece, sizeof piece), input.gcount();)
     content.append(piece, input.gcount());
-  if (!input.eof()) throw std::runtime_error("a file can't be read: " + path.string());
+  if (!input.eof()) throw std::runtime_error("can't read the file " + path.string());
   return content;
 }
 
@@ -63,5 +63,5 @@ void Files::write(const fs::path& path, std::string_view content) {
   if (output) fs::rename(temporary, path, error);
   if (output && !error) return;
   fs::remove(temporary, error);
-  throw std::runtime_error("a file can't be written: " + path.string());
+  throw std::runtime_error("can't write the file " + path.string());
 }
