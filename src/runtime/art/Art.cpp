@@ -39,7 +39,7 @@ Entries& entries() {
 }
 
 // Lets setWidth() and setHeight() resize a stretchable button without distorting it.
-void teachSizes(Sprite& sprite, const std::shared_ptr<const Symbol>& symbol) {
+void enableStretching(Sprite& sprite, const std::shared_ptr<const Symbol>& symbol) {
   auto* button = dynamic_cast<StateButton*>(&sprite);
   if (!button || !symbol->group.slice) return;
   button->stretch = [button, symbol](double width, double height) {
@@ -80,7 +80,7 @@ Sprite& Art::fill(Sprite& sprite, std::string_view symbol) {
   if (sprite.name.empty()) sprite.name = symbol;
   const auto drawn = Symbol::named(symbol);
   drawn->group.fill(sprite);
-  teachSizes(sprite, drawn);
+  enableStretching(sprite, drawn);
   return sprite;
 }
 
@@ -90,7 +90,7 @@ Ref<Sprite> Art::create(std::string_view symbol) {
   const auto drawn = Symbol::named(symbol);
   const Ref<Sprite> sprite = drawn->group.create();
   sprite->name = symbol;
-  teachSizes(*sprite, drawn);
+  enableStretching(*sprite, drawn);
   return sprite;
 }
 

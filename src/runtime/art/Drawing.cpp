@@ -78,36 +78,36 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   const Raster wanted{
       wantedScale, scale, {left / scale, top / scale, width / scale, height / scale}};
 
-  const bool underWay = std::ranges::count(scalesUnderWay_, wantedScale) > 0;
+  const bool pending = std::ranges::count(pendingScales_, wantedScale) > 0;
   // Even at a small size, a complicated drawing takes as long as its sketch did.
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
-  const bool waits = std::isinf(frameBudget) || (!underWay && time < frameBudget);
+  const bool waits = std::isinf(frameBudget) || (!pending && time < frameBudget);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
   if (meanwhile) {
-    if (!underWay) drawBeside(wanted, width, height);
+    if (!pending) drawInBackground(wanted, width, height);
     return meanwhile;
   }
   try {
     return keep(wanted, SvgLibrary::draw(svg_, wanted.area, width, height));
   } catch (const std::runtime_error& error) {  // some gradients can only be drawn at small sizes
     noteFlaw(error.what());
-    scalesUnderWay_.push_back(wantedScale);  // don't try this scale again
+    pendingScales_.push_back(wantedScale);  // don't try this scale again
     return standIn(wantedScale);
   }
 }
 
-void Drawing::drawBeside(Raster raster, int width, int height) const {
+void Drawing::drawInBackground(Raster raster, int width, int height) const {
   const double pixels = double(width) * height;
-  Rasters::underWay += pixels;
-  scalesUnderWay_.push_back(raster.wantedScale);
+  Rasters::pendingPixels += pixels;
+  pendingScales_.push_back(raster.wantedScale);
   raster.isNew = true;
   Background::run(
       nullptr,
       [=, svg = svg_, area = raster.area] { return SvgLibrary::draw(svg, area, width, height); },
       [raster, pixels, self = weak_from_this()](RawPicture picture) {
-        Rasters::underWay -= pixels;
+        Rasters::pendingPixels -= pixels;
         const auto drawing = self.lock();
-        if (drawing && picture.width && std::erase(drawing->scalesUnderWay_, raster.wantedScale))
+        if (drawing && picture.width && std::erase(drawing->pendingScales_, raster.wantedScale))
           drawing->keep(raster, std::move(picture))->pixels->changed();  // makes the stage redraw
       });
 }
@@ -130,7 +130,7 @@ const Raster* Drawing::keep(Raster raster, RawPicture picture) const {
   RawPicture& sketch = measures_->sketch;
   if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond)
     while (std::max(sketch.width, sketch.height) > 32) sketch = sketch.half();
-  std::erase(scalesUnderWay_, raster.wantedScale);
+  std::erase(pendingScales_, raster.wantedScale);
   raster.pixels = make<Pixels>(std::move(picture));
   return rasters_.add(std::move(raster));
 }

@@ -42,7 +42,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   const Measures& measures() const;
   RawPicture sketch() const { return known_ ? known_->sketch() : measures().sketch; }
   double possibleScale(double wanted) const;
-  void drawBeside(Raster raster, int width, int height) const;
+  void drawInBackground(Raster raster, int width, int height) const;
   const Raster* keep(Raster raster, RawPicture picture) const;
 
   std::string svg_;
@@ -50,5 +50,5 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   mutable const MeasureFile::Entry* known_ = nullptr;  // measurements from the build, or null
   mutable Coverage coverage_;
   mutable Rasters rasters_;
-  mutable std::vector<double> scalesUnderWay_;
+  mutable std::vector<double> pendingScales_;
 };

@@ -89,9 +89,9 @@ double number(const Json& value) {
   return number;
 }
 
-double number(const Json& object, const char* name, double otherwise) {
+double number(const Json& object, const char* name, double fallback) {
   const auto found = object.find(name);
-  return found == object.end() ? otherwise : number(*found);
+  return found == object.end() ? fallback : number(*found);
 }
 
 Rect rectangle(const Json& value) {

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double budget = 38 << 20, limit = 256 << 20;  // bytes
-constexpr double lately = 1000;                         // milliseconds
+constexpr double gracePeriod = 1000;                    // milliseconds
 
 double bytes(const Raster& raster) {
   return 4.0 * raster.pixels->width() * raster.pixels->height();
@@ -39,7 +39,7 @@ struct Rasters::Memory {
 
   void forgetUnused() {
     // A still screen isn't redrawn, but its rasters are needed nevertheless.
-    while (bytes > budget && all.back().used < std::min(before, now - lately))
+    while (bytes > budget && all.back().used < std::min(before, now - gracePeriod))
       remove(std::prev(all.end()));
   }
 };
@@ -82,5 +82,5 @@ const Raster* Rasters::nearest(double scale, const std::function<bool(const Rast
 
 double Rasters::room() {
   // At most half of the remaining memory.
-  return std::max((limit - Memory::get().bytes) / 4 - underWay, 0.0) / 2;
+  return std::max((limit - Memory::get().bytes) / 4 - pendingPixels, 0.0) / 2;
 }

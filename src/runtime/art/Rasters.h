@@ -34,7 +34,7 @@ class Rasters {
   // the more memory they need, the coarser the next one has to be.
   static double room();
   // Number of pixels that are currently being rendered in the background.
-  static inline double underWay = 0;
+  static inline double pendingPixels = 0;
 
  private:
   struct Kept {

@@ -174,9 +174,9 @@ static const char* opacityOfPaint(const pugi::xml_node& shape) {
   return (stroked && isFilled(shape)) || !svg::inherited(shape, own).empty() ? nullptr : own;
 }
 
-static void spareLayers(pugi::xml_node element) {
+static void avoidLayers(pugi::xml_node element) {
   if (std::string_view(element.name()) == "g")
-    for (const pugi::xml_node& child : element.children()) spareLayers(child);
+    for (const pugi::xml_node& child : element.children()) avoidLayers(child);
   pugi::xml_attribute opacity = element.attribute("opacity");
   if (!opacity || !contains(shapes, element.name())) return;
   for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"})
@@ -215,7 +215,7 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
     if (outside) {
       for (const char* attribute : placement) copy.remove_attribute(attribute);
     }
-    spareLayers(copy);
+    avoidLayers(copy);
     addReferences(copy, references);
   }
   for (const pugi::xml_node& reference : references) defs.append_copy(reference);

@@ -58,13 +58,13 @@ void place(Part& part, const Matrix& m) {
     refuse(inQuotes(part.name) + " is skewed");
 }
 
-// Returns the registration point that data-origin selects, or `otherwise`.
-Point originOf(const pugi::xml_node& element, const Rect& box, Point otherwise) {
+// Returns the registration point that data-origin selects, or `fallback`.
+Point originOf(const pugi::xml_node& element, const Rect& box, Point fallback) {
   const std::string_view where = text(element, "data-origin");
   if (where == "center") return box.center();
   if (where == "corner") return {box.x, box.y};
   if (!where.empty()) refuse("data-origin must be center or corner");
-  return otherwise;
+  return fallback;
 }
 
 // Returns the lines of a text element. A tspan with its own x starts a new line.

@@ -40,15 +40,15 @@ void saveSecret(const std::string& name, const std::string& password) {
   g_clear_error(&error);
 }
 
-std::atomic<int> errands;  // pending calls to the service
+std::atomic<int> pendingCalls;  // to the credential service
 
 // Runs the calls one after the other on a background thread.
-void callService(std::function<void()> errand) {
+void callService(std::function<void()> call) {
   static auto* worker = new asio::thread_pool(1);  // never destroyed
-  ++errands;
-  asio::post(*worker, [errand = std::move(errand)] {
-    errand();
-    --errands;
+  ++pendingCalls;
+  asio::post(*worker, [call = std::move(call)] {
+    call();
+    --pendingCalls;
   });
 }
 
@@ -90,4 +90,4 @@ void Credentials::save(const std::string& name, const std::string& password) {
   if (service) callService([=, store = service->save] { store(name, password); });
 }
 
-bool Credentials::busy() { return errands > 0; }
+bool Credentials::busy() { return pendingCalls > 0; }

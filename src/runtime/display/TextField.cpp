@@ -601,7 +601,7 @@ void TextField::key(int code, bool ctrl, bool shift) {
     return nextStop(my.shown().text, my.caret, step, ctrl ? Stop::word : single);
   };
   if (code == left || code == right) {
-    const bool back = (code == left) != my.layout->runsLeft(line);
+    const bool back = (code == left) != my.layout->isRightToLeft(line);
     if (selected && !shift && !ctrl) return moveCaret(back ? from : to, false);
     return moveCaret(next(back ? -1 : 1), shift);
   }

@@ -277,7 +277,7 @@ double TextLayout::position(int line, int place, bool behind) const {
   return shapes_->length(left + x);
 }
 
-bool TextLayout::runsLeft(int line) const {
+bool TextLayout::isRightToLeft(int line) const {
   const auto& shape = shapes_->lines[line];
   return shape.line && pango_layout_line_get_resolved_direction(shape.line) == PANGO_DIRECTION_RTL;
 }

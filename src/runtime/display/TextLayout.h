@@ -30,7 +30,7 @@ class TextLayout {
 
   int lineAt(int place) const;
   // True if the line is written from right to left, even if parts of it are not.
-  bool runsLeft(int line) const;
+  bool isRightToLeft(int line) const;
   // Returns the horizontal position of a byte index. This is the edge of the next character or,
   // with `behind`, that of the previous one. They differ where the writing direction changes.
   double position(int line, int place, bool behind = false) const;

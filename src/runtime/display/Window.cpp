@@ -105,7 +105,7 @@ void startVideo() {
   SDL_GL_SetAttribute(SDL_GL_FRAMEBUFFER_SRGB_CAPABLE, 0);  // otherwise, SDL 3 shows paler colours
 }
 
-bool drawsUnseen() {
+bool usesInvisibleDriver() {
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   return driver == "offscreen" || driver == "dummy";
 }
@@ -140,7 +140,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
     startVideo();
   }
   // Without a screen, SDL silently uses a driver that shows nothing.
-  if (!hidden && !std::getenv("SDL_VIDEODRIVER") && drawsUnseen())
+  if (!hidden && !std::getenv("SDL_VIDEODRIVER") && usesInvisibleDriver())
     throw std::runtime_error("There is no screen here to play on. Start the game from a desktop.");
   create();
   if (!hidden) fitDesktop();
@@ -217,7 +217,7 @@ void Window::run() {
     // Some drivers lose the contents of the graphics memory while the machine is asleep.
     if (!time.catchUp()) createContext();
     updatePointerAndKeyboard();
-    seen_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+    visible_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
     if (!framesDue_) continue;
     turnWheel(std::exchange(framesDue_, 0));
     // Run slightly slower than a screen of 59.94 Hz. Otherwise, more and more frames would wait to
@@ -231,9 +231,9 @@ void Window::run() {
 // Scrolls by at most one notch per frame, because a touchpad sends a notch for every millimetre.
 void Window::turnWheel(double frames) {
   const Point notches = std::exchange(notches_, {});
-  const double most = std::max(std::fabs(notches.x), std::fabs(notches.y));
-  if (most == 0) return;
-  const double lines = linesPerNotch * std::min(1.0, frames / most);
+  const double largest = std::max(std::fabs(notches.x), std::fabs(notches.y));
+  if (largest == 0) return;
+  const double lines = linesPerNotch * std::min(1.0, frames / largest);
   stage_->turnWheel(notches.y * lines, notches.x * lines);
 }
 
@@ -243,7 +243,7 @@ bool Window::dozing() const {
 }
 
 void Window::refresh() {
-  if (!seen_) return;
+  if (!visible_) return;
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
   draw();
@@ -399,7 +399,7 @@ void Window::takeEvent(const SDL_Event& event) {
 }
 
 void Window::takeWindowEvent(int kind) {
-  seen_ = !(SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
+  visible_ = !(SDL_GetWindowFlags(window_) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
   switch (kind) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       fitStage();
@@ -448,9 +448,9 @@ void Window::takeKey(const SDL_KeyboardEvent& key) {
     stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
-// Places the word list of an input method next to the caret, even while the field's window is
+// Places the candidate list of an input method next to the caret, even while the field's window is
 // sliding in.
-void Window::placeWordList(const Rect& caret) {
+void Window::placeCandidateList(const Rect& caret) {
   if (caret == typedAt_) return;
   typedAt_ = caret;
   int width, height;
@@ -465,7 +465,7 @@ void Window::updatePointerAndKeyboard() {
   SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
   if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
   TextField* field = stage_->wantsText() ? stage_->focus() : nullptr;
-  if (field) placeWordList(field->globalMatrix().apply(field->caret()));
+  if (field) placeCandidateList(field->globalMatrix().apply(field->caret()));
   if (field == typedInto_.get() && bool(field) == SDL_IsTextInputActive()) return;
   typedInto_ = field;
   SDL_StopTextInput();  // text that is being composed belongs to the previous field

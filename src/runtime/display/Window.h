@@ -55,7 +55,7 @@ class Window : public Object {
   void takeKey(const SDL_KeyboardEvent& key);
   void finishMove();
   Point toStage(int x, int y) const;
-  void placeWordList(const Rect& caret);
+  void placeCandidateList(const Rect& caret);
   void updatePointerAndKeyboard();
   void fitStage();
   void fitDesktop();
@@ -72,7 +72,7 @@ class Window : public Object {
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, exposed_ = false;
   // Whether the window is visible; if not, nothing is drawn, and the screen may turn off.
-  bool seen_ = true;
+  bool visible_ = true;
   bool shortcut_ = false;  // whether the last key was pressed with Ctrl, so that it types nothing
   double touchedAt_ = 0, shownAt_ = 0;
   int framesDue_ = 0, frames_ = 0;

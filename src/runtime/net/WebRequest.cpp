@@ -12,8 +12,8 @@
 namespace {
 
 constexpr std::size_t MAX_AT_ONCE = 6;
-constexpr int MAX_JOBS = 16;   // with more background jobs, new downloads wait
-constexpr double SLOWEST = 1;  // minimum bytes per millisecond, once the timeout has passed
+constexpr int MAX_JOBS = 16;     // with more background jobs, new downloads wait
+constexpr double MIN_SPEED = 1;  // bytes per millisecond, once the timeout has passed
 
 bool isWebAddress(const std::string& url) {
   return (url.starts_with("http://") || url.starts_with("https://")) &&
@@ -47,7 +47,7 @@ class WebClient {
   }
 
   std::vector<Ref<WebRequest>> requests;
-  double forgotten = -INFINITY;  // time of the last forgetConnections()
+  double forgottenAt = -INFINITY;  // time of the last forgetConnections()
 
  private:
   WebClient() {
@@ -91,7 +91,7 @@ class WebClient {
     request->began_ = Loop::now();
     request->timeout_ = Timer::once(request->options_.timeout * 1000, request,
                                     [request] { request->finish("timed out"); });
-    const double age = std::clamp((Loop::now() - forgotten) / 1000, 1.0, 60.0);  // seconds
+    const double age = std::clamp((Loop::now() - forgottenAt) / 1000, 1.0, 60.0);  // seconds
     curl_easy_setopt(request->transfer_->handle, CURLOPT_MAXAGE_CONN, long(age));
     // Forget addresses quickly, because newer versions of curl also remember failed look-ups.
     curl_easy_setopt(request->transfer_->handle, CURLOPT_DNS_CACHE_TIMEOUT, 1L);
@@ -102,7 +102,8 @@ class WebClient {
     curl_off_t loaded = 0, expected = 0;  // received bytes, which may be compressed
     curl_easy_getinfo(request.transfer_->handle, CURLINFO_SIZE_DOWNLOAD_T, &loaded);
     if (loaded == std::exchange(request.transfer_->reported, loaded)) return;
-    const double allowed = request.options_.timeout * 1000 + static_cast<double>(loaded) / SLOWEST;
+    const double allowed =
+        request.options_.timeout * 1000 + static_cast<double>(loaded) / MIN_SPEED;
     if (Loop::now() - request.began_ > allowed) return request.finish("timed out");
     if (!request.options_.service) request.timeout_->restart();
     if (!request.options_.progress) return;
@@ -242,7 +243,7 @@ void WebRequest::cancel() {
   WebClient::get().remove(this);
 }
 
-void WebRequest::forgetConnections() { WebClient::get().forgotten = Loop::now(); }
+void WebRequest::forgetConnections() { WebClient::get().forgottenAt = Loop::now(); }
 
 int WebRequest::running() { return static_cast<int>(WebClient::get().requests.size()); }
 

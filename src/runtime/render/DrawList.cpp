@@ -52,14 +52,14 @@ bool isUpright(const Vertex* quad) {
          a.tint == c.tint;
 }
 
-void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers) {
+void addVisible(std::vector<Vertex>& visible, const Vertex* quad, const Covers& covers) {
   const Box box = boxAround(quad);
   if (box.left == box.right || box.top == box.bottom) return;
   const auto meets = [&](const auto& cover) { return cover.area.meets(box); };
   const auto hides = [&](const auto& cover) { return cover.area.contains(box); };
   if (std::ranges::any_of(covers, hides)) return;
   if (!isUpright(quad) || std::ranges::none_of(covers, meets)) {
-    seen.insert(seen.end(), quad, quad + 4);
+    visible.insert(visible.end(), quad, quad + 4);
     return;
   }
   static std::vector<Box> pieces;
@@ -67,7 +67,7 @@ void addSeen(std::vector<Vertex>& seen, const Vertex* quad, const Covers& covers
   cutOut(pieces, covers);
   for (const auto& [left, top, right, bottom] : pieces) {
     for (const auto& [x, y] : {std::pair{left, top}, {right, top}, {right, bottom}, {left, bottom}})
-      seen.push_back(between(quad, x, y));
+      visible.push_back(between(quad, x, y));
   }
 }
 
@@ -79,18 +79,18 @@ void DrawList::clear() {
   covers.clear();
 }
 
-void DrawList::leaveOutHidden() {
+void DrawList::removeHidden() {
   if (covers.empty()) return;
-  seen_.clear();
+  visible_.clear();
   auto later = covers.begin();
   for (Batch& batch : batches) {
-    const std::size_t first = seen_.size() / 4;
+    const std::size_t first = visible_.size() / 4;
     for (std::size_t quad = batch.first; quad < batch.first + batch.count; ++quad) {
       while (later != covers.end() && later->quad <= quad) ++later;
-      addSeen(seen_, &vertices[quad * 4], {later, covers.end()});
+      addVisible(visible_, &vertices[quad * 4], {later, covers.end()});
     }
     batch.first = first;
-    batch.count = seen_.size() / 4 - first;
+    batch.count = visible_.size() / 4 - first;
   }
-  vertices.swap(seen_);
+  vertices.swap(visible_);
 }

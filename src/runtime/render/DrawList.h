@@ -62,8 +62,8 @@ struct DrawList {
   void clear();
   // Removes hidden parts. Most of a frame's time is spent on filling pixels, and an open window
   // hides most of the screen.
-  void leaveOutHidden();
+  void removeHidden();
 
  private:
-  std::vector<Vertex> seen_;
+  std::vector<Vertex> visible_;
 };

@@ -58,7 +58,7 @@ struct Quad {
 
 struct Frame : DrawList {
   int width = 1, height = 1;
-  bool picture = false, whole = false;
+  bool picture = false, group = false;
   // Used only by groups.
   double alpha = 1;
   Area extent;
@@ -70,7 +70,7 @@ struct Frame : DrawList {
     width = newWidth;
     height = newHeight;
     picture = isPicture;
-    whole = false;
+    group = false;
     alpha = 1;
     canvas = nullptr;
     states.assign(1, {});
@@ -78,14 +78,14 @@ struct Frame : DrawList {
     clear();
   }
   // The first row of a window is at the bottom, unlike that of a texture.
-  bool onWindow() const { return !picture && !whole; }
+  bool onWindow() const { return !picture && !group; }
 
   void findExtent() {
     extent = {};
     if (vertices.empty()) return;
     const auto [left, right] = std::ranges::minmax(vertices, {}, &Vertex::x);
     const auto [top, bottom] = std::ranges::minmax(vertices, {}, &Vertex::y);
-    const auto whole = [](double at, int most) { return int(std::clamp<double>(at, 0, most)); };
+    const auto whole = [](double at, int max) { return int(std::clamp<double>(at, 0, max)); };
     extent = clips.front().intersection(
         {whole(std::floor(left.x), width), whole(std::floor(top.y), height),
          whole(std::ceil(right.x), width), whole(std::ceil(bottom.y), height)});
@@ -229,7 +229,7 @@ struct Painter::Impl {
   std::chrono::steady_clock::time_point screenBegan;
   std::deque<Frame> frames{1};  // the last one is being drawn, and the first one never is
   Frame* frame = &frames.front();
-  std::vector<Frame> wholes;  // groups on the current frame, with nested ones first
+  std::vector<Frame> groups;  // on the current frame, with nested groups first
   std::vector<Frame> spare;
   double stageScale = 1;
   bool smoothEdges = false;
@@ -244,7 +244,7 @@ struct Painter::Impl {
 
   void begin(int width, int height, bool picture);
   void end();
-  void drawWholes();
+  void drawGroups();
   void draw(const Frame& frame) const;
   static void limitTo(const Frame& frame, const Area& area);
   void apply(const Frame& frame, const Batch& batch) const;
@@ -262,7 +262,7 @@ struct Painter::Impl {
   void addTiles(const Quad& quad, const Pixels& pixels);
   void add(const Quad& quad, const TexturePage* page, const Rect& texels, bool softEdges);
   // True if edges aren't parallel to the pixels and should be smoothed.
-  bool turned() const {
+  bool needsSmoothEdges() const {
     const Matrix& m = state().matrix;
     return smoothEdges && !m.upright() && (m.a != 0 || m.d != 0);
   }
@@ -296,7 +296,7 @@ void Painter::Impl::begin(int width, int height, bool picture) {
 }
 
 void Painter::Impl::end() {
-  frame->leaveOutHidden();
+  frame->removeHidden();
   draw(*frame);
   counters.quads = static_cast<int>(frame->quads());
   counters.batches = static_cast<int>(frame->batches.size());
@@ -310,14 +310,14 @@ void Painter::Impl::end() {
 void Painter::beginScreen(int width, int height) {
   // An exception may have interrupted the previous frame.
   impl_->frames.resize(1);
-  impl_->wholes.clear();
+  impl_->groups.clear();
   impl_->screenBegan = std::chrono::steady_clock::now();
   impl_->begin(width, height, false);
   impl_->screenWidth = width;
   impl_->screenHeight = height;
 }
 void Painter::endScreen() {
-  impl_->drawWholes();
+  impl_->drawGroups();
   impl_->end();
 }
 void Painter::beginPicture(int width, int height) { impl_->begin(width, height, true); }
@@ -343,7 +343,7 @@ Ref<Pixels> Painter::screen() const {
 }
 
 Ref<Pixels> Painter::endPicture() {
-  impl_->drawWholes();
+  impl_->drawGroups();
   auto canvas = Device::newCanvas(impl_->frame->width, impl_->frame->height);
   impl_->device->drawOn(*canvas);
   impl_->end();
@@ -356,42 +356,42 @@ Ref<Pixels> Painter::endPicture() {
 void Painter::beginGroup() {
   const Frame& outer = *impl_->frame;
   impl_->begin(outer.width, outer.height, outer.picture);
-  impl_->frame->whole = true;
+  impl_->frame->group = true;
   impl_->frame->states.front().matrix = outer.states.back().matrix;
   impl_->frame->clips.front() = outer.clips.back();
 }
 
 void Painter::endGroup() {
-  Frame& whole = impl_->wholes.emplace_back(std::move(impl_->frames.back()));
+  Frame& group = impl_->groups.emplace_back(std::move(impl_->frames.back()));
   impl_->frames.pop_back();
   impl_->frame = &impl_->frames.back();
-  whole.findExtent();
-  whole.leaveOutHidden();
-  const Area& area = whole.extent;
+  group.findExtent();
+  group.removeHidden();
+  const Area& area = group.extent;
   if (area.size() == 0) return;
-  whole.canvas = &impl_->device->nextCanvas(whole.width, whole.height);
+  group.canvas = &impl_->device->nextCanvas(group.width, group.height);
   const Rect box{double(area.left), double(area.top), double(area.right - area.left),
                  double(area.bottom - area.top)};
-  push({}, {}, whole.alpha);
-  impl_->add({{}, box}, whole.canvas, box, false);
+  push({}, {}, group.alpha);
+  impl_->add({{}, box}, group.canvas, box, false);
   pop();
 }
 
 // Called after all pictures have been uploaded, because uploads would have to wait for the drawing.
-void Painter::Impl::drawWholes() {
-  for (Frame& whole : wholes) {
-    if (whole.canvas) {
-      device->drawOn(*whole.canvas);
-      draw(whole);
+void Painter::Impl::drawGroups() {
+  for (Frame& group : groups) {
+    if (group.canvas) {
+      device->drawOn(*group.canvas);
+      draw(group);
     }
-    spare.push_back(std::move(whole));
+    spare.push_back(std::move(group));
   }
-  wholes.clear();
+  groups.clear();
 }
 
 void Painter::push(const Matrix& matrix, const ColorTransform& color, double alpha) {
   std::vector<State>& states = impl_->frame->states;
-  if (impl_->frame->whole && states.size() == 1 && alpha >= faintest)
+  if (impl_->frame->group && states.size() == 1 && alpha >= faintest)
     impl_->frame->alpha = std::exchange(alpha, 1);
   states.push_back(states.back());
   State& state = states.back();
@@ -491,7 +491,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   impl_->add(quad, copy.page.get(),
              {copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
               part.width * smaller, part.height * smaller},
-             whole && impl_->turned());
+             whole && impl_->needsSmoothEdges());
 }
 
 // Aligns a rectangle with whole pixels, but keeps thin lines visible.
@@ -510,7 +510,7 @@ void Painter::rectangle(const Rect& area, Color color, double alpha) {
   constexpr double middle = TextureCache::whiteSize / 2;
   if (impl_->seen(quad)) {
     impl_->cover(quad, {0, 0, 1, 1}, nullptr, 0);
-    impl_->add(quad, nullptr, {middle, middle, 0, 0}, impl_->turned());
+    impl_->add(quad, nullptr, {middle, middle, 0, 0}, impl_->needsSmoothEdges());
   }
   pop();
 }
@@ -526,8 +526,8 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixe
   const Rect box =
       Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
   const Area& shown = clip();
-  const auto whole = [](double at, int least, int most) {
-    return static_cast<int>(std::clamp<double>(at, least, most));
+  const auto whole = [](double at, int min, int max) {
+    return static_cast<int>(std::clamp<double>(at, min, max));
   };
   const Area area{whole(std::ceil(box.x), shown.left, shown.right),
                   whole(std::ceil(box.y), shown.top, shown.bottom),
@@ -622,7 +622,7 @@ void Painter::Impl::draw(const Frame& frame) const {
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_CULL_FACE);
   glClearColor(0, 0, 0, frame.onWindow() ? 1 : 0);
-  if (frame.whole) limitTo(frame, frame.extent);
+  if (frame.group) limitTo(frame, frame.extent);
   glClear(GL_COLOR_BUFFER_BIT);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);

@@ -19,12 +19,13 @@ namespace {
   throw std::runtime_error(what + ": " + why);
 }
 
-bool fits(std::uint64_t width, std::uint64_t height, std::size_t most) {
-  return std::max(width, height) <= Pixels::maxSize && width * height <= most;
+bool fits(std::uint64_t width, std::uint64_t height, std::size_t maxPixels) {
+  return std::max(width, height) <= Pixels::maxSize && width * height <= maxPixels;
 }
 
-void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height, std::size_t most) {
-  if (width < 1 || height < 1 || !fits(width, height, most))
+void reserve(RawPicture& picture, std::uint64_t width, std::uint64_t height,
+             std::size_t maxPixels) {
+  if (width < 1 || height < 1 || !fits(width, height, maxPixels))
     fail("unreadable picture", "its size is out of range");
   picture.width = static_cast<int>(width);
   picture.height = static_cast<int>(height);
@@ -74,17 +75,17 @@ class Unpacked {
 
   bool fits(std::span<const std::uint8_t> data) {
     // The worst case is 16 bits per colour, with one pixel per row.
-    constexpr std::size_t most = 9 * Budget::pixelsToRead;
+    constexpr std::size_t maxBytes = 9 * Budget::pixelsToRead;
     zip_.next_in = const_cast<std::uint8_t*>(data.data());
     zip_.avail_in = static_cast<unsigned>(data.size());
     int result = Z_OK;
-    while (result == Z_OK && zip_.total_out <= most) {
+    while (result == Z_OK && zip_.total_out <= maxBytes) {
       std::array<std::uint8_t, 1 << 15> ignored;
       zip_.next_out = ignored.data();
       zip_.avail_out = ignored.size();
       result = inflate(&zip_, Z_NO_FLUSH);
     }
-    return zip_.total_out <= most;
+    return zip_.total_out <= maxBytes;
   }
 
  private:
@@ -93,10 +94,10 @@ class Unpacked {
 
 // Removes texts, profiles and other additions. libpng would decompress each of them, even to
 // thousands of times its size.
-std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
+std::vector<std::uint8_t> withoutExtras(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
-  constexpr std::size_t harmless = 1 << 18;  // a smaller file is safe, whatever it contains
+  constexpr std::size_t alwaysSafe = 1 << 18;  // a smaller file is safe, whatever it contains
   Unpacked unpacked;
   std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
   for (std::size_t at = pngHead, size; at < file.size(); at += size) {
@@ -105,7 +106,7 @@ std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
     const std::string_view text(reinterpret_cast<const char*>(chunk.data()), size);
     const std::string_view name = text.substr(std::min<std::size_t>(4, size), 4);
     if (!std::ranges::count(wanted, name)) continue;
-    if (name == "IDAT" && file.size() > harmless && size > chunkFrame &&
+    if (name == "IDAT" && file.size() > alwaysSafe && size > chunkFrame &&
         !unpacked.fits(chunk.subspan(8, size - chunkFrame)))
       fail("unreadable PNG", "its data is too large");
     kept.insert(kept.end(), chunk.begin(), chunk.end());
@@ -114,7 +115,7 @@ std::vector<std::uint8_t> onlyPicture(std::span<const std::uint8_t> file) {
 }
 
 RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t maxPixels) {
-  const std::vector<std::uint8_t> file = onlyPicture(whole);
+  const std::vector<std::uint8_t> file = withoutExtras(whole);
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size()))
     fail("unreadable PNG", png.image.message);

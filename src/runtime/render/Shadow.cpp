@@ -148,14 +148,14 @@ std::uint32_t faded(std::uint32_t pixel, std::uint32_t part) {
 
 // Returns valid settings that keep the amount of work within limits.
 Shadow usable(Shadow shadow) {
-  const auto bound = [](double& value, double most) {
-    value = value >= 0 ? std::min(value, most) : 0;  // also handles NaN
+  const auto limit = [](double& value, double max) {
+    value = value >= 0 ? std::min(value, max) : 0;  // also handles NaN
   };
-  bound(shadow.distance, 255);
-  bound(shadow.spread, 32);
-  bound(shadow.blur, 255);
-  bound(shadow.strength, 255);
-  bound(shadow.alpha, 1);
+  limit(shadow.distance, 255);
+  limit(shadow.spread, 32);
+  limit(shadow.blur, 255);
+  limit(shadow.strength, 255);
+  limit(shadow.alpha, 1);
   if (!std::isfinite(shadow.angle)) shadow.angle = 0;
   return shadow;
 }

@@ -120,7 +120,7 @@ void TextureCache::begin(unsigned context) {
     const bool bgra = extensions && std::strstr(extensions, "GL_EXT_texture_format_BGRA8888");
     format_ = bgra ? GL_BGRA_EXT : GL_RGBA;
   }
-  broughtLarge_ = false;
+  uploadedLarge_ = false;
   forgetUnused();
   for (Copy& copy : forgotten_)
     if (!copy.alone()) copy.page->release(copy.place);
@@ -134,7 +134,7 @@ void TextureCache::begin(unsigned context) {
 void TextureCache::forgetUnused() {
   if (Loop::now() != now_) before_ = std::exchange(now_, Loop::now());
   // A still screen isn't redrawn, but its pictures are needed nevertheless.
-  while (bytes_ > budget && textures_.back()->used < std::min(before_, now_ - lately))
+  while (bytes_ > budget && textures_.back()->used < std::min(before_, now_ - gracePeriod))
     textures_.back()->pixels.texture_ = nullptr;
 }
 
@@ -180,7 +180,7 @@ bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& 
     // Milliseconds over budget that are accepted to complete the screen sooner.
     constexpr double overtime = 5;
     if (pixels.width() * pixels.height() < large) return true;
-    if (!std::exchange(broughtLarge_, true) || painter.frameBudget() > -overtime) return true;
+    if (!std::exchange(uploadedLarge_, true) || painter.frameBudget() > -overtime) return true;
     ++Pixels::changes_;  // makes the stage redraw
     return false;
   }

@@ -102,7 +102,7 @@ class TextureCache {
 
   static constexpr int lowPage = 256;
   static constexpr std::size_t budget = 24 << 20;
-  static constexpr double lately = 500;  // milliseconds
+  static constexpr double gracePeriod = 500;  // milliseconds
 
   void forgetUnused();
   Texture& use(const Pixels& pixels);
@@ -115,7 +115,7 @@ class TextureCache {
   GLenum format_ = GL_RGBA;
   int largest_ = 2048, sharedSize_ = 2048;
   int uploads_ = 0;
-  bool broughtLarge_ = false;  // whether this frame has uploaded a large picture
+  bool uploadedLarge_ = false;  // whether this frame has uploaded a large picture
   std::vector<std::shared_ptr<TexturePage>> pages_;  // shared pages
   std::vector<Copy> forgotten_;
   std::list<Texture*> textures_;  // most recently drawn first
