@@ -62,7 +62,7 @@ void battle(benchmark::State& state, const char* folder,
 }
 
 BENCHMARK_CAPTURE(battle, clips, drawn, [](const std::string& file) -> Ref<DisplayObject> {
-  return Symbol::read(file, Svg::Source::foreign)->group.create();
+  return Symbol::read(file, Svg::Source::untrusted)->group.create();
 })->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(battle, figures, packed, [](const std::string& file) -> Ref<DisplayObject> {
   const auto model = make<Figure::Model>(FigurePackage::read(file));

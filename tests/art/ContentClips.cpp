@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 static Ref<Sprite> read(const fs::path& file) {
   std::ostringstream text;
   text << std::ifstream(file, std::ios::binary).rdbuf();
-  return Symbol::read(text.view(), Svg::Source::foreign)->group.create();
+  return Symbol::read(text.view(), Svg::Source::untrusted)->group.create();
 }
 
 // The font library keeps its settings until the end.

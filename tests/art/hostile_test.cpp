@@ -18,7 +18,7 @@ static std::string document(const std::string& body, const std::string& root = "
 }
 
 static Ref<Sprite> readUntrusted(std::string_view text) {
-  return Symbol::read(text, Svg::Source::foreign)->group.create();
+  return Symbol::read(text, Svg::Source::untrusted)->group.create();
 }
 
 static std::string repeated(const std::string& text, int times) {

@@ -69,7 +69,7 @@ std::vector<double> numbersIn(std::string_view text) {
 }  // namespace
 
 Svg::Svg(std::string_view text, Source source) : source_(source) {
-  if (source == Source::foreign && text.size() > Budget::clipText) refuse("the text is too long");
+  if (source == Source::untrusted && text.size() > Budget::clipText) refuse("the text is too long");
   const auto result = document_.load_buffer(
       text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_doctype);
   if (!result) refuse(std::string("invalid XML: ") + result.description());
@@ -85,7 +85,7 @@ Svg::Svg(std::string_view text, Source source) : source_(source) {
 void Svg::clean(const pugi::xml_node& element, int depth) {
   if (depth > maxDepth) refuse("nested too deeply");
   cleanAttributes(element);
-  if (source_ == Source::foreign) {
+  if (source_ == Source::untrusted) {
     if (++elements_ > Budget::clipElements) refuse("too many elements");
     svg::checkUntrusted(element);
   }
@@ -137,7 +137,7 @@ void Svg::cleanAttributes(pugi::xml_node element) {
         refuse("it refers to another file");
     }
     if (value.find('\\') != value.npos) refuse("an attribute contains a backslash");
-    if (name == "stroke-dasharray" && source_ == Source::foreign) element.remove_attribute(at);
+    if (name == "stroke-dasharray" && source_ == Source::untrusted) element.remove_attribute(at);
   }
   if (const std::string id = element.attribute("id").value(); !id.empty()) {
     if (!ids_.emplace(id, element).second) refuse("two elements have the id \"" + id + "\"");

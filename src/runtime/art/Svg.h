@@ -13,7 +13,7 @@
 class Svg {
  public:
   // Built-in artwork may also include other symbols and elements that take a long time to draw.
-  enum class Source { builtIn, foreign };
+  enum class Source { builtIn, untrusted };
 
   // Throws std::runtime_error with the reason if the document is invalid.
   Svg(std::string_view text, Source source);

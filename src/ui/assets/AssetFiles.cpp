@@ -46,7 +46,7 @@ void FigureFile::decode(const Bytes& bytes) {
 
 void ClipFile::decode(const Bytes& bytes) {
   Background::run(
-      this, [bytes] { return Symbol::read(*bytes, Svg::Source::foreign); },
+      this, [bytes] { return Symbol::read(*bytes, Svg::Source::untrusted); },
       [this](std::shared_ptr<const Symbol> symbol) {
         symbol_ = std::move(symbol);
         end(bool(symbol_));
