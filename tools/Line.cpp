@@ -5,8 +5,8 @@
 #include "localserver/Switches.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Errors.h"
+#include "runtime/net/InterceptEvents.h"
 #include "runtime/net/Protocol.h"
-#include "runtime/net/StandInLine.h"
 
 using namespace localserver;
 
@@ -32,14 +32,14 @@ const Switches switches{{"lag", setLag}, {"garble", setGarbler}};
 
 Line::Line() {
   current = this;
-  standInLine = [this](const ServerConnection& connection, MessageSocket::Events events) {
+  interceptEvents = [this](const ServerConnection& connection, MessageSocket::Events events) {
     return &connection == &ServerPlugin::engine() ? connect(std::move(events)) : events;
   };
 }
 
 Line::~Line() {
   current = nullptr;
-  standInLine = nullptr;
+  interceptEvents = nullptr;
 }
 
 bool Line::busy() const {

@@ -2,9 +2,9 @@
 
 #include <pugixml.hpp>
 
+#include "runtime/net/InterceptEvents.h"
 #include "runtime/net/MessageSocket.h"
 #include "runtime/net/Protocol.h"
-#include "runtime/net/StandInLine.h"
 #include "runtime/net/WebRequest.h"
 
 using namespace Protocol;
@@ -39,7 +39,8 @@ void ServerConnection::onSettings(const WebReply& reply) {
       .opened = [this] { respond(true); },
       .message = [this](const ServerObject& object) { onMessage(object); },
       .closed = [this] { onClosed(); }};
-  socket_ = make<MessageSocket>(standInLine ? standInLine(*this, events) : events, MAX_FRAME);
+  socket_ =
+      make<MessageSocket>(interceptEvents ? interceptEvents(*this, events) : events, MAX_FRAME);
   socket_->open(host, port, secure);
 }
 
