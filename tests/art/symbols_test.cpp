@@ -207,7 +207,7 @@ TEST(Symbols, CantHoldThemselves) {
     Art::create("Outer");
     ADD_FAILURE();
   } catch (const std::runtime_error& error) {
-    EXPECT_THAT(error.what(), testing::HasSubstr("holds itself"));
+    EXPECT_THAT(error.what(), testing::HasSubstr("contains itself"));
   }
   write("Inner", "<rect width='9' height='9'/>");
   EXPECT_EQ(Art::create("Outer")->width(), 9);
