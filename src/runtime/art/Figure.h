@@ -38,7 +38,7 @@ struct Skeleton {
 
   const Animation* find(std::string_view animation) const;
 
-  Rect box;                  // index of each bone's parent, which comes earlier, or -1
+  Rect box;                  // index of each bone's parent, or -1; parents come first
   std::vector<int> parents;  // for each bone the index of an earlier bone, or -1
   Pose rest;
   std::vector<Slot> slots;  // from back to front
@@ -71,7 +71,7 @@ class Figure : public DisplayObject {
   // Returns the duration in seconds, or nothing if the animation doesn't exist.
   std::optional<double> duration(std::string_view animation) const;
 
-  // Starts an animation. Unless it loops, the animation `next` can follow and is then repeated.
+  // Starts an animation. If `loop` is false, `next` can name an animation that follows and repeats.
   // Returns false and changes nothing if one of them doesn't exist.
   bool play(std::string_view animation, bool loop, std::string_view next = {});
   void setSpeed(double speed) { now_.speed = speed; }  // affects only the current animation

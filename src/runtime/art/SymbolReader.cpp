@@ -207,7 +207,7 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// Sets the caption of a button. If the button is less high than its drawing, the text is made
+// Sets the caption of a button. If the button isn't as high as its drawing, the text is made
 // smaller, so that there is still some space around it.
 void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {

@@ -16,7 +16,7 @@ double systemClock() {
   return duration<double, std::milli>(system_clock::now().time_since_epoch()).count();
 }
 
-// Returns the time in milliseconds, which also passes while the machine is asleep.
+// Returns a time in milliseconds that also advances while the machine is asleep.
 double realTime() {
   timespec time;
   clock_gettime(CLOCK_BOOTTIME, &time);

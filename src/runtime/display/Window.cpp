@@ -247,13 +247,13 @@ void Window::refresh() {
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
   draw();
-  SDL_PumpEvents();  // notices if the screen is gone, for which the next line might wait
+  SDL_PumpEvents();  // detects a lost display server, for which the next line could wait forever
   SDL_GL_SetSwapInterval(swapInterval());
   SDL_GL_SwapWindow(window_);
 }
 
-// Returns for how many refreshes of the screen to show each frame. With a fixed number, all frames
-// are shown for the same time.
+// Returns the number of screen refreshes for which each frame is shown. With a fixed number, all
+// frames are shown for the same time.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
   // Show a frame at once if it is early or late. Some desktops also refresh a covered window only
