@@ -96,7 +96,6 @@ Ref<T> make(A&&... arguments) {
   return ref;
 }
 
-// A counted reference to an object's Life.
 class LifeRef {
  public:
   LifeRef() = default;

@@ -44,7 +44,7 @@ std::atomic<int> pendingCalls;  // to the credential service
 
 // Runs the calls one after the other on a background thread.
 void callService(std::function<void()> call) {
-  static auto* worker = new asio::thread_pool(1);  // never destroyed
+  static auto* worker = new asio::thread_pool(1);
   ++pendingCalls;
   asio::post(*worker, [call = std::move(call)] {
     call();

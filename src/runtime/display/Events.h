@@ -39,7 +39,6 @@ class KeyEvent : public Event {
   bool ctrl = false, shift = false;
 };
 
-// A click on a link in a text.
 class LinkEvent : public Event {
  public:
   explicit LinkEvent(std::string address) : Event(event::link, true), address(std::move(address)) {}

@@ -200,7 +200,6 @@ struct TextField::Impl {
     return box;
   }
 
-  // Scrolls to the caret.
   void followCaret() {
     const int line = lines().lineAt(byteOf(caret + composedCaret));
     firstLine = std::min(firstLine, line);

@@ -124,7 +124,6 @@ void breakLines(PangoLayout* layout, int width) {
 
 using Shaped = std::shared_ptr<PangoLayout>;
 
-// Shapes a paragraph and breaks it into lines.
 Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidth) {
   const Shaped layout(pango_layout_new(context()), g_object_unref);
   pango_layout_set_text(layout.get(), text.text.data(), static_cast<int>(text.text.size()));

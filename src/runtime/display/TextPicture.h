@@ -10,8 +10,8 @@
 class TextPicture {
  public:
   struct Line {
-    int index;     // index in the layout
-    Point corner;  // position of the top left corner
+    int index;  // index in the layout
+    Point corner;
   };
   struct Tile {
     Rect area;  // where the tile is shown, in the text's units

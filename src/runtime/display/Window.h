@@ -37,7 +37,6 @@ class Window : public Object {
 
   // Draws the stage if it has changed and the window is visible.
   void refresh();
-  // Returns an image of what the player sees.
   Ref<Pixels> screenshot();
 
   // Handles SDL events in the same way as run().

@@ -614,7 +614,6 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   }
 }
 
-// Draws everything that was collected.
 void Painter::Impl::draw(const Frame& frame) const {
   if (frame.onWindow()) glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glViewport(0, 0, frame.width, frame.height);

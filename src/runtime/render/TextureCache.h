@@ -116,7 +116,7 @@ class TextureCache {
   int largest_ = 2048, sharedSize_ = 2048;
   int uploads_ = 0;
   bool uploadedLarge_ = false;  // whether this frame has uploaded a large picture
-  std::vector<std::shared_ptr<TexturePage>> pages_;  // shared pages
+  std::vector<std::shared_ptr<TexturePage>> pages_;
   std::vector<Copy> forgotten_;
   std::list<Texture*> textures_;  // most recently drawn first
   std::size_t bytes_ = 0;
