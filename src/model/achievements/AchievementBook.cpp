@@ -9,7 +9,7 @@ using namespace XMLReader;
 
 namespace {
 
-// Puts the amount in the place of the first "#". A second one ends the text.
+// Replaces the first "#" with the amount and drops everything from the second one on.
 std::string describe(const std::string& text, int amount) {
   const std::size_t mark = text.find('#');
   if (mark == text.npos) return text;

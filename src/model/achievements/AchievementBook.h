@@ -2,16 +2,15 @@
 
 #include "model/item/ItemData.h"
 
-// A rank of an achievement, and what reaching it gives.
 struct AchieveRankData {
   int id = 0;
-  std::string desc;  // with the amount filled in
+  std::string desc;  // description with the amount filled in
   int amtNeeded = 0;
   ItemList rewards;
   int minRank = 0, maxRank = 0;
 };
 
-// A long-term goal that the server counts.
+// A long-term goal. The server keeps track of the player's progress.
 class AchievementRef : public BaseRef {
  public:
   enum Objective { OBJ_NONE, OBJ_DAMAGE, OBJ_COLLECT, OBJ_DEFEAT, OBJ_UPGRADE };
@@ -19,19 +18,19 @@ class AchievementRef : public BaseRef {
 
   explicit AchievementRef(const pugi::xml_node& achievement);
 
-  int viewID() const { return viewID_; }  // its place among the achievements shown
+  int viewID() const { return viewID_; }  // position in the list of achievements
   int objective() const { return objective_; }
   int target() const { return target_; }
   const std::vector<AchieveRankData>& ranks() const { return ranks_; }
   int getMaxRank() const { return static_cast<int>(ranks_.size()); }
-  const AchieveRankData* getRankByID(int rank) const;  // or none
+  const AchieveRankData* getRankByID(int rank) const;  // null if there is no such rank
 
-  // Its names in the stores of the platforms; empty where it has none.
+  // Returns the achievement's id on the platform, or an empty string.
   const std::string& googAchieveID() const { return googleID_; }
   const std::string& iosAchieveID() const { return iosID_; }
   const std::string& steamAchieveID() const { return steamID_; }
 
-  static int getTarget(std::string_view keyword);  // 0 for other words
+  static int getTarget(std::string_view keyword);  // TARGET_NONE if unknown
 
  private:
   int viewID_, objective_, target_;

@@ -17,13 +17,13 @@ class AchievementData : public Object {
   int id() const { return id_; }
   int progress() const { return progress_; }
   void setProgress(int progress) { progress_ = progress; }
-  int rank() const { return rank_; }  // how many ranks are reached
+  int rank() const { return rank_; }  // number of ranks reached
   void setRank(int rank) { rank_ = rank; }
 
-  Record<AchievementRef> achievementRef() const;  // none for one that the catalogue lacks
+  Record<AchievementRef> achievementRef() const;  // null if it isn't in the catalogue
   int viewID() const;
   bool isComplete() const;
-  std::string getRankNumerals() const;  // "IV"; empty below the first rank and above the fifth
+  std::string getRankNumerals() const;  // "IV", or empty if the rank isn't 1 to 5
 
  private:
   int id_, progress_, rank_;
@@ -37,16 +37,16 @@ class Achievements {
   static List achievesFromEsObject(const ServerObject& answer);
 
   const List& allCurrentAchieves() const { return achieves_; }
-  List currAchievements() const { return select(false); }  // still to be completed
+  List currAchievements() const { return select(false); }  // achievements still to be completed
   List completeAchievements() const { return select(true); }
 
-  // The first that fits, or none. The stores' names are those of AchievementRef.
+  // Returns the first match, or null if the player doesn't have the achievement.
   Ref<AchievementData> getAchievement(int id) const;
   Ref<AchievementData> getAchieveByGoogID(std::string_view id) const;
   Ref<AchievementData> getAchieveByiOSID(std::string_view id) const;
   Ref<AchievementData> getAchieveBySteamD(std::string_view id) const;
 
-  // Changes nothing for an achievement that the player does not have.
+  // Does nothing if the player doesn't have the achievement.
   void updateAchievementProgress(const AchievementData& update);
 
  private:

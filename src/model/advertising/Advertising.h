@@ -2,11 +2,11 @@
 
 #include "model/character/CharacterEvent.h"
 
-// One request for the device's advertising id.
+// Requests the device's advertising id.
 class Advertising : public Dispatcher {
  public:
-  // Raises CharacterEvent::ADVERTISING, later. The log-in waits for that, so it comes also when the
-  // device answers nonsense or nothing: then without an id.
+  // Dispatches CharacterEvent::ADVERTISING when the device answers. The log-in waits for this
+  // event, so it is also dispatched, with an empty id, after an invalid answer or a timeout.
   void getID();
 
  private:

@@ -32,7 +32,8 @@ constexpr Platform platforms[] = {{"local", "Local"},
                                   {"armorgames", "ArmorGames"},
                                   {"steam", "Steam"}};
 
-// For a path to stand behind it, which may also be the value of a query.
+// Appends a slash, so that a path can follow. Leaves an address with a query unchanged, because the
+// path then becomes part of the query.
 std::string withSlash(const std::string& url) {
   return url.empty() || url.ends_with('/') || url.find('?') != url.npos ? url : url + '/';
 }
@@ -157,7 +158,7 @@ std::string AppInfo::getPlatformName(int platform) {
 std::string AppInfo::getLocalID(SaveState& saveState) {
   std::string id = saveState.loadString("local_uid");
   if (!id.empty()) return id;
-  // The last nine digits of the time without the zeros at their end.
+  // Use the last nine digits of the current time, without trailing zeros.
   id = Util::addLeadingZeroes(toInt(std::fmod(Loop::wallClock(), 1e9)), 9);
   id.erase(id.find_last_not_of('0') + 1);
   id += "-" + std::to_string(Util::randomInt(0, 999));

@@ -9,18 +9,18 @@
 
 class Portal;
 
-// What the launch parameters come to.
+// The launch parameters.
 struct Launch {
-  std::string serverUrl{}, contentUrl{}, phpUrl{};  // the last two end in "/"
+  std::string serverUrl{}, contentUrl{}, phpUrl{};  // contentUrl and phpUrl end with "/"
   std::string swfVersion{};                         // tag of the build that was launched
   int platform = 0;
-  std::string userID{}, userToken{}, userEmail{}, userName{};  // as the platform gives them
+  std::string userID{}, userToken{}, userEmail{}, userName{};  // account on the platform
   std::string kongAPIURL{};
   std::string referID{}, rereferID{};
   bool live = false;
 };
 
-// How this run was launched, and the settings of the deployment.
+// Provides the launch parameters and the settings of the deployment.
 class AppInfo {
  public:
   enum {
@@ -36,14 +36,15 @@ class AppInfo {
 
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
-  // The command line: arguments of the form name=value, such as
-  // contentUrl=http://127.0.0.1:9000/. Throws for any other.
+  // Reads launch parameters of the form name=value from the command line, such as
+  // contentUrl=http://127.0.0.1:9000/. Throws if an argument has another form.
   static Parameters readArguments(int count, const char* const* arguments);
-  // Reads settings.xml, beside the program or above it. It may hold launch parameters too.
+  // Reads settings.xml, which is next to the program or in a folder above it. The file may also
+  // contain launch parameters.
   static void loadSettings();
   static void readSettings(std::string_view xml);
-  // Opens the device that the parameter or setting "device" names, if any; then fills in what the
-  // parameters leave open and stores the result.
+  // Opens the device named by the parameter or setting "device", fills in missing parameters and
+  // stores the result.
   static void launch(Parameters parameters);
 
   static void init(const Launch& launch) { launch_ = launch; }
@@ -63,25 +64,25 @@ class AppInfo {
   static const std::string& rereferID() { return launch_.rereferID; }
   static bool live() { return launch_.live; }
 
-  // The game server that was chosen on the title screen.
+  // The game server that the player chose on the title screen.
   static int serverID() { return serverID_; }
   static void setServerID(int id) { serverID_ = id; }
 
   static bool isMobile() { return platform() == PLATFORM_ANDROID || platform() == PLATFORM_IOS; }
   static bool isDesktop() { return platform() == PLATFORM_STEAM; }
-  static bool isWeb() { return !isMobile() && !isDesktop(); }  // the local platform too
+  static bool isWeb() { return !isMobile() && !isDesktop(); }  // true on the local platform, too
   static bool canFacebookShare();
 
-  static int getPlatformType(std::string_view type);  // in any letter case; local for others
-  static std::vector<int> getPlatformTypes(std::string_view types);  // separated by commas alone
-  static std::string getPlatformName(int platform);                  // empty for no platform
+  static int getPlatformType(std::string_view type);  // ignores case; PLATFORM_LOCAL if unknown
+  static std::vector<int> getPlatformTypes(std::string_view types);  // separated by commas only
+  static std::string getPlatformName(int platform);                  // empty if unknown
 
   static std::string getVersion() { return "1.2.4"; }
-  // An id made on this device, and kept.
+  // Returns an id for this device. The first call creates and saves it.
   static std::string getLocalID(SaveState& saveState = Droskans::SAVE_STATE());
-  static std::string getMobileID();  // empty where the platform gives none
+  static std::string getMobileID();  // empty if the platform has none
 
-  // The portal's interface, on the platform that has one.
+  // Returns the API of the web portal, or null on other platforms.
   static Portal* kongregate();
 
   static std::string getVersionURL() { return contentUrl() + "Version.xml"; }
@@ -95,12 +96,12 @@ class AppInfo {
   static std::string getSupportURL() { return phpUrl() + "support/support.php"; }
   static std::string getBraintreeURL() { return phpUrl() + "braintree/purchase.php"; }
 
-  // Settings of the deployment; empty where it has none.
+  // Returns a setting of the deployment, or an empty string if it doesn't exist.
   static std::string setting(std::string_view name);
-  // The same for an address. One without a scheme counts from the content host's.
+  // Same as setting(), but for an address, which may be relative to the content host.
   static std::string address(std::string_view name);
-  static std::string baseAddress(std::string_view name);  // the same for one that paths follow
-  // One that has "Android" or "Ios" behind its name.
+  static std::string baseAddress(std::string_view name);  // address() with a slash at the end
+  // Returns the setting whose name is `name` followed by "Android" or "Ios".
   static std::string deviceSetting(const std::string& name) {
     return setting(name + (platform() == PLATFORM_IOS ? "Ios" : "Android"));
   }
@@ -108,7 +109,7 @@ class AppInfo {
   static std::string GAME_NAME() { return setting("gameName"); }
   static std::string WEB_URL();
   static std::string PHP_URL() { return baseAddress("phpUrl"); }
-  static std::string LOCAL_URL();  // of the installed files; empty where their path is enough
+  static std::string LOCAL_URL();  // prefix for paths of installed files, may be empty
   static std::string FORUM_URL() { return address("forumUrl"); }
   static std::string TOS_URL() { return baseAddress("forumUrl") + "terms"; }
   static std::string SUPPORT_URL() { return baseAddress("forumUrl") + "contact-us"; }
@@ -116,7 +117,7 @@ class AppInfo {
   static std::string ANDROID_APP_URL() { return address("androidAppUrl"); }
   static std::string IOS_APP_URL() { return address("iosAppUrl"); }
   static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
-  // Tells whether there is a network.
+  // Returns the address that is requested to check whether the device is online.
   static std::string PROBE_URL() {
     return setting("probeUrl").empty() ? contentUrl() : address("probeUrl");
   }
@@ -128,7 +129,7 @@ class AppInfo {
   static std::string FB_LOGIN_URL();
   static std::string FB_LOGOUT_URL(const std::string& accessToken);
   static std::string FB_GRAPH_BUSINESS_URL();
-  // Goes into the hashes of passwords; the game server has the same.
+  // Returns the salt for password hashes, which must be the same on the game server.
   static std::string SECRET_HEX() { return setting("hashSalt"); }
 
  private:

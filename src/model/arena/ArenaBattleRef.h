@@ -5,7 +5,7 @@
 
 class EventInfoRef;
 
-// The fight for which the player chooses an arena team. The opponents come later.
+// The battle for which the player selects an arena team. The opponents are added later.
 class ArenaBattleRef : public BattleRef {
  public:
   ArenaBattleRef(std::shared_ptr<ArenaPlayerInfo> playerInfo, Record<EventInfoRef> eventInfoRef)
@@ -13,7 +13,7 @@ class ArenaBattleRef : public BattleRef {
         playerInfo_(std::move(playerInfo)),
         eventInfoRef_(std::move(eventInfoRef)) {}
 
-  const std::shared_ptr<ArenaPlayerInfo>& playerInfo() const { return playerInfo_; }  // may be none
+  const std::shared_ptr<ArenaPlayerInfo>& playerInfo() const { return playerInfo_; }  // may be null
   const Record<EventInfoRef>& eventInfoRef() const { return eventInfoRef_; }
 
  private:

@@ -2,13 +2,13 @@
 
 #include "model/event/EventRef.h"
 
-// An arena: players fight copies of the teams of others for points.
+// An event in which players earn points by fighting copies of other players' teams.
 class ArenaEventRef : public EventRef {
  public:
   explicit ArenaEventRef(const pugi::xml_node& event)
       : ArenaEventRef(EVENT_TYPE_ARENA, event, {}) {}
 
-  // The points that it takes to be ranked.
+  // Returns the number of points needed to enter the ranking.
   int minRankPoints() const { return minRankPoints_; }
 
  protected:

@@ -2,12 +2,12 @@
 
 #include "model/arena/ArenaEventBook.h"
 
-// An arena in which the members of a guild score for it as well.
+// An arena event in which players also earn points for their guild.
 class ArenaGuildEventRef : public ArenaEventRef {
  public:
   explicit ArenaGuildEventRef(const pugi::xml_node& event);
 
-  // What the points of the guild earn. The player's own are the event's point rewards.
+  // Returns the rewards for the guild's points. Those for the player's own are in pointRewards().
   const EventRewards& guildPointRewards() const { return guildPointRewards_; }
 
  private:

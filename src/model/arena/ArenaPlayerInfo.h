@@ -10,36 +10,37 @@
 
 class PetData;
 
-// Somebody whose team the player may fight in the arena.
+// A player whose team can be fought in the arena.
 struct ArenaOpponentInfo {
   enum Difficulty { DIFFICULTY_EASY, DIFFICULTY_MEDIUM, DIFFICULTY_HARD };
 
   int charID = 0;
   std::string name;
-  std::vector<Ref<PetData>> pets;  // copies that are no pets of the player
+  std::vector<Ref<PetData>> pets;  // copies of the opponent's pets
   int powerLevel = 0;
 
   static ArenaOpponentInfo fromEsob(const ServerObject& object);
   static std::vector<ArenaOpponentInfo> fromEsobList(const ServerObject& answer);
 
-  // For a team of that power: a fifth of it more or less makes the difference.
+  // Compares the opponent with a team of the given power. The battle is easy or hard if they differ
+  // by at least a fifth.
   Difficulty difficultyFor(int teamPower) const;
-  double pointsFor(int teamPower, double multiplier) const;  // that beating them brings
+  double pointsFor(int teamPower, double multiplier) const;  // points for a victory
 };
 
-// How the player stands in one arena.
+// The player's progress in an arena event.
 class ArenaPlayerInfo {
  public:
-  // None when the answer holds no arena.
+  // Returns null if the answer contains no arena.
   static std::shared_ptr<ArenaPlayerInfo> fromEsob(const ServerObject& answer);
 
   int points = 0, streak = 0;
-  int repick = 0;  // how often the player has asked for other opponents
+  int repick = 0;  // number of times the player asked for other opponents
   double multiplier = 1;
   std::vector<ArenaOpponentInfo> opponents;
 
   bool hasOpponents() const { return !opponents.empty(); }
-  // Until when a pet rests, in seconds of the server's clock; 0 when it does not.
+  // Returns the end of the pet's cooldown in seconds of server time, or 0 if it has none.
   double getCooldownEndTime(int petUID) const;
   void resetCooldownEndTime(int petUID) { cooldowns_.erase(petUID); }
 

@@ -3,8 +3,8 @@
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/event/EventRef.h"
 
-// How the player stands in an arena before a fight and after winning it. Ranks are as the server
-// sends them; a next goal is where the next tier of the point rewards begins.
+// The player's results in an arena event before and after a victory. "Next points" is the number of
+// points at which the next reward tier starts.
 class ArenaVictoryData {
  public:
   ArenaVictoryData(std::shared_ptr<const ArenaPlayerInfo> before, const Record<EventRef>& event);
@@ -14,15 +14,15 @@ class ArenaVictoryData {
   double getCurrentMultiplier() const { return before_->multiplier; }
   int getCurrentNextPoints() const { return nextPoints_; }
 
-  // Takes over the result of the battle. Before that all new values are 0.
+  // Reads the result of the battle. Until then, the new values are 0.
   void updateNextValuesFromEsObject(const ServerObject& result);
-  int getNewRank() const { return newRank_; }                // in an arena of guilds, the guild's
-  int getNewGuildPoints() const { return newGuildPoints_; }  // -1 in an arena of players
+  int getNewRank() const { return newRank_; }                // rank of the guild in a guild arena
+  int getNewGuildPoints() const { return newGuildPoints_; }  // -1 if it isn't a guild arena
   int getNewWinStreak() const { return newWinStreak_; }
   int getNewPoints() const { return newPoints_; }
   double getNewMultiplier() const { return newMultiplier_; }
   int getNewNextPoints() const { return newNextPoints_; }
-  // What reaching the new next goal earns, or none.
+  // Returns the reward for reaching getNewNextPoints(), or null.
   const EventRewardRef* getNewEventRewardRef() const {
     return pointRewards_.getRewardRef(newNextPoints_);
   }

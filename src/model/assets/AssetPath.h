@@ -4,14 +4,14 @@
 #include <string_view>
 #include <vector>
 
-// Where a record's art lies on the content host; AssetLoader::getAsset makes a display object of
-// it.
+// The path of an image or animation on the content host. AssetLoader::getAsset() creates a display
+// object from it.
 struct AssetPath {
-  // Where art that comes as a picture, as a clip or as a figure lies.
+  // The folders for each type of file.
   struct Folders {
     std::string_view pictures, clips, figures = {};
   };
-  // The file in the folder of its kind. No file gives no path.
+  // Returns the path of a file in the folder for its type, or an empty path if `file` is empty.
   static AssetPath in(const Folders& folders, const std::string& file, bool loadLocal = false);
 
   static bool urlIsSWF(std::string_view path);    // an animation clip
@@ -20,9 +20,9 @@ struct AssetPath {
   explicit operator bool() const { return !path.empty(); }
 
   std::string path{};
-  bool loadLocal = false;  // it is among the installed files
+  bool loadLocal = false;  // true if the file is installed with the game
 };
 
-// A record's loadAssets starts its sounds itself and adds its art to such a list, which is for
-// AssetLoader::preload.
+// Files for AssetLoader::preload(). A record's loadAssets() adds its pictures to such a list, but
+// loads its sounds itself.
 using AssetPaths = std::vector<AssetPath>;

@@ -3,12 +3,12 @@
 #include <string>
 #include <string_view>
 
-// The folders of the content. A file name follows them directly.
+// Folders on the content host. Each ends with a slash.
 class AssetURL {
  public:
   static constexpr const char* PREFIX = "zembo_assets";
 
-  // Small pictures of the catalogue records
+  // Thumbnails and icons of catalogue records
   static constexpr const char* PET_THUMBNAIL = "zembo_assets/images/pets/thumbnail/";
   static constexpr const char* PET_ICON = "zembo_assets/images/pets/icon/";
   static constexpr const char* PET_TYPE_THUMBNAIL = "zembo_assets/images/pets/type/thumbnail/";
@@ -57,7 +57,7 @@ class AssetURL {
       "zembo_assets/images/elementalboosts/thumbnail/";
   static constexpr const char* ELEMENTAL_BOOST_ICON = "zembo_assets/images/elementalboosts/icon/";
 
-  // Art as a picture, as an animation clip or, for pets, as a skeletal figure
+  // Larger pictures, animation clips (SWF) and skeletal figures (SPINE)
   static constexpr const char* PET_IMAGE = "zembo_assets/images/pets/";
   static constexpr const char* PET_SWF = "zembo_assets/swfs/pets/";
   static constexpr const char* PET_SPINE = "zembo_assets/spine/pets/";
@@ -89,25 +89,24 @@ class AssetURL {
   static constexpr const char* SEASONAL_ASSETS = "zembo_assets/images/seasonal/";
   static constexpr const char* SEASONAL_SWFS = "zembo_assets/swfs/decorations/";
 
-  // Where a file is read from.
+  // The place from which a file is loaded.
   struct Address {
-    std::string address;  // empty for a path that is refused
-    bool local = false;   // among the installed files
-    bool save = false;    // to be written into the disk cache once it has loaded
+    std::string address;  // empty if the path isn't safe
+    bool local = false;   // true if the file is installed with the game
+    bool save = false;    // true if the file should be saved to the disk cache
   };
   static Address resolve(std::string_view path, bool loadLocal);
 
-  // Paths come from data files. One that could lead out of the folder that it is read from or
-  // written to is refused.
+  // Returns false if the path could lead out of the content folder. Paths come from data files.
   static bool isSafe(std::string_view path);
 
-  // What is asked for in place of a remote address, so that a new version is loaded anew. Others
-  // stay as they are.
+  // Adds the content version to a remote address, so that caches don't return an old file. Returns
+  // other addresses unchanged.
   static std::string withVersion(const std::string& address);
   static bool isRemotePath(std::string_view address);
 
-  // The file that keeps this path in the disk cache.
+  // Returns the location of the file in the disk cache.
   static std::string getFullPath(std::string_view path);
-  // Empties it when it was filled under another version or loading tag.
+  // Clears the disk cache if it was filled by another version of the game or its content.
   static void renewDiskCache();
 };

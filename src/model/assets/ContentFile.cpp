@@ -23,7 +23,9 @@ void ContentFile::load() {
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
-  if (!asked_) asked_ = Loop::now();  // later its host is asked once, and nobody waits again
+  // Keep the time of the first attempt. If the host is still unavailable, later calls try only
+  // once.
+  if (!asked_) asked_ = Loop::now();
   if (address_.empty())
     finish();
   else
@@ -56,7 +58,8 @@ void ContentFile::take(const WebReply& reply) {
   }
   if (reply.ok()) return receive(reply.body);
   if (reply.status / 100 == 4 && reply.status != 429) return receive("");
-  // The host is away. LOADING would end the session if it had to wait much longer.
+  // The host is unavailable. Give up after ten seconds, before the loading window times out and
+  // ends the session.
   loadedPerc_ = 0;
   const double waited = Loop::now() - asked_;
   if (waited > 10'000) return finish(false);
@@ -72,7 +75,7 @@ void ContentFile::receive(std::string bytes) {
 void ContentFile::end(bool readable) {
   const bool kept = !local_ && address_ == AssetURL::getFullPath(path_);
   if (!readable && kept) {
-    // What this device keeps is damaged, and the content host still has it.
+    // The cached copy is damaged, so download the file again.
     std::error_code error;
     std::filesystem::remove(address_, error);
     address_ = AppInfo::contentUrl() + path_;
@@ -99,7 +102,7 @@ void ContentFile::keep() const {
 void ContentFile::finish(bool forGood) {
   bytes_ = nullptr;
   loaded_ = forGood;
-  if (!forGood) address_.clear();  // whoever wants it next asks anew
+  if (!forGood) address_.clear();  // the next load() tries again
   if (!size_) noteFlaw("failed to load " + path_);
   dispatch(event::complete);
 }

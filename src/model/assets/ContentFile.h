@@ -9,32 +9,31 @@
 class WebRequest;
 struct WebReply;
 
-// A file of the content: a picture, a clip, a figure or a sound. It is loaded once for all that use
-// it. `change` tells that more of it has arrived, `complete` that the load has ended. What can't be
-// had or read ends as an empty file. A host that is away is asked again for some seconds, and then
-// whenever somebody wants the file.
+// A file from the content host, such as a picture or a sound. Dispatches `change` while it is
+// loading and `complete` at the end. If the file is missing or damaged, it is empty. If the host is
+// unavailable, the file retries for ten seconds, and again at the next load().
 class ContentFile : public Dispatcher {
  public:
   ContentFile(std::string path, bool loadLocal, bool keepOnDevice = true)
       : path_(std::move(path)), loadLocal_(loadLocal), keepOnDevice_(keepOnDevice) {}
 
-  // Starts loading. What was asked for before, and still waits for its turn, comes sooner.
+  // Starts loading. If the download is already waiting in the queue, moves it to the front.
   void load();
 
   const std::string& path() const { return path_; }
   bool loadLocal() const { return loadLocal_; }
-  const std::string& address() const { return address_; }  // once the load has started
-  bool local() const { return local_; }                    // read from the installed files
+  const std::string& address() const { return address_; }  // empty before load()
+  bool local() const { return local_; }                    // true if read from the installed files
   bool loaded() const { return loaded_; }
   bool failed() const { return loaded_ && !size_; }
-  double loadedPerc() const { return loadedPerc_; }  // 0 to 1, and 0 while the size is unknown
+  double loadedPerc() const { return loadedPerc_; }  // 0 to 1; 0 while the size is unknown
   std::size_t bytesLoaded() const { return size_; }
-  // Of all files, sounds included, that were loaded since the cache was last cleared.
+  // Total size in bytes of all files loaded since the cache was last cleared.
   static inline std::int64_t allBytesLoaded = 0;
 
  protected:
   using Bytes = std::shared_ptr<const std::string>;
-  // Makes of the bytes what the file is there for, and calls end(), now or later.
+  // Decodes the file, then calls end(), either immediately or later.
   virtual void decode(const Bytes& bytes) = 0;
   void end(bool readable);
 

@@ -4,7 +4,7 @@
 
 #include "model/assets/AssetPath.h"
 
-// What a battle can be fought for: it knows the background of the battle.
+// Interface for records that provide the background of a battle.
 class IBattleAsset {
  public:
   virtual ~IBattleAsset() = default;
@@ -13,5 +13,5 @@ class IBattleAsset {
   virtual std::string battleBGAssetName() const = 0;
 
  private:
-  virtual bool battleBGIsLocal() const { return false; }  // it is among the installed files
+  virtual bool battleBGIsLocal() const { return false; }  // true if installed with the game
 };

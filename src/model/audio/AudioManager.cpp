@@ -13,7 +13,7 @@ namespace {
 constexpr double fadeTime = 2;
 
 struct Playing : Object {
-  Ref<MusicRef> track;  // the last one asked for
+  Ref<MusicRef> track;  // the last track requested
   Ref<Playback> music, effect;
 };
 
@@ -22,7 +22,7 @@ Playing& playing() {
   return **playing;
 }
 
-// While the player is in another window, nothing may begin to sound either.
+// Returns 0 while the game is in the background, so that no music starts then.
 double volumeOf(const MusicRef& track) {
   if (!Droskans::ACTIVE()) return 0;
   return Droskans::SAVE_STATE().musicVolume() / 100.0 * track.volume();
@@ -33,7 +33,7 @@ void setVolume(const Ref<Playback>& music, double volume) {
   music->setVolume(volume);
 }
 
-// The music goes on until then, whoever else has forgotten it.
+// Keeps the music alive until the fade has ended.
 void fade(const Ref<Playback>& music, double to, std::function<void()> done = {}) {
   Tween::stop(music);
   Tween::value(music, music->volume(), to, fadeTime,
@@ -72,7 +72,7 @@ void AudioManager::stopMusic() {
   if (music->volume() > 0)
     fade(music, 0, [music] { music->stop(); });
   else
-    music->stop();  // nothing of it can be heard yet
+    music->stop();  // still silent, so there is nothing to fade
 }
 
 void AudioManager::pauseMusic() {
@@ -96,9 +96,11 @@ void AudioManager::playSound(const Ref<SoundRef>& effect) {
     if (const auto playback = effect->sound().play(volume / 100.0 * effect->volume()))
       now.effect = playback;
   } else {
-    effect->off(event::complete, &now);  // however often it is asked for, it plays once
+    // Play the effect only once, even if it is requested several times while loading.
+    effect->off(event::complete, &now);
     effect->once(event::complete, &now, [effect, asked = Loop::now()] {
-      // Later it would fit nothing any more, and a host that is away is not asked again at once.
+      // Skip the effect if it took so long to load that it no longer fits the scene, or if it
+      // failed to load.
       if (effect->loaded() && Loop::now() - asked < 5000) playSound(effect);
     });
     effect->load();

@@ -5,27 +5,27 @@
 
 #include "model/audio/AudioRef.h"
 
-// Plays one track of music at a time, and sound effects, at the volumes of the player's settings.
+// Plays sound effects and one track of music at a time, at the volumes set by the player.
 class AudioManager {
  public:
-  // Without a sound device the game goes on in silence.
+  // If there is no sound device, the game runs silently.
   static void init();
 
-  // Fades the present track out and this one in from its start, as soon as it has loaded. None only
-  // ends the music.
+  // Fades out the current track and plays the new one from its start as soon as it has loaded. If
+  // `track` is null, only stops the music.
   static void playMusic(const Ref<MusicRef>& track, bool loop = true, bool tween = true);
   static void playMusic(std::string_view link);
   static void stopMusic();
-  static void pauseMusic();  // it goes on unheard
+  static void pauseMusic();  // mutes the music, but keeps it playing
   static void unpauseMusic() { updateVolume(); }
-  static void updateVolume();  // after a change of the settings
+  static void updateVolume();  // called after a change of the settings
 
-  // Plays an effect, as soon as it has loaded. An unknown one is silence.
+  // Plays an effect as soon as it has loaded. Does nothing if the effect is unknown.
   static void playSound(const Ref<SoundRef>& effect);
   static void playSound(std::string_view link);
-  static void playClick() { playSound(SoundRef::CLICK); }  // every button press
-  static void stopSound();                                 // the last one
+  static void playClick() { playSound(SoundRef::CLICK); }  // the sound of every button
+  static void stopSound();                                 // stops the last effect
 
-  // Hears of each effect that is asked for by name: the ears of the tests.
+  // Called for each sound effect that is played by name. Used by tests.
   static inline std::function<void(std::string_view link)> onSound;
 };

@@ -3,14 +3,14 @@
 #include "model/assets/ContentFile.h"
 #include "runtime/sound/Sound.h"
 
-// A sound of the game, found by its link. Its file is loaded when it is first needed.
+// A sound effect or a track of music. Its file is loaded when it is first needed.
 class AudioRef : public ContentFile {
  public:
   AudioRef(std::string link, std::string url, double volume, bool loadLocal);
 
-  const std::string& link() const { return link_; }  // in lower case
-  double volume() const { return volume_; }          // its share of the player's
-  const Sound& sound() const { return sound_; }      // empty until it has loaded
+  const std::string& link() const { return link_; }  // name in lower case
+  double volume() const { return volume_; }          // relative to the volume set by the player
+  const Sound& sound() const { return sound_; }      // empty until the file has loaded
 
  protected:
   void decode(const Bytes& bytes) override;

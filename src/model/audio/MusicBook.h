@@ -4,11 +4,11 @@
 
 #include "model/audio/AudioRef.h"
 
-// The music, which is the same in every game.
+// The tracks of music. They don't depend on the static data.
 class MusicBook {
  public:
   static constexpr const char* FOLDER = "zembo_assets/audio/music/";
 
-  static void init();                                  // and starts loading all of it
-  static Ref<MusicRef> lookup(std::string_view link);  // in any letter case
+  static void init();                                  // also starts loading all tracks
+  static Ref<MusicRef> lookup(std::string_view link);  // ignores case
 };

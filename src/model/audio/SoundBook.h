@@ -6,14 +6,14 @@
 
 #include "model/audio/AudioRef.h"
 
-// The sound effects, by their links in any letter case.
+// Finds sound effects by their links, ignoring case.
 class SoundBook {
  public:
   static constexpr const char* FOLDER = "zembo_assets/audio/sound/";
 
-  // Those that a later log-in does not name stay.
+  // Adds the sounds in the static data. Sounds from an earlier log-in are kept.
   static void init();
   static Ref<SoundRef> lookup(std::string_view link);
-  // In the same order, with none for a link that names nothing.
+  // Returns the sounds in the same order, with null for unknown links.
   static std::vector<Ref<SoundRef>> lookupList(const std::vector<std::string>& links);
 };

@@ -4,26 +4,26 @@
 #include "model/battle/BattleRef.h"
 #include "model/book/Catalogue.h"
 
-// One of the battles for an area.
+// One of the battles that can be fought for an area.
 class BattlefieldAreaDifficultyRef : public BattleRef {
  public:
   explicit BattlefieldAreaDifficultyRef(const pugi::xml_node& difficulty);
 
   int id() const { return id_; }
-  int points() const { return points_; }  // for a victory
+  int points() const { return points_; }  // points for a victory
 
  private:
   int id_, points_;
 };
 
-// A piece of the battlefield that guilds fight over.
+// Part of the battlefield that guilds fight over.
 class BattlefieldAreaRef : public IBattleAsset {
  public:
   explicit BattlefieldAreaRef(const pugi::xml_node& area);
 
   int id() const { return id_; }
   const std::string& name() const { return name_; }
-  const std::vector<int>& unitTypes() const { return unitTypes_; }  // that may fight here
+  const std::vector<int>& unitTypes() const { return unitTypes_; }  // types that may fight here
   const RecordList<BattlefieldAreaDifficultyRef>& difficulties() const { return difficulties_; }
   Record<BattlefieldAreaDifficultyRef> getDifficultyRefByID(int id) const {
     return difficulties_.lookup(id);

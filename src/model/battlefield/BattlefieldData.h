@@ -3,7 +3,7 @@
 #include "model/item/Inventory.h"
 #include "model/pet/PetData.h"
 
-// Which guild holds a node or an area, and with how many points.
+// The guild that controls a node or an area, and its points.
 struct BattlefieldControlStatusData {
   int controlID = 0, guildID = 0;
   double points = 0;
@@ -18,33 +18,34 @@ struct BattlefieldAreaStatusData : BattlefieldControlStatusData {
   static BattlefieldAreaStatusData fromEsObject(const ServerObject& object);
 };
 
-// A unit rests after a battle.
+// The cooldown of a unit after a battle.
 struct UnitCooldownData {
-  int id = 0;    // the pet's uid
-  int time = 0;  // when it ends, in seconds of the server's clock
+  int id = 0;    // uid of the pet
+  int time = 0;  // end of the cooldown in seconds of server time
 
   static UnitCooldownData fromEsObject(const ServerObject& object);
 };
 
-// The player's part in the battlefield that is on.
+// The player's progress in the current battlefield event.
 class BattlefieldData {
  public:
   std::vector<BattlefieldAreaStatusData> areaData;
   std::vector<BattlefieldNodeStatusData> nodeData;
-  double personalPoints = 0, totalPoints = 0;  // the total is the guild's
+  double personalPoints = 0, totalPoints = 0;  // totalPoints belong to the guild
   Inventory inventory;
   std::vector<UnitCooldownData> cooldowns;
 
   static std::shared_ptr<BattlefieldData> fromEsObject(const ServerObject& answer);
 
-  // None, or 0, where nothing is known.
+  // These functions return null or 0 if there is no data for the id.
   const BattlefieldNodeStatusData* getNodeDataForNodeID(int id) const;
   const BattlefieldAreaStatusData* getAreaDataForAreaID(int id) const;
   int getCooldownTimestamp(int petUID) const;
   void resetCooldown(int petUID);
 };
 
-// The units of the battlefield, at the level with which they fight, and then the player's own pets.
+// Returns the player's battlefield units, at the level at which they fight, and then the player's
+// own pets.
 PetList getAllPetsAndBattlefieldUnits(const Character& player);
 
 struct BattlefieldBattleRequestPetData {
@@ -54,7 +55,7 @@ struct BattlefieldBattleRequestPetData {
   ServerObject& toEsObject(ServerObject& object) const;
 };
 
-// One battle: where it is fought, and by whom.
+// Describes a battle to be fought and the pets that take part.
 struct BattlefieldBattleRequestData {
   int nodeID = 0, areaID = 0, difficultyID = 0;
   std::vector<BattlefieldBattleRequestPetData> pets;

@@ -5,15 +5,15 @@
 #include "model/battlefield/BattlefieldAreaBook.h"
 #include "model/event/EventRef.h"
 
-// A place on the map of a battlefield, with the areas that belong to it.
+// A place on the map of a battlefield. It consists of several areas.
 class BattlefieldNodeRef : public BaseRef {
  public:
   explicit BattlefieldNodeRef(const pugi::xml_node& node);
 
-  const std::string& battleAsset() const { return battleAsset_; }  // a file name
+  const std::string& battleAsset() const { return battleAsset_; }  // file name
   int xPos() const { return xPos_; }
   int yPos() const { return yPos_; }
-  // In the order of the file, with none in the place of an unknown one.
+  // Returns the areas in the order of the file, with null for unknown ones.
   const std::vector<Record<BattlefieldAreaRef>>& areas() const { return areas_; }
   const ItemList& rewards() const { return rewards_; }
 
@@ -24,12 +24,12 @@ class BattlefieldNodeRef : public BaseRef {
   ItemList rewards_;
 };
 
-// A battlefield. Its rewards go by the points of the guild and by the player's own.
+// A battlefield event. It has rewards for the points of the guild and for those of the player.
 class BattlefieldEventRef : public EventRef {
  public:
   explicit BattlefieldEventRef(const pugi::xml_node& event);
 
-  std::string mapAsset() const;  // a path
+  std::string mapAsset() const;  // path of the map
   const RecordList<BattlefieldNodeRef>& nodes() const { return nodes_; }
   Record<BattlefieldNodeRef> lookupNode(int id) const { return nodes_.lookup(id); }
   const EventRewards& points() const { return points_; }
@@ -41,7 +41,7 @@ class BattlefieldEventRef : public EventRef {
   EventRewards points_, personal_;
 };
 
-// What is for sale on the battlefield.
+// The price of a grab bag for the battlefield.
 struct BattlefieldBundleRef {
   enum { TITAN = 1, TROOP, ELIXIR };
 
@@ -51,7 +51,7 @@ struct BattlefieldBundleRef {
 class BattlefieldEventBook : public EventBook<BattlefieldEventRef> {
  public:
   static void init();
-  // None for a bag that is not for sale.
+  // Returns null if the bag isn't for sale.
   static const BattlefieldBundleRef* lookupBattlefieldBundleCost(int bag);
 
  private:

@@ -15,7 +15,7 @@ void BattlefieldStatusCache::Cached<T>::fill(const ServerObject& message) {
   updated = ServerPlugin::getDate();
 }
 
-// A refusal leaves the list as it was, and nobody is told: nobody has asked for it.
+// Requests a new list in the background. If that fails, keeps the old list and shows no error.
 template <class T>
 void BattlefieldStatusCache::refresh(Cached<T>& cached, const Request& request, Name event) {
   ask(request, this,

@@ -3,15 +3,16 @@
 #include "dalcs/BattlefieldDALC.h"
 #include "model/battlefield/BattlefieldData.h"
 
-// Who holds the nodes and areas of the battlefield, asked for at most every two minutes. After a
-// list is refreshed, the event of its request is raised here.
+// Caches which guild controls each node and area of the battlefield. Requests a list at most every
+// two minutes, and dispatches the event of the request when the list has changed.
 class BattlefieldStatusCache : public Dispatcher {
  public:
   static BattlefieldStatusCache& instance();
 
-  // Fetches both lists of the battlefield that is on, unless they have entries already.
+  // Requests both lists for the current battlefield, unless they already have entries.
   void init();
-  // The list as it is now; an old one is refreshed in place.
+  // Returns the cached list. If it is old, also requests a new one, which will replace its
+  // contents.
   const std::vector<BattlefieldNodeStatusData>& getNodeStatus(int battlefieldID);
   const std::vector<BattlefieldAreaStatusData>& getAreaStatus(int battlefieldID);
   void updateStatusesFromEsObject(const ServerObject& message);

@@ -7,7 +7,7 @@ using namespace XMLReader;
 
 namespace {
 
-// In the order of the types.
+// Indexed by unit type.
 constexpr struct {
   std::string_view key, name;
 } types[] = {{"", ""}, {"troop", "Troop"}, {"titan", "Titan"}, {"hero", "Hero"}, {"none", ""}};

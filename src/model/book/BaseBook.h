@@ -11,18 +11,18 @@
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
 
-// A catalogue record: made when the static data is read, never changed, and kept by whoever still
-// shows it when a later log-in brings new data. Records are compared by identity.
+// A catalogue record. It never changes after it has been read. A later log-in replaces the
+// catalogue, but old records remain valid while they are in use. Compare records by address.
 template <class T>
 using Record = std::shared_ptr<const T>;
 
-// Records by their number. Negative and absurd numbers are refused with a warning.
+// A table of records by id. Leaves out records with negative or absurdly large ids, with a warning.
 template <class T>
 class IdTable {
  public:
   void clear() { records_.clear(); }
-  // Replaces all records by one for each element, in order, so that one can already look up those
-  // before it. `first` goes to the constructors before the element.
+  // Replaces all records with one for each element. They are built in order, so each can look up
+  // those before it. The arguments `first` are passed to the constructors before the element.
   template <class... A>
   void build(const XMLReader::Elements& elements, const A&... first) {
     clear();
@@ -34,38 +34,38 @@ class IdTable {
       put(record->id(), record);
     }
   }
-  // The same for elements without a number of their own: they have that of their place, which goes
-  // to the constructors before the element.
+  // Same as build(), but for elements without ids. Each record's id is its index, which is passed
+  // to the constructor before the element.
   void buildByPlace(const XMLReader::Elements& elements) {
     clear();
     for (const pugi::xml_node& element : elements)
       put(size(), std::make_shared<const T>(size(), element));
   }
-  // A later record replaces an earlier one of the same number.
+  // Replaces an earlier record with the same id. Returns false if the id is impossible.
   bool put(int id, Record<T> record) {
     const bool possible = setValueAt(records_, id, std::move(record));
     if (!possible) warnStaff("Record with the impossible id " + std::to_string(id) + " left out");
     return possible;
   }
-  // None for a gap or a number outside the table.
+  // Returns null if there is no such record.
   Record<T> lookup(int id) const { return valueAt(records_, id); }
-  // The highest number + 1.
+  // Returns the highest id + 1.
   int size() const { return static_cast<int>(records_.size()); }
-  // How many there are, without the gaps.
+  // Returns the number of records, without gaps.
   int count() const { return size() - static_cast<int>(std::ranges::count(records_, nullptr)); }
-  auto begin() const { return records_.begin(); }  // gaps included
+  auto begin() const { return records_.begin(); }  // includes gaps, which are null
   auto end() const { return records_.end(); }
 
  private:
   std::vector<Record<T>> records_;
 };
 
-// Records in the order of their file. Of several with the same number the first is found.
+// Records in the order of their file. If several have the same id, lookup() returns the first.
 template <class T>
 class RecordList {
  public:
   void clear() { records_.clear(); }
-  // As that of an IdTable.
+  // Same as IdTable::build().
   template <class... A>
   void build(const XMLReader::Elements& elements, const A&... first) {
     clear();

@@ -5,7 +5,7 @@
 #include "model/assets/AssetPath.h"
 #include "runtime/core/Object.h"
 
-// What most catalogue records have in common.
+// Base class of most catalogue records.
 class BaseRef {
  public:
   // Shown in place of a missing name or description.
@@ -19,12 +19,12 @@ class BaseRef {
         thumbnail_(std::move(thumbnail)),
         icon_(std::move(icon)),
         loadLocal_(loadLocal) {}
-  BaseRef(BaseRef&&) = default;  // a record begins as one that was read
+  BaseRef(BaseRef&&) = default;  // lets subclasses pass on the result of readRef()
   BaseRef(const BaseRef&) = default;
   virtual ~BaseRef() = default;
 
-  // No path when the record has no such picture. A record that takes its pictures from elsewhere
-  // overrides thumbnail(), icon() and loadLocal().
+  // Returns an empty path if the record has no such picture. Subclasses that use the pictures of
+  // another record override thumbnail(), icon() and loadLocal().
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;
 

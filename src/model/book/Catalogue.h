@@ -10,27 +10,26 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Text.h"
 
-// The folders in which a kind of record keeps its pictures.
+// The folders with the pictures for one type of record.
 struct PictureFolders {
   std::string_view thumbnail, icon;
 };
 
-// The path of the picture that an element names; empty where it names none.
+// Returns the path of the picture in the field `name`, or an empty string if there is none.
 std::string picturePath(const pugi::xml_node& element, const char* name, std::string_view folder);
 
-// What most elements of the static data have in common: "name", "desc", "thumbnail", "icon" and
-// "loadLocal". `blank` stands for a missing name or description.
+// Reads the fields that most elements of the static data share: "name", "desc", "thumbnail", "icon"
+// and "loadLocal". `blank` replaces a missing name or description.
 BaseRef readRef(int id, const pugi::xml_node& element, const PictureFolders& folders,
                 std::string_view blank = "");
 
-// The face of a catalogue that keeps its records by the number that each gives itself. A book
-// derives from it and adds its init(), mostly one line: build(XMLReader::elements(…)). The table
-// may be a RecordList instead.
+// Base class of catalogues whose records are found by id. A derived class adds an init(), usually
+// with the single line build(XMLReader::elements(…)). `Table` may also be a RecordList.
 template <class T, class Table = IdTable<T>>
 class Catalogue {
  public:
   static Record<T> lookup(int id) { return records_.lookup(id); }
-  static int size() { return records_.size(); }  // of an IdTable: the highest number + 1
+  static int size() { return records_.size(); }  // for an IdTable, the highest id + 1
   static const Table& records() { return records_; }
 
  protected:
@@ -39,18 +38,19 @@ class Catalogue {
   static inline Table records_;
 };
 
-// Records that others name by their link. They are numbered by their place.
+// Records that are also found by their link, a name used in the data files. Their id is their
+// index.
 template <class T>
 class LinkTable : public IdTable<T> {
  public:
-  // The first with this link, in any letter case.
+  // Returns the first record with this link, ignoring case, or null.
   Record<T> find(std::string_view link) const {
     for (const Record<T>& record : *this)
       if (sameIgnoringCase(record->link(), link)) return record;
     return nullptr;
   }
 
-  // Links that name nothing are left out.
+  // Leaves out unknown links.
   std::vector<Record<T>> findAll(const std::vector<std::string>& links) const {
     std::vector<Record<T>> found;
     for (const std::string& link : links)
@@ -59,15 +59,15 @@ class LinkTable : public IdTable<T> {
   }
 };
 
-// A record that others name by its link, with a color for the texts about it.
+// A record that other records refer to by its link. It has a colour for texts about it.
 class LinkedRef : public BaseRef {
  public:
   LinkedRef(int id, const pugi::xml_node& element, const PictureFolders& folders);
 
   const std::string& link() const { return link_; }
   const std::string& color() const { return color_; }  // hexadecimal, without "#"
-  Color colorUint() const;                             // 0 for a text that is no color
-  // Marked up to show in the record's color.
+  Color colorUint() const;                             // 0 if color() is invalid
+  // Returns the text with markup that shows it in the record's colour.
   std::string convertString(std::string_view text) const;
 
  protected:

@@ -55,7 +55,7 @@
 
 namespace {
 
-// Each reads only what was built before it.
+// Each catalogue reads only those above it.
 constexpr void (*const order[])() = {
     VariableBook::init,
     SoundBook::init,

@@ -2,10 +2,9 @@
 
 class ServerObject;
 
-// All catalogues of the static data.
 class Catalogues {
  public:
-  // Fills them anew from the files of a message. Throws when a file that the game needs is missing
-  // or broken.
+  // Rebuilds all catalogues from the files in the message. Throws if a required file is missing or
+  // malformed.
   static void build(const ServerObject& message);
 };

@@ -5,20 +5,20 @@
 
 #include "model/xml/XMLReader.h"
 
-// Numbers that come with a level, such as what a building yields. A level without one of its own
-// has that of the level below.
+// Values that depend on a level, such as the output of a building. A level without a value uses the
+// value of the level below.
 class LevelValues {
  public:
   LevelValues() = default;
-  // From elements with a "level", each with its number in an attribute of a child.
+  // Reads each value from an attribute of the element's child. The elements have a "level".
   LevelValues(const XMLReader::Elements& levels, const char* child, const char* attribute);
 
   bool empty() const { return values_.empty(); }
-  int at(int level) const;  // 0 below the first
-  // The same where 0 counts as no number, and no level below `lowest` counts.
+  int at(int level) const;  // 0 below the first level
+  // Same as at(), but ignores zeros and levels below `lowest`.
   int nonZeroAt(int level, int lowest = std::numeric_limits<int>::min()) const;
-  int highest() const;                   // the largest number
-  int firstLevelAbove(int value) const;  // with a number above this one; 0 when none has
+  int highest() const;                   // the largest value
+  int firstLevelAbove(int value) const;  // the first level with a larger value, or 0
 
  private:
   std::map<int, int> values_;

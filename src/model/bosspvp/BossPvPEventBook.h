@@ -3,17 +3,18 @@
 #include "model/pet/PetData.h"
 #include "model/pvp/PvPEventBook.h"
 
-// A gauntlet in which the same boss leads every team.
+// A gauntlet in which every team is led by the same boss.
 class BossPvPEventRef : public PvPEventRef {
  public:
   explicit BossPvPEventRef(const pugi::xml_node& event);
 
-  int bossID() const { return bossID_; }  // the number of a pet
+  int bossID() const { return bossID_; }  // id of a pet
   const std::vector<int>& skillSlots() const { return skillSlots_; }
-  double bossLevelMult() const { return bossLevelMult_; }      // its level for each one of its team
-  double bossScaleAmount() const { return bossScaleAmount_; }  // the size of all pets in the battle
+  // Returns the boss's level relative to the average level of its team.
+  double bossLevelMult() const { return bossLevelMult_; }
+  double bossScaleAmount() const { return bossScaleAmount_; }  // scale of all pets in the battle
 
-  // The boss as it leads this team; none when the catalogue lacks it. It belongs to nobody.
+  // Creates the boss of this team, or returns null if the pet isn't in the catalogue.
   Ref<PetData> createBoss(const PetList& team) const;
 
  private:

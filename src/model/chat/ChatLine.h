@@ -7,10 +7,10 @@
 
 #include "es/ServerObject.h"
 
-// One line of any chat. This is the only way from what a player has sent to the markup of a log, so
-// nothing in a name or a message can forge a line, a colour or a link.
+// A message in a chat. Texts from other players enter a chat log only through this class, which
+// escapes them, so that they can't forge messages, colours or links.
 struct ChatLine {
-  static constexpr int MAX_LENGTH = 250;  // characters of a message
+  static constexpr int MAX_LENGTH = 250;  // in characters
   static constexpr const char *TEXT_COLOR_ERROR = "CCCCCC", *TEXT_COLOR_TIME = "8394C4",
                               *TEXT_COLOR_CHAT_SELF_DARK = "FF008C",
                               *TEXT_COLOR_CHAT_SELF_LIGHT = "BD0068",
@@ -20,28 +20,30 @@ struct ChatLine {
                               *TEXT_COLOR_CHAT_MODERATOR = "DB6BFF";
 
   int charID = 0;
-  std::string name;     // plain, with the guild's initials before it
-  std::string message;  // plain, and past the word filter
+  std::string name;     // plain text, starts with the guild's initials
+  std::string message;  // plain text, after the word filter
   bool moderator = false, admin = false;
   double time = NAN;
 
-  // A line that arrives now; none without its sender, their name or the message.
+  // Reads a message that has just arrived. Returns nothing if the sender's id, their name or the
+  // text is missing.
   static std::optional<ChatLine> fromEsObject(const ServerObject& object);
-  // One of a history, whose time stands under the key.
+  // Reads a message from a chat history. `timeKey` is the key of its time.
   static std::optional<ChatLine> fromHistory(const ServerObject& object, std::string_view timeKey);
 
   bool isOwn() const;
-  bool isIgnored() const;  // never a line of the staff
+  bool isIgnored() const;  // always false for staff
   bool isSinceLastLogin() const;
 
   const char* getNameColor(bool dark = true) const;
-  // "09:05:07 - [ABC]Rex: Hello", where another player's name is a link.
+  // Returns markup such as "09:05:07 - [ABC]Rex: Hello". The names of other players are links.
   std::string markup(bool withTime = true) const;
-  // "Rex: Hello"
+  // Returns markup such as "Rex: Hello".
   std::string whisperMarkup() const;
-  // Whose name such a link is; 0 for any other link.
+  // Returns the id of the player that a name links to, or 0 if the link isn't a name.
   static int charIDOfLink(std::string_view target);
 
-  // Why the server has refused a line, as markup; for a mute, with its time and reason.
+  // Returns markup that explains why the server rejected a message. If the player is muted, it
+  // includes the duration and the reason.
   static std::string refusal(const ServerObject& reply);
 };

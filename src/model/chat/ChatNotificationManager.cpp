@@ -25,7 +25,7 @@ bool ChatNotificationManager::hasUnread(const FriendData& from) {
   return std::ranges::count(missedMessages, from.charID()) > 0;
 }
 
-// What somebody wrote who is no friend any more can't be opened, so it does not count.
+// Ignores messages from former friends, because the player can't open them.
 bool ChatNotificationManager::hasDirectMessageNotification() {
   return !player().requests().empty() ||
          std::ranges::any_of(player().friends(), [](const auto& each) { return hasUnread(*each); });

@@ -6,21 +6,21 @@
 
 class FriendData;
 
-// Whether anybody waits for the player in the chat.
+// Keeps track of unread private messages.
 class ChatNotificationManager {
  public:
-  // The character ids of those whose lines wait to be read. The server keeps them, too.
+  // Ids of the characters whose messages are unread. The server also stores this list.
   static inline std::vector<int> missedMessages;
 
   static void messageReceived(int charID);
   static void markMessagesRead(int charID);
 
-  // Calls whenever one of these two may have another answer.
+  // Calls the handler when the result of hasUnread() or hasDirectMessageNotification() may change.
   static void watch(const Object* owner, const Handler& handler);
   static bool hasUnread(const FriendData& from);
   static bool hasDirectMessageNotification();
 
  private:
-  // Raised on the player when a friend's messages have come or were read.
+  // Dispatched on the player when messages from a friend arrive or are read.
   static constexpr Name UNREAD_CHANGE{"UNREAD_CHANGE"};
 };

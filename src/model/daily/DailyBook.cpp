@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::chrono;
 
-// The server's day, which begins at midnight UTC.
+// Returns the current date on the server, in UTC.
 year_month_day today() {
   return floor<days>(sys_time<milliseconds>(milliseconds(toInt64(ServerPlugin::getDate()))));
 }

@@ -4,7 +4,7 @@
 
 #include "model/item/ItemData.h"
 
-// What signing in on one day brings.
+// The reward for logging in on a certain day.
 class DailyRef {
  public:
   explicit DailyRef(const pugi::xml_node& reward);
@@ -18,18 +18,18 @@ class DailyRef {
   ItemList items_;
 };
 
-// The rewards for signing in: a track for a player's first week, and then one for each month. Days
-// count from 1. The month is that of the server's day, at each call.
+// The rewards for daily log-ins: one series for a player's first week, and one for each month. Days
+// start at 1. The current month depends on the server's clock.
 class DailyBook {
  public:
   static void init();
   static Record<DailyRef> firstWeekLookup(int day) { return week_.lookup(day); }
-  static int month();                       // from 0 for January
-  static Record<DailyRef> lookup(int day);  // none for 29 February in most years
+  static int month();                       // 0 for January
+  static Record<DailyRef> lookup(int day);  // null if this month has no such day
   static Record<DailyRef> lookupNextMonth(int day);
   static const IdTable<DailyRef>& WEEK() { return week_; }
 
  private:
   static inline IdTable<DailyRef> week_;
-  static inline std::map<int, IdTable<DailyRef>> months_;  // from 0 for January
+  static inline std::map<int, IdTable<DailyRef>> months_;  // keys start at 0 for January
 };

@@ -5,13 +5,13 @@
 #include "model/event/EventRef.h"
 #include "model/item/LootBook.h"
 
-// One of the levels on which a daily dungeon can be played.
+// A difficulty level of a daily dungeon.
 class DailyDungeonChallengeRef {
  public:
   explicit DailyDungeonChallengeRef(const pugi::xml_node& challenge);
 
-  int id() const { return id_; }              // from 1 on
-  int minStars() const { return minStars_; }  // of the campaign, that open it
+  int id() const { return id_; }              // starts at 1
+  int minStars() const { return minStars_; }  // stars in the campaign that unlock it
   const std::vector<ZoneNodePetRef>& battlePets() const { return battlePets_; }
   int maxWaveNumber() const { return ZoneNodePetRef::getMaxWave(battlePets_); }
   const std::vector<Record<LootRef>>& loot() const { return loot_; }
@@ -22,7 +22,7 @@ class DailyDungeonChallengeRef {
   std::vector<Record<LootRef>> loot_;
 };
 
-// The battle of one level.
+// The battle for one difficulty level.
 class DailyDungeonBattleRef : public BattleRef, public IBattleSize {
  public:
   DailyDungeonBattleRef(int eventID, const DailyDungeonChallengeRef& challenge, int teamSize)
@@ -30,21 +30,21 @@ class DailyDungeonBattleRef : public BattleRef, public IBattleSize {
         eventID_(eventID),
         teamSize_(teamSize) {}
 
-  int eventID() const { return eventID_; }  // of the dungeon, not of its run
+  int eventID() const { return eventID_; }  // id of the dungeon, not of its current run
   int teamSize() const override { return teamSize_; }
 
  private:
   int eventID_, teamSize_;
 };
 
-// A dungeon that is open on some weekdays, for some attempts.
+// A dungeon that is open on certain weekdays and allows a limited number of attempts.
 class DailyDungeonEventRef : public EventRef {
  public:
   explicit DailyDungeonEventRef(const pugi::xml_node& event);
 
-  int maxAttempts() const { return maxAttempts_; }  // in one run
+  int maxAttempts() const { return maxAttempts_; }  // number of attempts in each run
   const RecordList<DailyDungeonChallengeRef>& challenges() const { return challenges_; }
-  // None for a level that the dungeon lacks, or for one that is not in the schedule.
+  // Returns null if the dungeon has no such level or isn't in the schedule.
   Record<DailyDungeonBattleRef> getBattleRef(int challengeID) const;
 
  private:

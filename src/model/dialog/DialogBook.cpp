@@ -17,7 +17,7 @@ constexpr AssetPath::Folders backgrounds{AssetURL::DIALOG_BG_IMAGE, AssetURL::DI
 
 constexpr std::string_view positions[] = {"left", "right", "center"};
 
-// How the player is told to press something.
+// Returns the default value of a placeholder. Words such as "click" depend on the platform.
 std::optional<std::string> usualValue(std::string_view mark) {
   constexpr struct {
     std::string_view mark, mobile, desktop, web;
@@ -97,7 +97,7 @@ void DialogBook::init() {
   for (const pugi::xml_node& element :
        elements(XMLBook::getXML("DialogBook.xml"), "dialogs", "dialog")) {
     const auto dialog = std::make_shared<const DialogRef>(element);
-    // One without a link would be found by every record that names none.
+    // Skip dialogues without a link, because lookup("") must return null.
     if (!dialog->link().empty()) dialogs_[dialog->link()] = dialog;
   }
 }

@@ -10,46 +10,46 @@
 
 class SoundRef;
 
-// One thing that is said, by whom and where.
+// One step of a dialogue: a text, its speaker and the background.
 struct DialogFrameRef {
   enum { POSITION_LEFT = 1, POSITION_RIGHT, POSITION_CENTER };
   using Mappings = std::map<std::string, std::string, std::less<>>;
 
   DialogFrameRef(int index, const pugi::xml_node& frame);
 
-  // The text with its marks, such as %character_name%, filled in: with the caller's values or,
-  // where those lack it, with the usual ones. Other marks stay.
+  // Returns the text with placeholders such as %character_name% filled in. Values in `mappings`
+  // take precedence over the default ones. Unknown placeholders stay unchanged.
   std::string formattedText(const Mappings& mappings = {}) const;
 
-  static int getPosition(std::string_view word);  // 0 for other words
-  // None where the frame names none.
+  static int getPosition(std::string_view word);  // 0 if the word is unknown
+  // These functions return an empty path or null if the frame has no such file.
   AssetPath getImageAsset() const;
   AssetPath getBGAsset() const;
-  AssetPath getLoopAsset() const;  // follows the background
+  AssetPath getLoopAsset() const;  // plays after the background
   Ref<SoundRef> getSoundRef() const;
 
-  int index;  // its place in the dialogue
+  int index;  // position in the dialogue
   std::string text, name;
-  int position;          // of the speaker; the center is for narration
-  bool portrait;         // the name shown is the player's own
+  int position;          // position of the speaker, or the centre for narration
+  bool portrait;         // show the player's name instead of `name`
   std::string image;     // file name of the speaker's picture
-  std::string bg, loop;  // file names of a background, and of the clip that follows it
-  bool stop;             // the background stays at its end
+  std::string bg, loop;  // file names of the background and the clip that follows it
+  bool stop;             // the background stops at its last frame
   bool loadLocal;
   std::string gameAnalyticsEvent;
   std::string sfx;  // path of a sound effect
 };
 
-// A conversation of the story.
+// A conversation in the story.
 class DialogRef {
  public:
   explicit DialogRef(const pugi::xml_node& dialog);
 
   const std::string& link() const { return link_; }
   const std::vector<DialogFrameRef>& frames() const { return frames_; }
-  const DialogFrameRef* getFrame(int index) const;  // or none
+  const DialogFrameRef* getFrame(int index) const;  // null if there is no such frame
 
-  // Whether the player has seen it since the log-in.
+  // True if the player has seen the dialogue since the log-in.
   bool shown() const { return shown_; }
   void setShown(bool shown) const { shown_ = shown; }
 
@@ -62,8 +62,8 @@ class DialogRef {
 class DialogBook {
  public:
   static void init();
-  static Record<DialogRef> lookup(std::string_view link);  // in any letter case
-  // For a player who has just logged in.
+  static Record<DialogRef> lookup(std::string_view link);  // ignores case
+  // Called when a player has logged in.
   static void clearShownDialogs();
 
  private:

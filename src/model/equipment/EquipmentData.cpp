@@ -55,7 +55,7 @@ void EquipmentData::setGems(Gems gems) {
   dispatch(event::change);
 }
 
-// Both show the same number, in steps of a hundredth of a percent.
+// Rounds to a hundredth of a percent, so that qualityPerc() matches the displayed value.
 double EquipmentData::qualitySteps() const {
   return roundHalfUp(double(quality_) / std::max(record_->maxQuality(), 1) * 10000);
 }

@@ -7,20 +7,20 @@
 class EquipmentData;
 class PetData;
 
-// Pieces by their place, such as the slots of a pet; empty places hold none.
+// Equipment by position, such as the slots of a pet. Empty positions are null.
 using EquipmentList = std::vector<Ref<EquipmentData>>;
 
-// One piece of equipment, with its own quality and gems. It raises event::change when they change.
+// A piece of equipment with its quality and gems. Dispatches event::change when they change.
 class EquipmentData : public ItemData {
  public:
-  using Gems = std::vector<Record<GemRef>>;  // by socket; an empty socket holds none
+  using Gems = std::vector<Record<GemRef>>;  // indexed by socket; null if empty
 
-  // Without a uid the piece is nobody's and only shown.
+  // If `uid` is 0, the piece belongs to nobody and is only for display.
   EquipmentData(Record<EquipmentRef> record, int uid, int quality, Gems gems = {});
-  // None, with a warning, when the catalogue lacks the piece.
+  // Returns null and logs a warning if the piece isn't in the catalogue.
   static Ref<EquipmentData> fromEsObject(const ServerObject& object);
   Ref<EquipmentData> copy() const;
-  // A piece as the static data promises it: of four fifths of the highest quality, and nobody's.
+  // Creates an example for display, with 80 % of the maximum quality.
   static Ref<EquipmentData> sample(Record<EquipmentRef> record);
 
   const Record<EquipmentRef>& equipmentRef() const { return record_; }
@@ -28,24 +28,25 @@ class EquipmentData : public ItemData {
 
   int quality() const { return quality_; }
   void setQuality(int quality);
-  double qualityPerc() const;          // of the highest quality, as a fraction
-  std::string qualityDisplay() const;  // such as 74.44%
+  double qualityPerc() const;          // fraction of the maximum quality
+  std::string qualityDisplay() const;  // such as "74.44%"
 
   const Gems& gems() const { return gems_; }
   void setGems(Gems gems);
   Record<GemRef> getGem(int socket) const { return valueAt(gems_, socket); }
-  std::vector<int> getGemIDs() const;  // empty sockets left out
+  std::vector<int> getGemIDs() const;  // without empty sockets
 
-  const PetBonusStats& bonuses() const { return bonuses_; }        // gems included
-  const PetBonusStats& gemBonuses() const { return gemBonuses_; }  // the gems' part alone
+  const PetBonusStats& bonuses() const { return bonuses_; }        // includes the bonuses of gems
+  const PetBonusStats& gemBonuses() const { return gemBonuses_; }  // only the bonuses of gems
   int getStatTotal(int stat) const { return bonuses_.getStatGain(stat); }
-  // One number to compare pieces by. For a pet it counts the stat that the pet attacks with.
+  // Returns a single number for comparing equipment. It counts either attack or magic, depending on
+  // which of them the pet uses.
   double getPowerLevel(const PetData* pet = nullptr) const;
-  // The quality that sacrificing this piece gives to the other.
+  // Returns the quality that `target` gains if this piece is sacrificed.
   int getUpgradeValue(const EquipmentData& target) const;
 
   static Ref<EquipmentData> getEquipmentFromList(const EquipmentList& pieces, int uid);
-  // What the pieces that one pet wears give together.
+  // Returns the total set bonuses for the equipment of a pet.
   static PetBonusStats getEquipmentSetBonusStats(const EquipmentList& pieces);
 
  private:

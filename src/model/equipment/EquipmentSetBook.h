@@ -2,7 +2,7 @@
 
 #include "model/equipment/EquipmentBook.h"
 
-// What a pet gains for wearing so many different pieces of a set.
+// The bonus for wearing at least `count` different pieces of a set.
 struct EquipmentSetBonusRef {
   int count = 0;
   PetBonusStats stats;

@@ -2,13 +2,13 @@
 
 #include "model/equipment/EquipmentData.h"
 
-// What giving up some pieces for another one does, and what that costs.
+// The result of sacrificing equipment to improve another piece.
 struct EquipmentUpgrade {
   EquipmentUpgrade(const EquipmentData& target, const EquipmentList& sacrifices);
 
-  // Whether a piece is the player's own and can still get better.
+  // True if the piece belongs to the player and isn't at its maximum quality.
   static bool isPossible(const EquipmentData& piece);
 
-  Ref<EquipmentData> result;  // a copy of the target, with no more than its highest quality
-  int cost;                   // in gold; points beyond that quality are paid for too
+  Ref<EquipmentData> result;  // copy of the target with the new quality
+  int cost;                   // in gold; includes any excess quality
 };
