@@ -16,7 +16,7 @@ bool ownFriendsAreFull() {
   return player && std::ssize(player->friends()) >= VariableBook::friendsMax();
 }
 
-// The key of the message: the name of the code, but for a few.
+// Returns the key of the message. Except for a few codes, it is the name of the code.
 std::string getKey(int code) {
   switch (code) {
     case ErrorCode::UNABLE_TO_ENCODE:
@@ -24,7 +24,7 @@ std::string getKey(int code) {
     case ErrorCode::IO_EXCEPTION_IN_TRANSLATION:
     case ErrorCode::TRANSLATION_URL_GET_FAILED:
       return "translation_failed";
-    case ErrorCode::MAX_FRIENDS:  // it does not say whose list is full
+    case ErrorCode::MAX_FRIENDS:  // the code doesn't say whose list is full
       return ownFriendsAreFull() ? "max_own_friends" : "max_friends";
     case ErrorCode::NO_VALID_RAID_UPGRADE:
       return "no_raid_upgrade";
@@ -43,7 +43,7 @@ std::string getKey(int code) {
   return "";
 }
 
-// What the message names.
+// Returns the word that is filled into the message.
 std::string getSubject(int code) {
   switch (code) {
     case ErrorCode::INVALID_PET:

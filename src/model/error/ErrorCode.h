@@ -67,16 +67,16 @@
   CODE(BATTLEFIELD_UNIT_COOLDOWN, 168)
 // clang-format on
 
-// What the game server answers when it refuses a request.
+// Errors that the game server can return for a request.
 class ErrorCode {
  public:
 #define ERROR_CODE(name, number) name = number,
   enum { NONE = 0, ERROR_CODES(ERROR_CODE) };
 #undef ERROR_CODE
 
-  // The message for the player; empty for what is no error or has none.
+  // Returns the message for the player, or an empty string if there is none.
   static std::string getErrorMessage(int code);
-  // Whether the same request would be refused for ever: the player has no right to it, it makes no
-  // sense, or what it is about is gone.
+  // True if repeating the request can't succeed, for example because the player lacks the right or
+  // the event has ended.
   static bool isFinal(int code);
 };

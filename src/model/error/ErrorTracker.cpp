@@ -26,11 +26,12 @@
 
 namespace {
 
-// How many errors make up each report. After the last nothing more is sent in this run.
+// The number of errors in each report. After the last report, no more are sent until the game is
+// restarted.
 constexpr int thresholds[] = {1, 2, 3, 5, 10, 25, 25, 50, 50};
 constexpr int maxCharacters = 1950;
 
-// The first so many characters, counted in 16-bit units as the server counts them.
+// Returns the first `maxCharacters` characters, counted in UTF-16 units like on the server.
 std::string cut(const std::string& text) {
   int units = 0;
   for (std::size_t i = 0; i < text.size(); ++i) {
@@ -43,13 +44,14 @@ std::string cut(const std::string& text) {
 }
 
 struct Stack {
-  const void* error = nullptr;  // that was thrown there
+  const void* error = nullptr;  // the exception thrown here, if any
   std::array<void*, 32> places{};
   int count = 0;
 
   explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(add, this); }
 
-  // A call returns to what follows it, which is often another line. A signal struck just there.
+  // A return address points behind the call, which is often another line, so subtract 1. After a
+  // signal, the address is exact.
   static _Unwind_Reason_Code add(_Unwind_Context* at, void* stack) {
     auto& [error, places, count] = *static_cast<Stack*>(stack);
     int struck = 0;
@@ -59,7 +61,7 @@ struct Stack {
     return _URC_NO_REASON;
   }
 
-  // The version and a line for each place in it, as addr2line reads them.
+  // Returns the version and a line for each stack frame, with addresses for addr2line.
   std::string text() const {
     char** names = backtrace_symbols(places.data(), count);
     std::string text = "version " + AppInfo::getVersion() + "\n";
@@ -70,7 +72,8 @@ struct Stack {
 };
 thread_local std::optional<Stack> lastThrow;
 
-// Made ahead, since whoever crashes can't ask for memory, and never destroyed: the end may crash.
+// Allocated in advance because a crashing program can't allocate memory, and never destroyed
+// because the program may crash while it exits.
 std::string &crashFile = *new std::string, &version = *new std::string;
 struct sigaction usualWays[NSIG];
 
@@ -81,12 +84,14 @@ void keepCrash(int signal, siginfo_t* info, void*) {
   const Stack stack;
   backtrace_symbols_fd(stack.places.data(), stack.count, file);
   sigaction(signal, &usualWays[signal], nullptr);
-  if (info->si_code <= 0) raise(signal);  // it came from a program, not from what follows again
+  // Repeat a signal that was sent by a program. Any other one recurs by itself.
+  if (info->si_code <= 0) raise(signal);
 }
 
 }  // namespace
 
-// Comes before the one of the C++ library: where an error is caught, its stack is gone.
+// Replaces the function of the C++ library and saves the stack trace, which would be lost by the
+// time the exception is caught.
 void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(void*)) {
   lastThrow.emplace(error);
   static const auto next =
@@ -116,11 +121,11 @@ void ErrorTracker::start() {
 }
 
 void ErrorTracker::keepCrashes() {
-  static char stack[1 << 16];  // an endless recursion has used up the usual one
+  static char stack[1 << 16];  // the normal stack may be full after endless recursion
   const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&ownStack, nullptr);
   crashFile = Files::storage("crash");
-  std::error_code error;  // without the folder there is no report, but a game
+  std::error_code error;  // ignored, because it only prevents crash reports
   std::filesystem::create_directories(Files::storage(""), error);
   version = AppInfo::getVersion();
   struct sigaction action {};
@@ -163,7 +168,7 @@ void ErrorTracker::track(const ErrorLog& log) {
     unsent_.push_back(log);
   else
     same->addCount();
-  // While the client is disconnected the batch keeps growing.
+  // While disconnected, keep adding errors to the batch.
   if (unsentTotal_ < thresholds[reports_] || Droskans::DISCONNECTED()) return;
   sendBatch();
   if (++reports_ < std::size(thresholds)) return;

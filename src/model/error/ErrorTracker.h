@@ -6,7 +6,7 @@
 
 #include "es/ServerObject.h"
 
-// One kind of error, and how often it came.
+// An error and the number of times it occurred.
 class ErrorLog {
  public:
   enum Type { STACK_TRACE = 1, BATTLE_ERROR = 2, ANALYTICS_ERROR = 3, CLIENT_ERROR_OVERFLOW = 100 };
@@ -24,21 +24,20 @@ class ErrorLog {
   int count_ = 1;
 };
 
-// Tells the game server what went wrong here: every error that nothing else caught, and what the
-// features report. Repeats are counted, and the reports grow rarer until the last one.
+// Reports errors to the game server, including all uncaught exceptions. Counts repeated errors, and
+// sends reports less and less often until it stops.
 class ErrorTracker {
  public:
-  // From now on hears of every uncaught error.
+  // Starts tracking uncaught exceptions.
   void start();
 
-  // From now on a crash of the program leaves its version and its stack in the player's storage,
-  // and then takes its usual way.
+  // Installs signal handlers that save the version and a stack trace when the program crashes.
   static void keepCrashes();
-  // Sends what an earlier run has left there. It counts towards no report of this one.
+  // Sends the crash report saved by an earlier run, if any.
   static void reportCrash();
 
   void trackError(const std::exception& error);
-  // May tell from where it was called.
+  // If `withStack` is true, the report contains the stack trace of the caller.
   void trackErrorEvent(ErrorLog::Type type, const std::string& context, bool withStack = false);
 
   int totalBugCount() const { return total_; }

@@ -5,7 +5,8 @@
 
 class Facebook {
  public:
-  // Tells the social network's library of a purchase, in the currency of the device's store.
+  // Reports a purchase to the social network's library. `value` is in the currency of the app
+  // store.
   static void reportIAP(double value) {
     if (SharingLibrary* library = Device::current().sharing)
       library->logPurchase(DroskansNative::instance().getCurrencyType(), value);

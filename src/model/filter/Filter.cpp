@@ -7,11 +7,12 @@
 #include "runtime/core/Text.h"
 #include "utility/UntrustedText.h"
 
-// Letters beyond A to Z too, but not where the small one has another length: places have to stay.
+// Converts text to lower case. Leaves a letter unchanged if its lower-case form has another length,
+// because positions must stay valid.
 static std::string smallLetters(std::string text) {
   for (std::size_t at = 0; at < text.size(); ++at) {
     const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);
-    if (!g_unichar_validate(letter)) continue;  // also in the middle of one
+    if (!g_unichar_validate(letter)) continue;  // also true in the middle of a character
     char small[6];
     const int length = g_unichar_to_utf8(g_unichar_tolower(letter), small);
     if (length == g_unichar_to_utf8(letter, nullptr)) text.replace(at, length, small, length);
@@ -24,9 +25,9 @@ void FilterBook::init() {
   allow_.clear();
   for (const pugi::xml_node& element : XMLBook::needXML("FilterBook.xml")) {
     std::string word = smallLetters(element.child_value());
-    // Blanks around a word belong to it, but not those that lay out the file.
+    // Spaces around a word are part of it, but line breaks and indentation aren't.
     if (word.find('\n') != word.npos) word = trimmed(word);
-    if (word.empty()) continue;  // would stand everywhere
+    if (word.empty()) continue;  // would match everywhere
     if (element.name() == std::string_view("allow")) allow_.push_back(word);
     if (element.name() != std::string_view("word")) continue;
     words_.push_back({word, std::string(Util::countCharacters(word), '*')});
@@ -37,12 +38,12 @@ bool FilterBook::allowWord(std::string_view text) { return std::ranges::count(al
 
 namespace {
 
-constexpr std::size_t LONGEST = 1000;  // letters that can be a word on one side of a place
-constexpr int MAX_PLACES = 1000;       // at which one word is looked at in a text
+constexpr std::size_t LONGEST = 1000;  // maximum number of letters before or after a match
+constexpr int MAX_PLACES = 1000;       // maximum number of matches to check for each word
 
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 
-// The run of letters around a place in the text; empty for one too long to be a word.
+// Returns the whole word around a position, or an empty string if it is too long.
 std::string_view getWord(std::string_view text, std::size_t at) {
   std::size_t begin = at, end = at + 1;
   if (isLetter(text[at]))
@@ -54,7 +55,8 @@ std::string_view getWord(std::string_view text, std::size_t at) {
   return tooLong ? "" : text.substr(begin, end - begin);
 }
 
-// The next place where the word stands outside the allowed ones. Both are in small letters.
+// Returns the position of the next match that isn't part of an allowed word, or npos. Both texts
+// must be in lower case.
 std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
                         int& places) {
   while (places-- > 0) {

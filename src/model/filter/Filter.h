@@ -5,17 +5,17 @@
 #include <vector>
 
 struct FilterRef {
-  std::string word, replacement;  // in small letters; a star for each character
+  std::string word, replacement;  // word in lower case, and as many stars
 };
 
-// Words that players may not show each other, and longer ones that may hold them.
+// The words that players can't use in texts, and the allowed words that contain one of them.
 class FilterBook {
  public:
   static void init();
 
   static const std::vector<FilterRef>& words() { return words_; }
   static const std::vector<std::string>& allow() { return allow_; }
-  static bool allowWord(std::string_view text);  // in small letters
+  static bool allowWord(std::string_view text);  // expects lower case
 
  private:
   static inline std::vector<FilterRef> words_;
@@ -24,6 +24,6 @@ class FilterBook {
 
 class Filter {
  public:
-  static std::string filter(std::string text);  // with stars for blocked words
-  static bool allow(const std::string& text);   // whether it holds none
+  static std::string filter(std::string text);  // replaces blocked words with stars
+  static bool allow(const std::string& text);   // true if there are no blocked words
 };

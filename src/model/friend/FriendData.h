@@ -5,7 +5,7 @@
 #include "es/ServerObject.h"
 #include "runtime/core/Dispatcher.h"
 
-// A friend of the player. It raises event::change when the friend comes or goes.
+// A friend of the player. Dispatches event::change when the friend goes online or offline.
 class FriendData : public Dispatcher {
  public:
   explicit FriendData(const ServerObject& object);
@@ -17,7 +17,7 @@ class FriendData : public Dispatcher {
   const std::string& name() const { return name_; }
   const std::string& playerID() const { return playerID_; }
   int level() const { return level_; }
-  int guildID() const { return guildID_; }  // 0 or less without a guild
+  int guildID() const { return guildID_; }  // 0 or negative if not in a guild
   const std::string& guildInitials() const { return guildInitials_; }
 
   bool online() const { return online_; }
@@ -32,7 +32,7 @@ class FriendData : public Dispatcher {
   bool online_;
 };
 
-// Somebody who would like to be a friend.
+// A friend request from another player.
 struct RequestData {
   int charID = 0;
   std::string name;

@@ -30,7 +30,7 @@ constexpr std::string_view knownPlatforms[] = {
     "webgl",      "xbox360",    "ps3",         "psm",           "vita",       "wiiu",
     "samsung_tv", "linux",      "watch_os"};
 
-// The service takes only its own names of platforms.
+// Converts the name of an operating system to one of the platforms that the service accepts.
 std::string platformName(const std::string& system) {
   if (AppInfo::isWeb()) return "webplayer";
   std::string word = lowerCase(system.substr(0, system.find(' ')));
@@ -41,7 +41,7 @@ std::string platformName(const std::string& system) {
   return AppInfo::platform() == AppInfo::PLATFORM_IOS ? "ios" : "android";
 }
 
-// "10.13" of "Mac OS 10.13.6"
+// Returns "10.13" for "Mac OS 10.13.6".
 std::string versionOf(std::string system) {
   if (AppInfo::isWeb()) return "1.0";
   std::erase_if(system, [](unsigned char c) { return !std::isdigit(c) && c != '.'; });
@@ -53,7 +53,7 @@ std::string write(const json& value) {
   return value.dump(-1, ' ', false, json::error_handler_t::replace);
 }
 
-// The service's complaints come as a list, which is reported as its entries.
+// Returns the errors in a reply. The service sends them as a list, whose brackets are removed.
 std::string describeFailure(const std::string& body) {
   std::string text = write(body);
   std::erase(text, '\\');

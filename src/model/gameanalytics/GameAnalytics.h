@@ -9,11 +9,11 @@
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "runtime/core/Object.h"
 
-// Tells the analytics service what players do, in one signed batch every few seconds:
+// Sends events to the analytics service, in a signed batch every few seconds:
 //
 //   GameAnalytics::track(GameAnalyticsEventIDs::PET_FUSION, {{"pet", pet.name()}, {"fusion", 2}});
 //
-// Until the service has said that it wants them, events are dropped. Nothing ever waits for it.
+// Events are dropped until the service has replied that it accepts them.
 class GameAnalytics : public Object {
  public:
   struct Field {
@@ -31,26 +31,26 @@ class GameAnalytics : public Object {
   static constexpr int SEND_SECONDS_DELAY = 3;
   static constexpr const char *SAVE_PREFIX = "GameAnalytics_",
                               *SAVE_TIME_PREFIX = "GameAnalytics_Time_";
-  // For those who keep as a number how often an event is tracked.
+  // How often an event should be tracked.
   enum { TRACK_EVENT, TRACK_EVENT_DAILY, TRACK_EVENT_ONCE };
 
   static GameAnalytics& instance();
-  // Greets the service, if the settings name one.
+  // Registers with the service. Does nothing if the settings don't contain its address.
   void init();
 
   void trackEvent(std::string_view category, std::string_view id, const Data& data = {});
-  // The same for a design event, as nearly all are.
+  // Tracks an event in the category DESIGN, like nearly all events of the game.
   static void track(std::string_view id, const Data& data = {});
-  // Once on this installation.
+  // Tracks an event only once per installation.
   void trackEventOnce(std::string_view category, std::string_view id, const Data& data = {});
-  // The same for a step on the player's way: a design event without data. An empty id is none.
+  // Tracks a design event without data only once per installation. Does nothing if the id is empty.
   static void trackOnce(std::string_view id);
-  // At most once in 24 hours.
+  // Tracks an event at most once in 24 hours.
   void trackEventDaily(std::string_view category, std::string_view id, const Data& data = {});
-  // Whether trackEventOnce has taken it.
+  // True if trackEventOnce() has already tracked the event.
   bool eventTriggered(std::string_view id) const;
 
-  // A payload is the JSON text of one event.
+  // Tracks an event that is already in JSON format.
   void trackEventWithPayload(const std::string& payload);
   static std::string createEventPayload(const std::string& sessionID, std::string_view category,
                                         std::string_view id, const Data& data = {});
@@ -66,6 +66,6 @@ class GameAnalytics : public Object {
             std::function<void(const std::string& reply)> done = {});
 
   const std::string sessionID_;
-  std::string queue_;  // the payloads with commas between them
+  std::string queue_;  // payloads separated by commas
   bool enabled_ = false;
 };

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-// The kinds of event that the analytics service knows. The game's own are all DESIGN.
+// The event categories of the analytics service. The game itself uses only DESIGN.
 namespace GameAnalyticsCategory {
 inline constexpr std::string_view USER = "user", SESSION_END = "session_end", BUSINESS = "business",
                                   PROGRESSION = "progression", RESOURCE = "resource",
@@ -10,7 +10,7 @@ inline constexpr std::string_view USER = "user", SESSION_END = "session_end", BU
                                   ERROR = "error";
 }
 
-// Reports and stored flags go by these texts, so they stay as they are spelt.
+// Reports and saved settings contain these ids, so don't correct their spelling.
 namespace GameAnalyticsEventIDs {
 inline constexpr std::string_view
     TUTORIAL_INTRO_VIDEO = "tutorial_intro_video",

@@ -15,13 +15,15 @@
 
 namespace {
 
-// Seconds. The title screen waits for the one; in the other the player may have to type.
+// Time limits for signing in, in seconds. The title screen waits for the automatic sign-in. In a
+// forced one, the player may have to type. Both must be shorter than the time limit of the loading
+// window.
 constexpr double AUTOMATIC_TIMEOUT = 8, FORCED_TIMEOUT = 50;
 
 DroskansNative& bridge() { return DroskansNative::instance(); }
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// A store that counts steps has one for each rank; an achievement of one rank is unlocked by 0.
+// Adds steps to an achievement. One with a single rank has no steps and is unlocked by sending 0.
 void submitSteps(const AchievementRef& achievement, int steps) {
   if (achievement.googAchieveID().empty() || steps <= 0) return;
   bridge().submitAchievement(achievement.googAchieveID(), achievement.getMaxRank() > 1 ? steps : 0);
@@ -53,7 +55,7 @@ struct GamesService : Object {
 
   void onAchievements(DroskansNativeEvent& reply) {
     const Character* player = Character::current();
-    // Steps can't be taken back, so none are added to what the store has not really told.
+    // Steps can't be undone, so don't send any if the reply is invalid.
     if (!player || (onAndroid() && !UntrustedJson::parse(reply.params).exists())) return;
     GamecenterEvent event(GamecenterEvent::ACHIEVEMENT_INFO);
     event.achievements = Achievement::fromJson(reply.params);

@@ -7,7 +7,7 @@
 
 class AchievementData;
 
-// An achievement as the device's store keeps it.
+// An achievement in the games service of the device.
 struct Achievement {
   enum { TYPE_STANDARD, TYPE_INCREMENTAL };
   enum { STATE_UNLOCKED, STATE_REVEALED, STATE_HIDDEN };
@@ -19,18 +19,18 @@ struct Achievement {
   int state, currentSteps, totalSteps;
 };
 
-// Raised on CharacterDALC.
+// Dispatched by CharacterDALC::access.
 class GamecenterEvent : public Event {
  public:
   static constexpr Name LOGGED_IN{"LOGGED_IN"}, ACHIEVEMENT_INFO{"ACHIEVEMENT_INFO"};
 
   using Event::Event;
 
-  bool success = false;                   // of LOGGED_IN
-  std::vector<Achievement> achievements;  // of ACHIEVEMENT_INFO
+  bool success = false;                   // set for LOGGED_IN
+  std::vector<Achievement> achievements;  // set for ACHIEVEMENT_INFO
 };
 
-// The games service of a device: who is signed in to it, and the player's achievements there.
+// Signs the player in to the games service of the device and updates their achievements there.
 class GameCenter {
  public:
   static void create();
@@ -39,18 +39,18 @@ class GameCenter {
   static bool isLoggedIn();
   static std::string playerID();
   static std::string playerName();
-  // Whether the last signIn() has come to its end, good or bad.
+  // True if the last sign-in has finished, even if it failed.
   static bool connected();
 
-  // Unless forced only for a player who was signed in last time. Always ends with LOGGED_IN: within
-  // the call when no attempt is made, and well before a loading window would end the session when
-  // the device stays silent.
+  // Signs the player in. Unless `force` is true, does so only if the player was signed in last
+  // time. Always dispatches LOGGED_IN, even if the device doesn't answer. If there is nothing to
+  // do, this happens before the function returns.
   static void signIn(bool force);
   static void signOut();
 
-  // Brings the store up to date with the player's achievements.
+  // Updates the player's achievements in the games service.
   static void loadAchievements();
   static void showAchievements();
-  // Tells the store of a rank that was just reached.
+  // Called when the player has reached a new rank.
   static void submitAchievement(const AchievementData& record);
 };

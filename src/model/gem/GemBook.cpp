@@ -9,7 +9,7 @@ using namespace XMLReader;
 
 namespace {
 
-// Half of each, channel by channel, cut to whole numbers.
+// Returns the average of two colours, rounding each channel down.
 Color mix(Color a, Color b) { return (a & b) + (((a ^ b) & 0xFEFEFEFE) >> 1); }
 
 }  // namespace

@@ -4,13 +4,13 @@
 #include "model/item/SubtypeBook.h"
 #include "model/pet/PetBonusStats.h"
 
-// A class of gems; each socket of a piece of equipment takes those of one class.
+// A category of gems. Each socket in a piece of equipment accepts one category.
 class GemSubtypeRef : public LinkedRef {
  public:
   GemSubtypeRef(int id, const pugi::xml_node& subtype);
 };
 
-// What a gem gives in equipment of some slot types in place of its own stats.
+// Stats that replace the gem's own stats in certain types of equipment.
 struct GemEquipTypesRef {
   std::vector<int> types;
   PetBonusStats stats;
@@ -22,7 +22,7 @@ class GemRef : public ItemRef {
 
   const std::vector<GemEquipTypesRef>& equipTypes() const { return equipTypes_; }
   const std::vector<Record<GemSubtypeRef>>& subtypes() const { return subtypes_; }
-  // What the gem gives in equipment of this slot type; -1 for a gem outside any piece.
+  // Returns the stats of the gem in this type of equipment. Pass -1 if it isn't in a socket.
   const PetBonusStats& getStatsForEquipType(int equipmentType) const;
 
   Color getItemColor() const override;

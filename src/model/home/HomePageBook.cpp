@@ -36,7 +36,7 @@ std::string PageButtonRef::getCurrentBackgroundURL() const {
 }
 
 void HomePageBook::init() {
-  // The numbers are those of the pages.
+  // The numbers are the Page::PAGE constants.
   constexpr struct {
     const char* element;
     int page;

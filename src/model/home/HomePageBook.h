@@ -5,26 +5,26 @@
 #include "model/book/BaseBook.h"
 #include "model/utility/DateRef.h"
 
-// A banner that shows for some time.
+// A banner that is shown for a limited time.
 class PageButtonEventRef : public DateRef {
  public:
   explicit PageButtonEventRef(const pugi::xml_node& event);
 
-  const std::string& backgroundAssetURL() const { return image_; }  // a file name
+  const std::string& backgroundAssetURL() const { return image_; }  // file name
 
  private:
   std::string image_;
 };
 
-// The banners of the button that leads to a page.
+// The banners for a button that opens a page.
 class PageButtonRef {
  public:
   explicit PageButtonRef(const pugi::xml_node& banners);
 
-  // The first in the file that shows now, and the first still to come; or none.
+  // These functions return the first current or future banner in the file, or null.
   const PageButtonEventRef* getCurrentEvent() const;
   const PageButtonEventRef* getNextEvent() const;
-  std::string getCurrentBackgroundURL() const;  // empty for no banner
+  std::string getCurrentBackgroundURL() const;  // empty if there is no banner
 
  private:
   std::string defaultImage_;

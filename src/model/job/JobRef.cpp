@@ -11,7 +11,7 @@ using namespace XMLReader;
 
 namespace {
 
-// In the order of the constants.
+// Indexed by JobRef::Objective and JobRef::Target.
 constexpr std::string_view objectives[] = {
     "none",    "defeat", "level",  "feed",  "plinko", "craft", "obtain",   "fight",         "equip",
     "upgrade", "refer",  "friend", "train", "fusion", "spend", "facebook", "equiporupgrade"};

@@ -8,7 +8,7 @@
 class DialogRef;
 class PetTypeRef;
 
-// What is given once something is done.
+// Base class for records that reward the player.
 class IRewards {
  public:
   explicit IRewards(ItemList rewards = {}) : rewards_(std::move(rewards)) {}
@@ -20,8 +20,8 @@ class IRewards {
   ItemList rewards_;
 };
 
-// Something for the player to do: a quest, a step of a questline or a daily task. The server counts
-// the progress; here the objective and its target only tell where the job can be done.
+// A quest, a step of a questline or a daily task. The server keeps track of the progress. The
+// client uses the objective and target only to show the player where to go.
 class JobRef : public BaseRef, public IRewards {
  public:
   enum Objective {
@@ -69,22 +69,22 @@ class JobRef : public BaseRef, public IRewards {
 
   explicit JobRef(const pugi::xml_node& job);
 
-  // The numbers that data files name by these words, in any letter case; 0 for other words.
+  // Returns the constant for a word in the data files, ignoring case, or 0 if it is unknown.
   static int getObjective(std::string_view name);
   static int getTarget(std::string_view name);
   static bool isJobABattle(const JobRef& job) { return job.objective() == OBJ_DEFEAT; }
   static bool isJobATrainEquipOrFuse(const JobRef& job);
-  // The daily task that is done by finishing all the others.
+  // Returns the id of the daily task that requires all the others.
   static int getCompleteAllTasksJobID();
 
   const std::string& lore() const { return lore_; }
   const std::string& background() const { return background_; }
   int objective() const { return objective_; }
-  int count() const { return count_; }  // the progress that completes it
+  int count() const { return count_; }  // progress needed to complete the job
   int target() const { return target_; }
   int zoneID() const { return zoneID_; }
   int nodeID() const { return nodeID_; }
-  int difficulty() const { return difficulty_; }  // as ZoneDifficultyRef has them, -1 for any
+  int difficulty() const { return difficulty_; }  // a ZoneDifficultyRef constant, or -1 for any
   int petID() const { return petID_; }
   int bundleID() const { return bundleID_; }
   int buildingID() const { return buildingID_; }
@@ -95,14 +95,15 @@ class JobRef : public BaseRef, public IRewards {
 
   AssetPath getBackgroundAsset() const;
 
-  // Takes the player to where the job can be done. ui/job/JobNavigator.cpp sets how.
+  // Opens the screen where the job can be done. Set by ui/job/JobNavigator.cpp.
   static inline std::function<void(const JobRef&)> navigator;
   void gotoObjective() const {
     if (navigator) navigator(*this);
   }
 
  protected:
-  // A hint that leads somewhere as a job does: only the attributes that say where are read.
+  // Creates a hint, which can lead the player somewhere like a job. Reads only the attributes for
+  // that.
   JobRef(BaseRef base, const pugi::xml_node& hint, int count);
 
  private:

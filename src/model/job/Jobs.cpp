@@ -13,8 +13,8 @@ using namespace EsConstants;
 
 namespace {
 
-// "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016", read by position. The zone counts for
-// nothing: both are local time.
+// Reads "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016" by position. Ignores the time
+// zone, because both are in local time.
 double readCreateDate(std::string_view date) {
   const auto number = [&](std::size_t at, std::size_t length) {
     return at + length > date.size() ? NAN : toNumber(date.substr(at, length));
@@ -80,6 +80,7 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
 
 std::function<bool(const ServerObject&)> Jobs::payment(int job) {
   return [job](const ServerObject& message) {
+    // The server may leave out the job from the completed ones, or assign it again immediately.
     return std::ranges::count(completeJobsFromEsObject(message), job) > 0 ||
            std::ranges::none_of(activeJobsFromEsObject(message), [job](const auto& active) {
              return active->id == job && !active->isLooted;

@@ -11,44 +11,46 @@
 class JobRef;
 class QuestlineRef;
 
-// A job that the player works on.
+// A job in progress.
 struct JobData {
   int id = 0, progress = 0;
-  double createDate = std::numeric_limits<double>::quiet_NaN();  // when the player got it
+  double createDate = std::numeric_limits<double>::quiet_NaN();  // time when it was assigned
   bool isLooted = false, beenSeen = false, isActive = true;
 
   static std::shared_ptr<JobData> fromEsObject(const ServerObject& object);
-  static int convertMonthString(std::string_view name);  // "Jan" is 1; 0 for other texts
+  static int convertMonthString(std::string_view name);  // 1 for "Jan", 0 if unknown
 
-  Record<JobRef> jobRef() const;  // none for a job that the catalogue lacks
+  Record<JobRef> jobRef() const;  // null if it isn't in the catalogue
   bool isComplete() const;
 };
 
-// The player's jobs, as the server last sent them. Each message replaces them as a whole.
+// The player's jobs. Each update from the server replaces all of them.
 class Jobs {
  public:
   using Active = std::vector<std::shared_ptr<JobData>>;
 
   Jobs(Active activeJobs, std::vector<int> completeJobs)
       : activeJobs_(std::move(activeJobs)), completeJobs_(std::move(completeJobs)) {}
-  // Without those for which this platform lacks the social network.
+  // Leaves out jobs for the social network if the platform doesn't support it.
   static Active activeJobsFromEsObject(const ServerObject& object);
   static std::vector<int> completeJobsFromEsObject(const ServerObject& object);
-  // Tells the payment of this job from those that the server makes by itself. A server need not
-  // list what it has paid, and may give it anew at once.
+  // Returns a function that recognises the message with the reward for this job. The server may
+  // send rewards for other jobs at any time.
   static std::function<bool(const ServerObject&)> payment(int job);
 
   const Active& activeJobs() const { return activeJobs_; }
-  const std::vector<int>& completeJobs() const { return completeJobs_; }  // the latest at the end
+  const std::vector<int>& completeJobs() const { return completeJobs_; }  // the latest one last
   std::shared_ptr<JobData> getActiveJob(int id) const;
-  int getActiveJobCount() const;  // quests that are still to be done
-  // Whether a daily task, or else a quest, is finished and its reward not yet collected.
+  int getActiveJobCount() const;  // number of unfinished quests
+  // True if the player can collect the reward for a daily task or, if `daily` is false, for a
+  // quest.
   bool canCollect(bool daily) const;
-  // "3/7", of the job that counts the daily tasks; empty when the player has no such job.
+  // Returns the number of completed daily tasks, such as "3/7", or an empty string if the player
+  // has no job that counts them.
   std::string dailyProgress() const;
   bool isJobComplete(int id) const;
   bool isJobSeen(int id) const;
-  // Takes the progress alone, and only for a job that the player works on.
+  // Updates only the progress. Does nothing if the job isn't active.
   void updateActiveJobProgress(const JobData& update);
 
   bool collectedFromTreasury = false, boughtFromTradingOrTraining = false, boughtSummons = false;
@@ -58,15 +60,15 @@ class Jobs {
   std::vector<int> completeJobs_;
 };
 
-// A questline that the player has begun.
+// A questline that the player has started.
 struct QuestlineData {
   int id = 0;
   bool isLooted = false;
 
-  // None for an object that names no questline.
+  // Returns null if the object contains no questline.
   static std::shared_ptr<QuestlineData> fromEsObject(const ServerObject& object);
 
-  Record<QuestlineRef> questlineRef() const;  // none for one that the catalogue lacks
-  // Whether every step is done, collected or not.
+  Record<QuestlineRef> questlineRef() const;  // null if it isn't in the catalogue
+  // True if all jobs are done, even if their rewards haven't been collected.
   bool isComplete(const Jobs& jobs) const;
 };

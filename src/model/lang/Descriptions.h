@@ -6,16 +6,15 @@ class PetData;
 
 namespace Util {
 
-// What a text lies on: a dark panel, or paper and speech bubbles.
+// The background of a text: a dark panel, or light paper.
 enum class Ground { dark, light };
 
-// Expands the markup of a description into the markup of text fields:
-//   ^text^              highlighted
-//   *attack*N*attack*   N per cent of the pet's attack, or N itself without a pet; also *magic*
-//   [link]              the name of an element
-//   %name%              the player's name
-// A mark without its end, or in capitals, stops the expansion. The colours are those that can be
-// read on the ground.
+// Converts the markup in a description to the markup of text fields:
+//   ^text^              highlighted text
+//   *attack*N*attack*   N per cent of the pet's attack, or N if `pet` is null; also *magic*
+//   [link]              name of an element
+//   %name%              name of the player
+// Stops at a tag that isn't closed or that is in capital letters. `ground` determines the colours.
 std::string parseString(std::string text, const PetData* pet = nullptr,
                         Ground ground = Ground::dark);
 

@@ -15,7 +15,7 @@ using Texts = std::map<std::string, std::string, std::less<>>;
 
 std::map<std::string, Texts, std::less<>> categories;
 
-// Where the next placeholder begins: a brace, one digit and a brace.
+// Returns the position of the next placeholder, such as "{0}", or npos.
 std::size_t findPlaceholder(const std::string& text, std::size_t from) {
   for (std::size_t at = text.find('{', from); at != text.npos; at = text.find('{', at + 1)) {
     if (at + 2 < text.size() && text[at + 1] >= '0' && text[at + 1] <= '9' && text[at + 2] == '}')

@@ -6,17 +6,17 @@
 
 #include "runtime/core/Numbers.h"
 
-// The texts that players read, by category and key. Callers name both literally; only the keys of
-// errors are the names of their codes.
+// The texts that players read, by category and key. Use string literals for both, except for error
+// messages, whose keys are the names of their codes.
 class LangBook {
  public:
   // Reads art/texts/lang.xml.
   static void init();
   static void read(std::string_view xml);
 
-  // The text with its placeholders, "{0}" to "{9}", filled in the order in which they stand in it,
-  // whatever their digits; one that comes again uses up a value, but shows its first. Empty for a
-  // key that there is not.
+  // Returns a text with its placeholders filled in, or an empty string if it doesn't exist. The
+  // values replace the placeholders, "{0}" to "{9}", in the order of the text, whatever their
+  // digits. A repeated placeholder uses up a value, but shows the first one again.
   template <class... A>
   static std::string lookupString(std::string_view category, std::string_view key,
                                   const A&... values) {

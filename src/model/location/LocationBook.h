@@ -2,14 +2,14 @@
 
 #include "model/book/Catalogue.h"
 
-// A region that guilds call their home.
+// A region that a guild can choose as its home.
 class LocationRef : public BaseRef {
  public:
-  // Without an element it is nowhere.
+  // Creates an unknown location if there is no element.
   explicit LocationRef(const pugi::xml_node& location = {});
   static const Record<LocationRef>& DEFAULT();
 
-  const std::string& shortName() const { return shortName_; }  // as the server knows it
+  const std::string& shortName() const { return shortName_; }  // code used by the server
 
  private:
   std::string shortName_;
@@ -18,7 +18,8 @@ class LocationRef : public BaseRef {
 class LocationBook : public Catalogue<LocationRef> {
  public:
   static void init();
-  // The default for a number outside the list, none for a gap in it.
+  // Returns the default location if the id is outside the list, or null if the list has a gap
+  // there.
   static Record<LocationRef> lookup(int id);
   static int length() { return size(); }
 };

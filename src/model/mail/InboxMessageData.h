@@ -7,10 +7,10 @@
 
 #include "model/item/ItemData.h"
 
-// A message in the player's mailbox. Its texts are marked up.
+// A message in the player's inbox. Its texts contain markup.
 struct InboxMessageData {
   enum {
-    MESSAGE_ERROR = -1,  // the server could not produce it
+    MESSAGE_ERROR = -1,  // the server failed to load it
     MESSAGE_NONE,
     MESSAGE_ITEMS,
     MESSAGE_GUILD_INVITE,
@@ -20,23 +20,24 @@ struct InboxMessageData {
   using List = std::vector<std::shared_ptr<InboxMessageData>>;
 
   explicit InboxMessageData(const ServerObject& message);
-  // In the order of the server. What is no message is left out.
+  // Keeps the order of the server. Leaves out entries without an id.
   static List listFromEsObject(const ServerObject& answer);
 
-  // Active and not expired. One whose date can't be read stays: it may hold a gift.
+  // True if the message is active and hasn't expired. A message with an invalid date never expires,
+  // because it may contain a gift.
   bool isOffered() const;
   bool hasItemsToClaim() const;
 
   const std::int64_t messageID;
-  const int messageType;  // may be none of the above
+  const int messageType;  // may be an unknown type
   bool isOpened;
   const std::string senderString;
-  const double dateSent, dateExpires;  // to be compared with the server's clock as it is
+  const double dateSent, dateExpires;  // comparable with Util::dateToNumber()
   std::string subject, innerTextMessage;
-  bool rewardsClaimed;  // for an invitation: answered
+  bool rewardsClaimed;  // for an invitation, true if it was answered
   const std::optional<ItemList> itemsAttached;
-  bool isActive;  // the server still offers it
+  bool isActive;  // false if the server has withdrawn it
   const int recipient;
-  // Empty for none: a picture's path on the content host, a web address, the word for a page.
+  // A picture on the content host, a web address and the name of a page. Empty if not used.
   std::string imageUrl, readMoreUrl, goNowLocation;
 };

@@ -61,7 +61,8 @@ void Notifications::sendLocal() {
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
-// The device goes by the ids alone, so this also reaches a bag that took the energy's id.
+// Devices identify notifications only by id. If no energy reminder was sent, the free bag has its
+// id, so this removes it as well.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
   last_ = Loop::now();

@@ -1,16 +1,17 @@
 #pragma once
 
-// The reminders that a device shows while the game is in the background. Nothing happens on other
+// Notifications that a device shows while the game is in the background. Does nothing on other
 // platforms.
 class Notifications {
  public:
-  static constexpr int ACTIVE_DELAY = 10;  // seconds of play before leaving schedules anything
-  static constexpr int TIME_LIMIT = 300;   // seconds; nothing is scheduled for sooner
+  // The minimum time between opening and leaving the game, in seconds.
+  static constexpr int ACTIVE_DELAY = 10;
+  static constexpr int TIME_LIMIT = 300;  // minimum delay of a notification in seconds
 
   static void init();
   static void sendLocal();
   static void removeLocal();
 
  private:
-  static inline double last_ = 0;  // when the player came, or came back
+  static inline double last_ = 0;  // time when the player last opened or left the game
 };
