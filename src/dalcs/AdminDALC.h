@@ -27,7 +27,7 @@ class AdminDALC : public DALC<AdminDALC> {
   static constexpr Sender<bool> disableBattles{DISABLE_BATTLES, EsConstants::BATTLE_DISABLED};
   static constexpr Sender<std::string_view> kickPlayerID{KICK_PLAYER_ID,
                                                          EsConstants::CHARACTER_PLAYER_ID};
-  // 1 tells that this platform refuses it.
+  // Always returns 1, because this platform doesn't support the request.
   static int doInsertDummysForEvent(int, int, int, int, int) { return 1; }
   static constexpr Sender<int, int, int, int, int> doRequestRewardsPrintOut{
       REQUEST_EVENT_REWARDS_PRINT_OUT,

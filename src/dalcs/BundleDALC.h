@@ -37,7 +37,7 @@ class BundleDALC : public DALC<BundleDALC> {
       CLOSE_IAP, EsConstants::BUNDLE_PRODUCT_ID, EsConstants::BUNDLE_ID};
 
  private:
-  // What the platform's store gave for a purchase; some stores sign it.
+  // Returns the store's receipt for a purchase. Only some stores sign it.
   static ServerObject receipt(std::string_view data, std::string_view signature) {
     ServerObject request;
     request.setString(EsConstants::PURCHASE_DATA, data);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Who plays, as the platform names the account, and on which game server.
+// Returns the player's account on the platform and the selected game server.
 ServerObject identity() {
   return ServerObject()
       .setString(EsConstants::USER_ID, AppInfo::userID())
@@ -28,7 +28,7 @@ ServerObject link(std::string_view id, std::string_view token, int platform) {
 
 Request CharacterDALC::doLoginPlatform(std::string_view advertisingID, bool optout) {
   ServerObject request = identity();
-  // The standalone page logs its players in with their account at the social network.
+  // On the standalone page, players log in with their account at the social network.
   if (AppInfo::platform() == AppInfo::PLATFORM_STANDALONE)
     request.setInteger(EsConstants::USER_PLATFORM, AppInfo::PLATFORM_FACEBOOK);
   request.setString(EsConstants::CHARACTER_REFER_ID, AppInfo::referID())
@@ -57,7 +57,7 @@ Request CharacterDALC::doCreate(std::string_view email, const std::string& passw
                   .setString(EsConstants::ADMIN_PASSWORD, adminPassword));
 }
 
-// The server keeps the battle speed as a multiple, the player's record as a factor on every time.
+// The server stores the battle speed as a multiplier, but battleSpeed() is a factor for durations.
 Request CharacterDALC::doSaveConfig(const Character& player) {
   return send(
       SAVE_CONFIG,
@@ -70,7 +70,7 @@ Request CharacterDALC::doSaveConfig(const Character& player) {
                       toInt(roundHalfUp(1 / player.battleSpeed()))));
 }
 
-// With the time at which it may be reset again.
+// Also sends the time when the zone can be reset again.
 Request CharacterDALC::doResetZone(const ZoneDifficultyRef& zone) {
   const double stamp = Util::dateToFutureNumber(0, toInt(zone.resetTimer()), 0, 0);
   return send(RESET_ZONE,

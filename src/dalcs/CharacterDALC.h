@@ -26,7 +26,7 @@ class CharacterDALC : public DALC<CharacterDALC> {
       GET_ELEMENTAL_BOOSTS{40, "GET_ELEMENTAL_BOOSTS"};
   static inline DataAccess access{ServerPlugin::CHARACTER_DALC};
 
-  // On phones with the device's advertising id and whether the player opted out of it.
+  // Phones send the device's advertising id and whether the player has opted out of tracking.
   static Request doLoginPlatform(std::string_view advertisingID = "", bool optout = false);
   static Request doLoginEmail(std::string_view email, std::string_view passwordHash);
   static Request doCreate(std::string_view email, const std::string& password,

@@ -7,29 +7,29 @@
 
 namespace {
 
-constexpr int UNREADABLE = -1;  // no code of the server's, so its message is the general one
+constexpr int UNREADABLE = -1;  // not used by the server, so the general message is shown
 
 std::vector<DataAccess*>& classes() {
   static auto* classes = new std::vector<DataAccess*>;
   return *classes;
 }
 
-// Every request keeps its place until it is answered, also one that nobody waits for: a later one
-// would get its answer.
+// Requests stay in the list until they are answered, even if nobody is waiting for the answer.
+// Otherwise a later request would receive it.
 struct OpenRequest {
   Request request;
   int action;
   Bond owner{nullptr};
-  std::optional<Handler> handler{};  // none without ask()
+  std::optional<Handler> handler{};  // empty until ask() is called
   AskOptions options{.loading = false, .showError = false};
-  int place = ServerPlugin::engine().sent() + 1;  // among all messages of the connection
+  int place = ServerPlugin::engine().sent() + 1;  // position among the messages of this connection
 
   bool takes(const DataAccess* access, int code, const ServerObject& message) const {
     if (request.access != access || (code != request.answer && code != action)) return false;
     if (!options.accepts || message.has(EsConstants::ACTION_ERROR)) return true;
     try {
       return options.accepts(message);
-    } catch (const std::exception&) {  // whoever waits must hear that something is wrong
+    } catch (const std::exception&) {  // deliver it, so that the caller notices the error
       return true;
     }
   }
@@ -40,8 +40,9 @@ std::vector<OpenRequest>& openRequests() {
   return *requests;
 }
 
-// Answers do not say which request they belong to, but the server works on one after the other and
-// tells when it has finished. What it sends without being asked goes to the oldest.
+// Returns the request that a message answers, and removes it from the list. Messages don't name
+// their request, but the server handles requests in order and reports how many it has finished. If
+// that request doesn't match, the oldest matching one gets the message.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();
@@ -59,7 +60,7 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
 void endLoading(const OpenRequest& asked, bool refused) {
   if (!asked.options.loading) return;
   if (asked.options.keepLoading && !refused && asked.owner.alive())
-    askHooks().loading(true);  // with a new time-out
+    askHooks().loading(true);  // restart the timeout
   else if (std::ranges::none_of(openRequests(), [](auto& open) { return open.options.loading; }))
     askHooks().loading(false);
 }
@@ -75,7 +76,8 @@ void deliver(const OpenRequest& asked, DALCEvent& answer) {
   }
 }
 
-// To whoever waits, an answer that can't be read is a refusal: else nothing would happen at all.
+// Reports an error to the caller if the answer is malformed. Otherwise the caller would wait
+// forever.
 void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
   bool delivered = false;
   guarded([&] {
@@ -96,7 +98,7 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
 int DALCEvent::error() const {
   try {
     return esob.getInteger(EsConstants::ACTION_ERROR, 0);
-  } catch (const std::exception&) {  // a refusal all the same
+  } catch (const std::exception&) {  // malformed, but still an error
     return UNREADABLE;
   }
 }
@@ -127,7 +129,7 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
-  // Before the listeners run: what they ask for is not answered by this message.
+  // Do this before the listeners run, because this message doesn't answer the requests they send.
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);

@@ -12,14 +12,14 @@
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Dispatcher.h"
 
-// A reply or a push of the server, as the listeners of a data-access class get it.
+// A message from the server, either an answer or a push, as listeners receive it.
 class DALCEvent : public Event {
  public:
   DALCEvent(Name type, const ServerObject& esob) : Event(type), esob(esob) {}
   DALCEvent(Name type, ServerObject&& esob) = delete;
   DALCEvent(const DALCEvent&) = delete;  // keep a copy of the message instead
 
-  // The code of a refusal; 0 for anything else.
+  // Returns the error code, or 0 if the request succeeded.
   int error() const;
 
   const ServerObject& esob;  // the whole message
@@ -27,31 +27,33 @@ class DALCEvent : public Event {
 
 class DataAccess;
 
-// A request that was just sent, for ask(). The answer never comes before the next turn of the loop.
+// A request that has just been sent, to be passed to ask(). Its answer can't arrive before the next
+// iteration of the event loop.
 struct Request {
   DataAccess* access;
-  int answer;       // the action code under which the server answers
-  unsigned number;  // tells it from the others; it is not sent
+  int answer;       // action code of the answer
+  unsigned number;  // identifies the request; not sent
 };
 
-// One action of a data-access class: its code, and what a message with that code raises, if
-// anything. Listeners name the action itself.
+// An action of a data-access class: its code, and the event dispatched for messages with this code,
+// if any. Listeners are registered for the action.
 struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
   constexpr DALCAction(int code, Name event) : code(code), event(event) {}
 
-  // By the name alone, nobody would know which messages raise it.
+  // Explicit, because listeners have to be registered with the whole action. The name doesn't say
+  // which messages dispatch the event.
   constexpr explicit operator Name() const { return event.value(); }
 
   int code;
   std::optional<Name> event;
 };
 
-// One feature's way to the server. It knows the events of the actions that were sent or listened
-// to.
+// The connection between a feature and the server. It dispatches only events of actions that have
+// been sent or that have a listener.
 class DataAccess : public Dispatcher {
  public:
-  // `first` sees each message before all listeners, also when there are none.
+  // `first` is called with each message before the listeners, even if there are none.
   explicit DataAccess(int id, void (*first)(int action, const ServerObject& message) = nullptr);
 
   template <class... A>
@@ -66,13 +68,13 @@ class DataAccess : public Dispatcher {
   }
   using Dispatcher::on, Dispatcher::once;
 
-  // The class with this id, or none.
+  // Returns the class with this id, or null.
   static DataAccess* find(int id);
 
-  // What takes the finished requests; tests put their own here.
+  // Sends a complete request. Tests can replace this function.
   static inline void (*transport)(const ServerObject& request) = ServerPlugin::send;
 
-  // Adds the action code and the class's id.
+  // Adds the action code and the id of the class to the request and sends it.
   Request send(const DALCAction& action, ServerObject request, const DALCAction& answer);
   void parse(const ServerObject& message);
 
@@ -83,10 +85,10 @@ class DataAccess : public Dispatcher {
 
   const int id_;
   void (*const first_)(int action, const ServerObject& message);
-  std::map<int, Name> events_;  // by the codes of their actions
+  std::map<int, Name> events_;  // by action code
 };
 
-// The static face of a data-access class. One is declared like this:
+// Base class of the data-access classes. Declare one like this:
 //
 //   class PetDALC : public DALC<PetDALC> {
 //    public:
@@ -99,14 +101,15 @@ class DataAccess : public Dispatcher {
 //   };
 //   using PetDALCEvent = PetDALC;
 //
-// and used like this:
+// and use it like this:
 //
 //   PetDALC::on(PetDALCEvent::TRAIN, this, &PetWindow::onTrain);
 //   ask(PetDALC::doTraining(pet), this, &PetWindow::onTrained);
 template <class T>
 class DALC {
  public:
-  // As the functions of Dispatcher, for an action or for an event that no server sends.
+  // These functions work like those of Dispatcher. The event is an action or the name of a local
+  // event.
   template <class... A>
   static void on(const auto& event, A&&... listener) {
     T::access.on(event, std::forward<A>(listener)...);
@@ -120,23 +123,24 @@ class DALC {
     T::access.off(Name(event), std::forward<A>(listener)...);
   }
 
-  // Raises a local event that no server sent.
+  // Dispatches a local event, which doesn't come from the server.
   static void raise(const auto& event, const ServerObject& esob = {}) {
     T::access.dispatch(DALCEvent(Name(event), esob));
   }
-  // Takes a message as if the server had sent it.
+  // Handles a message as if the server had sent it.
   static void parse(const ServerObject& message) { T::access.parse(message); }
 
  protected:
   static Request send(const DALCAction& action, ServerObject request = {}) {
     return send(action, std::move(request), action);
   }
-  // For the few requests that are answered under another action code.
+  // Used for the few requests whose answer has another action code.
   static Request send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
     return T::access.send(action, std::move(request), answer);
   }
 
-  // A request that only carries its arguments: the action, then the key of each argument.
+  // A request that contains only its arguments. Construct it with the action and the key of each
+  // argument.
   template <class... V>
   class Sender {
    public:
@@ -158,7 +162,7 @@ class DALC {
   };
 
  private:
-  // A record is written as its number (-1 for none), or else as an object of its own.
+  // Writes a record as its id, or -1 if it is null. Writes a record without an id as an object.
   template <class V>
   static void put(ServerObject& to, std::string_view key, const V& value) {
     if constexpr (std::is_same_v<V, int> || std::is_enum_v<V>)
@@ -187,38 +191,40 @@ class DALC {
   }
 };
 
-// The handlers may take a DALCEvent&.
+// Options for ask(). The handlers may take a DALCEvent&.
 struct AskOptions {
-  // Show the loading window until the answer is there. A minute without one ends the session.
+  // Shows the loading window until the answer arrives. The session ends if that takes a minute.
   bool loading = true;
-  // After a success the loading window stays: the handler fades it out, or a push follows.
+  // Leaves the loading window open after a success, because the handler or a push will close it.
   bool keepLoading = false;
-  // Tells the answer from pushes and other answers under the same action. Refusals are not tested.
+  // Returns true if a message is the answer, and not a push or another answer with the same action
+  // code. Not called for errors.
   std::function<bool(const ServerObject&)> accepts{};
-  // What a success changes in the player's record. Runs before the handler, even without an owner.
+  // Updates the player's record after a success. Called before the handler, even if the owner no
+  // longer exists.
   std::optional<Handler> apply{};
-  // Show the standard dialog for a refusal. Without it, `failed` tells the player.
+  // Shows the standard dialog after an error. If this is false, `failed` has to inform the player.
   bool showError = true;
-  // Runs after a refusal.
+  // Called after an error.
   std::optional<Handler> failed{};
 };
 
-// Tells the answer to a request, if one comes: nothing is sent twice. The class's own listeners
-// hear it first. An error is shown to the player; anything else goes to the handler, which may take
-// a DALCEvent&. Nothing but `apply` runs once the owner is gone.
+// Waits for the answer to a request and then calls the handler, which may take a DALCEvent&. After
+// an error, shows a message instead. Listeners of the class are called first. If the owner no
+// longer exists, only `apply` is called. A request is never sent again.
 void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
 template <class C, class B, class... E>
 void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options = {}) {
   ask(request, static_cast<const Object*>(owner), Handler(owner, method), std::move(options));
 }
 
-// Set by Droskans::create.
+// Functions of the user interface, set by Droskans::create().
 struct AskHooks {
   std::function<void(bool shown)> loading = [](bool) {};
-  // `awaited`: the player saw that they had to wait.
+  // `awaited` is true if the player saw the loading window.
   std::function<void(int code, bool awaited)> showErrorCode = [](int, bool) {};
 };
 AskHooks& askHooks();
 
-// The connection is gone: no answer comes any more.
+// Called when the connection has closed, because there won't be any more answers.
 void forgetRequests();

@@ -3,7 +3,7 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
-// Kinds of event that the server knows and that no screen offers.
+// Types of events that the server supports but the game doesn't offer.
 
 class GvGDALC : public DALC<GvGDALC> {
  public:

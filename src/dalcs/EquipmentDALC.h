@@ -12,7 +12,7 @@ class EquipmentDALC : public DALC<EquipmentDALC> {
       UPGRADE_QUALITY{2, "UPGRADE_QUALITY"};
   static inline DataAccess access{ServerPlugin::EQUIPMENT_DALC};
 
-  // Without a gem the slot is emptied.
+  // Empties the slot if the gem is null.
   static constexpr Sender<int, EquipmentData, const GemRef*> doSetGemSlot{
       SET_GEM_SLOT, EsConstants::EQUIPMENT_GEM_SLOT, EsConstants::EQUIPMENT_UID,
       EsConstants::EQUIPMENT_GEM_ID};

@@ -44,15 +44,16 @@ class EventDALC : public DALC<EventDALC> {
     return send(EVENT_CUSTOM_ACTION, action.toEsObject());
   }
 
-  // The buttons of an event's card. They do nothing for a type of event that has no processor. A
-  // new processor takes the place of the one before, whose answers nobody awaits any more.
+  // Called when the player presses a button on an event's card. Does nothing if the type of event
+  // has no processor. Each call replaces the previous processor, which no longer receives answers.
   static void handleEnter(const Occurrence& occurrence, int challengeID = 0);
   static void handleShowLeaderboard(const Occurrence& occurrence, const EventPlayerInfo& standing);
   static void setEventProcessor(Ref<EventProcessor> processor) { processor_ = processor; }
-  // Makes the processors, by type of event. Filled by the events.
+  // Creates the processor for each type of event. The screens of the events register themselves
+  // here.
   static inline std::map<int, Ref<EventProcessor> (*)()> processors;
 
-  // What the player had before an arena fight, kept until its result has been shown.
+  // Stores the player's state before an arena battle until the result has been shown.
   template <class... A>
   static void createArenaVictoryData(const A&... values) {
     arenaVictoryData_ = std::make_shared<ArenaVictoryData>(values...);

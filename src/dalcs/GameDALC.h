@@ -22,7 +22,7 @@ class GameDALC : public DALC<GameDALC> {
   static void logOrphanBattleRequest(const ServerObject& request) {
     orphanRequest(ServerPlugin::BATTLE_PLUGIN, request);
   }
-  // Reports a request that could not be sent, of the class with this id.
+  // Reports a request that couldn't be sent. `origin` is the id of its data-access class.
   static void orphanRequest(int origin, const ServerObject& request) {
     const bool orphan = origin == ServerPlugin::GAME_DALC &&
                         request.getInteger(EsConstants::ACTION_TYPE, -1) == ORPHAN_REQUEST.code;

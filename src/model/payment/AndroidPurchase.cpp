@@ -48,7 +48,7 @@ void AndroidPurchase::buy(const std::string& productID) {
 
 void AndroidPurchase::getItemDetails(const std::vector<std::string>& productIDs) {
   if (running_) return bridge().paymentDetails(productIDs);
-  // For when the player comes back.
+  // Try to connect to the store again, so that it may be available next time.
   if (std::exchange(wasUnavailable_, false)) bridge().paymentCreate();
   answer({Answer::ITEM_DETAILS, false});
 }

@@ -4,7 +4,7 @@
 
 class PurchaseNativeEvent;
 
-// The store of an Android device, behind the native bridge.
+// The app store of an Android device.
 class AndroidPurchase : public IPurchase {
  public:
   enum {

@@ -27,7 +27,7 @@ void DefaultPurchase::buy(const std::string& productID) {
     portal->purchaseItems({productID}, [self = Weak(this)](bool success) {
       if (!self) return;
       if (!success) return self->finish(false);
-      // The portal needs a moment to tell the game server.
+      // Wait a moment, because the portal still has to inform the game server.
       Loop::later(2, self.get(), [self] { self->finish(true); });
     });
   } else {

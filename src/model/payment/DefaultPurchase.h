@@ -2,8 +2,8 @@
 
 #include "model/payment/IPurchase.h"
 
-// Payments through the web page or the portal. On the local platform they succeed for nothing;
-// where there is no page they fail.
+// Payments through the web page or the web portal. On the local platform, all purchases succeed for
+// free. Without a web page, they fail.
 class DefaultPurchase : public IPurchase {
  public:
   bool supported() const override { return true; }

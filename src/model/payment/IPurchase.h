@@ -6,13 +6,13 @@
 #include "model/bundles/Bundles.h"
 #include "runtime/core/Dispatcher.h"
 
-// The store's record of one purchase. Stores on the web keep none: theirs is empty.
+// The store's record of a purchase. Web stores leave it empty.
 struct PurchaseResult {
   std::string productID{};
-  std::string data{}, signature{};  // the receipt, for the server
+  std::string data{}, signature{};  // receipt for the server
 };
 
-// What a store answers to the purchase controller.
+// The store's answer to a call of IPurchase.
 class PurchaseEventInternal : public Event {
  public:
   static constexpr Name PURCHASE_READY{"PURCHASE_READY"}, INVENTORY_LOADED{"INVENTORY_LOADED"},
@@ -21,27 +21,28 @@ class PurchaseEventInternal : public Event {
   PurchaseEventInternal(Name type, bool success) : Event(type), success(success) {}
 
   bool success;
-  std::string error;                      // for the player to read
-  std::vector<IAPData> items;             // of ITEM_DETAILS
-  std::vector<PurchaseResult> inventory;  // of INVENTORY_LOADED
-  // Of PURCHASE_RESULT
+  std::string error;                      // message for the player
+  std::vector<IAPData> items;             // set for ITEM_DETAILS
+  std::vector<PurchaseResult> inventory;  // set for INVENTORY_LOADED
+  // The following fields are set for PURCHASE_RESULT.
   PurchaseResult data;
-  std::string itemID;  // set for a failure that the server is to hear of
-  bool close = true;   // whether a failure ends the purchase for the server
+  std::string itemID;  // if set, the failure is reported to the server
+  bool close = true;   // after a failure, tell the server that the purchase is over
 };
 
-// A platform's store. An answer may be raised before the call for it has returned.
+// The store of a platform. It may dispatch its answer before the call returns.
 class IPurchase : public Dispatcher {
  public:
   virtual bool supported() const = 0;
   virtual void create() = 0;
-  // Lists what is paid for and not yet consumed.
+  // Requests the purchases that have been paid for but not consumed.
   virtual void loadInventory() = 0;
   virtual void getItemDetails(const std::vector<std::string>& productIDs) = 0;
   virtual void buy(const std::string& productID) = 0;
-  // After this the store has forgotten the purchase. Takes a product's or a transaction's id.
+  // Marks a purchase as completed, so that the store forgets it. `id` is the id of a product or a
+  // transaction.
   virtual void consume(const std::string& id) = 0;
-  // Whether it knows of unfinished purchases without being asked.
+  // True if the store reports unfinished purchases by itself.
   virtual bool pendingPurchases() const { return false; }
 
  protected:

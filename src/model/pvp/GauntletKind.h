@@ -2,13 +2,14 @@
 
 #include "model/character/Character.h"
 
-// All that differs between the gauntlet and the titan gauntlet.
+// The differences between the gauntlet and the titan gauntlet.
 struct GauntletKind {
   static const GauntletKind& of(int eventType);
 
-  // The team behind the boss that it makes in the running event, where there is one.
+  // Returns the team with the boss of the current event in front, if there is one.
   std::vector<Ref<PetData>> withBoss(std::vector<Ref<PetData>> team) const;
-  // Who defends a player that has not chosen anybody: the pets of the lowest levels.
+  // Returns the player's pets with the lowest levels. They defend players who haven't chosen a
+  // team.
   std::vector<int> fallbackDefense() const;
 
   int eventType;
@@ -18,5 +19,5 @@ struct GauntletKind {
   int (*ticketMax)();
   int (Character::*ticketSeconds)() const;
   Name ticketSecondsChange;
-  const char* banner;  // a file name
+  const char* banner;  // file name
 };

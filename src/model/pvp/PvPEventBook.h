@@ -2,7 +2,7 @@
 
 #include "model/event/EventRef.h"
 
-// A gauntlet: players pay tickets to fight the defence teams of others.
+// A gauntlet, in which players use tickets to fight the defence teams of other players.
 class PvPEventRef : public EventRef {
  public:
   explicit PvPEventRef(const pugi::xml_node& event, int type = EVENT_TYPE_PVP)

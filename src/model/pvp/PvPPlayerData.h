@@ -4,7 +4,7 @@
 
 #include "model/pet/PetData.h"
 
-// The opponent that was found in a gauntlet, and what is at stake.
+// An opponent in a gauntlet, and the points that both sides can win or lose.
 struct PvPPlayerData {
   int charID;
   std::string playerID, name;
@@ -13,6 +13,6 @@ struct PvPPlayerData {
   PetList pets;
   int playerWinPoints, playerLosePoints, enemyWinPoints, enemyLosePoints;
 
-  // None when the answer names nobody.
+  // Returns nothing if the answer contains no opponent.
   static std::optional<PvPPlayerData> fromEsObject(const ServerObject& answer);
 };

@@ -13,13 +13,14 @@ namespace {
 
 constexpr AssetPath::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
 
-// A file without tiers is the only tier itself.
+// Returns the tiers in a zone's file. If there are none, the whole file is a single tier.
 Elements tiersOf(const pugi::xml_node& zone) {
   const Elements tiers = elements(zone, "upgrade");
   return tiers.empty() ? Elements{zone} : tiers;
 }
 
-// What the root of such a file says is not about a tier.
+// Returns the element with the tier's own values. It is empty if the tier is the root of the file,
+// because the root describes the zone.
 pugi::xml_node ownValues(const pugi::xml_node& tier) {
   return tier.parent().type() == pugi::node_element ? tier : pugi::xml_node();
 }

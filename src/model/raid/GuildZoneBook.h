@@ -7,14 +7,14 @@
 
 class ZoneWorldRef;
 
-// One of the difficulties at which a raid can be fought.
+// The battle for one difficulty level of a raid.
 class RevampedGuildRaidBattleRef : public BattleRef, public IBattleAsset {
  public:
   RevampedGuildRaidBattleRef(int raidID, int id, const pugi::xml_node& battle);
 
-  int id() const { return id_; }  // its place among them
+  int id() const { return id_; }  // index in battles()
   int raidID() const { return raidID_; }
-  int raidHealthMod() const { return raidHealthMod_; }  // what a victory takes from the raid
+  int raidHealthMod() const { return raidHealthMod_; }  // damage to the raid after a victory
   int honorCost() const { return honorCost_; }
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
@@ -24,7 +24,7 @@ class RevampedGuildRaidBattleRef : public BattleRef, public IBattleAsset {
   std::string battleBG_;
 };
 
-// A boss or a spirit well that the members of a guild fight together.
+// A boss or spirit well that the members of a guild fight together.
 class RevampedGuildRaidRef : public BaseRef {
  public:
   enum { TYPE_RAID, TYPE_HOLD };
@@ -33,13 +33,13 @@ class RevampedGuildRaidRef : public BaseRef {
 
   int type() const { return type_; }
   double health() const { return health_; }
-  double duration() const { return duration_; }                // minutes to win in
-  double cooldown() const { return cooldown_; }                // minutes until the next one
-  const std::string& loreLink() const { return loreLink_; }    // its story dialogue
-  const std::string& bossImage() const { return bossImage_; }  // paths; may be empty
+  double duration() const { return duration_; }                // time limit in minutes
+  double cooldown() const { return cooldown_; }                // minutes until the next raid
+  const std::string& loreLink() const { return loreLink_; }    // dialogue that tells its story
+  const std::string& bossImage() const { return bossImage_; }  // path, may be empty
   const std::string& backgroundImage() const { return background_; }
   const std::vector<Record<RevampedGuildRaidBattleRef>>& battles() const { return battles_; }
-  // By the player's damage; for a well by its health.
+  // Returns the rewards. They depend on the player's damage or, for a spirit well, on its health.
   const EventRewards& rewards() const { return rewards_; }
 
   static int typeFromString(std::string_view text);
@@ -52,7 +52,7 @@ class RevampedGuildRaidRef : public BaseRef {
   EventRewards rewards_;
 };
 
-// A tier of a raid. Guilds reach the next one with upgrade stones.
+// A tier of a raid. Guilds unlock the next tier with upgrade stones.
 struct RevampedGuildRaidUpgradeRef {
   RevampedGuildRaidUpgradeRef(int zoneID, const pugi::xml_node& upgrade);
 
@@ -61,10 +61,10 @@ struct RevampedGuildRaidUpgradeRef {
   int tier, stoneCost;
 };
 
-// A place on the guild's map with its raid or spirit well.
+// A place on the guild's map, with its raid or spirit well.
 class RevampedGuildZoneRef : public BaseRef {
  public:
-  // From its entry in the list and the root of the file that the entry names.
+  // `entry` is the zone's entry in the list, and `zone` the root of the file named there.
   RevampedGuildZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone);
 
   int xPos() const { return xPos_; }
@@ -75,12 +75,12 @@ class RevampedGuildZoneRef : public BaseRef {
   bool isLocked(const std::vector<int>& completedRaids) const;
 
   const std::vector<Record<RevampedGuildRaidUpgradeRef>>& upgrades() const { return upgrades_; }
-  // None when there is no such tier.
+  // Returns null if there is no such tier.
   Record<RevampedGuildRaidUpgradeRef> getUpgradeRefAtTier(int tier) const;
   const Record<RevampedGuildRaidRef>& raidRef() const { return upgrades_.front()->raidRef; }
 
   AssetPath getAsset() const;
-  // A well looks by how much of its health is left.
+  // Returns the picture of a spirit well, which depends on its health.
   AssetPath getSpiritWellAsset(int healthPercent, bool locked = false) const;
 
  private:

@@ -9,21 +9,21 @@
 
 class RevampedGuildRaidRef;
 
-// The guild's raid at one of its zones. It raises event::change when its times are set.
+// A raid of the guild. Dispatches event::change when its duration or cooldown is set.
 class RevampedGuildRaidData : public Dispatcher {
  public:
   RevampedGuildRaidData(Record<RevampedGuildRaidRef> raidRef, const ServerObject& object);
-  // None for a zone that the catalogue lacks.
+  // Returns null if the zone isn't in the catalogue.
   static Ref<RevampedGuildRaidData> fromEsObject(const ServerObject& object);
 
-  int guildRaidID() const { return guildRaidID_; }  // a new one for each summoning
-  // The zone's raid, and the tier of it that the guild plays.
+  int guildRaidID() const { return guildRaidID_; }  // changes each time the raid is summoned
+  // Returns the first tier of the raid. tierRaidRef() returns the tier that the guild is playing.
   const Record<RevampedGuildRaidRef>& raidRef() const { return raidRef_; }
   Record<RevampedGuildRaidRef> tierRaidRef() const;
   int health() const { return health_; }
 
-  // The milliseconds that are left to win, and until the next summoning. They run down by the
-  // server's clock and below 0.
+  // Returns the milliseconds left to win the raid. cooldown() returns those until it can be
+  // summoned again. Both are negative once the time is over.
   double duration() const;
   void setDuration(double milliseconds);
   double cooldown() const;
@@ -43,7 +43,7 @@ class RevampedGuildRaidData : public Dispatcher {
   int tier_;
 };
 
-// What the player has done for a raid.
+// The player's contribution to a raid.
 struct RevampedGuildRaidCharData {
   static constexpr int NOT_JOINED = -1;
 
@@ -55,10 +55,10 @@ struct RevampedGuildRaidCharData {
 
 // One of the guild's spirit wells.
 struct RevampedGuildHoldpointData {
-  // None for a zone that the catalogue lacks.
+  // Returns nothing if the zone isn't in the catalogue.
   static std::optional<RevampedGuildHoldpointData> fromEsObject(const ServerObject& object);
 
-  // What the well lacks of its full health.
+  // Returns how much health the well has lost.
   double corruption() const;
   int corruptionPercent() const;
   int healthPercent() const;
@@ -70,7 +70,7 @@ struct RevampedGuildHoldpointData {
   bool canLoot = false;
 };
 
-// When the player last took something from a well.
+// The time when the player last collected from a spirit well.
 struct RevampedGuildHoldpointCharData {
   static RevampedGuildHoldpointCharData fromEsObject(const ServerObject& object);
 
@@ -78,7 +78,7 @@ struct RevampedGuildHoldpointCharData {
   double lastCollect = 0;
 };
 
-// How far the guild is on the way to the next tier of a raid.
+// The guild's progress towards the next tier of a raid.
 struct RevampedGuildRaidUpgradeData {
   static RevampedGuildRaidUpgradeData fromEsObject(const ServerObject& object);
 
@@ -86,7 +86,7 @@ struct RevampedGuildRaidUpgradeData {
   double currentStones = 0;
 };
 
-// A line of a raid's leaderboard.
+// A row in the leaderboard of a raid.
 struct RevampedGuildleaderBoardData {
   static RevampedGuildleaderBoardData fromEsob(const ServerObject& object);
 

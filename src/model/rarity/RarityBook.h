@@ -2,8 +2,7 @@
 
 #include "model/book/Catalogue.h"
 
-// A grade of the rarity of items. Its number is its place in the order of grades, so that a pet of
-// grade g stands at grade g + f after f fusion steps.
+// A rarity of items. The ids are in ascending order, and each fusion raises a pet's rarity by one.
 class RarityRef : public LinkedRef {
  public:
   RarityRef(int id, const pugi::xml_node& rarity);
@@ -11,13 +10,13 @@ class RarityRef : public LinkedRef {
   int exchangeExpBase() const { return exchangeExpBase_; }
   double exchangeExpMult() const { return exchangeExpMult_; }
   bool exchangeConfirm() const { return exchangeConfirm_; }
-  int unbindCostGold() const { return unbindCostGold_; }  // taking equipment off a pet
-  int fusionDust() const { return fusionDust_; }          // for a spare shard
+  int unbindCostGold() const { return unbindCostGold_; }  // price for unequipping an item
+  int fusionDust() const { return fusionDust_; }          // value of a spare shard
   int fusionDustToBuy() const { return fusionDustToBuy_; }
-  int fusionGold() const { return fusionGold_; }      // the fusion step into this grade
-  int trainingGold() const { return trainingGold_; }  // each training step
-  int stoneGold() const { return stoneGold_; }        // socketing a gem
-  int shards() const { return shards_; }              // summoning, and the fusion step into it
+  int fusionGold() const { return fusionGold_; }      // price of a fusion to this rarity
+  int trainingGold() const { return trainingGold_; }  // price of each training step
+  int stoneGold() const { return stoneGold_; }        // price for inserting a gem
+  int shards() const { return shards_; }              // price of summoning or fusing a pet
 
  private:
   int exchangeExpBase_;

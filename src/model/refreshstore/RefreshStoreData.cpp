@@ -38,7 +38,7 @@ Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
       Util::parseString(itemRef->desc() == BaseRef::BLANK ? itemRef->name() : itemRef->desc());
   const ItemLoot loot{
       .itemData = make<ItemData>(itemRef, qty),
-      .topPrize = itemRef->itemType() == ItemRef::ITEM_TYPE_PET,  // else it stays unseen
+      .topPrize = itemRef->itemType() == ItemRef::ITEM_TYPE_PET,  // only pets are featured
       .offsetPoint = Point{0, 38},
       .scale = 0.6};
   return std::make_shared<const BundleRef>(
@@ -47,7 +47,7 @@ Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
                 .desc = desc,
                 .purchaseDesc = desc,
                 .guildOnly = true,
-                // A limit without counts leaves nothing to buy.
+                // Show a sold item as sold out, by setting a limit without a quantity.
                 .limitRef = {.limitType = sold ? BundleLimitType::EVER : BundleLimitType::NONE},
                 .costRef = {.currencyRef = CurrencyBook::lookup(costType), .qty = cost},
                 .itemsRef = {.items = {loot}},

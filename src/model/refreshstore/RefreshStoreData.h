@@ -10,29 +10,29 @@ struct RefreshStoreTypes {
   enum { FUSION_SHOP = 1 };
 };
 
-// One offer of a store whose stock is replaced from time to time.
+// An offer in a store that regularly gets new stock.
 struct RefreshStoreItemData {
-  // Those that no catalogue has are left out.
+  // Leaves out items that aren't in the catalogues.
   static std::vector<RefreshStoreItemData> listFromEsObject(const ServerObject& answer);
 
-  // The offer as the shop's tiles can show it.
+  // Converts the offer to a bundle, so that the shop can display it.
   Record<BundleRef> toFakeBundleRef() const;
 
-  Record<ItemRef> itemRef;  // never none
+  Record<ItemRef> itemRef;  // never null
   int qty = 0;
-  int cost = 0, costType = 0;  // the number of a currency
+  int cost = 0, costType = 0;  // costType is the id of a currency
   bool sold = false;
 };
 
-// What such a store holds for the player.
+// The stock of a store for the player.
 struct RefreshStoreData {
   static RefreshStoreData fromEsObject(const ServerObject& answer);
 
-  // Marks every offer of that item.
+  // Marks all offers of this item as sold.
   void setItemSold(int id, int itemType);
 
   int storeType = 0;
-  double expiration = 0;                     // a date
-  int refreshCost = 0, refreshCostType = 0;  // the number of a currency
+  double expiration = 0;                     // date on the server's clock
+  int refreshCost = 0, refreshCostType = 0;  // refreshCostType is the id of a currency
   std::vector<RefreshStoreItemData> items;
 };

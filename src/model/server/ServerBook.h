@@ -15,11 +15,11 @@ class ServerRef : public BaseRef {
   bool isDefault_, isNew_, isHot_;
 };
 
-// The servers of the list on the content host, while the title screen shows them.
+// The list of game servers. It is only available while the title screen is open.
 class ServerBook : public Catalogue<ServerRef> {
  public:
   static void init(const pugi::xml_document& list);
-  // In the order of their ids.
+  // Returns the servers in the order of their ids.
   static std::vector<Record<ServerRef>> all();
   static void clearData() { records_.clear(); }
 };

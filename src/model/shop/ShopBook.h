@@ -8,11 +8,12 @@ class ShopType {
  public:
   enum { SPECIALS, SUMMONS, RESOURCES, RUBIES };
 
-  static int getShopIndex(std::string_view key);  // in any letter case; specials for other words
+  static int getShopIndex(std::string_view key);  // ignores case; SPECIALS if unknown
   static std::string getShopName(int type);
 };
 
-// A bundle on a tab. With both dates it is on offer between them alone.
+// A bundle on a tab of the shop. If it has a start and an end date, it is only available in
+// between.
 struct ShopItemRef : DateRef {
   explicit ShopItemRef(const pugi::xml_node& item);
 
@@ -23,9 +24,9 @@ class ShopTabRef {
  public:
   ShopTabRef(int id, const pugi::xml_node& tab);
 
-  int id() const { return id_; }  // its place among the tabs
+  int id() const { return id_; }  // index of the tab
   const std::vector<ShopItemRef>& items() const { return items_; }
-  int tabType() const { return tabType_; }  // the section that shows them
+  int tabType() const { return tabType_; }  // section that contains the tab
 
  private:
   int id_, tabType_;
@@ -38,17 +39,17 @@ struct SalesBannerRef : DateRef {
   std::string imageURL() const;
 
   std::string image, kongImage;  // file names
-  int bundleID = 0;              // or the number of the pack
+  int bundleID = 0;              // or the id of a starter pack
   bool isStarterPack = false;
   int sortID = 0;
-  int secondsLeft = 0;  // of a starter pack
+  int secondsLeft = 0;  // for starter packs
 };
 
 class ShopBook : public Catalogue<ShopTabRef> {
  public:
   static void init();
   static const std::vector<SalesBannerRef>& banners() { return banners_; }
-  // The first tab that lists the bundle, or 0.
+  // Returns the first tab that contains the bundle, or 0.
   static int getBundleTab(int bundleID);
 
  private:

@@ -15,7 +15,7 @@ using namespace XMLReader;
 
 namespace {
 
-// The words of the file, each in the place of its number.
+// Words in the data file. The index of each word is the value of the matching constant.
 constexpr std::string_view targets[] = {
     "",          "all",    "self",       "selfteam",        "selfteamothers",
     "enemyteam", "select", "selectteam", "selectteamothers"};
@@ -56,12 +56,12 @@ constexpr std::string_view triggers[] = {
 constexpr std::string_view buffTypes[] = {"none", "negative", "positive", "passive"};
 constexpr std::string_view positions[] = {"top", "center", "bottom"};
 
-// 0 for an unknown word.
+// Returns 0 if the word is unknown.
 int find(std::span<const std::string_view> words, std::string_view word) {
   return std::max(0, indexOfWord(words, word));
 }
 
-// The elements that a list names. Unknown ones are left out with a warning.
+// Reads a list of pet types. Leaves out unknown ones with a warning.
 std::vector<Record<PetTypeRef>> elementTypes(const pugi::xml_node& element, const char* name) {
   std::vector<Record<PetTypeRef>> types;
   if (!has(element, name)) return types;
@@ -93,7 +93,7 @@ int depth(pugi::xml_node element) {
 
 std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
   std::vector<SkillActionRef> actions;
-  // Actions give buffs, and their triggers further actions. No rule needs more than a few levels.
+  // Ignore absurdly deep nesting. Actions contain buffs, whose triggers contain further actions.
   if (depth(parent) > 100) return actions;
   for (const pugi::xml_node& action : parent.children("action"))
     actions.emplace_back(static_cast<int>(actions.size()), action);
@@ -188,7 +188,7 @@ SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
       triggerAlive(unlessFalse(action, "triggerAlive")),
       fx(has(action, "fx") ? SkillBook::lookupFXLink(text(action, "fx")) : nullptr) {
   for (const pugi::xml_node& element : action.children("buff")) {
-    // A buff has its number before those within it.
+    // Assign the id before reading the buff, because the buffs nested in it get the next ids.
     const int id = SkillBook::buffCount_++;
     buffs.push_back(std::make_shared<const SkillBuffRef>(id, element));
     SkillBook::buffs_.put(id, buffs.back());

@@ -9,20 +9,20 @@ class PetTypeRef;
 class SkillBuffRef;
 class SoundRef;
 
-// Sounds of which any one is played.
+// A set of sounds, one of which is played at random.
 class SkillSounds {
  public:
   explicit SkillSounds(const pugi::xml_node& element);
 
   bool hasSound() const { return !links_.empty(); }
-  Ref<SoundRef> sound() const;  // a random one, or none
+  Ref<SoundRef> sound() const;  // random sound, or null
   void load() const;
 
  private:
   std::vector<std::string> links_;
 };
 
-// An animation that a battle shows on a pet.
+// An animation that is shown on a pet during a battle.
 class SkillFXRef : public SkillSounds {
  public:
   SkillFXRef(int id, const pugi::xml_node& fx);
@@ -30,13 +30,13 @@ class SkillFXRef : public SkillSounds {
   int id() const { return id_; }
   const std::string& link() const { return link_; }  // in lower case
   double scale() const { return scale_; }
-  const std::string& blendMode() const { return blendMode_; }  // empty for the usual one
-  bool grounded() const { return grounded_; }  // at the pet's feet, not at its middle
+  const std::string& blendMode() const { return blendMode_; }  // empty for normal blending
+  bool grounded() const { return grounded_; }  // shown at the pet's feet, not its centre
   bool loadLocal() const { return loadLocal_; }
   AssetPath getAsset() const;
   void loadAssets(AssetPaths& art) const;
 
-  mutable int useCount = 0;  // how often it was looked up by its link
+  mutable int useCount = 0;  // number of times it was looked up by link
 
  private:
   int id_;
@@ -45,8 +45,8 @@ class SkillFXRef : public SkillSounds {
   bool grounded_, loadLocal_;
 };
 
-// What a buff does while it lasts. The server applies it; the client only asks for the kinds that
-// keep a pet from acting or from being picked.
+// An effect of a buff. The server applies it. The client only checks for effects that prevent a pet
+// from acting or from being selected.
 struct SkillEffectRef {
   enum {
     TYPE_NONE,
@@ -68,10 +68,11 @@ struct SkillEffectRef {
   static int getType(std::string_view word);
 
   int index, type, amount;
-  Record<PetTypeRef> linkType;  // none for all elements
+  Record<PetTypeRef> linkType;  // null for all types
 };
 
-// One thing that a skill does. All but the animation and the buffs is for the server.
+// A single step of a skill. The client uses only the animation and the buffs. The server does the
+// rest.
 class SkillActionRef {
  public:
   enum {
@@ -97,14 +98,14 @@ class SkillActionRef {
 
   int index, type, minAmount, maxAmount;
   double multiplier;
-  int target;  // as BattleTarget has them
-  int stat;    // as PetStats has them
+  int target;  // a BattleTarget constant
+  int stat;    // a PetStats constant
   bool triggerDead, triggerAlive;
-  Record<SkillFXRef> fx;  // may be none
+  Record<SkillFXRef> fx;  // may be null
   std::vector<Record<SkillBuffRef>> buffs;
 };
 
-// What a buff does when something happens.
+// Actions of a buff that are triggered by an event in the battle.
 struct SkillTriggerRef {
   enum {
     TYPE_NONE,
@@ -125,11 +126,11 @@ struct SkillTriggerRef {
   static int getType(std::string_view word);
 
   int type;
-  bool removeBuff;  // the buff ends with it
+  bool removeBuff;  // true if the trigger also removes the buff
   std::vector<SkillActionRef> actions;
 };
 
-// A state that a skill puts a pet into.
+// A temporary effect that a skill has on a pet.
 class SkillBuffRef : public BaseRef {
  public:
   enum { TYPE_NONE, TYPE_NEGATIVE, TYPE_POSITIVE, TYPE_PASSIVE };
@@ -151,31 +152,32 @@ class SkillBuffRef : public BaseRef {
   std::vector<SkillTriggerRef> triggers_;
 };
 
-// What a pet can do on its turn.
+// An ability that a pet can use in its turn.
 class SkillRef {
  public:
   explicit SkillRef(const pugi::xml_node& skill);
 
   const std::string& link() const { return link_; }
-  const std::string& desc() const { return desc_; }  // with marks for the pet's own values
+  const std::string& desc() const { return desc_; }  // contains markup for Util::parseString()
   int manaCost() const { return manaCost_; }
   int healthCost() const { return healthCost_; }
-  int cooldown() const { return cooldown_; }  // in turns
+  int cooldown() const { return cooldown_; }  // number of turns
   bool instant() const { return instant_; }
   const std::vector<SkillActionRef>& actions() const { return actions_; }
-  // From whom the player picks, as BattleTarget has them; none when there is nothing to pick.
+  // Returns the group from which the player selects a target, or BattleTarget::TYPE_NONE if there
+  // is nothing to select.
   int selectTarget() const { return selectTarget_; }
   bool selectDead() const { return selectDead_; }
   bool selectAlive() const { return selectAlive_; }
-  // Whether a pet of this element may be picked, and whether it is ruled out all the same.
+  // Returns whether the player may select pets of this type. hasExcludeType() takes precedence.
   bool hasTargetType(int type) const;
   bool hasExcludeType(int type) const;
-  // Whether one of the actions themselves gives such a buff.
+  // True if the skill directly applies a buff of this type.
   bool hasBuffType(int type) const;
-  // Adds all that the skill may show to `art`, and starts loading its sounds.
+  // Adds the skill's animations to `art` and starts loading its sounds.
   void loadFXAssets(AssetPaths& art) const;
 
-  mutable int useCount = 0;  // how often it was looked up by its link
+  mutable int useCount = 0;  // number of times it was looked up by link
 
  private:
   std::string link_, desc_;
@@ -185,7 +187,7 @@ class SkillRef {
   std::vector<SkillActionRef> actions_;
 };
 
-// A sign that stays on a pet while it has some buff.
+// A picture that is shown on a pet as long as it has a certain buff.
 class SkillBuffIndicatorRef : public SkillSounds {
  public:
   enum { POSITION_TOP, POSITION_CENTER, POSITION_BOTTOM };
@@ -193,8 +195,8 @@ class SkillBuffIndicatorRef : public SkillSounds {
 
   explicit SkillBuffIndicatorRef(const pugi::xml_node& indicator);
 
-  int effectType() const { return effectType_; }             // -1 for none
-  const std::string& buffLink() const { return buffLink_; }  // in lower case; empty for none
+  int effectType() const { return effectType_; }             // -1 if not set
+  const std::string& buffLink() const { return buffLink_; }  // in lower case; empty if not set
   int position() const { return position_; }
   AssetPath getAsset() const;
 
@@ -204,27 +206,28 @@ class SkillBuffIndicatorRef : public SkillSounds {
   bool loadLocal_;
 };
 
-// How pets of one element fare against another. Only the signs count here: above 0 is strong.
+// The advantage of one pet type over another. The client only uses the signs of the multipliers:
+// positive means strong.
 struct PetModifierRef {
-  Record<PetTypeRef> attackerType, defenderType;  // never none
+  Record<PetTypeRef> attackerType, defenderType;  // never null
   double damageMultiplier, healMultiplier;
 };
 
-// The rules of battles. The server names buffs and animations by their numbers, which both sides
-// count in the same file.
+// The skills, buffs and animations used in battles. The server refers to buffs and animations by
+// id, so the ids must be assigned in the same order as on the server.
 class SkillBook {
  public:
   static void init();
 
   static Record<SkillBuffRef> lookupBuff(int id) { return buffs_.lookup(id); }
   static Record<SkillFXRef> lookupFX(int id) { return fx_.lookup(id); }
-  // By links, in any letter case. Each counts as a use.
+  // These functions look up a link, ignoring case. Each successful call counts as a use.
   static Record<SkillFXRef> lookupFXLink(std::string_view link);
   static Record<SkillRef> lookupSkillLink(std::string_view link);
-  // None when neither element has an advantage.
+  // Returns null if neither type has an advantage.
   static const PetModifierRef* lookupModifierLink(int attackerType, int defenderType);
   static const std::vector<SkillBuffIndicatorRef>& indicators() { return indicators_; }
-  // Warns of what nothing has looked up. To be called once all catalogues are built.
+  // Warns about unused skills and animations. Call this when all catalogues have been built.
   static void checkUse();
 
  private:
@@ -233,7 +236,7 @@ class SkillBook {
   static inline IdTable<SkillBuffRef> buffs_;
   static inline int buffCount_ = 0;
   static inline IdTable<SkillFXRef> fx_;
-  static inline std::map<std::string, Record<SkillRef>> skills_;  // by their links in lower case
+  static inline std::map<std::string, Record<SkillRef>> skills_;  // by link in lower case
   static inline std::vector<PetModifierRef> modifiers_;
   static inline std::vector<SkillBuffIndicatorRef> indicators_;
 };

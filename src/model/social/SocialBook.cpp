@@ -9,7 +9,7 @@ void SocialBook::init() {
   for (const pugi::xml_node& post :
        elements(XMLBook::getXML("SocialBook.xml"), "feedposts", "feedpost")) {
     const int id = integer(post, "id");
-    // A post never takes the place of an earlier one.
+    // If the id is already taken, append the post instead of replacing the earlier one.
     records_.put(std::max(id, size()),
                  std::make_shared<const SocialReference>(SocialReference{
                      id, text(post, "event"), text(post, "title"), text(post, "description"),

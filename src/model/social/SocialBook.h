@@ -2,14 +2,14 @@
 
 #include "model/book/Catalogue.h"
 
-// The template of a post that players share. Marks in its texts, such as {*PLAYERNAME*}, are filled
-// in when it is shared.
+// The template of a post that players can share. Placeholders in its texts, such as {*PLAYERNAME*},
+// are filled in when it is shared.
 struct SocialReference {
   int id;
-  std::string event;  // what it tells about, one of SocialBook's
+  std::string event;  // one of the constants in SocialBook
   std::string title, description, caption;
-  std::string linkURL;  // behind the address of the game
-  std::string iconURL;  // the whole address of a picture; empty where the event chooses one
+  std::string linkURL;  // appended to the address of the game
+  std::string iconURL;  // full address; empty if the picture depends on the event
 };
 
 class SocialBook : public Catalogue<SocialReference> {
@@ -21,5 +21,5 @@ class SocialBook : public Catalogue<SocialReference> {
                                     SOCIAL_REFERRAL_CODE = "referralcode";
 
   static void init();
-  static Record<SocialReference> lookupByEvent(std::string_view event);  // the first
+  static Record<SocialReference> lookupByEvent(std::string_view event);  // returns the first match
 };

@@ -4,7 +4,8 @@
 
 class Character;
 
-// What a number of campaign stars brings: how far pets may rise, and rewards to claim once.
+// A level that the player reaches by collecting stars in the campaign. It limits the level of pets
+// and has rewards that can be claimed once.
 class StarLevelData {
  public:
   StarLevelData(int level, int minStars, int maxPetLevel, const ItemList& rewards);
@@ -25,12 +26,12 @@ class StarLevelData {
 class StarLevelBook : public Catalogue<StarLevelData> {
  public:
   static void init();
-  // The highest level that the stars reach; the first one for too few. Without any levels pets may
-  // rise as far as they can.
+  // Returns the highest level for this number of stars, but at least the first one. If there are no
+  // levels, returns one that doesn't limit pets.
   static Record<StarLevelData> lookupByStars(int stars);
   static Record<StarLevelData> lookupByCharacter(const Character& character);
-  // -1 when there is no further level.
+  // Returns -1 if there is no higher level.
   static int getNextLevelStars(int level);
-  // A level that the server names, kept from lying far beyond the last.
+  // Limits a level received from the server to the valid range.
   static int bounded(int level) { return std::clamp(level, 0, size()); }
 };

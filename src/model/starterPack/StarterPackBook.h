@@ -4,18 +4,18 @@
 
 #include "model/item/ItemRef.h"
 
-// One of the items that the window of a pack shows.
+// An item shown in the window of a starter pack.
 struct StarterPackItemRef {
   explicit StarterPackItemRef(const pugi::xml_node& item);
 
   int type, id, qty;
-  std::string icon;  // this and the text are for what no catalogue has
+  std::string icon;  // icon and text are for items without a catalogue
   Point iconOffset;
   double iconScale;
   std::string text;
 };
 
-// What a pack costs and holds.
+// The price and contents of a starter pack.
 struct StarterPackPoolRef {
   StarterPackPoolRef() = default;
   explicit StarterPackPoolRef(const pugi::xml_node& pool);
@@ -23,17 +23,18 @@ struct StarterPackPoolRef {
   std::string productID, price, kongPrice;
   int vipExp = 0;
   std::vector<StarterPackItemRef> items;
-  double scratchPrice = 99.99;  // what it is said to have cost before
+  double scratchPrice = 99.99;  // previous price, for comparison
   double valueMultiplier = 6;
   std::string specialBannerSrc, specialBannerSrcKong;
 };
 
-// A set of items for money that players are offered for a while.
+// A set of items that is offered to players for real money for a limited time.
 class StarterPackRef : public ItemRef {
  public:
   explicit StarterPackRef(const pugi::xml_node& pack);
 
-  // The pool for the player's variant of the shop. A pack without one is not for them.
+  // Returns the contents for this player, depending on whether they belong to the even or the odd
+  // group. If there are none, the pack isn't available to them.
   const std::optional<StarterPackPoolRef>& starterPack() const;
 
  private:

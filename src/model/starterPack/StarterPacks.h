@@ -8,7 +8,7 @@
 
 class StarterPackRef;
 
-// An offer of a starter pack to the player.
+// A starter pack that was offered to the player.
 struct StarterPackData {
   enum { PACK_OPEN, PACK_REDEEMED, PACK_CLOSED };
 
@@ -23,20 +23,20 @@ class StarterPacks {
  public:
   static StarterPacks fromEsObject(const ServerObject& answer);
 
-  // Nothing changes when the pack was offered before.
+  // Does nothing if the pack has been offered before.
   void addPack(StarterPackData pack, bool isNew = false);
   StarterPackData* getPack(int id);
-  // Of the open offers the one that ends last, or none.
+  // Returns the open offer that ends last, or null.
   const StarterPackData* getNewestData() const;
-  // Its pack; none when the player can't have it.
+  // Returns the pack of the newest offer, or null if it isn't available to the player.
   Record<StarterPackRef> getNewestStarterPackRef() const;
-  // The date at which it ends; none without a whole second left.
+  // Returns the end of the newest offer, or nothing if less than a second is left.
   std::optional<double> newestEndDate() const;
-  // Each new offer once, then none.
+  // Returns each new offer once, and then null.
   const StarterPackData* getNewPack();
-  // Closes the offers whose time is over.
+  // Closes offers that have expired.
   void updatePacks();
-  // Marks the pack that an answer names as bought.
+  // Marks the pack in the answer as bought.
   void updateFromEsob(const ServerObject& answer);
 
  private:

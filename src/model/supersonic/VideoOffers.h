@@ -4,7 +4,7 @@
 
 #include "es/ServerObject.h"
 
-// When the player may watch the video of an offer again.
+// The time when the player can watch the video of an offer again.
 struct VideoOfferData {
   int offerID = 0;
   double expiration = 0;
@@ -16,7 +16,8 @@ class VideoOffers {
  public:
   const VideoOfferData* getVideoData(int offerID) const;
   void setVideoData(const VideoOfferData& data);
-  // The offers of a group that have to wait; all of them wait for the first one.
+  // Returns the offers on cooldown in this group. The whole group has to wait for the first of
+  // them.
   std::vector<VideoOfferData> getCurrentVideoDataForGroup(std::string_view groupID) const;
 
  private:

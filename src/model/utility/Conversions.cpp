@@ -84,7 +84,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t la
   stream.avail_in = static_cast<uInt>(bytes.size());
   if (inflateInit(&stream) != Z_OK) throw std::runtime_error("Nothing can be unpacked");
   std::string text;
-  text.reserve(std::min(32 * bytes.size(), largest));  // what is not used costs nothing
+  text.reserve(std::min(32 * bytes.size(), largest));  // unused memory costs nothing
   int result = Z_OK;
   while (result == Z_OK && text.size() < largest) {
     char piece[65536];

@@ -10,35 +10,36 @@
 
 #include "runtime/core/Geometry.h"
 
-// Between the forms in which data travels and those in which the game uses it.
+// Conversions between stored or transmitted text and the types used in the game.
 namespace Util {
 
-// "1,2,3"; an empty text gives an empty list, a piece that is no number 0.
+// Reads numbers such as "1,2,3". Invalid numbers become 0.
 std::vector<int> getIntVectorFromString(std::string_view text);
 
 std::string getStringFromIntArray(const std::vector<int>& numbers);
 
-// "1" and "true" or "0" and "false"; any other text is the fallback.
+// Accepts "1", "true", "0" and "false". Returns `fallback` for any other text.
 bool parseBoolean(std::string_view text, bool fallback = true);
 
-// Points as "1:2,3:4", and lists of them as "[1:2,3:4] [5:6]". A piece that is none has no point.
+// A list of points is written as "1:2,3:4", and several lists as "[1:2,3:4] [5:6]". Invalid points
+// are empty.
 using Points = std::vector<std::optional<Point>>;
 Points stringToPoints(std::string_view text);
 std::string pointsToString(const Points& points);
 std::vector<Points> stringToPointVectors(std::string_view text);
 std::string pointVectorsToString(const std::vector<Points>& lists);
 
-// The "hitbox" of an element: x,y,width,height. Without one, or where it ends early, the box stands
-// on the origin.
+// Reads the attribute "hitbox", which contains x,y,width,height. Missing numbers are those of a box
+// of the given size that stands on the origin.
 Rect getHitboxFromXML(const pugi::xml_node& element, int width = 100, int height = 140);
-// The same with another box to take the missing numbers from.
+// Same as above, but takes missing numbers from `missing`.
 Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing);
 
-// The zlib form of a text. Throws when the bytes are none, or unpack to more than that.
+// Decompresses zlib data. Throws if the data is invalid or if the text is longer than `largest`.
 std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t largest = 64 << 20);
 std::vector<std::uint8_t> compressString(std::string_view text);
 
-// An address that no cache answers.
+// Adds a random number to an address, so that the file isn't taken from a cache.
 std::string cacheBreak(const std::string& address);
 
 }  // namespace Util

@@ -4,8 +4,8 @@
 #include <limits>
 #include <string_view>
 
-// A time from one date to another, on the server's clock. Either date may be missing
-// (not-a-number): then the time is never now.
+// A period between two dates on the server's clock. If a date is missing (NONE), isValid() is
+// false.
 class DateRef {
  public:
   enum { SUNDAY, MONDAY, TUESDAY, WEDNESDAY, THURSDAY, FRIDAY, SATURDAY };
@@ -17,13 +17,13 @@ class DateRef {
 
   double startDate() const { return startDate_; }
   double endDate() const { return endDate_; }
-  bool isDated() const { return !std::isnan(startDate_) && !std::isnan(endDate_); }  // has both
+  bool isDated() const { return !std::isnan(startDate_) && !std::isnan(endDate_); }
 
-  double getMillisecondsUntilStart() const;  // below 0 once it has begun
+  double getMillisecondsUntilStart() const;  // negative after the start
   double getMillisecondsUntilEnd() const;
-  bool isValid() const;  // now lies within it, in whole seconds
+  bool isValid() const;  // true during the period, rounded to seconds
 
-  static int getDay(std::string_view name);  // "friday"; Sunday for any other text
+  static int getDay(std::string_view name);  // FRIDAY for "friday"; SUNDAY if unknown
 
  private:
   double startDate_, endDate_;

@@ -12,7 +12,7 @@ void Queue::insert(QueueObject step, bool start) {
 }
 
 void Queue::startMovement() {
-  const KeepAlive keep;  // a step may end the very screen that it belongs to
+  const KeepAlive keep;  // a step may destroy the screen that owns this queue
   const Weak<Queue> held(this);
   while (!movementInProgress_ && !paused_ && !isEmpty()) {
     movementInProgress_ = true;

@@ -5,26 +5,26 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// One step of a queue, and how many seconds the next one waits after it began.
+// A step in a queue. The next one starts `duration` seconds later.
 struct QueueObject {
   std::function<void()> func;
   double duration = 0;
 };
 
-// Runs steps one after another. It raises event::complete when the last one's time has passed. A
-// step that fails is reported and does not hold up the others.
+// Runs steps one after another. Dispatches event::complete when the last step has finished. If a
+// step throws, the error is reported and the queue continues.
 class Queue : public Dispatcher {
  public:
-  // Steps that are given at once begin at once.
+  // Starts immediately if any steps are given.
   explicit Queue(std::deque<QueueObject> steps = {});
 
   void insert(QueueObject step, bool start = false);
-  // Begins the first waiting step unless one is running or the queue is paused.
+  // Starts the next step, unless a step is running or the queue is paused.
   void startMovement();
-  void clear() { movementQueue_.clear(); }  // the running step still takes its time
+  void clear() { movementQueue_.clear(); }  // doesn't interrupt the current step
 
   bool paused() const { return paused_; }
-  void setPaused(bool paused);  // lets the running step end
+  void setPaused(bool paused);  // doesn't interrupt the current step
   bool isEmpty() const { return movementQueue_.empty(); }
   const std::deque<QueueObject>& movementQueue() const { return movementQueue_; }
   bool movementInProgress() const { return movementInProgress_; }

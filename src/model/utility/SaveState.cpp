@@ -14,7 +14,7 @@ namespace {
 
 using Value = KeyValueStore::Value;
 
-// The spelling is that of every file written so far.
+// Don't correct this typo, because existing files contain it.
 constexpr const char* GUILD_ZONE_DIFFICULTIES = "GUIlD_ZONE_DIFFICULTIES";
 
 double toReal(const Value& value) {
@@ -28,8 +28,8 @@ bool toBoolean(const Value& value) {
   return value.is_structured() || (toReal(value) != 0 && !std::isnan(toReal(value)));
 }
 
-// Another content host is another game: it gets no log-in of this one, and has none deleted. All
-// names below "localhost" mean this machine.
+// Returns a name for data that belongs to the current content host, because each host is a separate
+// game with its own log-in. All names for this machine share their data.
 std::string ofHost(const std::string& name) {
   const std::string host = hostOf(AppInfo::contentUrl());
   const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");
@@ -102,7 +102,7 @@ void SaveState::forgetPlayer() {
 }
 
 std::string SaveState::loadPassword(const std::string& key) {
-  // A password in the clear can only come from an old file: it moves to where it belongs.
+  // Only old files contain passwords in plain text. Move them to the credential service.
   const std::string old = loadString(key);
   if (old.empty()) return credentials_->load(ofHost(key));
   savePassword(key, old);

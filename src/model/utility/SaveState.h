@@ -8,18 +8,18 @@
 
 class KeyValueStore;
 
-// What this device remembers between runs. Every change is written at once.
+// Settings and other data stored on this device. Changes are saved immediately.
 class SaveState {
  public:
   explicit SaveState(const std::string& file = defaultFile());
   ~SaveState();
 
   bool has(std::string_view key) const;
-  // The fallback stands for an absent value; one of another type is converted.
+  // These functions return the fallback if the value is missing, and convert values of other types.
   bool load(std::string_view key, bool fallback) const;
   int load(std::string_view key, int fallback) const;
   double load(std::string_view key, double fallback) const;
-  std::string loadString(std::string_view key) const;  // empty for an absent, false or 0 value
+  std::string loadString(std::string_view key) const;  // empty if missing, false or 0
   std::vector<int> loadIntegers(std::string_view key) const;
 
   void save(std::string_view key, bool value);
@@ -38,14 +38,14 @@ class SaveState {
 
   SETTING(int, logins, setLogins, "LOGINS", 0)
 
-  void forgetPlayer();  // for a log-out
+  void forgetPlayer();  // called when the player logs out
 
   // Account and log-in
   TEXT_SETTING(uid, setUid, "UID")
   TEXT_SETTING(userName, setUserName, "USERNAME")
   TEXT_SETTING(email, setEmail, "EMAIL")
   TEXT_SETTING(replyAddress, setReplyAddress, "SUPPORT_EMAIL")
-  // Kept by the system's credential service; an empty password forgets it.
+  // Passwords are kept in the system's credential service. Setting an empty one deletes it.
   std::string password() { return loadPassword("PASSWORD"); }
   void setPassword(const std::string& password) { savePassword("PASSWORD", password); }
   std::string adminPassword() { return loadPassword("ADMIN_PASSWORD"); }
@@ -57,7 +57,7 @@ class SaveState {
   SETTING(bool, gcLoggedIn, setGcLoggedIn, "GC_LOGGED_IN", true)
 
   // Options
-  SETTING(int, musicVolume, setMusicVolume, "MUSIC_VOLUME", 25)  // per cent
+  SETTING(int, musicVolume, setMusicVolume, "MUSIC_VOLUME", 25)  // in per cent
   SETTING(int, soundVolume, setSoundVolume, "SOUND_VOLUME", 25)
   SETTING(bool, fullscreen, setFullscreen, "FULLSCREEN", false)
   SETTING(bool, reducedAnimations, setReducedAnimations, "REDUCED_ANIMATIONS", false)
@@ -67,7 +67,7 @@ class SaveState {
   SETTING(bool, notificationEnergy, setNotificationEnergy, "NOTIFICATION_ENERGY", true)
   SETTING(bool, notificationFreeBag, setNotificationFreeBag, "NOTIFICATION_FREEBAG", true)
   std::string graphics() const;                  // "low", "medium" or "best"
-  void setGraphics(const std::string& quality);  // ignores any other
+  void setGraphics(const std::string& quality);  // ignores other values
 
   // Battles
   SETTING(bool, autoPlay, setAutoPlay, "AUTO_PLAY", false)
@@ -80,7 +80,7 @@ class SaveState {
   int getChallengeDifficulty(int event) const;
   void setChallengeDifficulty(int event, int difficulty);
 
-  // Filters and sorts of lists, by index
+  // Filters and sort orders of lists, by index
   SETTING(int, serverSelectFilter, setServerSelectFilter, "SERVER_SELECT_FILTER", 0)
   SETTING(int, petSelectFilter, setPetSelectFilter, "PET_SELECT_FILTER", 0)
   SETTING(int, petSelectSort, setPetSelectSort, "PET_SELECT_SORT", 0)
@@ -102,7 +102,7 @@ class SaveState {
   SETTING(bool, tooYoungToChat, setTooYoungToChat, "TOO_YOUNG_TO_CHAT", false)
   SETTING(bool, vornChat, setVornChat, "VORNCHAT", false)
 
-  // What was shown or done before
+  // Things the player has already seen or done
   SETTING(bool, jobsOpen, setJobsOpen, "JOBS_OPEN", false)
   SETTING(bool, rated, setRated, "RATED", false)
   SETTING(bool, checkRated, setCheckRated, "CHECK_RATED", false)

@@ -9,8 +9,8 @@
 using VariableReader = std::function<void(const pugi::xml_node& variables)>;
 std::vector<VariableReader>& variableReaders();
 
-// One value of the variable book: read as VariableBook::energyMax(). Before the static data is
-// there it is 0, empty or false.
+// A value in the variable book, read like VariableBook::energyMax(). It is 0, empty or false until
+// the static data has been loaded.
 template <class T>
 class Variable {
  public:
@@ -38,7 +38,7 @@ class Variable {
   T value_{};
 };
 
-// The values by which the server tunes the game.
+// Settings with which the server configures the game.
 class VariableBook {
   using Integers = std::vector<int>;
   using Texts = std::vector<std::string>;
@@ -46,22 +46,22 @@ class VariableBook {
  public:
   static void init();
 
-  // Refilling currencies; cooldowns are milliseconds for each point.
+  // Currencies that refill over time. Cooldowns are in milliseconds per point.
   static inline Variable<int> energyMax{"energyMax"}, energyCooldown{"energyCooldown"};
   static inline Variable<int> tokenMax{"tokenMax"}, tokenCooldown{"tokenCooldown"};
   static inline Variable<int> ticketMax{"ticketMax"}, ticketCooldown{"ticketCooldown"};
-  static int bossTicketMax();  // that of the tickets unless the server says otherwise
+  static int bossTicketMax();  // ticketMax() unless the server sets another value
   static inline Variable<int> pvpEventBattleTickets{"pvpEventBattleTickets"};
   static inline Variable<int> lowEnergy{"lowEnergy"};
 
   // Pets and teams
   static inline Variable<int> petTeamSize{"petTeamSize"}, teamsMax{"teamsMax"};
-  static inline Variable<int> petDuplicateMax{"petDuplicateMax"};  // copies of one pet
+  static inline Variable<int> petDuplicateMax{"petDuplicateMax"};  // maximum copies of a pet
   static inline Variable<double> petStatBonusMaxMult{"petStatBonusMaxMult"};
   static inline Variable<int> skillSlots{"skillSlots"};
 
-  // Equipment upgrades: what a consumed piece adds is its quality times the multiplier, within the
-  // bounds; each step of quality costs gold.
+  // Equipment upgrades. A sacrificed piece adds its quality times the multiplier, limited to the
+  // minimum and maximum below. Each added point of quality costs gold.
   static inline Variable<double> equipmentUpgradeMult{"equipmentUpgradeMult"};
   static inline Variable<double> equipmentUpgradeBonusMult{"equipmentUpgradeBonusMult"};
   static inline Variable<int> equipmentUpgradeValueMin{"equipmentUpgradeValueMin"};
@@ -69,8 +69,8 @@ class VariableBook {
   static inline Variable<int> upgradeCost{"upgradeCost"};
 
   // Content
-  static inline Variable<std::string> loadingTag{"loadingTag"};  // a new one renews all content
-  static std::string season();                                   // as Seasonal names them
+  static inline Variable<std::string> loadingTag{"loadingTag"};  // a new tag reloads all content
+  static std::string season();                                   // a Seasonal constant
 
   // Guilds, friends and chat
   static inline Variable<int> guildInitialChars{"guildInitialChars"};
@@ -81,7 +81,7 @@ class VariableBook {
   static inline Variable<int> maxGuildAnnouncement{"maxGuildAnnouncement"};
   static inline Variable<int> friendsMax{"friendsMax"};
   static inline Variable<bool> chatEnabled{"chatEnabled"};
-  static inline Variable<std::string> chatAgeConfirm{"chatAgeConfirm"};  // questions; may be empty
+  static inline Variable<std::string> chatAgeConfirm{"chatAgeConfirm"};  // question, may be empty
   static inline Variable<std::string> chatAgeDoubleConfirm{"chatAgeDoubleConfirm"};
   static inline Variable<std::string> chatTermsOfService{"chatTermsOfService"};
   static inline Variable<Texts> chatChannels{"chatChannels"};
@@ -89,11 +89,11 @@ class VariableBook {
   static inline Variable<Texts> chatMuteReasons{"chatMuteReasons"};
   static std::string getChatMuteReason(int index);
 
-  // Records of other catalogues with a part to play
+  // Ids of records with a special role
   static inline Variable<int> notificationBundleID{"notificationBundleID"};    // the daily free bag
-  static inline Variable<int> completeAllTasksJobID{"completeAllTasksJobID"};  // of the daily tasks
+  static inline Variable<int> completeAllTasksJobID{"completeAllTasksJobID"};  // a daily task
   static inline Variable<int> rateGameZoneComplete{"rateGameZoneComplete"};
-  static inline Variable<int> autoPlayUnlock{"autoPlayUnlock"};  // a node's number
+  static inline Variable<int> autoPlayUnlock{"autoPlayUnlock"};  // id of a node
   static inline Variable<Integers> notificationRetentionSeconds{"notificationRetentionSeconds"};
 
   // Arena and fusion-dust store
@@ -105,19 +105,19 @@ class VariableBook {
   static inline Variable<Integers> fusionDustRefreshCosts{"fusionDustRefreshCost"};
 
   // Battle
-  static double battleSpeed();  // the factor on every time: 0.5 at double speed
+  static double battleSpeed();  // factor for all durations, 0.5 at double speed
   static inline Variable<double> waveDelay{"waveDelay"};                       // seconds
-  static inline Variable<int> battleTimeoutConstant{"battleTimeoutConstant"};  // seconds; 0 is none
+  static inline Variable<int> battleTimeoutConstant{"battleTimeoutConstant"};  // seconds, or 0
   static inline Variable<int> battleReviveCost{"battleReviveCost"};
   static inline Variable<std::string> battleDefendName{"battleDefendName"};
   static inline Variable<std::string> battleDefendFX{"battleDefendFX"};
-  static inline Variable<int> attackSpeed{"attackSpeed"};    // distance a second
-  static inline Variable<int> attackOffset{"attackOffset"};  // how far before the target it ends
+  static inline Variable<int> attackSpeed{"attackSpeed"};    // distance per second
+  static inline Variable<int> attackOffset{"attackOffset"};  // distance from the target
   static inline Variable<int> attackJumpInFrames{"attackJumpInFrames"};
   static inline Variable<int> attackJumpOutFrames{"attackJumpOutFrames"};
   static inline Variable<int> attackReadyFrames{"attackReadyFrames"};
-  // Where a side stands: gaps to the edge and the middle of the screen, and both heights from the
-  // bottom.
+  // The area for a team: distances from the edge and the centre of the screen, and heights of its
+  // top and bottom above the lower edge.
   static inline Variable<int> battleBoundsOffsetSide{"battleBoundsOffsetSide"};
   static inline Variable<int> battleBoundsOffsetCenter{"battleBoundsOffsetCenter"};
   static inline Variable<int> battleBoundsOffsetTop{"battleBoundsOffsetTop"};

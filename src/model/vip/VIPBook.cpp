@@ -5,7 +5,7 @@
 using namespace XMLReader;
 
 int VIPBonusTypes::getType(std::string_view name) {
-  // In the order of their numbers. The first that the name holds counts.
+  // In the order of the constants. The first word contained in the name counts.
   constexpr std::string_view words[] = {
       "gold", "exp", "energy", "honor", "tickets", "vip_daily_jobs", "vip_max_jobs"};
   const std::string lower = lowerCase(name);

@@ -5,7 +5,7 @@
 struct VIPBonusTypes {
   enum { GOLD = 1, CURRENCY_EXP, ENERGY, HONOR, TICKETS, VIP_DAILY_JOBS, VIP_MAX_JOBS };
 
-  // The kind that a name speaks of, in any letter case; 0 for none.
+  // Returns the type whose keyword is contained in the name, ignoring case, or 0.
   static int getType(std::string_view name);
 };
 
@@ -16,7 +16,7 @@ struct VIPBonusData {
   double multiplier = 0;
 };
 
-// A line about what a level brings.
+// A message about the benefits of a level.
 struct VIPMessageData {
   std::string getMessageHTML() const;
 
@@ -30,7 +30,7 @@ class VIPLevelData {
 
   int id() const { return level_; }
   int level() const { return level_; }
-  int rubiesNeeded() const { return rubiesNeeded_; }  // VIP points in all
+  int rubiesNeeded() const { return rubiesNeeded_; }  // total VIP points needed
   const std::vector<VIPBonusData>& bonuses() const { return bonuses_; }
   const std::vector<VIPMessageData>& messages() const { return messages_; }
 
@@ -43,8 +43,8 @@ class VIPLevelData {
 class VIPBook : public Catalogue<VIPLevelData> {
  public:
   static void init();
-  static int size();  // how many levels there are, without gaps
-  // The nearest level above or below another one, across gaps; none at the ends.
+  static int size();  // number of levels, without gaps
+  // These functions return the next higher or lower level that exists, or null.
   static Record<VIPLevelData> above(int level);
   static Record<VIPLevelData> below(int level);
 };

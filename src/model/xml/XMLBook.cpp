@@ -12,12 +12,12 @@
 namespace {
 
 struct File {
-  std::string text;  // in which the document keeps its values
+  std::string text;  // must outlive the document, which points into it
   pugi::xml_document document;
 };
 std::map<std::string, File, std::less<>> files;
 
-// Blanks between elements only lay out the file, but for those behind a piece of marked text, as in
+// Removes whitespace that only indents the file. Keeps whitespace after text markup, as in
 // "<b>one</b> <i>two</i>".
 class Indentation : public pugi::xml_tree_walker {
  public:

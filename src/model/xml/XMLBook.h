@@ -6,17 +6,16 @@
 
 class ServerObject;
 
-// The static-data files of one log-in, kept only while the catalogues are built from them.
+// The files with the static data. They are only kept while the catalogues are built.
 class XMLBook {
  public:
-  // Replaces all files by those of the message. One that can't be unpacked or read is left out with
-  // a warning.
+  // Replaces all files with those in the message. Leaves out damaged files with a warning.
   static void fromEsObject(const ServerObject& message);
   static void addXML(const std::string& name, pugi::xml_document document);
   static void addXML(const std::string& name, std::string_view text);
-  // The root element of a file; an empty node when there is none.
+  // Returns the root element of a file, or an empty node if there is no such file.
   static pugi::xml_node getXML(std::string_view name);
-  // The same for a file that the game can't do without: throws when it is missing.
+  // Same as getXML(), but throws if there is no such file.
   static pugi::xml_node needXML(std::string_view name);
   static void clear();
 };

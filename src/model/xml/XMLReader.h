@@ -7,38 +7,39 @@
 
 #include "runtime/core/Geometry.h"
 
-// Values of the static data. Each is an attribute of an element or, where it has none of that name,
-// the text of its first child element of that name. Absent and empty count alike.
+// Reads values from the static data. A value is an attribute or, if there is no such attribute, the
+// text of the first child element with that name. Empty values count as missing.
 namespace XMLReader {
 
 bool variableExists(std::string_view value);
-bool getBoolean(std::string_view value);  // "true" in any letter case
+bool getBoolean(std::string_view value);  // true for "true", ignoring case
 
-// The text itself, for as long as the document lives; empty for an absent one.
+// Returns the text of a value, or an empty string. It is valid as long as the document exists.
 const char* value(const pugi::xml_node& element, const char* name);
 bool has(const pugi::xml_node& element, const char* name);
 std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback = {});
-// All that stands in an element, with the elements in it written as markup.
+// Returns everything inside an element, with nested elements as markup.
 std::string content(const pugi::xml_node& element);
-// 0 with a warning for a text that is no number; whole numbers are cut toward zero.
+// Returns 0 with a warning if the value isn't a number. Rounds towards zero.
 int integer(const pugi::xml_node& element, const char* name, int fallback = 0);
 double real(const pugi::xml_node& element, const char* name, double fallback = 0);
 bool flag(const pugi::xml_node& element, const char* name, bool fallback = false);
-// For flags that are set but for the text "false", in any letter case.
+// Returns true unless the value is "false", ignoring case.
 bool unlessFalse(const pugi::xml_node& element, const char* name);
-// The texts between the commas, blanks kept.
+// Splits a list at its commas. Keeps spaces.
 std::vector<std::string> split(std::string_view list);
 std::vector<int> splitNumbers(std::string_view list);
-// A value that is a list. An absent one gives one empty text (one 0).
+// Reads a value that is a list. If it is missing, the result has one element, which is empty or 0.
 std::vector<std::string> texts(const pugi::xml_node& element, const char* name);
 std::vector<int> integers(const pugi::xml_node& element, const char* name);
-// The same for the numbers of other records: an absent list is empty.
+// Reads a list of ids. If it is missing, the result is empty.
 std::vector<int> ids(const pugi::xml_node& element, const char* name);
-// "x,y"; 0 for what is missing.
+// Reads a value such as "10,20". Missing coordinates are 0.
 Point point(const pugi::xml_node& element, const char* name);
 
 using Elements = std::vector<pugi::xml_node>;
-// The child elements of this name in document order: all, or those within every `group` child.
+// Returns the child elements with this name in document order. If `group` is given, returns those
+// of all `group` children.
 Elements elements(const pugi::xml_node& parent, const char* name);
 Elements elements(const pugi::xml_node& parent, const char* group, const char* name);
 
