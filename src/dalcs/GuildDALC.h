@@ -8,7 +8,7 @@ class ItemData;
 class GuildDALC : public DALC<GuildDALC> {
  public:
   enum { LIST_SORTASC, LIST_SORTDESC, LIST_RAND };
-  // The type of the silent notification that tells of changed boosts.
+  // The type of the silent notification that is sent when a guild's boosts have changed.
   static constexpr int GUILD_BOOST_UPDATED = 4;
 
   static constexpr DALCAction GUILD_CHANGE{0, "GUILD_CHANGE"}, GUILD_CREATE{1, "GUILD_CREATE"},
@@ -43,7 +43,7 @@ class GuildDALC : public DALC<GuildDALC> {
                                     .setInteger(EsConstants::GUILD_SORTTYPE, sortType)
                                     .setInteger(EsConstants::GUILD_LISTPAGE, page));
   }
-  // A location, even an empty one for any, makes the search use all the filters.
+  // If `location` is given, the search uses all filters. An empty location matches any.
   static Request doSearchGuild(std::string_view name, int minMembers = -1, int maxMembers = -1,
                                int hallLevel = -1, int recruitment = -1,
                                std::optional<std::string_view> location = {}) {

@@ -20,7 +20,7 @@ class GuildRaidDALC : public DALC<GuildRaidDALC> {
       GET_RAID_UPGRADE_DATA{15, "GUILD_GET_RAID_UPGRADE_DATA"},
       RAID_UPGRADE_CONTRIBUTE{16, "GUILD_RAID_UPGRADE_CONTRIBUTE"},
       RAID_UPGRADE_SUMMON{17, "GUILD_RAID_UPGRADE_SUMMON"};
-  // Raised here when a raid battle is over.
+  // Dispatched by this class when a raid battle has ended.
   static constexpr Name GUILD_RAID_BATTLE_COMPLETE{"GUILD_RAID_BATTLE_COMPLETE"};
   static inline DataAccess access{ServerPlugin::GUILDRAID_DALC};
 

@@ -18,7 +18,7 @@ class JobDALC : public DALC<JobDALC> {
                                   }};
 
   static constexpr Sender<int> getLoot{GET_LOOT, EsConstants::JOB_ID};
-  // Asks once until the server names the next job.
+  // Requests the next job, unless an earlier request is still unanswered.
   static void getNextJob() {
     if (!std::exchange(nextJobRequested_, true)) send(NEXT_JOB);
   }

@@ -35,7 +35,7 @@ class PetDALC : public DALC<PetDALC> {
   static Request doUseExpPet(const PetData& pet, int exp);
   static Request doExchangePets(const std::vector<Ref<PetData>>& pets);
   static constexpr Sender<PetData> doUpgradeRank{UPGRADE_RANK, EsConstants::PET_UID};
-  // Without equipment the slot is emptied.
+  // Empties the slot if the equipment is null.
   static constexpr Sender<int, PetData, const EquipmentData*> doSetEquipmentSlot{
       SET_EQUIPMENT_SLOT, EsConstants::EQUIPMENT_SLOT, EsConstants::PET_UID,
       EsConstants::EQUIPMENT_UID};

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a message of a battle room is about: its action code.
+// Action codes of the messages in a battle room.
 struct BattleAction {
   enum {
     START_BATTLE = 1,
@@ -31,6 +31,6 @@ struct BattleAction {
     REVIVE,
     SHIELD
   };
-  // The steps of REVIVE: the server's offer, the purchase, and how that went.
+  // Steps of REVIVE: the server's offer, the purchase and its result.
   enum { RES_CHECK, RES_BUY, RES_STATUS };
 };

@@ -2,10 +2,10 @@
 
 #include <string_view>
 
-// The keys of the values in every message from and to the game server.
+// The keys in all messages from and to the game server.
 namespace EsConstants {
 
-// Data-access frame
+// Data-access classes
 inline constexpr std::string_view DALC_ID = "dal0";
 inline constexpr std::string_view ORPHAN_DALC = "dal1";
 
@@ -19,7 +19,7 @@ inline constexpr std::string_view SERVER_WARNINGS = "serv2";
 inline constexpr std::string_view SERVER_EXCEPTION = "serv3";
 inline constexpr std::string_view SERVER_VERSION = "serv4";
 
-// Action frame
+// Actions
 inline constexpr std::string_view ACTION_TYPE = "act0";
 inline constexpr std::string_view ACTION_ERROR = "act1";
 
@@ -264,7 +264,7 @@ inline constexpr std::string_view GUILD_ZONE_RAID_LEADERBOARD = "guz09";
 inline constexpr std::string_view GUILD_ZONE_RAID_TIER = "guz10";
 inline constexpr std::string_view GUILD_ZONE_RAID_UPGRADE_CONTRIBUTION = "guz11";
 
-// Guild zone, per player
+// Guild raids, data of a player
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_CHAR_ID = "gzc01";
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID = "gzc02";
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED = "gzc03";
@@ -279,7 +279,7 @@ inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID = "ghp05
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LAST_HIT = "ghp06";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LAST_HOURLY = "ghp07";
 
-// Player holdpoint state
+// Holdpoints, data of a player
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_ID = "ghc01";
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_CHAR_ID = "ghc02";
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_HOLDPOINTID = "ghc03";
@@ -589,14 +589,14 @@ inline constexpr std::string_view BUNDLE_PRODUCT_ID = "bun05";
 inline constexpr std::string_view BUNDLE_PRICE = "bun06";
 inline constexpr std::string_view BUNDLE_TRANSACTION_ID = "bun07";
 
-// Refreshing stores
+// Stores that change their stock
 inline constexpr std::string_view REFRESH_STORE_EXPIRATION = "rfs00";
 inline constexpr std::string_view REFRESH_STORE_TYPE = "rfs01";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST = "rfs02";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST_TYPE = "rfs03";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST_ITEM = "rfs04";
 
-// Refreshing store items
+// Items in these stores
 inline constexpr std::string_view REFRESH_STORE_ITEM = "rfi00";
 inline constexpr std::string_view REFRESH_STORE_ITEM_ID = "rfi01";
 inline constexpr std::string_view REFRESH_STORE_ITEM_TYPE = "rfi02";
@@ -658,7 +658,7 @@ inline constexpr std::string_view ADMIN_EVENT_TEST_REWARDS_GUILD_POINTS = "adm9"
 
 }  // namespace EsConstants
 
-// The parts of the server that messages are addressed to.
+// The parts of the server that receive messages.
 namespace EsPlugins {
 inline constexpr std::string_view SERVER_PLUGIN = "ServerPlugin";
 inline constexpr std::string_view BATTLE_PLUGIN = "BattlePlugin";

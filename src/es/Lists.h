@@ -6,8 +6,8 @@
 #include "es/ServerObject.h"
 #include "runtime/core/Errors.h"
 
-// The entries of a list of a message, read one by one. Those that read as null name what no
-// catalogue has any more, and are left out.
+// Reads a list in a message. `read` is called for each entry. Entries for which it returns null are
+// left out, because they are no longer in a catalogue.
 template <class Read>
 auto readList(const ServerObject& message, std::string_view key, Read read) {
   std::vector<std::invoke_result_t<Read&, const ServerObject&>> list;
@@ -20,13 +20,12 @@ auto readList(const ServerObject& message, std::string_view key, Read read) {
   return list;
 }
 
-// Goes through a list of a message. An entry that can't be read is reported and does not cost the
-// others.
+// Calls `read` for each entry. If one of them can't be read, reports the error and continues.
 template <class Read>
 void eachObject(const std::vector<ServerObject>& list, Read read) {
   for (const ServerObject& entry : list) guarded([&] { read(entry); });
 }
-// The same for a list that the server may leave out when it is empty.
+// Same as above, but the message may leave out the list if it is empty.
 template <class Read>
 void eachObject(const ServerObject& message, std::string_view key, Read read) {
   if (message.has(key)) eachObject(message.getObjects(key), read);

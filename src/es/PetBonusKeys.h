@@ -4,7 +4,7 @@
 
 namespace EsConstants {
 
-// The keys of a pet's own bonuses, by the number of the stat. No stat has the number 0.
+// The keys of a pet's own bonuses, indexed by stat. There is no stat 0.
 inline constexpr std::string_view PET_BONUS_KEYS[] = {"",
                                                       PET_ATTACK_BONUS,
                                                       PET_MAGIC_BONUS,

@@ -12,7 +12,7 @@ using nlohmann::json;
 
 namespace {
 
-// By the action code of the device's status.
+// Indexed by the action code in the device's status.
 constexpr Name billingEvents[] = {
     PurchaseNativeEvent::SERVICE_READY,      PurchaseNativeEvent::SERVICE_UNAVAILABLE,
     PurchaseNativeEvent::PRODUCT_DETAILS,    PurchaseNativeEvent::PRODUCT_DETAILS_FAILED,
@@ -20,7 +20,7 @@ constexpr Name billingEvents[] = {
     PurchaseNativeEvent::PURCHASE_SUCCEEDED, PurchaseNativeEvent::PURCHASE_FAILED,
     PurchaseNativeEvent::CONSUME_SUCCEEDED,  PurchaseNativeEvent::CONSUME_FAILED};
 
-// Those whose level goes on as it is.
+// Events that pass on `level` unchanged.
 constexpr Name plainEvents[] = {DroskansNativeEvent::PUSHTOKEN, DroskansNativeEvent::GCLOGIN,
                                 DroskansNativeEvent::ACHIEVEMENT_INFO,
                                 DroskansNativeEvent::ADVERTISING, DroskansNativeEvent::SONICREWARD};
@@ -36,7 +36,7 @@ int typeOf(const json& value) {
   return value.is_object() ? DroskansNative::TYPE_DICTIONARY : DroskansNative::TYPE_NONE;
 }
 
-// "alert=Energy:badge=3"
+// Reads a notification such as "alert=Energy:badge=3".
 DroskansNativeEvent readNotification(std::string_view level) {
   DroskansNativeEvent event(DroskansNativeEvent::NOTIFICATION);
   for (std::size_t start = 0; start <= level.size();) {
@@ -147,7 +147,7 @@ json DroskansNative::getSetting(const std::string& name, int location) {
   return layer_ ? call("settings", "get", name, location) : json("noSoupForYou");
 }
 
-// Lists and dictionaries carry the kinds of what they hold.
+// Lists and dictionaries are sent with the types of their values.
 void DroskansNative::saveSetting(const std::string& name, json value, int location) {
   if (!layer_) return;
   if (value.is_array()) {

@@ -9,12 +9,12 @@
 
 class NativeLayer;
 
-// The one road to the device's own code; what that answers later is raised here. Without a device
-// layer requests do nothing and questions get a fixed answer.
+// Calls the native code of a device, and dispatches events when it answers later. If there is no
+// native code, the functions do nothing or return a fixed value.
 class DroskansNative : public Dispatcher {
  public:
   static constexpr const char* NO_UID = "defaultUID";
-  // The kinds of value in the device's settings.
+  // Types of values in the device's settings.
   enum { TYPE_NONE, TYPE_STRING, TYPE_NUMBER, TYPE_BOOLEAN, TYPE_VECTOR, TYPE_DICTIONARY };
 
   static DroskansNative& instance();
@@ -33,7 +33,7 @@ class DroskansNative : public Dispatcher {
   bool isUIKitSupported() { return supports(hasUIKit_, "uikit"); }
   bool isSettingsSupported() { return supports(hasSettings_, "settings"); }
 
-  // The store, answered by PurchaseNativeEvent
+  // The app store. It answers with a PurchaseNativeEvent.
   bool isPaymentSupported() const { return hasDevice(); }
   void paymentCreate();
   void paymentDetails(const std::vector<std::string>& productIDs);
@@ -42,12 +42,12 @@ class DroskansNative : public Dispatcher {
   void consumeProduct(const std::string& productID);
   void paymentStop();
 
-  void registerPush();  // without a device PUSHTOKEN is raised within the call
+  void registerPush();  // dispatches PUSHTOKEN immediately if there is no device
   std::string getPushToken();
   void checkNotifications();
 
   nlohmann::json getSetting(const std::string& name, int location);
-  // A list has to hold values of one kind: any other throws.
+  // Throws if the values in a list have different types.
   void saveSetting(const std::string& name, nlohmann::json value, int location);
   void deleteSetting(const std::string& name, int location);
   void deleteAllSettings() {}

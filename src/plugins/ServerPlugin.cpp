@@ -14,8 +14,8 @@ struct State {
   int platform = 0;
   std::string hashSalt;
   bool started = false;
-  std::optional<double> date;  // the server's at the log-in
-  double dateSetAt = 0;        // on the loop's clock
+  std::optional<double> date;  // server time at the log-in
+  double dateSetAt = 0;        // value of Loop::now() at the log-in
   std::string version;
 };
 
@@ -35,7 +35,7 @@ void onPluginMessage(const PluginMessageEvent& event) {
 void ServerPlugin::init(int platform, const std::string& hashSalt) {
   state().platform = platform;
   state().hashSalt = hashSalt;
-  if (std::exchange(state().started, true)) return;  // tests start the game more than once
+  if (std::exchange(state().started, true)) return;  // tests call init() more than once
   engine().on(event::pluginMessage, nullptr,
               [](PluginMessageEvent& event) { onPluginMessage(event); });
   engine().on(event::connectionClosed, nullptr, receiver.forgetRequests);
@@ -43,7 +43,7 @@ void ServerPlugin::init(int platform, const std::string& hashSalt) {
 }
 
 void ServerPlugin::connect(const std::string& settingsAddress) {
-  receiver.forgetRequests();  // no answer to them comes on the new connection
+  receiver.forgetRequests();  // they won't be answered on the new connection
   engine().connect(settingsAddress);
 }
 

@@ -7,19 +7,19 @@
 
 namespace event {
 inline constexpr Name timer{"timer"};
-// No connection could be made.
+// Dispatched if no connection could be established.
 inline constexpr Name unreachable{"unreachable"};
-// The server has not answered for too long: the connection is about to end.
+// Dispatched when the server hasn't answered for too long, just before the connection is closed.
 inline constexpr Name silence{"silence"};
 }  // namespace event
 
-// The one door to the game server: carries the requests of the data-access classes and hands every
-// answer and push to the class that it belongs to.
+// The connection to the game server. Sends the requests of the data-access classes, and passes each
+// answer or push to the class it belongs to.
 class ServerPlugin {
  public:
-  // What tells the data-access classes apart.
+  // Ids of the data-access classes.
   enum {
-    BATTLE_PLUGIN = -1,  // no class: marks the battle as the origin of an undelivered request
+    BATTLE_PLUGIN = -1,  // not a class; used to report battle requests that weren't sent
     GAME_DALC = 1,
     CHARACTER_DALC = 2,
     MERCHANT_DALC = 3,
@@ -47,35 +47,36 @@ class ServerPlugin {
     BATTLEFIELD_DALC = 27,
   };
 
-  // The data-access classes, which stand above the channel, enter themselves here.
+  // Functions of the data-access layer. It registers them here, because this layer can't include
+  // it.
   static inline struct {
     void (*take)(const ServerObject& message);
     void (*forgetRequests)();
-    void (*takeLeave)();  // the last word to a silent server
+    void (*takeLeave)();  // sends a last message to a server that doesn't answer
   } receiver;
 
-  // Called once at the start. The salt is a setting that the server shares.
+  // Called once at startup. The game server must use the same salt.
   static void init(int platform, const std::string& hashSalt);
 
   static void connect(const std::string& settingsAddress);
   static void login(const std::string& userName);
-  // Dropped while there is no connection.
+  // Does nothing if there is no connection.
   static void send(const ServerObject& request);
-  // Closes the connection, or raises event::unreachable on the engine when there is none.
+  // Closes the connection. If there is none, dispatches event::unreachable on the engine.
   static void disconnect();
 
-  // For how many milliseconds the player waits for anything. Each wait has a timer of its own,
-  // which only what is waited for can stop or start again.
+  // Maximum time in milliseconds that the player has to wait for anything. Each wait has its own
+  // timer, so that unrelated messages don't extend it.
   static constexpr double TIMEOUT = 60000;
-  // What follows then: the session ends.
+  // Ends the session because the server hasn't answered within TIMEOUT.
   static void timeOut();
 
-  // The server's clock in milliseconds since 1970; before the log-in the device's.
+  // Returns the server time in milliseconds since 1970. Before the log-in, it is the device's time.
   static double getDate();
   static void setDate(double date, const std::string& version);
   static const std::string& getVersion();
 
-  // Raises event::timer each second.
+  // Dispatches event::timer every second.
   static Dispatcher& globalTimer();
 
   static std::string generateHash(const std::string& text);
@@ -83,6 +84,6 @@ class ServerPlugin {
   static const Room* getRoom(int zoneId, int roomId);
   static void leaveRoom(int zoneId, int roomId);
 
-  // The connection itself, for its events and for what is sent to rooms.
+  // Returns the connection itself, which is needed for its events and for messages to rooms.
   static ServerConnection& engine();
 };

@@ -25,7 +25,8 @@ constexpr std::array monthNameArray{"January",   "February", "March",    "April"
 constexpr std::array dayNames{"Sunday",   "Monday", "Tuesday", "Wednesday",
                               "Thursday", "Friday", "Saturday"};
 
-// Which name the word is, in whole or by its first letters; -1 for none.
+// Returns the index of the name that starts with the word, or -1. The word must have at least three
+// letters.
 template <class Names>
 int findName(const Names& names, std::string_view word) {
   for (std::size_t i = 0; word.size() >= 3 && i < names.size(); ++i)
@@ -41,7 +42,7 @@ double shifted(double date, int std::tm::*field, int amount) {
   return fromLocalFields(fields) + date - std::floor(date / 1000) * 1000;
 }
 
-// Seconds east of Greenwich: "Z", "GMT", "+0100", "UTC-07:00", "PDT".
+// Returns the offset of a time zone in seconds. Accepts "Z", "GMT", "+0100", "UTC-07:00" and "PDT".
 std::optional<int> readZone(std::string_view text) {
   constexpr struct {
     std::string_view name;
@@ -62,7 +63,7 @@ std::optional<int> readZone(std::string_view text) {
   return (*sign == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
 }
 
-// Puts the words of a date together, whatever their order.
+// Reads the words of a date in any order.
 class DateReader {
  public:
   bool read(const std::string& word) {
@@ -150,7 +151,7 @@ double fromLocalFields(std::tm fields) {
   fields.tm_isdst = -1;
   fields.tm_wday = -1;
   const std::time_t seconds = std::mktime(&fields);
-  return fields.tm_wday < 0 ? NO_DATE : seconds * 1000.0;  // it is set when the date exists
+  return fields.tm_wday < 0 ? NO_DATE : seconds * 1000.0;  // set by mktime() if the date exists
 }
 
 double dateToNumber() { return ServerPlugin::getDate(); }
@@ -174,7 +175,7 @@ std::string getServerTimestamp() { return timeOfDay(dateToNumber()); }
 
 std::string localeDateTime(double date) {
   if (std::isnan(date)) return "";
-  // The program's own locale stays "C", for the numbers in its files.
+  // Don't change the locale of the whole program, because the numbers in its files need "C".
   static const locale_t players = newlocale(LC_TIME_MASK, "", nullptr);
   const std::tm time = localFields(date);
   char text[128];
@@ -198,7 +199,7 @@ double parseDate(std::string_view text) {
   return reader.date();
 }
 
-// A zone that the text names itself comes later and counts.
+// A time zone in the text itself comes later and takes precedence.
 double parseServerDate(const std::string& text) { return parseDate("UTC " + text); }
 
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }

@@ -4,38 +4,39 @@
 #include <string>
 #include <string_view>
 
-// Dates are milliseconds since 1970; not-a-number is no date. "Now" is the server's clock, and the
-// calendar is that of the device's time zone.
+// Dates are in milliseconds since 1970, or NaN if there is no date. The current time is the
+// server's, and calendar fields are in the time zone of the device.
 namespace Util {
 
-double dateToNumber();  // now
+double dateToNumber();  // current time
 double dateToFutureNumber(int days, int hours, int minutes, int seconds);
-// Whether at least so many days lie between the date and now.
+// True if at least this many days have passed since the date.
 bool numDaysPassed(double date, int days);
-std::string timeOfDay(double date);  // 09:05:07
-std::string getServerTimestamp();    // that of now
-// The day and its time as the player's locale writes them; empty for no date.
+std::string timeOfDay(double date);  // such as "09:05:07"
+std::string getServerTimestamp();    // current time, such as "09:05:07"
+// Returns the date and time in the format of the player's locale, or an empty string for NaN.
 std::string localeDateTime(double date);
 
-// Reads the usual forms: "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z", "3/21/2016 14:05",
-// "Mon Mar 21 14:05:09 PDT 2016", "Mon, 21 Mar 2016 14:05:09 GMT+0100". Without a zone the text is
-// local time. Anything else gives no date.
+// Reads all usual forms: "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z", "3/21/2016 14:05", "Mon
+// Mar 21 14:05:09 PDT 2016" and "Mon, 21 Mar 2016 14:05:09 GMT+0100". If there is no time zone, the
+// text is in local time. Returns NaN if the text is not a date.
 double parseDate(std::string_view text);
-double parseServerDate(const std::string& text);  // the same, but without a zone it is UTC
+double parseServerDate(const std::string& text);  // same, but UTC if there is no time zone
 
-// A date whose local time reads as the given one's time in UTC.
+// Returns the date whose local time is the same as the UTC time of the given date.
 double localizeDate(double date);
 double utcDay(double date);     // days since 1970
-int secondsToMidnight();        // to the next 00:00 UTC
+int secondsToMidnight();        // until the next midnight in UTC
 int getDayOfYear(double date);  // 1 for 1 January
 
-// The fields of a date in local time, and back; fields may overflow into the next ones.
+// Converts between a date and its fields in local time. Fields may overflow, so 32 January is 1
+// February.
 std::tm localFields(double date);
 double fromLocalFields(std::tm fields);
 
-// Months count from 0.
-std::string getMonthName(int month);       // "January"; empty for others
-int getMonthValue(std::string_view text);  // the first month that the text names, or -1
+// Months start at 0.
+std::string getMonthName(int month);       // "January" for 0; empty if out of range
+int getMonthValue(std::string_view text);  // first month named in the text, or -1
 int getNextMonthValue(int month);
 
 }  // namespace Util

@@ -3,9 +3,9 @@
 #include <string>
 #include <string_view>
 
-// The numbers of the keys in keyboard events, by name.
+// Names of the key codes in keyboard events.
 class KeyCodes {
  public:
-  static int getKeyCode(std::string_view name);  // 0 when no key has the name
-  static std::string getKeyName(int code);       // empty when no key has the code
+  static int getKeyCode(std::string_view name);  // 0 if unknown
+  static std::string getKeyName(int code);       // empty if unknown
 };

@@ -3,16 +3,16 @@
 #include <string>
 #include <string_view>
 
-// What players type.
+// Functions for texts typed by the player.
 namespace Util {
 
-// Takes the tags out of a text and makes sure that none can form again.
+// Removes all tags, and escapes characters that could form new ones.
 std::string stripHTML(std::string_view text);
-// One blank for each run of them, none at the ends.
+// Replaces several spaces in a row with one, and removes spaces at both ends.
 std::string removeExtraWhiteSpace(std::string_view text);
-std::string trimSpacing(std::string_view text);  // without any blank, also between words
+std::string trimSpacing(std::string_view text);  // removes all spaces, even between words
 bool emailIsValid(std::string_view text);
-// The first number in a text such as "$4.99"; 0 when there is none.
+// Returns the first number in a text such as "$4.99", or 0.
 double getPrice(std::string_view text);
 
 }  // namespace Util

@@ -5,14 +5,14 @@
 
 #include "utility/ZQMRandom.h"
 
-// Random picks: from the battle's generator where they must agree with the server, else from the
-// device's own source.
+// Random numbers. Pass the generator of a battle if the result must match the server's. Otherwise,
+// the device's own generator is used.
 namespace Util {
 
-int randomInt(int min, int max, ZQMRandom* generator = nullptr);  // both ends included
+int randomInt(int min, int max, ZQMRandom* generator = nullptr);  // includes min and max
 double randomNumber(double min, double max, ZQMRandom* generator = nullptr);
 
-// The same elements in a random order.
+// Returns the elements in random order.
 template <class T>
 std::vector<T> randomize(std::vector<T> list) {
   for (int last = static_cast<int>(list.size()) - 1; last > 0; --last)
@@ -20,7 +20,7 @@ std::vector<T> randomize(std::vector<T> list) {
   return list;
 }
 
-// Makes the device's source repeat itself, for tests and scripted runs.
+// Makes the device's generator repeatable, for tests and scripted runs.
 void seedRandom(unsigned seed);
 
 }  // namespace Util

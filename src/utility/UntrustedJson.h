@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// JSON as devices, pages and web services send it. Reading never fails: what is absent, of another
-// kind or no JSON at all reads as empty, 0 or false.
+// JSON received from devices, web pages and web services. Reading it never fails. Missing or
+// malformed values, and those of another type, are read as empty, 0 or false.
 class UntrustedJson {
  public:
   explicit UntrustedJson(const nlohmann::json& value);
@@ -17,10 +17,10 @@ class UntrustedJson {
   bool exists() const;
   bool isList() const;
 
-  std::string text() const;  // also that of a number or a boolean
-  double number() const;     // also that of a text
+  std::string text() const;  // also converts numbers and booleans
+  double number() const;     // also converts texts
   int integer() const;
-  bool boolean() const;  // true for the boolean alone
+  bool boolean() const;  // true only for the JSON value true
   std::vector<UntrustedJson> list() const;
 
  private:

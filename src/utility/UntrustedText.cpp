@@ -7,7 +7,7 @@
 
 namespace {
 
-// On one letter, above and below it or beside it, which is enough for any script.
+// The maximum number of marks above, below or beside a letter. This is enough for any script.
 constexpr int maxMarks = 4, maxMarksBeside = 6;
 
 bool isBlank(gunichar c) {
@@ -15,7 +15,7 @@ bool isBlank(gunichar c) {
   return g_unichar_isspace(c) || std::ranges::count(emptyLetters, c) > 0;
 }
 
-// They tie the letters of some scripts and the parts of an emoji together, or choose its look.
+// Joiners connect letters in some scripts, combine several emoji into one, or select their style.
 bool isJoiner(gunichar c) {
   return c == 0x200C || c == 0x200D || c == 0x034F || (c >= 0xFE00 && c <= 0xFE0F) ||
          (c >= 0xE0020 && c <= 0xE01EF);
@@ -36,7 +36,7 @@ std::string plainLine(std::string_view foreign, int most) {
     gunichar c = g_utf8_get_char(at);
     if (isBlank(c)) c = ' ';
     if (c == ' ' && last == ' ') continue;
-    // Between Latin letters a joiner would only hide a word from the filter.
+    // Skip joiners after Latin letters, because they could only hide a word from the filter.
     if (isJoiner(c) ? last < 0x80 && !g_unichar_isdigit(last)
                     : g_unichar_type(c) == G_UNICODE_FORMAT)
       continue;

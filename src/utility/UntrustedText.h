@@ -3,22 +3,22 @@
 #include <string>
 #include <string_view>
 
-// Names and lines that other players have written. Nothing in them is to be trusted.
+// Functions for names and messages from other players.
 namespace Util {
 
-// What a reader sees of it, on one line and in at most so many characters: tags are dropped and
-// entities decoded, any run of blanks and line breaks is one blank, and what is invisible, turns
-// the direction of writing or piles up above a letter is left out.
+// Returns the visible text on a single line, with at most `most` characters. Removes tags, decodes
+// entities and reduces whitespace to single spaces. Leaves out characters that are invisible,
+// change the direction of writing or pile up above a letter.
 std::string plainLine(std::string_view foreign, int most);
 inline std::string plainName(std::string_view foreign) { return plainLine(foreign, 45); }
-// For a place that it shares: of a long plain name only the start, with "...".
+// Shortens a long name and adds "...", for places where it shares a line with other text.
 std::string shortName(std::string_view name);
 
-// Markup that shows a plain text as it is.
+// Converts plain text to markup that displays it unchanged.
 std::string escapeHTML(std::string_view plain);
 
-// Keeps a text that is written from the right to the left in one piece within a line of ours, with
-// its closing punctuation at its own end.
+// Isolates text that is written from right to left. Otherwise it could change the order of the rest
+// of the line, and its punctuation would be on the wrong side.
 std::string ownDirection(std::string plain);
 
 int countCharacters(std::string_view text);

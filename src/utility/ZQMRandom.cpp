@@ -6,7 +6,7 @@
 std::int32_t ZQMRandom::nextInt() {
   auto x = static_cast<std::uint32_t>(seed_);
   x ^= x << 21;
-  x ^= static_cast<std::uint32_t>(static_cast<std::int32_t>(x) >> 15);  // keeps the sign
+  x ^= static_cast<std::uint32_t>(static_cast<std::int32_t>(x) >> 15);  // arithmetic shift
   x ^= x << 4;
   seed_ = static_cast<std::int32_t>(x);
   return seed_;

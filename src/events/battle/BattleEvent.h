@@ -7,26 +7,27 @@
 class BattleScreen;
 class ZoneRef;
 
-// News of a battle's pets and sides, and of battles as they come and go.
+// Events about pets and teams in a battle, and about the battle as a whole.
 class BattleEvent : public Event {
  public:
-  // On a pet of the battle; PET_CHANGE on a side whose acting pet is set.
+  // Dispatched by a pet in a battle. PET_CHANGE is dispatched by a team when its acting pet
+  // changes.
   static constexpr Name HEALTH_CHANGE{"HEALTH_CHANGE"}, MANA_CHANGE{"MANA_CHANGE"},
       SHIELD_CHANGE{"SHIELD_CHANGE"}, DEFEND_CHANGE{"DEFEND_CHANGE"},
       COOLDOWN_CHANGE{"COOLDOWN_CHANGE"}, PET_CHANGE{"PET_CHANGE"};
-  // On the main screen: a wipe has covered it or the battle, the battle is over, and the wipe after
-  // it has ended.
+  // Dispatched by the main screen: a battle is about to appear, it is about to disappear, it has
+  // ended, and the transition back to the main screen is complete.
   static constexpr Name BATTLE_TOGGLE_ON{"BATTLE_TOGGLE_ON"},
       BATTLE_TOGGLE_OFF{"BATTLE_TOGGLE_OFF"}, BATTLE_CLOSED{"BATTLE_CLOSED"},
       BATTLE_CLOSED_TRANSITION_COMPLETE{"BATTLE_CLOSED_TRANSITION_COMPLETE"};
-  // On the session controller: the player wants the same battle again, or to go home, and a victory
-  // has opened a zone.
+  // Dispatched by Project: the player wants to repeat the battle or go to the home page, and a
+  // victory has unlocked a zone.
   static constexpr Name BATTLE_RESET{"BATTLE_RESET"}, BATTLE_GO_HOME{"BATTLE_GO_HOME"},
       BATTLE_ZONE_COMPLETE{"BATTLE_ZONE_COMPLETE"};
 
   struct Params {
-    int eventType = 0, eventID = 0;            // BATTLE_CLOSED: 0 when it was not for an event
-    std::shared_ptr<const ZoneRef> zone = {};  // BATTLE_ZONE_COMPLETE: the one that has opened
+    int eventType = 0, eventID = 0;            // for BATTLE_CLOSED; 0 if not an event
+    std::shared_ptr<const ZoneRef> zone = {};  // for BATTLE_ZONE_COMPLETE: unlocked zone
   };
 
   explicit BattleEvent(Name type) : Event(type) {}
@@ -35,10 +36,10 @@ class BattleEvent : public Event {
   Params params;
 };
 
-// On the battle screen, for whoever acts when the turn changes.
+// Dispatched by the battle screen at the start of a turn.
 class BattleScreenEvent : public Event {
  public:
-  // One turn may raise the first two several times.
+  // The first two may be dispatched several times in a turn.
   static constexpr Name CURRENT_PLAYER_TURN{"CURRENT_PLAYER_TURN"},
       OPPONENT_PLAYER_TURN{"OPPONENT_PLAYER_TURN"}, UPDATE_MODIFIERS{"UPDATE_MODIFIERS"};
 

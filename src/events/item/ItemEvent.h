@@ -2,7 +2,7 @@
 
 #include "runtime/core/Name.h"
 
-// Raised on a widget that the player drags.
+// Dispatched by an object that the player drags.
 struct ItemEvent {
   static constexpr Name ITEM_DRAG_START{"ITEM_DRAG_START"}, ITEM_DRAG_STOP{"ITEM_DRAG_STOP"};
 };

@@ -3,6 +3,6 @@
 #include "runtime/core/Name.h"
 
 struct ShopEvent {
-  // Raised on the shop page: another sale may be due.
+  // Dispatched by the shop page when it may have to show another sale.
   static constexpr Name SALE_CHANGED{"SALE_CHANGED"};
 };
