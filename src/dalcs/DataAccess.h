@@ -41,7 +41,7 @@ struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
   constexpr DALCAction(int code, Name event) : code(code), event(event) {}
 
-  // Explicit, because listeners have to be registered with the whole action. The name doesn't say
+  // Explicit, so that listeners are registered with the whole action. The name alone doesn't say
   // which messages dispatch the event.
   constexpr explicit operator Name() const { return event.value(); }
 
@@ -53,7 +53,7 @@ struct DALCAction {
 // been sent or that have a listener.
 class DataAccess : public Dispatcher {
  public:
-  // `first` is called with each message before the listeners, even if there are none.
+  // `first` is called with each message before any listeners, even if there are no listeners.
   explicit DataAccess(int id, void (*first)(int action, const ServerObject& message) = nullptr);
 
   template <class... A>

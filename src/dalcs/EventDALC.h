@@ -49,8 +49,7 @@ class EventDALC : public DALC<EventDALC> {
   static void handleEnter(const Occurrence& occurrence, int challengeID = 0);
   static void handleShowLeaderboard(const Occurrence& occurrence, const EventPlayerInfo& standing);
   static void setEventProcessor(Ref<EventProcessor> processor) { processor_ = processor; }
-  // Creates the processor for each type of event. The screens of the events register themselves
-  // here.
+  // Functions that create the processor for each type of event. Each event registers its own.
   static inline std::map<int, Ref<EventProcessor> (*)()> processors;
 
   // Stores the player's state before an arena battle until the result has been shown.

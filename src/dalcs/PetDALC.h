@@ -9,7 +9,6 @@ class PetData;
 class PetRef;
 class PetTeam;
 
-// Experience for one of the player's pets.
 struct PetExp {
   int uid, exp;
 };

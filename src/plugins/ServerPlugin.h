@@ -47,8 +47,8 @@ class ServerPlugin {
     BATTLEFIELD_DALC = 27,
   };
 
-  // Functions of the data-access layer. It registers them here, because this layer can't include
-  // it.
+  // Callbacks that the data-access layer registers here, because this layer can't include its
+  // headers.
   static inline struct {
     void (*take)(const ServerObject& message);
     void (*forgetRequests)();

@@ -151,7 +151,7 @@ double fromLocalFields(std::tm fields) {
   fields.tm_isdst = -1;
   fields.tm_wday = -1;
   const std::time_t seconds = std::mktime(&fields);
-  return fields.tm_wday < 0 ? NO_DATE : seconds * 1000.0;  // set by mktime() if the date exists
+  return fields.tm_wday < 0 ? NO_DATE : seconds * 1000.0;  // tm_wday is only set if the date exists
 }
 
 double dateToNumber() { return ServerPlugin::getDate(); }

@@ -17,11 +17,12 @@ std::string getServerTimestamp();    // current time, such as "09:05:07"
 // Returns the date and time in the format of the player's locale, or an empty string for NaN.
 std::string localeDateTime(double date);
 
-// Reads all usual forms: "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z", "3/21/2016 14:05", "Mon
-// Mar 21 14:05:09 PDT 2016" and "Mon, 21 Mar 2016 14:05:09 GMT+0100". If there is no time zone, the
-// text is in local time. Returns NaN if the text is not a date.
+// Reads dates in all usual forms:
+//   "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z", "3/21/2016 14:05",
+//   "Mon Mar 21 14:05:09 PDT 2016", "Mon, 21 Mar 2016 14:05:09 GMT+0100"
+// If there is no time zone, the text is in local time. Returns NaN if the text is not a date.
 double parseDate(std::string_view text);
-double parseServerDate(const std::string& text);  // same, but UTC if there is no time zone
+double parseServerDate(const std::string& text);  // like parseDate(), but the default is UTC
 
 // Returns the date whose local time is the same as the UTC time of the given date.
 double localizeDate(double date);
@@ -29,8 +30,7 @@ double utcDay(double date);     // days since 1970
 int secondsToMidnight();        // until the next midnight in UTC
 int getDayOfYear(double date);  // 1 for 1 January
 
-// Converts between a date and its fields in local time. Fields may overflow, so 32 January is 1
-// February.
+// Converts between a date and its fields in local time. 32 January is accepted as 1 February.
 std::tm localFields(double date);
 double fromLocalFields(std::tm fields);
 

@@ -15,19 +15,19 @@ class BattleEvent : public Event {
   static constexpr Name HEALTH_CHANGE{"HEALTH_CHANGE"}, MANA_CHANGE{"MANA_CHANGE"},
       SHIELD_CHANGE{"SHIELD_CHANGE"}, DEFEND_CHANGE{"DEFEND_CHANGE"},
       COOLDOWN_CHANGE{"COOLDOWN_CHANGE"}, PET_CHANGE{"PET_CHANGE"};
-  // Dispatched by the main screen: a battle is about to appear, it is about to disappear, it has
-  // ended, and the transition back to the main screen is complete.
+  // Dispatched by the main screen when a battle appears, disappears or has ended, and when the
+  // transition back to the main screen is complete.
   static constexpr Name BATTLE_TOGGLE_ON{"BATTLE_TOGGLE_ON"},
       BATTLE_TOGGLE_OFF{"BATTLE_TOGGLE_OFF"}, BATTLE_CLOSED{"BATTLE_CLOSED"},
       BATTLE_CLOSED_TRANSITION_COMPLETE{"BATTLE_CLOSED_TRANSITION_COMPLETE"};
-  // Dispatched by Project: the player wants to repeat the battle or go to the home page, and a
-  // victory has unlocked a zone.
+  // Dispatched by Project when the player wants to repeat a battle or go to the home page, and when
+  // a victory has unlocked a zone.
   static constexpr Name BATTLE_RESET{"BATTLE_RESET"}, BATTLE_GO_HOME{"BATTLE_GO_HOME"},
       BATTLE_ZONE_COMPLETE{"BATTLE_ZONE_COMPLETE"};
 
   struct Params {
-    int eventType = 0, eventID = 0;            // for BATTLE_CLOSED; 0 if not an event
-    std::shared_ptr<const ZoneRef> zone = {};  // for BATTLE_ZONE_COMPLETE: unlocked zone
+    int eventType = 0, eventID = 0;            // set for BATTLE_CLOSED after an event battle
+    std::shared_ptr<const ZoneRef> zone = {};  // unlocked zone, set for BATTLE_ZONE_COMPLETE
   };
 
   explicit BattleEvent(Name type) : Event(type) {}

@@ -2,7 +2,7 @@
 
 #include <string>
 
-// Returns the tokens that identify milestones to the attribution service. They are settings.
+// Tokens that identify milestones to the attribution service. They come from the settings.
 class AdjustActions {
  public:
   static std::string JOIN_GUILD() { return token("JoinGuild"); }

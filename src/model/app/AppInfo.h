@@ -9,7 +9,6 @@
 
 class Portal;
 
-// The launch parameters.
 struct Launch {
   std::string serverUrl{}, contentUrl{}, phpUrl{};  // contentUrl and phpUrl end with "/"
   std::string swfVersion{};                         // tag of the build that was launched
@@ -70,11 +69,11 @@ class AppInfo {
 
   static bool isMobile() { return platform() == PLATFORM_ANDROID || platform() == PLATFORM_IOS; }
   static bool isDesktop() { return platform() == PLATFORM_STEAM; }
-  static bool isWeb() { return !isMobile() && !isDesktop(); }  // true on the local platform, too
+  static bool isWeb() { return !isMobile() && !isDesktop(); }  // includes the local platform
   static bool canFacebookShare();
 
   static int getPlatformType(std::string_view type);  // ignores case; PLATFORM_LOCAL if unknown
-  static std::vector<int> getPlatformTypes(std::string_view types);  // separated by commas only
+  static std::vector<int> getPlatformTypes(std::string_view types);  // comma-separated, no spaces
   static std::string getPlatformName(int platform);                  // empty if unknown
 
   static std::string getVersion() { return "1.2.4"; }
@@ -117,7 +116,7 @@ class AppInfo {
   static std::string ANDROID_APP_URL() { return address("androidAppUrl"); }
   static std::string IOS_APP_URL() { return address("iosAppUrl"); }
   static std::string KONG_TESTAPI_URL() { return setting("kongTestApiUrl"); }
-  // Returns the address that is requested to check whether the device is online.
+  // Returns the address used to check whether the device is online.
   static std::string PROBE_URL() {
     return setting("probeUrl").empty() ? contentUrl() : address("probeUrl");
   }

@@ -7,7 +7,8 @@ class ArenaGuildEventRef : public ArenaEventRef {
  public:
   explicit ArenaGuildEventRef(const pugi::xml_node& event);
 
-  // Returns the rewards for the guild's points. Those for the player's own are in pointRewards().
+  // Returns the rewards for the points of the guild. pointRewards() returns those for the player's
+  // own points.
   const EventRewards& guildPointRewards() const { return guildPointRewards_; }
 
  private:

@@ -7,15 +7,14 @@
 // The path of an image or animation on the content host. AssetLoader::getAsset() creates a display
 // object from it.
 struct AssetPath {
-  // The folders for each type of file.
   struct Folders {
     std::string_view pictures, clips, figures = {};
   };
   // Returns the path of a file in the folder for its type, or an empty path if `file` is empty.
   static AssetPath in(const Folders& folders, const std::string& file, bool loadLocal = false);
 
-  static bool urlIsSWF(std::string_view path);    // an animation clip
-  static bool urlIsSpine(std::string_view path);  // a skeletal figure
+  static bool urlIsSWF(std::string_view path);    // true for animation clips
+  static bool urlIsSpine(std::string_view path);  // true for skeletal figures
 
   explicit operator bool() const { return !path.empty(); }
 
@@ -23,6 +22,6 @@ struct AssetPath {
   bool loadLocal = false;  // true if the file is installed with the game
 };
 
-// Files for AssetLoader::preload(). A record's loadAssets() adds its pictures to such a list, but
-// loads its sounds itself.
+// A list of files for AssetLoader::preload(). The loadAssets() functions of records add their
+// pictures to it, but start loading their sounds immediately.
 using AssetPaths = std::vector<AssetPath>;

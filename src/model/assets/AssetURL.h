@@ -89,7 +89,6 @@ class AssetURL {
   static constexpr const char* SEASONAL_ASSETS = "zembo_assets/images/seasonal/";
   static constexpr const char* SEASONAL_SWFS = "zembo_assets/swfs/decorations/";
 
-  // The place from which a file is loaded.
   struct Address {
     std::string address;  // empty if the path isn't safe
     bool local = false;   // true if the file is installed with the game

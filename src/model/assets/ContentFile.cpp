@@ -23,8 +23,8 @@ void ContentFile::load() {
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
-  // Keep the time of the first attempt. If the host is still unavailable, later calls try only
-  // once.
+  // Remember only the first attempt. If the host is still unavailable later, one more try is
+  // enough.
   if (!asked_) asked_ = Loop::now();
   if (address_.empty())
     finish();

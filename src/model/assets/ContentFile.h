@@ -10,8 +10,8 @@ class WebRequest;
 struct WebReply;
 
 // A file from the content host, such as a picture or a sound. Dispatches `change` while it is
-// loading and `complete` at the end. If the file is missing or damaged, it is empty. If the host is
-// unavailable, the file retries for ten seconds, and again at the next load().
+// loading and `complete` at the end. A missing or damaged file is treated as empty. If the host is
+// unavailable, loading is retried for ten seconds, and again at the next load().
 class ContentFile : public Dispatcher {
  public:
   ContentFile(std::string path, bool loadLocal, bool keepOnDevice = true)

@@ -18,7 +18,6 @@ struct BattlefieldAreaStatusData : BattlefieldControlStatusData {
   static BattlefieldAreaStatusData fromEsObject(const ServerObject& object);
 };
 
-// The cooldown of a unit after a battle.
 struct UnitCooldownData {
   int id = 0;    // uid of the pet
   int time = 0;  // end of the cooldown in seconds of server time
@@ -31,7 +30,7 @@ class BattlefieldData {
  public:
   std::vector<BattlefieldAreaStatusData> areaData;
   std::vector<BattlefieldNodeStatusData> nodeData;
-  double personalPoints = 0, totalPoints = 0;  // totalPoints belong to the guild
+  double personalPoints = 0, totalPoints = 0;  // points of the player and the guild
   Inventory inventory;
   std::vector<UnitCooldownData> cooldowns;
 

@@ -41,7 +41,7 @@ class IdTable {
     for (const pugi::xml_node& element : elements)
       put(size(), std::make_shared<const T>(size(), element));
   }
-  // Replaces an earlier record with the same id. Returns false if the id is impossible.
+  // Replaces an earlier record with the same id. Returns false if the id is out of range.
   bool put(int id, Record<T> record) {
     const bool possible = setValueAt(records_, id, std::move(record));
     if (!possible) warnStaff("Record with the impossible id " + std::to_string(id) + " left out");

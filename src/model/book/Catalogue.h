@@ -38,8 +38,8 @@ class Catalogue {
   static inline Table records_;
 };
 
-// Records that are also found by their link, a name used in the data files. Their id is their
-// index.
+// Records that can also be found by their link, which is a name used in the data files. Their ids
+// are their positions in the file.
 template <class T>
 class LinkTable : public IdTable<T> {
  public:

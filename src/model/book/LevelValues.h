@@ -10,7 +10,7 @@
 class LevelValues {
  public:
   LevelValues() = default;
-  // Reads each value from an attribute of the element's child. The elements have a "level".
+  // For each element, reads its "level" and a value, which is an attribute of the given child.
   LevelValues(const XMLReader::Elements& levels, const char* child, const char* attribute);
 
   bool empty() const { return values_.empty(); }

@@ -25,10 +25,10 @@ struct ChatLine {
   bool moderator = false, admin = false;
   double time = NAN;
 
-  // Reads a message that has just arrived. Returns nothing if the sender's id, their name or the
-  // text is missing.
+  // Reads a message that has just arrived. Returns std::nullopt if the text or its sender is
+  // missing.
   static std::optional<ChatLine> fromEsObject(const ServerObject& object);
-  // Reads a message from a chat history. `timeKey` is the key of its time.
+  // Reads a message from a chat history. `timeKey` is the key of the field that contains its time.
   static std::optional<ChatLine> fromHistory(const ServerObject& object, std::string_view timeKey);
 
   bool isOwn() const;

@@ -50,8 +50,8 @@ struct Stack {
 
   explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(add, this); }
 
-  // A return address points behind the call, which is often another line, so subtract 1. After a
-  // signal, the address is exact.
+  // A return address points to the instruction after the call, which is often on another line, so
+  // subtract 1. After a signal, the address is exact.
   static _Unwind_Reason_Code add(_Unwind_Context* at, void* stack) {
     auto& [error, places, count] = *static_cast<Stack*>(stack);
     int struck = 0;
@@ -61,7 +61,7 @@ struct Stack {
     return _URC_NO_REASON;
   }
 
-  // Returns the version and a line for each stack frame, with addresses for addr2line.
+  // Returns the version and one line per stack frame. addr2line can read the addresses.
   std::string text() const {
     char** names = backtrace_symbols(places.data(), count);
     std::string text = "version " + AppInfo::getVersion() + "\n";
@@ -84,14 +84,14 @@ void keepCrash(int signal, siginfo_t* info, void*) {
   const Stack stack;
   backtrace_symbols_fd(stack.places.data(), stack.count, file);
   sigaction(signal, &usualWays[signal], nullptr);
-  // Repeat a signal that was sent by a program. Any other one recurs by itself.
+  // Raise the signal again if a program sent it. Any other fault recurs by itself.
   if (info->si_code <= 0) raise(signal);
 }
 
 }  // namespace
 
-// Replaces the function of the C++ library and saves the stack trace, which would be lost by the
-// time the exception is caught.
+// Overrides the function of the C++ library to save the stack trace, which is lost by the time the
+// exception is caught.
 void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(void*)) {
   lastThrow.emplace(error);
   static const auto next =
@@ -125,7 +125,7 @@ void ErrorTracker::keepCrashes() {
   const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&ownStack, nullptr);
   crashFile = Files::storage("crash");
-  std::error_code error;  // ignored, because it only prevents crash reports
+  std::error_code error;  // ignored, because only crash reports need the folder
   std::filesystem::create_directories(Files::storage(""), error);
   version = AppInfo::getVersion();
   struct sigaction action {};

@@ -41,9 +41,10 @@ class GameAnalytics : public Object {
   void trackEvent(std::string_view category, std::string_view id, const Data& data = {});
   // Tracks an event in the category DESIGN, like nearly all events of the game.
   static void track(std::string_view id, const Data& data = {});
-  // Tracks an event only once per installation.
+  // Tracks an event at most once per installation.
   void trackEventOnce(std::string_view category, std::string_view id, const Data& data = {});
-  // Tracks a design event without data only once per installation. Does nothing if the id is empty.
+  // Tracks a design event without data, at most once per installation. Does nothing if the id is
+  // empty.
   static void trackOnce(std::string_view id);
   // Tracks an event at most once in 24 hours.
   void trackEventDaily(std::string_view category, std::string_view id, const Data& data = {});

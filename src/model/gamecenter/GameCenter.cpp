@@ -15,15 +15,16 @@
 
 namespace {
 
-// Time limits for signing in, in seconds. The title screen waits for the automatic sign-in. In a
-// forced one, the player may have to type. Both must be shorter than the time limit of the loading
-// window.
+// Time limits for signing in, in seconds. The automatic sign-in has to be quick, because the title
+// screen waits for it. In a forced one, the player may have to type. Both must be shorter than the
+// time limit of the loading window.
 constexpr double AUTOMATIC_TIMEOUT = 8, FORCED_TIMEOUT = 50;
 
 DroskansNative& bridge() { return DroskansNative::instance(); }
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// Adds steps to an achievement. One with a single rank has no steps and is unlocked by sending 0.
+// Adds steps to an achievement. An achievement with a single rank has no steps and is unlocked by
+// sending 0.
 void submitSteps(const AchievementRef& achievement, int steps) {
   if (achievement.googAchieveID().empty() || steps <= 0) return;
   bridge().submitAchievement(achievement.googAchieveID(), achievement.getMaxRank() > 1 ? steps : 0);

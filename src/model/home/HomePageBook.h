@@ -21,7 +21,8 @@ class PageButtonRef {
  public:
   explicit PageButtonRef(const pugi::xml_node& banners);
 
-  // These functions return the first current or future banner in the file, or null.
+  // Returns the first banner that is shown now, or null. getNextEvent() returns the first one that
+  // starts later.
   const PageButtonEventRef* getCurrentEvent() const;
   const PageButtonEventRef* getNextEvent() const;
   std::string getCurrentBackgroundURL() const;  // empty if there is no banner

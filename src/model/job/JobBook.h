@@ -32,7 +32,6 @@ class JobBook : public Catalogue<JobRef> {
   static bool isDaily(int job);  // true for daily tasks
   static Record<QuestlineRef> getQuestLineForJob(int job);
   static Record<QuestlineRef> getQuestLineByID(int id) { return questlines_.lookup(id); }
-  // Returns the "id" of each element.
   static std::vector<int> jobIDsFromXMLList(const XMLReader::Elements& elements);
 
  private:

@@ -102,8 +102,8 @@ class JobRef : public BaseRef, public IRewards {
   }
 
  protected:
-  // Creates a hint, which can lead the player somewhere like a job. Reads only the attributes for
-  // that.
+  // Creates a hint, which can open a screen just like a job. Reads only the attributes that
+  // determine the screen.
   JobRef(BaseRef base, const pugi::xml_node& hint, int count);
 
  private:

@@ -39,14 +39,14 @@ class Jobs {
   static std::function<bool(const ServerObject&)> payment(int job);
 
   const Active& activeJobs() const { return activeJobs_; }
-  const std::vector<int>& completeJobs() const { return completeJobs_; }  // the latest one last
+  const std::vector<int>& completeJobs() const { return completeJobs_; }  // most recent last
   std::shared_ptr<JobData> getActiveJob(int id) const;
   int getActiveJobCount() const;  // number of unfinished quests
   // True if the player can collect the reward for a daily task or, if `daily` is false, for a
   // quest.
   bool canCollect(bool daily) const;
-  // Returns the number of completed daily tasks, such as "3/7", or an empty string if the player
-  // has no job that counts them.
+  // Returns the progress of the daily tasks, such as "3/7", or an empty string if the player has no
+  // job that counts them.
   std::string dailyProgress() const;
   bool isJobComplete(int id) const;
   bool isJobSeen(int id) const;

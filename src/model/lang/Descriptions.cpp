@@ -45,14 +45,14 @@ std::string parseString(std::string text, const PetData* pet, Ground ground) {
          return type ? colored(type->name(), ink.yellow) : link;
        }}};
 
-  int budget = 500;  // in case the expanded text contains more and more markup
+  int budget = 500;  // limits texts that keep creating new markup
   for (const auto& [open, close, expand] : kinds) {
     while (true) {
       const std::string lower = lowerCase(text);
       const std::size_t at = lower.find(open), content = at + open.size();
       if (at == text.npos) break;
       const std::size_t end = lower.find(close, content);
-      // Stop at a tag in capital letters, just like at one that isn't closed.
+      // Stop at tags that are in capital letters or aren't closed.
       const bool whole = end != text.npos && text.compare(at, open.size(), open) == 0 &&
                          text.compare(end, close.size(), close) == 0;
       if (!whole || budget-- == 0) return text;

@@ -5,7 +5,6 @@
 
 #include "es/ServerObject.h"
 
-// A row of a leaderboard.
 struct LeaderboardData {
   int charID = 0;
   std::string name, guildInitials;

@@ -1,10 +1,10 @@
 #pragma once
 
-// Notifications that a device shows while the game is in the background. Does nothing on other
-// platforms.
+// Schedules the notifications that phones show while the game is in the background. Does nothing on
+// other platforms.
 class Notifications {
  public:
-  // The minimum time between opening and leaving the game, in seconds.
+  // No notifications are scheduled if the player leaves the game within this time, in seconds.
   static constexpr int ACTIVE_DELAY = 10;
   static constexpr int TIME_LIMIT = 300;  // minimum delay of a notification in seconds
 

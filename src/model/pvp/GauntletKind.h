@@ -6,7 +6,7 @@
 struct GauntletKind {
   static const GauntletKind& of(int eventType);
 
-  // Returns the team with the boss of the current event in front, if there is one.
+  // Adds the boss of the current event to the front of the team, if there is one.
   std::vector<Ref<PetData>> withBoss(std::vector<Ref<PetData>> team) const;
   // Returns the player's pets with the lowest levels. They defend players who haven't chosen a
   // team.

@@ -13,6 +13,6 @@ struct PvPPlayerData {
   PetList pets;
   int playerWinPoints, playerLosePoints, enemyWinPoints, enemyLosePoints;
 
-  // Returns nothing if the answer contains no opponent.
+  // Returns std::nullopt if the answer contains no opponent.
   static std::optional<PvPPlayerData> fromEsObject(const ServerObject& answer);
 };

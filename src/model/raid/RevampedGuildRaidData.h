@@ -55,7 +55,7 @@ struct RevampedGuildRaidCharData {
 
 // One of the guild's spirit wells.
 struct RevampedGuildHoldpointData {
-  // Returns nothing if the zone isn't in the catalogue.
+  // Returns std::nullopt if the zone isn't in the catalogue.
   static std::optional<RevampedGuildHoldpointData> fromEsObject(const ServerObject& object);
 
   // Returns how much health the well has lost.

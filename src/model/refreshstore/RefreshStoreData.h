@@ -24,7 +24,7 @@ struct RefreshStoreItemData {
   bool sold = false;
 };
 
-// The stock of a store for the player.
+// The current stock of a store.
 struct RefreshStoreData {
   static RefreshStoreData fromEsObject(const ServerObject& answer);
 

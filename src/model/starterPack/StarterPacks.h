@@ -30,7 +30,7 @@ class StarterPacks {
   const StarterPackData* getNewestData() const;
   // Returns the pack of the newest offer, or null if it isn't available to the player.
   Record<StarterPackRef> getNewestStarterPackRef() const;
-  // Returns the end of the newest offer, or nothing if less than a second is left.
+  // Returns the end of the newest offer, or std::nullopt if less than a second is left.
   std::optional<double> newestEndDate() const;
   // Returns each new offer once, and then null.
   const StarterPackData* getNewPack();

@@ -106,8 +106,9 @@ class VariableBook {
 
   // Battle
   static double battleSpeed();  // factor for all durations, 0.5 at double speed
-  static inline Variable<double> waveDelay{"waveDelay"};                       // seconds
-  static inline Variable<int> battleTimeoutConstant{"battleTimeoutConstant"};  // seconds, or 0
+  static inline Variable<double> waveDelay{"waveDelay"};  // seconds
+  // Time limit in seconds for the server's answers in a battle, or 0 for none.
+  static inline Variable<int> battleTimeoutConstant{"battleTimeoutConstant"};
   static inline Variable<int> battleReviveCost{"battleReviveCost"};
   static inline Variable<std::string> battleDefendName{"battleDefendName"};
   static inline Variable<std::string> battleDefendFX{"battleDefendFX"};
@@ -116,8 +117,8 @@ class VariableBook {
   static inline Variable<int> attackJumpInFrames{"attackJumpInFrames"};
   static inline Variable<int> attackJumpOutFrames{"attackJumpOutFrames"};
   static inline Variable<int> attackReadyFrames{"attackReadyFrames"};
-  // The area for a team: distances from the edge and the centre of the screen, and heights of its
-  // top and bottom above the lower edge.
+  // The area in which a team stands: its distances from the edge and the centre of the screen, and
+  // the heights of its top and bottom.
   static inline Variable<int> battleBoundsOffsetSide{"battleBoundsOffsetSide"};
   static inline Variable<int> battleBoundsOffsetCenter{"battleBoundsOffsetCenter"};
   static inline Variable<int> battleBoundsOffsetTop{"battleBoundsOffsetTop"};
