@@ -22,9 +22,9 @@ struct OpenRequest {
   Bond owner{nullptr};
   std::optional<Handler> handler{};  // empty until ask() is called
   AskOptions options{.loading = false, .showError = false};
-  int place = ServerPlugin::engine().sent() + 1;  // position among the messages of this connection
+  int index = ServerPlugin::engine().sent() + 1;  // position among the messages of this connection
 
-  bool takes(const DataAccess* access, int code, const ServerObject& message) const {
+  bool matches(const DataAccess* access, int code, const ServerObject& message) const {
     if (request.access != access || (code != request.answer && code != action)) return false;
     if (!options.accepts || message.has(EsConstants::ACTION_ERROR)) return true;
     try {
@@ -46,14 +46,14 @@ std::vector<OpenRequest>& openRequests() {
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();
-  const auto takes = [&](const OpenRequest& open) { return open.takes(access, code, message); };
-  auto taker = std::ranges::find_if(requests, [&](const OpenRequest& open) {
-    return open.place == ServerPlugin::engine().handled() + 1 && takes(open);
+  const auto matches = [&](const OpenRequest& open) { return open.matches(access, code, message); };
+  auto match = std::ranges::find_if(requests, [&](const OpenRequest& open) {
+    return open.index == ServerPlugin::engine().handled() + 1 && matches(open);
   });
-  if (taker == requests.end()) taker = std::ranges::find_if(requests, takes);
-  if (taker == requests.end()) return {};
-  OpenRequest answered = std::move(*taker);
-  requests.erase(taker);
+  if (match == requests.end()) match = std::ranges::find_if(requests, matches);
+  if (match == requests.end()) return {};
+  OpenRequest answered = std::move(*match);
+  requests.erase(match);
   return answered;
 }
 

@@ -3,13 +3,13 @@
 #include "model/zone/ZoneBook.h"
 
 [[maybe_unused]] static const auto receiver = ServerPlugin::receiver = {
-    .take =
+    .handle =
         [](const ServerObject& message) {
           if (DataAccess* access = DataAccess::find(message.getInteger(EsConstants::DALC_ID)))
             access->parse(message);
         },
     .forgetRequests = forgetRequests,
-    .takeLeave = [] { GameDALC::doDisconnect(); }};
+    .sendDisconnect = [] { GameDALC::doDisconnect(); }};
 
 Request GameDALC::doNodeBattle(const ZoneNodeRef& node) {
   return send(NODE_BATTLE, ServerObject()

@@ -27,7 +27,7 @@ State& state() {
 void onPluginMessage(const PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::SERVER_PLUGIN || event.roomLevel) return;
   if (!event.parameters.has(EsConstants::DALC_ID)) return;
-  ServerPlugin::receiver.take(event.parameters);
+  ServerPlugin::receiver.handle(event.parameters);
 }
 
 }  // namespace
@@ -65,7 +65,7 @@ void ServerPlugin::disconnect() {
 
 void ServerPlugin::timeOut() {
   engine().dispatch(event::silence);
-  receiver.takeLeave();
+  receiver.sendDisconnect();
   disconnect();
 }
 

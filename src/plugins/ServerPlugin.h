@@ -50,9 +50,9 @@ class ServerPlugin {
   // Callbacks that the data-access layer registers here, because this layer can't include its
   // headers.
   static inline struct {
-    void (*take)(const ServerObject& message);
+    void (*handle)(const ServerObject& message);
     void (*forgetRequests)();
-    void (*takeLeave)();  // sends a last message to a server that doesn't answer
+    void (*sendDisconnect)();  // sends a last message to a server that doesn't answer
   } receiver;
 
   // Called once at startup. The game server must use the same salt.

@@ -176,11 +176,11 @@ std::string getServerTimestamp() { return timeOfDay(dateToNumber()); }
 std::string localeDateTime(double date) {
   if (std::isnan(date)) return "";
   // Don't change the locale of the whole program, because the numbers in its files need "C".
-  static const locale_t players = newlocale(LC_TIME_MASK, "", nullptr);
+  static const locale_t playerLocale = newlocale(LC_TIME_MASK, "", nullptr);
   const std::tm time = localFields(date);
   char text[128];
-  return {text, players ? strftime_l(text, sizeof text, "%x %X", &time, players)
-                        : strftime(text, sizeof text, "%x %X", &time)};
+  return {text, playerLocale ? strftime_l(text, sizeof text, "%x %X", &time, playerLocale)
+                             : strftime(text, sizeof text, "%x %X", &time)};
 }
 
 double parseDate(std::string_view text) {

@@ -43,9 +43,9 @@ std::string trimSpacing(std::string_view text) {
 }
 
 bool emailIsValid(std::string_view text) {
-  constexpr std::size_t longest = 254;
+  constexpr std::size_t maxLength = 254;
   static const std::regex address(R"([a-z0-9._%+-]+@([a-z0-9-]+\.)+[a-z]{2,})", std::regex::icase);
-  return text.size() <= longest && std::regex_match(text.begin(), text.end(), address);
+  return text.size() <= maxLength && std::regex_match(text.begin(), text.end(), address);
 }
 
 double getPrice(std::string_view text) {

@@ -27,12 +27,12 @@ bool isContinuation(char byte) { return (byte & 0xC0) == 0x80; }
 
 namespace Util {
 
-std::string plainLine(std::string_view foreign, int most) {
-  const std::string text = parseMarkup(foreign, {}).text;
+std::string plainLine(std::string_view untrusted, int maxLength) {
+  const std::string text = parseMarkup(untrusted, {}).text;
   std::string line;
   gunichar last = ' ';
   int marks = 0, marksBeside = 0;
-  for (const char* at = text.c_str(); *at && most > 0; at = g_utf8_next_char(at)) {
+  for (const char* at = text.c_str(); *at && maxLength > 0; at = g_utf8_next_char(at)) {
     gunichar c = g_utf8_get_char(at);
     if (isBlank(c)) c = ' ';
     if (c == ' ' && last == ' ') continue;
@@ -48,15 +48,16 @@ std::string plainLine(std::string_view foreign, int most) {
     char bytes[6];
     line.append(bytes, g_unichar_to_utf8(c, bytes));
     last = c;
-    --most;
+    --maxLength;
   }
   if (line.ends_with(' ')) line.pop_back();
   return line;
 }
 
 std::string shortName(std::string_view name) {
-  constexpr int most = 24;
-  return countCharacters(name) > most ? firstCharacters(name, most - 2) + "..." : std::string(name);
+  constexpr int maxLength = 24;
+  return countCharacters(name) > maxLength ? firstCharacters(name, maxLength - 2) + "..."
+                                           : std::string(name);
 }
 
 std::string escapeHTML(std::string_view plain) {

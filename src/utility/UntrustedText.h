@@ -6,11 +6,11 @@
 // Functions for names and messages from other players.
 namespace Util {
 
-// Returns the visible text on a single line, with at most `most` characters. Removes tags, decodes
-// entities and reduces whitespace to single spaces. Leaves out characters that are invisible,
-// change the direction of writing or pile up above a letter.
-std::string plainLine(std::string_view foreign, int most);
-inline std::string plainName(std::string_view foreign) { return plainLine(foreign, 45); }
+// Returns the visible text on a single line, with at most `maxLength` characters. Removes tags,
+// decodes entities and reduces whitespace to single spaces. Leaves out characters that are
+// invisible, change the direction of writing or pile up above a letter.
+std::string plainLine(std::string_view untrusted, int maxLength);
+inline std::string plainName(std::string_view untrusted) { return plainLine(untrusted, 45); }
 // Shortens a long name and adds "...", for places where it shares a line with other text.
 std::string shortName(std::string_view name);
 

@@ -25,7 +25,7 @@ void ContentFile::load() {
   local_ = source.local;
   // Remember only the first attempt. If the host is still unavailable later, one more try is
   // enough.
-  if (!asked_) asked_ = Loop::now();
+  if (!firstAttempt_) firstAttempt_ = Loop::now();
   if (address_.empty())
     finish();
   else
@@ -36,7 +36,7 @@ void ContentFile::fetch() {
   if (AssetURL::isRemotePath(address_)) {
     request_ = WebRequest::get(
         AssetURL::withVersion(AppInfo::contentUrl() + escapePath(path_)), this,
-        [this](const WebReply& reply) { take(reply); },
+        [this](const WebReply& reply) { onReply(reply); },
         {.maxSize = Budget::download, .progress = [this](double loaded, double expected) {
            loadedPerc_ = expected > 0 ? loaded / expected : 0;
            dispatch(event::change);
@@ -51,7 +51,7 @@ void ContentFile::fetch() {
   }
 }
 
-void ContentFile::take(const WebReply& reply) {
+void ContentFile::onReply(const WebReply& reply) {
   if (reply.tooLarge) {
     noteFlaw(path_ + " has more than " + std::to_string(Budget::download >> 20) + " MB");
     return receive("");
@@ -61,7 +61,7 @@ void ContentFile::take(const WebReply& reply) {
   // The host is unavailable. Give up after ten seconds, before the loading window times out and
   // ends the session.
   loadedPerc_ = 0;
-  const double waited = Loop::now() - asked_;
+  const double waited = Loop::now() - firstAttempt_;
   if (waited > 10'000) return finish(false);
   Loop::later(std::max(0.5, waited / 1000), this, [this] { fetch(); });
 }
@@ -73,8 +73,8 @@ void ContentFile::receive(std::string bytes) {
 }
 
 void ContentFile::end(bool readable) {
-  const bool kept = !local_ && address_ == AssetURL::getFullPath(path_);
-  if (!readable && kept) {
+  const bool cached = !local_ && address_ == AssetURL::getFullPath(path_);
+  if (!readable && cached) {
     // The cached copy is damaged, so download the file again.
     std::error_code error;
     std::filesystem::remove(address_, error);
@@ -84,12 +84,12 @@ void ContentFile::end(bool readable) {
   if (readable) {
     size_ = bytes_->size();
     allBytesLoaded += static_cast<std::int64_t>(size_);
-    if (AppInfo::isMobile() && keepOnDevice_ && AssetURL::isRemotePath(address_)) keep();
+    if (AppInfo::isMobile() && keepOnDevice_ && AssetURL::isRemotePath(address_)) saveToCache();
   }
   finish();
 }
 
-void ContentFile::keep() const {
+void ContentFile::saveToCache() const {
   Background::run(
       nullptr,
       [file = AssetURL::getFullPath(path_), bytes = bytes_] {
@@ -99,10 +99,10 @@ void ContentFile::keep() const {
       [](bool) {});
 }
 
-void ContentFile::finish(bool forGood) {
+void ContentFile::finish(bool permanent) {
   bytes_ = nullptr;
-  loaded_ = forGood;
-  if (!forGood) address_.clear();  // the next load() tries again
+  loaded_ = permanent;
+  if (!permanent) address_.clear();  // the next load() tries again
   if (!size_) noteFlaw("failed to load " + path_);
   dispatch(event::complete);
 }

@@ -39,16 +39,16 @@ class ContentFile : public Dispatcher {
 
  private:
   void fetch();
-  void take(const WebReply& reply);
+  void onReply(const WebReply& reply);
   void receive(std::string bytes);
-  void keep() const;
-  void finish(bool forGood = true);
+  void saveToCache() const;
+  void finish(bool permanent = true);
 
   std::string path_, address_;
   Bytes bytes_;
   Weak<WebRequest> request_;
   std::size_t size_ = 0;
-  double loadedPerc_ = 0, asked_ = 0;
+  double loadedPerc_ = 0, firstAttempt_ = 0;
   const bool loadLocal_, keepOnDevice_;
   bool local_ = false, loaded_ = false;
 };

@@ -18,7 +18,7 @@ constexpr AssetPath::Folders backgrounds{AssetURL::DIALOG_BG_IMAGE, AssetURL::DI
 constexpr std::string_view positions[] = {"left", "right", "center"};
 
 // Returns the default value of a placeholder. Words such as "click" depend on the platform.
-std::optional<std::string> usualValue(std::string_view mark) {
+std::optional<std::string> defaultValue(std::string_view mark) {
   constexpr struct {
     std::string_view mark, mobile, desktop, web;
   } words[] = {{"click", "tap", "click", "click"},
@@ -57,7 +57,7 @@ std::string DialogFrameRef::formattedText(const Mappings& mappings) const {
     if (end != text.npos) {
       const std::string_view mark = std::string_view(text).substr(at + 1, end - at - 1);
       const auto given = mappings.find(mark);
-      if (const auto value = given == mappings.end() ? usualValue(mark) : given->second) {
+      if (const auto value = given == mappings.end() ? defaultValue(mark) : given->second) {
         result += *value;
         at = end + 1;
         continue;

@@ -32,7 +32,7 @@ constexpr int thresholds[] = {1, 2, 3, 5, 10, 25, 25, 50, 50};
 constexpr int maxCharacters = 1950;
 
 // Returns the first `maxCharacters` characters, counted in UTF-16 units like on the server.
-std::string cut(const std::string& text) {
+std::string truncate(const std::string& text) {
   int units = 0;
   for (std::size_t i = 0; i < text.size(); ++i) {
     const auto byte = static_cast<unsigned char>(text[i]);
@@ -45,7 +45,7 @@ std::string cut(const std::string& text) {
 
 struct Stack {
   const void* error = nullptr;  // the exception thrown here, if any
-  std::array<void*, 32> places{};
+  std::array<void*, 32> frames{};
   int count = 0;
 
   explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(add, this); }
@@ -53,17 +53,17 @@ struct Stack {
   // A return address points to the instruction after the call, which is often on another line, so
   // subtract 1. After a signal, the address is exact.
   static _Unwind_Reason_Code add(_Unwind_Context* at, void* stack) {
-    auto& [error, places, count] = *static_cast<Stack*>(stack);
-    int struck = 0;
-    const auto place = _Unwind_GetIPInfo(at, &struck);
-    if (!place || count == std::ssize(places)) return _URC_END_OF_STACK;
-    places[count++] = reinterpret_cast<void*>(struck ? place : place - 1);
+    auto& [error, frames, count] = *static_cast<Stack*>(stack);
+    int exact = 0;
+    const auto place = _Unwind_GetIPInfo(at, &exact);
+    if (!place || count == std::ssize(frames)) return _URC_END_OF_STACK;
+    frames[count++] = reinterpret_cast<void*>(exact ? place : place - 1);
     return _URC_NO_REASON;
   }
 
   // Returns the version and one line per stack frame. addr2line can read the addresses.
   std::string text() const {
-    char** names = backtrace_symbols(places.data(), count);
+    char** names = backtrace_symbols(frames.data(), count);
     std::string text = "version " + AppInfo::getVersion() + "\n";
     for (int i = 0; names && i < count; ++i) text += std::string(names[i]) + "\n";
     std::free(names);
@@ -75,15 +75,15 @@ thread_local std::optional<Stack> lastThrow;
 // Allocated in advance because a crashing program can't allocate memory, and never destroyed
 // because the program may crash while it exits.
 std::string &crashFile = *new std::string, &version = *new std::string;
-struct sigaction usualWays[NSIG];
+struct sigaction previousActions[NSIG];
 
 void keepCrash(int signal, siginfo_t* info, void*) {
   const int file = open(crashFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
   for (const char* text : {"signal ", sigabbrev_np(signal), "\nversion ", version.c_str(), "\n"})
     if (write(file, text, std::strlen(text)) < 0) break;
   const Stack stack;
-  backtrace_symbols_fd(stack.places.data(), stack.count, file);
-  sigaction(signal, &usualWays[signal], nullptr);
+  backtrace_symbols_fd(stack.frames.data(), stack.count, file);
+  sigaction(signal, &previousActions[signal], nullptr);
   // Raise the signal again if a program sent it. Any other fault recurs by itself.
   if (info->si_code <= 0) raise(signal);
 }
@@ -101,7 +101,7 @@ void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(
 }
 
 ErrorLog::ErrorLog(Type type, const std::string& error, const std::string& context)
-    : type_(type), error_(cut(error)), context_(cut(context)) {}
+    : type_(type), error_(truncate(error)), context_(truncate(context)) {}
 
 bool ErrorLog::matches(const ErrorLog& other) const {
   return type_ == other.type_ && error_ == other.error_ && context_ == other.context_;
@@ -132,7 +132,7 @@ void ErrorTracker::keepCrashes() {
   action.sa_sigaction = keepCrash;
   action.sa_flags = SA_SIGINFO | SA_ONSTACK;
   for (const int signal : {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT})
-    sigaction(signal, &action, &usualWays[signal]);
+    sigaction(signal, &action, &previousActions[signal]);
 }
 
 void ErrorTracker::reportCrash() {

@@ -9,7 +9,7 @@
 
 // Converts text to lower case. Leaves a letter unchanged if its lower-case form has another length,
 // because positions must stay valid.
-static std::string smallLetters(std::string text) {
+static std::string toLowerCase(std::string text) {
   for (std::size_t at = 0; at < text.size(); ++at) {
     const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);
     if (!g_unichar_validate(letter)) continue;  // also true in the middle of a character
@@ -24,7 +24,7 @@ void FilterBook::init() {
   words_.clear();
   allow_.clear();
   for (const pugi::xml_node& element : XMLBook::needXML("FilterBook.xml")) {
-    std::string word = smallLetters(element.child_value());
+    std::string word = toLowerCase(element.child_value());
     // Spaces around a word are part of it, but line breaks and indentation aren't.
     if (word.find('\n') != word.npos) word = trimmed(word);
     if (word.empty()) continue;  // would match everywhere
@@ -38,8 +38,8 @@ bool FilterBook::allowWord(std::string_view text) { return std::ranges::count(al
 
 namespace {
 
-constexpr std::size_t LONGEST = 1000;  // maximum number of letters before or after a match
-constexpr int MAX_PLACES = 1000;       // maximum number of matches to check for each word
+constexpr std::size_t MAX_LETTERS = 1000;  // maximum number of letters before or after a match
+constexpr int MAX_MATCHES = 1000;          // maximum number of matches to check for each word
 
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 
@@ -47,19 +47,19 @@ bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 std::string_view getWord(std::string_view text, std::size_t at) {
   std::size_t begin = at, end = at + 1;
   if (isLetter(text[at]))
-    while (begin > 0 && isLetter(text[begin - 1]) && at - begin < LONGEST) --begin;
+    while (begin > 0 && isLetter(text[begin - 1]) && at - begin < MAX_LETTERS) --begin;
   else
     ++begin;
-  while (end < text.size() && isLetter(text[end]) && end - at < LONGEST) ++end;
-  const bool tooLong = at + 1 - begin > LONGEST || end - at >= LONGEST;
+  while (end < text.size() && isLetter(text[end]) && end - at < MAX_LETTERS) ++end;
+  const bool tooLong = at + 1 - begin > MAX_LETTERS || end - at >= MAX_LETTERS;
   return tooLong ? "" : text.substr(begin, end - begin);
 }
 
 // Returns the position of the next match that isn't part of an allowed word, or npos. Both texts
 // must be in lower case.
 std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
-                        int& places) {
-  while (places-- > 0) {
+                        int& matches) {
+  while (matches-- > 0) {
     const std::size_t at = text.find(word, from);
     if (at == text.npos || !FilterBook::allowWord(getWord(text, at))) return at;
     from = at + word.size();
@@ -70,11 +70,11 @@ std::size_t findBlocked(std::string_view text, std::string_view word, std::size_
 }  // namespace
 
 std::string Filter::filter(std::string text) {
-  std::string small = smallLetters(text);
+  std::string small = toLowerCase(text);
   for (const auto& [word, stars] : FilterBook::words()) {
-    int places = MAX_PLACES;
-    for (std::size_t at = findBlocked(small, word, 0, places); at != small.npos;
-         at = findBlocked(small, word, at + stars.size(), places)) {
+    int matches = MAX_MATCHES;
+    for (std::size_t at = findBlocked(small, word, 0, matches); at != small.npos;
+         at = findBlocked(small, word, at + stars.size(), matches)) {
       small.replace(at, word.size(), stars);
       text.replace(at, word.size(), stars);
     }
@@ -83,10 +83,10 @@ std::string Filter::filter(std::string text) {
 }
 
 bool Filter::allow(const std::string& text) {
-  const std::string small = smallLetters(text);
+  const std::string small = toLowerCase(text);
   return std::all_of(FilterBook::words().begin(), FilterBook::words().end(),
                      [&small](const FilterRef& blocked) {
-                       int places = MAX_PLACES;
-                       return findBlocked(small, blocked.word, 0, places) == small.npos;
+                       int matches = MAX_MATCHES;
+                       return findBlocked(small, blocked.word, 0, matches) == small.npos;
                      });
 }

@@ -13,10 +13,10 @@
 namespace Util {
 namespace {
 
-struct Inks {
+struct Palette {
   const char *green, *yellow;
 };
-constexpr Inks onDark{"8DF07A", "FFFF00"}, onLight{"008D00", "9C6A00"};
+constexpr Palette onDark{"8DF07A", "FFFF00"}, onLight{"008D00", "9C6A00"};
 
 struct Markup {
   std::string open, close;
@@ -26,23 +26,23 @@ struct Markup {
 }  // namespace
 
 std::string parseString(std::string text, const PetData* pet, Ground ground) {
-  const Inks ink = ground == Ground::dark ? onDark : onLight;
+  const Palette palette = ground == Ground::dark ? onDark : onLight;
   const Character* player = Character::current();
   const auto stat = [=](int id) {
     return [=](const std::string& percent) {
       const int value = toInt(percent);
       const PetCollection* collection = player ? player->petCollection() : nullptr;
       return colored(std::to_string(pet ? pet->getStatMult(id, value, collection) : value),
-                     ink.green);
+                     palette.green);
     };
   };
   const Markup kinds[] = {
-      {"^", "^", [=](const std::string& content) { return colored(content, ink.green); }},
+      {"^", "^", [=](const std::string& content) { return colored(content, palette.green); }},
       {"*attack*", "*attack*", stat(PetStats::STAT_ATTACK)},
       {"*magic*", "*magic*", stat(PetStats::STAT_MAGIC)},
       {"[", "]", [=](const std::string& link) {
          const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
-         return type ? colored(type->name(), ink.yellow) : link;
+         return type ? colored(type->name(), palette.yellow) : link;
        }}};
 
   int budget = 500;  // limits texts that keep creating new markup
@@ -53,9 +53,9 @@ std::string parseString(std::string text, const PetData* pet, Ground ground) {
       if (at == text.npos) break;
       const std::size_t end = lower.find(close, content);
       // Stop at tags that are in capital letters or aren't closed.
-      const bool whole = end != text.npos && text.compare(at, open.size(), open) == 0 &&
-                         text.compare(end, close.size(), close) == 0;
-      if (!whole || budget-- == 0) return text;
+      const bool complete = end != text.npos && text.compare(at, open.size(), open) == 0 &&
+                            text.compare(end, close.size(), close) == 0;
+      if (!complete || budget-- == 0) return text;
       text.replace(at, end + close.size() - at, expand(text.substr(content, end - content)));
     }
   }

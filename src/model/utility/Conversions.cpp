@@ -78,15 +78,15 @@ Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing) {
   return {box[0], box[1], box[2], box[3]};
 }
 
-std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t largest) {
+std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t maxSize) {
   z_stream stream{};
   stream.next_in = const_cast<Bytef*>(bytes.data());
   stream.avail_in = static_cast<uInt>(bytes.size());
   if (inflateInit(&stream) != Z_OK) throw std::runtime_error("Nothing can be unpacked");
   std::string text;
-  text.reserve(std::min(32 * bytes.size(), largest));  // unused memory costs nothing
+  text.reserve(std::min(32 * bytes.size(), maxSize));  // unused memory costs nothing
   int result = Z_OK;
-  while (result == Z_OK && text.size() < largest) {
+  while (result == Z_OK && text.size() < maxSize) {
     char piece[65536];
     stream.next_out = reinterpret_cast<Bytef*>(piece);
     stream.avail_out = sizeof piece;

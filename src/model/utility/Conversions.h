@@ -35,8 +35,8 @@ Rect getHitboxFromXML(const pugi::xml_node& element, int width = 100, int height
 // Same as above, but takes missing numbers from `missing`.
 Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing);
 
-// Decompresses zlib data. Throws if the data is invalid or if the text is longer than `largest`.
-std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t largest = 64 << 20);
+// Decompresses zlib data. Throws if the data is invalid or if the text is longer than `maxSize`.
+std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t maxSize = 64 << 20);
 std::vector<std::uint8_t> compressString(std::string_view text);
 
 // Adds a random number to an address, so that the file isn't taken from a cache.

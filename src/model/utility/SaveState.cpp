@@ -30,7 +30,7 @@ bool toBoolean(const Value& value) {
 
 // Returns a name for data that belongs to the current content host, because each host is a separate
 // game with its own log-in. All names for this machine share their data.
-std::string ofHost(const std::string& name) {
+std::string forCurrentHost(const std::string& name) {
   const std::string host = hostOf(AppInfo::contentUrl());
   const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");
   return local ? name : name + "@" + host;
@@ -47,10 +47,11 @@ std::vector<bool> toBooleans(const Value& list) {
 
 SaveState::SaveState(const std::string& file)
     : store_(std::make_unique<KeyValueStore>(file)),
-      credentials_(new Credentials({ofHost("PASSWORD"), ofHost("ADMIN_PASSWORD")})) {}
+      credentials_(
+          new Credentials({forCurrentHost("PASSWORD"), forCurrentHost("ADMIN_PASSWORD")})) {}
 SaveState::~SaveState() = default;
 
-std::string SaveState::defaultFile() { return Files::storage(ofHost("zembo/local")); }
+std::string SaveState::defaultFile() { return Files::storage(forCurrentHost("zembo/local")); }
 
 bool SaveState::has(std::string_view key) const { return store_->has(key); }
 
@@ -104,13 +105,13 @@ void SaveState::forgetPlayer() {
 std::string SaveState::loadPassword(const std::string& key) {
   // Only old files contain passwords in plain text. Move them to the credential service.
   const std::string old = loadString(key);
-  if (old.empty()) return credentials_->load(ofHost(key));
+  if (old.empty()) return credentials_->load(forCurrentHost(key));
   savePassword(key, old);
   return old;
 }
 
 void SaveState::savePassword(const std::string& key, const std::string& password) {
-  credentials_->save(ofHost(key), password);
+  credentials_->save(forCurrentHost(key), password);
   store_->remove(key);
 }
 

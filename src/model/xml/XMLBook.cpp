@@ -21,7 +21,7 @@ std::map<std::string, File, std::less<>> files;
 // "<b>one</b> <i>two</i>".
 class Indentation : public pugi::xml_tree_walker {
  public:
-  static void dropFrom(pugi::xml_document& document) {
+  static void removeFrom(pugi::xml_document& document) {
     Indentation found;
     document.traverse(found);
     for (pugi::xml_node blank : found.blanks_) blank.parent().remove_child(blank);
@@ -48,7 +48,7 @@ void read(const std::string& name, std::string text) {
   file.text = std::move(text);
   if (file.document.load_buffer_inplace(file.text.data(), file.text.size(),
                                         pugi::parse_default | pugi::parse_ws_pcdata))
-    return Indentation::dropFrom(file.document);
+    return Indentation::removeFrom(file.document);
   files.erase(name);
   throw std::runtime_error("It isn't valid XML");
 }
