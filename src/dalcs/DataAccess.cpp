@@ -147,7 +147,8 @@ void DataAccess::parse(const ServerObject& message) {
 void ask(Request request, const Object* owner, Handler handler, AskOptions options) {
   const auto open = std::ranges::find(openRequests(), request.number,
                                       [](const OpenRequest& open) { return open.request.number; });
-  if (open == openRequests().end()) throw std::logic_error("the answer has come before ask()");
+  if (open == openRequests().end())
+    throw std::logic_error("ask() must be called before the answer arrives");
   open->owner = Bond(owner);
   open->handler = std::move(handler);
   open->options = std::move(options);

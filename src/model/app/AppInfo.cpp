@@ -46,7 +46,7 @@ AppInfo::Parameters AppInfo::readArguments(int count, const char* const* argumen
     const std::string argument = arguments[i];
     const std::size_t equals = argument.find('=');
     if (equals == 0 || equals == argument.npos)
-      throw std::invalid_argument("Launch parameters are given as name=value, not as " + argument);
+      throw std::invalid_argument("Launch parameters must have the form name=value: " + argument);
     parameters[argument.substr(0, equals)] = argument.substr(equals + 1);
   }
   return parameters;
@@ -57,7 +57,7 @@ void AppInfo::loadSettings() { readSettings(Files::read(Files::resource("setting
 void AppInfo::readSettings(std::string_view xml) {
   pugi::xml_document document;
   if (!document.load_buffer(xml.data(), xml.size(), pugi::parse_default | pugi::parse_trim_pcdata))
-    throw std::runtime_error("The settings can't be read");
+    throw std::runtime_error("settings.xml isn't valid XML");
   settings.clear();
   for (const pugi::xml_node& setting : document.document_element())
     settings[setting.name()] = setting.child_value();

@@ -32,7 +32,7 @@ void LangBook::read(std::string_view xml) {
   pugi::xml_document document;
   if (const auto result = document.load_buffer(xml.data(), xml.size()); !result)
     throw std::runtime_error(
-        "art/texts/lang.xml is damaged in line " +
+        "art/texts/lang.xml has an error in line " +
         std::to_string(1 + std::ranges::count(xml.substr(0, result.offset), '\n')) + ": " +
         result.description());
   categories.clear();
@@ -48,7 +48,7 @@ std::string LangBook::fill(std::string_view category, std::string_view key,
                            const std::vector<std::string>& values) {
   const auto texts = categories.find(category);
   if (texts == categories.end() || !texts->second.contains(key)) {
-    noteFlaw("the language book lacks " + std::string(category) + "/" + std::string(key));
+    noteFlaw("missing text in lang.xml: " + std::string(category) + "/" + std::string(key));
     return "";
   }
 

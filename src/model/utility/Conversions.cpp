@@ -82,7 +82,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
   z_stream stream{};
   stream.next_in = const_cast<Bytef*>(bytes.data());
   stream.avail_in = static_cast<uInt>(bytes.size());
-  if (inflateInit(&stream) != Z_OK) throw std::runtime_error("Nothing can be unpacked");
+  if (inflateInit(&stream) != Z_OK) throw std::runtime_error("failed to start the decompression");
   std::string text;
   text.reserve(std::min(32 * bytes.size(), maxSize));  // unused memory costs nothing
   int result = Z_OK;
@@ -94,7 +94,8 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
     text.append(piece, sizeof piece - stream.avail_out);
   }
   inflateEnd(&stream);
-  if (result != Z_STREAM_END) throw std::runtime_error("Packed data is damaged or too large");
+  if (result != Z_STREAM_END)
+    throw std::runtime_error("the compressed data is damaged or too large");
   return text;
 }
 
@@ -103,7 +104,7 @@ std::vector<std::uint8_t> compressString(std::string_view text) {
   std::vector<std::uint8_t> bytes(size);
   if (compress(bytes.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size()) !=
       Z_OK)
-    throw std::runtime_error("A text can't be packed");
+    throw std::runtime_error("failed to compress the text");
   bytes.resize(size);
   return bytes;
 }

@@ -50,7 +50,7 @@ void read(const std::string& name, std::string text) {
                                         pugi::parse_default | pugi::parse_ws_pcdata))
     return Indentation::removeFrom(file.document);
   files.erase(name);
-  throw std::runtime_error("It isn't valid XML");
+  throw std::runtime_error("it isn't valid XML");
 }
 
 }  // namespace
