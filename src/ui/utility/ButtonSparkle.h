@@ -2,8 +2,7 @@
 
 #include "ui/game/GameMovieClip.h"
 
-// Plays a sparkle over a button every two seconds until the button leaves its container. It stops
-// for good if the button is hidden when the next sparkle is due.
+// Plays a sparkle over a button every two seconds until the button is removed or hidden.
 class ButtonSparkle : public GameMovieClip {
  public:
   explicit ButtonSparkle(DisplayObject* button);
@@ -18,7 +17,7 @@ class ButtonSparkle : public GameMovieClip {
 
 namespace Util {
 
-// Adds a sparkle above the button, in the same container. Replaces any earlier one.
+// Adds a sparkle over the button, in the same container. Replaces an earlier sparkle.
 void addButtonSparkleTo(DisplayObject* button, double scaleX = 1, double scaleY = 1);
 void removeButtonSparkleFrom(DisplayObject* button);
 

@@ -173,7 +173,7 @@ void resizeText(TextField& field, double margin, double smallest) {
     if (!wraps) return field.textWidth() + margin <= field.width();
     return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
   };
-  // Move a single line down as it shrinks, so that it stays centred.
+  // Move single-line text down as it shrinks, so that it stays vertically centred.
   const double shiftPerPoint = wraps ? 0 : 0.5;
   const double full = field.format().size + field.shrunkBy,
                y = field.y() - field.shrunkBy * shiftPerPoint;
@@ -194,7 +194,7 @@ void verticalAlignTextfield(TextField& field, std::string_view html) {
 void setIconText(TextField& field, std::string_view html, const std::string& icon) {
   Sprite& holder = *field.parent();
   removeObject(holder.find(iconName(field)));
-  // Leave room for the icon with leading spaces, so that icon and text are aligned as one line.
+  // Make room for the icon with spaces in front of the text, so that both are centred together.
   constexpr double iconWidth = 1.6;  // relative to the font size
   field.setText(" ");
   const double blanks =

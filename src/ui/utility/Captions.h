@@ -42,7 +42,7 @@ inline TextField* getTextField(const Sprite* container) {
   return getChildByClass<TextField>(container);
 }
 
-// Stops the wheel from scrolling the text fields in a container, at any depth.
+// Stops the mouse wheel from scrolling any text field inside the container.
 void disableTextScrolling(const Sprite& container);
 // Sets whether the Tab key stops at text fields that are direct children of the container.
 void enableTextTabs(const Sprite& container, bool enabled = true);
@@ -52,20 +52,19 @@ std::vector<TextField*> getCaptions(const StateButton& button);
 std::string getButtonText(const StateButton& button);
 // Sets the caption in capitals and shrinks it to fit.
 void setButtonText(StateButton& button, std::string_view text);
-// Shows a price as the caption, with the icon of its currency (a content path). A cost of 0 shows
-// `zeroText` without an icon.
+// Sets the caption to a price with the icon of its currency, which is a content path. If the cost
+// is 0, the caption is `zeroText` without an icon.
 void setButtonCost(StateButton& button, double cost, const std::string& icon,
                    std::string_view zeroText = "FREE");
 void setButtonTextFormat(const StateButton& button, const TextFormat& format);
 void setButtonTextColor(const StateButton& button, Color color);
 void setButtonDownStateTextSize(const StateButton& button, double size);
-// Replaces the captions with copies of a field.
+// Replaces the button's captions with copies of a text field.
 void addCustomTextFieldToButton(StateButton& button, const TextField& field);
 // Paints the button's artwork in a single colour.
 void setButtonColor(StateButton& button, Color color);
 void removeButtonColor(StateButton& button);
 
-// The look of a plain rectangular button: fill colour, opacity in each state, and border width.
 struct PlainButton {
   Color fill = 0;
   double upAlpha = 0, overAlpha = 0.1, downAlpha = 0.2;
@@ -80,12 +79,12 @@ void disableButton(DisplayObject* object, bool darken = true);
 void enableButton(DisplayObject* object, bool enabled = true);
 void disableButtons(const Sprite* container);
 void enableButtons(const Sprite* container);
-// Marks a tab as the current one, which is bright and can't be pressed.
+// Sets whether a tab is the selected one. The selected tab is bright and ignores clicks.
 void setTab(DisplayObject* tab, bool current = true);
 
-// Shrinks the text until it fits the field with the margin, or reaches the smallest size. Wrapped
-// text fits when all its lines are visible. Text that was shrunk before grows back if there is
-// room. Does nothing if the field sizes itself.
+// Shrinks the text until it fits the field with the given margin, but never below the size
+// `smallest`. Also enlarges text that was shrunk before if there is room again. Does nothing if the
+// field sizes itself.
 void resizeText(TextField& field, double margin = 21, double smallest = 6);
 // Sets the text and shrinks it to fit the field.
 inline void setFittedText(TextField& field, std::string_view text) {
@@ -104,16 +103,16 @@ inline void setCenteredHtml(TextField& field, std::string_view html) {
   setFittedHtml(field, html);
   verticalAlignTextfield(field, html);
 }
-// Sets the text with an icon in front, which replaces any earlier icon. `icon` is a content path,
-// or empty for no icon. The field must have a parent.
+// Sets the text and puts an icon in front of it. `icon` is a content path, or empty for no icon.
+// The field must have a parent.
 void setIconText(TextField& field, std::string_view html, const std::string& icon);
 
-// Brightness offsets for hovering over an object and pressing it, and its scale while pressed.
+// Brightness offsets while an object is hovered or pressed, and its scale while pressed.
 struct PressFeedback {
   double over = 15, down = -15, scale = 0.97;
 };
-// Makes an object respond to the pointer. `skin` is the part that changes its look, or null for the
-// whole object.
+// Makes an object change its look while it is hovered or pressed. If `skin` is not null, only that
+// part of the object changes.
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback = {},
                       DisplayObject* skin = nullptr);
 

@@ -5,13 +5,13 @@
 
 #include "runtime/display/Sprite.h"
 
-// A container with its own size, which calls layout() at most once per frame after changes.
+// A container that has a size of its own and calls layout() at most once per frame after changes.
 class Component : public Sprite {
  public:
   Component() { invalidate(); }
 
-  // The size that was set, or the size of the children if none was. Setting a size doesn't scale
-  // the children.
+  // Returns the size that was set, or the size of the children by default. Setting a size doesn't
+  // scale the children.
   double width() const override { return std::isnan(width_) ? Sprite::width() : width_; }
   double height() const override { return std::isnan(height_) ? Sprite::height() : height_; }
   void setWidth(double width) override;

@@ -6,7 +6,7 @@
 #include "plugins/ServerPlugin.h"
 
 namespace {
-// Allows for timers that fire slightly early.
+// Adds a millisecond, because timers may fire slightly early.
 double secondsTo(double date) { return std::floor((date - ServerPlugin::getDate()) / 1000 + 1e-3); }
 }  // namespace
 
@@ -39,7 +39,7 @@ void CountDownTimer::setCountDownTo(double date) {
 void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
   write(count);
-  const bool ahead = date_ >= ServerPlugin::getDate();  // always false if there is no date
+  const bool ahead = date_ >= ServerPlugin::getDate();  // false if date_ is NaN
   if (remaining_ == 0 && !ahead)
     finish();
   else if (!timer_)

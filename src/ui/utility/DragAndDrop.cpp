@@ -10,8 +10,8 @@
 
 namespace {
 
-// Distance at which a press becomes a drag. It is shorter than for a swipe in ScrollBar, so that a
-// drag is recognised first.
+// Distance at which a press becomes a drag. It must be less than the swipe threshold of ScrollBar,
+// so that drags are recognised first.
 constexpr double threshold = 8;
 
 RowList* listAround(const DisplayObject& object) {
@@ -53,8 +53,8 @@ class Gesture : public GameSprite {
     RowList* list = listAround(*source_.get());
     if (!list || !list->scrollBar().listensForSwipe() || (list->atStart() && list->atEnd()))
       return false;
-    // Horizontal lists scroll only on very flat movements, because a drag from the end of the list
-    // to a target above it is fairly flat too.
+    // Scroll a horizontal list only if the movement is almost horizontal, because players also drag
+    // tiles diagonally to a target above the list.
     return list->horizontal() ? way.x > 4 * way.y : way.y > 2 * way.x;
   }
 

@@ -15,12 +15,11 @@ struct Drag {
 
 namespace Util {
 
-// Makes an object draggable. During a drag the object is dimmed and nothing else receives the
-// pointer, and the release doesn't count as a click. In a scrolling list, a movement along the list
-// scrolls it instead.
+// Makes an object draggable. It is dimmed during the drag, and releasing it doesn't count as a
+// click. In a scrolling list, moving along the list scrolls instead.
 void makeDraggable(DisplayObject* object, Drag drag);
 
-// True if a point of the stage lies in the visible part of the target's box.
+// True if a point on the stage is inside the visible part of the target.
 bool liesOn(Point at, const DisplayObject& target);
 
 }  // namespace Util

@@ -160,8 +160,8 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 
 void highlight(DisplayObject* object) {
   disableHighlight(object);
-  // The tween needs an owner of its own, because movements stop all tweens of the object. A
-  // listener keeps that owner alive.
+  // Give the tween an owner of its own, because tweenIn() and similar functions stop all tweens of
+  // the object. The listener keeps the owner alive.
   const auto pulse = make<Object>();
   object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });
   for (Name type : {event::press, event::close})

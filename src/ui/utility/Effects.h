@@ -12,7 +12,7 @@ class Glow;
 namespace Util {
 
 constexpr double TWEEN_DURATION = 0.5;        // seconds
-constexpr double TWEEN_POSITION_OFFSET = 20;  // distance that windows slide in and out
+constexpr double TWEEN_POSITION_OFFSET = 20;  // distance that windows slide when they open or close
 constexpr double TWEEN_SCALE_OFFSET = 0.15;
 constexpr Color PALE_YELLOW = 0xFFFFCC;
 constexpr Color LIGHT_GREEN = 0xB6F06A, GREEN = 0x46A822, LIGHT_RED = 0xFF6A5A;
@@ -20,18 +20,17 @@ constexpr Color LIGHT_GREEN = 0xB6F06A, GREEN = 0x46A822, LIGHT_RED = 0xFF6A5A;
 Color RGBToHex(int r, int g, int b);
 Color ARGBToHex(int a, int r, int g, int b);
 Color interpolateColor(Color from, Color to, double t);
-// Adds an offset to all colour channels, which makes the object brighter or darker.
+// Brightens the object, or darkens it if the offset is negative.
 void offsetColorTransform(DisplayObject* object, double offset);
-// Blends the object with a colour: 0 removes any tint, 1 shows only the colour.
+// Blends the object with a colour. An amount of 0 removes any tint, and 1 shows only the colour.
 void adjustColor(DisplayObject* object, double amount = 1, Color color = 0);
 void addColor(DisplayObject* object, double amount = 1, Color color = 0);
 // Tints grey artwork with a colour and keeps its shading.
 void colorize(DisplayObject* object, Color color);
-// Flashes the object white for a moment.
+// Turns the object white for a moment.
 void flash(DisplayObject* object);
 
-// Parameters of tweenIn() and tweenOut(). Offsets are relative to the object's position, so that it
-// ends up in the right place even if one slide interrupts another.
+// Parameters of tweenIn() and tweenOut(). Offsets are relative to the object's position.
 struct SlideIn {
   double dx = 0, dy = 0, dScale = 0, alpha = 1, scale = 1, durationFactor = 1;
 };
@@ -62,21 +61,20 @@ struct GlowLook {
 // Creates a glow in the object's coordinates without adding it to the display. Returns null if
 // `object` is null.
 Ref<Glow> makeGlow(DisplayObject* object, const GlowLook& look = {});
-// Adds a pulsing glow to a sprite, until removeGlow() is called. Returns null if `object` is not a
-// sprite.
+// Adds a pulsing glow to a sprite. Returns null if `object` is not a sprite.
 Glow* addGlow(DisplayObject* object, const GlowLook& look = {});
 // Adds a glow that ends when the trigger is pressed or closed. If `trigger` is null, the object
 // itself is the trigger.
 void glow(DisplayObject* object, DisplayObject* trigger = nullptr, bool highlightToo = true,
           const GlowLook& look = {});
 void removeGlow(DisplayObject* object);
-// Removes the glow of the object that the tutorial pointed at last.
+// Removes the glow from the object that the tutorial highlighted last.
 void clearPriorTutorialHighlightedObject();
 void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 
-// Shows or hides a mark at the upper right corner of the object. The mark contains the text, such
-// as a count, or "!" if the text is empty. `fromRight` is the distance from its centre to the right
-// edge.
+// Shows or hides a badge at the object's upper right corner. The badge contains the text, or an
+// exclamation mark if the text is empty. `fromRight` is the distance from the badge's centre to the
+// right edge.
 void setBadge(Sprite* object, bool on, const std::string& text = {}, double fromRight = 6);
 
 void flashScreenToWhite(Sprite* container);

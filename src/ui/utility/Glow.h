@@ -4,7 +4,7 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Effects.h"
 
-// A decoration that doesn't change its parent's size. Presses on it go to the parent.
+// A decoration that ignores the pointer and doesn't affect its parent's size.
 class Ornament : public GameSprite {
  public:
   Ornament() { mouseEnabled = mouseChildren = false; }
@@ -13,8 +13,8 @@ class Ornament : public GameSprite {
   Rect contentBounds() const override { return {}; }
 };
 
-// A pulsing glow in the shape of an object, in that object's coordinates. It is drawn when it first
-// becomes visible, and redrawn after the object changes its size or loads a picture.
+// A pulsing glow in the shape of an object. It is redrawn when the object changes its size or has
+// loaded a picture.
 class Glow : public Ornament {
  public:
   Glow(DisplayObject* target, const Util::GlowLook& look);

@@ -13,7 +13,7 @@ namespace Util {
 
 namespace {
 
-// Returns the offset of a screen position from its place in the design area.
+// Returns how far a part of the screen is from its place in the design area.
 Point shiftOf(int position) {
   const double dw = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
   const double dh = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
@@ -134,7 +134,7 @@ void destroyObjects(DisplayObject* object) {
   const auto tearDown = [](const auto& self, DisplayObject& each) -> void {
     if (auto* display = dynamic_cast<GameDisplay*>(&each)) return display->remove();
     const auto* holder = dynamic_cast<Sprite*>(&each);
-    // Removing a child may remove others too.
+    // Removing a child may also remove its siblings.
     for (int i = holder ? holder->count() - 1 : -1; i >= 0; i = std::min(i, holder->count()) - 1)
       self(self, *holder->at(i));
   };

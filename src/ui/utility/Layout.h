@@ -8,7 +8,7 @@
 // Helpers to position, find and remove display objects.
 namespace Util {
 
-// Part of the screen that an element stays with if the screen is larger than the design area.
+// Part of the screen to which an element is anchored.
 enum Position {
   POSITION_TOP_LEFT,
   POSITION_TOP_CENTER,
@@ -21,16 +21,16 @@ enum Position {
   POSITION_CENTER
 };
 
-// Moves an element from its place in the design area to its place on the actual screen. Each call
-// moves it again.
+// Moves an element from its place in the design area to its place on the actual screen. Each
+// further call moves it again.
 void reposition(DisplayObject* element, int position);
-// Keeps an element at its part of the screen, even when the screen size changes. Call it once per
+// Anchors an element to a part of the screen, even when the screen size changes. Call it once per
 // element. If the parent is anchored too, pass its position as `parentPosition`.
 void anchor(DisplayObject* element, int position, int parentPosition = POSITION_TOP_LEFT);
 // Calls `layOut` now and whenever the screen size changes, for layouts that anchor() can't express.
 void followScreen(DisplayObject* owner, std::function<void()> layOut);
-// Scales a picture at the centre of the screen so that it always covers the screen. Use a
-// `minScale` of 1 for scenery that extends beyond the design area.
+// Scales a centred picture so that it always covers the screen. Use a `minScale` of 1 for scenery
+// that extends beyond the design area.
 void coverScreen(DisplayObject* picture, double minScale = 0);
 
 // Replaces a placeholder with an object at the same position and depth. If `resize` is true, the
@@ -42,12 +42,11 @@ void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object
 void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                                       bool keepRatio = true);
 
-// Returns an inner panel with the size and position of a plain background. The caller adds it to
-// the display.
+// Creates a panel with the size and position of an old background. The caller adds it to the
+// display.
 Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke = false);
 
-// Adds an object to the right of the existing contents, or below them. The first object keeps its
-// position.
+// Adds an object after the existing ones in a row or column. The first object keeps its position.
 void addToRow(Sprite& row, const Ref<DisplayObject>& object, double gap = 0);
 void addToColumn(Sprite& column, const Ref<DisplayObject>& object, double gap = 0);
 
@@ -61,18 +60,18 @@ bool isShown(const DisplayObject* object);
 // Sets whether the object and its children receive pointer events.
 void setInput(DisplayObject* object, bool on);
 
-// Removes an object from the display, with GameDisplay::remove() if it is a game sprite or clip.
+// Removes an object from the display. Calls GameDisplay::remove() if the object has that method.
 void removeObject(DisplayObject* object);
-// Detaches an object and calls remove() on every game sprite and clip in it, at any depth.
+// Detaches an object and removes every GameDisplay inside it.
 void destroyObjects(DisplayObject* object);
-// Simulates a click by the player, even if the object is hidden or covered.
+// Simulates a click on an object, even if it is hidden or covered.
 void click(DisplayObject* object);
 void destroyChildren(Sprite& container);
 // Moves an object above its siblings.
 void bringToTop(DisplayObject* object);
 int getDrawCount(const Sprite* container);
-// Returns the visible objects at a point of the stage for which `wanted` is true, from the topmost
-// down. Children come before their parents. A `limit` of 0 returns all of them.
+// Returns the visible objects at a point on the stage that match `wanted`, topmost first. Children
+// come before their parents. `limit` is the maximum number of objects, or 0 for no limit.
 std::vector<DisplayObject*> getObjectsUnderPoint(
     const Sprite& container, Point global, const std::function<bool(const DisplayObject&)>& wanted,
     int limit = 0);

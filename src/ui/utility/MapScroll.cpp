@@ -15,7 +15,9 @@ MapScroll::MapScroll(Panel& panel) : panel_(&panel), bar_(make<ScrollBar>()) {
 MapScroll::~MapScroll() = default;
 
 void MapScroll::setWidth(double width) {
-  constexpr double unitsInView = 5;  // minimum; one notch of the wheel scrolls one unit
+  // The scroll bar's unit is the distance that one notch of the wheel scrolls. At least this many
+  // units are in view.
+  constexpr double unitsInView = 5;
   const double share = bar_->scrollPosition() / bar_->trackSize();
   const double units = std::max(std::ceil(width / (panel_->width() / unitsInView)), 1.0);
   unit_ = width / units;

@@ -5,8 +5,8 @@
 class Panel;
 class ScrollBar;
 
-// Scrolls a map that is wider than its panel, by wheel or swipe. Dispatches `change` whenever the
-// map moves.
+// Lets the player scroll a map that is wider than its panel, by wheel or swipe. Dispatches `change`
+// whenever the map moves.
 class MapScroll : public Dispatcher {
  public:
   explicit MapScroll(Panel& panel);
@@ -15,13 +15,13 @@ class MapScroll : public Dispatcher {
   // Sets the width of the map and keeps the relative scroll position. Call it again when the
   // panel's width changes.
   void setWidth(double width);
-  // Scrolls until the point `x` of the map is at `place` in the panel, or as near as possible.
+  // Scrolls the point `x` of the map to the position `place` in the panel, or as near as possible.
   void moveTo(double x, double place, double seconds = 0);
 
  private:
   void place();
 
   const Ref<Panel> panel_;
-  const Ref<ScrollBar> bar_;  // invisible; holds the scroll position
+  const Ref<ScrollBar> bar_;  // never shown, only keeps the scroll position
   double unit_ = 1;           // width of one scroll bar unit in the panel
 };

@@ -8,9 +8,9 @@
 #include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
-// Fresh memory from the system is slow on first access. In a virtual machine, a single picture as
-// large as the screen costs half a frame. So the heap keeps freed memory, and at startup a
-// background thread touches as much of it as the game needs up to the first battle.
+// New memory from the system is slow on first access. In a virtual machine, a picture as large as
+// the screen costs half a frame. So the heap keeps freed memory, and at startup a background thread
+// touches as much memory as the game needs up to the first battle.
 void Util::tuneMemory() {
   constexpr int megabyte = 1 << 20, page = 4096, reserve = 176 * megabyte;
   mallopt(M_ARENA_MAX, 1);  // one heap for all drawing threads

@@ -4,11 +4,12 @@
 
 class TextField;
 
-// Helpers that keep text from other players on one line. Longer text ends with an ellipsis.
+// Helpers that keep text from other players on one line and end longer text with an ellipsis.
 namespace Util {
 
 bool fitsOneLine(const TextField& field);
-void writeLine(TextField& field, std::string_view text);  // keeps the font size
-void writeName(TextField& field, std::string_view name);  // tries a smaller font first
+void writeLine(TextField& field, std::string_view text);
+// Like writeLine(), but tries a smaller font before cutting the name.
+void writeName(TextField& field, std::string_view name);
 
 }  // namespace Util

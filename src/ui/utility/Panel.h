@@ -20,7 +20,7 @@ class Panel : public Component {
   Sprite& contents() const { return *contents_; }
   void setContents(const Ref<Sprite>& contents);
 
-  // True if any part of the object lies inside the panel. Touching an edge is not enough.
+  // True if any part of the object is inside the panel.
   bool withinBounds(const DisplayObject* object) const;
 
   // Makes the whole panel receive the pointer, even where it is empty. Call it again after resizing

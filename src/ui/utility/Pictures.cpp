@@ -13,7 +13,7 @@
 namespace Util {
 namespace {
 
-// Returns the scale at which a picture is as sharp as the object itself.
+// Returns the scale at which a picture of an object looks as sharp as the object itself.
 double pictureScale() { return std::max(1.0, Droskans::STAGE_SCALE()); }
 
 // Returns a cache key made of everything that affects how a shadow looks.
@@ -25,8 +25,8 @@ auto fingerprint(const Pixels& shape, const Shadow& look) {
                     look.strength, look.inner, look.knockout);
 }
 
-// Blurring is slow, and the tiles of a list often look alike. So equal pictures are shared for as
-// long as one of them is in use.
+// Caches each picture while it is in use, because blurring is slow and the tiles of a list often
+// look alike.
 Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
   static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
   std::erase_if(shown, [](const auto& each) { return !each.second; });

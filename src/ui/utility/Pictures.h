@@ -10,15 +10,15 @@ namespace Util {
 
 // Returns a bitmap of the object, positioned in the object's own coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object);
-// Adds a shadow or glow to the bitmap. Its lengths are in the object's coordinates.
+// Returns a bitmap of the object with a shadow or glow. The shadow's lengths are in the object's
+// coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow);
 // Replaces the contents of a sprite with a picture of them that has a thin dark outline.
 void addDropshadowToSprite(Sprite& sprite);
 
-// Returns the smallest part of a picture that contains all pixels that aren't black, or null if all
-// of them are.
+// Crops a picture to its pixels that aren't black. Returns null if all pixels are black.
 Ref<Pixels> cropBitmap(const Pixels& picture);
-// Moves the pixels to the right and down, and wraps them around at the edges.
+// Moves all pixels right and down, and wraps them around at the edges.
 void scrollBitmap(Pixels& picture, int dx, int dy);
 
 // Drops the letters of a text into place one after another, `stagger` seconds apart. Replaces the

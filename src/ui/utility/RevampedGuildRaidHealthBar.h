@@ -10,9 +10,9 @@
 struct HealthBarOptions {
   bool showHealth = false;  // shows "1,234/5,000 HEALTH" on a red fill
   std::string healthName = "HEALTH";
-  Ref<DisplayObject> innerImage = {};  // shown instead of a coloured fill
-  bool usePercent = false;             // shows "24%"
-  std::string maxHealthCustom = "";    // text shown at the maximum
+  Ref<DisplayObject> innerImage = {};  // picture instead of a coloured fill
+  bool usePercent = false;             // shows a percentage such as "24%"
+  std::string maxHealthCustom = "";    // text while the bar is full
 };
 
 // A bar for a value with a maximum, such as health, experience or points. Its colour changes from

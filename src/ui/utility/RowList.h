@@ -13,14 +13,14 @@
 class RowList : public Sprite {
  public:
   struct Layout {
-    double pitch = 40;         // distance from one row to the next
-    int columns = 1;           // tiles per row
-    double columnPitch = 0;    // distance between columns; 0 spaces them evenly
-    bool horizontal = false;   // scrolls sideways
+    double pitch = 40;       // distance from one row to the next
+    int columns = 1;         // tiles per row
+    double columnPitch = 0;  // distance between columns, or 0 to space them evenly
+    bool horizontal = false;
     bool scrollBar = true;     // shows a scroll bar, except in a horizontal list
     double padding = 0;        // space before the first row and after the last
     bool centered = false;     // centres the rows if they don't fill the list
-    bool autoHideBar = false;  // tiles shrink to make room for the bar
+    bool autoHideBar = false;  // shows the bar only if needed, and then shrinks the tiles
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
   // Returns the length of an entry that has a row to itself, such as a heading, or 0 for an
@@ -39,10 +39,10 @@ class RowList : public Sprite {
   void setRows(std::vector<Ref<DisplayObject>> rows);
   // Replaces all tiles but keeps the scroll position.
   void refill(int count, Create create, const OwnRow& ownRow = {});
-  // Like refill(), for lists that also change without the player's action. Ignores clicks for a
-  // moment, so that the player doesn't hit the wrong tile.
+  // Like refill(), but also ignores clicks for a moment. Use it when the list changes by itself, so
+  // that the player doesn't click the wrong tile.
   void renew(int count, Create create);
-  // Like renew(), for a list of players. Clicks are ignored only if the players or their order have
+  // Like renew(), but for a list of players. Ignores clicks only if the players or their order have
   // changed.
   template <class T>
   void renew(const std::vector<T>& players, Create create) {
@@ -51,12 +51,12 @@ class RowList : public Sprite {
     const bool moved = std::exchange(players_, ids) != ids;
     moved ? renew(int(ids.size()), create) : refill(int(ids.size()), create);
   }
-  // Shows a text while the list is empty, below a picture if there is room for it. `picture` is an
-  // artwork symbol, or empty for the default, an empty sack.
+  // Sets the text to show while the list is empty, and the artwork symbol of the picture above it.
+  // The default picture is an empty sack.
   void setEmptyText(std::string_view text, std::string_view picture = {});
 
   int count() const { return static_cast<int>(cells_.size()); }
-  // Returns null if the tile has not been in view yet.
+  // Returns a tile, or null if it has not been in view yet.
   DisplayObject* row(int index) const;
 
   // Scrolls the tile's row to the start of the view, or as near as possible.
@@ -78,7 +78,7 @@ class RowList : public Sprite {
 
  private:
   struct Cell {
-    double start, length;  // start and length of its row
+    double start, length;  // position and length of the tile's row
     double across;         // centre of the tile, across the scrolling direction
     Ref<DisplayObject> tile = {};
   };

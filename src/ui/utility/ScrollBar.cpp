@@ -14,7 +14,7 @@ namespace {
 constexpr double firstRepeat = 250, fastestRepeat = 100;  // milliseconds
 constexpr double swipeThreshold = 12;  // distance at which a press becomes a swipe
 constexpr double flingDivisor = 7;
-constexpr double wheelNotch = 3;  // wheel delta that scrolls one unit; touchpads send smaller ones
+constexpr double wheelNotch = 3;  // wheel delta that scrolls one unit
 }  // namespace
 
 ScrollBar::ScrollBar(double thumbSize, double trackSize)
@@ -142,7 +142,7 @@ void ScrollBar::onDragMove() {
     reportedStop_ = false;
     dispatch(event::change);
   } else if (!reportedStop_) {
-    // Dispatch once more when the thumb stops, for lists that load more rows at the end.
+    // Dispatch once more when the thumb stops moving.
     reportedStop_ = true;
     dispatch(event::change);
   }
@@ -236,8 +236,8 @@ void ScrollBar::onSwipeMove() {
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
-// Uses a moving average, because a mouse may report one move per frame or ten, and always reports a
-// standstill before its button is released.
+// Measures the speed as a moving average over frames, because the pointer usually stops just before
+// the player releases it.
 void ScrollBar::onSwipeFrame() {
   if (!swipeMoves_ || !swipeObject_) return;
   const Point at = pointer();

@@ -10,9 +10,9 @@ namespace ScrollbarEvent {
 inline constexpr Name SWIPE_BEGIN{"SWIPE_BEGIN"}, SWIPE_END{"SWIPE_END"}, TRIGGERED{"TRIGGERED"};
 }
 
-// A vertical scroll bar, which also keeps the position of everything else that scrolls. The
-// position runs from 0 to the track size minus the thumb size, in any unit. Dispatches `change`
-// whenever the player or a tween moves it. The listener then places the contents.
+// A vertical scroll bar. Dispatches `change` whenever the player or a tween moves it, and the
+// listener then moves the contents. The position ranges from 0 to the track size minus the thumb
+// size, in any unit. Horizontal lists use a scroll bar that is never shown.
 class ScrollBar : public Component {
  public:
   static constexpr double INSET_LENGTH = 16, WIDTH = 16, MIN_THUMB_LENGTH = 16;
@@ -29,7 +29,7 @@ class ScrollBar : public Component {
   double scrollPosition() const { return position_; }
   double targetPosition() const { return target_; }
   bool isMoving() const { return dragging_ || swipeMoves_ || Tween::running(this); }
-  // Stops any movement and doesn't dispatch `change`.
+  // Stops any movement and sets the position without dispatching `change`.
   void setScrollPosition(double position);
   void tweenTo(double position, double duration = 0.4, bool force = false);
   void stopTween() { Tween::stop(this); }

@@ -5,7 +5,7 @@
 
 // Requests the data that a screen shows. Until the answer arrives, a loading circle replaces the
 // placeholder. If the request fails or gets no answer for a minute, a retry button appears instead,
-// or the reason if retrying can't help. So a failed request can't be mistaken for an empty result.
+// or the reason if retrying can't help.
 class ServerContent : public GameSprite {
  public:
   using Send = std::function<Request()>;
@@ -15,8 +15,8 @@ class ServerContent : public GameSprite {
   static ServerContent& of(DisplayObject& placeholder, Send send, Handler show,
                            AskOptions options = {.loading = false});
 
-  // For a screen that shows the data in its own listener, because the server may also push it. The
-  // listener must call settle().
+  // Like of(), but for data that the server may also push. The screen shows the data in its own
+  // listener, which must call settle().
   static ServerContent& forListener(DisplayObject& placeholder, Send send,
                                     AskOptions options = {.loading = false});
 

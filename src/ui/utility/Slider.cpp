@@ -53,11 +53,11 @@ void Slider::setPlace(double place) {
   place_ = std::clamp(place, 0.0, 1.0);
   const double along = place_ * length_;
   knob_->setPosition(track_->x() + (vertical_ ? 0 : along), track_->y() - (vertical_ ? along : 0));
-  child("level").setWidth(std::max(along, knob_->width() / 2));  // its end is under the knob
+  child("level").setWidth(std::max(along, knob_->width() / 2));  // the knob hides the extra width
   dispatch(event::change);
 }
 
-// A press beside the knob moves the knob there. The name and the value don't respond.
+// Moves the knob to the pointer if the press is beside it. Presses on the texts are ignored.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
   if (!onKnob && (child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage))) return;

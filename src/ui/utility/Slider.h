@@ -8,20 +8,20 @@
 // A slider for choosing a number. Dispatches `change` whenever its knob moves.
 class Slider : public Sprite {
  public:
-  // If `flip` is true, the track runs from `high` to `low`. With the axis "y" it is vertical and
-  // runs upwards.
+  // If `flip` is true, the slider starts at `high` and ends at `low`. If `axis` is "y", it is
+  // vertical and starts at the bottom.
   Slider(double low = 0, double high = 1, const std::string& name = "", double start = 0,
          bool flip = false, const std::string& axis = "x");
 
   double currentValue() const;  // rounded to hundredths
-  // Changes the high end but keeps the current value if possible, even during a drag.
+  // Sets the upper limit but keeps the current value if possible, even during a drag.
   void setHigh(double high);
-  // Returns the knob's position between the low end (0) and the high end (1).
+  // Returns where the value lies between the lower limit (0) and the upper limit (1).
   double percent() const { return flip_ ? 1 - place_ : place_; }
   // Sets the text beside the knob. The caller formats the value.
   void setValueText(const std::string& text = "");
 
-  // A disabled slider looks the same, and a drag in progress continues.
+  // Disabling a slider doesn't change its look or interrupt a drag.
   void enable() { mouseEnabled = true; }
   void disable() { mouseEnabled = false; }
 

@@ -8,22 +8,21 @@ class ImageLoader;
 
 // How to scale an object to a box.
 enum class Fit {
-  box,     // fills the box and keeps its proportions
+  box,     // fills the box without distorting the object
   shrink,  // like `box`, but never enlarges the object
   none,    // keeps its size
 };
 
 namespace Util {
 
-// Scales an object and centres it in a box in its parent's coordinates.
+// Scales an object to a box in its parent's coordinates, and centres it there.
 void fitInto(DisplayObject& object, const Rect& box, Fit fit = Fit::box);
 
-// Destroys the placeholder's contents, which may have enlarged its box, and returns the original
-// box.
+// Destroys the contents of a placeholder and returns the bounds of the empty placeholder.
 Rect vacate(DisplayObject& placeholder);
 
-// Shows an object in the middle of a placeholder, as its child, and destroys what was there before.
-// If `object` is null, the placeholder stays empty.
+// Shows an object in the centre of a placeholder and destroys the previous contents. If `object` is
+// null, the placeholder stays empty.
 void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fit = Fit::box);
 // Creates an object and shows it in a placeholder without scaling it.
 template <class T, class... A>

@@ -42,7 +42,7 @@ void SpeechBubble::drawBG(double width, double height) {
   constexpr double hook = 10, corner = 10;
   const double left = -width / 2, top = -height / 2, right = width / 2, bottom = height / 2;
   const double middle = left + toInt(width / 2);
-  // Half the width of a hook on the left or right. It must fit between the corners of a low bubble.
+  // Half the width of a hook on the left or right, which must fit between the rounded corners.
   const double side = std::min(hook, height - 2 * corner) / 2;
   Graphics& graphics = background_->graphics();
   graphics.clear();

@@ -9,10 +9,10 @@ class TextField;
 // A speech bubble for a pet in a battle.
 class SpeechBubble : public GameSprite {
  public:
-  // Side of the bubble with the hook that points at the speaker.
+  // Side of the bubble where a hook points at the speaker.
   enum Hook { HOOK_BOTTOM = 1, HOOK_TOP, HOOK_LEFT, HOOK_RIGHT };
 
-  // Without a text, the bubble stays hidden until showText() is called.
+  // If `text` is empty, the bubble stays hidden until showText() is called.
   explicit SpeechBubble(std::string_view text = {}, double x = 0, double y = 0,
                         bool mirrored = false, Hook hook = HOOK_BOTTOM);
 

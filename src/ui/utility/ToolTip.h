@@ -6,7 +6,7 @@ class DisplayObject;
 
 namespace Util {
 
-// Calls `show` when the object is pressed and held for this long, or right-clicked on the desktop.
+// Calls `show` when the object is held for the given time, or right-clicked on the desktop.
 void addToolTip(DisplayObject* object, std::function<void()> show, double milliseconds = 300);
 
 }  // namespace Util

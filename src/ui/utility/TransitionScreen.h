@@ -15,7 +15,7 @@ inline constexpr Name transitionEnd{"transitionEnd"};
 
 // Wipes over the screen and swaps two views while they are covered. Either view may be null. If the
 // new view's art isn't loaded yet, the transition waits for it, and ends the session if loading
-// stalls. Removes itself at the end and dispatches `complete`, even if it was removed earlier.
+// stalls. Removes itself at the end and dispatches `complete`, even if it has been removed earlier.
 class TransitionScreen : public GameMovieClip {
  public:
   explicit TransitionScreen(Ref<DisplayObject> hide = {}, Ref<DisplayObject> show = {},
