@@ -1,4 +1,4 @@
-// BattleScreen's buttons for auto-play, speed, log, chat and quitting, and the offer of a revive.
+// Implements the buttons of BattleScreen, and the offer to revive the team.
 
 #include "Droskans.h"
 #include "model/character/CurrentPlayer.h"
@@ -146,8 +146,8 @@ void BattleScreen::onBack() { log_->parent() ? log_->detach() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();
-  // Open the victory window if it is missing. Not while results are being replayed, because they
-  // will open it, or when it has just opened and still lets clicks through.
+  // Open the victory window if it is missing. It isn't missing while the results are still being
+  // replayed, or if it has just opened and still lets clicks through.
   if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
       plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
     Droskans::ERROR_HANDLER().trackErrorEvent(
@@ -172,7 +172,7 @@ void BattleScreen::doQuit() {
   DialogManager::showDialog(window);
 }
 
-// The player can still confirm after the server has ended their turn.
+// Asks whether to quit. The player can confirm even after the server has ended their turn.
 void BattleScreen::askToQuit() {
   const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
                                            LangBook::lookupString("battle", "quit_msg"), this,
@@ -203,6 +203,6 @@ void BattleScreen::reviveStatus(int errorCode) {
     checkRevive();
     DialogManager::showErrorCode(errorCode);
   } else if (playerWaves_) {
-    playerWaves_->setCurrWave(0);  // the first team is next
+    playerWaves_->setCurrWave(0);  // the first team fights next
   }
 }

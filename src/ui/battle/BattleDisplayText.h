@@ -8,9 +8,9 @@ struct FloatingText {
   double x = 0, y = 0;  // centre of the text
   double scale = 0.5, rise = -30;
   double duration = 3, delay = 0;  // seconds
-  double spread = 0;               // size of the area for its random position
+  double spread = 0;               // size of the area for random placement
   std::string icon = {};           // content path
-  bool iconPlus = false;           // shows a larger icon for an advantage
+  bool iconPlus = false;           // larger icon, for an advantage
 };
 
 // A number or word that pops up, rises, fades and then removes itself.
@@ -24,8 +24,7 @@ class BattleDisplayText : public GameSprite {
 
   BattleDisplayText(const std::string& text, const std::string& color, FloatingText look = {});
 
-  // Moves the text up to make room for a newer one, and stops it from popping up. Removes the text
-  // if it has moved too far.
+  // Moves the text up to make room for a newer one, or removes it if it has moved too far.
   void makeRoom(double height);
 
  private:

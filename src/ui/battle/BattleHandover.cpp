@@ -46,8 +46,9 @@ void trackParticipation(const BattleScreen& screen) {
   GameAnalytics::track(id, fields);
 }
 
-// Switches to a battle when the server starts one, and back to the main screen at its end. Popups
-// wait until then. Callbacks for a single battle are owned by its screen, so that they end with it.
+// Opens the battle screen when the server starts a battle, and returns to the main screen at the
+// end. Popups wait until then. Callbacks for a battle are owned by its screen, so that they are
+// removed with it.
 class BattleHandover : public MenuPushes {
  public:
   explicit BattleHandover(MenuScreen& menu)
@@ -217,7 +218,7 @@ class BattleHandover : public MenuPushes {
   }
 
   int starsAtLastPopup_;
-  std::vector<int> newCaps_;  // new caps on pet levels; the highest is announced first
+  std::vector<int> newCaps_;  // new level caps of pets, not yet announced
 };
 
 const bool registered = MenuPushes::enter<BattleHandover>();

@@ -6,7 +6,7 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/ScrolledText.h"
 
-// A log of the battle. It is on the display only while it is open.
+// The log of a battle. It is detached from the display while it is closed.
 class BattleLog : public GameSprite {
  public:
   static constexpr int MAX_LINES = 150;  // lines kept in addition to the newest

@@ -31,7 +31,7 @@ using namespace GameAnalyticsEventIDs;
 namespace {
 
 constexpr int MAX_STARS = 3;
-constexpr double BOSS_DELAY = 2.5;  // seconds to watch a boss fall
+constexpr double BOSS_DELAY = 2.5;  // seconds to show the boss falling
 
 GameAnalytics::Data placeOf(const ZoneNodeBattleRef& battle) {
   return {{"nodeID", battle.nodeID()},
@@ -84,8 +84,8 @@ int starsOf(const ServerObject& results) {
   return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MAX_STARS);
 }
 
-// First reads everything that the result windows need, so that invalid results throw before
-// anything changes.
+// Adds the rewards to the player's record. Reads all results first, so that invalid results throw
+// before anything changes.
 void credit(const ServerObject& results) {
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);
@@ -97,7 +97,7 @@ void credit(const ServerObject& results) {
   player().setExp(toInt(double(player().exp()) + rewards.exp));
 }
 
-// Discards the arena standing if the results don't contain a valid new one.
+// Reads the new arena standing. If it is invalid, discards the old one too.
 void readStanding(const ServerObject& results) try {
   if (const auto& standing = EventDALC::arenaVictoryData())
     standing->updateNextValuesFromEsObject(results);

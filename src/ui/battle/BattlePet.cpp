@@ -30,7 +30,7 @@
 
 namespace {
 
-constexpr double BAR_ABOVE_HEAD = 10;  // distance to the middle of the health bar
+constexpr double BAR_ABOVE_HEAD = 10;  // distance from the head to the middle of the health bar
 constexpr double BUFF_ROW = 92;        // maximum distance from the first buff to the last
 
 template <class Test>
@@ -94,8 +94,8 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
-// Replaces a placeholder with an empty sprite, which has scale 1 if the placeholder is 100 units
-// wide.
+// Replaces a placeholder with an empty sprite. A placeholder 100 units wide results in a scale of
+// 1.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
   holder->setScale(child(placeholder).width() / 100);
@@ -122,7 +122,7 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
   for (const auto& bar : {barSmall_, barLarge_}) {
     bar->graphics().fill(0, 0);
-    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // closes the gap between bar and head
+    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // makes the gap below the bar clickable
   }
   for (Sprite* part : std::initializer_list<Sprite*>{hitbox_, barSmall_, barLarge_}) {
     part->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });

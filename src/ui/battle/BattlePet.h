@@ -15,9 +15,8 @@ class IAnimationControl;
 class PetData;
 class SpeechBubble;
 
-// A pet on the field: its state as reported by the server, its figure, and everything attached to
-// it. Its origin is between its feet. Dispatches a BattleEvent when its state changes, and `select`
-// on every click.
+// A pet in a battle, with its status bars and buffs. Its origin is between its feet. Dispatches a
+// BattleEvent when its state changes, and `select` on every click.
 class BattlePet : public GameSprite {
  public:
   static constexpr double DEAD_SCALE = 0.5;
@@ -35,7 +34,7 @@ class BattlePet : public GameSprite {
   bool isMine() const;
   double speed() const;  // time factor of the battle; 0.5 is twice as fast
 
-  int index() const { return index_; }  // index on its side
+  int index() const { return index_; }  // index among the pets of its side
   PetData& petData() const { return *pet_; }
   int element() const;  // element id, or -1
   std::string coloredName() const;
@@ -47,7 +46,7 @@ class BattlePet : public GameSprite {
   bool isDead() const { return health_ <= 0; }
   bool isAlive() const { return !isDead(); }
   void setHealth(int health);
-  // True from the moment the pet faints until its side starts a turn with the pet alive again.
+  // True from the time the pet faints until the first turn of its side after it has been revived.
   bool deadTriggered = false;
 
   int totalMana() const { return totalMana_; }
@@ -67,8 +66,8 @@ class BattlePet : public GameSprite {
   // Buffs. The getters return the first match, or null.
   const std::vector<Ref<BattlePetBuff>>& buffs() const { return buffs_; }
   void addBuff(const Ref<BattlePetBuff>& buff, bool animated = true);
-  // Returns the removed buff, or null. A passive buff stays while the pet that it comes from is
-  // alive.
+  // Removes a buff and returns it. Returns null if there is no such buff, or if it is passive and
+  // the pet that caused it is still alive.
   Ref<BattlePetBuff> removeBuff(int index, bool animated = true);
   BattlePetBuff* getBuff(int index) const;
   BattlePetBuff* getBuffWithEffectType(int type) const;
@@ -85,7 +84,7 @@ class BattlePet : public GameSprite {
   // Figure
   Asset* asset() const { return asset_; }
   double artScale() const { return artScale_; }  // scale of all art on the pet
-  // Shrinks the figure if it is too large for its space on the field. fit() returns the factor.
+  // Shrinks the figure if it is too large for the given space. fit() returns the scaling factor.
   void fitInto(double width, double height);
   double fit() const { return figure_->scaleY() / artScale_; }
   void updateAsset();  // call after the pet faints or revives
@@ -97,10 +96,10 @@ class BattlePet : public GameSprite {
   // seizures.
   void flash();
   void say(const std::string& text);
-  // Moves the texts that float over the pet up by this height.
+  // Moves the texts above the pet up to make room for a new one.
   void makeRoomForTexts(double height);
   void keepText(BattleDisplayText& text);
-  // Fades the pet out for good, but keeps it in its side's list.
+  // Fades the pet out permanently, but keeps it in the side's list of pets.
   void leave();
   bool hasLeft() const { return disabled(); }
 
@@ -142,11 +141,11 @@ class BattlePet : public GameSprite {
   BattlePlayer* side_ = nullptr;  // owner of the pet
   Point start_{-1, -1};
   double artScale_ = 1;
-  double busyUntil_ = 0, nextFlash_ = 0;  // compared with Loop::now()
+  double busyUntil_ = 0, nextFlash_ = 0;  // points in time, as in Loop::now()
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;
-  std::map<int, Ref<Asset>> indicators_;  // by index in SkillBook::indicators()
+  std::map<int, Ref<Asset>> indicators_;  // keys are indexes in SkillBook::indicators()
   Ref<BattlePetStatusBar> barSmall_, barLarge_;
   Ref<SpeechBubble> bubble_;
   std::vector<Weak<BattleDisplayText>> texts_;

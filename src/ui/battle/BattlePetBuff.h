@@ -16,7 +16,7 @@ class BattlePetBuff : public GameSprite {
 
   int index() const { return index_; }  // index among the pet's buffs
   const SkillBuffRef& buffRef() const { return *buff_; }
-  int sourcePetIndex() const { return sourcePetIndex_; }  // pet on the same side, or -1
+  int sourcePetIndex() const { return sourcePetIndex_; }  // index of the pet that caused it, or -1
   int duration() const { return duration_; }
   void setDuration(int turns);
 

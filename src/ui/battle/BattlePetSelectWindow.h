@@ -6,8 +6,8 @@
 
 class PetSkillRef;
 
-// Asks the player to choose the target of a skill. The possible targets are shown above a shade
-// until the window closes. Dispatches `select` when the player has chosen one.
+// Lets the player choose the target of a skill. The possible targets are shown in front of a dark
+// background. Dispatches `select` when the player has chosen a target.
 class BattlePetSelectWindow : public GameSprite {
  public:
   BattlePetSelectWindow(BattleScreen& screen, Record<PetSkillRef> skill, BattlePets pets,

@@ -22,9 +22,9 @@ struct Spot {
   double across, down, width, height;
 };
 
-// Formations for teams of one to five, with the roomiest spot first. Four or more pets form two
-// rows, far enough apart that the status bars and buffs of the front row don't cover the pets
-// behind.
+// Returns a spot in the formation for a team of `count` pets. The first spots have the most room.
+// Four or more pets form two rows, far enough apart that the status bars and buffs of the front row
+// don't cover the pets behind.
 const Spot& spotOf(int place, int count) {
   static const std::vector<Spot> formations[] = {
       {{0.56, 0.72, 300, 260}},
@@ -159,8 +159,7 @@ void BattlePlayer::layOut() {
 
 void BattlePlayer::repositionPets(bool animated) {
   const int count = std::ssize(pets_);
-  // Keep the order of the team, but give the first spots to giant pets, because they need the most
-  // room.
+  // Give the first spots to giant pets, because they need the most room.
   BattlePets pets = pets_;
   std::ranges::stable_partition(pets, [](const auto& pet) {
     constexpr double giant = 200;

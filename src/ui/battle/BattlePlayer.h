@@ -40,12 +40,12 @@ class BattlePlayer : public Dispatcher {
   BattlePet* currentPet() const;             // may return null
   void setCurrentPet(BattlePet* pet);
 
-  // In a battle with waves, a new pet waits for the next wave, and a removed pet fades out but
-  // stays in the list.
+  // In a battle with waves, added pets wait for the next wave, and removed pets fade out but stay
+  // in the list.
   void addPet(const Ref<BattlePet>& pet);
   void removePet(int index);
-  // Brings in the waiting pets for the next wave, and removes the fainted ones. The player's
-  // fainted pets stay unless `ownTeam` is true.
+  // Adds the pets that wait for the next wave, and removes fainted pets. The player's fainted pets
+  // stay unless `ownTeam` is true.
   void addQueuedPets(bool ownTeam = false);
 
   // Outline of this side's half of the field.

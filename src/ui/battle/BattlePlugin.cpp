@@ -80,7 +80,7 @@ void BattlePlugin::send(int action, ServerObject request) {
     ServerPlugin::engine().sendToRoom(*room, std::string(EsPlugins::BATTLE_PLUGIN), request);
     if (!std::ranges::count(NO_RESPONSE_EXPECTED_ACTIONS, action)) await(request);
   } else {
-    // The room is empty, so nobody will answer. Let the player at least leave the battle.
+    // The room is empty, so the server won't answer. Let the player leave the battle anyway.
     GameDALC::logOrphanBattleRequest(request);
     turnGivenAway_ = false;
     if (action == CONCEDE || action == REVIVE) {
@@ -127,7 +127,7 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   }
   if (!message.has(MESSAGE_LIST)) guarded([&] { parseEsObject(message); });
   queue_->startMovement();
-  // Disable moves during the replay. After a rejected move, let the player try again.
+  // Disable the abilities during the replay, or enable them again after a rejected move.
   if (screen_ && (waited || !isIdle())) screen_->updateButtons(false);
 }
 

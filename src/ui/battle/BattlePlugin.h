@@ -12,8 +12,9 @@
 class PetSkillRef;
 class PluginMessageEvent;
 
-// Connects a battle to its room on the server. It sends the player's choices and replays the
-// server's actions one at a time (see BattleReplay.cpp), each for long enough to be seen.
+// Connects a battle to its room on the server. Sends the player's choices and replays the server's
+// actions one at a time, so that the player can follow them. BattleReplay.cpp implements the
+// actions.
 class BattlePlugin : public Object, public BattleAction {
  public:
   explicit BattlePlugin(BattleScreen& screen);
@@ -29,7 +30,7 @@ class BattlePlugin : public Object, public BattleAction {
   void sendResults();  // call when all of the player's pets have fainted
 
   // Returns the possible targets of a skill. `kind` is a constant of BattleTarget. If `count` is
-  // positive, draws that many of them at random, in the same way as the server.
+  // positive, picks that many targets at random, with the same result as on the server.
   BattlePets getTargets(int kind, int count, const BattlePlayer& side, bool dead, bool alive,
                         bool checkTargetable, const BattlePet* selected = nullptr);
 
@@ -54,7 +55,7 @@ class BattlePlugin : public Object, public BattleAction {
 
   BattlePlayer* sideOf(Message action) const;
   BattlePet* petOf(Message action) const;
-  // Call the handler, unless the side or pet doesn't exist.
+  // forSide() and forPet() call the handler only if the side or pet exists.
   template <void (BattlePlugin::*replay)(BattlePlayer&, Message)>
   void forSide(Message action) {
     if (BattlePlayer* side = sideOf(action)) (this->*replay)(*side, action);

@@ -1,4 +1,4 @@
-// BattlePlugin's handlers for the actions of the server.
+// Implements BattlePlugin's handlers for the server's actions.
 
 #include "Droskans.h"
 #include "es/EsConstants.h"
@@ -61,7 +61,7 @@ Point textPlace(const BattlePet& pet) {
   return {pet.x() + box.center().x, pet.y() + box.y + 0.6 * box.height};
 }
 
-// Shows the number, below words that explain why it is high or low.
+// Shows a change of health as a number, below words such as "Critical!" that explain it.
 void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType) {
   const PetModifierRef* match = SkillBook::lookupModifierLink(sourceType, pet.element());
   const double bonus = !match ? 0 : change < 0 ? match->damageMultiplier : match->healMultiplier;

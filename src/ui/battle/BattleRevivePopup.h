@@ -2,8 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Offers to revive the fainted team for a price. The player can only close it by answering, which
-// dispatches `select` or CANCEL.
+// Asks whether to revive the fainted team for a price. Dispatches `select` if the player accepts,
+// and CANCEL if not. It can't be closed without an answer.
 class BattleRevivePopup : public BasicWindow {
  public:
   static constexpr Name CANCEL{"cancel"};

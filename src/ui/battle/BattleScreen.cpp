@@ -137,8 +137,7 @@ void BattleScreen::showBackground() {
   layOut();
 }
 
-// During the transition, loads and draws all art that may appear in the battle, so that it causes
-// no delays later.
+// Loads and draws all art of the battle in advance, so that it causes no delays later.
 void BattleScreen::rehearse() {
   const BattlePets pets = allPets();
   if (pets.empty()) return;
@@ -224,7 +223,7 @@ void BattleScreen::onStage() {
 
 void BattleScreen::start() {
   started_ = true;
-  // Request the pets again, so that they still load before the skills.
+  // Request the pets once more, so that they load before the skills.
   for (const auto& pet : allPets()) AssetLoader::preload({pet->petData().getAsset()});
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);

@@ -16,18 +16,17 @@ class GameContainer;
 class PetSkillRef;
 class PlayerWaves;
 
-// Layers of the battlefield.
+// Layers of the battlefield, from back to front.
 struct BattleContainer {
   enum { LAYER_BG, LAYER_BOUNDS, LAYER_PETS, LAYER_TEXTS };
 };
 
-// Shows a battle that the server plays out, and lets the player choose the moves. Dispatches a
-// BattleScreenEvent as turns change, and `complete` at the end. The field and the waves are
-// implemented in BattleScreen.cpp, turns and targets in BattleTurns.cpp, and the buttons in
-// BattleControls.cpp.
+// Shows a battle that runs on the server, and lets the player choose the moves. Dispatches a
+// BattleScreenEvent when the turn changes, and `complete` at the end. BattleTurns.cpp implements
+// turns and targets, and BattleControls.cpp the buttons.
 class BattleScreen : public GameSprite, public BattleType {
  public:
-  // The server's room for this battle.
+  // Identifies the battle's room on the server.
   struct RoomID {
     int zoneId, id;
   };
@@ -66,7 +65,7 @@ class BattleScreen : public GameSprite, public BattleType {
   void setCurrentPlayer(BattlePlayer* side) { current_ = side; }
   void setPoints(int points);
 
-  // Pets further down on the screen are drawn in front.
+  // Draws pets that are further down on the screen in front of the others.
   void orderPets();
   int getPetIndexInLayer(const BattlePet& pet) const;
   void setPetIndexInLayer(BattlePet& pet, int index);
@@ -83,7 +82,7 @@ class BattleScreen : public GameSprite, public BattleType {
   const Tiles& abilityTiles() const { return tiles_; }
   void onAbilityTileClick(Event& click);  // listener for clicks on a tile
 
-  // Targets. All of them may be null.
+  // Targets, which may be null.
   BattlePet* getCurrentTarget() const;
   void setCurrentTarget(BattlePet* target);
   void clearCurrentTarget() { setCurrentTarget(nullptr); }
@@ -96,7 +95,7 @@ class BattleScreen : public GameSprite, public BattleType {
   double currentBattleSpeed() const { return speed_; }
   void setCurrentBattleSpeed(double speed);                      // until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // the player's speed at the start
-  // Lock the buttons. Clicking one then only tells the player which zone unlocks it.
+  // Lock the buttons. Clicking a locked button shows which zone unlocks it.
   void lockAutoplay();
   void lockBattleSpeed();
 
@@ -164,5 +163,5 @@ class BattleScreen : public GameSprite, public BattleType {
   double speed_ = 1;
   const double previousSpeed_;
   bool autoPlayLocked_ = false, speedLocked_ = false;
-  Ref<Sprite> autoPlayLooks_[2];  // pictures of the button when off and on
+  Ref<Sprite> autoPlayLooks_[2];  // pictures of the button, off and on
 };

@@ -1,4 +1,4 @@
-// The parts of BattleScreen for turns, abilities and targets.
+// Implements the turns, abilities and targets of BattleScreen.
 
 #include "events/battle/BattleEvent.h"
 #include "model/audio/AudioManager.h"
@@ -142,7 +142,7 @@ void BattleScreen::createAbilityTiles() {
   animate(abilities_, 0.5 * speed_, {.alpha = 1});
 }
 
-// Disables all tiles and removes them, after fading them out if `fade` is true.
+// Disables and removes all ability tiles. If `fade` is true, they fade out first.
 void BattleScreen::removeAbilityTiles(bool fade) {
   DisplayObject* backdrop = find("containerBottomCenter");
   if (!backdrop) return;

@@ -7,11 +7,11 @@ class BattlePet;
 class SWFAsset;
 class SkillFXRef;
 
-// Plays a skill's effect over a pet once. It adds itself next to the pet, and removes itself at the
+// Plays a skill's effect once over a pet. Adds itself to the display, and removes itself at the
 // end.
 class BattleTypeFX : public GameSprite {
  public:
-  // If `preRender` is true, plays pictures of the frames at the speed of the battle.
+  // If `preRender` is true, plays pre-rendered pictures at the speed of the battle.
   BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place, double scale = 1,
                bool flipped = false, bool preRender = false);
   ~BattleTypeFX() override;

@@ -9,8 +9,7 @@ class PetModifiersWindow : public DrawnWindow {
   PetModifiersWindow();
 };
 
-// Opens PetModifiersWindow. The button is 40 x 40 units, centred on its origin, and replaces the
-// symbol of the same name in artwork.
+// A button that opens PetModifiersWindow. Artwork can contain it as a symbol of the same name.
 class ButtonBattleElements : public StateButton {
  public:
   explicit ButtonBattleElements(bool openOnClick = true);

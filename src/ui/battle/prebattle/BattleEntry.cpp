@@ -21,8 +21,8 @@
 #include "ui/zone/NodeBattle.h"
 #include "utility/Format.h"
 
-// Starts a battle from the team editor: checks and saves the team, and then requests the battle.
-// The battle itself starts with a push from the server to the main screen.
+// Implements the main button of the team editor, which saves the team and then requests the battle.
+// The server answers with a push that opens the battle screen.
 
 namespace {
 
@@ -87,7 +87,7 @@ void RevampedPreBattleSelectContent::onFightClick() {
     doBattle();
 }
 
-// Returns whether the team may fight in the event. If not, tells the player why.
+// True if the team may fight in the event. Otherwise shows the player the reason.
 bool RevampedPreBattleSelectContent::mayFightEvent() const {
   if (!BattleRestriction::meetsCooldownRestriction(members(), arena_.get())) {
     DialogManager::showMessage(LangBook::lookupString("battle", "hero_arena_cooldown_title"),
@@ -170,7 +170,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// Saves a defence team. Its boss is included with the id 0.
+// Saves a defence team. The id of its boss is 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);

@@ -159,7 +159,7 @@ void RevampedPreBattleSelectContent::makeSlots(int count) {
   Util::showIn(child("placeholderTeam"), row);
 }
 
-// Shows a large team in pages, because it also fights in groups of the usual size.
+// Shows a large team in pages, one for each group that fights together.
 void RevampedPreBattleSelectContent::pageSlots() {
   const int group = std::max(VariableBook::petTeamSize(), 1);
   const int groups = (std::ssize(slots_) + group - 1) / group;
@@ -181,8 +181,8 @@ void RevampedPreBattleSelectContent::pageSlots() {
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
 }
 
-// Updates the cooldowns every second. The slots start empty, because an arena team is chosen for
-// each fight among the pets that are ready.
+// Updates the cooldowns every second. Doesn't load a team, because players choose a new arena team
+// for each fight.
 void RevampedPreBattleSelectContent::applyCooldowns() {
   Timer::every(1000, this, [this] { dispatch(SECOND); });
 }
@@ -192,8 +192,7 @@ void RevampedPreBattleSelectContent::loadTeam() {
   showTeam();
 }
 
-// Fills the slots with the pets. If the event has a boss, it is formed from the pets and comes
-// first.
+// Fills the slots with the pets. If the event has a boss, forms it from the pets and puts it first.
 void RevampedPreBattleSelectContent::leadWithBoss(PetList pets) {
   if (place_.hasBoss) pets = GauntletKind::of(place_.eventType).withBoss(std::move(pets));
   pets.resize(slots_.size());

@@ -12,8 +12,8 @@ class RevampedPetPortraitWithTile;
 class RowList;
 class ZoneNodeBattleRef;
 
-// The team editor. The player drags pets between the roster and the team's slots. The team is a
-// working copy until the player presses the button, whose actions are in BattleEntry.cpp.
+// The team editor, where the player drags pets between the roster and the team's slots. Changes are
+// saved when the player presses the main button, which is implemented in BattleEntry.cpp.
 class RevampedPreBattleSelectContent : public GameSprite, public Roster {
  public:
   using Window = RevampedPreBattleSelectWindow;
@@ -35,7 +35,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   // Settings that depend on where the editor is opened.
   struct Place {
     int teamKind, eventType = 0;
-    bool eventTeam = false;  // the event stores the team, which must be full
+    bool eventTeam = false;  // the team belongs to the event and must be full
     bool flees = false;      // closing the window forfeits the entry
     bool rests = false;      // pets need a rest between fights
     bool hasBoss = false;    // a boss leads the team
@@ -59,8 +59,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   // Makes the button save a team of this kind instead of starting a battle.
   void setTeam(int teamKind);
 
-  // Add a pet to the first free slot, or remove the pet in a slot, for screens without drag and
-  // drop.
+  // Alternatives to dragging: add a pet to the first free slot, or remove the pet in a slot.
   void onTinyPetClick(const Ref<PetData>& pet);
   void onLargePetClick(int slot);
   // Scrolls the roster automatically until the player turns the wheel.
@@ -88,7 +87,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   Ref<DisplayObject> makeTile(const Ref<PetData>& pet);
   void makeMovable(DisplayObject& holder, const std::function<PetPortrait*()>& portrait);
 
-  PetList members() const;  // pets in the slots, without empty slots or the boss
+  PetList members() const;  // pets in the slots, except the boss
   int teamKind() const { return teamOverride_.value_or(place_.teamKind); }
   bool mayJoin(const PetData& pet, const PetData* leaving = nullptr) const;
   void leadWithBoss(PetList pets);
