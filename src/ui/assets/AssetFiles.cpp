@@ -9,7 +9,7 @@ static std::size_t bytesOf(const Pixels& pixels) {
   return std::size_t{4} * pixels.width() * pixels.height();
 }
 
-static std::size_t allBytes = 0;  // decoded size of all pictures
+static std::size_t allBytes = 0;  // size of all decoded pictures
 
 PictureFile::~PictureFile() { allBytes -= decodedBytes(); }
 

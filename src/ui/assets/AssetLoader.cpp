@@ -8,11 +8,12 @@
 
 namespace {
 
-// Maximum decoded size of the cached files of each kind. It leaves enough of Budget::pictures for
-// the largest picture.
+// Maximum size of the decoded files of each kind that the cache keeps. It leaves enough of
+// Budget::pictures for the largest picture.
 constexpr std::size_t budget = 128 << 20;
 
-// A cached file. After the cache releases the file, it can still be found while something shows it.
+// A cached file. `kept` becomes null when the cache releases the file, but `file` still finds it
+// while something shows it.
 template <class File>
 struct Cached {
   Weak<File> file;

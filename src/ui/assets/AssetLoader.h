@@ -8,8 +8,8 @@
 #include "ui/assets/SpineAsset.h"
 
 // Creates display objects for art from the content host. A path is relative to the host, such as
-// AssetURL::PET_ICON + a file name. Every call returns a new object, or null for an empty path, but
-// all objects with the same path share one file. The file requested last loads first. An object
+// AssetURL::PET_ICON + a file name. Every call returns a new object, or null for an empty path.
+// Objects with the same path share one file, and the file requested last loads first. An object
 // dispatches `complete` when its art has loaded or failed, unless it was already `loaded()`.
 class AssetLoader {
  public:

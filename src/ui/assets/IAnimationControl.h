@@ -32,7 +32,7 @@ class IAnimationControl {
   virtual double getAnimationSeconds(std::string_view label) const = 0;
 
  protected:
-  // Stores the callback of the new animation, and calls the one of the previous animation if it is
+  // Stores the callback of a new animation. Calls the callback of the previous animation if it is
   // still pending.
   void animationBegun(const AnimationOptions& options) {
     const auto before = std::exchange(onComplete_, options.loop ? nullptr : options.onComplete);

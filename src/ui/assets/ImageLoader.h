@@ -11,9 +11,9 @@ struct ImageLoaderOptions {
   bool keepRatio = false;      // keeps the art's proportions
 };
 
-// Shows a picture or clip from the content files in a box, with a loading circle until it arrives.
-// Dispatches `render`, which bubbles, when the art is in place. Art that is already loaded appears
-// immediately. To fill a placeholder of the artwork, use Util::showPicture().
+// Shows a picture or clip from the content files in a box. Shows a loading circle until the art
+// arrives, and then dispatches `render`, which bubbles. To fill a placeholder of the artwork, use
+// Util::showPicture().
 class ImageLoader : public GameSprite {
  public:
   // The point of the box that is at the parent's origin.
@@ -38,7 +38,7 @@ class ImageLoader : public GameSprite {
   Asset* imageAsset() const { return asset_; }  // null for an empty path
   void removeLoading();
 
-  // These also scale the loading circle itself, in addition to its parent.
+  // Also set the scale of the loading circle itself.
   void setScaleX(double scale) override;
   void setScaleY(double scale) override;
 

@@ -5,8 +5,8 @@
 #include "model/assets/AssetPath.h"
 #include "ui/game/GameSprite.h"
 
-// Loads art and draws each of its frames once, so that it can be shown later without delay. It must
-// be on the stage, where it is invisible.
+// Loads art and draws each of its frames once, so that it appears without delay later. The
+// rehearsal must be on the stage, but it is invisible.
 class Rehearsal : public GameSprite {
  public:
   Rehearsal();

@@ -7,13 +7,14 @@ class Clip;
 class ClipFile;
 class Timer;
 
-// Shows an animated clip and plays the sections that start at its labels. By default, the whole
-// clip loops. While a section plays, requests to play another one are ignored.
+// Shows an animated clip. Each label in the clip starts an animation, which can be played by name.
+// By default, the whole clip loops. While an animation is playing, requests to play another one are
+// ignored.
 class SWFAsset : public Asset, public IAnimationControl {
  public:
   explicit SWFAsset(const Ref<ClipFile>& file);
 
-  // The labels in clips are in lower case. These three functions accept any case.
+  // These three functions ignore the case of `label`.
   void playAnimation(std::string_view label, const AnimationOptions& options = {}) override;
   bool hasAnimation(std::string_view label) const override;
   double getAnimationSeconds(std::string_view label) const override;
@@ -52,6 +53,6 @@ class SWFAsset : public Asset, public IAnimationControl {
   Span span_;
   Ref<Timer> timer_;
   double clock_ = 0;                     // time of the last step
-  double speed_ = 1, position_ = 0;      // for Pace::factor, in frames
-  double frameTime_ = 0, leftOver_ = 0;  // for Pace::fixed, in milliseconds
+  double speed_ = 1, position_ = 0;      // position in frames, used with Pace::factor
+  double frameTime_ = 0, leftOver_ = 0;  // times in milliseconds, used with Pace::fixed
 };

@@ -17,7 +17,7 @@ class SpineAsset : public Asset, public IAnimationControl {
   bool hasAnimation(std::string_view label) const override;
   void playAnimationFPS(std::string_view, double, bool) override {}  // a figure has no frames
   void stopAnimation() override;                                     // returns to the rest pose
-  void forceStopAnimation() override;  // freezes the current pose for good
+  void forceStopAnimation() override;  // freezes the current pose permanently
   // Accepts only the names that skills use: "idle", "attack" and "attack2". Returns 0.5 for unknown
   // animations.
   double getAnimationLength(std::string_view label) const override;

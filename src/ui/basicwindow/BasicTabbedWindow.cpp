@@ -28,7 +28,7 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
   const int lowest = indexOf(&background());
   for (int i = 0; i < static_cast<int>(tabs_.size()); ++i) {
     tabs_[i].tab->on(event::click, this, [this, i] { selectTab(i); });
-    insert(tabs_[i].tab, lowest);  // below the previous tab, whose badge overlaps it
+    insert(tabs_[i].tab, lowest);  // behind the previous tab, whose badge overlaps this tab
   }
   show(selected);
 }

@@ -15,9 +15,8 @@ struct BasicTabbedWindowOptions : BasicWindowOptions {
   int defaultTabToDisplay = 0;
 };
 
-// A framed window with a row of tabs at its upper edge that select its content. The window is as
-// large as its largest content, which may be up to 740 x 330 to fit the screen. Hidden contents
-// stay alive.
+// A window with a row of tabs above its frame, which select the content. The window is as large as
+// its largest content. Content of up to 740 x 330 fits the screen.
 class BasicTabbedWindow : public BasicWindow {
  public:
   explicit BasicTabbedWindow(const BasicTabbedWindowOptions& options);

@@ -17,7 +17,7 @@ constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // distances from the up
 struct BasicWindow::Frame {
   const char *type, *artwork;
   double sides, top, bottom;  // distances between the content and the frame
-  double shelf;               // part of `bottom` that only the strip of buttons needs
+  double shelf;               // part of `bottom` for the strip of buttons
 };
 
 const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
@@ -72,7 +72,7 @@ void BasicWindow::setContent(const Ref<Sprite>& content) {
 }
 
 void BasicWindow::setBottomContent(const Ref<Sprite>& bottom) {
-  const auto holder = make<Sprite>();  // a Panel itself can't be scaled
+  const auto holder = make<Sprite>();  // because a Panel can't be scaled
   if (bottom) holder->add(bottom);
   replace(bottom_, holder);
   bottom_ = holder;

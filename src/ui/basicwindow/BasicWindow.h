@@ -17,7 +17,7 @@ struct BasicWindowOptions {
   std::string backgroundPanelType = BasicWindowConstants::panelPlain;
   std::string title = "";
   Ref<Sprite> bottomContents = {};
-  // Only affects the look of the shade behind the window. A click outside never closes a window.
+  // If false, the shade behind the window is invisible. A click outside never closes a window.
   bool canClickOutsideToClose = true;
   bool showResources = false;  // leaves the resources at the top of the screen visible
   bool tweenOut = true;        // slides in and out
@@ -70,7 +70,7 @@ class BasicWindow : public GameSprite {
   Ref<Sprite> background_, content_, bottom_;
 };
 
-// A window around existing content.
+// A BasicWindow that is created with its content.
 class BasicContentWrapperWindow : public BasicWindow {
  public:
   BasicContentWrapperWindow(const BasicWindowOptions& options, const Ref<Sprite>& content)

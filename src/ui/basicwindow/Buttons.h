@@ -4,7 +4,7 @@
 #include "ui/utility/Captions.h"
 #include "ui/utility/Effects.h"
 
-// A button made of any display object, its skin. Both have the same size.
+// A button that uses any display object as its skin.
 class RevampedSimpleButtonWithSkin : public GameSprite {
  public:
   explicit RevampedSimpleButtonWithSkin(const Ref<DisplayObject>& skin);
@@ -28,8 +28,8 @@ class StoneTileButton : public RevampedSimpleButtonWithSkin {
   StoneTileButton();
 };
 
-// Base class of tiles that respond to clicks as a whole. While a tile is disabled, nothing in it
-// receives the pointer.
+// Base class of clickable tiles. While a tile is disabled, its children don't receive the pointer
+// either.
 class ClickableGameSprite : public GameSprite {
  public:
   ClickableGameSprite();

@@ -19,11 +19,11 @@ class RevampedTab : public GameSprite {
   void setSelected(bool selected);
   // Turns on or off a glow that draws attention to the tab.
   void setGlow(bool on) { Util::setGlow(this, on); }
-  // Marks a tab in which something is waiting for the player. The mark keeps clear of the next tab.
+  // Shows a badge on the tab if something in it is waiting for the player.
   void setBadge(bool on) { Util::setBadge(this, on, {}, 13); }
 
   TextField& label() const { return label_; }
-  // Stretches the tab but not its label.
+  // Stretches the tab without distorting its label.
   void setWidth(double width) override;
 
  private:

@@ -2,8 +2,7 @@
 
 #include "ui/game/GameSprite.h"
 
-// An announcement of good news in the middle of the shaded screen. A click anywhere or the back key
-// closes it.
+// A full-screen announcement of good news. A click anywhere or the back key closes it.
 class Celebration : public GameSprite {
  protected:
   explicit Celebration(std::string_view symbol);

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Owns the manager's listeners on a window, so that they can be dropped together.
+// Owns the manager's listeners on a window, so that they can be removed together.
 struct Watcher : Object {};
 Watcher& watcher() {
   static auto* watcher = new Watcher;
@@ -190,7 +190,7 @@ void DialogManager::showLoading(bool armTimeout) {
     Util::bringToTop(LoadingWindow::shared());
     return;
   }
-  // No window can open while disconnected, so don't store one here.
+  // No window can open while disconnected, so don't create one.
   if (Droskans::DISCONNECTED()) return;
   const auto window = make<LoadingWindow>(armTimeout);
   showOn(GameContainer::LAYER_LOADING, window);

@@ -23,7 +23,7 @@ struct ShowItemOptions {
   DisplayObject* parent = nullptr;  // hidden while the window is open
   bool zoom = false;                // zooms in when it opens
   bool allowUse = false;            // offers to use the item if possible
-  // Only for items from the catalogue
+  // Only used for items from the catalogue.
   int quantity = 1, skin = 0;
   int layer = -1;
   bool forceLoot = false;  // shows equipment without any actions
@@ -33,9 +33,9 @@ struct ShowItemOptions {
 // longer counts as open.
 class DialogManager {
  public:
-  // Shows a window on a layer of the root container, by default LAYER_DIALOG. The parent is hidden
-  // until the window starts to close, and the text field in use loses the keyboard focus for the
-  // same time. While the client is disconnected, the window is only shown if `force` is true.
+  // Shows a window on a layer of the root container, by default LAYER_DIALOG. Until the window
+  // starts to close, its parent is hidden and the current text field loses the keyboard focus.
+  // While the client is disconnected, the window is only shown if `force` is true.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
                          bool force = false, int layer = -1);
   static void showOn(int layer, const Ref<DisplayObject>& window) {
@@ -59,7 +59,7 @@ class DialogManager {
     return first<T>([](const Entry& entry) { return entry.parent.get(); });
   }
   static DisplayObject* getLastDialog();
-  // Returns the window in front. It may not be the last one opened, because windows are on
+  // Returns the window in front. It isn't always the last window opened, because windows are on
   // different layers. If `seen` is true, ignores windows that have just opened by themselves.
   static DisplayObject* getFrontDialog(bool seen = false);
   static DisplayObject* getLastParent();
@@ -69,15 +69,14 @@ class DialogManager {
   // again and returns the keyboard focus.
   static void onClosing(DisplayObject* window);
   static void closeAbove(const DisplayObject* window);  // closes all windows opened later
-  // Closes all windows except those for which `keep` returns true. Use it only for actions of the
+  // Closes all windows except those for which `keep` returns true. Call it only in response to the
   // player. An update from the server should only close windows that it makes pointless.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
   // Closes the windows for a change of page, except private conversations and windows that opened
   // by themselves a moment ago.
   static void clearForPage();
-  // Passes the back key or button to the window in front. Returns false if there is no window for
-  // it.
+  // Passes the back key to the window in front. Returns false if no window can handle it.
   static bool goBack();
 
   static void showLoading(bool armTimeout = true);
@@ -90,13 +89,13 @@ class DialogManager {
   // Shows a message and calls `closed` afterwards, unless the owner is gone by then.
   static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
                                         const Object* owner, std::function<void()> closed);
-  // Shows a yes/no question, which closes if its owner does. To handle a "No", listen for
-  // DIALOG_NO. The parent is hidden while the question is open.
+  // Shows a yes/no question, and calls `yes` if the player agrees. For the other answer, listen for
+  // DIALOG_NO. The question closes together with its owner.
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
                                        const Object* owner, std::function<void()> yes,
                                        DisplayObject* parent = nullptr);
-  // Shows an error reported by the server. If there is a remedy, such as the shop, a button opens
-  // it. Returns null for PET_LIMIT.
+  // Shows an error reported by the server. If there is a remedy, such as the shop, adds a button
+  // for it. Returns null for PET_LIMIT, which is not shown.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
 
   // Functions that create the windows used by many screens. Each feature registers its own when the
@@ -120,7 +119,8 @@ class DialogManager {
   };
   static Openers& openers();
 
-  // Shows the window for an item that the player owns, one from the catalogue, or one just crafted.
+  // Show an item that the player owns, an item from the catalogue, or an item that was just
+  // crafted.
   static void showItemData(const Ref<ItemData>& item, const ShowItemOptions& options = {});
   static void showItem(const Record<ItemRef>& item, const ShowItemOptions& options = {});
   static void showItemCrafted(const Record<ItemRef>& item, const ShowItemOptions& options = {});
@@ -142,8 +142,8 @@ class DialogManager {
   // Asks whether to use a boost. Does nothing for other items.
   static void doUseItem(const Record<ItemRef>& item);
   static void doUseTimedModifier(const TimedModifierRef& boost);
-  // Dispatched on all open windows after a boost was used, so that the one that offered it can
-  // close.
+  // Dispatched on all open windows after the player has used a boost, so that the window that
+  // offered the boost can close.
   static constexpr Name ITEM_USED{"item_used"};
 
   // Opens the game's page in the device's app store.

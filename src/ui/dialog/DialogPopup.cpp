@@ -31,7 +31,7 @@ class DialogFrame : public GameSprite {
   explicit DialogFrame(const DialogFrameRef& frame);
   const Util::SlideIn& entrance() const { return layout_.entrance; }
 
-  Ref<Asset> portrait;  // portrait of the speaker, or null
+  Ref<Asset> portrait;  // null if the speaker has no portrait
 
  private:
   struct Layout {

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Shrinks a field to the size of its text, with lines of similar length. If the text is too high
+// Shrinks a field to the size of its text, with lines of similar length. If the text is too tall
 // for the screen, reduces its font size first.
 void fitBox(TextField& field, double minWidth) {
   constexpr double maxHeight = 310, smallestText = 14, step = 10;
@@ -81,7 +81,7 @@ void RevampedDialogWindow::answer(Name event) {
   if (closeApp_ && event != DialogEvent::DIALOG_YES) Droskans::close();
 }
 
-// Called by the back key.
+// Called by the back key and by the frame's close button if it is shown.
 void RevampedDialogWindow::closeWindow() {
   answer(type_ == TYPE_OK ? DialogEvent::DIALOG_CLOSE : DialogEvent::DIALOG_NO);
 }

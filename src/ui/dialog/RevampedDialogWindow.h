@@ -25,7 +25,8 @@ class RevampedDialogWindow : public BasicWindow {
   const std::any& data() const { return data_; }
   StateButton& yesBtn() const { return *yes_; }
   StateButton& noBtn() const { return *no_; }
-  StateButton& closeBtn() const { return *ok_; }  // a message's button; the frame's own is hidden
+  // Returns the button below a message. The close button of the frame is hidden.
+  StateButton& closeBtn() const { return *ok_; }
 
   // Shows the frame's close button, which acts like the back key. Useful for questions whose
   // buttons both do something.

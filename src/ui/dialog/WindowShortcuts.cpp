@@ -131,8 +131,8 @@ void DialogManager::openShopPage(int tab) {
     const Ref<BasicTabbedWindow> window = openers().shop(tab);
     *shop = window.get();
     // The shop's own shade leaves the top of the screen clear for the resources. If another window
-    // is open, add a full shade to hide it. Falling snow, which ignores the pointer, may stay
-    // visible.
+    // is open, add a full shade to hide that window. Falling snow, which ignores the pointer, may
+    // stay visible.
     if (std::ranges::any_of(entries(), [](const Entry& entry) {
           return entry.window->mouseEnabled && !entry.window->leaving &&
                  !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
@@ -147,7 +147,7 @@ void DialogManager::closeAbove(const DisplayObject* window) {
   std::vector<DisplayObject*> above;
   for (auto entry = entries().rbegin(); entry->window != window; ++entry)
     above.push_back(entry->window);
-  // Start with the lowest window, so that none reappears when the one above it closes.
+  // Close the oldest window first, so that no hidden parent reappears for a moment.
   for (DisplayObject* each : above | std::views::reverse) {
     if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
       framed->close();

@@ -7,18 +7,20 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// An entry with its text, a value for the caller, and optionally the content path of an icon.
+// An entry of a dropdown: its text, a value for the caller, and the content path of an optional
+// icon.
 struct DropdownObject {
   std::string label;
   std::any data = {};
   std::string asset = {};
 };
 
-// Shows the selected entry. A click opens the list of all entries. Dispatches `change` whenever the
-// selection changes, even if the program changes it. Initially, the first entry is selected.
+// A button that shows the selected entry and opens the list of all entries. Dispatches `change`
+// whenever the selection changes, even if the program changes it. The first entry is selected by
+// default.
 class RevampedDropdown : public RevampedSimpleButtonWithSkin {
  public:
-  // In the old style, the entries open in a window with the title `name`, on the given layer.
+  // If `isOldStyle` is true, the list opens in a window with the title `name`, on the given layer.
   RevampedDropdown(std::string name, std::vector<DropdownObject> objects, bool isOldStyle = false,
                    int layer = -1);
   // Creates a dropdown in a placeholder and gives it the same width.
@@ -27,14 +29,14 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
                               int layer = -1);
 
   int selectedIndex() const { return selected_; }
-  // Returns null if there are no entries.
+  // Returns the selected entry, or null if there are no entries.
   const DropdownObject* selectedObject() const;
-  // Ignores an index that is out of range.
+  // Selects an entry. Does nothing if the index is out of range.
   void setIndex(int index);
   // Selects the first entry with the same label, if there is one.
   void setSelectedObject(const DropdownObject& object);
 
-  // Stretches the dropdown but not its label and arrow.
+  // Stretches the dropdown without distorting its label and arrow.
   void setWidth(double width) override;
 
   // Opens or closes the list, like a click by the player.

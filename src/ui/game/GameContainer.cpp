@@ -31,8 +31,8 @@ class LayerHolder : public Sprite {
     shades_.paint(painter, count());
   }
 
-  // Keeps drawing a window that was hidden by its successor until the successor has faded in.
-  // Otherwise the page behind them would be visible for a moment.
+  // Keeps drawing a hidden window until the window that replaced it has faded in. Otherwise the
+  // page behind them would be visible for a moment.
   void paintHidden(Painter& painter, int index) const {
     const double alpha = shades_.remainingOpacity(*this, index);
     if (alpha <= 0) return;
@@ -47,7 +47,7 @@ class LayerHolder : public Sprite {
   // Blocks clicks on a window that is still fading in, and on everything behind it. Otherwise the
   // second half of a double click could press a button that the player hasn't seen yet.
   DisplayObject* pointerTarget(Point local) override {
-    constexpr double seen = 0.9;  // alpha from which a window looks fully visible
+    constexpr double seen = 0.9;  // minimum alpha at which a window looks fully visible
     DisplayObject *target = Sprite::pointerTarget(local), *window = target;
     while (window && window->parent() != this) window = window->parent();
     return window && window->alpha() < seen && Tween::running(window) ? this : target;
@@ -56,7 +56,7 @@ class LayerHolder : public Sprite {
   LayerShades shades_;
 };
 
-// Creates a sprite whose children take the pointer, while the space between them lets it through.
+// Creates a sprite that lets clicks through between its children.
 template <class T>
 Ref<Sprite> makeHolder() {
   auto holder = make<T>();

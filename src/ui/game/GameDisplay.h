@@ -8,14 +8,14 @@
 // A full-screen shade behind an object. It blocks clicks on everything below it, even if it is
 // invisible.
 struct Backdrop {
-  // The side where a gradient is dark.
+  // Side of the screen where a gradient is darkest.
   enum Margin { right, left, bottom };
 
   double alpha = 0.75;
   bool gradient = false;
   Margin margin = right;
   double leftCut = 0;             // width of an unshaded strip at the left edge of the screen
-  Weak<DisplayObject> hole = {};  // object whose box stays unshaded
+  Weak<DisplayObject> hole = {};  // object that isn't shaded
 };
 
 // Base class of the game's sprites and clips. Handles the back key, the shade behind the object,
@@ -27,7 +27,7 @@ class GameDisplay {
   // Sets the handler for the back key, unless there already is one.
   void listenForBack(std::function<void()> handler);
   void clearBackListener() { back_ = nullptr; }
-  // Returns whether the key was handled.
+  // Handles the back key. Returns false if there is no handler.
   virtual bool doBack();
 
   // Adds a shade behind the object, or changes the existing one. The shade always covers the

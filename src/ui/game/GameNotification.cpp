@@ -19,10 +19,10 @@
 
 namespace {
 
-// Seconds that a notice is shown: ANIMATION_DELAY per character of its markup, plus the other two.
+// A notice is shown for ANIMATION_DELAY seconds per character, plus the other two.
 constexpr double ANIMATION_DELAY = 0.03, ANIMATION_SPEED = 0.9, READING_TIME = 9.5;
 constexpr double OFFSET_Y = -15;  // position while hidden
-constexpr double margin = 16;     // space on both sides of a text that fills the screen
+constexpr double margin = 16;     // minimum space on both sides of the text
 
 std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
@@ -35,7 +35,7 @@ Record<ItemRef> itemOf(std::string_view data) {
   return ItemBook::lookup(toInt(data.substr(0, comma)), toInt(data.substr(comma + 1)));
 }
 
-// Returns an empty string if there is nothing to show.
+// Returns the text of a notice, or an empty string if there is nothing to show.
 std::string textOf(int type, const std::string& name, const std::string& data) {
   using N = GameNotification;
   const std::string who = green(name) + " ";
@@ -99,7 +99,7 @@ void GameNotification::addToQueue(int /*charID*/, const std::string& name, int t
   queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, true);
 }
 
-// Scrolls the text if it is wider than the screen.
+// Shows a notice, and scrolls it if it is wider than the screen.
 void GameNotification::showNotification(const std::string& text, double seconds) {
   auto& field = child<TextField>("messageTxt");
   field.setHtmlText(text);

@@ -6,8 +6,7 @@
 
 class Queue;
 
-// A ticker that shows short notices, one after another, at the upper edge of the screen. It is slim
-// enough not to hide anything there.
+// A ticker that shows short notices, one after another, at the upper edge of the screen.
 class GameNotification : public GameSprite {
  public:
   enum {

@@ -18,11 +18,11 @@ class Page : public GameSprite {
     PAGE_BATTLEFIELD_MAP = 8
   };
 
-  // A windowed page is centred on the screen, and hidden when the player leaves it. Unless it is
-  // persistent, it is then destroyed.
+  // A windowed page is centred and covers the main screen. Any other page is part of the main
+  // screen. When the player leaves a page, it is destroyed unless it is persistent.
   explicit Page(int page, bool persistant = false, bool windowed = true);
 
-  // Returns null if the page has no such text.
+  // Return null if the page has no name or label.
   static const char* getPageName(int page);
   static const char* getPageLabel(int page);
   // Returns the page that a link in a text refers to, or -1.

@@ -86,7 +86,8 @@ void LayerShades::find(const Sprite& layer) {
     veil->index = i;
     veil->open = true;
   }
-  // The window above a closed one now has the same index, so sort the closed one first.
+  // The window above a closed window now has the same index, so sort the shade of the closed window
+  // first.
   std::ranges::stable_sort(veils_, {},
                            [](const Veil& veil) { return std::pair(veil.index, veil.open); });
 }
@@ -111,7 +112,7 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
     if (leaves) {
       goal = std::min(goal, full * window);
     } else {
-      // Below other shades, start as dark as they are, so that nothing flickers when they fade out.
+      // Start as dark as the shades in front, so that nothing flickers when they fade out.
       veil.dark = std::max(veil.dark, std::min(full, front.dark));
       goal = window > 0 ? full : veil.dark;
       front.coming |= veil.dark < full;

@@ -7,8 +7,8 @@
 
 class Painter;
 
-// The full-screen shade behind an object. In a window, this object only blocks the pointer, and the
-// visible shade is drawn below the window by the layer that contains it.
+// The full-screen shade behind an object. The shade of a window only blocks the pointer, because
+// the window's layer draws the visible shade.
 class Shade : public Sprite {
  public:
   Shade();
@@ -18,13 +18,12 @@ class Shade : public Sprite {
 
   void show(const Backdrop& backdrop);
   double strength() const { return backdrop_.alpha; }
-  // Height of the strip at the top where the resources can stay visible and clickable.
+  // Height of the strip at the top that can stay clear for the resources.
   static constexpr double CLEAR_TOP = 60;
   bool leavesTopClear() const { return backdrop_.gradient && backdrop_.margin == Backdrop::bottom; }
-  // True if the shade covers the whole screen.
   bool coversAll() const { return !backdrop_.gradient && !backdrop_.leftCut && !backdrop_.hole; }
 
-  // Darkens the screen by `alpha` where the shade is darkest.
+  // Draws the shade. `alpha` is its opacity at the darkest point.
   void darken(Painter& painter, double alpha) const;
   bool drawnByLayer = false;
 
@@ -42,20 +41,19 @@ class Shade : public Sprite {
   Point place_;
 };
 
-// Determines how dark the windows of a layer make the screen. The darkness changes gradually when
-// windows open and close, doesn't flicker when one window replaces another, and isn't greater for
-// several windows than for one. Everything below a window is as dark as the darkest shade above it.
+// Draws the shades behind the windows of a layer. The screen gets darker and lighter gradually when
+// windows open and close, and several windows don't make it darker than one.
 class LayerShades {
  public:
   // Combined state of the layers in front of this one.
   struct Front {
-    double change;        // amount by which a shade may change now
+    double change;        // maximum change of a shade's darkness in this frame
     double dark = 0;      // darkness of the shades that cover the whole screen
     double darkest = 0;   // darkness of the darkest shade
     bool coming = false;  // true while a window is fading in
   };
 
-  // Returns whether the layer looks different now.
+  // Returns true if the layer has to be redrawn.
   bool update(const Sprite& layer, Front& front);
   // Returns the remaining opacity of a hidden window while the next one fades in over it.
   double remainingOpacity(const Sprite& layer, int index) const;
