@@ -9,7 +9,7 @@ struct AnimationOptions {
   bool loop = true;
   double speed = 1;
   std::string endLabel = {};  // animation to repeat after this one
-  bool randomFrame = false;   // starts at a random frame
+  bool randomFrame = false;
   // Called when an animation that doesn't loop ends, or when the next one replaces it.
   std::function<void()> onComplete = {};
 };

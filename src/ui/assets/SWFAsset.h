@@ -39,7 +39,7 @@ class SWFAsset : public Asset, public IAnimationControl {
     int first = 0, last = 0;
   };
 
-  Span span(std::string_view label) const;  // frames up to the next label
+  Span span(std::string_view label) const;  // range from this label to the next
   void start(const std::string& label, const Span& span, bool loop, Pace pace);
   void step();
   void stepTimer();

@@ -25,7 +25,7 @@ class BasicTabbedWindow : public BasicWindow {
   void selectTab(int index);
   int selectedTabIndex() const { return selected_; }
   RevampedTab* tab(int index) const;
-  // Marks a tab without showing its content.
+  // Highlights a tab without showing its content.
   void highlightTab(int index);
 
   void resize() override;

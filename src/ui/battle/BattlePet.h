@@ -141,7 +141,7 @@ class BattlePet : public GameSprite {
   BattlePlayer* side_ = nullptr;  // owner of the pet
   Point start_{-1, -1};
   double artScale_ = 1;
-  double busyUntil_ = 0, nextFlash_ = 0;  // points in time, as in Loop::now()
+  double busyUntil_ = 0, nextFlash_ = 0;  // times, as returned by Loop::now()
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;

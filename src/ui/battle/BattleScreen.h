@@ -51,7 +51,7 @@ class BattleScreen : public GameSprite, public BattleType {
   BattlePlugin& plugin() const { return *plugin_; }
   BattleLog& battleLog() const { return *log_; }
   BattleNotification& battleNotification() const { return *banner_; }
-  Asset* asset() const { return background_; }  // background, or null
+  Asset* asset() const { return background_; }  // may be null
   GameContainer& container() const { return *container_; }
 
   // Sides. The getters may return null.
@@ -93,7 +93,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   // Speeds are time factors, so 0.5 is twice as fast.
   double currentBattleSpeed() const { return speed_; }
-  void setCurrentBattleSpeed(double speed);                      // until the player changes it
+  void setCurrentBattleSpeed(double speed);  // lasts until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // the player's speed at the start
   // Lock the buttons. Clicking a locked button shows which zone unlocks it.
   void lockAutoplay();

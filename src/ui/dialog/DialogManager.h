@@ -73,7 +73,7 @@ class DialogManager {
   // player. An update from the server should only close windows that it makes pointless.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
-  // Closes the windows for a change of page, except private conversations and windows that opened
+  // Closes the windows when the page changes, except private conversations and windows that opened
   // by themselves a moment ago.
   static void clearForPage();
   // Passes the back key to the window in front. Returns false if no window can handle it.

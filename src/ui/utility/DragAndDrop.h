@@ -16,7 +16,7 @@ struct Drag {
 namespace Util {
 
 // Makes an object draggable. It is dimmed during the drag, and releasing it doesn't count as a
-// click. In a scrolling list, moving along the list scrolls instead.
+// click. In a scrolling list, dragging along the list scrolls it instead.
 void makeDraggable(DisplayObject* object, Drag drag);
 
 // True if a point on the stage is inside the visible part of the target.

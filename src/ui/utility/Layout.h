@@ -67,7 +67,6 @@ void destroyObjects(DisplayObject* object);
 // Simulates a click on an object, even if it is hidden or covered.
 void click(DisplayObject* object);
 void destroyChildren(Sprite& container);
-// Moves an object above its siblings.
 void bringToTop(DisplayObject* object);
 int getDrawCount(const Sprite* container);
 // Returns the visible objects at a point on the stage that match `wanted`, topmost first. Children

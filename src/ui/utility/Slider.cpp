@@ -57,7 +57,8 @@ void Slider::setPlace(double place) {
   dispatch(event::change);
 }
 
-// Moves the knob to the pointer if the press is beside it. Presses on the texts are ignored.
+// Moves the knob to the pointer, unless the press is on the knob itself. Ignores presses on the
+// texts.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
   if (!onKnob && (child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage))) return;

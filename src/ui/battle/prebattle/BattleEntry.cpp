@@ -87,7 +87,7 @@ void RevampedPreBattleSelectContent::onFightClick() {
     doBattle();
 }
 
-// True if the team may fight in the event. Otherwise shows the player the reason.
+// Returns true if the team may fight in the event. Otherwise, shows the player the reason.
 bool RevampedPreBattleSelectContent::mayFightEvent() const {
   if (!BattleRestriction::meetsCooldownRestriction(members(), arena_.get())) {
     DialogManager::showMessage(LangBook::lookupString("battle", "hero_arena_cooldown_title"),

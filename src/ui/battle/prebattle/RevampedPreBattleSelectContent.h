@@ -23,7 +23,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   // Dispatched when the server has saved the team. A raid then requests its battle.
   static constexpr Name TEAM_SAVED{"team_saved"};
 
-  // Functions that create the windows of the arena. Set by the arena when the program starts.
+  // Functions that create the arena's windows. The arena registers them at startup.
   struct Openers {
     std::function<Ref<DisplayObject>(int eventType, PetPortrait& resting, const Arena& arena)>
         heroCooldown;

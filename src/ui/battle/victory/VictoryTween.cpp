@@ -11,7 +11,7 @@
 namespace {
 
 constexpr struct {
-  const char *name, *sound;  // sound if this is the last star won
+  const char *name, *sound;  // sound played if this is the last star won
   double scale;
 } STARS[] = {{"star_left", SoundRef::VICTORY_1_STAR, 1},
              {"star_middle", SoundRef::VICTORY_2_STAR, 1.5},
