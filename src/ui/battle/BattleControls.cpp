@@ -156,7 +156,7 @@ void BattleScreen::doQuit() {
     if (!outcome.createVictoryScreen(false)) complete();
     return;
   }
-  if (!canSelectPet() || plugin_->turnGivenAway()) return;
+  if (!canSelectPet() || plugin_->autoPlayPending()) return;
 
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
   StateButton* quit = &window->optionsWindow().supportBtn();

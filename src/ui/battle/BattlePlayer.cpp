@@ -124,9 +124,9 @@ void BattlePlayer::addQueuedPets(bool ownTeam) {
   if (!queue_.empty()) addToField(std::exchange(queue_, {}));
 }
 
-void BattlePlayer::dropPets(const std::function<bool(const BattlePet&)>& goes) {
+void BattlePlayer::dropPets(const std::function<bool(const BattlePet&)>& matches) {
   std::erase_if(pets_, [&](const auto& pet) {
-    if (!goes(*pet)) return false;
+    if (!matches(*pet)) return false;
     if (currentPet_ == pet) currentPet_ = {};
     pet->remove();
     return true;

@@ -58,7 +58,7 @@ class BattlePlayer : public Dispatcher {
  private:
   void addToField(const BattlePets& pets);
   void repositionPets(bool animated);
-  void dropPets(const std::function<bool(const BattlePet&)>& goes);
+  void dropPets(const std::function<bool(const BattlePet&)>& matches);
   double across(double share) const;
 
   const int index_;

@@ -59,7 +59,7 @@ void BattlePlugin::doSkill(const PetSkillRef& skill, const BattlePet* target) {
 }
 
 void BattlePlugin::doAutoPlay() {
-  if (std::exchange(turnGivenAway_, true)) return;
+  if (std::exchange(autoPlayPending_, true)) return;
   silence_->restart();
   send(AUTO_PLAY);
 }
@@ -82,7 +82,7 @@ void BattlePlugin::send(int action, ServerObject request) {
   } else {
     // The room is empty, so the server won't answer. Let the player leave the battle anyway.
     GameDALC::logOrphanBattleRequest(request);
-    turnGivenAway_ = false;
+    autoPlayPending_ = false;
     if (action == CONCEDE || action == REVIVE) {
       DialogManager::hideLoading();
       outcome_->concede();
@@ -107,13 +107,13 @@ void BattlePlugin::await(Message request) {
 
 // Disconnects if an answer is overdue, because the player can neither act nor quit without it.
 void BattlePlugin::onSilence() {
-  if (!battleComplete() && (waiting_ || turnGivenAway_)) ServerPlugin::disconnect();
+  if (!battleComplete() && (waiting_ || autoPlayPending_)) ServerPlugin::disconnect();
 }
 
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::BATTLE_PLUGIN) return;
-  const bool waited = waiting_ || turnGivenAway_;
-  waiting_ = turnGivenAway_ = false;
+  const bool waited = waiting_ || autoPlayPending_;
+  waiting_ = autoPlayPending_ = false;
   if (timeout_) timeout_->stop();
   if (!battleComplete()) DialogManager::hideLoading();
 

@@ -38,7 +38,7 @@ class BattlePlugin : public Object, public BattleAction {
   bool isIdle() const;  // true if nothing is being replayed and no banner delays the battle
   bool waitingForMessage() const { return waiting_; }
   // True if the server was asked to play the turn and hasn't done so yet.
-  bool turnGivenAway() const { return turnGivenAway_; }
+  bool autoPlayPending() const { return autoPlayPending_; }
   BattleOutcome& outcome() const { return *outcome_; }
   bool battleComplete() const { return outcome_->battleComplete(); }
   bool defeated() const { return outcome_->defeated(); }
@@ -93,7 +93,7 @@ class BattlePlugin : public Object, public BattleAction {
   BattleScreen* screen_;  // owner of this object
   const Ref<Queue> queue_ = make<Queue>();
   const Ref<BattleOutcome> outcome_;
-  bool waiting_ = false, turnGivenAway_ = false;
+  bool waiting_ = false, autoPlayPending_ = false;
   Ref<Timer> timeout_, silence_;
   int turnCount_ = 0;
   std::optional<ZQMRandom> random_;

@@ -86,7 +86,7 @@ bool BattleScreen::canSelectPet() const {
 }
 
 bool BattleScreen::canAttack() const {
-  return canSelectPet() && !plugin_->turnGivenAway() && me_->currentPet() && getCPUPlayer();
+  return canSelectPet() && !plugin_->autoPlayPending() && me_->currentPet() && getCPUPlayer();
 }
 
 void BattleScreen::updateButtons(bool updateCooldowns) {

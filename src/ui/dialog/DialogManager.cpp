@@ -52,7 +52,7 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (!window || (Droskans::DISCONNECTED() && !force)) return;
   if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
-  const Weak<TextField> keyboard = stage.focus();
+  const Weak<TextField> previousFocus = stage.focus();
   // Take the keyboard focus from the current text field, unless the new window is a loading window,
   // ignores the pointer (like falling snow), or opens below the field's own window.
   const DisplayObject* front = getFrontDialog();
@@ -60,7 +60,7 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))
     stage.setFocus(nullptr);
   Droskans::CONTAINER()->addToLayer(window, layer);
-  entries().push_back({window, parent, keyboard});
+  entries().push_back({window, parent, previousFocus});
   if (parent) parent->setVisible(false);
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
@@ -92,9 +92,9 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
 
 // Gives the keyboard focus back to the previous text field, except on phones, where the keyboard
 // would cover the window that has reappeared.
-void DialogManager::returnKeyboard(Entry& closing) {
+void DialogManager::restoreFocus(Entry& closing) {
   Stage& stage = *Droskans::STAGE();
-  TextField* field = std::exchange(closing.keyboard, {}).get();
+  TextField* field = std::exchange(closing.previousFocus, {}).get();
   if (!field || AppInfo::isMobile() || (stage.focus() && !holds(closing.window, stage.focus())))
     return;
   const DisplayObject* front = getFrontDialog();
@@ -112,7 +112,7 @@ void DialogManager::onClosing(DisplayObject* window) {
     if (dynamic_cast<BasicWindow*>(parent))
       Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
   }
-  returnKeyboard(*entry);
+  restoreFocus(*entry);
 }
 
 void DialogManager::onRemoved(DisplayObject* window) {
@@ -124,7 +124,7 @@ void DialogManager::onRemoved(DisplayObject* window) {
   if (const Entry* entry = find(window)) {
     Entry closed = *entry;
     std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
-    returnKeyboard(closed);
+    restoreFocus(closed);
   }
   // Let the window that is now in front restore its keyboard focus.
   if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);

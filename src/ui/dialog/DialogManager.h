@@ -153,7 +153,7 @@ class DialogManager {
   struct Entry {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
-    Weak<TextField> keyboard;  // field that had the keyboard focus before
+    Weak<TextField> previousFocus;  // field that had the keyboard focus before
   };
   static std::vector<Entry>& entries();
   static Entry* find(const DisplayObject* window);  // null if it is not open
@@ -168,6 +168,6 @@ class DialogManager {
   }
 
   static int messageLayer();
-  static void returnKeyboard(Entry& closing);
+  static void restoreFocus(Entry& closing);
   static void onRemoved(DisplayObject* window);
 };

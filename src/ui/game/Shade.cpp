@@ -115,9 +115,9 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
       // Start as dark as the shades in front, so that nothing flickers when they fade out.
       veil.dark = std::max(veil.dark, std::min(full, front.dark));
       goal = window > 0 ? full : veil.dark;
-      front.coming |= veil.dark < full;
+      front.fadingIn |= veil.dark < full;
     }
-  } else if (!front.coming) {
+  } else if (!front.fadingIn) {
     goal = 0;
   }
   veil.dark += std::clamp(goal - veil.dark, -front.change, front.change);

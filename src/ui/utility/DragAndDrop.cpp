@@ -42,20 +42,20 @@ class Gesture : public GameSprite {
   void onMove(const MouseEvent& event) {
     const Point at = Droskans::CONTAINER()->toLocal(event.stage);
     if (!copy_) {
-      const Point way{std::fabs(at.x - start_.x), std::fabs(at.y - start_.y)};
-      if (std::hypot(way.x, way.y) <= threshold) return;
-      if (scrollsList(way) || !begin()) return remove();
+      const Point delta{std::fabs(at.x - start_.x), std::fabs(at.y - start_.y)};
+      if (std::hypot(delta.x, delta.y) <= threshold) return;
+      if (scrollsList(delta) || !begin()) return remove();
     }
     Util::fitInto(*copy_, {at.x, at.y, 0, 0}, Fit::none);
   }
 
-  bool scrollsList(Point way) const {
+  bool scrollsList(Point delta) const {
     RowList* list = listAround(*source_.get());
     if (!list || !list->scrollBar().listensForSwipe() || (list->atStart() && list->atEnd()))
       return false;
     // Scroll a horizontal list only if the movement is almost horizontal, because players also drag
     // tiles diagonally to a target above the list.
-    return list->horizontal() ? way.x > 4 * way.y : way.y > 2 * way.x;
+    return list->horizontal() ? delta.x > 4 * delta.y : delta.y > 2 * delta.x;
   }
 
   bool begin() {

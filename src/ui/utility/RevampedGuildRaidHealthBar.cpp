@@ -92,11 +92,11 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
   current_ = value;
   Tween::stop(&bar_);
   // Call `done` later, because it may start the next tween of the bar.
-  const auto overtaken = [this, done] {
+  const auto interrupted = [this, done] {
     if (done) Loop::later(0, this, done);
   };
   Tween::value(&bar_, bar_.progress(), ratio(), 0.4, [this](double ratio) { showFill(ratio); },
-               {.delay = delay, .done = std::move(done), .stopped = overtaken});
+               {.delay = delay, .done = std::move(done), .stopped = interrupted});
   Loop::later(delay, this, [this] {
     if (const std::string text = caption(); !text.empty()) setText(text);
   });

@@ -116,9 +116,9 @@ void ScrollBar::tweenTo(double position, double duration, bool force) {
 // lists.
 Point ScrollBar::pointer() const { return swipeObject_->toLocal(Droskans::STAGE()->pointer()); }
 
-double ScrollBar::unitsIn(double way) const {
+double ScrollBar::unitsIn(double distance) const {
   const double length = horizontal_ ? swipeObject_->width() : swipeObject_->height();
-  return length > 0 ? way * thumbSize_ / length : 0;
+  return length > 0 ? distance * thumbSize_ / length : 0;
 }
 
 void ScrollBar::onDragStart() {
@@ -223,14 +223,14 @@ void ScrollBar::onSwipePress() {
 
 void ScrollBar::onSwipeMove() {
   if (!swipeObject_) return stopSwipe();
-  const Point at = pointer(), way{at.x - swipeAt_.x, at.y - swipeAt_.y};
+  const Point at = pointer(), delta{at.x - swipeAt_.x, at.y - swipeAt_.y};
   if (!swipeMoves_) {
-    if (dragging_ || std::hypot(way.x, way.y) <= swipeThreshold) return;
+    if (dragging_ || std::hypot(delta.x, delta.y) <= swipeThreshold) return;
     swipeMoves_ = true;
     target_ = position_;  // stop a list that is still moving
   }
   setContentsInput(false);  // so that the release doesn't click a tile
-  tweenTo(target_ - unitsIn(horizontal_ ? way.x : way.y), 0);
+  tweenTo(target_ - unitsIn(horizontal_ ? delta.x : delta.y), 0);
   swipeAt_ = at;
   dispatch(ScrollbarEvent::SWIPE_BEGIN);
   dispatch(ScrollbarEvent::TRIGGERED);

@@ -61,7 +61,7 @@ class ScrollBar : public Component {
   void showThumb();
   void moveTo(double position);
   Point pointer() const;
-  double unitsIn(double way) const;
+  double unitsIn(double distance) const;
 
   void onDragStart();
   void onDragMove();

@@ -36,7 +36,7 @@ ServerContent::ServerContent(DisplayObject& placeholder, Send send, Handler show
   Art::fill(*this, "ServerContent");
   Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &ServerContent::ask);
   on(event::toStage, this, [this] {
-    if (!done_ && !waits_) this->ask();
+    if (!done_ && !waiting_) this->ask();
   });
 }
 
@@ -55,14 +55,14 @@ void ServerContent::ask() {
     show_(answer);
     if (isForListener_ && number == latest_)
       throw std::runtime_error("no listener has shown this answer");
-    setState(true, waits_ && number != latest_);
+    setState(true, waiting_ && number != latest_);
   };
   ::ask(send_(), this, take, std::move(asked));
   setState(done_, true);
   Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, number, fail] {
     const ServerObject nothing;
     DALCEvent silence(Name{"ANSWER"}, nothing);
-    if (waits_ && number == latest_) fail(silence);
+    if (waiting_ && number == latest_) fail(silence);
   });
 }
 
@@ -83,13 +83,13 @@ void ServerContent::settle() {
   setState(true, false);
 }
 
-void ServerContent::setState(bool done, bool waits) {
-  const bool waited = waits_ && !done_;
+void ServerContent::setState(bool done, bool waiting) {
+  const bool wasWaiting = waiting_ && !done_;
   done_ = done;
-  waits_ = waits;
+  waiting_ = waiting;
   if (placeholder_) placeholder_->setVisible(done);
   setVisible(!done);
-  child("loadingIcon").setVisible(waits);
-  if (waits && !waited) Util::fadeInAfterMoment(&child("loadingIcon"));
-  child("unread").setVisible(!waits);
+  child("loadingIcon").setVisible(waiting);
+  if (waiting && !wasWaiting) Util::fadeInAfterMoment(&child("loadingIcon"));
+  child("unread").setVisible(!waiting);
 }

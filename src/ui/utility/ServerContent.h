@@ -33,12 +33,12 @@ class ServerContent : public GameSprite {
   friend Ref<T> make(A&&... arguments);
 
   ServerContent(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
-  void setState(bool done, bool waits);
+  void setState(bool done, bool waiting);
   void showReason(int error);
 
   const Weak<DisplayObject> placeholder_;
   const Send send_;
   const Handler show_;
   int latest_ = 0;  // number of the latest request
-  bool done_ = false, waits_ = false, isForListener_ = false;
+  bool done_ = false, waiting_ = false, isForListener_ = false;
 };

@@ -64,13 +64,13 @@ void TransitionScreen::showWaiting(bool waiting) {
   waiting_ = waiting;
   if (waiting) {
     showPerc();
-    silence_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
+    stallTimer_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
     asset_->on(event::change, this, [this] {
       showPerc();
-      silence_->restart();
+      stallTimer_->restart();
     });
   } else {
-    silence_->stop();
+    stallTimer_->stop();
   }
   for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
     Tween::stop(field);
@@ -83,10 +83,10 @@ void TransitionScreen::remove() {
   if (GameContainer* root = Droskans::CONTAINER()) {
     // Keep the layer occupied for a moment, so that anything waiting for the transition to end runs
     // after the listeners for `complete`.
-    const auto trace = make<Sprite>();
-    root->addToLayer(trace, GameContainer::LAYER_TRANSITION);
-    Loop::later(0.1, root, [root, trace] {
-      trace->detach();
+    const auto filler = make<Sprite>();
+    root->addToLayer(filler, GameContainer::LAYER_TRANSITION);
+    Loop::later(0.1, root, [root, filler] {
+      filler->detach();
       root->dispatch(event::transitionEnd);
     });
   }

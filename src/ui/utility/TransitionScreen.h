@@ -32,6 +32,6 @@ class TransitionScreen : public GameMovieClip {
   Ref<DisplayObject> hide_, show_;
   Ref<Asset> asset_;
   const Ref<TextField> loadingTxt_, percTxt_;
-  Ref<Timer> timer_, silence_;
+  Ref<Timer> timer_, stallTimer_;
   bool toggled_ = false, waiting_ = false;
 };

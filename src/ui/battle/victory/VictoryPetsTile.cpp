@@ -127,7 +127,7 @@ void VictoryPetsTile::onResults() {
   for (const auto& tile : waiting_) {
     const auto& pet = tile->petData();
     for (const auto& skill : pet->petRef()->getLevelSkills(tile->shownLevel() + 1, pet->level()))
-      learnt_.emplace_back(skill, pet);
+      learned_.emplace_back(skill, pet);
   }
   hasResults_ = true;
   if (hasTween_) tweenComplete();
@@ -160,10 +160,10 @@ void VictoryPetsTile::showNextGroup() {
 }
 
 void VictoryPetsTile::checkQueue() {
-  if (learnt_.empty()) return;
+  if (learned_.empty()) return;
   const auto notice =
-      make<RevampedPetSkillUnlockWindow>(learnt_.front().first, learnt_.front().second);
-  learnt_.pop_front();
+      make<RevampedPetSkillUnlockWindow>(learned_.front().first, learned_.front().second);
+  learned_.pop_front();
   notice->once(BasicWindow::START_TWEEN, this, &VictoryPetsTile::checkQueue);
   DialogManager::showOn(GameContainer::LAYER_OVERLAY, notice);
 }

@@ -30,5 +30,5 @@ class VictoryPetsTile : public GameSprite {
   int expRemaining_;
   bool hasTween_ = false, hasResults_ = false;
   std::deque<Ref<VictoryPetTile>> waiting_;
-  std::deque<std::pair<Record<PetSkillRef>, Ref<PetData>>> learnt_;
+  std::deque<std::pair<Record<PetSkillRef>, Ref<PetData>>> learned_;
 };
