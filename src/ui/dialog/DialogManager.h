@@ -153,7 +153,7 @@ class DialogManager {
   struct Entry {
     Ref<DisplayObject> window;
     Weak<DisplayObject> parent;
-    Weak<TextField> previousFocus;  // field that had the keyboard focus before
+    Weak<TextField> previousFocus;
   };
   static std::vector<Entry>& entries();
   static Entry* find(const DisplayObject* window);  // null if it is not open

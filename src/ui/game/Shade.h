@@ -47,10 +47,10 @@ class LayerShades {
  public:
   // Combined state of the layers in front of this one.
   struct Front {
-    double change;          // maximum change of a shade's darkness in this frame
-    double dark = 0;        // darkness of the shades that cover the whole screen
-    double darkest = 0;     // darkness of the darkest shade
-    bool fadingIn = false;  // true while a window is fading in
+    double change;       // maximum change of a shade's darkness in this frame
+    double dark = 0;     // darkness of the shades that cover the whole screen
+    double darkest = 0;  // darkness of the darkest shade
+    bool fadingIn = false;
   };
 
   // Returns true if the layer has to be redrawn.
