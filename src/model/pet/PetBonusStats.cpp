@@ -9,14 +9,14 @@ void PetBonusStats::addBonuses(const PetBonusStats& other, double multiplier) {
   }
 }
 
-// Thousands of elements hold these values, and few of them more than one or two.
+// Loops over the attributes because most elements have only one or two bonuses.
 void PetBonusStats::loadXML(const pugi::xml_node& element) {
   clear();
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const std::string_view name = attribute.name();
     const bool perc = name.ends_with("Perc");
     if (!perc && !name.ends_with("Gain")) continue;
-    // What is no stat goes to its unused place.
+    // Unknown stats have the index 0, which is never read.
     const int stat = PetStats::getStatType(name.substr(0, name.size() - 4));
     if (perc)
       perc_[stat] = toReal(attribute.value());

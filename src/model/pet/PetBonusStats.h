@@ -5,21 +5,21 @@
 
 #include "model/pet/PetStats.h"
 
-// What raises the six stats of a pet: for each a percentage, written as a fraction, and a flat
+// Bonuses to the six stats of a pet. Each stat has a percentage, stored as a fraction, and a flat
 // gain.
 class PetBonusStats {
  public:
   PetBonusStats() = default;
   PetBonusStats(const pugi::xml_node& element) { loadXML(element); }
 
-  // 0 for a number that is no stat.
+  // These functions return 0 if `stat` is not a valid stat.
   double getStatPerc(int stat) const { return PetStats::isStat(stat) ? perc_[stat] : 0; }
   int getStatGain(int stat) const { return PetStats::isStat(stat) ? gain_[stat] : 0; }
 
-  // Each gain is multiplied and cut toward zero before it is added.
+  // Multiplied gains are rounded toward zero before they are added.
   void addBonuses(const PetBonusStats& other, double multiplier = 1);
   void clear() { *this = {}; }
-  // Replaces all twelve values.
+  // Replaces all existing values.
   void loadXML(const pugi::xml_node& element);
 
  private:

@@ -9,39 +9,41 @@
 class PetData;
 class PetRef;
 
-// How far the player is with one collection.
+// The player's progress in one collection.
 struct PetCollectionData {
   Record<PetCollectionRef> collectionRef;
-  Record<PetCollectionRankRef> currentRankRef;  // none before the first
-  Record<PetCollectionRankRef> nextRankRef;     // none after the last
-  int nextRankCount = 0;                        // the kinds of pets that count for the next rank
+  Record<PetCollectionRankRef> currentRankRef;  // null before the first rank
+  Record<PetCollectionRankRef> nextRankRef;     // null after the last rank
+  int nextRankCount = 0;  // number of pets that meet the requirements of the next rank
 };
 
-// How far the player has ever raised each kind of pet, and the bonuses that this brings. It raises
-// event::change when the counts of all reached ranks add up to more.
+// Stores the highest level, fusion and training that the player has ever reached with each kind of
+// pet, and calculates the resulting bonuses. Dispatches event::change when the player reaches a new
+// rank in a collection.
 class PetCollection : public Dispatcher {
  public:
-  using BestValues = std::vector<int>;  // by the pets' catalogue numbers
+  using BestValues = std::vector<int>;  // indexed by pet id
 
   PetCollection(BestValues levels, BestValues fusions, BestValues trainings);
   static Ref<PetCollection> fromEsObject(const ServerObject& answer);
 
-  // 0 for a number that is no pet.
+  // These functions return 0 for an unknown pet.
   int getPetLevel(int petId) const { return best(LEVEL, petId); }
   int getPetFusion(int petId) const { return best(FUSION, petId); }
   int getPetTraining(int petId) const { return best(TRAINING, petId); }
 
-  // To be called when pets have grown. Whether that raised any best value.
+  // Call this after pets have been upgraded. Returns true if one of them has reached a new highest
+  // level, fusion or training.
   bool checkPet(const Ref<PetData>& pet) { return checkPets({pet}); }
   bool checkPets(const std::vector<Ref<PetData>>& pets);
 
-  // The highest rank that is reached along with all those before it, or none.
+  // Returns the player's current rank, or null. Each rank also requires all lower ones.
   Record<PetCollectionRankRef> getCollectionRank(const PetCollectionRef& collection) const;
-  // How many kinds of pets count for a rank.
+  // Returns the number of pets that meet the requirements of a rank.
   int getCollectionCount(const PetCollectionRankRef& rank) const;
   PetCollectionData getCollectionData(const Record<PetCollectionRef>& collection) const;
 
-  // The sum of the reached bonuses for pets of this element and grade.
+  // Returns the total bonuses for pets with this element and rarity.
   PetBonusStats getBonusStats(const Record<PetTypeRef>& type,
                               const Record<RarityRef>& rarity) const;
   PetBonusStats getPetBonusStats(const PetRef& pet) const;
@@ -54,6 +56,7 @@ class PetCollection : public Dispatcher {
   void update();
 
   std::array<BestValues, 3> best_;
-  std::vector<Record<PetCollectionRankRef>> reachedRanks_;  // one for each collection begun
+  // The highest rank reached in each collection. Collections without a rank are left out.
+  std::vector<Record<PetCollectionRankRef>> reachedRanks_;
   int reachedTotal_ = 0;
 };

@@ -6,7 +6,7 @@
 class PetTypeRef;
 class RarityRef;
 
-// An element and a grade that pets are picked by; none stands for all.
+// Selects pets by element and rarity. A null field matches all pets.
 struct PetFilter {
   Record<PetTypeRef> type;
   Record<RarityRef> rarity;
@@ -17,13 +17,14 @@ struct PetFilter {
   }
 };
 
-// What a rank of a collection adds to the stats of some pets.
+// A bonus that a rank adds to the stats of all matching pets.
 struct PetCollectionBonusRef : PetBonusStats, PetFilter {
   explicit PetCollectionBonusRef(const pugi::xml_node& bonus)
       : PetBonusStats(bonus), PetFilter(bonus) {}
 };
 
-// Asks for so many different pets of some kind that were once raised so far.
+// A rank in a collection. The player reaches it by raising `count` different pets to the required
+// level, training and fusion.
 class PetCollectionRankRef : public BaseRef {
  public:
   PetCollectionRankRef(int id, const pugi::xml_node& rank);

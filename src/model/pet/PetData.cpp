@@ -34,7 +34,8 @@ EquipmentList readEquipment(const ServerObject& object, const EquipmentList* own
 
 constexpr int MAX_BONUS = 100'000'000;
 
-// Far beyond any catalogue's steps and levels, and far from what would overflow.
+// Limits a level or upgrade step to a range that can't cause an overflow. It is much larger than
+// any value in the data files.
 int bounded(int step) { return std::clamp(step, -1, 1000); }
 
 double average(const PetList& team, int (PetData::*value)() const) {
@@ -75,7 +76,7 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
   const auto pet = make<PetData>(std::move(petRef), std::move(state));
   pet->statBonuses_ = bonuses;
   pet->setEquipment(readEquipment(object, equipment));
-  // That of another player's pet counts the bonuses of its owner.
+  // Prefer the server's value because, for another player's pet, it includes the owner's bonuses.
   pet->powerlevel_ = object.getNumber(PET_POWER_LEVEL, pet->powerlevel_);
   return pet;
 }
@@ -335,11 +336,11 @@ Ref<EquipmentData> PetData::getFirstEquippableItem(const EquipmentList& pieces) 
 }
 
 Record<PetDisplayRef> PetData::getDisplay() const {
-  // Each keeps the record of which it is a part.
+  // The returned pointer shares ownership of the record that contains the display.
   const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr;
   if (const auto tier = skin ? skin->getTrainingRef(training()) : nullptr)
     return {tier, &tier->display()};
-  // The server may know more tiers than the catalogue.
+  // Fall back to the last tier, because the server may know more tiers than the catalogue.
   for (const auto& tier : {trainingRef(), petRef_->getLastTrainingRef()})
     if (tier) return {tier, &tier->display()};
   return nullptr;

@@ -15,34 +15,33 @@ class PetRankRef;
 
 using PetList = std::vector<Ref<PetData>>;
 
-// How far a pet has come. As it stands, a new one that nobody owns.
+// The upgrades and the skin of a pet. The defaults describe a new pet without an owner.
 struct PetState {
   int uid = 0;
   std::string name{};
   int rank = 0, fusion = 0, training = 0, level = 1, exp = 0;
-  std::vector<int> skillSlots{};  // numbers of the pet's skills; 0 for an empty slot
+  std::vector<int> skillSlots{};  // skill ids; 0 for an empty slot
   int skinID = 0;
 };
 
-// A pet of a player, or one that is only shown. The server decides on everything that it is; here
-// follow the stats, the power and what may be asked for. Each change raises event::change, a
-// PetEvent or both.
+// A pet that belongs to a player or is only shown. Its state is set by the server, but its stats
+// and power level are calculated here. Each change dispatches event::change, a PetEvent or both.
 class PetData : public ItemData {
  public:
   explicit PetData(Record<PetRef> petRef, PetState state = {});
-  // None, with a warning, when the catalogue lacks the pet. The pieces that the pet wears come with
-  // it, or are among those given.
+  // Returns null and warns staff if the catalogue doesn't contain the pet. Its equipment is read
+  // from `object`, or looked up by uid in `equipment`.
   static Ref<PetData> fromEsObject(const ServerObject& object,
                                    const EquipmentList* equipment = nullptr);
   Ref<PetData> copy() const;
 
-  const Record<PetRef>& petRef() const { return petRef_; }  // never none
+  const Record<PetRef>& petRef() const { return petRef_; }  // never null
   int petID() const { return petRef_->id(); }
-  int rarity() const;  // the number of the grade; 0 without one
+  int rarity() const;  // rarity id; 0 if the pet has none
   const PetState& state() const { return state_; }
 
   int uid() const { return state_.uid; }
-  // It gets the number 1, which the player's first pet has, too.
+  // Sets the uid to 1. Note that the player's own first pet has the same uid.
   void setUpForArena() { state_.uid = 1; }
   const std::string& name() const { return state_.name; }
   void setName(const std::string& name);
@@ -59,27 +58,29 @@ class PetData : public ItemData {
   int skinID() const { return state_.skinID; }
   void setSkinID(int skinID);
 
-  // None when the catalogue has no such step, tier or rank.
+  // These functions return null if the catalogue doesn't contain the step, tier or rank.
   Record<PetFusionRef> fusionRef() const { return petRef_->getFusionRef(fusion()); }
   Record<PetTrainingRef> trainingRef() const { return petRef_->getTrainingRef(training()); }
   Record<PetRankRef> rankRef() const;
-  int getMaxLevel() const;   // at this fusion step
-  int getMaxFusion() const;  // the last step
+  int getMaxLevel() const;   // level cap at the current fusion step
+  int getMaxFusion() const;  // last fusion step
 
-  // Stats. Without a collection its bonuses are left out; without equipment only what the pieces
-  // add is, not their percentages.
   int getStatBase(int stat) const;
+  // Returns the value of a stat with all bonuses. If `collection` is null, its bonuses are left
+  // out. If `withEquipment` is false, the flat gains of the equipment are left out, but not its
+  // percentages.
   int getStatTotal(int stat, const PetCollection* collection = nullptr,
                    bool withEquipment = true) const;
   int getStatForCollection(int stat, const PetCollection* collection) const {
     return getStatTotal(stat, collection);
   }
-  // What is added to the base, and the share by which that sum then grows.
+  // Returns the flat gain that is added to the base value.
   int getStatGainTotal(int stat, const PetCollection* collection = nullptr) const;
+  // Returns the fraction by which the sum of the base value and the gain is increased.
   double getStatPercTotal(int stat, const PetCollection* collection = nullptr) const;
-  // The flat part that comes last: the server's gift to this pet and the worn pieces.
+  // Returns the flat bonus that is added last: the pet's own bonus and that of its equipment.
   int getStatBonuses(int stat, bool withOwn = true, bool withEquipment = true) const;
-  // With the player's own collection.
+  // Returns the value of a stat with the bonuses of the player's collection.
   int characterStat(int stat) const;
   int characterAttack() const { return characterStat(PetStats::STAT_ATTACK); }
   int characterMagic() const { return characterStat(PetStats::STAT_MAGIC); }
@@ -88,17 +89,17 @@ class PetData : public ItemData {
   int characterHealth() const { return characterStat(PetStats::STAT_HEALTH); }
   int characterLuck() const { return characterStat(PetStats::STAT_LUCK); }
   int getStatMult(int stat, int percent, const PetCollection* collection = nullptr) const;
-  // What the server has given to the pet alone.
+  // Returns the bonus that the server has granted to this pet alone.
   int statBonus(int stat) const { return PetStats::isStat(stat) ? statBonuses_[stat] : 0; }
   void setStatBonus(int stat, int bonus);
   int getStatBonusMax(int stat) const;
 
-  // One number to compare pets by. The server's value stands until something changes.
+  // Returns a single number for comparing pets. The server's value is used until the pet changes.
   double powerlevel() const;
   void setPowerlevel(double powerlevel) { powerlevel_ = powerlevel; }
   void updatePowerLevel() { powerlevel_ = calculatePowerLevel(); }
 
-  // Skills, by their numbers
+  // Returns the ids of the equipped skills, with 0 for an empty slot.
   const std::vector<int>& skillSlots() const { return state_.skillSlots; }
   void setSkillSlots(std::vector<int> slots);
   int getSkillSlot(int slot) const { return valueAt(skillSlots(), slot); }
@@ -107,11 +108,12 @@ class PetData : public ItemData {
   bool skillIsLockedTraining(int skill) const;
   bool skillIsEquipped(int skill) const;
   using Skills = std::vector<Record<PetSkillRef>>;
-  Skills getSkills() const;  // in the slots
+  Skills getSkills() const;  // equipped skills
   Skills getUnequipedSkills() const;
-  Skills getKnownSkills() const;  // learnt by level or training, not those from the start
+  // Returns the skills learnt by levelling up or training, without those that the pet started with.
+  Skills getKnownSkills() const;
 
-  // The worn pieces, one for each kind of equipment
+  // Returns the equipped pieces, indexed by slot. Empty slots are null.
   const EquipmentList& equipment() const { return equipment_; }
   void setEquipment(EquipmentList equipment);
   Ref<EquipmentData> getEquipmentSlot(int slot) const { return valueAt(equipment_, slot); }
@@ -119,21 +121,24 @@ class PetData : public ItemData {
   void setEquipmentSlot(const Ref<EquipmentData>& piece, int slot);
   std::vector<int> getEquipmentUIDs() const;  // 0 for an empty slot
   bool hasEquipment(int uid) const;
-  // Call it after changing a worn piece.
+  // Call this after changing an equipped piece.
   void updateEquipmentBonuses();
-  // Those that the pet may put on: its slot is empty, and no pet of the player wears the piece.
+  // Returns the pieces that fit an empty slot of this pet and aren't worn by any of the player's
+  // pets.
   EquipmentList getEquippableItems(const EquipmentList& pieces) const;
   bool hasEquippableItemSlot(int slot, const EquipmentList& pieces) const;
   Ref<EquipmentData> getFirstEquippableItem(const EquipmentList& pieces) const;
 
-  // The look of the skin, or else of the training tier; none when there is neither.
+  // Returns the appearance of the skin, or of the training tier if the pet has no skin. Returns
+  // null if both are missing.
   Record<PetDisplayRef> getDisplay() const;
   Rect getHitbox() const;
   AssetPath getAsset() const;
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;
 
-  // Teams may have empty places. They count for the averages; without any place there is none.
+  // Empty slots in a team are null and count as 0 in the averages. The average of a team without
+  // slots is NaN.
   static double calculateTeamPowerLevel(const PetList& team);
   static double calculateTeamAverageLevel(const PetList& team);
   static double calculateTeamAverageRank(const PetList& team);

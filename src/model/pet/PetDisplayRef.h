@@ -7,12 +7,12 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/core/Object.h"
 
-// The look of a pet, or of a skin for it, at one training tier.
+// The appearance of a pet, or of one of its skins, at one training tier.
 class PetDisplayRef {
  public:
   explicit PetDisplayRef(const pugi::xml_node& element);
 
-  const std::string& asset() const { return asset_; }  // file name of the full art
+  const std::string& asset() const { return asset_; }  // file name of the full-size artwork
   const std::string& thumbnail() const { return thumbnail_; }
   const std::string& icon() const { return icon_; }
   bool loadLocal() const { return loadLocal_; }
@@ -20,7 +20,7 @@ class PetDisplayRef {
   bool flipped() const { return flipped_; }
   double scale() const { return scale_; }
 
-  // No path for a picture that the look lacks.
+  // These functions return an empty path if there is no such picture.
   AssetPath getAsset() const;
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;

@@ -2,12 +2,12 @@
 
 #include "runtime/core/Name.h"
 
-// What changes about an owned pet, raised on it.
+// Events that a PetData dispatches when it changes.
 struct PetEvent {
   static constexpr Name SKILL_SLOTS_CHANGE{"SKILL_SLOTS_CHANGE"}, STATS_CHANGE{"STATS_CHANGE"},
       EXP_CHANGE{"EXP_CHANGE"}, RANK_CHANGE{"RANK_CHANGE"}, FUSION_CHANGE{"FUSION_CHANGE"},
       SKIN_CHANGE{"SKIN_CHANGE"}, LEVEL_CHANGE{"LEVEL_CHANGE"},
       EQUIPMENT_CHANGE{"EQUIPMENT_CHANGE"}, NAME_CHANGE{"NAME_CHANGE"};
-  // Whoever hears of fusions hears of trainings as well.
+  // Training and fusion share one event.
   static constexpr Name TRAINING_CHANGE = FUSION_CHANGE;
 };

@@ -10,7 +10,7 @@
 using namespace XMLReader;
 
 namespace {
-std::map<std::string, Record<ItemRef>, std::less<>> rankItems;  // by the link of the element
+std::map<std::string, Record<ItemRef>, std::less<>> rankItems;  // keyed by the element's link
 }
 
 PetRankRef::PetRankRef(const pugi::xml_node& rank)

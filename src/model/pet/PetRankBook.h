@@ -5,15 +5,15 @@
 
 class PetData;
 
-// A rank that pets of every kind can reach, and what it adds to the stats.
+// A rank that any pet can reach, and its bonuses to the pet's stats.
 class PetRankRef : public PetBonusStats {
  public:
   explicit PetRankRef(const pugi::xml_node& rank);
 
   int id() const { return id_; }
   const std::string& name() const { return name_; }
-  int upgradeRank() const { return upgradeRank_; }  // -1 for none
-  int itemQty() const { return itemQty_; }          // the rank items that it takes
+  int upgradeRank() const { return upgradeRank_; }  // -1 if there is none
+  int itemQty() const { return itemQty_; }          // number of rank items required
 
  private:
   int id_;
@@ -24,7 +24,8 @@ class PetRankRef : public PetBonusStats {
 class PetRankBook : public Catalogue<PetRankRef> {
  public:
   static void init();
-  // What raises the rank of pets of this one's element; none when there is nothing.
+  // Returns the item that raises the pet's rank, which depends on its element. Returns null if
+  // there is none.
   static Record<ItemRef> getRankItem(const PetData& pet);
   static bool isRankItem(const Record<ItemRef>& item);
 };

@@ -31,7 +31,7 @@ IdTable<T> readTable(const pugi::xml_node& pet, const char* group, const char* n
   return table;
 }
 
-// The last one counts.
+// If a pet has several <stats> elements, only the last one is used.
 PetStats readStats(const pugi::xml_node& pet) {
   const Elements stats = elements(pet, "stats");
   return stats.empty() ? PetStats() : PetStats(stats.back());

@@ -10,21 +10,22 @@ class PetShardLocatorRef;
 class PetTypeRef;
 class SkillRef;
 
-// A skill of a pet: from when on the pet has it, and the battle skill behind it.
+// A skill of a pet, with the level and the training tier that the pet needs to use it.
 class PetSkillRef : public BaseRef {
  public:
   explicit PetSkillRef(const pugi::xml_node& skill);
 
   int levelReq() const { return levelReq_; }
   int trainingReq() const { return trainingReq_; }
-  const Record<SkillRef>& skillRef() const { return skillRef_; }  // none when its link names none
-  // The pet's movement with the skill, as data files name it; empty for the usual attack.
+  const Record<SkillRef>& skillRef() const { return skillRef_; }  // null if the link is unknown
+  // Returns the name of the pet's animation for this skill, as used in the data files. Empty for
+  // the default attack.
   const std::string& animation() const { return animation_; }
   std::string coloredName() const;
-  // Adds the pictures to `art`, and starts loading the sounds.
+  // Adds the pictures to `art` and starts loading the sounds.
   void loadAssets(AssetPaths& art) const;
 
-  // What the server's rules say besides.
+  // Rules for the server. The client doesn't use them.
   Point pos() const { return pos_; }
   int startRank() const { return startRank_; }
   const std::vector<int>& skillsReq() const { return skillsReq_; }
@@ -45,7 +46,7 @@ class PetSkillRef : public BaseRef {
   double timedAttack_;
 };
 
-// A fusion step of a pet and what it adds to the stats. Step 0 is the pet as it comes.
+// A fusion step of a pet and its bonuses to the stats. Step 0 is the pet before its first fusion.
 class PetFusionRef : public PetBonusStats {
  public:
   explicit PetFusionRef(const pugi::xml_node& fusion);
@@ -58,17 +59,18 @@ class PetFusionRef : public PetBonusStats {
   int id_, upgradeDupes_, maxLevel_;
 };
 
-// A training tier of a pet, with the look that it brings. Tier 0 is the untrained pet.
+// A training tier of a pet, with its appearance and its bonuses to the stats. Tier 0 is the
+// untrained pet.
 class PetTrainingRef : public PetBonusStats {
  public:
-  static inline int MAX_TRAINING = 3;  // the top tier
+  static inline int MAX_TRAINING = 3;
 
   explicit PetTrainingRef(const pugi::xml_node& rank);
 
   int getID() const { return id_; }
   const std::vector<std::string>& getRewardsText() const { return rewards_; }
   const ItemList& getRequiredItems() const { return items_; }
-  // Whether the player holds what the step up to this tier takes.
+  // Returns true if the player has the items required to train a pet up to this tier.
   bool meetItemReqs() const;
   const PetDisplayRef& display() const { return display_; }
 
@@ -79,27 +81,29 @@ class PetTrainingRef : public PetBonusStats {
   PetDisplayRef display_;
 };
 
-// A pet of the catalogue: what all pets of its kind have in common.
+// A kind of pet in the catalogue. PetData represents a single pet of that kind.
 class PetRef : public ItemRef {
  public:
-  // The parts of a pet's animation clip. Every other movement has none.
+  // The names of all animations that a pet's artwork can contain.
   static constexpr const char *ANIMATION_IDLE = "Idle", *ANIMATION_ATTACK = "Attack",
                               *ANIMATION_ATTACK_TWO = "Crit", *ANIMATION_HIT = "Hit";
 
   explicit PetRef(const pugi::xml_node& pet);
 
-  const Record<PetTypeRef>& petTypeRef() const { return type_; }  // none when its link names none
+  const Record<PetTypeRef>& petTypeRef() const { return type_; }  // null if the link is unknown
   const PetStats& stats() const { return stats_; }
   int mana() const { return mana_; }
   bool exchangable() const { return exchangable_; }
-  int specialMoveIn() const { return specialMoveIn_; }  // speeds; 0 for the usual one
+  // Speeds at which the pet moves to its target and back, in units per second. 0 means the default
+  // speed.
+  int specialMoveIn() const { return specialMoveIn_; }
   int specialMoveOut() const { return specialMoveOut_; }
-  bool visible() const { return visible_; }  // in the roster of all pets
+  bool visible() const { return visible_; }  // whether the pet is listed in the roster
   const std::vector<Record<PetShardLocatorRef>>& shardLocators() const { return shardLocators_; }
 
   const IdTable<PetSkillRef>& skills() const { return skills_; }
   Record<PetSkillRef> getSkillRef(int id) const { return skills_.lookup(id); }
-  // Those that come with the levels from one to the other, both included.
+  // Returns the skills that the pet learns from level `from` to level `to`, inclusive.
   std::vector<Record<PetSkillRef>> getLevelSkills(int from, int to) const;
 
   const IdTable<PetFusionRef>& fusions() const { return fusions_; }
@@ -114,7 +118,7 @@ class PetRef : public ItemRef {
   Record<PetTrainingRef> getLastTrainingRef() const {
     return trainings_.lookup(trainings_.size() - 1);
   }
-  // The first tier of each look.
+  // Returns the first tier and each later one at which the pet's appearance changes.
   std::vector<Record<PetTrainingRef>> getTrainingVisuals() const;
 
   const std::vector<Record<EquipmentSubtypeRef>>& equipmentSubtypes() const {
@@ -123,17 +127,19 @@ class PetRef : public ItemRef {
   // Equipment without a subtype fits every pet.
   bool allowEquipmentSubtype(const Record<EquipmentSubtypeRef>& subtype) const;
 
-  // All art is that of the last training tier.
+  // The artwork is always that of the last training tier.
   AssetPath getAsset() const;
   std::string thumbnail() const override;
   std::string icon() const override;
   bool loadLocal() const override;
   Color getItemColor() const override;
 
-  // The experience at which a pet reaches a level, and the level that an experience gives.
+  // Returns the total experience needed to reach a level.
   static int getExpFromLevel(int level);
+  // Returns the level that a pet has with this experience, but at most `cap`.
   static int getLevelFromExp(int exp, int cap);
-  // The part of the clip that a data file means, in any letter case; empty for none.
+  // Converts the name of an animation in a data file to its name in the artwork. Ignores case.
+  // Returns an empty string if the name is unknown.
   static std::string animationLabelLookup(std::string_view name);
 
  private:

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Takes each key only once: finding a pet's shards means a walk through the inventory.
+// Calculates each key only once, because counting a pet's shards searches the whole inventory.
 template <class T, class Key>
 void sortBy(std::vector<T>& list, Key key) {
   std::vector<std::pair<decltype(key(list.front())), T>> keyed;

@@ -2,18 +2,18 @@
 
 #include "model/pet/PetData.h"
 
-// The pets that can be collected, as things stand for the player, each part in the order in which
-// it is shown.
+// All pets that the player has or can collect, divided into groups. Each group is in the order in
+// which it is shown.
 struct PetRoster {
   using Kinds = std::vector<Record<PetRef>>;
 
   explicit PetRoster(const Character& player);
-  void sort(const Character& player);  // again, after pets have grown
+  void sort(const Character& player);  // call this after pets have been upgraded
 
-  Kinds summonable;  // the highest grade first
-  PetList owned;     // one of each kind, the strongest first
-  Kinds missing;     // the nearest to its summoning first
+  Kinds summonable;  // highest rarity first
+  PetList owned;     // one pet of each kind, strongest first
+  Kinds missing;     // closest to being summoned first
 
-  // Whether any pet can be summoned or made stronger.
+  // Returns true if the player can summon or upgrade any pet.
   static bool hasNews(const Character& player);
 };

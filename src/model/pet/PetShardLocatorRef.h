@@ -2,7 +2,7 @@
 
 #include "model/job/JobRef.h"
 
-// A hint where a pet's shards are found, which leads there as a job does.
+// Describes where to find a pet's shards. Like any job, it can take the player there.
 class PetShardLocatorRef : public JobRef {
  public:
   explicit PetShardLocatorRef(const pugi::xml_node& locator)

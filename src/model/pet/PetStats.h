@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-// The six stats of a pet: the value at level 1 and what each further level adds. A stat's number
-// is its place in the arrays; 0 stands for none.
+// The six stats of a pet, each with its value at level 1 and its gain per level. The arrays are
+// indexed by stat, and index 0 is unused.
 class PetStats {
  public:
   enum {
@@ -23,12 +23,12 @@ class PetStats {
   PetStats() = default;
   explicit PetStats(const pugi::xml_node& element);
 
-  // 0 for a number that is no stat.
+  // These functions return 0 if `stat` is not a valid stat.
   int getStatBase(int stat) const { return isStat(stat) ? base_[stat] : 0; }
   int getStatGain(int stat) const { return isStat(stat) ? gain_[stat] : 0; }
 
   static bool isStat(int stat) { return stat > STAT_NONE && stat < STAT_COUNT; }
-  static const char* key(int stat);  // as data files write it
+  static const char* key(int stat);  // name in the data files
   static int getStatType(std::string_view key);
   static std::string getStatName(int stat);
   static int size() { return STAT_COUNT; }

@@ -10,8 +10,8 @@
 class Character;
 class PetData;
 
-// The pets that the player sends into one kind of battle, by their uids; 0 is an empty slot. It
-// raises event::change when they change.
+// The pets that the player uses in one kind of battle. Each slot contains the uid of a pet, or 0 if
+// it is empty. Dispatches event::change when a slot changes.
 class PetTeam : public Dispatcher {
  public:
   enum {
@@ -25,9 +25,9 @@ class PetTeam : public Dispatcher {
     TYPE_BOSS_PVP_ATTACK
   };
 
-  // Without a name the team is called by its number.
+  // If `name` is empty, the team is named after its number, for example "Team 1".
   PetTeam(int id, std::string name, std::vector<int> petUIDs);
-  static Ref<PetTeam> createDefault(int id);  // with the usual number of empty slots
+  static Ref<PetTeam> createDefault(int id);  // creates a team of empty slots
   static Ref<PetTeam> fromEsObject(const ServerObject& object);
   Ref<PetTeam> clone() const { return make<PetTeam>(id_, name_, petUIDs_); }
 
@@ -37,19 +37,19 @@ class PetTeam : public Dispatcher {
 
   const std::vector<int>& petUIDs() const { return petUIDs_; }
   void setPetUIDs(std::vector<int> uids);
-  int getSlot(int slot) const { return valueAt(petUIDs_, slot, -1); }  // -1 outside the team
-  int getPetSlot(int uid) const;  // the first with this pet, or -1
+  int getSlot(int slot) const { return valueAt(petUIDs_, slot, -1); }  // -1 if out of range
+  int getPetSlot(int uid) const;                                       // -1 if not found
   bool hasPet(int uid) const { return getPetSlot(uid) >= 0; }
   void addPetToSlot(int uid, int slot);
   void clearSlot(int slot);
 
-  // The player's pets in the slots, without gaps.
+  // Returns the player's pets in this team, without empty slots.
   std::vector<Ref<PetData>> getPets(const Character& player) const;
-  // How many slots are taken, which is the next free one; -1 for a full team.
+  // Returns the first free slot, or -1 if the team is full. Assumes that there are no gaps.
   int getOpenSlot(const Character& player) const;
 
   bool isEqual(const PetTeam& other) const { return petUIDs_ == other.petUIDs_; }
-  bool isValid() const;  // holds any pet
+  bool isValid() const;  // true if the team contains at least one pet
 
  private:
   int id_;

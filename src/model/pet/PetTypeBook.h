@@ -3,7 +3,7 @@
 #include "model/assets/AssetPath.h"
 #include "model/book/Catalogue.h"
 
-// An element that pets belong to.
+// The element of a pet, such as fire or water.
 class PetTypeRef : public LinkedRef {
  public:
   enum { NONE, FIRE, AIR, NATURE, LIGHTNING, WATER, DARK };
@@ -12,11 +12,12 @@ class PetTypeRef : public LinkedRef {
 
   std::string coloredName() const { return convertString(name()); }
   bool visible() const { return visible_; }
-  // The name of the artwork behind pets of this type on their own screen; empty for none.
+  // Returns the name of the background in a pet's profile, or an empty string if there is none.
   const std::string& heroBackground() const { return heroBackground_; }
 
-  // The mark on the turn order and the effect of a pet's end; no path when the type has none.
+  // Returns the marker for the turn order, or an empty path if there is none.
   AssetPath getTurnIndicatorAsset() const;
+  // Returns the effect for a defeated pet, or an empty path if there is none.
   AssetPath getDeathAsset() const;
   std::string getDeathAssetURL() const;
 
@@ -30,7 +31,7 @@ class PetTypeBook {
   static void init();
   static Record<PetTypeRef> getTypeRef(std::string_view link) { return types_.find(link); }
   static Record<PetTypeRef> lookupType(int id) { return types_.lookup(id); }
-  // Links that name no type are left out.
+  // Returns the ids of the elements with these links. Unknown links are ignored.
   static std::vector<int> getTypeArray(const std::vector<std::string>& links);
   static const LinkTable<PetTypeRef>& types() { return types_; }
   static int size() { return types_.size(); }

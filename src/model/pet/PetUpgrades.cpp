@@ -143,7 +143,7 @@ void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
   pet->setEquipmentSlot(piece, slot);
   const auto undo = [=, &player] {
     player.setGold(player.gold() + fee);
-    if (pet->getEquipmentSlot(slot) != piece) return;  // something newer
+    if (pet->getEquipmentSlot(slot) != piece) return;  // the slot has changed again
     if (lost) player.addItem(old);
     pet->setEquipmentSlot(old, slot);
   };
