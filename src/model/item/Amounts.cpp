@@ -7,14 +7,14 @@
 
 namespace {
 
-// A "Scroll of Dawn" is one of several "Scrolls of Dawn", but a "Lord of Dawn Badge" one of several
-// badges. In a language whose pets get no "s", names stay as they are.
+// Returns the plural of a name, such as "Scrolls of Dawn" or "Lord of Dawn Badges". Returns the
+// name unchanged in languages that don't form the plural with "s".
 std::string plural(std::string name) {
   if (!ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET).ends_with("s")) return name;
   const std::size_t end =
       name.ends_with(" Badge") ? name.size() : std::min(name.find(" of "), name.size());
   const unsigned char last = end > 0 ? name[end - 1] : 0;
-  if (last < 'a' || last == 's') return name;  // such as "Seed II"
+  if (last < 'a' || last == 's') return name;  // for example "Seed II"
   const auto endsIn = [word = name.substr(0, end)](std::initializer_list<const char*> endings) {
     return std::ranges::any_of(endings, [&](const char* ending) { return word.ends_with(ending); });
   };
@@ -31,7 +31,7 @@ std::string sayAmount(const std::string& name, int qty) {
 std::string sayAmount(const ItemRef& item, int qty) {
   const std::string name = item.name();
   if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY || qty == 0) return sayAmount(name, qty);
-  // Currencies have the names of many.
+  // The names of currencies are plurals.
   const bool one = qty == 1 && name.ends_with("s") && !name.ends_with("ss");
   return Util::numberFormat(qty) + " " + (one ? name.substr(0, name.size() - 1) : name);
 }

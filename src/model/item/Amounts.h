@@ -4,7 +4,8 @@
 
 class ItemRef;
 
-// An amount of an item as one says it: "Warhoof", "500 Gold", "1 Diamond", "15 Cindercub Badges".
+// Returns an item with its quantity, such as "Warhoof", "500 Gold", "1 Diamond" or "15 Cindercub
+// Badges".
 std::string sayAmount(const ItemRef& item, int qty);
-// The same for what is no item: "Silver Chest", "10 Silver Chests".
+// Does the same for something that isn't an item, such as "10 Silver Chests".
 std::string sayAmount(const std::string& name, int qty);

@@ -7,7 +7,7 @@ class ConsumableRef : public ItemRef {
  public:
   explicit ConsumableRef(const pugi::xml_node& consumable);
 
-  bool hasBonusType(int petType) const;  // whether it favors pets of this element
+  bool hasBonusType(int petType) const;  // true if pets of this element get a bonus
   const PetStats& stats() const { return stats_; }
   int useGold() const { return useGold_; }
 

@@ -2,7 +2,7 @@
 
 #include "model/item/ItemData.h"
 
-// A recipe: what goes in and what comes out.
+// A recipe for making an item from other items.
 class CraftRef {
  public:
   explicit CraftRef(const pugi::xml_node& craft);
@@ -10,7 +10,7 @@ class CraftRef {
   int id() const { return id_; }
   const ItemList& items() const { return items_; }
   const Ref<ItemData>& result() const { return result_; }
-  // Whether the player holds the ingredients and may take the result.
+  // Returns true if the player has the ingredients and can receive the result.
   bool isCraftable() const;
 
  private:

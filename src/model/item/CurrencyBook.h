@@ -21,12 +21,12 @@ class CurrencyRef : public ItemRef {
   explicit CurrencyRef(const pugi::xml_node& currency);
 
   static std::string getCurrencyName(int id);
-  static std::string getCurrencyIcon(int id);  // empty for one that the catalogue lacks
+  static std::string getCurrencyIcon(int id);  // empty for an unknown id
 };
 
 class CurrencyBook : public Catalogue<CurrencyRef> {
  public:
   static void init();
-  // The first with this display name, in any letter case.
+  // Returns the first currency with this display name, ignoring case.
   static Record<CurrencyRef> lookupByName(std::string_view name);
 };

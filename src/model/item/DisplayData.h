@@ -4,8 +4,8 @@
 
 namespace Util {
 
-// A form of the item that tiles can draw: for a pet or a piece of equipment out of the catalogue
-// one that nobody owns. Every other item is itself.
+// Prepares an item for display in a tile. A pet or a piece of equipment from the catalogue is
+// converted to a sample without an owner. Other items are returned unchanged.
 Ref<ItemData> getDisplayData(const Ref<ItemData>& item);
 
 }  // namespace Util

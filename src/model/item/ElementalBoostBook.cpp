@@ -12,14 +12,15 @@ using namespace XMLReader;
 
 namespace {
 
-// In the order of the battle types, from 1 on.
+// Names used in the data files. The first one belongs to battle type 1.
 constexpr std::string_view battleTypes[] = {
     "node",      "pvp",   "pvplive",    "gvg",          "pve",     "fvf",        "gve",
     "guildraid", "arena", "arenaguild", "dailydungeon", "bosspvp", "battlefield"};
-// Campaign, guild raid and daily dungeon: nobody competes there.
+// By default, boosts work in the campaign, in guild raids and in the daily dungeon, where players
+// don't compete with each other.
 constexpr int usualTypes[] = {1, 8, 11};
 
-// Exact: a blank in front of a key makes it another.
+// The name has to match exactly, including case and spaces.
 int battleType(std::string_view key) {
   const auto found = std::ranges::find(battleTypes, key);
   return found == std::end(battleTypes) ? 0 : static_cast<int>(found - battleTypes) + 1;

@@ -4,12 +4,12 @@
 
 class ServerObject;
 
-// Strengthens pets of one element for a while, in some kinds of battle.
+// Strengthens pets of one element for a limited time, in certain kinds of battle.
 class ElementalBoostRef : public ItemRef {
  public:
   explicit ElementalBoostRef(const pugi::xml_node& boost);
 
-  const std::string& type() const { return type_; }  // the element, as the file writes it
+  const std::string& type() const { return type_; }  // element, as written in the data file
   double perc() const { return perc_; }
   int duration() const { return duration_; }
   bool isValidForBattle(int battleType) const;
@@ -26,20 +26,20 @@ class ElementalBoostBook : public Catalogue<ElementalBoostRef> {
   static void init();
 };
 
-// A boost at work until a moment on the server's clock.
+// A boost that the player has activated.
 class ElementalBoostData {
  public:
   ElementalBoostData(Record<ElementalBoostRef> record, double expiration)
       : record_(std::move(record)), expiration_(expiration) {}
 
   const Record<ElementalBoostRef>& boostRef() const { return record_; }
-  double expiration() const { return expiration_; }  // milliseconds since 1970
-  double getSecondsRemaining() const;                // below 0 once it has expired
+  double expiration() const { return expiration_; }  // milliseconds since 1970, server time
+  double getSecondsRemaining() const;                // negative after it has expired
   bool isExpired() const { return getSecondsRemaining() <= 0; }
 
-  // Below 0 when a comes first: the latest to expire does.
+  // Returns a negative number if `a` expires later than `b`.
   static int compareExpire(const ElementalBoostData& a, const ElementalBoostData& b);
-  // Entries that no catalogue has are left out.
+  // Boosts that aren't in the catalogue are left out.
   static std::vector<ElementalBoostData> listFromEsObject(const ServerObject& object);
 
  private:

@@ -2,13 +2,13 @@
 
 #include "model/item/ItemLoot.h"
 
-// An item that opens into some of its possible contents.
+// A bag that contains random items from a list.
 class GrabBagRef : public ItemRef {
  public:
   explicit GrabBagRef(const pugi::xml_node& bag);
 
   const std::vector<ItemLoot>& items() const { return items_; }
-  int roll() const { return roll_; }  // how many are drawn
+  int roll() const { return roll_; }  // number of items drawn
 
  private:
   std::vector<ItemLoot> items_;

@@ -2,19 +2,20 @@
 
 #include "model/item/ItemData.h"
 
-// The player's stacks of items, one for each item. A stack that is used up stays, with quantity 0.
+// The player's items, with one stack for each item. Used-up stacks remain, with a quantity of 0.
 class Inventory {
  public:
   Inventory() = default;
   explicit Inventory(ItemList items) : items_(std::move(items)) {}
   static Inventory fromEsObject(const ServerObject& object);
 
-  // The stack of an item, whatever its quantity.
+  // Returns the stack of an item, or null. The stack may be empty.
   Ref<ItemData> getItem(int id, int itemType) const;
-  // The stacks that hold something.
+  // These functions ignore empty stacks.
   ItemList getItemsByType(int itemType) const;
   Ref<ItemData> getFirstItemByType(int itemType) const;
-  // The new stack; none, and nothing changed, when the item has one already.
+  // Returns the new stack. If there is already a stack of this item, returns null and changes
+  // nothing.
   Ref<ItemData> insertItem(const Record<ItemRef>& item, int qty = 1);
 
   ItemList& items() { return items_; }

@@ -18,7 +18,7 @@ namespace {
 
 struct Source {
   int type;
-  bool listed, given;  // whether getItems() and getAllItems() have it
+  bool listed, given;  // included in getItems() and in getAllItems()
   Record<ItemRef> (*lookup)(int id);
   void (*addAll)(std::vector<Record<ItemRef>>& items);
 };
@@ -32,7 +32,7 @@ constexpr Source source(int type, bool listed, bool given) {
           }};
 }
 
-// In the order of getAllItems(). The other types have no records that are found by type.
+// getAllItems() returns the items in this order. Items of other types can't be looked up.
 constexpr Source sources[] = {
     source<PetBook>(ItemRef::ITEM_TYPE_PET, true, true),
     source<MaterialBook>(ItemRef::ITEM_TYPE_MATERIAL, true, true),

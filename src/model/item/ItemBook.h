@@ -2,12 +2,12 @@
 
 #include "model/item/ItemRef.h"
 
-// Finds the items of all catalogues by type and number.
+// Looks up items of any type.
 class ItemBook {
  public:
   static Record<ItemRef> lookup(int id, int itemType);
-  // Every record of a type that has a list of its own on a screen; empty for the other types.
+  // Returns all items of a type. For some types, such as potions, the list is always empty.
   static std::vector<Record<ItemRef>> getItems(int itemType);
-  // Every record that staff can give away.
+  // Returns all items that staff can give to players.
   static std::vector<Record<ItemRef>> getAllItems();
 };

@@ -57,7 +57,8 @@ Ref<ItemData> ItemData::fromEsObject(const ServerObject& object) {
 
   Ref<ItemData> item;
   if (type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT) {
-    // With the player's own pieces, so that a change to one shows on the pet that wears it.
+    // Use the player's own equipment objects, so that changing a piece also updates the pet that
+    // wears it.
     const Character* player = Character::current();
     item = PetData::fromEsObject(object, player ? &player->equipment() : nullptr);
   } else if (type == ItemRef::ITEM_TYPE_EQUIPMENT) {

@@ -10,37 +10,37 @@
 class ItemData;
 using ItemList = std::vector<Ref<ItemData>>;
 
-// An amount of one item, owned or on offer. It raises event::change when it changes.
+// A quantity of an item that a player owns or can get. Dispatches event::change when it changes.
 class ItemData : public Dispatcher {
  public:
   explicit ItemData(Record<ItemRef> itemRef, int qty = 1, int skin = 0)
       : itemRef_(std::move(itemRef)), qty_(qty), skin_(skin) {}
 
-  const Record<ItemRef>& itemRef() const { return itemRef_; }  // never none
+  const Record<ItemRef>& itemRef() const { return itemRef_; }  // never null
   int itemID() const { return itemRef_->id(); }
   int itemType() const { return itemRef_->itemType(); }
   int qty() const { return qty_; }
   void setQty(int qty);
-  int skin() const { return skin_; }  // 0 for none
+  int skin() const { return skin_; }  // 0 if there is none
   void setSkin(int skin);
   bool is(const ItemRef& item) const {
     return itemID() == item.id() && itemType() == item.itemType();
   }
 
-  // From an item element of the static data; none, with a warning, when no catalogue has the item.
+  // Reads an item from the static data. Returns null and warns staff if it isn't in any catalogue.
   static Ref<ItemData> fromXml(const pugi::xml_node& element);
   static ItemList fromXMLList(const XMLReader::Elements& elements);
 
-  // From an item of a reply: a PetData or EquipmentData for pets and equipment. None for an object
-  // that holds no item or one that no catalogue has.
+  // Reads an item from a server reply. Pets and equipment are returned as PetData and
+  // EquipmentData. Returns null if the object contains no item, or one that isn't in any catalogue.
   static Ref<ItemData> fromEsObject(const ServerObject& object);
-  // None when the object has no list, which is not the same as an empty list.
+  // Returns nullopt if the object contains no list, as opposed to an empty one.
   static std::optional<ItemList> listFromEsObject(const ServerObject& object);
   ServerObject& toEsObject(ServerObject& object) const;
   static ServerObject& listToEsObject(ServerObject& object, const ItemList& items);
 
-  // One entry for each item, in order of first appearance. The first of its kind is changed
-  // to hold the quantities of all, so never pass a catalogue's own list.
+  // Merges entries for the same item. The first entry is modified to hold the total quantity, so
+  // never pass a catalogue's own list.
   static ItemList condenseItems(const ItemList& items);
   static bool containsItemType(const ItemList& items, int itemType);
 

@@ -31,7 +31,7 @@ void warn(int id, int itemType, const std::string& what) {
   warnStaff("Item ID " + std::to_string(id) + " / Type '" + std::to_string(itemType) + "' " + what);
 }
 
-// The game may have a word of its own for its pets.
+// AppInfo can define another word for pets.
 std::string word(int itemType, bool plural, const char* usual) {
   const std::string own = itemType == ItemRef::ITEM_TYPE_PET ? AppInfo::PET_WORD(plural) : "";
   return own.empty() ? usual : own;

@@ -8,8 +8,8 @@ struct ItemPrices {
   int costGold = 0, costCredits = 0, sellGold = 0, sellCredits = 0;
 };
 
-// A catalogue record of something that a player can own, win or buy. Numbers are unique only within
-// one item type.
+// An item in a catalogue, which players can own, win or buy. Its id is only unique among items of
+// the same type.
 class ItemRef : public BaseRef {
  public:
   enum {
@@ -33,29 +33,29 @@ class ItemRef : public BaseRef {
   };
 
   ItemRef(int itemType, BaseRef base, Record<RarityRef> rarity, const ItemPrices& prices = {});
-  // From the attributes that all item elements share. Without folders the item has no pictures.
+  // Reads the attributes that all items share. If `folders` is empty, the item has no pictures.
   ItemRef(int itemType, const pugi::xml_node& element, const PictureFolders& folders = {});
 
   int itemType() const { return itemType_; }
-  const Record<RarityRef>& rarityRef() const { return rarity_; }  // none when its link names none
-  int rarityID() const;                                           // 0 without a grade
+  const Record<RarityRef>& rarityRef() const { return rarity_; }  // null if the link is unknown
+  int rarityID() const;                                           // 0 if there is no rarity
   int costGold() const { return prices_.costGold; }
   int costCredits() const { return prices_.costCredits; }
   int sellGold() const { return prices_.sellGold; }
   int sellCredits() const { return prices_.sellCredits; }
 
-  // The tint of tiles and badges; white unless the kind of item says otherwise.
+  // Returns the colour for tiles and badges. White by default.
   virtual Color getItemColor() const { return 0xFFFFFF; }
   bool usable() const { return itemType_ == ITEM_TYPE_TIMED_MODIFIER; }
-  // The name marked up in the color of its grade.
+  // Returns the name in the colour of the item's rarity.
   std::string coloredName() const;
 
-  // The type that a data file means, in any letter case; 0 for none.
+  // Returns the type with this name in the data files, ignoring case, or 0 if it is unknown.
   static int getItemType(std::string_view key);
-  // Empty for types that are never named to players.
+  // These functions return an empty string if the type has no display name.
   static std::string getItemName(int itemType);
   static std::string getItemNamePlural(int itemType);
-  // For whoever leaves out an item that no catalogue has.
+  // Warns staff that an item was left out because it isn't in any catalogue.
   static void warnMissing(int id, int itemType);
 
  private:

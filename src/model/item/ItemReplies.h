@@ -3,7 +3,7 @@
 class Character;
 class ServerObject;
 
-// What the server's answers about equipment, gems and shards change in the player's record.
+// These functions apply server replies about equipment, gems and shards to the player's record.
 void applyQualityUpgrade(Character& player, const ServerObject& reply);
 void applyGemSlot(Character& player, const ServerObject& reply);
 void applyShardGrind(Character& player, const ServerObject& reply);

@@ -3,9 +3,9 @@
 class EquipmentData;
 class ItemData;
 
-// What lists of items can be sorted by. The stats have the numbers of PetStats.
+// Criteria for sorting lists of items. The stats have the same values as in PetStats.
 enum class ItemSortKey { attack = 1, magic, armor, resist, health, luck, uid, id, rarity, quality };
 
-// 0 for a key that says nothing about the kind of item. A gem counts with what it gives in the
-// piece, if one is named.
+// Returns 0 if the key doesn't apply to this kind of item. The stats of a gem depend on the piece
+// of equipment that it is used in.
 double itemSortValue(const ItemData& item, ItemSortKey key, const EquipmentData* piece = nullptr);

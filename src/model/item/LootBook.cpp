@@ -14,7 +14,7 @@ bool LootRef::isItemInVector(const ItemRef& item, const ItemList& items) {
   });
 }
 
-// Without the file nothing shows what it can drop.
+// This file is optional. Without it, the game doesn't show what battles can drop.
 void LootBook::init() { tables_.buildByPlace(elements(XMLBook::getXML("LootBook.xml"), "table")); }
 
 Record<LootRef> LootBook::getLootByName(std::string_view name) {

@@ -2,13 +2,13 @@
 
 #include "model/item/ItemData.h"
 
-// A named list of what a battle can drop.
+// A named list of items that a battle can drop.
 class LootRef : public BaseRef {
  public:
   LootRef(int id, const pugi::xml_node& table);
 
   const ItemList& loot() const { return loot_; }
-  // Whether a list has the item or another of the same name.
+  // Returns true if the list contains this item, or another one with the same name.
   static bool isItemInVector(const ItemRef& item, const ItemList& items);
 
  private:
@@ -18,9 +18,9 @@ class LootRef : public BaseRef {
 class LootBook {
  public:
   static void init();
-  // The first table of exactly this name.
+  // Returns the first table with exactly this name.
   static Record<LootRef> getLootByName(std::string_view name);
-  // The tables named in a list with commas; names without a table are left out.
+  // Returns the tables in a comma-separated list of names. Unknown names are ignored.
   static std::vector<Record<LootRef>> parseString(std::string_view names);
 
  private:

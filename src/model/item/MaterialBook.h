@@ -2,7 +2,7 @@
 
 #include "model/item/ItemRef.h"
 
-// What pets need for their training.
+// A material that is needed to train pets.
 class MaterialRef : public ItemRef {
  public:
   explicit MaterialRef(const pugi::xml_node& material);

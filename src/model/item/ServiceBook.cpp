@@ -16,7 +16,7 @@ constexpr struct {
 } types[] = {{"plinko", "Arcade"}, {"teamslot", "Team Slot"},
              {"energy", "Energy"}, {"tickets", "Tickets"},
              {"gold", "Gold"},     {"skillreset", "Skill Reset"},
-             {"tokens", "Honor"},  {"name_change", "Name Change"}};  // from type 1 on
+             {"tokens", "Honor"},  {"name_change", "Name Change"}};  // the first one is type 1
 
 }  // namespace
 
@@ -61,7 +61,8 @@ Record<ServiceRef> ServiceBook::getServiceByTypeAndValue(int serviceType, int va
 
 Record<ServiceRef> ServiceBook::getNameChange(int earlierNames) {
   auto services = getServicesByType(ServiceRef::SERVICE_TYPE_NAME_CHANGE);
-  std::erase_if(services, [](const auto& service) { return service->id() == 0; });  // not on offer
+  // The service with the id 0 isn't for sale.
+  std::erase_if(services, [](const auto& service) { return service->id() == 0; });
   std::ranges::stable_sort(services, {}, &ServiceRef::costCredits);
   return valueAt(services, std::min<int>(earlierNames, std::ssize(services) - 1));
 }

@@ -4,7 +4,7 @@
 
 class ServerObject;
 
-// What a player buys without owning it afterwards.
+// Something that takes effect when it is bought, and isn't added to the player's items.
 class ServiceRef : public ItemRef {
  public:
   enum {
@@ -20,7 +20,7 @@ class ServiceRef : public ItemRef {
 
   explicit ServiceRef(const pugi::xml_node& service);
 
-  int serviceType() const { return serviceType_; }  // 0 for an unknown one
+  int serviceType() const { return serviceType_; }  // 0 if unknown
   int value() const { return value_; }
   const std::string& bonus() const { return bonus_; }
   bool bestValue() const { return bestValue_; }
@@ -40,12 +40,13 @@ class ServiceBook : public Catalogue<ServiceRef> {
   static Record<ServiceRef> getFirstServiceByType(int serviceType);
   static std::vector<Record<ServiceRef>> getServicesByType(int serviceType);
   static Record<ServiceRef> getServiceByTypeAndValue(int serviceType, int value);
-  // What the next name costs: the cheapest first, in the end always the dearest. May be none.
+  // Returns the next name change that the player can buy. Each one costs more than the last, up to
+  // a maximum. May return null.
   static Record<ServiceRef> getNameChange(int earlierNames);
   static int getServiceTypeHighestValue(int serviceType);
 };
 
-// A name that a character bore before.
+// A former name of a character.
 struct NameRef {
   int charID = 0;
   std::string previousName;

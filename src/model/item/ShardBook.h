@@ -4,7 +4,7 @@
 
 class PetRef;
 
-// What summons and fuses one pet. A shard has the number of its pet.
+// Shards are collected to summon and fuse a pet. They have the same id as their pet.
 class ShardRef : public ItemRef {
  public:
   explicit ShardRef(const PetRef& pet);

@@ -7,7 +7,7 @@ class SkinTrainingRef {
  public:
   explicit SkinTrainingRef(const pugi::xml_node& training);
 
-  int id() const { return id_; }  // the training tier
+  int id() const { return id_; }  // training tier
   const PetDisplayRef& display() const { return display_; }
 
  private:
@@ -15,7 +15,7 @@ class SkinTrainingRef {
   PetDisplayRef display_;
 };
 
-// Another look for one pet, with a display for each of its training tiers.
+// An alternative appearance for one pet, with artwork for each training tier.
 class SkinRef : public ItemRef {
  public:
   explicit SkinRef(const pugi::xml_node& skin);

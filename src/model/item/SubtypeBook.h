@@ -2,7 +2,7 @@
 
 #include "model/book/Catalogue.h"
 
-// The face of the subtypes that a file of items holds besides its items.
+// Base class for catalogues whose file also defines subtypes of its items.
 template <class T>
 class SubtypeBook {
  public:

@@ -5,7 +5,7 @@
 
 class ServerObject;
 
-// A bonus on what battles give, written as a fraction: 0.5 means half as much again.
+// A bonus to the rewards of battles, written as a fraction. For example, 0.5 adds 50 %.
 struct GameModifier {
   enum { TYPE_NONE, TYPE_EXP_MULT, TYPE_GOLD_MULT };
 
@@ -13,19 +13,19 @@ struct GameModifier {
   double value = 0;
 
   static GameModifier fromXml(const pugi::xml_node& element);
-  // Those of a catalogue element.
+  // Reads all modifiers in a catalogue entry.
   static std::vector<GameModifier> parseXML(const pugi::xml_node& element);
   static int getType(std::string_view key);
   static std::string getTypeDescriptionShort(int type, double value);
   static std::string getTypeDescriptionLong(int type, double value);
 };
 
-// A potion: modifiers that apply for a while after its use.
+// A potion. Its modifiers apply for a limited time after it has been used.
 class TimedModifierRef : public ItemRef {
  public:
   explicit TimedModifierRef(const pugi::xml_node& modifier);
 
-  double milliseconds() const { return milliseconds_; }  // how long one use lasts
+  double milliseconds() const { return milliseconds_; }  // duration of the effect
   const std::vector<GameModifier>& modifiers() const { return modifiers_; }
 
  private:
@@ -38,18 +38,17 @@ class TimedModifierBook : public Catalogue<TimedModifierRef> {
   static void init();
 };
 
-// A potion at work. It runs out on the program's own clock, counted from when the server told of
-// it.
+// An active potion. Its time is measured on the local clock, starting when the server reports it.
 class TimedModifierData {
  public:
   TimedModifierData(Record<TimedModifierRef> record, double millisecondsLeft);
 
   const Record<TimedModifierRef>& timedModifierRef() const { return record_; }
-  double getMillisecondsRemaining() const;  // below 0 once it has run out
+  double getMillisecondsRemaining() const;  // negative after it has run out
   bool isActive() const { return getMillisecondsRemaining() > 0; }
 
   using List = std::vector<Record<TimedModifierData>>;
-  // Entries that no catalogue has are left out.
+  // Potions that aren't in the catalogue are left out.
   static List listFromEsObject(const ServerObject& object);
   static bool listContainsData(const List& list, const Record<TimedModifierData>& data);
 
