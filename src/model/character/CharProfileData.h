@@ -9,22 +9,22 @@
 
 class PetData;
 
-// One of the characters that the player may keep when two accounts become one.
+// A character that the player can keep when two accounts are merged.
 struct CharData {
   int charID = 0;
   std::string name;
   int platform = 0;
 
-  // None for an account without a character.
+  // Returns nullopt if the account has no character.
   static std::optional<CharData> fromEsObject(const ServerObject& object);
 };
 
-// What everybody may know about a player.
+// The public profile of a player.
 struct CharProfileData {
   int charID = 0;
   std::string name, playerID;
-  int guildID = 0;                           // 0 without a guild
-  std::string guildName{}, guildInitials{};  // empty without a guild
+  int guildID = 0;                           // 0 if not in a guild
+  std::string guildName{}, guildInitials{};  // empty if not in a guild
   double loginDate = 0;
   std::vector<Ref<PetData>> topPets{};
   std::optional<EventPlayerInfo> pvpEventInfo{};

@@ -50,7 +50,7 @@ const Refill::Kind bossTicketRefill{
     VariableBook::bossTicketMax, ticketCooldown, CharacterEvent::TICKET_CHANGE,
     CharacterEvent::BOSS_TICKET_SECONDS_CHANGE, CharacterEvent::BOSS_TICKET_MILLISECONDS_CHANGE};
 
-// What the currencies of these numbers are counted by; the others lie in the inventory.
+// Accessors for the currencies, indexed by id. All other currencies are in the inventory.
 constexpr struct Counter {
   int (Character::*get)() const;
   void (Character::*set)(int);
@@ -77,7 +77,7 @@ double levelBPs(int level) {
   return l <= 1 ? 0 : roundHalfUp((l - 1) * (246 + 4 * l + l * l) * 5 / 6 * 5);
 }
 
-// People are told apart by their character ids.
+// A projection for range algorithms. Returns the character id of an entry.
 struct CharID {
   int operator()(const RequestData& person) const { return person.charID; }
   int operator()(const ChatData& person) const { return person.charID; }
@@ -168,7 +168,7 @@ void Character::setItemQty(const Record<ItemRef>& item, int qty) {
 }
 
 void Character::addItem(const Ref<ItemData>& item) {
-  if (!item) return;  // no catalogue has it
+  if (!item) return;  // the item isn't in any catalogue
   const Record<ItemRef>& record = item->itemRef();
   if (auto* pet = dynamic_cast<PetData*>(item.get());
       pet && record->itemType() == ItemRef::ITEM_TYPE_PET) {
@@ -255,7 +255,7 @@ void Character::removeEquipment(int uid, bool tell) {
   if (tell) dispatchEquipmentChange();
 }
 
-// The place in the list is the kind of team, so those between are filled up.
+// Teams are indexed by their id, so gaps have to be filled with empty teams.
 bool Character::putTeam(const Ref<PetTeam>& team) {
   if (team->id() < 0 || team->id() >= maxTeams) {
     reportError("Team with the impossible id " + std::to_string(team->id()) + " left out");

@@ -37,7 +37,7 @@ struct GuildPlayerData;
 struct QuestlineData;
 struct RequestData;
 
-// Declares a value that is only kept here, with its first value behind.
+// Declares a value that doesn't dispatch an event. The last argument is its initial value.
 #define VALUE(type, getter, setter, ...)    \
  private:                                   \
   type getter##_{__VA_ARGS__};              \
@@ -45,7 +45,7 @@ struct RequestData;
  public:                                    \
   type getter() const { return getter##_; } \
   void setter(type value) { getter##_ = std::move(value); }
-// Declares a value whose changes are told.
+// Declares a value that dispatches `event` when it is set.
 #define NEWS(type, getter, setter, event)   \
  private:                                   \
   type getter##_{};                         \
@@ -56,7 +56,7 @@ struct RequestData;
     getter##_ = std::move(value);           \
     dispatch(event);                        \
   }
-// Declares a resource that refills.
+// Declares a resource that refills over time.
 #define REFILL(getter, setter, clock, setClock, secondsLeft)        \
  private:                                                           \
   Refill getter##_;                                                 \
@@ -68,9 +68,8 @@ struct RequestData;
   void setClock(double value) { getter##_.setMilliseconds(value); } \
   int secondsLeft() const { return getter##_.seconds(); }
 
-// The record of the player who is logged in. Everything in it comes from the server and is kept up
-// to date by whoever hears news. Most changes raise one of the events of CharacterEvent, or else
-// event::change.
+// The player who is logged in. All data comes from the server and is updated when answers and
+// pushes arrive. Most changes dispatch a CharacterEvent, the others event::change.
 class Character : public Dispatcher {
   using Equipment = std::vector<Ref<EquipmentData>>;
   using Pets = std::vector<Ref<PetData>>;
@@ -79,33 +78,33 @@ class Character : public Dispatcher {
  public:
   Character(int id, std::string name);
   ~Character() override;
-  // From the answer to a log-in. Throws when it lacks what a record needs.
+  // Reads the answer to a log-in. Throws if required data is missing.
   static Ref<Character> fromEsObject(const ServerObject& answer);
 
-  // The player who is logged in. There is none before, nor while the answer to a log-in is read.
+  // Returns the player who is logged in, or null until the answer to the log-in has been read.
   static Character* current();
   static void setCurrent(Character* player);
 
   int id() const { return id_; }
   NEWS(std::string, name, setName, CharacterEvent::NAME_CHANGE)
-  NEWS(std::string, userName, setUserName, event::change)  // on the game server, as in battles
-  VALUE(std::string, playerID, setPlayerID)                // public; the player may change it
+  NEWS(std::string, userName, setUserName, event::change)  // identifies the player in battles
+  VALUE(std::string, playerID, setPlayerID)                // public id, which the player can change
   NEWS(int, rating, setRating, event::change)
   VALUE(bool, moderator, setModerator)
   VALUE(bool, admin, setAdmin)
-  VALUE(bool, adminLoggedIn, setAdminLoggedIn)  // has given the staff password as well
+  VALUE(bool, adminLoggedIn, setAdminLoggedIn)  // whether the staff password was entered
 
   // Level and currencies
-  static int getLevelBPs(int level);  // the battle points at which a level is reached
+  static int getLevelBPs(int level);  // battle points needed for a level
   int bps() const { return bps_; }
-  void setBps(int bps);  // may raise the level, never lowers it
+  void setBps(int bps);  // may raise the level but never lowers it
   NEWS(int, level, setLevel, CharacterEvent::LEVEL_CHANGE)
   NEWS(int, gold, setGold, event::change)
   NEWS(int, credits, setCredits, event::change)
-  NEWS(int, exp, setExp, CharacterEvent::EXP_CHANGE)  // won, but not yet given to pets
+  NEWS(int, exp, setExp, CharacterEvent::EXP_CHANGE)  // experience not yet given to pets
   NEWS(int, numSpins, setNumSpins, CharacterEvent::SPIN_CHANGE)
   NEWS(int, numFreeSpins, setNumFreeSpins, CharacterEvent::SPIN_CHANGE)
-  // News of both is to be set in this order: the amount, then the clock.
+  // Set the amount before the clock, because setting the clock restarts the countdown.
   REFILL(energy, setEnergy, energyMilliseconds, setEnergyMilliseconds, energySeconds)
   REFILL(tokens, setTokens, tokenMilliseconds, setTokenMilliseconds, tokenSeconds)
   REFILL(tickets, setTickets, ticketMilliseconds, setTicketMilliseconds, ticketSeconds)
@@ -114,91 +113,92 @@ class Character : public Dispatcher {
   double spinMilliseconds() const { return spinClock_.now(); }
   void setSpinMilliseconds(double milliseconds);
 
-  // Items: pets, pieces of equipment, currencies and the stacks of everything else
-  int getItemQty(const Record<ItemRef>& item) const;  // 0 for none
-  // Changes what there is; makes no new stack.
+  // Items of all types, including pets, equipment and currencies
+  int getItemQty(const Record<ItemRef>& item) const;  // 0 if the player has none
+  // Only changes items that the player already has. It never creates a new stack.
   void setItemQty(const Record<ItemRef>& item, int qty);
-  // A pet or a piece of equipment has to come as a PetData or EquipmentData of its own.
+  // Pets and equipment must be passed as PetData and EquipmentData.
   void addItem(const Ref<ItemData>& item);
   void addItems(const ItemList& items);
-  // For what is counted. Pets and pieces go by their uids.
+  // Don't use this for pets or equipment, which are identified by their uid.
   void removeItem(const ItemData& item);
   bool canAddItem(const Record<ItemRef>& item, int count = 1) const;
   const Inventory& inventory() const { return inventory_; }
   Inventory& inventory() { return inventory_; }
 
-  // Pets. A search gives the first one, or none.
   const Pets& pets() const { return pets_; }
+  // These functions return the first matching pet, or null.
   Ref<PetData> getPet(int uid) const;
   Ref<PetData> getPetByID(int petId) const;
   Ref<PetData> getEquippedPet(int equipmentUID) const;
   void addPet(const Ref<PetData>& pet);
-  // A pet that is new or has grown may be fully fused, and may complete a collection, which makes
-  // the others stronger too.
+  // Call this after adding or upgrading a pet. It updates the pet collection and the list of fully
+  // fused pets.
   void recordGrowth(const Ref<PetData>& pet);
-  PetCollection* petCollection() const;  // none only while the record is read
+  PetCollection* petCollection() const;  // null only while the log-in answer is being read
   void setPetCollection(const Ref<PetCollection>& collection);
-  // The kinds of pets of which the player has brought one to its last fusion step.
+  // Returns the ids of all pets that the player has ever fused to the last step.
   const std::vector<int>& maxFusionPets() const { return maxFusionPets_; }
   void addMaxFusionPet(int petId);
-  int futureShardDust() const;  // what their spare shards would give
+  // Returns the amount of fusion dust that the player would get for the shards of fully fused pets.
+  int futureShardDust() const;
 
   const Equipment& equipment() const { return equipment_; }
   Ref<EquipmentData> getEquipment(int uid) const;
   void removeEquipment(int uid, bool tell = true);
   void dispatchEquipmentChange() { dispatch(CharacterEvent::EQUIPMENT_CHANGE); }
 
-  // Teams, by the kinds of PetTeam
+  // Teams. `kind` is a PetTeam constant such as PetTeam::TYPE_ATTACK.
   const std::vector<Ref<PetTeam>>& teams() const { return teams_; }
-  Ref<PetTeam> getTeam(int kind);  // made when there is none
+  Ref<PetTeam> getTeam(int kind);  // creates the team if it doesn't exist
   void addTeam(const Ref<PetTeam>& team);
   Ref<PetTeam> getTeamForBattleType(int battleType);
   Pets getTeamList(int kind);
-  // Takes over the team in which the server has put a new pet, if the answer names one.
+  // Updates the team if the server has added a new pet to it.
   void checkAutoAssignPet(const ServerObject& answer);
   VALUE(int, teamsMax, setTeamsMax)
 
   // Campaign, jobs and daily rewards
   VALUE(int, zoneID, setZoneID)
   VALUE(int, zoneDifficulty, setZoneDifficulty)
-  VALUE(int, nodeID, setNodeID)  // the node being entered
+  VALUE(int, nodeID, setNodeID)  // node that the player is entering
   VALUE(std::shared_ptr<Zones>, zones, setZones)
   VALUE(Record<StarLevelData>, starLevelData, setStarLevelData)
   VALUE(int, lastStarLevelClaimed, setLastStarLevelClaimed)
   NEWS(std::shared_ptr<Jobs>, jobs, setJobs, CharacterEvent::JOB_CHANGE)
   VALUE(std::vector<std::shared_ptr<QuestlineData>>, questlines, setQuestlines)
-  // Nothing changes for an object without questlines.
+  // Does nothing if the object contains no questlines.
   void setQuestlinesFromEsObject(const ServerObject& object);
   std::shared_ptr<QuestlineData> getQuestlineDataByQuestlineID(int id) const;
-  VALUE(int, daily, setDaily)                // the day on the track of daily rewards
-  VALUE(int, dailyOneWeek, setDailyOneWeek)  // 0 on the track of the first week
+  VALUE(int, daily, setDaily)                // current day of the daily rewards
+  VALUE(int, dailyOneWeek, setDailyOneWeek)  // 0 during the first week
   VALUE(double, dailyTime, setDailyTime, NAN)
   VALUE(double, dailyJobUpdateTime, setDailyJobUpdateTime, NAN)
   VALUE(std::shared_ptr<Achievements>, achievements, setAchievements)
   TutorialRailManager* railManager() const;
 
   // Battles
-  VALUE(double, battleSpeed, setBattleSpeed, 1)  // the factor on every time
+  VALUE(double, battleSpeed, setBattleSpeed, 1)  // factor for all durations in battles
   NEWS(bool, inQueue, setInQueue, CharacterEvent::QUEUE_CHANGE)
   NEWS(std::shared_ptr<BattlefieldData>, battlefieldData, setBattlefieldData, event::change)
 
-  // Boosts in force
+  // Active boosts
   NEWS(TimedModifiers, timedModifiers, setTimedModifiers, CharacterEvent::TIMED_MODIFIER_CHANGE)
-  // Those of the player that change any of the same things, run out or not.
+  // Returns the player's potions, including expired ones, that share an effect with `modifiers`.
   TimedModifiers getTimedModifiersWithMatchingModifiers(
       const std::vector<GameModifier>& modifiers) const;
   const std::vector<ElementalBoostData>& elementalBoosts() const { return elementalBoosts_; }
-  // Keeps those that have not expired, the one that lasts longest first.
+  // Removes expired boosts and sorts the others by expiration date, starting with the latest.
   void setElementalBoosts(std::vector<ElementalBoostData> boosts);
 
-  // Guild
-  const std::shared_ptr<GuildData>& guildData() const { return guildData_; }  // may be none
+  // The player's guild, or null.
+  const std::shared_ptr<GuildData>& guildData() const { return guildData_; }
   void setGuildData(std::shared_ptr<GuildData> guild, std::shared_ptr<GuildPlayerData> member);
-  // None for a building that can't be upgraded.
+  // Returns null if the building can't be upgraded.
   Ref<GuildBuildingData> getGuildBuildingData(int type);
   VALUE(std::shared_ptr<GuildPlayerData>, guildPlayerData, setGuildPlayerData)
 
-  // Friends and chat. Nobody is in a list twice.
+  // Friends and chat. Each list contains a character at most once.
   const std::vector<Ref<FriendData>>& friends() const { return friends_; }
   Ref<FriendData> getFriendData(int charID) const;
   void addFriendData(const Ref<FriendData>& data);
@@ -213,7 +213,7 @@ class Character : public Dispatcher {
   void removeChatData(int charID);
   Ref<Conversation> getConversation(int charID) const;
   Ref<Conversation> addConversation(const Ref<Conversation>& conversation);
-  Ref<Conversation> conversationWith(int charID, const std::string& name);  // begun now if need be
+  Ref<Conversation> conversationWith(int charID, const std::string& name);  // created if necessary
   VALUE(bool, globalChatEnabled, setGlobalChatEnabled)
   VALUE(bool, friendRequestsEnabled, setFriendRequestsEnabled)
   VALUE(int, chatChannel, setChatChannel)
@@ -223,13 +223,13 @@ class Character : public Dispatcher {
   VALUE(int, vipLevel, setVipLevel)
   NEWS(int, vipCurrentExperience, setVipCurrentExperience, CharacterEvent::VIP_EXPERIENCE_GAINED)
   void checkVIP(const ServerObject& answer);
-  VALUE(std::shared_ptr<Bundles>, bundles, setBundles)  // none until the server has told
+  VALUE(std::shared_ptr<Bundles>, bundles, setBundles)  // null until received from the server
   VALUE(std::shared_ptr<StarterPacks>, starterPacks, setStarterPacks)
   VideoOffers& videoOffers() const { return *videoOffers_; }
 
   VALUE(double, createTime, setCreateTime, NAN)
   VALUE(double, lastLoginTime, setLastLoginTime, NAN)
-  // For staff, as the server told them at the log-in.
+  // Messages for staff, which the server sends at the log-in.
   VALUE(std::vector<std::string>, serverWarnings, setServerWarnings)
   VALUE(std::string, serverException, setServerException)
 

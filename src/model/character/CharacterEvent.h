@@ -4,8 +4,8 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// What changes about the player, raised on the player's record. Only the types that have a value
-// below come as a CharacterEvent, all others as a plain Event.
+// Events that a Character dispatches when the player's data changes. Only types that need one of
+// the values below use this class. All others are plain Events.
 class CharacterEvent : public Event {
  public:
   static constexpr Name PET_CHANGE{"PET_CHANGE"}, EQUIPMENT_CHANGE{"EQUIPMENT_CHANGE"},
@@ -20,7 +20,7 @@ class CharacterEvent : public Event {
       ENERGY_MILLISECONDS_CHANGE{"ENERGY_MILLISECONDS_CHANGE"}, TOKEN_CHANGE{"TOKEN_CHANGE"},
       TOKEN_SECONDS_CHANGE{"TOKEN_SECONDS_CHANGE"},
       TOKEN_MILLISECONDS_CHANGE{"TOKEN_MILLISECONDS_CHANGE"};
-  // The amount of boss tickets is told as TICKET_CHANGE as well.
+  // Boss tickets also dispatch TICKET_CHANGE when their amount changes.
   static constexpr Name TICKET_CHANGE{"TICKET_CHANGE"},
       TICKET_SECONDS_CHANGE{"TICKET_SECONDS_CHANGE"},
       TICKET_MILLISECONDS_CHANGE{"TICKET_MILLISECONDS_CHANGE"},
@@ -30,12 +30,12 @@ class CharacterEvent : public Event {
       CHAT_CHANGE{"CHAT_CHANGE"}, GUILD_CHANGE{"GUILD_CHANGE"}, JOB_CHANGE{"JOB_CHANGE"},
       TIMED_MODIFIER_CHANGE{"TIMED_MODIFIER_CHANGE"}, STAR_LEVEL_CHANGE{"STAR_LEVEL_CHANGE"},
       VIP_EXPERIENCE_GAINED{"VIP_EXPERIENCE_GAINED"}, VIP_LEVEL{"VIP_LEVEL"};
-  // Raised by others on themselves.
+  // Dispatched by other objects, not by Character.
   static constexpr Name ADVERTISING{"ADVERTISING"}, RESET_ZONE{"RESET_ZONE"};
 
   using Event::Event;
 
-  int level = 0;        // of VIP_LEVEL
-  std::string id;       // of ADVERTISING
-  bool optout = false;  // of ADVERTISING
+  int level = 0;        // for VIP_LEVEL
+  std::string id;       // for ADVERTISING
+  bool optout = false;  // for ADVERTISING
 };

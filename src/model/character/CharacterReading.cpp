@@ -31,8 +31,8 @@ Ref<Character> Character::fromEsObject(const ServerObject& answer) {
   return player;
 }
 
-// The order counts in places: what grows is followed by what the server says it is, amounts by the
-// clocks that count them up, equipment by the pets that wear it.
+// The order is important in some places. Equipment is read before the pets that wear it, and
+// amounts are set before the clocks that refill them.
 void Character::read(const ServerObject& answer) {
   const auto integer = [&](std::string_view key) { return answer.getInteger(key); };
   const auto date = [&](std::string_view key) {
@@ -40,6 +40,7 @@ void Character::read(const ServerObject& answer) {
   };
 
   setBps(integer(CHARACTER_BPS));
+  // Replaces the level that setBps() has calculated.
   level_ = std::max(integer(CHARACTER_LEVEL), 0);
   rating_ = integer(CHARACTER_RATING);
   gold_ = integer(CHARACTER_GOLD);

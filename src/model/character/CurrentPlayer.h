@@ -2,5 +2,5 @@
 
 #include "model/character/Character.h"
 
-// For what runs only while somebody is logged in.
+// Returns the current player. Call this only while a player is logged in.
 inline Character& player() { return *Character::current(); }

@@ -2,14 +2,15 @@
 
 class Object;
 
-// The stay of one player, up to the log-out or the end of the connection. Whatever is static and
-// belongs to a player ends here, or the next account would inherit it.
+// The time from a player's log-in to the log-out or the loss of the connection. At the end, all
+// static data about the player must be cleared, or the next account would see it.
 class PlayerSession {
  public:
-  // At file scope: const bool forgets = PlayerSession::onEnd([] { cache.clear(); });
+  // Registers a function that clears static data when the session ends. Call this at file scope:
+  //   const bool registered = PlayerSession::onEnd([] { cache.clear(); });
   static bool onEnd(void (*forget)());
-  // The owner for listeners, timers and requests that no screen owns.
+  // Returns the owner for listeners, timers and requests that don't belong to a screen.
   static const Object* owner();
-  // Also after a connection on which nobody had logged in.
+  // Can be called even if nobody has logged in.
   static void end();
 };

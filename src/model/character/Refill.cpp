@@ -15,14 +15,15 @@ void Refill::setMilliseconds(double milliseconds) {
   owner_->dispatch(kind_.millisecondsChange);
 }
 
-// The part of a second by which a point comes early is added to the wait for the next one. Without
-// a sensible wait the points would never end.
+// If a point is added up to a second early, the remaining time is added to the wait for the next
+// one. The wait is at least a second, because countDown() would never return if it were 0.
 void Refill::addPoint() {
   setAmount(amount_ + 1);
   clock_.set(clock_.now() - std::max(kind_.cooldown(), 1000));
 }
 
-// Adds what is due already, then waits for the next point. A full resource waits for nothing.
+// Adds all points that are already available. Then waits for the next one, unless the resource is
+// full.
 void Refill::countDown() {
   if (timer_) timer_->stop();
   while (amount_ < kind_.max()) {
@@ -38,10 +39,10 @@ void Refill::countDown() {
 }
 
 void Refill::tick() {
-  // While the machine sleeps the ticks are left out, but the clock goes on.
+  // There are no ticks while the computer sleeps, but the clock keeps running.
   seconds_ = std::max(std::min(seconds_ - 1, toInt(-clock_.now() / 1000)), -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
-  if (amount_ < kind_.max()) addPoint();  // it may have been bought full meanwhile
+  if (amount_ < kind_.max()) addPoint();  // the player may have bought a refill
   setMilliseconds(clock_.now());
 }

@@ -2,7 +2,8 @@
 
 #include "runtime/core/Loop.h"
 
-// A clock of the server that runs on here: milliseconds since a point fell due, below 0 before.
+// A server clock that keeps running locally. It returns the milliseconds since the next point
+// became available, or a negative number before that.
 class RefillClock {
  public:
   double now() const { return value_ + (Loop::now() - setAt_); }
@@ -15,25 +16,25 @@ class RefillClock {
   double value_ = 0, setAt_ = 0;
 };
 
-// What the server refills by a point at a time. Between its messages the refill is counted down
-// here, so that players see the amount grow and the seconds to the next point.
+// A resource that the server refills one point at a time. The refill is also calculated locally, so
+// that players see the amount rise and the time until the next point.
 class Refill {
  public:
   struct Kind {
     int (*max)();
-    int (*cooldown)();  // milliseconds for each point
+    int (*cooldown)();  // milliseconds per point
     Name change, secondsChange, millisecondsChange;
   };
 
-  // The events are raised on the owner, and the countdown ends with it.
+  // `owner` dispatches the events. The countdown stops when `owner` is destroyed.
   Refill(Dispatcher* owner, const Kind& kind) : owner_(owner), kind_(kind) {}
 
   int amount() const { return amount_; }
-  // Leaves the countdown as it is.
+  // Doesn't affect the countdown.
   void setAmount(int amount);
   int seconds() const { return seconds_; }
   double milliseconds() const { return clock_.now(); }
-  // Begins the countdown anew, from the amount as it is by now.
+  // Restarts the countdown, starting from the current amount.
   void setMilliseconds(double milliseconds);
 
  private:

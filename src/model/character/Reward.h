@@ -4,19 +4,20 @@
 
 #include "model/item/ItemData.h"
 
-// The items that a message lists, if any.
+// Returns the items listed in a message, or an empty list.
 ItemList itemsOf(const ServerObject& message);
 
-// Takes over the amounts of gold and diamonds, as far as the message names them.
+// Sets the player's gold and diamonds to the amounts in a message, if it contains them.
 void creditTotals(const ServerObject& message);
 
-// The same for what refills by itself: energy, tokens and both kinds of ticket, with their clocks.
+// Does the same for energy, tokens and both kinds of tickets, which refill over time, and for their
+// clocks.
 void creditRefills(const ServerObject& message);
 
-// Gives the player the items of a message and returns them. Its amounts of gold and diamonds are
-// those after the items, which may be gold themselves. A new pet may have joined a team.
+// Gives the player the items in a message and returns them. Then sets gold and diamonds to the
+// totals in the message, which already include the items.
 ItemList creditReward(const ServerObject& message, bool withTotals = true);
 
-// The same for a purchase, for money or for a currency. None for a reply without a list, which
-// changes nothing.
+// Does the same for a purchase. If the reply contains no list of items, returns nullopt and changes
+// nothing.
 std::optional<ItemList> creditPurchase(const ServerObject& reply, bool withTotals = true);
