@@ -18,7 +18,7 @@ Response create(const ServerObject& reply) {
   return std::make_shared<T>(reply);
 }
 
-// By type of event and action.
+// Returns the functions that create the responses, by event type and action.
 std::map<std::pair<int, int>, Response (*)(const ServerObject&)> createCustomListeners() {
   using A = EventCustomAction;
   constexpr int arena = EventRef::EVENT_TYPE_ARENA, guild = EventRef::EVENT_TYPE_ARENA_GUILD;

@@ -5,8 +5,8 @@
 
 #include "model/leaderboard/LeaderboardData.h"
 
-// A request that only some types of event have. A new one is a class here, and a row in
-// createCustomListeners for its response.
+// A request that only some types of events support. To add one, derive a class from this one and
+// add the response to createCustomListeners().
 class EventCustomAction {
  public:
   enum { CUSTOM_REMOVE_COOLDOWN, CUSTOM_POPULATE_LEADERBOARD, CUSTOM_EVENT_LEADERBOARD };
@@ -18,12 +18,12 @@ class EventCustomAction {
   ServerObject request_;
 };
 
-// Buys a pet out of its rest in an arena.
+// Pays to end a pet's cooldown in an arena.
 struct EventActionRemoveCooldown : EventCustomAction {
   EventActionRemoveCooldown(int eventType, int petUID);
 };
 
-// Asks what each member has scored for the guild in its arena.
+// Requests the points that each guild member has scored in the guild arena.
 struct EventActionGuildLeaderboard : EventCustomAction {
   EventActionGuildLeaderboard();
 };
@@ -32,14 +32,15 @@ struct EventCustomActionResponse {
   explicit EventCustomActionResponse(const ServerObject& reply);
   virtual ~EventCustomActionResponse() = default;
 
-  // Of the class that answers the action. None for a refusal, which `ask` shows, and for an action
-  // that the type of event does not have.
+  // Returns the object for this kind of response. Returns null if the event type doesn't support
+  // the action, or after an error, which `ask` has already shown.
   static std::shared_ptr<EventCustomActionResponse> fromEsob(const ServerObject& reply);
 
   int eventType, customAction;
 };
 
-// Reading it gives the player the new balance: that is for `apply` of AskOptions.
+// The constructor also updates the player's gold and diamonds, so it must be called in the `apply`
+// handler of AskOptions.
 struct EventActionRemoveCooldownResponse : EventCustomActionResponse {
   explicit EventActionRemoveCooldownResponse(const ServerObject& reply);
 };

@@ -5,13 +5,13 @@
 
 #include "es/ServerObject.h"
 
-// A past fight of the player in a gauntlet.
+// The result of a past fight in a gauntlet.
 struct EventHistoryData {
   double createDate;
   int playerPointChange;
   std::string enemyName;
   int enemyCharID, enemyPointChange;
-  bool winner;  // the player
+  bool winner;  // true if the player won
 
   static std::vector<EventHistoryData> listFromEsObject(const ServerObject& answer);
 };

@@ -34,7 +34,7 @@ constexpr struct {
              {EventRef::EVENT_TYPE_BATTLEFIELD, findIn<BattlefieldEventBook>}};
 
 int today() { return toInt(Util::utcDay(ServerPlugin::getDate())); }
-int weekday(int day) { return (day + DateRef::THURSDAY) % 7; }  // 1970 began on a Thursday
+int weekday(int day) { return (day + DateRef::THURSDAY) % 7; }  // January 1, 1970 was a Thursday
 
 int readDayOfWeek(const pugi::xml_node& event) {
   return has(event, "dayOfWeek") ? DateRef::getDay(lowerCase(text(event, "dayOfWeek"))) : -1;
@@ -42,7 +42,7 @@ int readDayOfWeek(const pugi::xml_node& event) {
 
 double readStart(const pugi::xml_node& event) { return Util::parseDate(text(event, "startDate")); }
 
-// Those of a daily dungeon are its next day, or today.
+// A daily dungeon takes place on the next matching weekday, which may be today.
 DateRef readDates(int type, const pugi::xml_node& event) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) {
     const int wait = (readDayOfWeek(event) - weekday(today()) + 7) % 7;
@@ -57,7 +57,7 @@ bool isOf(const EventInfoRef& occurrence, int type) {
   return type == EventRef::EVENT_TYPE_NONE || occurrence.type() == type;
 }
 
-// The first run that matches, or none.
+// Returns the first run that matches, or null.
 template <class Match>
 Record<EventInfoRef> find(Match match) {
   const auto& records = EventInfoBook::records();

@@ -5,9 +5,9 @@
 #include "model/utility/DateRef.h"
 #include "plugins/ServerPlugin.h"
 
-// The picture on the card of an event, with a caption.
+// The picture on an event's card, with its caption.
 struct FightEventBannerRef {
-  std::string imageSrc;  // a file name
+  std::string imageSrc;  // file name
   std::string title;
   Point textOffset;
   double scale = 1;
@@ -17,8 +17,8 @@ struct FightEventBannerRef {
   std::string getBannerURL() const;
 };
 
-// One run of an event. Everything that the server says about an event goes by the type and the id
-// of the run; the event itself is that with `eventID` in the book of the type.
+// A scheduled run of an event. The server identifies it by type and id. `eventID` refers to the
+// event itself, in the catalogue for its type.
 class EventInfoRef : public DateRef, public IBattleSize {
  public:
   EventInfoRef(int type, const pugi::xml_node& event);
@@ -26,11 +26,12 @@ class EventInfoRef : public DateRef, public IBattleSize {
   int id() const { return id_; }
   int type() const { return type_; }
   int eventID() const { return eventID_; }
-  const Ref<ItemData>& entryFee() const { return entryFee_; }  // paid once; none for free entry
+  const Ref<ItemData>& entryFee() const { return entryFee_; }  // one-time fee; null if free
   int teamSize() const override { return teamSize_; }
-  int dayOfWeek() const { return dayOfWeek_; }  // of a daily dungeon, as DateRef has it; or -1
+  // The weekday of a daily dungeon, as a constant in DateRef, or -1 for other events.
+  int dayOfWeek() const { return dayOfWeek_; }
   const FightEventBannerRef& banner() const { return banner_; }
-  // From when on it is the main event; no date when it never is.
+  // Returns the time at which this becomes the main event, or NaN if it never does.
   double mainEventAnnouncement() const { return mainEventAnnouncement_; }
   bool isMainEvent() const;
 
@@ -42,22 +43,22 @@ class EventInfoRef : public DateRef, public IBattleSize {
   int teamSize_;
 };
 
-// The schedule of all events, on the server's clock. Questions about type 0 mean every type.
+// The schedule of all events. Dates are in server time. A type of 0 means all types.
 class EventInfoBook {
  public:
-  // Events count as over so long before their written end.
+  // Events are considered finished this long before their official end.
   static constexpr int EVENT_END_BUFFER_MINUTES = 10;
 
   static void init();
   static const std::vector<Record<EventInfoRef>>& records() { return records_; }
 
-  // None when there is no such run, or no such event.
+  // These functions return null if there is no such run or event.
   static Record<EventInfoRef> lookup(int type, int id);
   static Record<EventRef> lookupEvent(const Record<EventInfoRef>& occurrence);
   static Record<EventRef> lookupEventByType(int type, int id) {
     return lookupEvent(lookup(type, id));
   }
-  // The run of an event that is on, or else the first one in the schedule.
+  // Returns the event's current run, or the first one in the schedule if it isn't running.
   static Record<EventInfoRef> lookupByEventID(int type, int eventID);
 
   static Record<EventInfoRef> getCurrentEventInfoRef(int type,
@@ -74,8 +75,8 @@ class EventInfoBook {
     return lookupEvent(getPreviousEventInfoRef(type));
   }
 
-  // The weekday of the daily dungeon, in UTC, or that of the day before or after; -1 for events
-  // that don't go by weekdays.
+  // For the daily dungeon, returns the weekday in UTC that is `shift` days from today. For other
+  // events, returns -1.
   static int getRealDay(int type, int shift = 0);
 
  private:

@@ -4,17 +4,19 @@
 
 #include "es/ServerObject.h"
 
-// How the player stands in one run of an event, for its card.
+// The player's status in one run of an event, for the event's card.
 struct EventInfoData {
-  int eventType = 0, eventID = 0;  // the id is that of the run
-  int rank = 0;                    // a place; -1 to -100 the best so many per cent; below that none
+  int eventType = 0, eventID = 0;  // `eventID` is the id of the run
+  // The player's place. Values from -1 to -100 mean that the player is among the top 1 to 100 per
+  // cent. Lower values mean that there is no rank.
+  int rank = 0;
   int points = 0;
-  bool paid = false;  // the entry fee
+  bool paid = false;  // whether the entry fee was paid
   int streak = 0;
   double multiplier = 1;
-  bool dataReceived = false;  // the streak and the multiplier are known
+  bool dataReceived = false;  // whether the streak and the multiplier are known
 
   static std::vector<EventInfoData> fromEsObjectList(const ServerObject& answer);
-  // Takes over rank and points from an answer, unless that is about something else.
+  // Updates the rank and the points, unless the answer is about another event.
   void updateFromEsObject(const ServerObject& answer);
 };

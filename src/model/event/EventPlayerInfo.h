@@ -5,18 +5,20 @@
 
 #include "es/ServerObject.h"
 
-// The player's standing in one event. Without a rank the server knows none.
+// The player's results in one event.
 struct EventPlayerInfo {
   int rank = 0;
   int points = 0;
-  int guildPoints = -1;  // -1 where guilds score none
+  int guildPoints = -1;  // -1 if guilds can't score points
   int streak = 0, wins = 0, losses = 0;
-  bool isPercent = false;  // the rank is a percentile, not a place
+  bool isPercent = false;  // true if the rank is a percentile, not a place
 
+  // Returns nullopt if the object contains no rank.
   static std::optional<EventPlayerInfo> fromEsObject(const ServerObject& object);
-  // From an answer about one event, where there may be points without a rank.
+  // Reads an answer about a single event, which may contain points but no rank.
   static EventPlayerInfo fromStats(const ServerObject& answer);
 };
 
-// A multiplier travels as a float: 1.1 is not to read 1.100000023841858.
+// Formats a multiplier. The server sends it as a float, so a higher precision would turn 1.1 into
+// 1.100000023841858.
 std::string multiplierText(double multiplier);

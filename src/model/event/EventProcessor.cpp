@@ -4,7 +4,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/item/ItemData.h"
 
-// A refusal names what was taken, too.
+// Also called after an error, because the server may already have charged the fee.
 static constexpr auto payFee = [](DALCEvent& reply) {
   const Ref<ItemData> fee = ItemData::fromEsObject(reply.esob);
   if (fee && Character::current()) player().removeItem(*fee);

@@ -7,7 +7,7 @@
 
 class EventInfoRef;
 
-// Carries out what the buttons of an event's card ask for. Each kind of event has its own.
+// Handles the buttons on an event's card. Each kind of event has its own subclass.
 class EventProcessor : public Object {
  public:
   using Occurrence = std::shared_ptr<const EventInfoRef>;
@@ -16,7 +16,7 @@ class EventProcessor : public Object {
   virtual void showEventLeaderboard(const Occurrence& occurrence,
                                     const EventPlayerInfo& standing) = 0;
 
-  // The way into every type of event. The player leaves the live queue, and loses the fee that the
-  // server has taken. The handler may take a DALCEvent&.
+  // Sends the request to enter an event, and deducts the fee that the server has charged. Also
+  // takes the player out of the queue for live battles. The handler may take a DALCEvent&.
   static void askToEnter(int eventType, int challengeID, const Object* owner, Handler entered);
 };

@@ -3,8 +3,8 @@
 #include "model/assets/IBattleAsset.h"
 #include "model/event/EventRewards.h"
 
-// What a timed event is about. The schedule says when it runs. Each type of event has a book of its
-// own with records of its own class.
+// Describes a timed event. Its dates are in EventInfoBook. Each type of event has its own subclass
+// and its own catalogue.
 class EventRef : public BaseRef, public IBattleAsset {
  public:
   enum {
@@ -22,34 +22,34 @@ class EventRef : public BaseRef, public IBattleAsset {
     EVENT_TYPE_BOSS_PVP,
     EVENT_TYPE_BATTLEFIELD
   };
-  // Added to the type of an event, this is the item type of what it sells.
+  // Items sold by an event have this number plus the event's type as their item type.
   static constexpr int ITEM_REF_OFFSET = 10000;
 
-  // With the tables of rewards that the element holds.
+  // Reads an event with its rewards. `missing` applies to rewards that don't specify their bounds.
   EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& missing);
 
   int type() const { return type_; }
-  // None for a type of event that has no such rewards.
+  // These functions return nullopt if the event has no such rewards.
   const std::optional<EventRewards>& rankRewards() const { return rankRewards_; }
   const std::optional<EventRewards>& pointRewards() const { return pointRewards_; }
   const std::optional<EventRewards>& percentRewards() const { return percentRewards_; }
 
-  // Chooses one of the event's backgrounds for the next battles.
+  // Selects a random background for the next battles.
   void pickNewRandom() const;
   std::string battleBGAssetName() const override;
 
-  // The type that a data file means; 0 for none.
+  // Returns the type with this name in the data files, or 0 if it is unknown.
   static int getEventType(std::string_view name);
-  // Empty for a number that is no type.
+  // These functions return an empty string for an unknown type.
   static std::string getEventName(int type);
   static std::string getEventDesc(int type);
-  // Whether players are told what the event is about instead of how they stand.
+  // Returns true if players see a description of the event instead of their rank.
   static bool shouldDisplayDescription(int type);
   static bool isPvP(int type);
   static Record<ItemRef> createItemRef(int eventType, int id, int costCredits);
 
  protected:
-  // Without tables of rewards.
+  // Reads an event without rewards.
   EventRef(int type, BaseRef base, const pugi::xml_node& event);
   static BaseRef readTexts(const pugi::xml_node& event);
 
@@ -62,6 +62,6 @@ class EventRef : public BaseRef, public IBattleAsset {
   std::optional<EventRewards> rankRewards_, pointRewards_, percentRewards_;
 };
 
-// The book of one type of event.
+// The catalogue for one type of event.
 template <class T>
 using EventBook = Catalogue<T, RecordList<T>>;

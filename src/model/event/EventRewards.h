@@ -5,7 +5,7 @@
 
 #include "model/item/ItemData.h"
 
-// What every rank, percentile or number of points from `min` to `max` earns.
+// The reward for all ranks, percentiles or points from `min` to `max`.
 struct EventRewardRef {
   int min, max;
   ItemList items;
@@ -13,31 +13,32 @@ struct EventRewardRef {
   bool holds(int value) const { return min <= value && value <= max; }
 };
 
-// What a tier has that does not name its bounds: mostly a range that holds no points or ranks.
+// Default bounds for rewards that don't specify them.
 struct EventRewardBounds {
   int min = 0, max = 0;
 };
 inline constexpr EventRewardBounds ANY_VALUE{std::numeric_limits<int>::min(),
                                              std::numeric_limits<int>::max()};
 
-// The tiers of an event's rewards, in the order of the file. Goals count on rising tiers.
+// The tiers of an event's rewards, in the order of the file. getNextTierGoal() expects them in
+// ascending order.
 class EventRewards {
  public:
   static constexpr int MAXED_OUT = 0;
 
   EventRewards() = default;
-  // The "reward" elements of all these tables.
+  // Reads the "reward" elements in all of these tables.
   explicit EventRewards(const XMLReader::Elements& tables, const EventRewardBounds& missing = {});
-  // The last table of this kind within the "rewards" of an event; none when there is none, which is
-  // not the same as an empty one.
+  // Reads the last table of this kind in the event's "rewards" element. Returns nullopt if there is
+  // no such table, as opposed to an empty one.
   static std::optional<EventRewards> lastOf(const pugi::xml_node& event, const char* kind,
                                             const EventRewardBounds& missing);
 
   const std::vector<EventRewardRef>& rewards() const { return rewards_; }
-  // The first tier that holds the value, or none.
+  // Returns the first tier that contains the value, or null.
   const EventRewardRef* getRewardRef(int value) const;
   const EventRewardRef* getLowestTier() const;
-  // Where the next tier begins; MAXED_OUT after the last one.
+  // Returns the lower bound of the next tier, or MAXED_OUT if there is none.
   int getNextTierGoal(int value) const;
 
  private:
