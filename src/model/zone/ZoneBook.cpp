@@ -15,7 +15,7 @@ constexpr std::string_view typeNames[] = {"Story", "Hard", "Heroic"};
 
 constexpr AssetPath::Folders mapFolders{AssetURL::ZONE_IMAGE, AssetURL::ZONE_SWF};
 
-// The looks of a zone stand in the list of all zones, its texts in its own file.
+// Combines the pictures from the list of all zones with the texts from the zone's own file.
 BaseRef readZone(const pugi::xml_node& entry, const pugi::xml_node& zone) {
   const BaseRef looks = readRef(integer(entry, "id"), entry, {AssetURL::ZONE_THUMBNAIL, {}});
   return BaseRef(looks.id(), text(zone, "name"), text(zone, "desc"), looks.thumbnail(), "",
@@ -165,7 +165,8 @@ AssetPath ZoneWorldRef::getAsset() const { return AssetPath::in(mapFolders, asse
 
 void ZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
-  world_ = std::make_shared<const ZoneWorldRef>(pugi::xml_node());  // for a book without one
+  // Used if the file doesn't define a world.
+  world_ = std::make_shared<const ZoneWorldRef>(pugi::xml_node());
   records_.clear();
   for (const pugi::xml_node& world : elements(book, "world"))
     world_ = std::make_shared<const ZoneWorldRef>(world);

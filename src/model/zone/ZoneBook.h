@@ -11,25 +11,25 @@ class ZoneDifficultyRef;
 class ZoneNodeRef;
 class ZoneRef;
 
-// One of the battles of a node.
+// A battle in a node of the campaign.
 class ZoneNodeBattleRef : public BattleRef {
  public:
   ZoneNodeBattleRef(const ZoneNodeRef& node, int index, const pugi::xml_node& battle);
 
-  int index() const { return index_; }  // its place in the node
+  int index() const { return index_; }  // index within the node
   const std::string& desc() const { return desc_; }
   const std::string& thumbnail() const { return thumbnail_; }
   int zoneID() const { return zoneID_; }
   int difficulty() const { return difficulty_; }
   int nodeID() const { return nodeID_; }
-  // How many victories it takes to get past it; 0 for a battle that is never over.
+  // The number of victories needed to complete the battle, or 0 if it can be repeated forever.
   int health() const { return health_; }
-  // The conversations around it; none where there is none.
+  // Conversations before and after the battle. Null if there are none.
   const Record<DialogRef>& dialogEnter() const { return dialogEnter_; }
   const Record<DialogRef>& dialogVictory() const { return dialogVictory_; }
   const Record<DialogRef>& dialogDefeat() const { return dialogDefeat_; }
   const std::vector<BattleRestriction>& restrictions() const { return restrictions_; }
-  // Names of analytics events; empty for none.
+  // Names of analytics events. Empty if there are none.
   const std::string& deltadnaEnterEvent() const { return enterEvent_; }
   const std::string& deltadnaCompleteEvent() const { return completeEvent_; }
 
@@ -47,32 +47,32 @@ class ZoneNodeBattleRef : public BattleRef {
   std::string enterEvent_, completeEvent_;
 };
 
-// A stop on the way through a zone, with its battles.
+// A node on the path through a zone, with one or more battles.
 class ZoneNodeRef : public BaseRef, public IBattleAsset {
  public:
   ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node);
 
   int zoneID() const { return zoneID_; }
   int difficulty() const { return difficulty_; }
-  int energy() const { return energy_; }  // that a battle costs
+  int energy() const { return energy_; }  // energy that a battle costs
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
-  int totalHealth() const { return totalHealth_; }     // the victories that complete it
-  bool completeZone() const { return completeZone_; }  // completing it completes the difficulty
-  const std::vector<int>& requiredNodes() const { return requiredNodes_; }  // all before this one
-  const std::vector<int>& unlockNodes() const { return unlockNodes_; }      // one of them before
-  // Whether a victory here closes the other node.
+  int totalHealth() const { return totalHealth_; }     // victories needed to complete the node
+  bool completeZone() const { return completeZone_; }  // whether this node completes the difficulty
+  const std::vector<int>& requiredNodes() const { return requiredNodes_; }  // all must be completed
+  const std::vector<int>& unlockNodes() const { return unlockNodes_; }      // one must be completed
+  // Returns true if a victory in this node locks the other node.
   bool hasLockNode(int node) const;
   const std::vector<Record<ZoneNodeBattleRef>>& battles() const { return battles_; }
   const std::vector<std::string>& loot() const { return loot_; }  // names of loot tables
-  // Names of analytics events; empty for none.
+  // Names of analytics events. Empty if there are none.
   const std::string& deltadnaSelectEvent() const { return selectEvent_; }
   const std::string& deltadnaLossEvent() const { return lossEvent_; }
   const std::string& deltadnaConcedeEvent() const { return concedeEvent_; }
 
   Record<ZoneDifficultyRef> zoneDifficultyRef() const;
   Record<ZoneNodeBattleRef> getBattleRef(int index) const { return valueAt(battles_, index); }
-  // The battle that comes after so many victories; none when all are done.
+  // Returns the next battle after `completeCount` victories, or null if all battles are completed.
   Record<ZoneNodeBattleRef> getCurrentBattleRef(int completeCount) const;
   bool isBossNode() const;
   AssetPath getAsset() const;
@@ -90,7 +90,7 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   int totalHealth_;
 };
 
-// One of the ways to play a zone.
+// A difficulty of a zone, which has its own nodes.
 class ZoneDifficultyRef {
  public:
   enum { TYPE_ANY = -1, TYPE_STORY, TYPE_HARD, TYPE_HEROIC };
@@ -101,19 +101,20 @@ class ZoneDifficultyRef {
   int type() const { return type_; }
   Record<ZoneRef> zoneRef() const;
   const IdTable<ZoneNodeRef>& nodes() const { return nodes_; }
-  // Others of the same zone that the player must have completed before.
+  // Other difficulties of the same zone that must be completed first.
   const std::vector<int>& requiredDifficulties() const { return requiredDifficulties_; }
-  double resetTimer() const { return resetTimer_; }  // hours between two resets
+  double resetTimer() const { return resetTimer_; }  // hours between resets
   bool canReset() const { return resetTimer_ > 0; }
 
   Record<ZoneNodeRef> getNode(int id) const { return nodes_.lookup(id); }
   Record<ZoneNodeRef> getLastNode() const { return nodes_.lookup(nodes_.size() - 1); }
-  Record<ZoneNodeRef> getCompleteNode() const;  // the one that completes it, or none
+  Record<ZoneNodeRef> getCompleteNode() const;  // null if no node completes the difficulty
   int getNodeSize() const { return nodes_.count(); }
 
-  // The type that a data file means, in any letter case; story for other words.
+  // Returns the type with this name in the data files, ignoring case, or TYPE_STORY if it is
+  // unknown.
   static int getType(std::string_view keyword);
-  static std::string getTypeName(int type);  // empty for other numbers
+  static std::string getTypeName(int type);  // empty for unknown types
 
  private:
   int zoneID_, type_;
@@ -124,24 +125,24 @@ class ZoneDifficultyRef {
 
 class ZoneRef : public BaseRef {
  public:
-  // From its entry in the list of all zones and the element in the file that the entry names.
+  // `entry` is from the list of all zones, and `zone` is from the file that the entry refers to.
   ZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone);
 
-  // The place of its tile on the map, and the area around it that takes clicks.
+  // The zone's position on the map, and the area around it that can be clicked.
   int xPos() const { return xPos_; }
   int yPos() const { return yPos_; }
   int layer() const { return layer_; }
   const Rect& hitbox() const { return hitbox_; }
   const IdTable<ZoneDifficultyRef>& difficulties() const { return difficulties_; }
   Record<ZoneDifficultyRef> getDifficulty(int type) const { return difficulties_.lookup(type); }
-  // Zones of which the player must have completed the story before.
+  // Zones whose story must be completed first.
   const std::vector<int>& requiredZones() const { return requiredZones_; }
-  bool locked() const { return locked_; }    // it never opens
-  bool starter() const { return starter_; }  // the one with a player's first battles
+  bool locked() const { return locked_; }    // true if the zone never opens
+  bool starter() const { return starter_; }  // true if new players start here
   const std::string& starLevelAsset() const { return starLevelAsset_; }
 
   AssetPath getAsset() const;
-  AssetPath getSparkleAsset() const;  // for the moment in which a zone opens
+  AssetPath getSparkleAsset() const;  // shown when the zone is unlocked
 
  private:
   int xPos_, yPos_, layer_;
@@ -152,12 +153,12 @@ class ZoneRef : public BaseRef {
   IdTable<ZoneDifficultyRef> difficulties_;
 };
 
-// The map on which zones lie.
+// The map that shows all zones.
 class ZoneWorldRef : public BaseRef {
  public:
   explicit ZoneWorldRef(const pugi::xml_node& world);
 
-  // In pixels; 0 where the map does not say.
+  // Size in pixels, or 0 if the file doesn't specify it.
   int width() const { return width_; }
   int height() const { return height_; }
   AssetPath getAsset() const;
@@ -167,7 +168,7 @@ class ZoneWorldRef : public BaseRef {
   int width_, height_;
 };
 
-// The campaign.
+// The zones of the campaign.
 class ZoneBook : public Catalogue<ZoneRef> {
  public:
   static void init();

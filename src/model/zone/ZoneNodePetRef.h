@@ -4,15 +4,16 @@
 
 class PetRef;
 
-// One enemy of a battle.
+// An enemy in a battle.
 struct ZoneNodePetRef {
-  Record<PetRef> petRef;    // never none
-  int wave = 1;             // in which it fights
-  std::vector<int> skills;  // the numbers of the pet's skills that it uses
+  Record<PetRef> petRef;    // never null
+  int wave = 1;             // wave in which the enemy fights
+  std::vector<int> skills;  // ids of the skills that the enemy uses
   bool isBoss = false;
 
-  // The enemies of a "pets" element in document order. Pets that the catalogue lacks are left out.
+  // Reads the enemies in a "pets" element in document order. Pets that aren't in the catalogue are
+  // left out.
   static std::vector<ZoneNodePetRef> petPoolFromXML(const pugi::xml_node& pets);
-  // At least 1.
+  // Returns the number of waves, which is at least 1.
   static int getMaxWave(const std::vector<ZoneNodePetRef>& pool);
 };
