@@ -8,7 +8,7 @@ using namespace XMLReader;
 
 namespace {
 
-// What no catalogue has is left out, and of the same goods in a row all but the first.
+// Leaves out unknown items, and items that are the same as the one before them.
 ItemList readGoods(const Elements& slotItems) {
   ItemList goods;
   for (const pugi::xml_node& slotItem : slotItems) {

@@ -3,15 +3,15 @@
 #include "model/book/LevelValues.h"
 #include "model/item/ItemData.h"
 
-// What a building becomes at one of its levels.
+// One level of a building.
 struct GuildBuildingUpgradeRef {
   int level = 0;
-  int frame = 0;                      // of the building's picture
-  double resources = 0;               // that it takes in all
-  std::vector<std::string> messages;  // what the level brings
+  int frame = 0;                      // frame of the building's artwork
+  double resources = 0;               // total resources needed to reach this level
+  std::vector<std::string> messages;  // texts about the benefits of this level
 };
 
-// A kind of building at the guild's headquarters.
+// A type of building in the guild's headquarters.
 class GuildBuildingRef {
  public:
   enum {
@@ -26,7 +26,7 @@ class GuildBuildingRef {
     GUILD_FOUNTAIN
   };
 
-  // Without an element it is one that can't be upgraded.
+  // If `building` is empty, the building can't be upgraded.
   explicit GuildBuildingRef(int type, const pugi::xml_node& building = {});
   virtual ~GuildBuildingRef() = default;
 
@@ -34,8 +34,9 @@ class GuildBuildingRef {
   const IdTable<GuildBuildingUpgradeRef>& upgradeLevels() const { return upgradeLevels_; }
   bool canUpgrade() const { return upgradeLevels_.size() > 0; }
   int maxLevel() const { return std::max(0, upgradeLevels_.size() - 1); }
-  // What it takes in all to reach a level, and from there to the next one; 0 where there is none.
+  // Returns the total resources needed to reach a level, or 0 if it doesn't exist.
   double resourcesFor(int level) const;
+  // Returns the resources needed to get from this level to the next, or 0 if it is the last one.
   double resourcesWithin(int level) const;
 
  private:
@@ -43,17 +44,18 @@ class GuildBuildingRef {
   IdTable<GuildBuildingUpgradeRef> upgradeLevels_;
 };
 
-// One that sells something in a growing number of slots.
+// A building that sells items. The number of slots increases with its level.
 class GuildBuildingStoreRef : public GuildBuildingRef {
  public:
   GuildBuildingStoreRef(int type, const pugi::xml_node& building);
 
   int getSlotsUnlockedAtLevel(int level) const { return slotSizes_.at(level); }
-  // Slots count from 0. 0 for one that never opens.
+  // Slots are numbered from 0. Returns 0 if the slot is never unlocked.
   int getLevelRequiredToUnlockSlot(int slot) const { return slotSizes_.firstLevelAbove(slot); }
   int getMaxSlotSize() const { return std::max(1, slotSizes_.highest()); }
-  ItemList items(int level) const;  // the goods that come with a level
-  // The diamonds for new goods, after so many paid ones on the same day.
+  ItemList items(int level) const;  // items that are new at this level
+  // Returns the price of restocking in diamonds, which rises each time the player restocks on the
+  // same day.
   static int refreshCost(int refreshes) { return 10 << std::clamp(refreshes, 0, 4); }
 
  private:
@@ -61,7 +63,7 @@ class GuildBuildingStoreRef : public GuildBuildingRef {
   std::map<int, ItemList> items_;
 };
 
-// The one that pays every member each day.
+// A building that pays gold to every member once a day.
 class GuildBuildingTreasuryRef : public GuildBuildingRef {
  public:
   explicit GuildBuildingTreasuryRef(const pugi::xml_node& building)
@@ -77,7 +79,7 @@ class GuildBuildingTreasuryRef : public GuildBuildingRef {
 class GuildBuildingBook {
  public:
   static void init();
-  // A type without data gives a building that can't be upgraded.
+  // If there is no data for the type, returns a building that can't be upgraded.
   static Record<GuildBuildingRef> lookup(int type);
   static int maxGuildSize() { return maxGuildSize_; }
 
@@ -86,7 +88,7 @@ class GuildBuildingBook {
   static inline int maxGuildSize_ = 0;
 };
 
-// How far the guild has brought one of its buildings.
+// The current level of one of the guild's buildings, and the resources it has received.
 class GuildBuildingData : public Dispatcher {
  public:
   static constexpr Name BUILDING_UPDATE_EVENT{"GUILD_BUILDING_UPGRADE"};
@@ -100,7 +102,7 @@ class GuildBuildingData : public Dispatcher {
   double resourcesToNextLevel() const;  // -1 at the highest level
 
   void update(int level, double resources);
-  // Brings the player's record up to date with a building that the server describes.
+  // Updates a building in the player's record with data from the server.
   static void updateFromEsObject(const ServerObject& building);
 
  private:

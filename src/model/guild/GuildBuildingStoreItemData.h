@@ -4,18 +4,18 @@
 
 #include "model/bundles/BundleBook.h"
 
-// What one slot of a guild's store sells.
+// An item that is for sale in a guild's store.
 struct GuildBuildingStoreItemData {
-  using Stock = std::map<int, GuildBuildingStoreItemData>;  // by slot
+  using Stock = std::map<int, GuildBuildingStoreItemData>;  // keyed by slot
 
   int slot = 0;
   bool purchased = false;
-  Ref<ItemData> item, cost;  // the cost is an amount of a currency
+  Ref<ItemData> item, cost;  // `cost` is an amount of a currency
 
-  // Without impossible slots and without goods that no catalogue has.
+  // Leaves out invalid slots and items that aren't in any catalogue.
   static Stock stockFromEsObject(const ServerObject& message);
 
-  // As the shop's tiles and popups take it.
+  // Converts the item to a bundle, so that the shop's tiles and popups can show it.
   Record<BundleRef> toFakeBundleRef() const;
   static Record<BundleRef> dummyBundle();  // for an empty slot
 };

@@ -8,7 +8,7 @@
 #include "es/ServerObject.h"
 #include "model/raid/RevampedGuildRaidData.h"
 
-// A rank in a guild and what its members may do. The lower the number, the higher the rank.
+// A rank in a guild, with its permissions. A lower number means a higher rank.
 class GuildRankData {
  public:
   enum { RANK_NONE, RANK_LEADER, RANK_OFFICER, RANK_SOLDIER, RANK_MEMBER };
@@ -24,11 +24,12 @@ class GuildRankData {
     PERMISSION_RAID_UPGRADE
   };
 
-  // Both are empty for whoever has no rank.
+  // These functions return an empty string for players without a rank.
   static std::string getRankName(int rank);
   static std::string rankTag(int rank);
 
-  // For editing: the guild keeps its own list until the server has accepted this one.
+  // Use this to edit the permissions of a rank. The guild's own list only changes when the server
+  // has accepted the new one.
   GuildRankData(int rank, std::vector<int> permissions)
       : rank_(rank), permissions_(std::move(permissions)) {}
 
@@ -47,7 +48,7 @@ class GuildRankData {
 struct GuildData {
   int guildID = 0;
   std::string name, initials;
-  int recruitmentStars = 0;  // what an open guild asks of new members
+  int recruitmentStars = 0;  // stars needed to join an open guild
   int maxMembers = 0, numMembers = 0, numApplications = 0;
   std::string leaderName;
   int hallLevel = 1;
@@ -55,39 +56,41 @@ struct GuildData {
   std::vector<int> permissionsMember, permissionsOfficer, permissionsSoldier;
   std::string announcements;
   double announcementUpdate_DtTm = 0;
-  std::map<int, RevampedGuildRaidUpgradeData> raidUpgrades{};  // by raid, as far as known
+  // Keyed by raid id. Contains only the raids whose data has already been requested.
+  std::map<int, RevampedGuildRaidUpgradeData> raidUpgrades{};
 
-  // None for an object without a guild.
+  // Returns null if the object contains no guild.
   static std::shared_ptr<GuildData> fromEsObject(const ServerObject& object);
 
   bool hasPermission(int rank, int permission) const;
-  // Whether a player with so many stars joins without applying.
+  // Returns true if a player with this many stars can join without applying.
   bool isOpenTo(int stars) const { return isOpen && stars >= recruitmentStars; }
 };
 
-// The player's own part in the guild.
+// The player's membership in a guild.
 struct GuildPlayerData {
-  int guildID = 0;  // 0 for none
+  int guildID = 0;  // 0 if not in a guild
   int rank = 0;
   double resourcesDonated = 0;
   double lastAnnouncementSeen = 0, lastTreasuryCollect = 0;
 
   static std::shared_ptr<GuildPlayerData> fromEsObject(const ServerObject& object);
 
-  bool canCollectFromTreasury() const;  // once a day, which begins at 00:00 UTC
+  bool canCollectFromTreasury() const;  // possible once a day, starting at 00:00 UTC
 };
 
-// The player's rank, RANK_NONE without a guild, and whether it has a permission.
+// Returns the player's rank, or RANK_NONE if the player isn't in a guild.
 int playerGuildRank();
+// Returns true if the player's rank has this permission.
 bool playerMay(int permission);
 
-// A line in the list of members.
+// An entry in the list of members.
 struct GuildMemberData {
   int charID = 0;
   std::string name;
   bool online = false;
   int rank = 0;
-  double reputation = 0;  // the resources donated
+  double reputation = 0;  // resources donated
   double lastLogin = 0;
 
   bool operator==(const GuildMemberData&) const = default;
@@ -95,7 +98,7 @@ struct GuildMemberData {
   static std::vector<GuildMemberData> listFromEsObject(const ServerObject& reply);
 };
 
-// Somebody who wants to join.
+// A player who has applied to join the guild.
 struct GuildApplicantData {
   int charID = 0;
   std::string name;
@@ -104,7 +107,7 @@ struct GuildApplicantData {
   static GuildApplicantData fromEsObject(const ServerObject& object);
 };
 
-// How far the player is with the guild of the story.
+// The player's progress with the guild that appears in the story.
 struct GuildStoryGuildStatus {
   enum { NOT_STARTED, STARTED, EXPIRED, NEEDS_NOTIFY, NORMAL };
 };

@@ -5,7 +5,7 @@
 #include "es/ServerObject.h"
 #include "model/book/Catalogue.h"
 
-// A boost that a guild can call for its spirit stones.
+// A boost that a guild can activate with its spirit stones.
 struct GuildFountainBoostRef {
   int id = 0, boostID = 0, spiritStoneCost = 0, cooldown = 0;
 };
@@ -32,7 +32,7 @@ class GuildFountainBook {
   static inline std::map<std::string, Record<GuildFountainTabRef>> tabs_;
 };
 
-// What a guild has gathered for a boost.
+// The spirit stones that a guild has collected for a boost.
 struct GuildBoostStoreData {
   static GuildBoostStoreData fromEsObject(const ServerObject& object);
 

@@ -4,7 +4,7 @@
 
 using namespace XMLReader;
 
-// Everybody has the first level.
+// Ignores level 1, because it requires no donations.
 GuildReputationRef::GuildReputationRef(const Elements& reputations) {
   for (const pugi::xml_node& reputation : reputations)
     if (const int level = integer(reputation, "level"); level > 1)

@@ -4,14 +4,14 @@
 
 #include "model/book/BaseBook.h"
 
-// The reputation that members have by the resources they have donated in all.
+// The reputation levels of guild members, which depend on the total resources they have donated.
 class GuildReputationRef {
  public:
   explicit GuildReputationRef(const XMLReader::Elements& reputations = {});
 
   int maxLevel() const { return thresholds_.rbegin()->first; }
   int getRepLevelForResources(double resources) const;
-  double getResourcesNeededForLevel(int level) const;  // not-a-number for a level that isn't there
+  double getResourcesNeededForLevel(int level) const;  // NaN for an unknown level
 
  private:
   std::map<int, double> thresholds_{{1, 0}};

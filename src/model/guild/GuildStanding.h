@@ -2,11 +2,10 @@
 
 #include "es/ServerObject.h"
 
-// What the player's donations have earned them at the guild's buildings.
-
-// 1 for a guest of the story guild.
+// Returns 1 if the player isn't in a guild, for example as a guest of the story guild.
 int playerReputationLevel();
-// The day's gold from a treasury of that level, as far as the player's reputation goes.
+// Returns the daily gold from a treasury of this level. A low reputation reduces it.
 int calculateTreasuryGold(int treasuryLevel);
-// Takes over the date of the last collection from a message of the treasury, and tells of it.
+// Updates the date on which the player last collected gold from the treasury, and dispatches
+// GUILD_CHANGE.
 void noteTreasuryCollect(const ServerObject& message);
