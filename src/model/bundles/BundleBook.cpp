@@ -16,13 +16,13 @@ using namespace XMLReader;
 
 namespace {
 
-// In the order of their codes.
+// Names in the data files, in the order of the corresponding enums.
 constexpr std::array<std::string_view, 2> types{"bundle", "grabbag"};
 constexpr std::array<std::string_view, 3> platforms{"all", "web", "mobile"};
 constexpr std::array<std::string_view, 6> limits{"none", "days",       "months",
                                                  "ever", "freeperday", "carddays"};
 
-// 0 for an unknown key.
+// Returns 0 for an unknown key.
 template <std::size_t N>
 int codeOf(const std::array<std::string_view, N>& keys, std::string_view key) {
   const auto found = std::ranges::find(keys, key);
@@ -75,7 +75,7 @@ std::vector<ItemLoot> BundleItemsRef::withExtras(int vipLevel) const {
 
 std::vector<ItemLoot> BundleItemsRef::getItems(int vipLevel) const {
   std::vector<ItemLoot> all = vipLevel == 0 ? items : withExtras(vipLevel);
-  // Where none has a weight, all have the same chance.
+  // If no item has a weight, all have the same chance.
   if (ItemLoot::getListPercTotal(all) == 0)
     for (ItemLoot& loot : all) loot.perc = 1;
   return all;
@@ -87,7 +87,8 @@ std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
   return prizes;
 }
 
-// A store takes money each time, so nothing of it is ever free.
+// A bundle that costs money can't be free once a day, because the platform's store always charges
+// for it.
 static BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   const BundleLimitRef limit = BundleLimitRef::fromXML(bundle.child("limit"));
   if (limit.limitType != BundleLimitType::FREEPERDAY || !has(bundle.child("cost"), "productID"))
@@ -152,7 +153,7 @@ double BundleRef::nextFreeDate() const {
   constexpr double day = 86'400'000;
   const double today = Util::utcDay(ServerPlugin::getDate()), days = std::max(limitRef.repeat, 1);
   const BundleData* counter = playersCounter(id);
-  // The period began with its first bag.
+  // The period starts when the player takes the first free bundle.
   const double begun = counter && counter->time > 0 ? Util::utcDay(counter->time) : today;
   return std::clamp(begun + days, today + 1, today + days) * day;
 }

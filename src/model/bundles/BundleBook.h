@@ -9,8 +9,8 @@ class StarterPackRef;
 
 struct BundleType {
   enum {
-    BUNDLE,  // all of its contents
-    GRABBAG  // one of them, by chance
+    BUNDLE,  // contains all of its items
+    GRABBAG  // contains one random item
   };
 };
 
@@ -24,54 +24,53 @@ struct BundleLimitType {
     DAYS,
     MONTHS,
     EVER,
-    FREEPERDAY,  // so many for free, then for its price
+    FREEPERDAY,  // free a few times a day, then for its price
     CARDDAYS
   };
 };
 
-// The price: money, through the platform's store, or an amount of a currency.
+// The price of a bundle, either in real money or in a currency of the game.
 struct BundleCostRef {
   static BundleCostRef fromXML(const pugi::xml_node& cost);
 
   bool isMoney = false;
-  std::string productID{}, price{}, kongPrice{};  // for money
-  Record<CurrencyRef> currencyRef{};              // none when the price names no currency
+  std::string productID{}, price{}, kongPrice{};  // only for money
+  Record<CurrencyRef> currencyRef{};              // null for money or an unknown currency
   int qty = 0;
 };
 
-// How often a bundle may be bought.
+// Limits how often a player can buy a bundle.
 struct BundleLimitRef {
   static BundleLimitRef fromXML(const pugi::xml_node& limit);
 
   int getNum(int vipLevel) const { return vipLimits.nonZeroAt(vipLevel); }
-  // Whether it can be sold out.
+  // Returns true if the bundle can sell out.
   bool removableLimit() const {
     return limitType != BundleLimitType::NONE && limitType != BundleLimitType::FREEPERDAY;
   }
 
   int limitType = BundleLimitType::NONE;
-  int repeat = 0;  // days in a period
+  int repeat = 0;  // length of the period in days
   LevelValues vipLimits{};
 };
 
-// What a bundle holds, or may hold.
+// The items that a bundle contains or may contain.
 struct BundleItemsRef {
   static BundleItemsRef fromXML(const pugi::xml_node& items);
 
   std::vector<ItemLoot> getItems(int vipLevel) const;
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const;
 
-  std::vector<ItemLoot> items{};                    // for everybody
-  std::map<int, std::vector<ItemLoot>> vipItems{};  // and more for one VIP level each
+  std::vector<ItemLoot> items{};                    // for all players
+  std::map<int, std::vector<ItemLoot>> vipItems{};  // additional items by VIP level
 
  private:
   std::vector<ItemLoot> withExtras(int vipLevel) const;
 };
 
-// Something on offer. Whoever wants to show an offer of its own as the shop does makes one of
-// these.
+// An offer in the shop. Other screens also create BundleRef objects to display their own offers.
 struct BundleRef {
-  // A starter pack is sold as the bundle with its number and this added.
+  // Added to the id of a starter pack to get the id of its bundle.
   static constexpr int STARTER_PACK_ID = 9000;
 
   static BundleRef fromXML(const pugi::xml_node& bundle);
@@ -79,21 +78,21 @@ struct BundleRef {
 
   std::vector<ItemLoot> getItems(int vipLevel) const { return itemsRef.getItems(vipLevel); }
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const { return itemsRef.getTopPrizes(vipLevel); }
-  // How often the player may still buy it; of a free bag, how many free ones are left. 0 without a
-  // limit.
+  // Returns how often the player can still buy the bundle, or how many free ones are left if it is
+  // free each day. Returns 0 if there is no limit.
   int calculateBuysRemaining() const;
-  // How many of those cost nothing.
+  // Returns how many free bundles the player can still get.
   int freeBuys() const;
-  // How many of so many units have to be paid for.
+  // Returns how many of `qty` units the player has to pay for.
   int paidBuys(int qty) const;
-  // Whether the player's counter has reached a limit that can run out.
+  // Returns true if the player has reached a limit and can't buy the bundle any more.
   bool soldOut() const;
-  // The date at which a free bag that is used up now is there again.
+  // Returns the date of the next free bundle. Call this only when no free ones are left.
   double nextFreeDate() const;
-  // The one of its items that the tile shows, or none.
+  // Returns the item that is shown on the tile, or null.
   Ref<ItemData> getItemDataForDisplayItem() const;
-  // Whether the shop may offer it to the player, now and on this platform. A time from one date to
-  // another has to have begun and not ended. `bundle` may be none.
+  // Returns true if the shop can offer the bundle to the player on this platform. If `dates` is
+  // set, the current date must be within it. `bundle` may be null.
   static bool bundleCanBeShownInShop(const Record<BundleRef>& bundle, const DateRef& dates);
 
   int id = 0;
@@ -107,12 +106,12 @@ struct BundleRef {
   BundleCostRef costRef{};
   BundleItemsRef itemsRef{};
   ItemList guildItems{};
-  bool canBeNew = false;  // marked as new until the player has looked at it
+  bool canBeNew = false;  // marked as new until the player has seen it
 
-  // Its looks
-  std::string crystalType = "chest";  // what the purchase comes out of
+  // Appearance
+  std::string crystalType = "chest";  // container that opens after the purchase
   std::string background{};
-  int displayItemType = 0, displayItemID = 0;  // in place of the icon
+  int displayItemType = 0, displayItemID = 0;  // shown instead of the icon
   std::string icon{};
   Point iconOffset{};
   double iconScale = 0;
@@ -120,17 +119,17 @@ struct BundleRef {
   Color bannerTextColor = 0xFFFFFF;
 };
 
-// What the shop sells. There are two variants of it, and the player's number decides which one is
-// there for them.
+// All offers in the shop. There are two variants of this catalogue, one for players with even ids
+// and one for players with odd ids.
 class BundleBook {
  public:
   static void init();
   static Record<BundleRef> lookup(int id) { return current().lookup(id); }
-  // The first with this product of the platform's store.
+  // Returns the first bundle with this product id in the platform's store.
   static Record<BundleRef> lookupProductID(std::string_view productID);
   static std::vector<std::string> getProductIDs();
 
-  // Whether the player gets the variant for even numbers; so does nobody at all.
+  // Returns true if the player sees the variant for even ids. Also true if nobody is logged in.
   static bool isEven();
 
  private:

@@ -20,19 +20,20 @@ class DayCounter : public Dispatcher {
   }
 
  private:
-  // The server's may begin a little later than the game's.
+  // The server's day may start a few seconds later than the local one.
   static double today() {
     constexpr double yesterdayMargin = 5000;
     return Util::utcDay(Util::dateToNumber() - yesterdayMargin);
   }
 
-  // By the calendar: no second ticks while the machine sleeps.
+  // Compares dates instead of counting seconds, because the timer stops while the computer sleeps.
   void onSecond() {
     if (std::exchange(day_, today()) != today())
       ask(BundleDALC::doUpdateBundles(), this, [] {}, {.loading = false, .showError = false});
   }
 
-  // An error says nothing about what was bought, and a new list nothing about the store's prices.
+  // Ignores errors, which contain no counters. Keeps the store's prices, which aren't part of the
+  // message.
   void onBundles(DALCEvent& message) {
     Character* player = Character::current();
     if (!player || message.esob.has(EsConstants::ACTION_ERROR)) return;

@@ -2,14 +2,14 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// Keeps the player's purchase counters up to date and knows about the daily free bag.
+// Keeps the player's purchase counters up to date, and checks for the daily free bag.
 class BundleChecker {
  public:
-  // Whether the free bag waits for the player.
+  // Returns true if the player can collect a free bag now.
   static bool isFreeBagAvailable();
-  // From now on the record of whoever plays takes over every list of counters that the server
-  // sends, and a new one is asked for at each midnight. The main screen calls it.
+  // Starts updating the counters of the current player whenever the server sends them, and requests
+  // them every midnight. Called by the main screen.
   static void createInternalTimer();
-  // Raises event::change when the server has sent new counters.
+  // Dispatches event::change when the server has sent new counters.
   static Dispatcher& internalDispatcher();
 };

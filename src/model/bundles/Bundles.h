@@ -7,7 +7,7 @@
 
 #include "es/ServerObject.h"
 
-// How often the player has bought a bundle in its current period.
+// Counts how often the player has bought a bundle in the current period.
 struct BundleData {
   int id = 0, num = 0;
   double time = 0;
@@ -15,24 +15,24 @@ struct BundleData {
   static BundleData fromEsObject(const ServerObject& object);
 };
 
-// What the platform's store says about one of its products.
+// A product in the platform's store.
 struct IAPData {
   std::string productID, name;
-  std::string price;  // as the store writes it in the player's currency
+  std::string price;  // in the player's currency, as formatted by the store
 };
 
 class Bundles {
  public:
-  // None for an answer without the list.
+  // Returns null if the answer contains no list of bundles.
   static std::shared_ptr<Bundles> fromEsObject(const ServerObject& answer);
 
   BundleData* getBundle(int id);
-  // Nothing changes when the bundle is known already.
+  // Does nothing if there already is an entry for this bundle.
   void addBundle(const BundleData& bundle);
-  // Takes over the one bundle that the answer to a purchase may name.
+  // Updates the entry of the bundle that has been bought, if the answer contains one.
   void updateFromEsob(const ServerObject& answer);
 
-  // Empty until the store has told.
+  // Empty until the store has answered.
   const std::vector<IAPData>& iapData() const { return iapData_; }
   void setIapData(std::vector<IAPData> data) { iapData_ = std::move(data); }
   const IAPData* getIAPData(std::string_view productID) const;
