@@ -13,7 +13,7 @@ namespace {
 
 struct Plan {
   const char* name;
-  bool inOrder;  // each step follows the one before it
+  bool inOrder;  // whether the steps have a fixed order
   std::vector<const char*> steps;
 };
 
@@ -39,14 +39,14 @@ const std::map<int, Plan> plans{
 
 const Plan& planOf(int rail) { return plans.at(rail); }
 
-// These begin by themselves, in the middle of what the player does.
+// Returns true for steps that start on their own while the player is doing something else.
 bool beginsByItself(int rail, int step) {
   return rail == TutorialRailManager::TUTORIAL_RAIL
              ? step == TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID
              : step == TutorialRail::CAMPAIGN_CLICK_STEP_ID;
 }
 
-// The name under which the statistics count a step: "tutorial_story_panel_1".
+// Returns the name of a step for analytics, such as "tutorial_story_panel_1".
 std::string createDeltaDNAName(const std::string& rail, const std::string& identifier) {
   std::string name = lowerCase(rail + "_" + identifier);
   std::ranges::replace(name, ' ', '_');
@@ -58,9 +58,9 @@ auto& actions() {
   return actions;
 }
 
-// A rail whose steps follow each other stands still until a report is confirmed, so one that is
-// refused must not get lost. Confirmations also come unasked: the answer is told by its rail and
-// step (0 for the whole rail).
+// A rail with a fixed order can't continue until the server has confirmed the report, so a rejected
+// report has to be sent again. Confirmations may also arrive without a request, so the answer is
+// recognised by its rail and step. Step 0 means the whole rail.
 void awaitConfirmation(const TutorialRail& rail, int step, Request report, bool loading,
                        std::function<void()> again) {
   if (!planOf(rail.railID()).inOrder) return;
@@ -99,7 +99,7 @@ void TutorialStep::sendGameAnalytics() const {
 
 TutorialRail::TutorialRail(const ServerObject& state) : id_(state.getInteger(RAIL_ID)) {
   initializeSteps();
-  const std::vector<bool> done = state.getBooleans(TUTORIAL_STEPS_COMPLETED);  // 0 says nothing
+  const std::vector<bool> done = state.getBooleans(TUTORIAL_STEPS_COMPLETED);  // index 0 is unused
   for (TutorialStep& step : steps_)
     step.isCompleted = step.stepID < static_cast<int>(done.size()) && done[step.stepID];
   const bool atEnd = planOf(id_).inOrder && steps_.back().isCompleted;
@@ -199,7 +199,7 @@ void TutorialRail::onStepCompleted(int id) {
   if (!getStepByStepID(id)) return;
   TutorialStep& step = steps_[id - 1];
   step.isCompleted = true;
-  // Whoever has come to the end has no way back to a step that was passed over.
+  // The player can't return to skipped steps after the last one, so they count as completed.
   if (planOf(id_).inOrder && steps_.back().isCompleted) completeAll();
   step.sendGameAnalytics();
   doCleanup(step);
@@ -212,7 +212,7 @@ void TutorialRail::onStepCompleted(int id) {
 
 void TutorialRail::onCompleted() {
   isCompleted_ = true;
-  // Where no step follows another, the player may still be reading the last one.
+  // On a rail without a fixed order, the player may still be reading the last text.
   if (planOf(id_).inOrder && services.removeOracle) services.removeOracle();
   lastHighlightedObject = nullptr;
   lastScreen_ = nullptr;

@@ -7,30 +7,30 @@
 #include "es/ServerObject.h"
 #include "runtime/display/DisplayObject.h"
 
-// A step of a tutorial rail. The server remembers which ones are done.
+// A step on a tutorial rail. The server stores which steps are completed.
 struct TutorialStep {
-  int stepID;  // its place on the rail, from 1
+  int stepID;  // number of the step, starting at 1
   std::string stepIdentifier;
-  std::string deltaDNAString;  // under which the statistics count it
+  std::string deltaDNAString;  // name for analytics
   bool isCompleted = false;
-  Weak<DisplayObject> screenReference = {};  // on which it runs
+  Weak<DisplayObject> screenReference = {};  // screen on which the step runs
 
   ServerObject toEsob() const;
   void sendGameAnalytics() const;
 };
 
-// What a step does on the screens. They register it with the rail when the program starts.
+// Defines what a step does. All actions are registered with the rail when the program starts.
 struct TutorialAction {
   using Screen = DisplayObject*;
 
-  std::function<void()> loadingFunction;           // brings the player to the step's screen
-  std::function<void(Screen)> stepFunction;        // prepares that screen
-  std::function<void(Screen)> cleanupFunction;     // once the step is done; the screen may be gone
-  std::function<bool(Screen)> classWhichTriggers;  // whether a screen is of the step's kind
-  // The open screen or none, for steps that do not wait until it is shown.
+  std::function<void()> loadingFunction;           // takes the player to the step's screen
+  std::function<void(Screen)> stepFunction;        // starts the step on its screen
+  std::function<void(Screen)> cleanupFunction;     // called after the step; the screen may be null
+  std::function<bool(Screen)> classWhichTriggers;  // whether the step belongs to this screen
+  // Returns the open screen or null. Only set for steps that don't wait until the screen is shown.
   std::function<Screen()> find;
 
-  // For a step on screens of the class T. The functions take a T*.
+  // Creates an action for screens of the class T. The functions receive a T*.
   template <class T>
   static TutorialAction on(std::function<void()> load, std::function<void(T*)> run,
                            std::function<void(T*)> cleanUp = {}) {
@@ -46,7 +46,7 @@ struct TutorialAction {
   }
 };
 
-// A line of steps that lead a player through a part of the game.
+// A series of steps that guide the player through a part of the game.
 class TutorialRail : public Object {
  public:
   enum TutorialSteps {
@@ -73,19 +73,19 @@ class TutorialRail : public Object {
     CAMPAIGN_CLICK_STEP_ID,
     BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID
   };
-  // Where the opening battles are fought: a zone and two of its nodes.
+  // The first zone, and the ids of two of its nodes.
   static constexpr int ZONE_ONE = 1, BATTLE_THREE = 3, BATTLE_FOUR = 4;
 
-  // From an entry of the answer to a log-in.
+  // `state` is an entry in the answer to a log-in.
   explicit TutorialRail(const ServerObject& state);
 
   static void setAction(int rail, int step, TutorialAction action);
-  // What the rails ask of other features, which set it when the program starts.
+  // Functions of other features that the rails need. They are set when the program starts.
   struct Services {
-    std::function<void()> doLoadZonePageInTutorial;                // through a transition
-    std::function<void()> removeOracle;                            // the guide, if there is one
-    std::function<void(const std::string& event)> trackEventOnce;  // for the statistics
-    // The server has refused a report. `again` repeats it.
+    std::function<void()> doLoadZonePageInTutorial;                // shows the campaign
+    std::function<void()> removeOracle;                            // hides the guide
+    std::function<void(const std::string& event)> trackEventOnce;  // for analytics
+    // Called if the server has rejected a report. `again` sends the report again.
     std::function<void(int error, const Object* owner, std::function<void()> again)> reportFailed;
   };
   static inline Services services;
@@ -93,31 +93,31 @@ class TutorialRail : public Object {
   int railID() const { return id_; }
   const std::vector<TutorialStep>& steps() const { return steps_; }
   bool isCompleted() const { return isCompleted_; }
-  int lastStepCompletedID() const;                      // the furthest; 0 for none
-  const TutorialStep* getStepByStepID(int step) const;  // or none
-  // None past the end, and on a rail whose steps do not follow each other.
+  int lastStepCompletedID() const;                      // last completed step, or 0
+  const TutorialStep* getStepByStepID(int step) const;  // null if it doesn't exist
+  // Returns null after the last step, and on rails without a fixed order.
   const TutorialStep* getNextStep() const;
   bool isNextStep(int step) const { return getNextStep() && getNextStep()->stepID == step; }
 
-  // Brings the player to the next step; false when there is nothing to lead to.
+  // Takes the player to the next step. Returns false if there is none.
   bool loadNextStep();
-  // Starts the next step if this screen is the one for it, or if it does not need one.
+  // Starts the next step if it belongs to this screen or doesn't need one.
   void doNextStep(DisplayObject* screen);
-  // Runs an open step on a screen, in its turn or not.
+  // Starts a step on a screen, regardless of the order.
   void doStep(int step, DisplayObject* screen);
-  // Whether no step that is still open runs on screens of this kind.
+  // Returns true if none of the remaining steps belongs to screens of this class.
   bool hasCompletedGivenTutorialForScreen(DisplayObject* screen) const;
-  // Tells the server that a step is done. It counts once the server confirms it.
-  // With `waitFor` the loading window shows meanwhile.
+  // Tells the server that a step is completed. The rail continues when the server has confirmed it.
+  // If `waitFor` is true, the loading window is shown until then.
   void sendTutorialStepCompleteMessage(int step, bool waitFor = false) const;
 
-  // The server has confirmed a step, or the whole rail.
+  // Called when the server has confirmed a step or the whole rail.
   void onStepCompleted(int step);
   void onCompleted();
 
-  // Where the next step is tried after a confirmation.
+  // Sets the screen on which the next step is started after a confirmation.
   void setLastScreen(DisplayObject* screen) { lastScreen_ = screen; }
-  Weak<DisplayObject> lastHighlightedObject;  // that a step made glow
+  Weak<DisplayObject> lastHighlightedObject;
 
   ServerObject toEsob() const;
 

@@ -5,14 +5,14 @@
 class DALCEvent;
 class Zones;
 
-// Raised on the player's record by the screens of the tutorial.
+// Events that the screens of the tutorial dispatch on the player's Character.
 struct TutorialEvent {
   static constexpr Name TUTORIAL_GO_TO_HOME{"TUTORIAL_GO_TO_HOME"},
       TUTORIAL_BATTLE_3_STARTED{"TUTORIAL_BATTLE_3_STARTED"};
 };
 
-// Leads new players through the game, along rails of steps that the server remembers. It hears the
-// server's confirmations itself, for as long as the player's record lasts.
+// Guides new players through the game. The tutorial consists of rails, each with a series of steps,
+// and the server stores the player's progress.
 class TutorialRailManager : public Object {
  public:
   enum { TUTORIAL_RAIL = 1, BATTLE_THREE_TRIGGERED_RAIL, TUTORIAL_STORY_GUILD_RAIL };
@@ -20,26 +20,27 @@ class TutorialRailManager : public Object {
                               *TUTORIAL_BATTLE_THREE_TRIGGERED_NAME = "battlethree",
                               *TUTORIAL_STORY_GUILD_NAME = "storyguild";
 
-  // From the answer to a log-in; tells the server the steps of every rail at once.
+  // Reads the answer to a log-in, and sends the steps of all rails to the server.
   explicit TutorialRailManager(const ServerObject& answer);
 
-  // Whether the opening tutorial is over.
+  // Returns true if the player has completed the opening tutorial.
   bool tutorialComplete() const { return isRailCompleted(BATTLE_THREE_TRIGGERED_RAIL); }
   bool homePageUnlocked() const;
-  // A rail that the server does not know counts as complete: no step of it could be confirmed.
+  // A rail that the server doesn't know counts as completed, because its steps would never be
+  // confirmed.
   bool isRailCompleted(int rail) const;
 
-  TutorialRail* getRail(int rail) const;  // or none
-  TutorialRail* getActiveRail() const;    // the first that is not complete, or none
+  TutorialRail* getRail(int rail) const;  // may be null
+  TutorialRail* getActiveRail() const;    // first rail that isn't completed, or null
 
-  // Shows the page on which the tutorial goes on; false when it leads nowhere.
+  // Shows the page on which the tutorial continues. Returns false if there is none.
   bool loadNextStep(const Zones& progress);
-  // Goes on with the tutorial on a screen that has just been shown.
+  // Continues the tutorial on a screen that has just been shown.
   void continueTutorialRail(DisplayObject* screen);
 
  private:
   void sendStepsToServer() const;
   void onTutorialStepCompleted(DALCEvent& message);
 
-  std::vector<Ref<TutorialRail>> tutorialRails_;  // by their ids
+  std::vector<Ref<TutorialRail>> tutorialRails_;  // indexed by id
 };
