@@ -15,7 +15,7 @@ using namespace EsConstants;
 
 BattleDefinition nothing(const ServerObject&) { return {}; }
 
-// Live battles are in no catalogue.
+// Live battles aren't in any catalogue, so they have a fixed background.
 BattleDefinition liveGround(const ServerObject&) {
   struct Ground : IBattleAsset {
     std::string battleBGAssetName() const override { return "arena.svg"; }

@@ -9,41 +9,43 @@ class EventRef;
 class IBattleAsset;
 class ZoneNodeBattleRef;
 
-// What a battle is fought for. Each is none where its kind has none, or the catalogues lack it.
+// The catalogue entries that describe a battle. A field is null if this kind of battle doesn't use
+// it, or if the entry is missing.
 struct BattleDefinition {
-  Record<BattleRef> battle = {};  // the enemies, wave by wave
+  Record<BattleRef> battle = {};  // defines the enemies
   Record<EventRef> event = {};
   Record<IBattleAsset> scenery = {};
 
-  const ZoneNodeBattleRef* nodeBattle() const;  // in the campaign
+  const ZoneNodeBattleRef* nodeBattle() const;  // null outside the campaign
 };
 
-// All that differs from one type of battle to the next.
+// Describes how a type of battle differs from the others.
 struct BattleKind {
   enum class Waves { one, counted, endless };
   enum class Victory { noWindow, window, node, raid, arena };
   enum Trait {
-    POINTS = 1,   // shows the points that the player's side has made
-    BANNER = 2,   // opens with the banner of the first wave
-    TEAMS = 4,    // the player's pets come in waves too
-    PRELOAD = 8,  // the later waves are loaded from the start
+    POINTS = 1,   // shows the points of the player's team
+    BANNER = 2,   // starts with the banner of the first wave
+    TEAMS = 4,    // the player's pets also fight in waves
+    PRELOAD = 8,  // loads the later waves at the start
   };
-  static constexpr int NO_WAVE_NUMBER = -1;  // the last wave of an endless battle
+  static constexpr int NO_WAVE_NUMBER = -1;  // result of maxWave() for endless battles
 
-  // A type that nobody knows is like a battle between two players.
+  // Unknown types are treated like a battle between two players.
   static const BattleKind& of(int type);
 
   bool has(Trait trait) const { return traits & trait; }
-  // Pets that the server announces wait for the next wave.
+  // Returns true if additional pets have to wait for the next wave.
   bool comesInWaves() const { return waves != Waves::one; }
   int maxWave(const BattleDefinition& definition) const;
 
   int type;
-  // From the message with which the battle begins.
+  // Looks up a battle in the catalogues. `message` is the one that starts the battle.
   BattleDefinition (*find)(const ServerObject& message);
   Waves waves;
   Victory victory;
-  int team;  // of PetTeam: who fights, and shares the experience
+  // The team that fights and receives the experience, as a PetTeam constant.
+  int team;
   int traits = 0;
-  const char* participation = nullptr;  // the analytics event of taking part
+  const char* participation = nullptr;  // analytics event, or null
 };

@@ -25,7 +25,7 @@ int BattleRef::getNextWaveSize(int wave) const {
 
 void BattleRef::loadAssets(AssetPaths& art) const {
   for (const ZoneNodePetRef& enemy : pets_) {
-    // Those of the first wave are drawn at once and load their art then.
+    // The first wave is drawn immediately, which also loads its artwork.
     const auto tier = enemy.petRef->getFirstTrainingRef();
     if (enemy.wave > 1 && tier) art.push_back(tier->display().getAsset());
     for (int id : enemy.skills)

@@ -6,12 +6,12 @@
 #include "model/assets/AssetPath.h"
 #include "model/zone/ZoneNodePetRef.h"
 
-// A battle that can be fought: its name and the enemies, wave by wave.
+// The name and the enemies of a battle.
 class BattleRef {
  public:
   BattleRef(std::string name, std::vector<ZoneNodePetRef> pets, int maxWaveNumber)
       : name_(std::move(name)), pets_(std::move(pets)), maxWaveNumber_(maxWaveNumber) {}
-  // From the "name" and the "pets" of an element.
+  // Reads the "name" and the "pets" of an XML element.
   explicit BattleRef(const pugi::xml_node& battle)
       : name_(XMLReader::text(battle, "name")),
         pets_(ZoneNodePetRef::petPoolFromXML(battle.child("pets"))),
@@ -22,14 +22,14 @@ class BattleRef {
   const std::vector<ZoneNodePetRef>& pets() const { return pets_; }
   int maxWaveNumber() const { return maxWaveNumber_; }
 
-  // How many enemies are of an element, given by its number.
+  // Returns the number of enemies with this element. `type` is an element id.
   int getPetTypeCount(int type) const;
   bool hasPetType(int type) const { return getPetTypeCount(type) > 0; }
-  // The first enemy of this kind, or none.
+  // Returns the first enemy of this kind, or null.
   const ZoneNodePetRef* getPetByID(int petId) const;
-  // How many enemies follow after a wave; -1 after the last one.
+  // Returns the number of enemies in the next wave, or -1 after the last one.
   int getNextWaveSize(int wave) const;
-  // Adds the later waves and what all of them can do to `art`, and starts loading the sounds.
+  // Adds the artwork of the later waves and of all skills to `art`, and starts loading the sounds.
   void loadAssets(AssetPaths& art) const;
 
  private:

@@ -13,7 +13,7 @@ using namespace XMLReader;
 
 namespace {
 
-// In the order of the types.
+// Names in the data files, in the order of the enum.
 constexpr std::string_view types[] = {
     "pettypelimit",   "pettypeforce",    "petcount",         "petlevel",
     "petduplicates",  "petdeath",        "teamsize",         "healingreceived",

@@ -9,8 +9,8 @@
 class ArenaPlayerInfo;
 class PetData;
 
-// A rule for the team that enters a battle. The server enforces it; here it only keeps players from
-// picking pets that would be refused.
+// A rule for the player's team in a battle. The server enforces the rules. The client only prevents
+// players from selecting pets that the server would reject.
 struct BattleRestriction {
   enum {
     TYPE_PET_TYPE_LIMIT,
@@ -33,13 +33,13 @@ struct BattleRestriction {
   using Pets = std::vector<Ref<PetData>>;
 
   int type, minAmount, maxAmount;
-  std::string value;  // the link of the element or grade that it is about
+  std::string value;  // link of an element or a rarity
 
-  // Those of a battle element. Unknown rules are left out with a warning.
+  // Reads the restrictions of a battle. Warns staff about unknown restrictions and leaves them out.
   static std::vector<BattleRestriction> parseXML(const pugi::xml_node& battle);
-  // Whether the pet may join the team that does not have it yet.
+  // Returns true if the pet can join the team. `team` must not contain the pet yet.
   static bool meetsRestrictionsSingle(const std::vector<BattleRestriction>& restrictions,
                                       const PetData* pet, const Pets& team);
-  // Whether every pet of the team has rested since its last arena battle.
+  // Returns true if no pet in the team is still resting after an arena battle.
   static bool meetsCooldownRestriction(const Pets& team, const ArenaPlayerInfo* arena);
 };

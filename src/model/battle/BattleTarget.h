@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-// Whom something in a battle is meant for, seen from the pet that acts.
+// The possible targets of skills and effects, relative to the pet that is acting.
 struct BattleTarget {
   enum {
     TYPE_NONE,
@@ -16,7 +16,7 @@ struct BattleTarget {
     TYPE_SELECT_TEAM_OTHERS
   };
 
-  // The number that a data file means, in any letter case; 0 for an unknown word.
+  // Returns the type with this name in the data files, ignoring case, or 0 if it is unknown.
   static int getType(std::string_view word);
-  static std::string_view getTypeString(int type);  // "?" for an unknown number
+  static std::string_view getTypeString(int type);  // "?" for an unknown type
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// The kinds of battles, as the server numbers them.
+// The types of battles. The server uses the same numbers.
 struct BattleType {
   enum {
     TYPE_NODE = 1,

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-// Shares a battle's experience out among pets, given what each can still take. Those that need less
-// than an even share get what they need; the others share the rest, and the first that has room for
-// it gets what does not divide. What nobody can take is in no share.
+// Divides a battle's experience among pets. `needs` contains the amount that each pet can still
+// receive. Pets that need less than an equal share only get that amount, and the others share the
+// rest. Experience that no pet can receive is lost.
 std::vector<int> splitExp(int exp, const std::vector<int>& needs);

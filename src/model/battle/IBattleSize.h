@@ -1,6 +1,6 @@
 #pragma once
 
-// A battle that fixes the size of the player's team itself.
+// A battle that defines the size of the player's team.
 class IBattleSize {
  public:
   virtual ~IBattleSize() = default;

@@ -6,7 +6,8 @@
 
 class ArenaPlayerInfo;
 
-// Which pets are offered for a team, and in which order. The codes are kept in the settings.
+// Filters and sorts the pets that can join a team. The numbers of the filters and sort orders are
+// stored in the player's settings, so they must not change.
 struct Roster {
   enum {
     FILTER_ALL,
@@ -21,7 +22,7 @@ struct Roster {
     FILTER_FIRE,
     FILTER_AIR
   };
-  // The grade or element that each keeps.
+  // The rarity or element that each filter selects.
   static constexpr std::string_view FILTER_LINKS[] = {"*",     "1star",   "2star",  "3star",
                                                       "4star", "mundane", "dark",   "mystic",
                                                       "tech",  "anomaly", "martial"};
@@ -38,17 +39,17 @@ struct Roster {
     SORT_NAME,
     SORT_RANK,
     SORT_FUSION,
-    SORT_COOLDOWN,  // by power, those first that need no rest
+    SORT_COOLDOWN,  // by power, with resting pets at the end
     SORT_POWERLEVEL
   };
 
-  // That of all pets for a link that has none.
+  // Returns FILTER_ALL if there is no filter for this link.
   static int filterFor(std::string_view link);
-  // The pets that pass the filter and are of no kind that the team has, the highest first. The team
-  // may have empty places.
+  // Returns the pets that match the filter, in descending order. Leaves out pets of the same kind
+  // as one in the team. Empty slots in `team` are null.
   static PetList offer(PetList pets, const PetList& team, int filter, int sort,
                        const ArenaPlayerInfo* arena = nullptr);
   static bool hasKindOf(const PetList& team, const PetData& pet);
-  // 0 or less for a pet that is ready.
+  // Returns 0 or less if the pet can fight.
   static double secondsOfRest(const PetData& pet, const ArenaPlayerInfo* arena);
 };
