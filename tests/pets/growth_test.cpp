@@ -95,9 +95,9 @@ TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
   for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
   setShards(GLOOMGILL, 79);
   EXPECT_TRUE(canSummon(player(), *PetBook::lookup(GLOOMGILL)));
-  EXPECT_FALSE(PetRoster::hasNews(player()));
+  EXPECT_FALSE(PetRoster::canImproveAny(player()));
   setShards(GLOOMGILL, 80);
-  EXPECT_TRUE(PetRoster::hasNews(player()));
+  EXPECT_TRUE(PetRoster::canImproveAny(player()));
 }
 
 TEST_F(Growth, TheStatsOnThePageAddUpToThoseOfABattle) {

@@ -42,7 +42,7 @@ void PetRoster::sort(const Character& player) {
   });
 }
 
-bool PetRoster::hasNews(const Character& player) {
+bool PetRoster::canImproveAny(const Character& player) {
   return std::ranges::any_of(PetBook::records(), [&](const Record<PetRef>& kind) {
     return kind && kind->visible() && PetUpgrades::mayImprove(player, *kind);
   });

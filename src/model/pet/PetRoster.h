@@ -15,5 +15,5 @@ struct PetRoster {
   Kinds missing;     // closest to being summoned first
 
   // Returns true if the player can summon or upgrade any pet.
-  static bool hasNews(const Character& player);
+  static bool canImproveAny(const Character& player);
 };

@@ -102,7 +102,7 @@ void DroskansPopup::createButtons() {
   setBottomContent(buttons);
 }
 
-bool DroskansPopup::determineVisibilityOfIndicator() { return PetRoster::hasNews(player()); }
+bool DroskansPopup::determineVisibilityOfIndicator() { return PetRoster::canImproveAny(player()); }
 
 // Updates the list when the window reappears, because the player may have spent shards in between.
 void DroskansPopup::setVisible(bool shown) {

@@ -26,7 +26,7 @@ HomePageIcon::HomePageIcon(std::string kind) : description_(std::move(kind)) {
 }
 
 void HomePageIcon::watchRoster() {
-  const auto check = [this] { makeIndicatorVisible(PetRoster::hasNews(player())); };
+  const auto check = [this] { makeIndicatorVisible(PetRoster::canImproveAny(player())); };
   player().on(CharacterEvent::INVENTORY_CHANGE, this, check);
   check();
 }
