@@ -16,11 +16,11 @@ using namespace EsConstants;
 BattleDefinition nothing(const ServerObject&) { return {}; }
 
 // Live battles aren't in any catalogue, so they have a fixed background.
-BattleDefinition liveGround(const ServerObject&) {
-  struct Ground : IBattleAsset {
+BattleDefinition liveBattle(const ServerObject&) {
+  struct Arena : IBattleAsset {
     std::string battleBGAssetName() const override { return "arena.svg"; }
   };
-  return {.scenery = std::make_shared<Ground>()};
+  return {.scenery = std::make_shared<Arena>()};
 }
 
 BattleDefinition node(const ServerObject& message) {
@@ -78,7 +78,7 @@ const BattleKind& BattleKind::of(int type) {
   static constexpr BattleKind kinds[] = {
       {T::TYPE_NODE,          node,                               counted, V::node,     P::TYPE_ATTACK,          BANNER | PRELOAD},
       {T::TYPE_PVP_EVENT,     eventOf<E::EVENT_TYPE_PVP>,         one,     V::window,   P::TYPE_PVP,             0, "gauntlet_participation"},
-      {T::TYPE_PVP_LIVE,      liveGround,                         one,     V::window,   P::TYPE_PVP},
+      {T::TYPE_PVP_LIVE,      liveBattle,                         one,     V::window,   P::TYPE_PVP},
       {T::TYPE_GVG_EVENT,     eventOf<E::EVENT_TYPE_GVG>,         one,     V::window,   P::TYPE_ATTACK},
       {T::TYPE_PVE_EVENT,     eventOf<E::EVENT_TYPE_PVE>,         endless, V::noWindow, P::TYPE_ATTACK,          POINTS | BANNER},
       {T::TYPE_FVF_EVENT,     eventOf<E::EVENT_TYPE_FVF>,         one,     V::noWindow, P::TYPE_ATTACK,          POINTS},

@@ -52,7 +52,7 @@ DayCounter& dayCounter() {
   return *counter;
 }
 
-const bool forgets = PlayerSession::onEnd([] { dayCounter().endBonds(); });
+const bool registered = PlayerSession::onEnd([] { dayCounter().endBonds(); });
 
 }  // namespace
 

@@ -248,11 +248,11 @@ Ref<EquipmentData> Character::getEquipment(int uid) const {
   return EquipmentData::getEquipmentFromList(equipment_, uid);
 }
 
-void Character::removeEquipment(int uid, bool tell) {
+void Character::removeEquipment(int uid, bool notify) {
   const auto piece = std::ranges::find(equipment_, uid, &EquipmentData::uid);
   if (piece == equipment_.end()) return;
   equipment_.erase(piece);
-  if (tell) dispatchEquipmentChange();
+  if (notify) dispatchEquipmentChange();
 }
 
 // Teams are indexed by their id, so gaps have to be filled with empty teams.

@@ -46,15 +46,15 @@ struct RequestData;
   type getter() const { return getter##_; } \
   void setter(type value) { getter##_ = std::move(value); }
 // Declares a value that dispatches `event` when it is set.
-#define NEWS(type, getter, setter, event)   \
- private:                                   \
-  type getter##_{};                         \
-                                            \
- public:                                    \
-  type getter() const { return getter##_; } \
-  void setter(type value) {                 \
-    getter##_ = std::move(value);           \
-    dispatch(event);                        \
+#define OBSERVED(type, getter, setter, event) \
+ private:                                     \
+  type getter##_{};                           \
+                                              \
+ public:                                      \
+  type getter() const { return getter##_; }   \
+  void setter(type value) {                   \
+    getter##_ = std::move(value);             \
+    dispatch(event);                          \
   }
 // Declares a resource that refills over time.
 #define REFILL(getter, setter, clock, setClock, secondsLeft)        \
@@ -86,10 +86,10 @@ class Character : public Dispatcher {
   static void setCurrent(Character* player);
 
   int id() const { return id_; }
-  NEWS(std::string, name, setName, CharacterEvent::NAME_CHANGE)
-  NEWS(std::string, userName, setUserName, event::change)  // identifies the player in battles
-  VALUE(std::string, playerID, setPlayerID)                // public id, which the player can change
-  NEWS(int, rating, setRating, event::change)
+  OBSERVED(std::string, name, setName, CharacterEvent::NAME_CHANGE)
+  OBSERVED(std::string, userName, setUserName, event::change)  // identifies the player in battles
+  VALUE(std::string, playerID, setPlayerID)  // public id, which the player can change
+  OBSERVED(int, rating, setRating, event::change)
   VALUE(bool, moderator, setModerator)
   VALUE(bool, admin, setAdmin)
   VALUE(bool, adminLoggedIn, setAdminLoggedIn)  // whether the staff password was entered
@@ -98,12 +98,12 @@ class Character : public Dispatcher {
   static int getLevelBPs(int level);  // battle points needed for a level
   int bps() const { return bps_; }
   void setBps(int bps);  // may raise the level but never lowers it
-  NEWS(int, level, setLevel, CharacterEvent::LEVEL_CHANGE)
-  NEWS(int, gold, setGold, event::change)
-  NEWS(int, credits, setCredits, event::change)
-  NEWS(int, exp, setExp, CharacterEvent::EXP_CHANGE)  // experience not yet given to pets
-  NEWS(int, numSpins, setNumSpins, CharacterEvent::SPIN_CHANGE)
-  NEWS(int, numFreeSpins, setNumFreeSpins, CharacterEvent::SPIN_CHANGE)
+  OBSERVED(int, level, setLevel, CharacterEvent::LEVEL_CHANGE)
+  OBSERVED(int, gold, setGold, event::change)
+  OBSERVED(int, credits, setCredits, event::change)
+  OBSERVED(int, exp, setExp, CharacterEvent::EXP_CHANGE)  // experience not yet given to pets
+  OBSERVED(int, numSpins, setNumSpins, CharacterEvent::SPIN_CHANGE)
+  OBSERVED(int, numFreeSpins, setNumFreeSpins, CharacterEvent::SPIN_CHANGE)
   // Set the amount before the clock, because setting the clock restarts the countdown.
   REFILL(energy, setEnergy, energyMilliseconds, setEnergyMilliseconds, energySeconds)
   REFILL(tokens, setTokens, tokenMilliseconds, setTokenMilliseconds, tokenSeconds)
@@ -145,7 +145,7 @@ class Character : public Dispatcher {
 
   const Equipment& equipment() const { return equipment_; }
   Ref<EquipmentData> getEquipment(int uid) const;
-  void removeEquipment(int uid, bool tell = true);
+  void removeEquipment(int uid, bool notify = true);
   void dispatchEquipmentChange() { dispatch(CharacterEvent::EQUIPMENT_CHANGE); }
 
   // Teams. `kind` is a PetTeam constant such as PetTeam::TYPE_ATTACK.
@@ -165,7 +165,7 @@ class Character : public Dispatcher {
   VALUE(std::shared_ptr<Zones>, zones, setZones)
   VALUE(Record<StarLevelData>, starLevelData, setStarLevelData)
   VALUE(int, lastStarLevelClaimed, setLastStarLevelClaimed)
-  NEWS(std::shared_ptr<Jobs>, jobs, setJobs, CharacterEvent::JOB_CHANGE)
+  OBSERVED(std::shared_ptr<Jobs>, jobs, setJobs, CharacterEvent::JOB_CHANGE)
   VALUE(std::vector<std::shared_ptr<QuestlineData>>, questlines, setQuestlines)
   // Does nothing if the object contains no questlines.
   void setQuestlinesFromEsObject(const ServerObject& object);
@@ -179,11 +179,11 @@ class Character : public Dispatcher {
 
   // Battles
   VALUE(double, battleSpeed, setBattleSpeed, 1)  // factor for all durations in battles
-  NEWS(bool, inQueue, setInQueue, CharacterEvent::QUEUE_CHANGE)
-  NEWS(std::shared_ptr<BattlefieldData>, battlefieldData, setBattlefieldData, event::change)
+  OBSERVED(bool, inQueue, setInQueue, CharacterEvent::QUEUE_CHANGE)
+  OBSERVED(std::shared_ptr<BattlefieldData>, battlefieldData, setBattlefieldData, event::change)
 
   // Active boosts
-  NEWS(TimedModifiers, timedModifiers, setTimedModifiers, CharacterEvent::TIMED_MODIFIER_CHANGE)
+  OBSERVED(TimedModifiers, timedModifiers, setTimedModifiers, CharacterEvent::TIMED_MODIFIER_CHANGE)
   // Returns the player's potions, including expired ones, that share an effect with `modifiers`.
   TimedModifiers getTimedModifiersWithMatchingModifiers(
       const std::vector<GameModifier>& modifiers) const;
@@ -221,7 +221,8 @@ class Character : public Dispatcher {
 
   // Shop
   VALUE(int, vipLevel, setVipLevel)
-  NEWS(int, vipCurrentExperience, setVipCurrentExperience, CharacterEvent::VIP_EXPERIENCE_GAINED)
+  OBSERVED(int, vipCurrentExperience, setVipCurrentExperience,
+           CharacterEvent::VIP_EXPERIENCE_GAINED)
   void checkVIP(const ServerObject& answer);
   VALUE(std::shared_ptr<Bundles>, bundles, setBundles)  // null until received from the server
   VALUE(std::shared_ptr<StarterPacks>, starterPacks, setStarterPacks)
@@ -259,5 +260,5 @@ class Character : public Dispatcher {
 };
 
 #undef VALUE
-#undef NEWS
+#undef OBSERVED
 #undef REFILL

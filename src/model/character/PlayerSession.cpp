@@ -6,25 +6,25 @@
 
 namespace {
 
-struct Stay : Object {
-  std::vector<void (*)()> forgetters;
+struct State : Object {
+  std::vector<void (*)()> cleanUps;
 };
 
-Stay& stay() {
-  static auto* stay = new Ref<Stay>(make<Stay>());
-  return **stay;
+State& state() {
+  static auto* state = new Ref<State>(make<State>());
+  return **state;
 }
 
 }  // namespace
 
-bool PlayerSession::onEnd(void (*forget)()) {
-  stay().forgetters.push_back(forget);
+bool PlayerSession::onEnd(void (*cleanUp)()) {
+  state().cleanUps.push_back(cleanUp);
   return true;
 }
 
-const Object* PlayerSession::owner() { return &stay(); }
+const Object* PlayerSession::owner() { return &state(); }
 
 void PlayerSession::end() {
-  stay().endBonds();
-  for (const auto forget : stay().forgetters) forget();
+  state().endBonds();
+  for (const auto cleanUp : state().cleanUps) cleanUp();
 }

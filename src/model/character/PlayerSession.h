@@ -8,7 +8,7 @@ class PlayerSession {
  public:
   // Registers a function that clears static data when the session ends. Call this at file scope:
   //   const bool registered = PlayerSession::onEnd([] { cache.clear(); });
-  static bool onEnd(void (*forget)());
+  static bool onEnd(void (*cleanUp)());
   // Returns the owner for listeners, timers and requests that don't belong to a screen.
   static const Object* owner();
   // Can be called even if nobody has logged in.

@@ -5,7 +5,7 @@
 #include "model/item/ItemData.h"
 
 // Also called after an error, because the server may already have charged the fee.
-static constexpr auto payFee = [](DALCEvent& reply) {
+static constexpr auto deductFee = [](DALCEvent& reply) {
   const Ref<ItemData> fee = ItemData::fromEsObject(reply.esob);
   if (fee && Character::current()) player().removeItem(*fee);
 };
@@ -14,5 +14,5 @@ void EventProcessor::askToEnter(int eventType, int challengeID, const Object* ow
                                 Handler entered) {
   player().setInQueue(false);
   ask(EventDALC::doEventEnter(eventType, challengeID), owner, std::move(entered),
-      {.apply = payFee, .failed = payFee});
+      {.apply = deductFee, .failed = deductFee});
 }

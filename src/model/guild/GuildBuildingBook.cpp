@@ -9,18 +9,18 @@ using namespace XMLReader;
 namespace {
 
 // Leaves out unknown items, and items that are the same as the one before them.
-ItemList readGoods(const Elements& slotItems) {
-  ItemList goods;
+ItemList readItems(const Elements& slotItems) {
+  ItemList items;
   for (const pugi::xml_node& slotItem : slotItems) {
     const int id = integer(slotItem, "itemID");
     const int type = ItemRef::getItemType(text(slotItem, "itemType"));
     const Record<ItemRef> item = ItemBook::lookup(id, type);
     if (!item)
       ItemRef::warnMissing(id, type);
-    else if (goods.empty() || goods.back()->itemRef() != item)
-      goods.push_back(make<ItemData>(item, integer(slotItem, "itemQty")));
+    else if (items.empty() || items.back()->itemRef() != item)
+      items.push_back(make<ItemData>(item, integer(slotItem, "itemQty")));
   }
-  return goods;
+  return items;
 }
 
 }  // namespace
@@ -54,12 +54,12 @@ GuildBuildingStoreRef::GuildBuildingStoreRef(int type, const pugi::xml_node& bui
     : GuildBuildingRef(type, building),
       slotSizes_(elements(building, "slotSizes", "upgrade"), "slotSize", "size") {
   for (const pugi::xml_node& upgrade : elements(building, "slotItems", "upgrade"))
-    items_[integer(upgrade, "level")] = readGoods(elements(upgrade, "slotItem"));
+    items_[integer(upgrade, "level")] = readItems(elements(upgrade, "slotItem"));
 }
 
 ItemList GuildBuildingStoreRef::items(int level) const {
-  const auto goods = items_.find(level);
-  return goods == items_.end() ? ItemList() : goods->second;
+  const auto found = items_.find(level);
+  return found == items_.end() ? ItemList() : found->second;
 }
 
 void GuildBuildingBook::init() {

@@ -10,8 +10,8 @@ namespace {
 constexpr int MAX_SLOTS = 100;
 constexpr const char* BACKGROUND = "tilecommonsummon.png";
 
-BundleRef asOffer(const RefreshStoreItemData& goods) {
-  BundleRef bundle = *goods.toFakeBundleRef();
+BundleRef asOffer(const RefreshStoreItemData& item) {
+  BundleRef bundle = *item.toFakeBundleRef();
   bundle.background = std::string(AssetURL::GRABBAG_BACKGROUND) + BACKGROUND;
   return bundle;
 }

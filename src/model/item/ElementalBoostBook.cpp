@@ -18,7 +18,7 @@ constexpr std::string_view battleTypes[] = {
     "guildraid", "arena", "arenaguild", "dailydungeon", "bosspvp", "battlefield"};
 // By default, boosts work in the campaign, in guild raids and in the daily dungeon, where players
 // don't compete with each other.
-constexpr int usualTypes[] = {1, 8, 11};
+constexpr int defaultTypes[] = {1, 8, 11};
 
 // The name has to match exactly, including case and spaces.
 int battleType(std::string_view key) {
@@ -41,7 +41,7 @@ ElementalBoostRef::ElementalBoostRef(const pugi::xml_node& boost)
     for (const std::string& key : texts(boost, "battleTypeRestrictions"))
       battleTypes_.push_back(battleType(key));
   else
-    battleTypes_.assign(std::begin(usualTypes), std::end(usualTypes));
+    battleTypes_.assign(std::begin(defaultTypes), std::end(defaultTypes));
 }
 
 bool ElementalBoostRef::isValidForBattle(int battleType) const {

@@ -40,7 +40,7 @@ const std::map<int, Plan> plans{
 const Plan& planOf(int rail) { return plans.at(rail); }
 
 // Returns true for steps that start on their own while the player is doing something else.
-bool beginsByItself(int rail, int step) {
+bool startsAutomatically(int rail, int step) {
   return rail == TutorialRailManager::TUTORIAL_RAIL
              ? step == TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID
              : step == TutorialRail::CAMPAIGN_CLICK_STEP_ID;
@@ -152,7 +152,7 @@ bool TutorialRail::loadNextStep() {
 void TutorialRail::doNextStep(DisplayObject* screen) {
   const TutorialStep* step = getNextStep();
   const TutorialAction* next = step ? action(*step) : nullptr;
-  if (!next || beginsByItself(id_, step->stepID)) return;
+  if (!next || startsAutomatically(id_, step->stepID)) return;
   if (next->find) {
     if (DisplayObject* open = next->find())
       doStep(step->stepID, open);
