@@ -63,7 +63,7 @@ std::vector<BattleRestriction> BattleRestriction::parseXML(const pugi::xml_node&
                            text(rule, "value")};
     const bool needsElement = type <= TYPE_PET_TYPE_FORCE;
     if (needsElement && !PetTypeBook::getTypeRef(read.value))
-      warnStaff("Restriction '" + word + "' names the unknown element '" + read.value + "'");
+      warnStaff("Restriction '" + word + "' has the unknown element '" + read.value + "'");
     else
       rules.push_back(std::move(read));
   }

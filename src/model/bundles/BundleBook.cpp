@@ -184,7 +184,8 @@ void BundleBook::init() {
   odd_.clear();
   for (const pugi::xml_node& element : elements(XMLBook::needXML("BundleBook.xml"), "bundle")) {
     if (!element.child("limit") || !element.child("cost") || !element.child("items")) {
-      warnStaff("Bundle " + text(element, "id") + " lacks its limit, cost or items");
+      warnStaff("Bundle " + text(element, "id") +
+                " was left out because it has no limit, cost or items");
       continue;
     }
     const auto bundle = std::make_shared<const BundleRef>(BundleRef::fromXML(element));

@@ -178,7 +178,7 @@ void Character::addItem(const Ref<ItemData>& item) {
     dispatchEquipmentChange();
   } else if (record->itemType() == ItemRef::ITEM_TYPE_PET ||
              record->itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) {
-    reportError(record->name() + " is no pet or piece that a player can own");
+    reportError(record->name() + " isn't a pet or a piece of equipment that a player can own");
     return;
   } else if (const Counter* counter = findCounter(*record)) {
     (this->*counter->set)(sum((this->*counter->get)(), item->qty()));
@@ -258,7 +258,7 @@ void Character::removeEquipment(int uid, bool notify) {
 // Teams are indexed by their id, so gaps have to be filled with empty teams.
 bool Character::putTeam(const Ref<PetTeam>& team) {
   if (team->id() < 0 || team->id() >= maxTeams) {
-    reportError("Team with the impossible id " + std::to_string(team->id()) + " left out");
+    reportError("A team with the invalid id " + std::to_string(team->id()) + " was left out");
     return false;
   }
   while (std::ssize(teams_) <= team->id())

@@ -113,13 +113,13 @@ void EventInfoBook::init() {
     for (const pugi::xml_node& event : elements(group, "event")) {
       auto occurrence = std::make_shared<const EventInfoRef>(type, event);
       const bool dated = !std::isnan(occurrence->startDate() + occurrence->endDate());
-      const char* lack = !dated                                            ? "its dates"
-                         : occurrence->banner().imageSrc.empty()           ? "a banner"
-                         : event.child("entry") && !occurrence->entryFee() ? "the item of its fee"
-                                                                           : nullptr;
-      if (lack)
+      const char* missing = !dated                                            ? "valid dates"
+                            : occurrence->banner().imageSrc.empty()           ? "banner"
+                            : event.child("entry") && !occurrence->entryFee() ? "valid entry fee"
+                                                                              : nullptr;
+      if (missing)
         warnStaff("The event " + text(group, "id") + " " + text(event, "id") +
-                  " was left out: it lacks " + lack);
+                  " was left out because it has no " + missing);
       else
         records_.push_back(std::move(occurrence));
     }
