@@ -19,9 +19,11 @@ namespace localserver {
 
 namespace {
 
-constexpr int WORLD = 0;  // in older databases, the one row for all that is on shelves now
+// Older databases keep the contents of all shelves in this row.
+constexpr int WORLD = 0;
 constexpr const char* COUNTERS = "counters";
-constexpr int HASH_ROUNDS = 20'000;  // of every stored log-in: with another number none opens
+// Changing this number would make all stored logins invalid.
+constexpr int HASH_ROUNDS = 20'000;
 
 using Digest = std::array<unsigned char, 32>;
 using Salt = std::array<unsigned char, 16>;
@@ -34,7 +36,7 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
 }
 
 [[noreturn]] void fail(sqlite3* database) {
-  switch (sqlite3_errcode(database) & 0xff) {  // without the details
+  switch (sqlite3_errcode(database) & 0xff) {  // the primary result code
     case SQLITE_FULL:
       throw DiskTrouble("the disk is full");
     case SQLITE_READONLY:
@@ -76,7 +78,7 @@ class Statement {
     return *this;
   }
 
-  // Whether there is a row.
+  // Returns true if there is a row.
   bool step() {
     const int result = sqlite3_step(statement_);
     if (result != SQLITE_ROW && result != SQLITE_DONE) fail(sqlite3_db_handle(statement_));
@@ -100,7 +102,8 @@ class Statement {
   int bound_ = 0;
 };
 
-// Each row ends with a checksum of its other columns, made by this function of SQL.
+// An SQL function that returns a checksum of its arguments. Each row stores the checksum of its
+// other columns.
 void sumOf(sqlite3_context* context, int count, sqlite3_value** columns) {
   uLong sum = 0;
   for (int i = 0; i < count; ++i)
@@ -113,7 +116,7 @@ constexpr const char* FIND_LOGIN =
     "SELECT player, salt, hash FROM logins"
     " WHERE name = ? AND checksum = sumOf(name, player, salt, hash)";
 
-// From these columns, or null when the row is damaged.
+// Parses the column `state`. Returns null if the row is damaged.
 Json readState(Statement& row, int state, int isSound) {
   if (!row.integer(isSound)) return nullptr;
   const Json read = Json::parse(row.text(state), nullptr, false);
@@ -128,19 +131,19 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   std::error_code ignored;
   if (fs::create_directories(folder, ignored))
     fs::permissions(folder, fs::perms::owner_all, ignored);
-  // It might start nevertheless, and then refuse every log-in.
+  // With a full disk, the server might start but would then reject every log-in.
   constexpr std::uintmax_t least = 1 << 20;
   if (fs::space(folder, ignored).available < least) throw DiskTrouble("the disk is full");
   for (const fs::path part : {file, file + "-wal"})
     if (fs::exists(part, ignored) && eaccess(part.c_str(), W_OK) != 0)
       throw DiskTrouble(part.filename().string() + " is read-only. Allow this user to write to it");
   if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
-  // What players tell each other is for nobody else on this machine.
+  // The database contains private messages, so don't let other users of this machine read it.
   for (const char* part : {"", "-wal", "-shm"})
     fs::permissions(file + part, fs::perms::group_all | fs::perms::others_all,
                     fs::perm_options::remove, ignored);
   for (const char* text :
-       {// A second server would overwrite what the first one saves.
+       {// Otherwise a second server could overwrite the data of the first.
         "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
         "PRAGMA synchronous = NORMAL",
         "CREATE TABLE IF NOT EXISTS states (id INTEGER PRIMARY KEY, state TEXT NOT NULL)",
@@ -154,7 +157,8 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   load();
 }
 
-// To the rows of earlier versions, and to those that somebody has mended.
+// Adds a checksum to each row without one. Such rows come from earlier versions, or were repaired
+// by hand.
 void Accounts::addSums() {
   for (const auto& [table, columns] : {std::pair<std::string, std::string>("states", "id, state"),
                                        {"records", "shelf, key, state"},
@@ -188,7 +192,7 @@ void Accounts::load() {
       leftOut_.insert(id);
   }
   if (world.is_object()) shelveWorld(world);
-  // Players are numbered from 1 without gaps, so it shows who is missing.
+  // Players are numbered from 1 without gaps, so a missing number means that a row was lost.
   if (!players.empty()) last = std::max(last, players.rbegin()->first);
   if (Statement newest(database_,
                        "SELECT max(player) FROM logins"
@@ -204,8 +208,8 @@ void Accounts::load() {
                  rows.text(0).c_str());
 }
 
-// What is damaged stays in the database, on the shelf "unreadable/NAME/ROW", where nobody looks:
-// another record may have to take its place.
+// Moves damaged records to a shelf "unreadable/NAME/ROW", which the server never reads, so that new
+// records can take their place.
 void Accounts::loadShelves() {
   std::vector<int> damaged;
   for (Statement rows(database_,
@@ -274,7 +278,7 @@ Player* Accounts::named(const std::string& login) {
   return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
 }
 
-// Not that of a damaged row, which is never overwritten.
+// Skips the ids of damaged rows, because those rows must never be overwritten.
 int Accounts::nextId() const {
   int id = players.empty() ? 1 : players.rbegin()->first + 1;
   while (leftOut_.contains(id)) ++id;
@@ -337,7 +341,7 @@ Shelf& Accounts::shelf(const std::string& name) {
 }
 
 const Shelf& Accounts::shelf(const std::string& name) const {
-  return const_cast<Accounts*>(this)->shelf(name);  // at most it sets up an empty one
+  return const_cast<Accounts*>(this)->shelf(name);  // creates at most an empty shelf
 }
 
 void Accounts::link(const std::string& login, const std::string& secret, const Player& player) {
@@ -367,7 +371,8 @@ void Accounts::inTransaction(F changes) {
     changes();
     Statement(database_, "COMMIT").step();
   } catch (...) {
-    sqlite3_exec(database_, "ROLLBACK", nullptr, nullptr, nullptr);  // it may have done so itself
+    // This fails if SQLite has already rolled back.
+    sqlite3_exec(database_, "ROLLBACK", nullptr, nullptr, nullptr);
     throw;
   }
 }
@@ -415,7 +420,8 @@ void Accounts::save() {
 
 void Accounts::undo() {
   for (Stored* record : journal_)
-    if (record->state_ != record->saved_) record->state_ = record->saved_;  // copying takes longer
+    // Comparing is faster than copying.
+    if (record->state_ != record->saved_) record->state_ = record->saved_;
   closeJournal();
 }
 

@@ -14,41 +14,43 @@ namespace localserver {
 
 class Session;
 
-// state() is what the player has, under the keys of the log-in reply. Keys that begin with "_" stay
-// here.
+// A player's account. state() has the fields of the log-in reply, and clients never see keys that
+// start with "_".
 struct Player : Stored {
   Player(Journal& journal, int id, const Json& state) : Stored(journal, "", id, state), id(id) {}
 
   const int id;
-  Session* session = nullptr;  // while logged in
+  Session* session = nullptr;  // null unless the player is logged in
 };
 
-// The database can't be written, and no request can help it. Tells why: "the disk is full".
+// Thrown when the database can't be written. what() returns the reason, such as "the disk is full".
 struct DiskTrouble : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// Everybody's accounts and what they share, in memory and in a database. A request's changes reach
-// the database together or not at all, so that a program killed at any moment leaves it sound.
+// Keeps all accounts and the records that players share, in memory and in a database. Each request
+// is saved in one transaction, so the database stays consistent even if the program is killed.
 class Accounts {
  public:
-  using Beginning = std::function<Json(int id)>;  // gives the state of a new player
+  using Beginning = std::function<Json(int id)>;  // returns the state of a new player
 
   explicit Accounts(const std::string& file);
   ~Accounts();
   Accounts(const Accounts&) = delete;
 
-  // A log-in is an e-mail address or a platform with the user's id there, in any letter case. Its
-  // secret is stored as a slow, salted hash only.
+  // A login is an e-mail address, or a platform with the user's ID there. It is not case-sensitive.
+  // Its secret is stored only as a slow, salted hash.
   bool exists(const std::string& login) const;
   Player* find(const std::string& login, const std::string& secret);
-  Player* named(const std::string& login);  // for those who need no secret; or none
+  // Finds a player without checking the secret. Returns null if there is no such login.
+  Player* named(const std::string& login);
   Player& create(const std::string& login, const std::string& secret, const Beginning& state);
   Player& createWithoutLogin(const Beginning& state);
-  // One more way to log in as the player; it takes the place of an older one of that name.
+  // Adds another login for the player. It replaces any existing login of the same name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
-  // Or none. Names and player IDs count in any letter case, as they were saved last.
+  // These return null if nobody matches. Names and player IDs are not case-sensitive, and changes
+  // to them only count after save().
   Player* withId(int id);
   Player* withName(const std::string& name);
   Player* withPlayerId(const std::string& playerId);
@@ -56,14 +58,14 @@ class Accounts {
   Shelf& shelf(const std::string& name);
   const Shelf& shelf(const std::string& name) const;
 
-  // The player's record is damaged. It stays in the database as it is, and whatever stands in for
-  // it, so that others who know the player can go on, is never saved.
+  // True if the player's record in the database is damaged. A new player's record replaces it in
+  // memory, so that friends and guilds still work, but is never saved.
   bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
 
-  // The players whose state has been opened for writing since the last save.
+  // Returns the players whose state was opened for writing since the last save.
   std::vector<Player*> openPlayers() const;
   void save();
-  // Back to what was saved last.
+  // Discards all changes since the last save.
   void undo();
 
   std::map<int, Player> players;

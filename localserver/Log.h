@@ -8,8 +8,8 @@
 
 namespace localserver {
 
-// Writes a line to standard error, which tools/start keeps in a file. Clients can cause any number
-// of them, of any length, so both have an end; and what fails each second is told once.
+// Writes a line to standard error, which tools/start saves to a file. Clients can cause any number
+// of errors, so the number and length of lines is limited, and repeated lines are skipped.
 inline void logLine(std::string_view text) {
   constexpr std::size_t longest = 2000;
   static int left = 5000;

@@ -9,13 +9,14 @@
 
 namespace localserver {
 
-// Another user of this machine could play the first accounts, whose passwords stand in the README.
+// True if the caller is another user of this machine. They could log in to the starting accounts,
+// whose passwords are in the README.
 inline bool isOfAnotherUser(const asio::ip::tcp::socket& socket) {
   asio::error_code error;
   const asio::ip::tcp::endpoint caller = socket.remote_endpoint(error);
-  // Another address could share its port with a player's game.
+  // Reject other loopback addresses, because they could use the same port as a player's game.
   if (error || caller.address() != asio::ip::address_v4::loopback()) return true;
-  // The tables name the caller's end first.
+  // In the entry for the caller's end of the connection, the caller's address comes first.
   for (const auto& [table, prefix] :
        {std::pair("/proc/net/tcp", ""), {"/proc/net/tcp6", "0000000000000000FFFF0000"}}) {
     char ends[64];

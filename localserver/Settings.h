@@ -5,20 +5,21 @@
 namespace localserver {
 
 struct Settings {
-  std::string folder;                   // with content/ and the settings file
-  std::string data = folder + "/data";  // the catalogues, and accounts/
-  std::string database;                 // ":memory:" forgets everything at the end
-  int gamePort = 0;                     // 0 picks a free one
+  std::string folder;                   // contains content/ and settings.json
+  std::string data = folder + "/data";  // contains the catalogues and accounts/
+  std::string database;                 // a path, or ":memory:" to save nothing
+  int gamePort = 0;                     // 0 for any free port
   int contentPort = 0;
   std::string hashSalt;  // shared with the clients
   std::string adminPassword;
-  std::string storeKey{};  // with which the simulated stores sign their receipts
+  std::string storeKey{};  // signs the receipts of the simulated stores
   std::string analyticsGameKey{}, analyticsSecretKey{};
-  bool residentsAwake = false;  // they follow their habits unasked
+  bool residentsAwake = false;  // true if residents act by themselves
 
-  // From "localserver/settings.json"; the database's path counts from the user's data folder.
+  // Reads "localserver/settings.json". The path of the database in it is relative to the user's
+  // data folder.
   static Settings read();
-  // For a server beside others, on free ports.
+  // Returns settings for a separate server on free ports, so that several can run at once.
   static Settings isolated(const std::string& database = ":memory:",
                            const std::string& data = "localserver/data");
 };

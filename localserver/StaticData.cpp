@@ -21,7 +21,8 @@ namespace localserver {
 static int presentDay() { return toInt(Util::utcDay(Loop::wallClock())); }
 
 static void repeat(pugi::xml_node element) {
-  constexpr int DAYS_AHEAD = 35;  // a client reads the catalogues once, and may stay for weeks
+  // Clients load the catalogues only once, and may run for weeks.
+  constexpr int DAYS_AHEAD = 35;
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
   if (element.name() == std::string_view("event")) element.remove_attribute("id");
@@ -30,7 +31,7 @@ static void repeat(pugi::xml_node element) {
   for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
     pugi::xml_node time = element.parent().insert_copy_before(element, element);
     int id = first + days;
-    while (withId(element.parent(), id)) id += 25'000;  // the next of several on that day
+    while (withId(element.parent(), id)) id += 25'000;  // several events may start on the same day
     if (!time.attribute("id")) time.prepend_attribute("id") = id;
     for (const char* name : {"startDate", "endDate"}) {
       pugi::xml_attribute date = time.attribute(name);
@@ -41,8 +42,8 @@ static void repeat(pugi::xml_node element) {
   element.parent().remove_child(element);
 }
 
-// Clients know kinds and links in any letter case, take an empty attribute for an absent one, and
-// read several lists of a kind one after the other.
+// Normalises a document in the same way as the clients do: types and links are not case-sensitive,
+// empty attributes count as absent, and lists of the same name are merged.
 static void readAsClients(const pugi::xml_document& document) {
   static const pugi::xpath_query words(
       "//@*[. = '' or contains(' type itemType link rarity objective target value subtype subtypes "
@@ -58,7 +59,8 @@ static void readAsClients(const pugi::xml_document& document) {
     if (pugi::xml_node first = list.parent().child(list.name());
         first != list && !list.first_attribute())
       while (first.append_move(list.first_child())) continue;
-  // Of these with one number clients take the first, and of all others the last.
+  // If several of these elements have the same id, clients use the first one. For all other
+  // elements they use the last.
   for (const auto& later : document.select_nodes(
            "//*[self::event[../self::events] or self::questline or self::challenge]"
            "[@id = preceding-sibling::*/@id]"))
@@ -67,7 +69,8 @@ static void readAsClients(const pugi::xml_document& document) {
 
 StaticData::StaticData(const std::string& folder) {
   for (const auto& entry : std::filesystem::directory_iterator(folder))
-    if (entry.exists() && entry.path().extension() == ".xml")  // an editor's lock is a loose link
+    // Skip an editor's lock, which is a dangling symlink.
+    if (entry.exists() && entry.path().extension() == ".xml")
       put(entry.path().filename(), Files::read(entry.path()));
 }
 
@@ -96,7 +99,7 @@ void StaticData::put(const std::string& name, const std::string& text) {
 }
 
 void StaticData::spoil(const std::string& name, const std::string& text) {
-  renew();  // which would put the file right again
+  renew();  // otherwise the next update would restore the file
   files_.at(name).packed = text.empty() ? Json::binary_t() : Util::compressString(text);
 }
 

@@ -21,7 +21,7 @@ Json& Shelf::edit(const Json& key) {
 int Shelf::add(Json record) {
   Json& counter = counters_->edit(name_);
   int id = counter.value("last", 0) + 1;
-  while (find(id)) ++id;  // the counter may have been unreadable
+  while (find(id)) ++id;  // the counter restarts if its record was damaged
   counter["last"] = id;
   edit(id) = std::move(record);
   return id;

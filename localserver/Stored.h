@@ -9,12 +9,12 @@
 
 namespace localserver {
 
-// A record of the database. Only those that were opened for writing are looked at when a request
-// ends, so its cost does not depend on how many others there are. Who only reads, above all when
-// going through many, does so by a const reference; nobody keeps a reference beyond the request.
+// A record in the database. If you only read it, use a const reference, because every record that
+// was opened for writing is compared when the request ends. Don't keep references beyond the
+// request.
 class Stored {
  public:
-  using Journal = std::vector<Stored*>;  // what has been opened since the last save
+  using Journal = std::vector<Stored*>;  // the records opened for writing since the last save
 
   Stored(Journal& journal, std::string shelf, Json key, const Json& state)
       : journal_(journal),
@@ -35,14 +35,14 @@ class Stored {
   friend class Accounts;
 
   Journal& journal_;
-  const std::string shelf_;  // empty for a player
+  const std::string shelf_;  // empty for players
   const Json key_;
-  Json state_, saved_;  // null where there is no such record yet, or no more
+  Json state_, saved_;  // null if the record is new or has been erased
   bool open_ = false;
 };
 
-// Records of one kind that belong to no single player, by a number or a text. They are saved and
-// taken back together with the players.
+// Records of one kind that belong to no single player, such as guilds. Their keys are numbers or
+// strings. Changes are saved and undone together with those of the players.
 //
 //   Shelf& guilds = server.accounts.shelf("guilds");
 //   const int id = guilds.add({{GUILD_NAME, name}});
@@ -53,14 +53,14 @@ class Shelf {
   Shelf(Stored::Journal& journal, std::string name, Shelf* counters)
       : journal_(journal), name_(std::move(name)), counters_(counters) {}
 
-  const Json* find(const Json& key) const;  // or none
-  // Makes an empty object where there is none.
+  const Json* find(const Json& key) const;  // null if there is no such record
+  // Creates an empty object if there is no such record.
   Json& edit(const Json& key);
-  // Under a number, from 1 up, that no record of the shelf has ever had.
+  // Adds a record and returns its id. Ids start at 1 and are never reused.
   int add(Json record);
   void erase(const Json& key);
 
-  // Pairs of key and record, in the order of the keys.
+  // Returns pairs of key and record, sorted by key.
   auto all() const {
     using Entry = std::pair<const Json&, const Json&>;
     return records_ | std::views::transform([](const auto& record) {
@@ -76,7 +76,7 @@ class Shelf {
 
   Stored::Journal& journal_;
   const std::string name_;
-  Shelf* const counters_;  // holds the last number of each shelf
+  Shelf* const counters_;  // contains the last id of each shelf
   std::map<Json, Stored> records_;
 };
 

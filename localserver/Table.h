@@ -5,7 +5,7 @@
 
 namespace localserver {
 
-// What the files of game/ enter at file scope, before the server starts:
+// Rows that the files in game/ register at file scope, before the server starts:
 //
 //   static const Answers answers{{ServerPlugin::PET_DALC, PetDALC::TRAIN, train}};
 //   static const Hooks hooks{{.record = addFriends, .left = tellFriends}};
@@ -20,7 +20,7 @@ class Table {
   }
 };
 
-// Calls this hook of every row that has it.
+// Calls the given hook of every row that defines it.
 template <class Row, class... A>
 void runHooks(void (*Row::*hook)(A...), auto&... arguments) {
   for (const Row& row : Table<Row>::all())

@@ -18,7 +18,7 @@ WebAnswer WebServices::answer(const WebCall& call) {
   const std::string name = call.path.substr(0, call.path.find('/'));
   if (forced_.contains(name)) return forced_.at(name);
   if (!services.contains(name)) return {404, ""};
-  WebAnswer answer{500, ""};  // stays when the service fails
+  WebAnswer answer{500, ""};  // sent if the service throws
   server_.change([&] { answer = (this->*services.at(name))(call); });
   return answer;
 }
@@ -47,7 +47,7 @@ WebAnswer WebServices::analytics(const WebCall& call) {
   return {200, "{}"};
 }
 
-// Everybody is welcome here: "token-of-NAME" is the token of the user NAME.
+// Accepts every user: "token-of-NAME" is a valid token for the user NAME.
 WebAnswer WebServices::social(const WebCall& call) {
   constexpr std::string_view prefix = "token-of-";
   const std::string token = call.field("access_token");
@@ -56,14 +56,14 @@ WebAnswer WebServices::social(const WebCall& call) {
   return {200, Json{{"token_for_business", token.substr(prefix.size())}}.dump()};
 }
 
-// Answers with the number of the ticket, or with a sentence for the player.
+// Returns the ticket's number, or an error message for the player.
 WebAnswer WebServices::support(const WebCall& call) {
   if (call.path != "support/support.php") return {404, ""};
   if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)
     return {200, "Please tell us what happened."};
   constexpr int kept = 1000, longest = 200'000;
   const Json ticket = call.fields;
-  if (ticket.dump().size() > longest)  // which throws for what is no text
+  if (ticket.dump().size() > longest)  // dump() throws if the text isn't valid UTF-8
     return {200, "Please tell us in fewer words."};
   Shelf& tickets = server_.accounts.shelf("tickets");
   const int number = tickets.add(ticket);

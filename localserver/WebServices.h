@@ -11,19 +11,19 @@ namespace localserver {
 
 class Server;
 
-// What the game asks of the web besides its content, below /web/ of the content host: analytics,
-// social (who a token belongs to), support, braintree (where payments are told), pages (for
-// those that the game opens in a browser) and ping.
+// The web services that the game uses besides its content, below /web/ on the content host:
+// analytics, social (checks access tokens), support, braintree (receives reports of payments),
+// pages (opened in the player's browser) and ping.
 class WebServices {
  public:
   explicit WebServices(Server& server) : server_(server) {}
 
   WebAnswer answer(const WebCall& call);
-  // Takes "SERVICE STATUS [TEXT]", which that service then answers to everything, or "SERVICE ok".
-  // False for anything else.
+  // Takes "SERVICE STATUS [TEXT]" to give that response to every request, or "SERVICE ok" to return
+  // to normal. Returns false if the line is invalid.
   bool control(const std::string& line);
 
-  std::deque<Json> analyticsEvents;  // the newest
+  std::deque<Json> analyticsEvents;  // only the newest are kept
 
  private:
   WebAnswer analytics(const WebCall& call);

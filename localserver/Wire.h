@@ -6,15 +6,15 @@
 
 namespace localserver {
 
-// Players and replies are JSON objects with the keys of the wire, so that a stored value goes into
-// a message as it is.
+// Players and replies are JSON objects with the same keys as messages, so that stored values can be
+// sent unchanged.
 using Json = nlohmann::json;
 
 inline ServerObject toServerObject(Json object) { return ServerObject(std::move(object)); }
 
-// The form of dates in messages: UTC, such as "2024-05-31 18:00:00".
+// Returns a date in the format of messages, in UTC, such as "2024-05-31 18:00:00".
 std::string dateText(double milliseconds);
-// Back from that form; not-a-number for any other text.
+// Parses a date in that format. Returns NaN if the text is malformed.
 double dateOf(const std::string& text);
 
 }  // namespace localserver
