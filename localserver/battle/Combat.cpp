@@ -13,7 +13,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int LAST_SKILL = 99;  // the cooldowns are a list by number
+constexpr int LAST_SKILL = 99;  // the highest skill id, which limits the list of cooldowns
 
 int rounded(double value) { return static_cast<int>(std::lround(std::clamp(value, -1e9, 1e9))); }
 
@@ -54,7 +54,7 @@ void Combat::begin() {
   beginTurn(0);
 }
 
-// The side's waves, behind those that it still has.
+// Adds all waves of a side's team after those that it already has.
 void Combat::lineUp(int side) {
   Side& own = sides_[side];
   for (const std::vector<Fighter>& wave : own.roster) {
@@ -115,7 +115,7 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
       allowed, [&](const Pet* each) { return !each || each->place == target; });
   if (chosen == allowed.end()) return false;
 
-  // An instant one without a cooldown rests until the next turn.
+  // An instant skill without a cooldown can be used only once in a turn.
   pet.cooldowns[id] = std::max<int>(skill.cooldown, skill.instant);
   if (skill.cooldown > 0) usedThisTurn_.push_back(id);
   tell(BattleAction::SKILL, pet, {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
@@ -124,7 +124,8 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
-    // For what neither protects nor acts as a turn starts, this turn counts.
+    // The pet's turn goes on, and counts towards the duration of its new buffs, except those that
+    // protect it or act at the start of a turn.
     for (Buff& buff : pet.buffs)
       buff.fresh &= buff.rule->protects() || !buff.rule->atTurnStart.empty();
   }
@@ -161,7 +162,8 @@ void Combat::autoMove() {
     if (!isReady(id)) continue;
     const Skill& skill = rules_.skill(link);
     for (Pet* chosen : choices(skill)) {
-      const double felt = worth(skill, chosen) * roll(70, 130);  // not quite predictable
+      // Makes the choice less predictable.
+      const double felt = worth(skill, chosen) * roll(70, 130);
       if (felt > best.worth)
         best = {felt, id, chosen ? std::optional(chosen->place) : std::nullopt};
     }
@@ -169,7 +171,8 @@ void Combat::autoMove() {
   if (!useSkill(best.skill, best.target)) endTurn();
 }
 
-// Roughly the health that the skill takes from enemies and gives to friends.
+// Estimates the value of a skill, which is roughly the health that it takes from enemies and gives
+// to friends.
 double Combat::worth(const Skill& skill, Pet* chosen) {
   Pet& pet = acting();
   const double blow = std::max(pet.stats[ATTACK], pet.stats[MAGIC]);
@@ -180,11 +183,11 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
       if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
       if (action.kind == Action::PERCENT) change *= target->stats[HEALTH] / 100.0;
       const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
-      if (!changesHealth || (chosen && !chosen->alive())) change = 0;  // a fainted pet is the point
+      if (!changesHealth || (chosen && !chosen->alive())) change = 0;  // only the revival counts
       const double missing = target->stats[HEALTH] - target->health;
       const double need = missing / target->stats[HEALTH];
       const bool friendly = target->place.side == turn_;
-      const int good = friendly ? 1 : -1;  // to give health
+      const int good = friendly ? 1 : -1;  // 1 if healing the target is good
       if (!target->alive())
         sum += 2 * blow;
       else if (action.kind == Action::MANA_DRAIN)
@@ -226,7 +229,7 @@ void Combat::revive(bool allWaves) {
 
 bool Combat::isBeaten(int side) { return std::ranges::none_of(field(side), &Pet::alive); }
 
-// Whether a pet of the side has not acted in this round.
+// True if a pet of the side hasn't acted in this round.
 bool Combat::isDue(int side) {
   return std::any_of(field(side).begin() + sides_[side].next, field(side).end(),
                      std::mem_fn(&Pet::alive));
@@ -268,7 +271,7 @@ void Combat::finishTurn(Pet& pet) {
     tell(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
 }
 
-// None when the battle is decided.
+// Returns the side that moves next, or nothing if the battle is decided.
 std::optional<int> Combat::nextSide() {
   std::optional<int> victor;
   for (const int side : {1 - turn_, turn_}) {
@@ -292,7 +295,8 @@ std::optional<int> Combat::nextSide() {
 }
 
 void Combat::sendNextWave(int side) {
-  if (side == 0)  // clients take the enemy's fainted pets off with the team
+  // Clients then also remove the enemy's fainted pets.
+  if (side == 0)
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
   ++sides_[side].wave;
   sides_[side].current = sides_[side].next = 0;
@@ -303,14 +307,14 @@ void Combat::sendNextWave(int side) {
     if (pet.alive()) startPassives(pet, 1 - side);
 }
 
-// What skills do
+// Effects of skills
 
-// Standing or fainted.
+// Returns the pets on the field that match `kind`, including fainted ones.
 std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pet* chosen) {
   const auto fits = [&](const Pet& pet) {
     const bool own = pet.place.side == actor.place.side;
     const bool withChosen = chosen && pet.place.side == chosen->place.side;
-    // In the order of the kinds.
+    // in the order of the enum Target
     const bool answers[] = {false,
                             true,
                             &pet == &actor,
@@ -337,7 +341,7 @@ std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet*
   return pets;
 }
 
-// Whom the acting pet may choose for the skill: nobody, as the one choice, where it needs none.
+// Returns the possible targets of a skill. If it needs no target, the only choice is null.
 std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
   std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
@@ -349,7 +353,8 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   return pets;
 }
 
-// What a buff does has the targets of its holder, and the strength of the pet that gave it.
+// When a buff acts, `self` is the pet that has it, which determines the targets. `actor` is the pet
+// that gave it, which determines the strength.
 void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
     for (Pet* target : targets(action, self, chosen)) {
@@ -402,7 +407,7 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
   }
 }
 
-// Gives the health that the target has lost.
+// Returns the health that the target has lost.
 int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   const int defence = stat == ATTACK  ? target.stats[ARMOR]
                       : stat == MAGIC ? target.stats[RESIST]
@@ -420,7 +425,8 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   return -changeHealth(target, caught - damage, actor.elementId, bonus, critical);
 }
 
-// Gives by how much it has really changed. A blow is told whole, also where less was left to take.
+// Returns the actual change. Clients are shown the full damage, even if the pet had less health
+// left.
 int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool critical) {
   const int before = pet.health;
   pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
@@ -436,7 +442,8 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
   return pet.health - before;
 }
 
-// A passive buff goes with the pet that gives it, not with the one that has it.
+// Ends the passive buffs that this pet gave to others. It keeps those that it received from other
+// pets.
 void Combat::faint(Pet& pet) {
   sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
@@ -445,7 +452,7 @@ void Combat::faint(Pet& pet) {
     endBuffs(*each, [&](const Buff& buff) { return buff.rule->passive && buff.source == &pet; });
 }
 
-// No pet faints of its own skill, and what it pays is nobody's damage.
+// Pets can't faint from the cost of their own skills, and the cost doesn't count as damage.
 void Combat::payFor(const Skill& skill, Pet& pet) {
   changeMana(pet, -skill.manaCost);
   if (const int paid = std::min(skill.healthCost, pet.health - 1); paid > 0) {
@@ -454,7 +461,7 @@ void Combat::payFor(const Skill& skill, Pet& pet) {
   }
 }
 
-// Gives by how much it has really changed.
+// Returns the actual change.
 int Combat::changeMana(Pet& pet, int change) {
   change = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
   pet.mana += change;
@@ -466,13 +473,13 @@ int Combat::changeMana(Pet& pet, int change) {
   return change;
 }
 
-// Only a pet that has fainted, which nothing brings back then; never a side's last.
+// Removes a fainted pet for good, unless all pets of its side have fainted.
 void Combat::remove(Pet& pet) {
   if (pet.alive() || isBeaten(pet.place.side) || std::exchange(pet.gone, true)) return;
   tell(BattleAction::PET_REMOVE, pet, Json::object());
 }
 
-// One side may have them already.
+// Adds the pet's passive buffs to other pets, except on the side `served`, which already has them.
 void Combat::startPassives(Pet& pet, int served) {
   for (const auto& [id, link] : pet.skills)
     for (const Action& action : rules_.skill(link).actions)
@@ -492,9 +499,10 @@ void Combat::setDefending(Pet& pet, bool defending) {
     tell(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
 }
 
-// One that the pet has already begins anew. The passives of several pets add up.
+// Restarts a buff that the pet already has. Passive buffs of several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
-  // A protection holds for so many rounds, also for a pet that has yet to move in this one.
+  // A protecting buff has to last for full rounds, so don't count the turn that the pet still has
+  // in this round.
   const int side = pet.place.side;
   const bool due = &pet - field(side).data() >= sides_[side].next;
   const bool fresh = &pet == &acting() || (due && rule.protects());
@@ -525,7 +533,7 @@ int Combat::roll(int least, int most) {
   return most > least ? least + static_cast<int>(random_() % (most - least + 1)) : least;
 }
 
-// Telling
+// Actions for clients
 
 void Combat::tellHealth(const Pet& pet, int change, int element, int bonus, bool critical) {
   tell(BattleAction::HEALTH_CHANGE, pet,
@@ -562,13 +570,13 @@ Json Combat::describe(const Pet& pet) {
       {BATTLE_PET_INDEX, pet.place.index},     {BATTLE_PET_TOTAL_HEALTH, pet.stats[HEALTH]},
       {BATTLE_PET_CURRENT_HEALTH, pet.health}, {BATTLE_PET_TOTAL_MANA, pet.fullMana},
       {BATTLE_PET_CURRENT_MANA, pet.mana},     {BATTLE_PET_DEFENDING, pet.defending},
-      {BATTLE_PET_BUFFS, Json::array()},  // they follow as actions
+      {BATTLE_PET_BUFFS, Json::array()},  // sent as separate actions
       {BATTLE_PET_COOLDOWNS, pet.cooldowns}};
   keys.update(pet.record);
   return keys;
 }
 
-// Clients look for the source on the holder's side.
+// Leaves out a source on the other side, because clients would look for it on the holder's side.
 Json Combat::describe(const Buff& buff, const Pet& holder) {
   Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
                {BATTLE_PET_BUFF_ID, buff.rule->id},

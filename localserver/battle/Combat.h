@@ -8,21 +8,23 @@
 
 namespace localserver {
 
-// A pet as it comes to a battle.
+// A pet at the start of a battle.
 struct Fighter {
-  Json record;  // what clients are told of it besides
+  Json record;  // other fields that clients receive
   Stats stats;
   std::string element;
-  std::map<int, std::string> skills;  // links, by the pet's numbers for them
+  std::map<int, std::string> skills;  // links of the pet's skills, by skill id
 };
 
-// A team: each wave takes the field when the one before has fainted.
+// A team. Each wave enters the field when the one before has been defeated.
 using Waves = std::vector<std::vector<Fighter>>;
 
-// One battle between two teams, the same for the same seed and moves. In each round every pet on
-// the field acts once, in the order of its team; side 0 begins, and the sides take turns while both
-// have pets that are due. Who beats a wave moves first against the next. What happens is told in
-// the actions that clients replay.
+// A battle between two teams. The same seed and moves always give the same result.
+//
+// In each round, every pet on the field acts once, in the order of its team. Side 0 starts, and the
+// sides take turns while both have pets that haven't acted. A side that defeats a wave makes the
+// first move against the next one. Everything that happens is recorded as a list of actions, which
+// clients replay.
 class Combat {
  public:
   struct Place {
@@ -30,48 +32,49 @@ class Combat {
     bool operator==(const Place&) const = default;
   };
   struct Tally {
-    int damage = 0;              // dealt
-    std::vector<int> fainted{};  // its own pets, by their numbers in the catalogue
-    double share = 0;  // that the other side lacks of the health of all its waves: 1 when beaten
+    int damage = 0;              // damage dealt by this side
+    std::vector<int> fainted{};  // catalogue ids of this side's fainted pets
+    // The share of the opponent's total health that is gone, from 0 to 1.
+    double share = 0;
   };
-  // A pet with a skill that costs mana begins with so much, or with what its dearest skill costs,
-  // and gains some at each of its turns.
+  // The mana of a pet at the start of a battle, and its gain in each turn. If a skill costs more
+  // than FULL_MANA, the pet starts with that much. Pets without such skills have no mana.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
-  // Teams that cannot beat each other: the second has held out.
+  // The second side wins after this many turns, in case the teams can't defeat each other.
   static constexpr int MAX_TURNS = 2000;
 
-  // Neither team nor any wave may be empty.
+  // Throws an exception if a team or a wave is empty.
   Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed);
   Combat(const Combat&) = delete;
-  // Clients have to know the pets before: somebody may fall at once.
+  // Starts the first turn. Send the pets to the clients first, because a pet may faint at once.
   void begin();
 
-  int turn() const { return turn_; }                     // the side that is to move
-  std::optional<int> winner() const { return winner_; }  // once there is no move any more
+  int turn() const { return turn_; }                     // the side whose turn it is
+  std::optional<int> winner() const { return winner_; }  // empty until the battle is decided
   const Json& actingRecord() const { return acting().record; }
   Tally tally(int side) const;
 
-  // False for a pet that is stunned or asleep, or has no skill that it could use on anybody.
+  // False if the acting pet is stunned or asleep, or has no skill that it can use.
   bool hasChoice();
 
-  // The moves of the side whose turn it is. Each is false, and changes nothing, where the rules
-  // forbid it.
+  // The moves of the side whose turn it is. They return false and change nothing if the rules don't
+  // allow the move.
   bool useSkill(int id, std::optional<Place> target);
-  bool defend();             // halves what hurts the pet until its next turn
-  bool handTurnTo(int pet);  // another pet of the side acts
-  // The computer's choice. It also passes for a pet that can do nothing.
+  bool defend();             // halves the damage to the pet until its next turn
+  bool handTurnTo(int pet);  // lets another pet of the side act
+  // Makes a move chosen by the computer, or ends the turn if the pet can't do anything.
   void autoMove();
 
   void concede(int side);
-  // The losers' pets stand again at full health, or their waves come again from the first, and it
-  // is their turn.
+  // Brings back the losing side's pets at full health, and gives it the next turn. If `allWaves` is
+  // true, it starts again with its first wave.
   void revive(bool allWaves);
 
-  // The keys of a side that tell of its pets on the field.
+  // Returns the fields for a side and its pets on the field.
   Json describe(int side) const;
-  // The action that says whose turn it is.
+  // Returns the action that says whose turn it is.
   Json turnAction() const;
-  // What has happened since the last call.
+  // Returns everything that has happened since the last call.
   Json takeActions() { return std::exchange(actions_, Json::array()); }
 
  private:
@@ -82,14 +85,14 @@ class Combat {
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
-    bool fresh;  // its pet's next turn to end does not count
+    bool fresh;  // true if the next end of a turn doesn't count
     Pet* source;
   };
   struct Pet : Fighter {
     Place place;
     int elementId, health, shield = 0, mana = 0, fullMana = 0;
-    bool defending = false, gone = false;  // gone: clients show it no more
-    std::vector<int> cooldowns{};          // by skill
+    bool defending = false, gone = false;  // `gone` pets are no longer shown by clients
+    std::vector<int> cooldowns{};          // turns until each skill is ready, by skill id
     std::vector<Buff> buffs{};
 
     bool alive() const { return health > 0; }
@@ -99,10 +102,11 @@ class Combat {
   };
   struct Side {
     Waves roster;
-    std::vector<std::vector<Pet>> waves;  // buffs of those that are beaten go on
-    std::size_t wave = 0;                 // on the field
-    int current = 0, next = 0;            // places in that wave
-    int petCount = 0;                     // each that enters has a number of its own
+    // Defeated waves are kept, because their buffs may still be active on other pets.
+    std::vector<std::vector<Pet>> waves;
+    std::size_t wave = 0;       // index of the wave on the field
+    int current = 0, next = 0;  // indices of pets in that wave
+    int petCount = 0;           // used to number the pets of all waves
     Tally tally;
   };
 

@@ -9,7 +9,7 @@ namespace localserver {
 
 namespace {
 
-// In the order of their enums.
+// Names in the data file, in the order of the enums.
 constexpr const char* targetNames[] = {
     "",          "all",    "self",       "selfteam",        "selfteamothers",
     "enemyteam", "select", "selectteam", "selectteamothers"};
@@ -93,7 +93,7 @@ double CombatRules::advantage(int attacker, int defender) const {
   return found == advantages_.end() ? 0 : found->second;
 }
 
-// Unknown ones are left out, as by clients.
+// Ignores unknown elements, as clients do.
 std::vector<int> CombatRules::elements(const pugi::xml_node& skill, const char* name) const {
   std::vector<int> found;
   for (const std::string& link : XMLReader::texts(skill, name)) found.push_back(element(link));
@@ -148,7 +148,8 @@ CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
   for (const pugi::xml_node& trigger : element.children("trigger")) {
     const std::string type = word(trigger, "type");
     if (XMLReader::flag(trigger, "removeBuff")) unknown_.insert("removeBuff");
-    const std::vector<Action> actions = readActions(trigger);  // in any case: its buffs count
+    // Read the actions even if the type is unknown, because their buffs need ids, too.
+    const std::vector<Action> actions = readActions(trigger);
     if (type == "turnstart")
       std::ranges::copy(actions, std::back_inserter(buff.atTurnStart));
     else if (type == "turnend")

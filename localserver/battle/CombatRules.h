@@ -14,8 +14,8 @@ using Stats = std::array<int, STAT_COUNT>;
 inline constexpr const char* statNames[STAT_COUNT] = {"",       "attack", "magic", "armor",
                                                       "resist", "health", "luck"};
 
-// What SkillBook.xml says that skills do. Effects and buffs have the numbers that clients give
-// them.
+// The effects of skills, read from SkillBook.xml. Visual effects and buffs have the same ids as in
+// the client.
 class CombatRules {
  public:
   enum Target {
@@ -52,7 +52,7 @@ class CombatRules {
     Stat stat;
     double multiplier;
     int least, most;
-    int effect;  // -1 for none
+    int effect;  // visual effect, or -1
     std::vector<Buff> buffs;
   };
 
@@ -60,10 +60,11 @@ class CombatRules {
     int id, duration;
     bool positive, negative, passive;
     bool stuns = false, sleeps = false, silences = false, hides = false;
-    int damageGiven = 0, damageTaken = 0;  // per cent more
+    int damageGiven = 0, damageTaken = 0;  // change in per cent
     std::vector<Action> atTurnStart{}, atTurnEnd{};
 
-    bool protects() const { return hides || damageTaken < 0; }  // while the others move
+    // True if the buff works during the turns of other pets.
+    bool protects() const { return hides || damageTaken < 0; }
     bool isPlayed() const {
       return stuns || sleeps || silences || hides || damageGiven || damageTaken ||
              !atTurnStart.empty() || !atTurnEnd.empty();
@@ -72,26 +73,27 @@ class CombatRules {
 
   struct Skill {
     int cooldown, manaCost, healthCost;
-    bool instant;  // the turn goes on after it
+    bool instant;  // doesn't end the turn
     Target choice;
     bool choosesFainted;
-    std::vector<int> onlyElements, exceptElements;  // of those to choose from
+    std::vector<int> onlyElements, exceptElements;  // elements of possible targets
     std::vector<Action> actions;
 
-    // It is not used, but works while its pet stands.
+    // True if the skill can't be used, but works all the time until its pet faints.
     bool isPassive() const;
     bool mayChoose(int element) const;
   };
 
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
-  // Keywords and attributes that these rules don't play. They do nothing, and the rest works.
+  // Returns keywords and attributes of the data file that these rules don't support. They are
+  // ignored.
   const std::set<std::string>& unknownWords() const { return unknown_; }
 
   bool knows(const std::string& link) const;
   const Skill& skill(const std::string& link) const;
-  int element(const std::string& link) const;  // its number, or -1
-  // How much more an element hurts another: 0.3 for 30%.
+  int element(const std::string& link) const;  // an index, or -1 if unknown
+  // Returns how much more damage an element does to another, such as 0.3 for 30%.
   double advantage(int attacker, int defender) const;
 
  private:
