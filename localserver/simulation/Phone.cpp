@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char* NONSENSE = "<html>{\"oops";
 
-// The store sells what the game's data offers for money; empty for anything else.
+// Returns the price of a product that the data files offer for real money, or an empty string.
 std::string priceOf(const std::string& productID) {
   for (const char* name :
        {"localserver/data/BundleBook.xml", "localserver/data/StarterPackBook.xml"}) {
@@ -21,12 +21,13 @@ std::string priceOf(const std::string& productID) {
       return node.attribute("productID") && productID == node.attribute("productID").value();
     });
     if (cost)
-      return cost.attribute("price").value() + std::string(" USD");  // not as the game writes it
+      // Differs from the game's own format.
+      return cost.attribute("price").value() + std::string(" USD");
   }
   return "";
 }
 
-// The native side of a phone. Notifications, crash reports and the like only show in the journal.
+// The native side of a phone. Calls such as notifications and crash reports are only recorded.
 class Phone : public NativeLayer {
  public:
   Json call(const std::string& function, const Json& arguments) override {
@@ -71,7 +72,7 @@ class Phone : public NativeLayer {
     tell("purchase", Json{{"action", action}, {"payload", payload}}.dump());
   }
 
-  // Each failure has the code after its success.
+  // The code for a failure follows the one for success.
   void list(Action success, std::function<Json()> payload) {
     whenDue("billing", this, [=, this](Mode mode) {
       if (mode == Mode::ok || mode == Mode::garbage)

@@ -9,32 +9,35 @@
 
 namespace localserver {
 
-// A phone, web page, portal or desktop around the game, for playing every platform on this machine.
-// It is in force with the launch parameter device=simulated. Its player signs in and pays at once,
-// unless a switch says otherwise.
+// Simulates a phone, web page, portal or desktop around the game, so that every platform can be
+// played on this machine. It is used with the launch parameter device=simulated. The simulated
+// player signs in and pays immediately, unless control() changes that.
 class Simulation {
  public:
-  // Takes a line and gives one back, "ok" or what is wrong:
-  //   SERVICE MODE   how a service answers from now on
-  //   heard TEXT     whether the game has asked for something with this text since the last "heard"
-  //                  that found it
-  //   pick FILE      what the player picks in the next file dialog, a file of the project; else it
-  //                  is cancelled. That takes the launch parameter files=simulated (or: none)
-  // The services are billing (the store's start and lists), store (paying, also on the web), video,
-  // games, advertising and social. The modes are ok, cancel, fail, garbage, slow (two minutes) and
-  // silent (a store still takes the money); games and social can be absent from the next start on.
-  // The launch parameter switches=store:cancel,video:silent sets them as well.
+  // Runs a command and returns "ok" or an error message:
+  //
+  //   SERVICE MODE   sets how a service responds
+  //   heard TEXT     fails unless the game has called the device with this text, and removes that
+  //                  call from the journal
+  //   pick FILE      chooses this file of the project in the next file dialog. Otherwise file
+  //                  dialogs are cancelled. Requires the launch parameter files=simulated
+  //
+  // The services are billing (starting the store and listing products), store (payments, also on
+  // the web), video, games, advertising and social. The modes are ok, cancel, fail, garbage, slow
+  // (two minutes) and silent (no response, but a store still takes the money). The services games
+  // and social can also be absent, which takes effect at the next start. The launch parameter
+  // switches=store:cancel,video:silent sets modes, too.
   static std::string control(const std::string& line);
-  // All switches back to ok, and nothing heard.
+  // Sets all services to ok, and clears the journal.
   static void reset();
 
-  // What the game has asked of the device, a line each, such as: payment ["buy","gems_80"]
+  // Returns the calls that the game has made to the device, such as: payment ["buy","gems_80"]
   static std::vector<std::string>& journal();
-  // How often the player has really paid on this installation.
+  // Returns how often the player has paid on this installation.
   static int payments();
 };
 
-// For the pieces of the simulation.
+// Functions that the parts of the simulation share.
 namespace simulation {
 
 using Json = nlohmann::json;
@@ -42,19 +45,20 @@ using Json = nlohmann::json;
 enum class Mode { ok, cancel, fail, garbage, slow, silent, absent };
 Mode modeOf(const std::string& service);
 
-// Runs `work` when the service would get to it. A silent one never does.
+// Runs `work` after the service's usual delay, or never if the service is silent.
 void whenDue(const std::string& service, const Object* owner, std::function<void(Mode)> work);
 std::string& pickedFile();
 void note(const std::string& function, const Json& arguments);
 
-// What the device's services remember between runs.
+// Returns the data that the simulated device has stored, also in earlier runs.
 Json memory();
 void remember(const std::function<void(Json& memory)>& change);
 
-// Takes the player's money and gives the store's signed record of it.
+// A payment, signed by the store.
 struct Receipt {
   std::string orderID, text, signature;
 };
+// Takes the player's money.
 Receipt charge(Json purchase);
 
 Ref<NativeLayer> makePhone();

@@ -9,16 +9,16 @@
 #include "runtime/net/WebRequest.h"
 #include "runtime/storage/Files.h"
 
-// The page, the portal, the web view and the libraries, and which platform gets which.
+// The simulated web page, portal, web view and libraries, and the platforms that use them.
 
 namespace localserver::simulation {
 
 namespace {
 
-// The local server's social network takes this for the user "wren".
+// The local server accepts this token for the user "wren".
 constexpr const char* SOCIAL_TOKEN = "token-of-wren";
 
-// As on the web, the game server hears of a payment from the one who took it.
+// Reports the payment to the game server, as stores on the web do.
 void payOnTheWeb(const std::string& productID, const Object* owner,
                  std::function<void(bool)> done) {
   const auto pay = [=](std::function<void(bool)> told) {

@@ -1,5 +1,5 @@
-// Plays the game's music and sound effects from scores and recipes into WAV files. sound.py builds
-// this program, runs it and packs what it wrote.
+// Renders the game's music and sound effects as WAV files. sound.py builds and runs this program,
+// and then compresses the files.
 
 #include <algorithm>
 #include <cmath>
@@ -20,12 +20,13 @@ constexpr double tau = 2 * std::numbers::pi;
 
 using Wave = std::vector<double>;
 
-std::mt19937 dice(7);  // one series for all: a new sound goes last, or it changes those behind it
+// Add new sounds at the end, because all sounds share this generator and later ones would change.
+std::mt19937 dice(7);
 double noise() { return std::uniform_real_distribution<>(-1, 1)(dice); }
 
 double pitch(int key) { return 440 * std::exp2((key - 69) / 12.0); }
 
-// "c#5" is 73. Flats are written with b: "bb4".
+// Returns the MIDI number of a note, such as 73 for "c#5". Flats are written with b, as in "bb4".
 int keyOf(const std::string& name) {
   static const int steps[] = {9, 11, 0, 2, 4, 5, 7};
   int key = steps[name[0] - 'a'];
@@ -36,7 +37,7 @@ int keyOf(const std::string& name) {
 
 // -- filters and shapes ---------------------------------------------------------------------------
 
-// A two-pole filter whose frequency may move.
+// A two-pole filter whose frequency can change with every sample.
 struct Filter {
   double low = 0, band = 0;
   double operator()(double in, double frequency, double resonance, char kind = 'l') {
@@ -49,7 +50,7 @@ struct Filter {
   }
 };
 
-// A saw whose corner is rounded, so that nothing beyond the highest pitch folds back.
+// A sawtooth wave with rounded corners, which prevent aliasing.
 struct Saw {
   double phase = (noise() + 1) / 2;
   double operator()(double frequency) {
@@ -70,7 +71,7 @@ struct Saw {
 
 double triangle(double phase) { return 4 * std::fabs(phase - std::floor(phase + 0.5)) - 1; }
 
-// Up in `attack` seconds, down in `release` seconds behind the end.
+// An envelope that rises for `attack` seconds, and falls for `release` seconds after the end.
 double held(double t, double length, double attack, double release) {
   const double up = std::min(1.0, t / attack);
   const double down = t < length ? 1 : std::max(0.0, 1 - (t - length) / release);
@@ -83,14 +84,16 @@ Wave tone(double seconds, const std::function<double(double)>& at) {
   return wave;
 }
 
-// -- instruments: a pitch and a length in seconds become a sound ----------------------------------
+// -- instruments ----------------------------------------------------------------------------------
 
+// Returns the sound of a note. The length is in seconds.
 using Instrument = std::function<Wave(double frequency, double length)>;
 
-// A string that is plucked once. Damping near 1 rings long.
+// A string that is plucked once. It rings longer if `damping` is close to 1.
 Instrument plucked(double damping, double brightness, double seconds) {
   return [=](double frequency, double) {
-    // The average of two neighbours holds back half a sample; an all-pass makes up the rest.
+    // Averaging two neighbouring samples adds a delay of half a sample. An all-pass filter adds the
+    // remaining fraction.
     const double period = rate / frequency - 0.5;
     const std::size_t size = std::size_t(period);
     const double delay = period - double(size), turn = (1 - delay) / (1 + delay);
@@ -127,7 +130,7 @@ Wave flute(double frequency, double length) {
   });
 }
 
-// Several saws a little out of tune behind a filter that opens and closes.
+// Several slightly detuned sawtooth waves, with a filter that opens and closes.
 Instrument bowed(double attack, double release, double open, double spread, double bite = 0) {
   return [=](double frequency, double length) {
     Filter filter;
@@ -219,7 +222,7 @@ struct Stereo {
   explicit Stereo(double seconds) : left(std::size_t(seconds * rate)), right(left.size()) {}
 };
 
-// A room after Schroeder: combs for the echo, all-passes to blur it.
+// A reverb after Schroeder. The comb filters produce the echo, and the all-pass filters blur it.
 Wave room(const Wave& in, double size, int shift) {
   static const int combs[] = {1116, 1188, 1277, 1356, 1422, 1491}, passes[] = {556, 441, 341};
   Wave out(in.size());
@@ -247,7 +250,7 @@ Wave room(const Wave& in, double size, int shift) {
   return out;
 }
 
-// Sounds on a line of time. In a loop, what rings beyond the end goes on at the beginning.
+// Places sounds on a time line. In a loop, sounds that last beyond the end continue at the start.
 class Mix {
  public:
   Mix(double seconds, bool loop) : dry_(seconds), wet_(seconds), loop_(loop) {}
@@ -269,13 +272,13 @@ class Mix {
     }
   }
 
-  // Brought to this loudness; peaks are rounded off.
+  // Returns the mix at this loudness. Peaks are rounded off.
   Stereo finish(double loudness, double size = 0.82) {
     const auto hall = [&](Wave in, int shift) {
       const std::size_t length = in.size();
       if (!loop_) return room(in, size, shift);
-      in.insert(in.end(), in.begin(),
-                in.begin() + std::ptrdiff_t(length));  // so that it has rung before
+      // Play the loop twice, so that the echo from its end is heard at its start.
+      in.insert(in.end(), in.begin(), in.begin() + std::ptrdiff_t(length));
       const Wave out = room(in, size, shift);
       return Wave(out.begin() + std::ptrdiff_t(length), out.end());
     };
@@ -285,7 +288,7 @@ class Mix {
       out.left[i] += left[i];
       out.right[i] += right[i];
     }
-    // The loudest second half of all short stretches counts, so that silence doesn't.
+    // Only measure the louder half of all short sections, so that silence doesn't count.
     std::vector<double> powers;
     const std::size_t step = std::size_t(rate / 20);
     for (std::size_t i = 0; i + step <= out.left.size(); i += step) {
@@ -350,7 +353,8 @@ class Score {
  public:
   Score(double tempo, int bars) : beat_(60 / tempo), mix_(bars * 4 * beat_, true) {}
 
-  // "g5:1.5 a5 -:2 c4+e4+g4": notes with their beats; without a number they last as the one before.
+  // Plays notes with their lengths in beats, such as "g5:1.5 a5 -:2 c4+e4+g4". A note without a
+  // length is as long as the one before.
   void play(const Instrument& instrument, const std::string& notes, double volume, double bar = 0,
             double pan = 0, double echo = 0.25, int shift = 0, double legato = 0.95) {
     std::istringstream words(notes);
@@ -362,7 +366,7 @@ class Score {
       }
       std::istringstream chord(word);
       for (std::string note; word != "-" && std::getline(chord, note, '+');) {
-        // Nobody plays like a machine.
+        // Vary the time and volume a little, as a human player would.
         const double late = 0.006 * (1 + noise()), force = volume * (1 + 0.08 * noise());
         mix_.add(instrument(pitch(keyOf(note) + shift), length * beat_ * legato), at * beat_ + late,
                  force, pan, echo);
@@ -371,7 +375,8 @@ class Score {
     }
   }
 
-  // A character for each step of the bar: x strong, o soft, anything else nothing.
+  // Each character of the pattern is a step of the bar: x is loud, o is soft, and anything else is
+  // silent.
   void beat(const std::function<Wave()>& hit, const std::string& pattern, double volume, int from,
             int to, double pan = 0, double echo = 0.12) {
     for (int bar = from; bar < to; ++bar) {
@@ -398,7 +403,7 @@ std::vector<std::string> split(const std::string& text) {
   return all;
 }
 
-// The notes of "d3+f#3+a3", one after the other in an order such as "0121".
+// Returns the notes of a chord such as "d3+f#3+a3" one by one, in an order such as "0121".
 std::string broken(const std::string& chord, const std::string& order, const std::string& length) {
   std::vector<std::string> notes;
   std::istringstream parts(chord);
@@ -451,7 +456,7 @@ Stereo theme() {
     const double bar = double(i);
     const std::string root = chords[i].substr(0, chords[i].find('+')), chord = chords[i];
     const std::string fifth = chord.substr(chord.rfind('+') + 1);
-    if (i % 8 == 6 && i / 8 != 1) {  // the turn home
+    if (i % 8 == 6 && i / 8 != 1) {  // the cadence
       s.play(bass, "a2:1.8 -:.2 d3:1.8 -:.2", 0.28, bar, 0, 0.04);
       s.play(pizzicato, "-:.5 a3+c4+e4 -:.5 a3+c4+e4 -:.5 d4+f#4+a4 -:.5 d4+f#4+a4", 0.24, bar,
              -0.35, 0.2);
@@ -548,7 +553,7 @@ Stereo boss() {
 
 // -- effects --------------------------------------------------------------------------------------
 
-// Air that moves: noise through a band that glides.
+// Noise through a band-pass filter whose frequency glides.
 Wave whoosh(double seconds, double from, double to, double width = 2) {
   Filter filter;
   return tone(seconds, [&](double t) {
@@ -577,7 +582,7 @@ class Effect {
     mix_.add(wave, start, volume, 0, echo);
     return *this;
   }
-  // Notes one after the other, `gap` seconds apart.
+  // Plays notes one after the other, `gap` seconds apart.
   Effect& run(const Instrument& instrument, const std::string& notes, double start, double gap,
               double volume, double length = 0.2, double echo = 0.25) {
     int i = 0;
@@ -591,7 +596,7 @@ class Effect {
   }
   Stereo finish(double loudness) {
     Stereo out = mix_.finish(loudness, 0.7);
-    // What still rings at the end fades out: cut off, it would crack.
+    // Fade out at the end, because a sound that is cut off causes a click.
     const std::size_t fade = std::size_t(rate * 0.03);
     for (Wave* side : {&out.left, &out.right})
       for (std::size_t i = 0; i < fade; ++i)
