@@ -1,4 +1,5 @@
-// The alchemy store: each day a few badges for dust, and other ones for a fee.
+// The alchemy store, which sells badges for fusion dust. Its stock changes every day, and players
+// can pay to refresh it sooner.
 
 #include "dalcs/RefreshStoreDALC.h"
 #include "es/EsConstants.h"
@@ -13,9 +14,10 @@ using namespace EsConstants;
 namespace {
 
 constexpr int FUSION_SHOP = 1;
-constexpr int BADGES = 5;  // in each offer
+constexpr int BADGES = 5;  // badges in each offer
 
-// Of pets that differ, since a purchase names nothing but the item.
+// Each offer is for a different pet, because the request to buy one contains only the id of the
+// pet.
 Json newStock(const Server& server, Player& player) {
   std::vector<pugi::xml_node> pets;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
@@ -41,7 +43,7 @@ bool isOfToday(const Player& player) {
   return !store.is_null() && store.at(REFRESH_STORE_EXPIRATION) == nextMidnight();
 }
 
-// The player's store of today.
+// Returns the player's store for today.
 Json& storeOf(Session& session, const ServerObject& request) {
   if (request.getInteger(REFRESH_STORE_TYPE) != FUSION_SHOP)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -66,7 +68,8 @@ Json getStore(Session& session, const ServerObject& request) {
 }
 
 Json refresh(Session& session, const ServerObject& request) {
-  // Midnight has brought new goods, and the player has not seen them yet.
+  // Don't charge for a refresh if the store restocked at midnight and the player hasn't seen the
+  // new stock yet.
   if (!isOfToday(*session.player)) return getStore(session, request);
   Json& store = storeOf(session, request);
   pay(*session.player, {CURRENCY, FUSION_DUST, store.at(REFRESH_STORE_REFRESH_COST)},

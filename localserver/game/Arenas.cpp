@@ -1,5 +1,5 @@
-// Who has chosen a team is offered three opponents. A fight costs nothing, but the team's pets rest
-// after it.
+// The arenas. A player who has saved a team is offered three opponents. Fights are free, but the
+// team's pets have to rest afterwards.
 
 #include <algorithm>
 #include <cmath>
@@ -23,16 +23,16 @@ using namespace EsConstants;
 
 namespace {
 
-// Keys of a standing, which also holds EVENT_REPICK and EVENT_COOLDOWNS: the offered opponents, and
-// the pets whom they were chosen for.
+// Keys in a standing for the offered opponents, and for the pets whose power they match.
 constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
-// Each opponent is one of so many that are nearest to its share of the team's power.
+// Each opponent is chosen from this many players whose power is nearest to one of the AIMS, which
+// are shares of the power of the player's team.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIMS[] = {0.7, 0.95, 1.35};
 
 double nowInSeconds() { return Loop::wallClock() / 1000; }
 
-// Those that still last.
+// Returns the pets that are still resting.
 Json restsOf(const EventRun& run, const Player& player) {
   Json rests = Json::array();
   for (const Json& rest : run.standingOf(player).value(EVENT_COOLDOWNS, Json::array()))
@@ -40,7 +40,7 @@ Json restsOf(const EventRun& run, const Player& player) {
   return rests;
 }
 
-// The saved team. Refused unless it may fight.
+// Returns the saved team. Throws a Refusal if it isn't full or a pet is resting.
 Lineup readyTeam(const EventRun& run, const Player& player) {
   const Lineup team = lineupOf(run.server(), player, run.kind().teams[0], run.teamSize());
   if (std::ssize(team.uids) < run.teamSize()) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
@@ -50,7 +50,8 @@ Lineup readyTeam(const EventRun& run, const Player& player) {
   return team;
 }
 
-// Takes one for each aim out of the pool, the weakest first. The candidates take turns.
+// Removes one opponent for each of the AIMS from the pool, and returns them, starting with the
+// weakest. `turn` selects one of the nearest candidates.
 std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
   std::vector<Lineup> chosen;
   for (double aim : AIMS) {
@@ -65,7 +66,7 @@ std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
   return chosen;
 }
 
-// There are no dice, so who leaves and comes back meets the same opponents.
+// Deliberately not random, so that a player who leaves and comes back gets the same opponents.
 void makeOffer(const EventRun& run, const Player& player) {
   const auto [_, uids, power] = readyTeam(run, player);
   std::vector<Lineup> pool = opponentsFor(run, player, run.kind().teams[0], run.teamSize(), power);
@@ -77,7 +78,8 @@ void makeOffer(const EventRun& run, const Player& player) {
   standing[OFFERED_TO] = uids;
   const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
   std::vector<Lineup> chosen;
-  // A new match brings new faces, until all have been there.
+  // After a repick, skip the opponents that were already offered, until the whole pool has been
+  // used.
   const int offers = std::max<int>(pool.size() / std::size(AIMS), 1);
   for (int draws = standing.value(EVENT_REPICK, 0) % offers; draws >= 0; --draws)
     chosen = draw(pool, power, fights);
@@ -107,13 +109,13 @@ Json stateOf(const EventRun& run, const Player& player) {
   return state;
 }
 
-// Gives the new balance.
+// Returns the new balance.
 Json payDiamonds(Player& player, int price) {
   pay(player, {CURRENCY, CREDITS, price});
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
-// After a lost connection the offer still stands.
+// The reply also contains opponents that were offered before a lost connection.
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
   const Player& player = *session.player;
   if (std::ssize(player.state().at(CHARACTER_PETS)) < run.teamSize())
@@ -126,7 +128,7 @@ Json teamSaved(Session& session, const EventRun& run, const ServerObject&) {
   return stateOf(run, *session.player);
 }
 
-// The price rises until the next fight.
+// Offers other opponents for diamonds. The price rises with each repick until the next fight.
 Json repick(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
   if (offerTo(run, player).empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
@@ -144,7 +146,7 @@ Json flee(const EventRun& run, Player& player) {
   return Json::object();
 }
 
-// The rest begins with the fight, however that ends.
+// The pets have to rest however the fight ends.
 Json battle(Session& session, const EventRun& run, const ServerObject& request) {
   Server& server = session.server;
   const Player& player = *session.player;
@@ -186,7 +188,8 @@ Json recharge(const EventRun& run, Player& player, int uid) {
   return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
 }
 
-// In the run that the card shows, which need not be the one entered last.
+// Uses the current run, which the event's card shows, even if the player last entered an earlier
+// one.
 Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
   const auto places = contributions(run, Guild::require(session).id());

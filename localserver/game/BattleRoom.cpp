@@ -19,7 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-// A battle in its room. Every message for which a client waits is answered.
+// A room in which a battle takes place. It answers every message for which a client waits.
 class Battle : public GameRoom {
  public:
   Battle(Server& server, BattleTerms terms, unsigned seed)
@@ -31,11 +31,12 @@ class Battle : public GameRoom {
       Session*& session = terms_.sides[side].session;
       if (!session) continue;
       players_[side] = session->player;
-      if (session->player->session != session) session = nullptr;  // nobody is at the other end
+      // Sessions of actAs() have no client.
+      if (session->player->session != session) session = nullptr;
     }
   }
 
-  // Whether its players may not begin another.
+  // True if the players can't start another battle until this one is over.
   bool binds() const { return !ended_ && terms_.type != BattleType::TYPE_NODE; }
 
   void start() {
@@ -53,7 +54,7 @@ class Battle : public GameRoom {
     goOn();
   }
 
-  // Nobody has won or lost.
+  // Ends the battle without a winner, and refunds what it has cost.
   void callOff() {
     if (std::exchange(ended_, true)) return;
     if (clock_) clock_->stop();
@@ -72,7 +73,7 @@ class Battle : public GameRoom {
     const bool due = !combat_.winner() && combat_.turn() == side;
     switch (message.getInteger(ACTION_TYPE)) {
       case BattleAction::SKILL:
-        if (!due) break;  // the clock was quicker, perhaps
+        if (!due) break;  // the time limit may have ended the turn before
         if (!useSkill(message)) return refuse(session);
         voidBattleOnRollback();
         if (terms_.afterSkill) terms_.afterSkill(session);
@@ -81,7 +82,7 @@ class Battle : public GameRoom {
         if (!due) break;
         return combat_.defend() ? goOn() : refuse(session);
       case BattleAction::AUTO_PLAY:
-        if (!due) return;  // sent before the client knew
+        if (!due) return;  // the client didn't know yet that the turn was over
         combat_.autoMove();
         return goOn();
       case BattleAction::CONCEDE:
@@ -93,7 +94,7 @@ class Battle : public GameRoom {
             !combat_.handTurnTo(message.getInteger(BATTLE_CURRENT_PET_INDEX, -1)))
           break;
         return send(session, {{ACTION_TYPE, BattleAction::SEND_CURRENT_PET}});
-      case BattleAction::SKILL_TIMEOUT:  // a move was lost, and can be made again
+      case BattleAction::SKILL_TIMEOUT:  // the client got no answer to its last move
         break;
       default:
         return;
@@ -115,7 +116,7 @@ class Battle : public GameRoom {
 
   int sideOf(const Session& session) const { return terms_.sides[1].session == &session; }
 
-  // A client knows its own side by the user name.
+  // Clients recognise their own side by the user name.
   Json describe(int index) const {
     const BattleSide& side = terms_.sides[index];
     Json keys = combat_.describe(index);
@@ -135,7 +136,7 @@ class Battle : public GameRoom {
            combat_.useSkill(move.getInteger(BATTLE_SKILL_ID, 0), target);
   }
 
-  // What the battle waits for.
+  // Returns the action for which the battle is waiting.
   Json question(int side) const {
     if (!combat_.winner() || side != 0) return combat_.turnAction();
     return {{ACTION_TYPE, BattleAction::REVIVE}, {BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}};
@@ -162,7 +163,8 @@ class Battle : public GameRoom {
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;
-    // A client that counts the teams does so anew, also where there is only one.
+    // If the client counts the player's teams, it starts again at the first one, even if there is
+    // only one.
     combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
     goOn();
   }
@@ -178,8 +180,8 @@ class Battle : public GameRoom {
     goOn();
   }
 
-  // A move cannot be taken back, and nobody hears of one whose change has failed. Then the battle
-  // is void, as with a killed server, and the players are not left waiting.
+  // A move can't be undone. If saving it fails, nobody receives its result, so end the battle
+  // without a winner instead of letting the players wait.
   void voidBattleOnRollback() {
     server_.onRollback([this, kept = Ref(this)] {
       ended_ = true;
@@ -188,8 +190,8 @@ class Battle : public GameRoom {
     });
   }
 
-  // Plays on until a player is needed. The end comes in one message with the results, since a
-  // client leaves the room when it has replayed the end.
+  // Plays on until a player has to choose a move. The final actions and the results are sent in one
+  // message, because clients leave the room after replaying the end.
   void goOn() {
     voidBattleOnRollback();
     while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))
@@ -233,7 +235,7 @@ class Battle : public GameRoom {
     told.push_back(
         {{ACTION_TYPE, BattleAction::COMPLETE}, {BATTLE_PLAYER_INDEX, *combat_.winner()}});
     Json results = terms_.onEnd(end);
-    if (end.won || !results.is_null()) {  // a victor's client waits for them
+    if (end.won || !results.is_null()) {  // the winner's client waits for the results
       results[ACTION_TYPE] = BattleAction::RESULTS;
       for (std::string_view key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS}) results.emplace(key, 0);
       told.push_back(results);
@@ -248,13 +250,15 @@ class Battle : public GameRoom {
   }
 
   Server& server_;
-  BattleTerms terms_;  // a side has its session while that is in the room
+  BattleTerms terms_;  // the session of a side is null once it has left the room
   Combat combat_;
   std::array<Player*, 2> players_{};
   std::array<bool, 2> arrived_{};
   std::array<int, 2> points_{};
-  std::optional<Item> revival_;  // what the first side has paid for one
-  bool revivalSeen_ = true;      // a line can break in place of the answer
+  std::optional<Item> revival_;  // the price that was paid to revive the pets
+  // False from a revival until the client's next message. If the connection drops before that, the
+  // price is refunded.
+  bool revivalSeen_ = true;
   Ref<Timer> clock_;
   BattleEnd::How how_ = BattleEnd::FOUGHT_OUT;
   bool ended_ = false;
@@ -292,7 +296,8 @@ void startBattle(Server& server, BattleTerms terms) {
     if (side.session) sessions.push_back(side.session);
   if (std::ranges::any_of(sessions,
                           [](const Session* each) { return mustFinishBattle(*each->player); }))
-    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
+    // The player reads "This battle isn't open.".
+    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));
   for (Session* session : sessions) session->leaveRoom();

@@ -21,7 +21,7 @@ namespace {
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
-  // Those that it had when it came are an old catalogue's.
+  // Use the skills in the present catalogue, because the pet's record may contain older ones.
   if (owner) pet[PET_SKILL_SLOTS] = petRecord(server, pet.at(PET_ID)).at(PET_SKILL_SLOTS);
   for (int id : std::exchange(pet.at(PET_SKILL_SLOTS), Json::array())) {
     const pugi::xml_node skill = withId(definition.child("skills"), id);
@@ -55,10 +55,10 @@ bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::x
     return within(std::ranges::count_if(team, [&](const Fighter& pet) {
       return findPet(server, pet.record.at(PET_ID)).attribute("rarity").value() == value;
     }));
-  return true;  // the others are about the fight, and hold nobody back here
+  return true;  // other restrictions only affect the fight itself
 }
 
-// What the player's potions add: 0.5 for half as much again.
+// Returns the bonus of the player's active potions, such as 0.5 for 50% more.
 double boostOf(const Server& server, const Player& player, const char* kind) {
   double sum = 0;
   for (const Json& boost : runningBoosts(player)) {

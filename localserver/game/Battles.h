@@ -5,80 +5,90 @@
 
 namespace localserver {
 
-// These pets of any player, online or not, with the skills that they have learnt. Refused when
-// there are none.
+// Returns the player's pets with these uids, with the skills that they have learnt. The player
+// needn't be online. Throws a Refusal if there are no such pets.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
                                 const std::vector<int>& uids);
-// Those of a saved team.
+// Returns the pets of a saved team.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team);
-// A pet that nobody owns, with the "skillSlots" of an element.
+// Returns a fighter that belongs to nobody, with the skills in the "skillSlots" of an element.
 Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& element);
-// More pets than the field holds, as teams that follow one another.
+// Splits pets into teams that fit on the field and fight one after the other.
 Waves inTeams(const Server& server, const std::vector<Fighter>& pets);
-// Whether the team meets the <restrictions> of a <battle>.
+// True if the team meets the <restrictions> of a <battle>.
 bool mayFight(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& battle);
-// The <pets> of a <battle>, at its level.
+// Returns the <pets> of a <battle>, at the battle's level.
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle);
 CombatRules combatRules(const Server& server);
 
-// With nothing but pets, it is the computer's: {enemiesOf(server, battle)}.
+// One side of a battle. If it has only `pets`, it belongs to the computer: {enemiesOf(server,
+// battle)}.
 struct BattleSide {
   static BattleSide playedBy(Session& session, Waves pets);
-  // The computer plays for a player who needn't be there.
+  // Returns a player's side that is played by the computer. The player needn't be online.
   static BattleSide standingFor(const Player& owner, Waves pets);
 
   Waves pets;
-  std::string name{}, playerID{};  // clients show the names when the opponent has an ID
+  std::string name{}, playerID{};  // clients only show the names if the opponent has an ID
   Session* session = nullptr;
 };
 
-// How a battle has ended for one of its players.
+// The end of a battle for one of its players.
 struct BattleEnd {
-  enum How { FOUGHT_OUT, CONCEDED, LEFT };  // by the loser; a lost connection has LEFT
+  enum How { FOUGHT_OUT, CONCEDED, LEFT };  // what the loser did; LEFT includes a lost connection
 
-  Player& player;  // has no session any more, perhaps
+  Player& player;  // may be offline
   bool won;
   How how;
   Combat::Tally own, enemy;
 };
 
-// What the kind of a battle decides.
+// The settings of a battle, which depend on its kind.
 struct BattleTerms {
-  int type;                         // of BattleType
-  Json keys;                        // which battle it is, for the client
-  std::array<BattleSide, 2> sides;  // the first begins
-  // The one ending: called exactly once for each side that a player plays, however the battle ends,
-  // and may not refuse. Gives the player what it brings and returns the keys of the results (see
-  // giveSpoils; gold, experience and battle points that are left out are 0), or nullptr for none.
-  // Only a server that is killed, or fails in a move, books nothing: so take fees before
-  // startBattle, and where a defeat costs something, book it there too and let a victory make up
-  // for it.
+  int type;                         // a value of BattleType
+  Json keys;                        // fields that tell the client which battle it is
+  std::array<BattleSide, 2> sides;  // the first side starts
+  // Called exactly once for each player, however the battle ends. Gives the player their rewards
+  // and returns the fields of the results, or nullptr if there are none. Gold, experience and
+  // battle points default to 0 (see giveSpoils). It must not throw a Refusal.
+  //
+  // It isn't called if the server is killed or a move throws an exception. So charge fees before
+  // startBattle(). If a defeat costs something, charge that before, too, and give it back after a
+  // victory.
   std::function<Json(const BattleEnd& end)> onEnd;
-  // Called in its place when the battle is called off, as the line broke before the player's game
-  // had entered it, or the staff has ended it. Gives back all that it has cost. This and
-  // mayRevive are for battles of one player only.
+  // Called instead of onEnd if the battle is called off, either by the staff or because the
+  // connection dropped before the player's game had entered the battle. Gives back everything that
+  // the battle has cost. Only for battles of a single player.
   std::function<void(Player& player)> refund{};
-  bool mayRevive = false;  // the first side, once, for diamonds; of several teams all come again
-  double turnSeconds = 0;  // after which the computer moves for a player; 0 for no clock
-  std::function<int(const Combat::Tally& own)> points{};  // for the types that show them
-  std::function<void(Session& session)> afterSkill{};     // of a player's own choosing
+  // Lets the player of the first side revive their pets once for diamonds. If they had several
+  // teams, all of them return. Only for battles of a single player.
+  bool mayRevive = false;
+  // The time limit for a turn, after which the computer moves for the player. 0 means no limit.
+  double turnSeconds = 0;
+  // The score, if this type of battle shows one.
+  std::function<int(const Combat::Tally& own)> points{};
+  std::function<void(Session& session)> afterSkill{};  // called after a player has used a skill
 };
 
-// Takes the players into a room and plays the battle there. Call it last in an answer: a refusal
-// after it costs the players their connections. Refused itself while the staff has switched battles
-// off, and for a player who is still fighting (but for a battle of the campaign, which is given
-// up). Under actAs() the computer fights for the player, and the battle ends before this returns.
+// Moves the players into a room and starts the battle. Call it last in an answer, because a later
+// Refusal would disconnect the players.
+//
+// Throws a Refusal if the staff has switched battles off, or if a player is still in another
+// battle. Only battles of the campaign are given up instead. In actAs(), the computer plays for the
+// player, and the battle is over when this returns.
 void startBattle(Server& server, BattleTerms terms);
-// All that are not over.
+// Ends all running battles without a winner.
 void callOffBattles(Server& server);
-// In a battle that is not of the campaign, and not over.
+// True if the player is in a battle that isn't over. Battles of the campaign don't count.
 bool mustFinishBattle(const Player& player);
 
-// Each battle of a player has other dice, and a script always finds the same.
+// Returns a different seed for each battle. The sequence is always the same, so that scripts are
+// repeatable.
 unsigned nextSeed(Player& player);
 
-// Gives the gold, battle points, experience and drawn items of a victory, with what the player's
-// potions add, and returns their keys. `tables` names some of LootBook.xml, with commas between.
+// Gives the player the gold, battle points, experience and random items of a victory, and returns
+// their fields. Includes the bonuses of active potions and the VIP level. `tables` is a
+// comma-separated list of tables in LootBook.xml.
 Json giveSpoils(const Server& server, Player& player, const std::string& tables, int draws,
                 int experience);
 

@@ -6,31 +6,33 @@
 #include "localserver/Server.h"
 #include "model/xml/XMLReader.h"
 
-// Reading the data files, and the days that their rules count by.
+// Functions for reading the data files, and for dates.
 namespace localserver {
 
 constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
 // Days begin at midnight UTC.
 std::string today();  // such as "2024-05-31"
 double nextMidnight();
-// Further ahead than anything here is set to, a month: the machine's clock was wrong then.
+// True if the time is more than a month away. Nothing is scheduled that far ahead, so the machine's
+// clock must have been wrong.
 bool isFarAhead(double time);
 
-// The child of an element that has this number in an attribute, or none. Of several the last
-// counts.
+// Returns the child whose attribute has this number, or an empty node. If there are several,
+// returns the last.
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number);
 inline pugi::xml_node withId(const pugi::xml_node& list, int id) {
   return withNumber(list, "id", id);
 }
-// The first whose "min" and "max", as far as it has them, hold this number, or none.
+// Returns the first tier whose "min" and "max" include this number, or an empty node. Both
+// attributes are optional.
 pugi::xml_node tierFor(const XMLReader::Elements& tiers, int number);
-// The record of a data file with this number, such as ("GemBook.xml", "items", 3).
+// Returns the record with this id in a data file, such as ("GemBook.xml", "items", 3).
 pugi::xml_node findRecord(const Server& server, const char* file, const char* list, int id);
 pugi::xml_node findPet(const Server& server, int id);
 pugi::xml_node findEquipment(const Server& server, int id);
-// The grade that a record names, or the one so many above it.
+// Returns the grade of a record, or the grade `above` steps higher.
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
-// A value of VariableBook.xml.
+// Returns a value of VariableBook.xml.
 int variable(const Server& server, const char* name, int absent = 0);
 std::vector<int> variableList(const Server& server, const char* name);
 

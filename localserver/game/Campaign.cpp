@@ -24,7 +24,7 @@ namespace {
 constexpr int STORY = ZoneDifficultyRef::TYPE_STORY;
 constexpr int MAX_STARS = 3, NO_STARS = -1;
 
-// One difficulty of a zone, and how far a player has come there.
+// One difficulty of a zone, with the player's progress in it.
 class Trail {
  public:
   Trail(const Server& server, Player& player, int zone, int difficulty)
@@ -53,7 +53,7 @@ class Trail {
     return zones.back();
   }
 
-  // Since the last reset.
+  // Returns the number of victories since the last reset.
   int victories(const pugi::xml_node& node) const {
     return numberAt(progress().at(ZONE_NODE_COMPLETES), node.attribute("id").as_uint());
   }
@@ -81,7 +81,7 @@ class Trail {
            std::none_of(others.begin(), others.end(), closes);
   }
 
-  // The node's battle that is due, with its place among them; none when all are won.
+  // Returns the node's next battle and its index, or an empty node if all battles are won.
   std::pair<pugi::xml_node, int> battleAt(const pugi::xml_node& node) const {
     int index = 0, reached = 0;
     for (const pugi::xml_node& battle : node.child("battles").children("battle")) {
@@ -145,7 +145,7 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
   return results;
 }
 
-// Gives the keys of the energy that is left.
+// Returns the fields for the remaining energy.
 Json fight(Session& session, int zone, int difficulty, int id, bool free = false) {
   Server& server = session.server;
   Player& player = *session.player;
@@ -153,7 +153,8 @@ Json fight(Session& session, int zone, int difficulty, int id, bool free = false
   const pugi::xml_node node = trail.node(id);
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
-    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};  // "not open"
+    // The player reads "This battle isn't open.".
+    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
   const int cost = free ? 0 : node.attribute("energy").as_int();
@@ -184,7 +185,8 @@ Json enterNode(Session& session, const ServerObject& request) {
                request.getInteger(ZONE_NODE_ID));
 }
 
-// The stars and what the zone has opened stay. The time that the client proposes is not trusted.
+// Keeps the stars and everything that the zone has unlocked. Ignores the time in the request,
+// because clients can't be trusted.
 Json resetZone(Session& session, const ServerObject& request) {
   const Trail trail(session.server, *session.player, request.getInteger(ZONE_ID),
                     request.getInteger(ZONE_DIFFICULTY));
@@ -197,8 +199,8 @@ Json resetZone(Session& session, const ServerObject& request) {
   return {{ZONE_RESET_STAMP, progress[ZONE_RESET_STAMP]}};
 }
 
-// fight PLAYER ZONE DIFFICULTY NODE: as if the player had asked for that battle. It is free, since
-// the game would never hear of the energy.
+// fight PLAYER ZONE DIFFICULTY NODE: starts a battle as if the player had requested it. It costs no
+// energy, because the client wouldn't notice the change.
 void sendIntoBattle(Server& server, std::istream& words) {
   Session* session = readPlayer(server, words).session;
   if (!session) throw std::runtime_error("the player is not logged in");

@@ -18,14 +18,14 @@ namespace {
 
 constexpr int DALC = ServerPlugin::CHAT_DALC;
 constexpr Circle IGNORED{"ignored"};
-constexpr Circle MISSED{"missed"}, WHISPERERS{"whisperers"};  // whose lines wait to be read
-constexpr Circle OVERHEARD{"overheard"};  // whose line to the world a resident will answer
+constexpr Circle MISSED{"missed"}, WHISPERERS{"whisperers"};  // senders of unread messages
+constexpr Circle OVERHEARD{"overheard"};  // players whose public message a resident will answer
 constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
 
-// In bytes. An honest line has 250 characters, each of which may come as an entity.
+// Limits in bytes. A message can have 250 characters, and each may be sent as an HTML entity.
 constexpr std::size_t MAX_LINE_LENGTH = 2000, MAX_EVIDENCE_LENGTH = 32'000;
 constexpr std::size_t KEPT_LINES = 50;
-// A client allows five lines at once and one in two seconds, in each of its tabs.
+// Clients allow five messages at once and then one every two seconds, in each tab of the chat.
 constexpr double BURST = 12, LINE_INTERVAL = 1000;
 
 bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); }
@@ -35,13 +35,14 @@ int standingOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(
 void enforceChatRate(Server& server, const Player& sender) {
   const double now = Loop::wallClock(), latest = now + BURST * LINE_INTERVAL;
   Json& rate = server.accounts.shelf(RATES).edit(sender.id);
-  const double known = rate.value("calmAt", now);  // beyond the latest after a clock was set back
+  // This can be later than `latest` if the clock was set back.
+  const double known = rate.value("calmAt", now);
   const double calmAt = (known > latest ? now : std::max(known, now)) + LINE_INTERVAL;
   if (calmAt > latest) throw Refusal{ErrorCode::SERVICE_COOLDOWN};
   rate["calmAt"] = calmAt;
 }
 
-// The seconds that are left and the reason; null for one who may write.
+// Returns the remaining seconds and the reason, or null if the player isn't muted.
 Json muteOf(const Server& server, int id) {
   const Json* mute = server.accounts.shelf(MUTES).find(id);
   const double left = mute ? mute->at("end").get<double>() - Loop::wallClock() : 0;
@@ -67,7 +68,7 @@ Json sayToWorld(Session& session, const ServerObject& request) {
       if (each->player && channelOf(*each->player) == channelOf(*session.player))
         each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
 
-    // Who plays alone does not talk to the wind. Players among themselves are not interrupted.
+    // Let a resident answer a player who is alone. Don't interrupt players who talk to each other.
     if (!session.player->session || session.server.sessions.size() > 1) return;
     const std::vector<Player*> all = residents(session.server);
     const Player& hearer = *all[std::size_t(Loop::wallClock() / 1000) % all.size()];
@@ -125,7 +126,7 @@ Json sayToFriend(Session& session, const ServerObject& request) {
   });
 }
 
-// Only one's own, whichever id the request gives as that.
+// Returns only the sender's own messages, whichever ids the request contains.
 Json getHistory(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& other = playerWithId(server, request.getInteger(MESSAGE_RECIPIENT));
@@ -153,7 +154,8 @@ Json unignore(Session& session, const ServerObject& request) {
   return {{CHARACTER_ID, id}};
 }
 
-// An admin stands above a moderator, and both above a player.
+// Returns the player named in the request. Throws a Refusal unless the sender has a higher rank:
+// admins are above moderators, and moderators above players.
 const Player& subordinate(Session& session, const ServerObject& request) {
   const Player& other = playerWithId(session.server, request.getInteger(CHARACTER_ID));
   if (standingOf(other) >= standingOf(*session.player)) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
@@ -168,7 +170,7 @@ Json mute(Session& session, const ServerObject& request) {
   if (!std::ranges::count(variableList(server, "chatMuteSeconds"), seconds) || reason < 0 ||
       reason >= std::ssize(variableList(server, "chatMuteReasons")))
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  // Its newest lines, whole.
+  // Keep only the newest messages, and don't cut one in half.
   std::string evidence = request.getString(CHAT_LOG);
   if (evidence.size() > MAX_EVIDENCE_LENGTH)
     evidence.erase(0, evidence.find("<br>", evidence.size() - MAX_EVIDENCE_LENGTH));
@@ -221,7 +223,8 @@ void addChat(Server& server, Player& player, Json& record) {
 
 const Hooks hooks{{.record = addChat}};
 
-// Among all of them, about a line a minute: each runs across the screen of whoever plays.
+// All residents together write about one message a minute, because each message scrolls across the
+// player's screen.
 void chatter(Server& server, Player& resident) {
   if (server.sessions.empty() || !feelsLikeIt(server, 10)) return;
   actAs(server, resident, DALC, ChatDALC::GLOBAL_MESSAGE,

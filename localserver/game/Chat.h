@@ -6,13 +6,13 @@
 
 namespace localserver {
 
-// Checks the line of a request (its length, the sender's rate and mute) and hands it on as a push
-// holds it, with who has sent it. Gives the request's answer: none, or the refusal with its
-// details.
+// Checks the length of a chat message, how often the sender writes, and whether they are muted.
+// Then passes the message to `deliver` in the format of a push. Returns null, or the error for a
+// muted sender.
 Json passLine(Session& session, const ServerObject& request,
               const std::function<void(Json line)>& deliver);
 
-// For those who are friends no more.
+// Deletes the messages between two players who are no longer friends.
 void forgetTalk(Server& server, const Player& one, const Player& other);
 
 }  // namespace localserver

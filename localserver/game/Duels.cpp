@@ -25,7 +25,7 @@ const Json* petOf(const Player& owner, int uid) {
   return findEntry(owner.state().at(CHARACTER_PETS), PET_UID, uid);
 }
 
-// Changes the points and writes the fight down, the newest first. Gives the entry.
+// Changes the player's points, adds the fight to the top of their history, and returns that entry.
 Json note(const EventRun& run, const Player& player, const Player& other, bool won, int change,
           int otherChange) {
   Json& standing = run.editStanding(player);
@@ -42,7 +42,7 @@ Json note(const EventRun& run, const Player& player, const Player& other, bool w
                               {EVENT_HISTORY_WINNER, won}});
 }
 
-// Only who takes part has something to defend.
+// Only players who have entered the event can win or lose points as defenders.
 void countDefense(const EventRun& run, const Player& defender, const Player& attacker, bool held,
                   const Stakes& stakes) {
   if (!run.hasEntered(defender) || !(stakes.enemyWin || stakes.enemyLose)) return;
@@ -53,7 +53,7 @@ void countDefense(const EventRun& run, const Player& defender, const Player& att
                   std::to_string(std::abs(change))});
 }
 
-// What it takes to make up for it.
+// The data needed to undo a recorded defeat.
 struct Defeat {
   Json entry;
   int streak;

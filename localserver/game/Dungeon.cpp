@@ -1,4 +1,4 @@
-// The daily dungeon. Its points count the attempts that the player has used.
+// The daily dungeon. A standing's points are the number of attempts that the player has used.
 
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
@@ -17,7 +17,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* CHALLENGE = "_challenge";  // of a standing, from the entry to the battle
+constexpr const char* CHALLENGE = "_challenge";  // key in a standing for the chosen challenge
 
 pugi::xml_node challengeOf(const EventRun& run, int id) {
   return withId(run.definition().child("challenges"), id);
@@ -36,7 +36,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject& request) {
   return Json::object();
 }
 
-// The attempt is spent when the battle begins, however it ends.
+// The attempt is used up when the battle starts, however it ends.
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
   Json& standing = run.editStanding(*session.player);

@@ -13,7 +13,7 @@ using namespace EsConstants;
 
 namespace {
 
-// In a standing: what the player has scored for guilds before the present one, by their ids.
+// Key in a standing for the points that the player won for earlier guilds, by guild id.
 constexpr const char* LEFT_BEHIND = "_leftBehind";
 
 void sortPlaces(std::vector<EventBoard::Place>& places) {

@@ -5,8 +5,8 @@
 
 namespace localserver {
 
-// Who has scored what in a run, and the places that it gives: of players, or of guilds, for which
-// their members score.
+// The scores and the ranking of a run. In some events, guilds are ranked by the points of their
+// members.
 class EventBoard {
  public:
   static constexpr int UNRANKED = -101;
@@ -16,11 +16,11 @@ class EventBoard {
 
   explicit EventBoard(const EventRun& run);
 
-  // Who has the points to be ranked, from the first place down.
+  // Returns everybody who has enough points to be ranked, starting with the best.
   const std::vector<Place>& ranked() const { return ranked_; }
-  int placeOf(int id) const;  // among these; 0 for none
-  // A place as far down as places are paid, and below that a share of the board: -20 for one among
-  // the best 20%.
+  int placeOf(int id) const;  // the place in this ranking, or 0
+  // Returns the place if there is a reward for it. Otherwise returns a percentage as a negative
+  // number, such as -20 for the best 20%, or UNRANKED.
   int rankOf(int id) const;
   int pointsOf(int id) const;
 
@@ -30,18 +30,19 @@ class EventBoard {
   std::vector<Place> ranked_;
 };
 
-// What an event pays for "ranks", "percents", "points" or "guildPoints". The last table counts.
+// Returns the rewards of an event for "ranks", "percents", "points" or "guildPoints". If there are
+// several such tables, the last one is used.
 XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table);
-// The points of a standing, by the guild that they were won for. They stay with it.
+// Returns the points of a standing by guild. Points stay with the guild for which they were won.
 std::map<int, int> sharesOf(const Json& standing);
-// The guild that pays the player too, or 0: who joins the winners at the last moment has earned
-// nothing of theirs.
+// Returns the guild whose rewards the player shares, or 0. New members who haven't won any points
+// for their guild get no share.
 int payingGuild(const Json& standing);
-// What each player has scored for a guild, the best first.
+// Returns the points that each player has won for a guild, starting with the best.
 std::vector<EventBoard::Place> contributions(const EventRun& run, int guild);
-// What replies tell of a player's standing, with rank and multiplier.
+// Returns a player's standing for replies, with rank and multiplier.
 Json eventStatsOf(const EventRun& run, const Player& player);
-// Places as LEADERBOARD_LIST holds them.
+// Returns the places in the format of LEADERBOARD_LIST.
 Json leaderboardRows(Server& server, const std::vector<EventBoard::Place>& places, bool ofGuilds);
 
 }  // namespace localserver

@@ -16,11 +16,13 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* LATE = "late";  // in a settled run: who still fights
+// Key in a finished run for the players who are still in a battle.
+constexpr const char* LATE = "late";
 constexpr double KEPT = 30 * DAY;
 
 std::string resultText(int rank, int points, bool byGuild) {
-  constexpr int HALF = -50;  // of the board; nobody boasts of being among the best 90%
+  // The message mentions the rank only if it is among the best 50%.
+  constexpr int HALF = -50;
   const std::string scored =
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
   if (rank < HALF) return scored + ".";
@@ -29,7 +31,7 @@ std::string resultText(int rank, int points, bool byGuild) {
          ".";
 }
 
-// But for those who still fight.
+// Skips players who are still in a battle. They are paid later.
 void pay(const EventRun& run, const std::vector<Player*>& players) {
   Json& late = run.editRecord()[LATE] = Json::array();
   const EventBoard board(run);
@@ -73,7 +75,7 @@ void payLate(const EventRun& run) {
 
 void settleEvents(Server& server) {
   for (const EventRun& run : EventRun::all(server)) {
-    if (!isReadable(run.definition())) continue;  // nobody knows yet what it pays
+    if (!isReadable(run.definition())) continue;  // the rewards are unknown
     if (!run.isSettled()) {
       if (run.isOver()) settle(run);
     } else if (Loop::wallClock() < run.end() + KEPT) {

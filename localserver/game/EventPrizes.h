@@ -4,10 +4,10 @@
 
 namespace localserver {
 
-// What an event of a book pays in the end: the tier of the rank (below 0 the best so many per cent)
-// and every tier that the points have reached.
+// Returns the rewards at the end of an event, for the rank and for every number of points that was
+// reached. A negative rank is a percentage, such as -20 for the best 20%.
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints = 0);
-// Pays by mail for every run that has ended, once.
+// Sends the rewards of all finished runs by mail, once for each run.
 void settleEvents(Server& server);
 
 }  // namespace localserver

@@ -12,8 +12,9 @@ namespace localserver {
 
 using namespace EsConstants;
 
-// Their victories are thrown with dice for each hour that has begun, so the board also moves while
-// the server is off. The stronger they are, the more they play. All of them open the run.
+// Simulates random victories for each hour that has begun, so that the leaderboard changes even
+// while the server is off. Stronger residents play more often, and all of them start with a few
+// victories.
 void letResidentsPlay(const EventRun& run) {
   constexpr int OPENING_WINS = 3;
   const EventKind& kind = run.kind();

@@ -19,15 +19,16 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* RUNS = "eventRuns";  // and each run has a shelf of standings
+// The shelf of all runs. Each run has another shelf for its standings.
+constexpr const char* RUNS = "eventRuns";
 
 pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
   const std::string path = "events[1]/type[@id='" + link + "']/event";
   return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
 
-// The start and the written end of a row. One that goes by a weekday has those of the last such
-// day, in UTC.
+// Returns the start and end of a row in the schedule. If the row contains a weekday, they are those
+// of the last such day in UTC.
 std::pair<double, double> datesOf(const pugi::xml_node& row) {
   if (const pugi::xml_attribute weekday = row.attribute("dayOfWeek")) {
     const int today = Loop::wallClock() / DAY;  // 1970 began on a Thursday
@@ -41,26 +42,28 @@ std::pair<double, double> datesOf(const pugi::xml_node& row) {
 
 Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& row) {
   int teamSize = variable(server, "petTeamSize");
-  if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients read it for no other
+  if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients ignore it for other types
     teamSize = row.attribute("teamSize").as_int(teamSize);
   return {{"id", row.attribute("id").as_int()},
           {"event", row.attribute("eventID").as_int()},
           {"teamSize", teamSize}};
 }
 
-// None before it begins. The record holds all that the schedule said, which moves on.
+// Returns nothing if the run hasn't begun. The run's record keeps a copy of the row, because the
+// schedule changes.
 std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
   const auto [start, end] = datesOf(row);
   const double now = Loop::wallClock();
   const pugi::xml_node entry = row.child("entry");
-  // Clients leave out a row without its dates or the item of its fee, too.
+  // Clients also ignore rows without dates, and rows whose fee is an unknown item.
   if (!(start <= now && start < end) || (entry && !Item(entry).type)) return {};
   const std::string key = std::string(kind.link) + " " + dateText(start);
   if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(key)) {
     Json& record = runs.edit(key) = seenIn(server, kind, row);
     record.update({{"type", kind.type}, {"start", start}, {"end", end}});
     if (entry) record["fee"] = Item(entry).toJson();
-    // Nobody has taken part, or it was damaged and may have been paid before.
+    // Don't pay rewards for a new run that is already over. Either nobody took part, or its record
+    // was damaged and the rewards may have been paid before.
     if (now >= end) record["settled"] = true;
   }
   const auto run = EventRun::stored(server, key);
@@ -84,8 +87,8 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
-// While it runs, it is the event that players see now, whatever was uploaded since. Only its end
-// and fee stay.
+// If the staff has uploaded another schedule, the current run takes over its event and team size.
+// Only the end and the fee stay.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
   const double latest = Loop::wallClock() + GRACE;
@@ -93,10 +96,11 @@ std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind)
     const pugi::xml_node row = each.node();
     if (latest >= datesOf(row).second) continue;
     const auto run = runOf(server, kind, row);
-    // Settled before somebody set back the clock, or of another row that began at the same time.
+    // Skip runs that were settled before the clock was set back, and runs of other rows with the
+    // same start.
     if (!run || run->isSettled() || latest >= run->end()) continue;
     const Json seen = seenIn(server, kind, row);
-    // An event that is missing would cost all prizes.
+    // Keep the old event if the new one is missing, because nobody would get rewards for it.
     if (findRecord(server, kind.book, "events", seen.at("event"))) run->editRecord().update(seen);
     return run;
   }
@@ -168,7 +172,7 @@ Json& EventRun::editStanding(const Player& player) const {
 int teamSizeOf(const Server& server, int team) {
   int size = variable(server, "petTeamSize");
   if (team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE)
-    return size - 1;  // the boss takes a place
+    return size - 1;  // the boss takes one place
   if (team == PetTeam::TYPE_DAILY_DUNGEON)
     for (const pugi::xpath_node& row : scheduleOf(server, "dailydungeon"))
       size = std::max(size, row.node().attribute("teamSize").as_int());

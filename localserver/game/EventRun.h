@@ -10,51 +10,60 @@ namespace localserver {
 
 class EventRun;
 
-// All that differs by type of event, such as {.type = EventRef::EVENT_TYPE_PVP, .link = "pvp", …}.
-// Events.cpp answers the requests. It finds the run, takes its fee, saves teams, and calls the row
-// for the rest. A request for which the row has no function is refused.
+// Everything that differs between the types of events. Each type registers a row, such as {.type =
+// EventRef::EVENT_TYPE_PVP, .link = "pvp", …}.
+//
+// Events.cpp answers the requests. It finds the run, charges the fee, saves teams, and calls the
+// functions of the row for everything else. Requests for which the row has no function are
+// rejected.
 struct EventKind {
-  // Gives the keys of the reply. But for `enter`, the run is the one that the player entered last,
-  // and for `custom` without one the present one.
+  // Returns the fields of the reply. `run` is the one that the player entered last, except in
+  // `enter`, which gets the current run. So does `custom` if the player hasn't entered any.
   using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
 
-  int type;                  // of EventRef
-  const char *link, *book;   // its name in EventInfoBook.xml, and the file of its events
-  int battleType;            // of BattleType
-  int closed;                // the error while none is running
-  std::vector<int> teams{};  // the kinds that EVENT_SAVE_TEAM saves for it
-  bool byGuild = false;      // guilds are ranked, by what their members score; only those enter
-  // What a victory brings a resident. Without it nobody is ranked or paid.
+  int type;                  // a value of EventRef
+  const char *link, *book;   // name in EventInfoBook.xml, and file with the events
+  int battleType;            // a value of BattleType
+  int closed;                // error code if no event of this type is running
+  std::vector<int> teams{};  // types of teams that EVENT_SAVE_TEAM can save
+  // True if guilds are ranked by the points of their members. Then only guild members can enter.
+  bool byGuild = false;
+  // Returns the points that a resident wins in a victory. If this is null, the event has no ranking
+  // and no rewards.
   int (*residentWin)(const EventRun& run, const Player& resident) = nullptr;
 
   Step enter, battle;
-  Step teamSaved = nullptr;  // adds to the reply
+  Step teamSaved = nullptr;  // called after a team was saved
   Step repick = nullptr, custom = nullptr;
-  // Gives up what was offered, and the keys of the reply.
+  // Discards the opponents that were offered. Returns the fields of the reply.
   Json (*flee)(const EventRun& run, Player& player) = nullptr;
 };
 
 using EventKinds = Table<EventKind>;
-const EventKind& kindOf(int type);  // or refused
+const EventKind& kindOf(int type);  // throws a Refusal if there is none
 
-// One run of an event in the schedule, for the length of one request, and how its players stand in
-// it. It can be entered until ten minutes before its written end, as clients show it. A battle that
-// has begun in time counts however late it ends: who still fights is paid afterwards.
+// One run of an event in the schedule, with the standings of its players. Don't keep it beyond the
+// request.
+//
+// Players can start battles until ten minutes before the scheduled end, which is also the end that
+// clients show. A battle that was started in time counts however late it ends. Its player gets the
+// event's rewards after it.
 class EventRun {
  public:
   static constexpr double GRACE = 600'000;
 
-  // The one with this id in the schedule, or refused.
+  // Returns the run with this id in the schedule. Throws a Refusal if there is none.
   static EventRun named(Server& server, const EventKind& kind, int id);
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
-  // One that somebody has looked at before; none when it is long past, or its type has gone.
+  // Returns a run that is in the database. Returns nothing if it was deleted long after its end, or
+  // if its type no longer exists.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
-  static std::vector<EventRun> all(Server& server);  // of these
+  static std::vector<EventRun> all(Server& server);  // returns all runs in the database
   void forget() const;
 
   Server& server() const { return *server_; }
   const EventKind& kind() const { return *kind_; }
-  const std::string& key() const { return key_; }  // ids come again, keys don't
+  const std::string& key() const { return key_; }  // unlike ids, keys are never reused
   const Json& record() const;
   Json& editRecord() const;
   int id() const { return record().at("id"); }
@@ -62,11 +71,12 @@ class EventRun {
   double end() const { return record().at("end"); }
   std::optional<Item> fee() const;
   pugi::xml_node definition() const;
-  bool isOver() const;  // nothing can be begun any more
+  bool isOver() const;  // true if no more battles can be started
   bool isSettled() const { return record().contains("settled"); }
 
-  // Points, streak, wins, losses, history and whether the fee is paid, under the keys of the wire;
-  // with byGuild also the guild that the player scores for. A kind keeps its own under "_" keys.
+  // Returns the points, streak, wins, losses, history and whether the fee is paid, with the same
+  // keys as messages. If guilds are ranked, this includes the player's guild. Keys that start with
+  // "_" are private to the type of event.
   Json standingOf(const Player& player) const;
   Json& editStanding(const Player& player) const;
   Shelf& standings() const;
@@ -82,15 +92,16 @@ class EventRun {
   std::string key_;
 };
 
-// Throws the dice for the victories of the residents until now.
+// Simulates the residents' victories up to now.
 void letResidentsPlay(const EventRun& run);
 
 inline void addTo(Json& standing, std::string_view key, int amount) {
   standing[key] = standing.at(key).get<int>() + amount;
 }
-// For the points of a victory: it grows with the victories in a row.
+// Returns the factor for the points of a victory, which grows with the number of victories in a
+// row.
 inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
-// How many pets a saved team of this kind holds.
+// Returns how many pets fit into a saved team of this type.
 int teamSizeOf(const Server& server, int team);
 
 }  // namespace localserver

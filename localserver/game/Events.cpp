@@ -1,4 +1,4 @@
-// The requests that all types of event share. What they differ in is a row of EventKinds.
+// The requests that all types of events share. Their differences are in EventKinds.
 
 #include "dalcs/EventDALC.h"
 #include "dalcs/LeaderboardDALC.h"
@@ -16,7 +16,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* ENTERED = "_eventsEntered";  // the key of the last run, by the kind's link
+// The key of the run that the player entered last, for each kind of event.
+constexpr const char* ENTERED = "_eventsEntered";
 constexpr std::size_t MAX_BOARD_LENGTH = 1000;
 
 const EventKind& kindIn(const ServerObject& request) {
@@ -27,7 +28,8 @@ EventRun namedRun(Session& session, const ServerObject& request) {
   return EventRun::named(session.server, kindIn(request), request.getInteger(EVENT_ID));
 }
 
-// Who has entered just before the end still gets that battle, not one of the next run.
+// Returns the run that the player entered last, if it isn't over. It may not be the current run any
+// more.
 std::optional<EventRun> enteredRun(Server& server, const Player& player, const EventKind& kind) {
   const Json entered = player.state().value(ENTERED, Json::object());
   const auto run = EventRun::stored(server, entered.value(kind.link, ""));
@@ -63,9 +65,9 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
           {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};
 }
 
-// The fee is paid once in a run, and the reply then names it.
+// The fee is charged once in each run, and only then included in the reply.
 Json enter(Session& session, const ServerObject& request) {
-  session.queuedAt.reset();  // as the client has done, which sends no word of that
+  session.queuedAt.reset();  // the client has left the queue without a request
   Player& player = *session.player;
   const EventKind& kind = kindIn(request);
   const auto run = EventRun::current(session.server, kind);
@@ -86,7 +88,7 @@ template <EventKind::Step EventKind::*step>
 Json passOn(Session& session, const ServerObject& request) {
   const EventKind& kind = kindIn(request);
   if (!(kind.*step)) throw Refusal{ErrorCode::INVALID_EVENT};
-  // Custom actions also come from those who only look.
+  // Custom actions are also available to players who haven't entered.
   auto run = enteredRun(session.server, *session.player, kind);
   if (!run && step == &EventKind::custom) run = EventRun::current(session.server, kind);
   if (!run) throw Refusal{kind.closed};
@@ -101,7 +103,7 @@ Json flee(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// A team can be saved between two runs too. A boss comes as 0, and is not stored.
+// Teams can also be saved between two runs. Clients send 0 for a boss, which isn't stored.
 Json saveTeam(Session& session, const ServerObject& request) {
   const EventKind& kind = kindIn(request);
   const int team = request.getInteger(TEAM_ID);
@@ -118,10 +120,10 @@ void addGauntletStanding(Server& server, const Player& player, Json& profile) {
   const auto run = EventRun::current(server, kindOf(EventRef::EVENT_TYPE_PVP));
   if (!run) return;
   profile.update(eventStatsOf(*run, player));
-  profile[EVENT_RANK] = EventBoard(*run).placeOf(player.id);  // profiles know no percentages
+  profile[EVENT_RANK] = EventBoard(*run).placeOf(player.id);  // profiles can't show a percentage
 }
 
-// score PLAYER TYPE POINTS: in the running event of that type.
+// score PLAYER TYPE POINTS: sets the player's points in the current event of that type.
 void setScore(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const EventRun run = EventRun::current(server, kindOf(readWord<int>(words))).value();

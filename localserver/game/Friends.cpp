@@ -20,7 +20,8 @@ namespace {
 constexpr int DALC = ServerPlugin::FRIEND_DALC;
 constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"},
     APPROACHED_BY{"approachedBy"};
-// By player: how many wait, and when each friend last got one.
+// The shelf of gifts. A player's record contains the number of unclaimed gifts, and the date of the
+// last gift to each friend.
 constexpr const char* GIFTS = "gifts";
 constexpr int MAX_REQUESTS = 50, MAX_GIFTS = 999;
 
@@ -73,7 +74,7 @@ Json askByPlayerId(Session& session, const ServerObject& request) {
                    session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID)));
 }
 
-// Its refusal too has to come as that of a request by player ID.
+// The client expects the reply to SEND_REQUEST, even if there is an error.
 Json askByCharId(Session& session, const ServerObject& request) try {
   return askPlayer(session, session.server.accounts.withId(request.getInteger(CHARACTER_ID)));
 } catch (const Refusal& refusal) {
@@ -88,7 +89,7 @@ Json deny(Session& session, const ServerObject& request) {
 
 Json accept(Session& session, const ServerObject& request) {
   Server& server = session.server;
-  deny(session, request);  // a refusal puts the request back
+  deny(session, request);  // a later Refusal undoes this
   const Player &player = *session.player,
                &asker = playerWithId(server, request.getInteger(CHARACTER_ID));
   if (isFull(server, player) || isFull(server, asker)) throw Refusal{ErrorCode::MAX_FRIENDS};
@@ -121,7 +122,8 @@ Json giftsOf(const Server& server, const Player& player) {
   return gifts ? *gifts : Json::object();
 }
 
-// The date outlasts the friendship, or making friends anew would allow another gift.
+// Keeps the date of the gift after the friendship ends. Otherwise players could end and renew it to
+// give another gift.
 bool giveGift(Server& server, const Player& giver, const Player& taker) {
   Shelf& shelf = server.accounts.shelf(GIFTS);
   Json& last = shelf.edit(giver.id)[std::to_string(taker.id)];
@@ -190,7 +192,7 @@ void addFriends(Server& server, Player& player, Json& record) {
   }
 }
 
-// The server sees for itself who comes and goes, whatever a client says.
+// Tells the player's friends that the player has logged in or out.
 template <const DALCAction& action>
 void tellFriends(Server& server, Player& player) {
   for (int id : FRIENDS.of(server, player))
@@ -216,7 +218,7 @@ void returnGifts(Server& server, Player& resident) {
   }
 }
 
-// Once, so that a player who has found their feet learns that there are friends to be had.
+// Sends a single friend request to a player without friends, to show them that feature.
 void approachPlayer(Server& server, Player& resident) {
   if (!feelsLikeIt(server, 20)) return;
   for (const Ref<Session>& session : server.sessions) {
@@ -233,7 +235,7 @@ void approachPlayer(Server& server, Player& resident) {
 const Habits habits{
     {"befriend", 4, answerRequests}, {"gift", 8, returnGifts}, {"approach", 210, approachPlayer}};
 
-// friends NAME OTHER…: they are friends from their next log-in on.
+// friends PLAYER OTHER…: makes them friends. Clients show this after the next log-in.
 void makeFriends(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   while (!(words >> std::ws).eof()) befriend(server, player, readPlayer(server, words));
@@ -251,7 +253,7 @@ Player& playerWithId(Server& server, int id) {
 
 Json whoIs(Server& server, const Player& player) {
   const Json& state = player.state();
-  const bool named = state.at(CHARACTER_NAME) != "";  // not before the tutorial asks for it
+  const bool named = state.at(CHARACTER_NAME) != "";  // empty until the tutorial asks for it
   Json who = guildKeysOf(server, player);
   who.update({{CHARACTER_ID, player.id},
               {CHARACTER_NAME, state.at(named ? CHARACTER_NAME : CHARACTER_USERNAME)},

@@ -4,23 +4,24 @@
 
 namespace localserver {
 
-// Refused when there is none.
+// Throws a Refusal if there is no such player.
 Player& playerWithId(Server& server, int id);
-// Id, name, player ID and guild, as lists and lines tell them.
+// Returns the player's id, name, player ID and guild, with the same keys as lists and chat
+// messages.
 Json whoIs(Server& server, const Player& player);
 
-bool isOnline(const Player& player);  // residents always are
+bool isOnline(const Player& player);  // always true for residents
 bool areFriends(const Server& server, const Player& one, const Player& other);
 
-// A set of players that a player keeps under a name, such as those whom they ignore. The ids stand
-// in the order in which they came.
+// A named list of players that belongs to a player, such as everybody whom they ignore. The ids are
+// in the order in which they were added.
 class Circle {
  public:
   constexpr explicit Circle(const char* name) : name_(name) {}
 
   std::vector<int> of(const Server& server, const Player& owner) const;
   bool has(const Server& server, const Player& owner, int id) const;
-  // Each tells whether it has changed anything.
+  // These return false if they haven't changed anything.
   bool add(Server& server, const Player& owner, int id) const;
   bool remove(Server& server, const Player& owner, int id) const;
 

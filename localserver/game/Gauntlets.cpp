@@ -1,4 +1,4 @@
-// An opponent stays the player's until the battle or the flight, which cost a ticket.
+// The gauntlets. Players keep the same opponent until they fight or flee, and both cost tickets.
 
 #include <algorithm>
 #include <cmath>
@@ -23,9 +23,10 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Stakes, win, lose, enemyWin, ene
 
 namespace {
 
-constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys of a standing
+constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys in a standing
 constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
-// Opponents are drawn from so many that are nearest to this share of the player's power.
+// An opponent is chosen from this many players whose power is nearest to AIM, a share of the
+// player's own power.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIM = 0.85;
 
@@ -103,7 +104,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   return reply;
 }
 
-// The boss is as grown as its team is on average, as clients show it.
+// The boss has the average level and upgrades of its team, as clients show it.
 Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
   const pugi::xml_node event = run.definition();
   Json boss = petRecord(run.server(), event.attribute("bossID").as_int());
@@ -146,7 +147,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
 
 Json flee(const EventRun& run, Player& player) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
-  // While battles are off there is no other way out.
+  // If battles are switched off, fleeing is free because there is no other way out.
   if (offer.is_null() || !run.server().battlesEnabled) return refillTickets(run, player);
   const Json tickets = spendTickets(run, player, price(run));
   run.editStanding(player).erase(OFFER);
@@ -170,7 +171,7 @@ const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
                         .battleType = BattleType::TYPE_BOSS_PVP,
                         .closed = ErrorCode::NO_CURRENT_BOSS_PVP_EVENT,
                         .teams = {PetTeam::TYPE_BOSS_PVP_ATTACK, PetTeam::TYPE_BOSS_PVP_DEFENSE},
-                        // It lasts twice as long.
+                        // This event lasts twice as long.
                         .residentWin = [](auto&...) { return EVEN_WIN / 2; },
                         .enter = enter,
                         .battle = battle,

@@ -1,4 +1,4 @@
-// Life in a guild: ranks and permissions, the notice board, the chat, and the ways out.
+// Requests of guild members: ranks, permissions, announcements, chat, and leaving the guild.
 
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GameDALC.h"
@@ -20,9 +20,9 @@ using namespace EsConstants;
 namespace {
 
 constexpr int MAX_OFFICERS = 4, REMOVED_NOTICE = 8;
-constexpr const char* CHAT_LOGS = "guildChats";  // a shelf, by guild
+constexpr const char* CHAT_LOGS = "guildChats";  // the shelf of messages, by guild id
 constexpr std::size_t KEPT_LINES = 100;
-constexpr int MAX_LINE_LENGTH = 250 * 7;  // a client sends each apostrophe as an entity
+constexpr int MAX_LINE_LENGTH = 250 * 7;  // clients send each apostrophe as an entity
 
 Json listMembers(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
@@ -39,7 +39,8 @@ Json listMembers(Session& session, const ServerObject&) {
   return {{GUILD_MEMBERSOBJ, list}};
 }
 
-// The member whom a request names. Nobody does any of this to themselves.
+// Returns the member named in the request. Throws a Refusal if this is the player, because these
+// requests can only be used on others.
 Player& otherMember(Session& session, const Guild& guild, const ServerObject& request) {
   Player* member = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
   if (!member || guild.rankOf(*member) == NO_RANK) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
@@ -91,7 +92,7 @@ Json switchLeader(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// The client clears its own record, the resources too.
+// Takes away the player's spirit stones, because the client deletes them as well.
 Json leave(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
   Player& player = *session.player;
@@ -125,7 +126,7 @@ void announce(Session& session, const ServerObject& request) {
   guild.markAnnouncementSeen(*session.player);
 }
 
-// The request names the place of the stars in the list of choices.
+// The request contains an index into the list of possible numbers of stars.
 void setRecruitment(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_SET_RECRUITMENT);
   const std::vector<int> choices = variableList(session.server, "guildRecruitmentStars");
@@ -150,7 +151,7 @@ Json seeAnnouncement(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// The speaker hears the line as the others do.
+// The sender also receives the message as a push.
 Json say(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
   const std::string text = cleanText(request.getString(CHAT_MESSAGE));

@@ -1,4 +1,4 @@
-// The ways into a guild: finding one, founding, joining, applying and being invited.
+// Requests of players who look for a guild, found one, or join by application or invitation.
 
 #include <random>
 
@@ -23,9 +23,10 @@ namespace {
 
 constexpr std::size_t PAGE_SIZE = 20, MAX_FOUND = 200, MAX_NAME_LENGTH = 20;
 constexpr int INVITATION_DAYS = 7;
-constexpr const char* INVITATIONS = "_guildInvitations";  // of a player: until when, by guild
+// Key in a player's state for the end of each invitation, by guild id.
+constexpr const char* INVITATIONS = "_guildInvitations";
 
-// What is written on the notice board is for members.
+// Leaves out the announcements, which are only for members.
 Json listOf(auto&& guilds) {
   Json list = Json::array();
   for (const Guild& guild : guilds) {
@@ -63,7 +64,7 @@ bool meetsCriteria(const Guild& guild, const ServerObject& request) {
          (location.empty() || record.at(GUILD_LOCATION) == location);
 }
 
-// Names have no blanks, however they were typed.
+// Names contain no spaces, so ignore those in the search text.
 Json searchGuilds(Session& session, const ServerObject& request) {
   std::string text = lowerCase(request.getString(GUILD_SEARCHNAME));
   std::erase(text, ' ');
@@ -87,7 +88,7 @@ void requireRoom(const Guild& guild) {
   if (guild.size() >= guild.room()) throw Refusal{ErrorCode::GUILD_FULL};
 }
 
-// It may have been given up since the player read of it.
+// Throws a Refusal if the player can't join. The guild may have been disbanded since they saw it.
 Guild guildToJoin(Server& server, const Player& player, int id) {
   requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
   const auto guild = Guild::find(server, id);
@@ -181,7 +182,7 @@ Json declineAll(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// Invitations. The names of players and guilds hold nothing that is markup.
+// Invitations. Names of players and guilds can't contain markup, so they aren't escaped.
 
 Json invite(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_INVITE);
@@ -213,7 +214,8 @@ void dropInvitation(Player& player, int guildId) {
     player.state().at(INVITATIONS).erase(std::to_string(guildId));
 }
 
-// Also for one who came in another way: kept, it would open the gate again after a kick.
+// Drops the invitation however the player joined. Otherwise it would let them back in after being
+// kicked.
 void spendInvitation(Server&, const Guild& guild, Player& player) {
   dropInvitation(player, guild.id());
 }

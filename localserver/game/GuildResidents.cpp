@@ -1,4 +1,4 @@
-// The guilds that a server starts with, and what residents do about guilds by themselves.
+// The guilds that exist from the start, and what residents do in guilds.
 
 #include "dalcs/ChatDALC.h"
 #include "dalcs/GuildDALC.h"
@@ -15,12 +15,16 @@ using namespace EsConstants;
 
 namespace {
 
-// Of a resident: the guilds that they have asked. Nobody is pestered twice.
+// Key in a resident's state for the guilds to which they have applied. They apply to each only
+// once.
 constexpr const char* ASKED = "_guildsAsked";
-constexpr const char* TO_GREET = "_toGreet";  // of a guild: the name of its newest player
-constexpr int COMPANY = 4;  // with fewer members and applicants, a player's guild draws residents
+// Key in a guild's record for the name of its newest player.
+constexpr const char* TO_GREET = "_toGreet";
+// Residents apply to a player's guild if it has fewer members and applicants than this.
+constexpr int COMPANY = 4;
 
-// A starting account or a resident, whose name is longer where a player had it first.
+// Returns a starting account or a resident. The resident's name is longer if a player had already
+// taken it.
 Player& named(Server& server, const std::string& name) {
   if (Player* account = server.accounts.named(name)) return *account;
   for (Player* resident : residents(server))
@@ -46,8 +50,8 @@ void addStartingGuilds(Server& server) {
   }
 }
 
-// In a guild that a player leads, that is left to the player. But nobody is kept waiting for a
-// leader who is away.
+// Accepts an applicant while the leader is away. If the leader is a player, they decide about
+// residents themselves.
 void admitApplicant(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_INVITE) || guild->leader().session) return;
@@ -64,7 +68,7 @@ void noteNewMember(Server&, const Guild& guild, Player& player) {
     guild.state()[TO_GREET] = player.state().at(CHARACTER_NAME);
 }
 
-// Greets who is new, and keeps a player company who is the only one there.
+// Welcomes new members, and talks to a player who is alone in the chat.
 void talkInGuild(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild) return;
@@ -110,8 +114,8 @@ void applyToPlayer(Server& server, Player& resident) {
   }
 }
 
-// guild PLAYER none | GUILD [RANK]: puts the player there, whatever the rules say. A leader who
-// has to make way becomes an officer.
+// guild PLAYER none|GUILD [RANK]: moves the player to that guild, even if its rules don't allow it.
+// If RANK is 1, the old leader becomes an officer.
 void placeInGuild(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto name = readWord<std::string>(words);
@@ -132,7 +136,7 @@ void placeInGuild(Server& server, std::istream& words) {
   if (name != "none" && guild->rankOf(player) != rank) throw std::runtime_error("it is refused");
 }
 
-// Before the features that build on guilds.
+// Runs before the features that depend on guilds.
 const Hooks hooks{{.start = addStartingGuilds, .order = -10}};
 const GuildHooks guildHooks{{.joined = noteNewMember}};
 const Habits habits{{"admit", 8, admitApplicant},

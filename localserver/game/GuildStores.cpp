@@ -1,5 +1,5 @@
-// The two stores of the headquarters. Each member, and each guest of the story guild, has a stock
-// of their own: the buildings' levels decide what it can hold.
+// The two stores of a guild's headquarters. Each member has a stock of their own, and so has each
+// guest of the story guild. The levels of the buildings determine what it can contain.
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Headquarters.h"
 #include "localserver/game/Holdings.h"
@@ -14,14 +14,16 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* STORES = "_guildStores";  // of a player, by the building's number
-constexpr int FIRST_FEE = 10, DOUBLINGS = 4;    // diamonds for new goods
+// Key in a player's state for the stock of each store.
+constexpr const char* STORES = "_guildStores";
+// The first refresh costs this many diamonds. The price doubles a few times.
+constexpr int FIRST_FEE = 10, DOUBLINGS = 4;
 
 int slotsAt(const pugi::xml_node& book, int level) {
   return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
 }
 
-// A reply can name only one pet or piece.
+// A reply has room for only one pet or piece of equipment.
 Item itemOf(const pugi::xml_node& goods) {
   Item item(ItemRef::getItemType(goods.attribute("itemType").value()),
             goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int(1));
@@ -39,7 +41,8 @@ Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
           {BUNDLE_PRICE, price.toJson()}};
 }
 
-// A slot sells the goods of the levels from its own up to that which opens the next.
+// A slot sells goods of the levels from the one that opens it up to the one that opens the next
+// slot.
 Json newStock(const Patron& patron, int store) {
   const pugi::xml_node book = buildingBook(patron.server, store);
   const int level = patron.levelOf(store);
@@ -51,7 +54,8 @@ Json newStock(const Patron& patron, int store) {
           goodsBySlots[slotsAt(book, from)].push_back(goods);
 
   Json stock = Json::array();
-  for (int least : {0, slotsAt(book, level)})  // slots that opened without goods get what is left
+  // Slots that are still empty after the first round get any goods that are left.
+  for (int least : {0, slotsAt(book, level)})
     for (auto& [slots, goods] : goodsBySlots)
       while (std::ssize(stock) < std::max(slots, least) && !goods.empty()) {
         const auto drawn =
@@ -94,7 +98,8 @@ Json getStock(Session& session, const ServerObject& request) {
 Json restock(Session& session, const ServerObject& request) {
   const Patron patron = Patron::require(session);
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
-  // Midnight has brought new goods, and the player has not seen them yet.
+  // Don't charge for a refresh if the store restocked at midnight and the player hasn't seen the
+  // new stock yet.
   if (!isOfToday(storedGoods(patron, building)))
     return withDiamonds(patron.player, storeOf(patron, building));
   Json& store = storeOf(patron, building);
@@ -107,11 +112,11 @@ Json restock(Session& session, const ServerObject& request) {
   return withDiamonds(patron.player, store);
 }
 
-// What the request names is only what the player saw, and has to be what is there.
+// Returns an item or price of the offer. Throws a Refusal if the player has seen a different one.
 Item agreed(const Json& offer, const ServerObject& request, std::string_view key) {
   const ServerObject& seen = request.getObject(key);
   const Item item(seen.getInteger(ITEM_TYPE), seen.getInteger(ITEM_ID), seen.getInteger(ITEM_QTY));
-  Json same = offer.at(key);  // in which a pet or piece has keys of its own
+  Json same = offer.at(key);  // may also contain the record of a pet or piece of equipment
   same.update(item.toJson());
   if (same != offer.at(key)) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   return item;

@@ -19,8 +19,10 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* SITES = "_sites";         // of a guild, by their numbers
-constexpr const char* LOOTED = "_wellsLooted";  // of a player, whatever the guild: when, by well
+constexpr const char* SITES = "_sites";  // key in a guild's record for its sites, by id
+// Key in a player's state for the time when they last looted each well. It is kept when they change
+// guilds.
+constexpr const char* LOOTED = "_wellsLooted";
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
 
@@ -38,7 +40,7 @@ pugi::xml_node siteList(const Server& server) {
   return server.data.root("GuildZoneBook.xml").child("guildZones");
 }
 
-// Each member hears of their own part.
+// Sends each member their own part in the site.
 void tellMembers(const auto& site) {
   for (const Player* member : site.guild.members())
     if (member->session)
@@ -79,7 +81,7 @@ int Site::tier() const {
 pugi::xml_node Site::rules(int tier) const {
   const pugi::xml_node file = server.data.root(entry_.attribute("xml").value());
   pugi::xml_node upgrade = withNumber(file, "tier", tier);
-  if (!upgrade && tier == 0) upgrade = file.child("upgrade");  // where guilds begin
+  if (!upgrade && tier == 0) upgrade = file.child("upgrade");  // the tier at which guilds start
   return (upgrade ? upgrade : file).child("raid");
 }
 
@@ -105,7 +107,7 @@ bool Raid::isResting() const {
 
 bool Raid::wasCompleted() const { return view().value("completed", false); }
 
-// The leaderboard shows the summoning before too.
+// Keeps the previous summoning, because the leaderboard shows it, too.
 void Raid::summon() const {
   if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
   const auto isPaid = [](const Json& fighter) { return fighter.at("paid").get<bool>(); };
@@ -114,7 +116,8 @@ void Raid::summon() const {
   while (raids.size() > 1 && std::ranges::all_of(raids.front().at("fighters"), isPaid))
     raids.erase(0);
   raids.push_back({{"id", number},
-                   {"tier", view().value("tier", 0)},  // the file may have a slip
+                   // Don't use tier() here, because the data file may contain a typo.
+                   {"tier", view().value("tier", 0)},
                    {"health", rules().attribute("health").as_int()},
                    {"end", now() + std::llround(rules().attribute("duration").as_int() * MINUTE)},
                    {"rested", 0},
@@ -142,7 +145,8 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
   if (!raid) return;
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
-  if (damage > 0) fighter["paid"] = false;  // who had left the guild, and came back
+  // The player may have been paid on leaving the guild, and come back.
+  if (damage > 0) fighter["paid"] = false;
   if (!raid->at("over") && timeUntil(raid->at("end")) > 0) {
     raid->at("health") = std::max(raid->at("health").get<int>() - damage, 0);
     if (raid->at("health") == 0) {
@@ -157,12 +161,13 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 }
 
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
-  if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;  // reward unknown
+  // The reward is unknown.
+  if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;
   const Player& player = playerWithId(server, fighter.at("id"));
   return !mustFinishBattle(player) && (raid.at("over") || guildIdOf(player) != guild.id());
 }
 
-// One that has run out needs no rest.
+// A raid that runs out of time has no cooldown.
 void Raid::settle() const {
   if (isActive() && timeUntil(summonings().back().at("end")) == 0) {
     state()["summonings"].back()["over"] = true;
@@ -187,7 +192,7 @@ void Raid::pay(const Json& raid, Json& fighter) const {
   const int points = fighter.at("points"), before = fighter.value("paidFor", 0);
   fighter["paid"] = true;
   fighter["paidFor"] = points;
-  if (points <= 0) return;  // or it would pay to summon a raid and leave
+  if (points <= 0) return;  // otherwise players could summon a raid and leave just for the reward
   const pugi::xml_node terms = rules(raid.at("tier"));
   const std::string name = terms.attribute("name").value();
   const bool fallen = raid.at("health") == 0;
@@ -296,7 +301,7 @@ Json Well::giveLoot(Player& player) const {
     requireKnown(server, reward);
     addItems(items, reward);
   }
-  // Listed alike, whatever the hours were worth.
+  // List the items in the same order every time.
   std::ranges::stable_sort(items, {},
                            [](const Item& item) { return std::pair(item.type, item.id); });
   markLooted(player);

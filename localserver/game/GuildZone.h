@@ -2,26 +2,26 @@
 
 #include "localserver/game/Guilds.h"
 
-// What a guild keeps of the places behind its portal. Whatever goes by the clock follows from time
-// stamps, and is caught up with by settle() whenever somebody looks.
+// The raids and wells of a guild. Everything that changes with time is computed from time stamps in
+// settle(), which is called whenever the data is needed.
 namespace localserver {
 
-// A <zone> of GuildZoneBook.xml as one guild plays it.
+// A <zone> of GuildZoneBook.xml, with a guild's progress in it.
 class Site {
  public:
-  Site(Server& server, const Guild& guild, int id);  // refused when there is none
+  Site(Server& server, const Guild& guild, int id);  // throws a Refusal if there is none
   static std::vector<Site> all(Server& server, const Guild& guild);
 
   bool isSpiritWell() const;
   bool isOpen() const;
   int tier() const;
-  // The <raid> of a tier, or of the guild's.
+  // Returns the <raid> for a tier, or for the guild's present tier.
   pugi::xml_node rules(int tier) const;
   pugi::xml_node rules() const { return rules(tier()); }
-  // The <reward> for a number of points, or for a well's health. May be none.
+  // Returns the <reward> for a number of points or for a well's health, or an empty node.
   static pugi::xml_node rewardFor(const pugi::xml_node& rules, int value);
 
-  // The site's part of the guild's record; empty until somebody has been there.
+  // The site's part of the guild's record. It is empty until a member has been there.
   const Json& view() const;
   Json& state() const;
 
@@ -33,9 +33,9 @@ class Site {
   pugi::xml_node entry_;
 };
 
-// A boss that is summoned for a time. Its health is the whole guild's. Each who has fought is paid
-// by mail, when the raid is over or they have left the guild, and their battle has ended. Who comes
-// back and fights on gets the rest in the end.
+// A boss that a guild summons for a limited time and fights together. Everybody who has fought is
+// paid by mail when the raid is over or when they leave the guild, but not in the middle of a
+// battle. Those who come back and fight again get the rest at the end.
 class Raid : public Site {
  public:
   explicit Raid(const Site& site) : Site(site) {}
@@ -46,14 +46,14 @@ class Raid : public Site {
   void summon() const;
   void join(const Player& player) const;
 
-  // Gives the number of the summoning, which strike() takes.
+  // Returns the id of the summoning, which strike() needs.
   int beginBattle(const Player& player) const;
-  // A blow that comes too late for the boss still counts for the player.
+  // The damage counts for the player even if the raid is already over.
   void strike(const Player& player, int summoning, int damage) const;
   void settle() const;
-  void abandon() const;  // the guild is about to go: all are paid as they stand
+  void abandon() const;  // pays everybody before the guild is disbanded
 
-  // The latest summoning and the player's part in it; none before the first.
+  // Returns the latest summoning with the player's part in it, or null before the first one.
   Json describeFor(const Player& player) const;
   Json leaderboard() const;
 
@@ -64,24 +64,24 @@ class Raid : public Site {
   void pay(const Json& raid, Json& fighter) const;
 };
 
-// A well that spoils by the hour and is healed by battles.
+// A well that loses health every hour and is healed by battles.
 class Well : public Site {
  public:
-  static constexpr std::size_t HOURS_KEPT = 12;  // of loot that nobody has taken
+  static constexpr std::size_t HOURS_KEPT = 12;  // hours for which unclaimed loot is kept
 
   explicit Well(const Site& site) : Site(site) {}
 
-  // The guild finds it once it is open.
+  // Updates the well's health and loot. The guild discovers a well as soon as it is open.
   void settle() const;
   bool isWhole() const;
   void heal(int amount) const;
 
-  // Lists what was given.
+  // Returns a list of the items.
   Json giveLoot(Player& player) const;
-  // What the well has set aside so far is not for this player.
+  // Excludes the player from all loot that the well has produced so far.
   void markLooted(Player& player) const;
 
-  // The well and the player's part in it; none before it is found.
+  // Returns the well with the player's part in it, or null before it is discovered.
   Json describeFor(const Player& player) const;
 
  private:

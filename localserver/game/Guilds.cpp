@@ -13,9 +13,10 @@ using namespace EsConstants;
 
 namespace {
 
-// Keys of a guild's record,
+// Keys in a guild's record.
 constexpr const char *MEMBERS = "_members", *APPLICANTS = "_applicants";
-// and of a player's state: the way back, so that nobody has to search all guilds.
+// Keys in a player's state for their guild and their applications, so that they can be found
+// without a search through all guilds.
 constexpr const char *OWN_GUILD = "_guild", *APPLIED_TO = "_appliedTo";
 
 Shelf& shelf(Server& server) { return server.accounts.shelf("guilds"); }
@@ -42,11 +43,11 @@ Json newGuild() {
           {APPLICANTS, Json::array()}};
 }
 
-// Those that are older get what they lack, before anybody reads it.
+// Adds new fields to guilds that were founded in earlier versions.
 void completeGuilds(Server& server) {
   const Json model = newGuild();
   for (const auto& [id, guild] : shelf(server).all())
-    shelf(server).edit(id).insert(model.begin(), model.end());  // what is there stays
+    shelf(server).edit(id).insert(model.begin(), model.end());  // keeps existing values
 }
 
 const Hooks hooks{{.record = addToRecord}, {.start = completeGuilds, .order = -20}};
@@ -58,7 +59,8 @@ std::optional<Guild> Guild::find(Server& server, int id) {
   return Guild(server, id);
 }
 
-// Who was dismissed while their own record was damaged still names the guild.
+// Also checks the guild's list of members, because a player's record may still name a guild that
+// dismissed them while that record was damaged.
 std::optional<Guild> Guild::of(Server& server, const Player& player) {
   const auto guild = find(server, guildIdOf(player));
   return guild && guild->entryOf(player) ? guild : std::nullopt;
@@ -92,7 +94,7 @@ const Json& Guild::view() const {
 }
 
 Json& Guild::state() const {
-  view();  // one that is gone must not come back empty
+  view();  // throws if the guild is gone, because edit() would create an empty one
   return shelf(*server_).edit(id_);
 }
 
@@ -184,7 +186,7 @@ bool Guild::dismiss(Player& member) const {
                 [&](const Json& entry) { return entry.at(CHARACTER_ID) == member.id; });
   member.state().erase(OWN_GUILD);
   if (size() > 0 && rankOf(leader()) != LEADER) {
-    // People come before residents, who would lead it for good.
+    // Prefer a player as the new leader, because a resident would never step down.
     const auto heirs = members();
     const auto isLast = [](const Player* each) { return isResident(*each); };
     setRank(**std::ranges::min_element(heirs, {}, isLast), LEADER);

@@ -6,7 +6,7 @@
 
 namespace localserver {
 
-// The lower the number, the higher the rank.
+// Higher ranks have lower numbers.
 enum Rank { NO_RANK, LEADER, OFFICER, SOLDIER, RECRUIT };
 
 enum Permission {
@@ -23,67 +23,68 @@ enum Permission {
   PERMISSION_COUNT
 };
 
-// A key of the player's state, not of the guild's: changing guilds must not fill the treasury anew.
+// Key in a player's state. It isn't part of the guild's record, so that players can't collect twice
+// by changing guilds.
 constexpr const char* TREASURY_COLLECTED = "_lastTreasuryCollect";
 
-// Stands for a stored guild, for the length of one request.
+// A reference to a stored guild. Don't keep it beyond the request.
 class Guild {
  public:
   static std::optional<Guild> find(Server& server, int id);
   static std::optional<Guild> of(Server& server, const Player& player);
-  // The guild of the player who asks. Refused without one, or without the permission.
+  // Returns the player's guild. Throws a Refusal if they have none, or don't have the permission.
   static Guild require(Session& session, Permission permission = ANY_MEMBER);
   static std::vector<Guild> all(Server& server);
-  // From the keys that differ from those of any new guild.
+  // Creates a guild. `keys` contains the fields that differ from their defaults.
   static Guild found(Server& server, Player& leader, const Json& keys);
 
   int id() const { return id_; }
   std::string name() const;
   std::string initials() const;
 
-  // The record, under the keys of the wire. A feature keeps its part under a key of its own that
-  // begins with "_", and that goes with the guild. GUILD_HALL_LEVEL decides the room for members.
+  // The guild's record, with the same keys as messages. Features keep their own data in keys that
+  // start with "_". GUILD_HALL_LEVEL determines how many members the guild can have.
   const Json& view() const;
   Json& state() const;
 
-  std::vector<Player*> members() const;  // by rank, then in the order of joining
+  std::vector<Player*> members() const;  // sorted by rank, then by date of joining
   Player& leader() const;
   int size() const;
-  int room() const;  // for how many members in all
+  int room() const;  // the maximum number of members
   Rank rankOf(const Player& player) const;
   bool allows(const Player& player, Permission permission) const;
-  // What the member has given to this guild in all.
+  // Returns how much the member has donated to this guild in total.
   int donated(const Player& member) const;
   void addDonated(const Player& member, int amount) const;
 
-  // These four tell none of its members. admit() is refused when the player has a guild or this one
-  // is full. When the leader goes the next in rank takes over, people before residents, and the
-  // last one takes the guild along: dismiss() gives whether it still stands.
+  // These four don't notify the members. admit() throws a Refusal if the player already has a guild
+  // or this one is full. If the leader leaves, dismiss() chooses the next in rank, and prefers
+  // players to residents. It returns false if the last member has left and the guild is deleted.
   void admit(Player& player, Rank rank = RECRUIT) const;
   bool dismiss(Player& member) const;
   void setRank(const Player& member, Rank rank) const;
   void markAnnouncementSeen(const Player& member) const;
 
-  // Those who wait for an answer, the earliest first. Who may answer them is told of each that
-  // comes or goes: their building is lit while there are any.
+  // Returns the ids of all applicants, the earliest first. Members who can answer applications are
+  // notified of each change, because their client highlights a building while there are any.
   std::vector<int> applicants() const;
   void addApplicant(Player& player) const;
   void dropApplicant(Player& player) const;
 
-  // The guild as messages hold it under GUILD_DATAOBJ.
+  // Returns the guild in the format of GUILD_DATAOBJ.
   Json toJson() const;
-  // A member's own part in it, as under GUILD_PLAYER_OBJ.
+  // Returns the member's data in the format of GUILD_PLAYER_OBJ.
   Json membershipOf(const Player& member) const;
-  // To every member who is logged in.
+  // Sends a message to every member who is logged in.
   void push(int dalc, Action action, const Json& data) const;
-  // Sends them the guild and their own part in it.
+  // Sends the members the guild's data and their own.
   void pushChange() const;
   void pushChangeTo(const Player& member) const;
 
  private:
   Guild(Server& server, int id) : server_(&server), id_(id) {}
 
-  const Json* entryOf(const Player& player) const;  // or none
+  const Json* entryOf(const Player& player) const;  // null if the player is no member
   Json& editEntry(const Player& member) const;
   void tellRecruiters() const;
 
@@ -91,23 +92,25 @@ class Guild {
   int id_;
 };
 
-int guildIdOf(const Player& player);  // 0 for none
-// GUILD_ID, and for a member GUILD_NAME and GUILD_INITIALS: what profiles and lists tell.
+int guildIdOf(const Player& player);  // 0 if the player has no guild
+// Returns GUILD_ID, and for members also GUILD_NAME and GUILD_INITIALS, for profiles and lists.
 Json guildKeysOf(Server& server, const Player& player);
-// Whether the player has won the first zone, before which there are no guilds.
+// True if the player has completed the first zone, which unlocks guilds.
 bool isReadyForGuilds(const Player& player);
 
-// What a feature does when a guild's members change.
+// Functions that are called when the members of a guild change.
 struct GuildHook {
-  void (*joined)(Server& server, const Guild& guild, Player& player) = nullptr;  // or founded
-  void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;    // or was kicked
-  void (*disbanded)(Server& server, const Guild& guild) = nullptr;  // just before it is gone
+  // Also for the founder.
+  void (*joined)(Server& server, const Guild& guild, Player& player) = nullptr;
+  void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;  // also after a kick
+  // Just before the guild is deleted.
+  void (*disbanded)(Server& server, const Guild& guild) = nullptr;
 };
 using GuildHooks = Table<GuildHook>;
 
-// The guilds whose invitation the player can still answer.
+// Returns the guilds whose invitations the player can still accept.
 std::vector<int> invitationsOf(const Player& player);
-// The answer to an invitation that came by mail. Refused when the player can't join.
+// Answers an invitation that was sent by mail. Throws a Refusal if the player can't join.
 void answerInvitation(Server& server, Player& player, int guildId, bool accept);
 
 }  // namespace localserver

@@ -1,4 +1,5 @@
-// A guild's buildings, its treasury, and the story guild that lends them to players without one.
+// The buildings and the treasury of a guild, and the story guild, whose buildings are open to
+// players without a guild.
 #include "localserver/game/Headquarters.h"
 
 #include "dalcs/BattlefieldDALC.h"
@@ -20,14 +21,14 @@ namespace {
 
 constexpr int DALC = ServerPlugin::GUILD_DALC;
 
-// Of the guild's state: what each building has been given in all.
+// Key in the guild's record for the resources that each building has received.
 constexpr const char* RESOURCES = "_buildings";
-// Of the player's state.
+// Keys in the player's state.
 constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGuildWarned",
                      *NEXT_GUILD_DAY = "_nextGuildDay";
 constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
 
-// The highest level of a list whose threshold is reached.
+// Returns the highest level of a list whose threshold is reached.
 int levelReached(const pugi::xml_node& list, const char* threshold, int amount) {
   int level = 1;
   for (const pugi::xml_node& row : list.children())
@@ -52,7 +53,7 @@ int resourcesOf(const Server& server, const Guild& guild, int building) {
   return std::max(given, thresholdOf(server, HALL, guild.view().value(GUILD_HALL_LEVEL, 1)));
 }
 
-// 0 at the highest level.
+// Returns the resources that the next level still needs, or 0 at the highest level.
 int neededBy(const Patron& member, int building) {
   return std::max(0, thresholdOf(member.server, building, member.levelOf(building) + 1) -
                          resourcesOf(member.server, *member.guild, building));
@@ -80,7 +81,7 @@ Json getBuildings(Session& session, const ServerObject&) {
   return {{GUILD_BUILDINGS, buildings}};
 }
 
-// Whoever gives more than the level still needs, as when somebody else was faster, keeps the rest.
+// Takes no more than the next level still needs, because another member may have been faster.
 Json donate(Session& session, const ServerObject& request) {
   const Patron member = requireMember(session);
   const Guild& guild = *member.guild;
@@ -104,13 +105,13 @@ Json donate(Session& session, const ServerObject& request) {
     if (other != &member.player) push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, change);
   if (building == HALL && member.levelOf(HALL) != level) {
     guild.state()[GUILD_HALL_LEVEL] = member.levelOf(HALL);
-    guild.pushChange();  // it has room for more members
+    guild.pushChange();  // the guild has room for more members
   }
   return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change.at(GUILD_BUILDING)}};
 }
 
-// A few stones for the building that is furthest behind. Its last level is left to players, whose
-// reputation grows with it.
+// Gives a few stones to the building with the lowest level. Its last level is left to players,
+// because donations increase their reputation.
 void donateSome(Server& server, Player& resident) {
   const auto member = Patron::of(server, resident);
   if (!member) return;
@@ -145,7 +146,8 @@ Json collectGold(Session& session, const ServerObject&) {
   const Patron patron = Patron::require(session);
   Player& player = patron.player;
   if (Json info = treasuryInfo(player); !info.at(GUILD_TREASURY_CAN_COLLECT)) {
-    info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;  // with what is true instead
+    // The reply also contains the correct state, because the client's is out of date.
+    info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;
     return info;
   }
   const int gold = GuildBuildingTreasuryRef(buildingBook(session.server, TREASURY))
@@ -161,7 +163,7 @@ Json collectGold(Session& session, const ServerObject&) {
 
 void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
 
-// The treasury fills, and the stores get new goods.
+// After midnight, sends the state of the refilled treasury and the new stock of the stores.
 void turnDay(Server& server, Player& player) {
   if (std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight()) return;
   awaitMidnight(server, player);
@@ -199,10 +201,10 @@ Json markWarningRead(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// Who has had a guild is no guest any more.
+// Players who have been in a guild can't be guests any more.
 void endStoryGuild(Server&, const Guild&, Player& player) { player.state()[STORY_ENDS] = 0; }
 
-// The battlefield is never fought over here: nobody holds any of it, and nobody has units.
+// This server doesn't support battles for the battlefield, so nobody owns any part of it.
 Json getBattlefield(Session& session, const ServerObject&) {
   Guild::require(session);
   Json reply = {{BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0}};
@@ -213,7 +215,7 @@ Json getBattlefield(Session& session, const ServerObject&) {
   return reply;
 }
 
-// building PLAYER TYPE RESOURCES, for the player's guild
+// building PLAYER TYPE RESOURCES: sets the resources of a building in the player's guild.
 void setBuilding(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const int building = readWord<int>(words), resources = readWord<int>(words);

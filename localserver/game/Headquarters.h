@@ -5,22 +5,23 @@
 
 namespace localserver {
 
-// Those that can be upgraded, numbered as in messages.
+// Buildings that can be upgraded, numbered as in messages.
 enum Building { HALL, TRAINING, TRADING, TREASURY, BUILDINGS };
 
-// The building's element in its data file.
+// Returns the building's element in its data file.
 pugi::xml_node buildingBook(const Server& server, int building);
-// The <upgrade> of a list in it that holds at a level: the highest that is not above it.
+// Returns the entry for a level, which is the highest one that isn't above it.
 pugi::xml_node atLevel(const pugi::xml_node& list, int level);
 
-// A player at the headquarters of their guild, or as a guest at those of the story guild, where
-// everything is at its first level.
+// A player who uses the headquarters of their guild. Players without a guild can be guests of the
+// story guild, whose buildings are all at level 1.
 struct Patron {
   static std::optional<Patron> of(Server& server, Player& player);
-  static Patron require(Session& session);  // refused for a player who is neither
+  static Patron require(Session& session);  // throws a Refusal if the player is neither
 
   int levelOf(int building) const;
-  // What the building has to offer is open to the patron as far as their reputation goes.
+  // Returns the highest level whose rewards the patron can use, which also depends on their
+  // reputation.
   int rewardLevel(int building) const;
 
   Server& server;
@@ -28,7 +29,7 @@ struct Patron {
   std::optional<Guild> guild;
 };
 
-// What a store has today, as a message tells it.
+// Returns today's stock of a store in the format of messages.
 Json stockMessage(const Patron& patron, int store);
 
 }  // namespace localserver

@@ -28,7 +28,7 @@ const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax"
 
 namespace {
 
-// The currencies that have a key of their own, by their number. The others lie with the items.
+// The keys of currencies in the player's state, by id. All other currencies are in the inventory.
 constexpr std::string_view counters[] = {"",
                                          CHARACTER_GOLD,
                                          CHARACTER_CREDITS,
@@ -39,8 +39,8 @@ constexpr std::string_view counters[] = {"",
                                          CHARACTER_TOKENS,
                                          CHARACTER_TICKETS};
 
-// Given the server, adds the points that have grown by now: they can be spent, and must not be lost
-// to a gift that fills the store.
+// Returns the player's amount of an item. If `server` is given, adds refilled points first.
+// Otherwise they couldn't be spent, and would be lost when a gift reaches the maximum.
 Json& amountOf(Player& player, int type, int id, const Server* server = nullptr) {
   if (type == CURRENCY && id > 0 && id < std::ssize(counters)) {
     for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
@@ -54,7 +54,7 @@ Json& amountOf(Player& player, int type, int id, const Server* server = nullptr)
   return stacks.back().at(ITEM_QTY);
 }
 
-// Battle points make the player's level.
+// Raises the player's level according to their battle points.
 void climb(Json& player) {
   const auto needed = [](double level) {
     return 25 * (level - 1) * (level * level + 4 * level + 246) / 6;
@@ -65,7 +65,7 @@ void climb(Json& player) {
   player[CHARACTER_LEVEL] = level;
 }
 
-// Gives the record with the number that it has got under that key.
+// Adds a record with a new id in `key`, and returns it.
 Json addNumbered(Json& list, std::string_view key, Json record) {
   int highest = 0;
   for (const Json& entry : list) highest = std::max(highest, entry.at(key).get<int>());
@@ -144,17 +144,18 @@ Json refill(const Server& server, Player& player, const Refill& refill) {
 }
 
 Json spend(const Server& server, Player& player, const Refill& refill, int count) {
-  // Boss tickets may have no maximum of their own.
+  // Boss tickets use the maximum of normal tickets if they have none of their own.
   const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
   const double interval = std::max(variable(server, refill.interval), 1000);
 
   const double now = Loop::wallClock();
   int amount = player.state().at(refill.amount);
   Json& dues = player.state().emplace("_due", Json::object()).first.value();
-  // When the next point comes; sooner than told if somebody has set back the clock.
+  // The time of the next point. It can't be further away than one interval, unless the clock was
+  // set back.
   double due = std::min(dues.value(refill.amount, now + interval), now + interval);
   for (; amount < maximum && due <= now; due += interval) ++amount;
-  if (amount >= maximum) due = now + interval;  // counts from the moment when one is missing
+  if (amount >= maximum) due = now + interval;  // the interval starts when the first point is spent
   if (amount < count) throw Refusal{refill.error};
 
   player.state()[refill.amount] = amount - count;

@@ -6,7 +6,7 @@
 
 namespace localserver {
 
-// The kinds of item, numbered as in messages.
+// Types of items, numbered as in messages.
 enum ItemType {
   PET = 1,
   MATERIAL,
@@ -24,81 +24,84 @@ enum ItemType {
   SHARD
 };
 
-// The numbers of some currencies.
+// Ids of some currencies.
 enum { GOLD = 1, CREDITS, BATTLE_POINTS, EXPERIENCE, SPIRIT_STONES = 9, FUSION_DUST };
 
 struct Item {
   int type = 0, id, count;
-  int skin = 0;  // of a pet
+  int skin = 0;  // for pets only
 
-  explicit Item(const pugi::xml_node& element);  // an <item> of the data files
+  explicit Item(const pugi::xml_node& element);  // reads an <item> of the data files
   Item(int type, int id, int count, int skin = 0) : type(type), id(id), count(count), skin(skin) {}
-  // Each pet and each piece of equipment has a record of its own.
+  // False for pets and equipment, because each of them has a record of its own.
   bool stacks() const { return type != PET && type != EQUIPMENT; }
   Json toJson() const;
 };
 
-// Takes what is counted: everything but pets and equipment. Refused with this error when the player
-// has less.
+// Charges the player. Throws a Refusal with `error` if they have too little. Pets and equipment
+// can't be used to pay.
 void pay(Player& player, const Item& price, int error);
-// The same for gold or diamonds, each with an error of its own.
+// Charges gold or diamonds. Throws a Refusal with the error code for that currency.
 void pay(Player& player, const Item& price);
 void payGold(Player& player, int gold);
 int countOf(Player& player, int type, int id);
 
-// What grows by a point each so many milliseconds, up to a maximum.
+// Points that refill over time up to a maximum, such as energy.
 struct Refill {
-  std::string_view amount, clock;  // the player's keys
-  const char *maximum, *interval;  // the names in VariableBook.xml
-  int error;                       // when there is not enough
+  std::string_view amount, clock;  // keys in the player's state
+  const char *maximum, *interval;  // names of variables in VariableBook.xml
+  int error;                       // error code if there are too few points
 };
 extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
 
 // Adds the points that are due, and returns the new amount and clock for the reply.
 Json refill(const Server& server, Player& player, const Refill& refill);
-// Also subtracts `count` points, or gives them back if it is negative.
+// Calls refill() and then subtracts `count` points, or adds them if `count` is negative.
 Json spend(const Server& server, Player& player, const Refill& refill, int count);
 
-// Gives an item to the player and returns it as a reply lists it (ITEM_LIST); a pet or piece of
-// equipment comes with its own keys.
+// Gives an item to the player. Returns its entry for the ITEM_LIST of a reply, which contains the
+// whole record of a pet or piece of equipment.
 Json give(const Server& server, Player& player, const Item& item);
 
-// The same for what nobody owns yet. Without those keys a client can't read a pet or a piece.
+// Returns the same entry without giving the item to anybody.
 Json preview(const Server& server, const Item& item);
 
-// Of a kind that players here can have, and no pet or piece that the data lack: the staff may have
-// uploaded others since.
+// True if players can own this item. Pets and equipment have to be in the data files, which the
+// staff can replace at any time.
 bool isKnown(const Server& server, const Item& item);
-// What a player collects is refused until the data have all of these pets and pieces, and no
-// misspelt type. Kinds that nobody can have here are left out.
+// Throws a Refusal if the data files don't contain one of these pets and pieces of equipment, or if
+// a type is misspelt, so that the player can collect the items later. Ignores types that this
+// server doesn't support.
 void requireKnown(const Server& server, const pugi::xml_node& items);
-// What is paid unasked waits only until the data have its record, with no misspelt type in it.
+// True if the record exists and none of its items has a misspelt type. Rewards that are paid
+// automatically wait for this.
 bool isReadable(const pugi::xml_node& record);
 
-// Adds the items of an element to others. What stacks becomes one item.
+// Adds the items of an element to a list, and merges those that stack.
 void addItems(std::vector<Item>& items, const pugi::xml_node& element);
 
-// A reply that lists what was given, with the gold and diamonds that the player has after it.
+// Returns a reply with the given items and the player's new amounts of gold and diamonds.
 Json withTotals(const Player& player, const Json& given);
 
-// A pet of the catalogue at level 1 that nobody owns.
+// Returns a new pet at level 1 that belongs to nobody.
 Json petRecord(const Server& server, int id, int skin = 0);
 
-// Keeps the best level, fusion and training that a pet of this kind ever had.
+// Updates the player's records for the highest level, fusion and training of each kind of pet.
 void keepBest(Player& player, const Json& pet);
 
-// The player's piece of equipment with this number. Refused when there is none.
+// Returns the player's piece of equipment with this uid. Throws a Refusal if there is none.
 Json& pieceOf(Player& player, int uid);
 bool isWorn(const Player& player, int uid);
 
-// A number from 0 up to 1. Each player has their own series, the same on every machine.
+// Returns a random number from 0 up to, but not including, 1. Each player has their own sequence,
+// which is the same on every machine.
 double nextRandom(Player& player);
 
-// Lists by number are only as long as they need to be: what lies beyond reads as 0, and writing
-// there fills the places before it with `unset`.
+// Lists that are indexed by id are only as long as necessary. numberAt() returns 0 beyond the end,
+// and placeAt() extends the list with `unset`.
 int numberAt(const Json& list, std::size_t index);
 Json& placeAt(Json& list, std::size_t index, int unset = 0);
-// The entry of a list whose key holds this number, or none.
+// Returns the entry whose `key` has this number, or null.
 Json* findEntry(Json& list, std::string_view key, int number);
 inline const Json* findEntry(const Json& list, std::string_view key, int number) {
   return findEntry(const_cast<Json&>(list), key, number);

@@ -16,7 +16,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* FEES = "_feesPaid";  // gold that the client has handed in for setting gems
+// Key in a player's state for gold that the client has paid in advance to set a gem.
+constexpr const char* FEES = "_feesPaid";
 
 pugi::xml_node definitionOf(const Server& server, const Json& piece) {
   return findEquipment(server, piece.at(EQUIPMENT_ID));
@@ -24,7 +25,7 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 
 // Sockets
 
-// One that has bought no gem, as the line broke or the gem was refused.
+// Gives back a fee if the connection dropped before the gem was set, or if the gem was rejected.
 void returnFee(const Server& server, Player& player) {
   if (const int fee = player.state().value(FEES, 0)) give(server, player, {CURRENCY, GOLD, fee});
   player.state().erase(FEES);
@@ -35,7 +36,7 @@ void returnFeeAtLogIn(Server& server, Player& player, Json& record) {
   record[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
 }
 
-// The client pays for a gem before it asks for it to be set.
+// Clients pay for a gem before they send the request to set it.
 Json removeGold(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int gold = request.getInteger(CHARACTER_GOLD);
@@ -46,7 +47,8 @@ Json removeGold(Session& session, const ServerObject& request) {
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
-// The gem that was there is lost. Setting that same one again uses up none; -1 empties the socket.
+// The old gem in the socket is lost. Setting the same gem again uses up none, and -1 empties the
+// socket.
 Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));

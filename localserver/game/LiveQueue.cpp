@@ -1,5 +1,5 @@
-// The queue for live battles, which the staff's console opens. Two who wait fight each other; who
-// waits alone meets a resident.
+// The queue for live battles, which is opened from the staff's console. Two waiting players fight
+// each other, and a player who waits alone gets a resident as opponent.
 
 #include <algorithm>
 
@@ -16,8 +16,8 @@ namespace localserver {
 
 namespace {
 
-constexpr double TIMEOUT = 10'000;   // until a resident steps in
-constexpr double TURN_SECONDS = 60;  // who waits for the other's move can't quit
+constexpr double TIMEOUT = 10'000;   // milliseconds until a resident is chosen
+constexpr double TURN_SECONDS = 60;  // players can't quit while they wait for the opponent's move
 constexpr int EXPERIENCE_OF_VICTORY = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {

@@ -16,7 +16,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* MAILBOXES = "mailboxes";  // by player
+// The shelf of all mailboxes, by player id.
+constexpr const char* MAILBOXES = "mailboxes";
 constexpr const char* WELCOMED = "welcomed";
 
 const Letter welcome{
@@ -32,7 +33,7 @@ bool hasExpired(const Json& message) {
   return dateOf(message.at(MESSAGE_EXPIRE_DATE)) <= Loop::wallClock();
 }
 
-// To be changed; without what has expired. The newest message stands first.
+// Returns the player's mailbox without expired messages. The newest message is first.
 Json& mailboxOf(Server& server, const Player& player) {
   Json& mailbox = server.accounts.shelf(MAILBOXES).edit(player.id);
   mailbox.emplace(MESSAGES_LIST, Json::array());
@@ -46,7 +47,7 @@ Json& post(Server& server, const Player& player, const Letter& letter) {
   std::vector<Item> items = letter.items;
   std::erase_if(items, [&](const Item& item) { return !isKnown(server, item); });
   const bool gift = letter.type == Letter::PLAIN && !items.empty();
-  const int days = items.empty() ? letter.days : 365'000;  // what brings something stays
+  const int days = items.empty() ? letter.days : 365'000;  // letters with items don't expire
   Json message = {{MESSAGE_ID, id},
                   {MESSAGE_TYPE, gift ? Letter::ITEMS : letter.type},
                   {MESSAGE_RECIPIENT, player.id},
@@ -77,7 +78,7 @@ Json::iterator findMessage(Json& messages, const ServerObject& request) {
                       [id](const Json& message) { return message.at(MESSAGE_ID) == id; });
 }
 
-// Marks the message of a request as claimed or answered, which it can be only once.
+// Marks a message as claimed or answered. Throws a Refusal if it already was.
 const Json& settle(Session& session, const ServerObject& request, Letter::Type type) {
   Json& messages = messagesOf(session);
   const auto message = findMessage(messages, request);
@@ -118,7 +119,7 @@ Json claimItems(Session& session, const ServerObject& request) {
   for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
     items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY),
                        item.value(PET_SKIN, 0));
-  for (Item& item : items)  // earlier versions sent more than anybody can open
+  for (Item& item : items)  // earlier versions sent too many bags
     if (item.type == GRABBAG) item.count = std::min(item.count, MAX_BAGS);
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));
 }
@@ -137,7 +138,8 @@ const Answers answers{{DALC, MailDALC::GET_MESSAGES, getMessages},
                       {DALC, MailDALC::CLAIM_ITEMS, claimItems},
                       {DALC, MailDALC::GUILD_INVITE, answerInvite}};
 
-// mail NAME {"mes14": 3, "mes16": "story"}: a plain letter but for these keys; null takes one away.
+// mail PLAYER JSON: sends a letter in which the JSON object replaces some fields, and removes those
+// that are null, such as: mail veteran {"mes14": 3, "mes16": "story"}
 void mail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};

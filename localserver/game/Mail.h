@@ -5,23 +5,26 @@
 
 namespace localserver {
 
-// Of a kind in one letter: each is opened by itself when the letter is claimed.
+// The maximum number of grab bags of one kind in a letter. Claiming the letter opens each of them
+// separately.
 constexpr int MAX_BAGS = 100;
 
-// Subject and text are markup: escape what a player has written.
+// A letter to a player. Its subject and text are markup, so escape anything that a player has
+// written.
 struct Letter {
-  enum Type { PLAIN, ITEMS, GUILD_INVITE, GO_NOW, READ_MORE };  // numbered as in messages
+  enum Type { PLAIN, ITEMS, GUILD_INVITE, GO_NOW, READ_MORE };  // numbers as in messages
 
   std::string sender{}, subject{}, text{};
-  std::vector<Item> items{};  // with some, a plain letter is one of ITEMS
+  std::vector<Item> items{};  // a PLAIN letter with items is sent as ITEMS
   Type type = PLAIN;
-  std::string link{};     // the page of GO_NOW, the address of READ_MORE
-  std::string picture{};  // a path on the content host
-  int guild = 0;          // which invites
-  int days = 30;          // until it expires; one that brings something waits until that is taken
+  std::string link{};     // a page for GO_NOW, a URL for READ_MORE
+  std::string picture{};  // path on the content host
+  int guild = 0;          // the guild that sends an invitation
+  // Days until the letter expires. With items, they count from the day on which those are claimed.
+  int days = 30;
 };
 
-// Puts it into the player's mailbox, and tells who is logged in. Residents get no mail.
+// Delivers the letter, and notifies the player if they are logged in. Residents get no mail.
 void sendMail(Server& server, const Player& player, const Letter& letter);
 
 }  // namespace localserver

@@ -4,21 +4,21 @@
 
 namespace localserver {
 
-// A line for the ticker at the top of the screen.
+// A message for the ticker at the top of the screen.
 struct Notice {
   enum Type {
     ITEM_OBTAINED = 4,
     GAUNTLET_WON,
     GAUNTLET_LOST,
     GUILD_INVITED = 9
-  };  // as in messages
+  };  // numbers as in messages
 
   Type type;
   const Player& about;
-  std::string data;  // "id,type" of the item, the points, the guild's name
+  std::string data;  // "id,type" of the item, the points, or the guild's name
 };
 
 void tell(const Player& reader, const Notice& notice);
-void tellOthers(const Server& server, const Notice& notice);  // all but whom it is about
+void tellOthers(const Server& server, const Notice& notice);  // everybody except `notice.about`
 
 }  // namespace localserver

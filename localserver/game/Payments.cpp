@@ -11,7 +11,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/net/Hash.h"
 
-// Purchases for money, and the bundles that videos earn.
+// Purchases for real money, and rewards for watching videos.
 
 namespace localserver {
 
@@ -21,8 +21,8 @@ namespace {
 
 constexpr const char *WEB_PAYMENTS = "_webPayments", *REDEEMED_ORDERS = "redeemedOrders";
 
-// A client lets the store forget a purchase after each of these, but for SERVER_ERROR and
-// NO_RECEIPT.
+// The results of checking a receipt. The client then finishes the purchase with the store, except
+// after SERVER_ERROR and NO_RECEIPT.
 enum Verdict { SERVER_ERROR = -1, CREDITED = 0, NO_RECEIPT = 2, FORGED = 3, REDEEMED = 7 };
 
 Json verdict(Verdict code) { return {{PURCHASE_ERROR, code}}; }
@@ -31,7 +31,8 @@ bool isGenuine(const Server& server, const std::string& receipt, const std::stri
   return isSigned(server.settings.storeKey, receipt, signature);
 }
 
-// The player's own variant where that has the product. What was paid for another's counts as well.
+// Prefers the player's variant of the shop, but also accepts a product of the other variant,
+// because the player has paid for it.
 std::optional<Offer> findProduct(const Server& server, const Player& player,
                                  const std::string& id) {
   std::optional<Offer> found;
@@ -51,7 +52,8 @@ std::optional<Offer> findProduct(const Server& server, const Player& player,
   return found;
 }
 
-// The receipt alone says what was bought. It is paid for, so no limit and no end of a sale counts.
+// Delivers the product named in the receipt. Limits and sale dates don't apply, because the player
+// has already paid.
 Json redeem(Server& server, Player& player, const Json& receipt) {
   const std::string order = receipt.at("orderId");
   Shelf& redeemed = server.accounts.shelf(REDEEMED_ORDERS);
@@ -67,7 +69,7 @@ Json redeem(Server& server, Player& player, const Json& receipt) {
   return reply;
 }
 
-// One that can't be credited stays in the list, for this request or the next log-in.
+// If the payment can't be delivered, it stays in the list for the next request or log-in.
 Json redeemWeb(Server& server, Player& player, const std::string& order, const Json& receipt) {
   Json reply = redeem(server, player, receipt);
   if (reply.at(PURCHASE_ERROR) != SERVER_ERROR) player.state()[WEB_PAYMENTS].erase(order);
@@ -94,8 +96,8 @@ Json checkWeb(Session& session, const ServerObject& request) {
 
 Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 
-// A purchase begins. The local platform has no store: there it costs nothing, and as no client asks
-// for the goods afterwards, the verdict comes unasked.
+// Starts a purchase. The local platform has no store, so the purchase is free there, and the result
+// is pushed because the client won't ask for it.
 Json startPurchase(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   if (player.state().at("_platform") != AppInfo::PLATFORM_LOCAL) return Json::object();
@@ -117,7 +119,7 @@ pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request)
   throw Refusal{ErrorCode::INVALID_BUNDLE};
 }
 
-// One time for all offers of a group.
+// Returns the time of the next video. All offers in a group share this time.
 Json& nextVideo(Player& player, const pugi::xml_node& offer) {
   Json& time = player.state()["_videos"][offer.parent().attribute("id").value()];
   if (time.is_null() || isFarAhead(time)) time = 0.0;
@@ -144,11 +146,13 @@ Json rewardVideo(Session& session, const ServerObject& request) {
 
 const Answers answers{
     {ServerPlugin::BUNDLE_DALC, BundleDALC::VALIDATE_PURCHASE, checkReceipt},
-    {ServerPlugin::BUNDLE_DALC, BundleDALC::PURCHASE_ERROR, acknowledge},  // the store has failed
+    // The store reported an error.
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::PURCHASE_ERROR, acknowledge},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, checkWeb},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::START_IAP, startPurchase},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::RESTORE_IAP, checkReceipt},
-    {ServerPlugin::BUNDLE_DALC, BundleDALC::CLOSE_IAP, acknowledge},  // and is given up
+    // The player gave up the purchase.
+    {ServerPlugin::BUNDLE_DALC, BundleDALC::CLOSE_IAP, acknowledge},
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::GET_VIDEO_OFFER_DATA, getVideoState},
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::DO_VIDEO_OFFER, rewardVideo},
 };
@@ -160,7 +164,8 @@ bool takeWebPayment(Server& server, const std::string& text, const std::string& 
   const Json receipt = Json::parse(text);
   Player* player = server.accounts.named(receipt.at("platform").dump() + "/" +
                                          receipt.at("user").get<std::string>());
-  // Told again after its credit, it would be found in place of the player's next payment.
+  // Ignore payments that have already been credited. Otherwise checkWeb() would find them instead
+  // of the player's next payment.
   const std::string order = receipt.at("orderId");
   if (player && !server.accounts.shelf(REDEEMED_ORDERS).find(order))
     player->state()[WEB_PAYMENTS][order] = receipt;

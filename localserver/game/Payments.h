@@ -4,11 +4,11 @@
 
 namespace localserver {
 
-// Keeps a payment that a store on the web tells of, until its player's client asks for it. False
-// for a receipt that is not the store's or names nobody.
+// Stores a payment reported by a web store until the player's client asks for it. Returns false if
+// the signature is invalid or the player is unknown.
 bool takeWebPayment(Server& server, const std::string& receipt, const std::string& signature);
 
-// Hands over what was paid on the web and never asked for. Those stores can't restore anything.
+// Delivers all web payments that no client has asked for. Web stores can't restore purchases.
 void creditWebPayments(Server& server, Player& player);
 
 }  // namespace localserver

@@ -20,7 +20,7 @@ namespace {
 
 static_assert(std::size(PET_BONUS_KEYS) == STAT_COUNT);
 
-// A gem may do something else in some kinds of equipment.
+// Returns the bonuses of a gem. They may differ for some types of equipment.
 pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
   const int kind = EquipmentRef::getType(piece.attribute("type").value());
   for (const pugi::xml_node& other : gem.children("equipment"))
@@ -52,7 +52,7 @@ PetBonusStats fromEquipment(const Server& server, const Json& pet, const Player&
   return bonuses;
 }
 
-// A filter names an element, a grade, both or neither.
+// True if the pet has the element and the grade of the filter. Both are optional.
 bool passes(const pugi::xml_node& definition, const pugi::xml_node& filter) {
   return std::ranges::all_of(std::array{"type", "rarity"}, [&](const char* name) {
     const std::string_view wanted = filter.attribute(name).value();
@@ -73,7 +73,7 @@ bool hasReached(const Server& server, const Player& player, const pugi::xml_node
   return count >= rank.attribute("count").as_int();
 }
 
-// Of each collection the highest rank counts.
+// Adds the bonuses of the highest rank reached in each collection.
 void addCollections(PetBonusStats& bonuses, const Server& server, const Player& owner,
                     const pugi::xml_node& definition) {
   for (const pugi::xml_node& collection :
@@ -122,7 +122,7 @@ int powerOf(const Stats& stats) {
 Json publicPet(const Server& server, Json pet, const Player& owner) {
   pet[PET_POWER_LEVEL] = powerOf(statsOf(server, pet, &owner));
   Json worn = Json::array();
-  for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the place in the list is the slot
+  for (int uid : pet.at(PET_EQUIPMENT_UIDS)) {  // the index in the list is the slot
     const Json* piece = findEntry(owner.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID, uid);
     worn.push_back(piece ? *piece : Json::object());
   }

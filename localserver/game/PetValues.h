@@ -5,13 +5,13 @@
 
 namespace localserver {
 
-// The stats of a pet's record, as clients show them. With an owner, what the pet wears and the
-// owner's collection count.
+// Returns the stats of a pet, as clients show them. If `owner` is given, they include the bonuses
+// of the pet's equipment and of the owner's collection.
 Stats statsOf(const Server& server, const Json& pet, const Player* owner);
-// One number to compare pets by.
+// Returns a single number by which pets can be compared.
 int powerOf(const Stats& stats);
-// As other players see it: with its power and the pieces that it wears, which only its owner's
-// client knows.
+// Returns the pet's record for other players, whose clients also need its power and the records of
+// its equipment.
 Json publicPet(const Server& server, Json pet, const Player& owner);
 
 }  // namespace localserver

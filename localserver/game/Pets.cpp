@@ -47,7 +47,7 @@ int highestLevel(const Server& server, const Player& player, const Json& pet) {
   return std::min(own, starLevelOf(server, player).attribute("maxPetLevel").as_int());
 }
 
-// What a pet can't take stays with the player.
+// The player keeps experience that a pet can't use.
 Json giveExperience(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json pets = Json::array();
@@ -89,7 +89,7 @@ Json summon(Session& session, const ServerObject& request) {
   return reply;
 }
 
-// Costs what the grade costs that the pet rises to.
+// The price depends on the grade that the pet reaches by the fusion.
 Json fuse(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pet = petOf(session, request);
@@ -119,7 +119,8 @@ Json train(Session& session, const ServerObject& request) {
   Json left = Json::array();
   for (const pugi::xml_node& element : tier.children("item")) {
     Item item(element);
-    item.count = element.attribute("qty").as_int();  // as it is shown: none without a number
+    // Without a quantity, clients show 0 and not 1.
+    item.count = element.attribute("qty").as_int();
     pay(player, item, ErrorCode::DONT_OWN_ITEM);
     item.count = countOf(player, item.type, item.id);
     left.push_back(item.toJson());
@@ -135,7 +136,7 @@ Json train(Session& session, const ServerObject& request) {
           {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
-// A piece that another takes the place of is lost. To get it off in one piece costs gold.
+// Equipment that is replaced is destroyed. Removing it intact costs gold.
 Json setEquipment(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
@@ -162,14 +163,15 @@ Json setEquipment(Session& session, const ServerObject& request) {
   if (EquipmentRef::getType(definition(pieceOf(player, uid)).attribute("type").value()) != slot)
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
-  // The player can't see a piece that the data lack, and does not mean to give it up.
+  // Keep a piece that isn't in the data files. The player can't see it, and so doesn't mean to
+  // destroy it.
   if (old && definition(*old)) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
   report(session, Deed::EQUIP_PET, pet);
   return Json::object();
 }
 
-// A longer list than a team has places is cut: the tutorial sends every pet.
+// Cuts off a list that is too long for a team, because the tutorial sends all pets.
 Json saveTeam(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(TEAM_ID);
@@ -178,7 +180,7 @@ Json saveTeam(Session& session, const ServerObject& request) {
   std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
   uids.resize(teamSizeOf(session.server, id));
   for (int uid : uids) {
-    if (uid == 0) continue;  // an empty place
+    if (uid == 0) continue;  // an empty slot
     petOf(player, uid);
     if (std::ranges::count(uids, uid) > 1) throw Refusal{ErrorCode::INVALID_TEAM};
   }

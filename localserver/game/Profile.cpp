@@ -20,7 +20,7 @@ namespace {
 
 constexpr std::size_t SHOWN_PETS = 4;
 
-// `owner` is who has it now.
+// Returns the name if it is valid and free. `owner` is the player who has it now, or null.
 std::string checkFree(const Session& session, const std::string& name, const Player* owner,
                       int taken) {
   if (!isName(name)) throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
@@ -32,7 +32,7 @@ std::string checkName(const Session& session, const std::string& name) {
   return checkFree(session, name, session.server.accounts.withName(name), ErrorCode::NAME_IN_USE);
 }
 
-// The first name is free. Others are bought.
+// The first name is free. Later changes cost diamonds.
 Json chooseName(Session& session, const ServerObject& request) {
   Json& name = session.player->state().at(CHARACTER_NAME);
   if (name != "") throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
@@ -53,20 +53,21 @@ Json& earlierNames(Player& player) {
   return player.state().emplace("_names", Json::array()).first.value();
 }
 
-// Only one's own.
+// Players can only see their own earlier names.
 Json getEarlierNames(Session& session, const ServerObject& request) {
   if (request.getInteger(CHARACTER_ID) != session.player->id)
     throw Refusal{ErrorCode::INVALID_PLAYER};
   return {{PRIOR_NAMES, earlierNames(*session.player)}};
 }
 
-// What the next new name costs: the cheapest first, and in the end always the dearest.
+// Returns the service that sells the next new name. The price rises with each change until the most
+// expensive service is reached.
 pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   std::vector<pugi::xml_node> services;
   for (const pugi::xml_node& service :
        server.data.root("ServiceBook.xml").child("services").children("service"))
     if (service.attribute("type").value() == std::string_view("name_change") &&
-        service.attribute("id").as_int() != 0)  // which is not on offer
+        service.attribute("id").as_int() != 0)  // id 0 is not for sale
       services.push_back(service);
   std::ranges::stable_sort(services, {}, [](const pugi::xml_node& service) {
     return service.attribute("costCredits").as_int();
@@ -74,7 +75,7 @@ pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   return services.empty() ? pugi::xml_node() : services[std::min(renames, services.size() - 1)];
 }
 
-// A new name is the one service that clients sell.
+// A new name is the only service that clients sell.
 Json buyService(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& names = earlierNames(player);

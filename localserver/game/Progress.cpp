@@ -23,10 +23,11 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Deed, kind, count, zone, node, d
 
 namespace {
 
-// A key of the player's state: the deeds that have not been counted yet.
+// Key in the player's state for deeds that haven't been counted yet.
 constexpr const char* DEEDS = "_deeds";
 
-// What a deed counts for, in the words of the data files. An empty target stands for any.
+// A kind of deed, and the objective and target for which it counts in the data files. An empty
+// target matches every target.
 struct Goal {
   Deed::Kind kind;
   std::string_view objective, target;
@@ -72,9 +73,9 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// A record that names a place, a pet or a bundle counts only that one. Without a bundle it asks for
-// a summon: diamonds or energy will not do. Without a difficulty it means the story's nodes, but
-// pets of any battle.
+// True if the deed matches the place, pet, building and bundle in the record, as far as it has
+// them. A record without a bundle counts only bundles that can contain a pet. Without a difficulty,
+// it counts only nodes of the story, but pets from every battle.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
@@ -97,7 +98,7 @@ int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> g
   return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
 }
 
-// The task that counts the others stands behind them.
+// The task that counts the other tasks has to come after them in the list.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;
@@ -124,7 +125,8 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
   }
 }
 
-// What is done before its quest opens will count there, so that nobody has to do it again.
+// Counts deeds for quests that the player doesn't have yet, so that nobody has to do the same thing
+// twice.
 void countAhead(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   for (const pugi::xml_node& job : server.data.root("JobBook.xml").child("jobs").children("job")) {
     if (!isAhead(server, player, job)) continue;
@@ -140,7 +142,7 @@ int countKindsOfPets(const Player& player) {
   return std::ssize(kinds);
 }
 
-// Pays every rank that the progress reaches.
+// Gives the rewards of every rank that the progress has reached.
 void payRanks(const Server& server, Player& player, Json& earned, const pugi::xml_node& ranks) {
   for (const pugi::xml_node& rank : ranks.children("rank")) {
     if (rank.attribute("id").as_int() <= earned.at(ACHIEVEMENT_RANK)) continue;
@@ -173,7 +175,7 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
          {{ACHIEVEMENTS_UPDATED, changed}});
 }
 
-// Clients show only those that the record names, and the catalogue may have grown.
+// Clients only show achievements that are in the player's record, so add new ones.
 void addMissingAchievements(Server& server, Player& player, Json& record) {
   Json& earned = player.state().at(CHARACTER_ACHIEVEMENTS);
   for (const pugi::xml_node& achievement :
@@ -183,7 +185,8 @@ void addMissingAchievements(Server& server, Player& player, Json& record) {
   record[CHARACTER_ACHIEVEMENTS] = earned;
 }
 
-// did PLAYER win COUNT [ZONE NODE [DIFFICULTY]] | buy COUNT BUNDLE | defeat|level|equip|… COUNT
+// Reports a deed: did PLAYER win COUNT [ZONE NODE [DIFFICULTY]], did PLAYER buy COUNT BUNDLE, or
+// did PLAYER defeat|level|equip|fight|beat COUNT
 void pretend(Server& server, std::istream& words) {
   static const std::map<std::string, Deed::Kind> kinds{
       {"win", Deed::WIN_NODE},    {"defeat", Deed::DEFEAT_PETS},   {"level", Deed::LEVEL_PET},
@@ -201,13 +204,13 @@ const Switches switches{{"did", pretend}};
 
 }  // namespace
 
-// In the player's state, so that a refusal takes the deed back with all the rest.
+// Stores the deed in the player's state, so that a Refusal undoes it, too.
 void reportDeed(Player& player, const Deed& deed) {
   if (deed.count > 0) player.state()[DEEDS].push_back(deed);
 }
 
-// A battle is decided here before the player has seen its end, which notices would give away or
-// cover. What a rank pays is a deed again.
+// Waits until the player has left a battle, because messages about progress would reveal its end
+// too soon. The loop is needed because rewards can be deeds, too.
 void settleProgress(const Server& server, Player& player) {
   while (player.state().contains(DEEDS) && !(player.session && player.session->room)) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);

@@ -4,13 +4,13 @@
 
 namespace localserver {
 
-// Something that a player has done, `count` times. Each kind names the fields that it needs.
+// Something that a player has done `count` times. The comments list the fields that each kind uses.
 struct Deed {
-  enum Kind {  // stored by number: new ones go to the end
-    WIN_NODE,  // a battle of the campaign: zone, node, difficulty
+  enum Kind {  // these numbers are stored, so add new kinds at the end
+    WIN_NODE,  // zone, node, difficulty
     DEAL_DAMAGE,
-    DEFEAT_PETS,  // pet, and as WIN_NODE in the campaign
-    LEVEL_PET,    // pet, by its number in the catalogue; counts the levels
+    DEFEAT_PETS,  // pet; in the campaign also zone, node, difficulty
+    LEVEL_PET,    // pet, its id in the catalogue; `count` is the number of levels
     EQUIP_PET,    // pet
     TRAIN_PET,    // pet
     FUSE_PET,     // pet
@@ -20,38 +20,38 @@ struct Deed {
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
     JOIN_GUILD,
-    USE_BUILDING,  // building: collects from the treasury, or buys in a store
-    GET_PET,       // give() reports these two itself
+    USE_BUILDING,  // building; collecting from the treasury, or buying in a store
+    GET_PET,       // reported by give(), like GET_ITEM
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // in an event
-    WIN_RAID,     // a battle against its boss: zone, as in GuildZoneBook.xml
+    WIN_RAID,     // zone, its id in GuildZoneBook.xml; a single battle against the boss
     WIN_WELL,     // zone
-    DONATE,       // counts the Spirit Stones
+    DONATE,       // `count` is the number of spirit stones
   };
 
   Kind kind = WIN_NODE;
   int count = 1;
   int zone = 0, node = 0, difficulty = 0;
   int pet = 0, bundle = 0, building = 0;
-  bool summon = false;  // the bundle can hold a pet
+  bool summon = false;  // the bundle can contain a pet
 };
 
-// The one place that counts progress: moves the player's quests, daily tasks and achievements on
-// and pushes what has changed. Call it within an answer, a move in a room or Server::change(); the
-// deed counts when that is over, so a reward never changes the record under the caller's hands,
-// and not before the player has left a battle.
+// Reports a deed, which can advance the player's quests, daily tasks and achievements. Call it
+// within an answer, a move in a room, or Server::change(). The deed is only counted at the end of
+// that, so that rewards don't change the player's record while the caller is using it. During a
+// battle, it is counted when the player leaves.
 //
 //   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void reportDeed(Player& player, const Deed& deed);
 
-// For the server itself: counts what was reported.
+// Counts the deeds that were reported. Only called by the server itself.
 void settleProgress(const Server& server, Player& player);
 
-// Whether the player has this active job done as soon as the deed counts.
+// True if the player has this job, and the deed completes it.
 bool isDoneWith(const Server& server, const Player& player, int job, const Deed& deed);
 
-// Whether any deed brings this job of JobBook.xml on. Other jobs are given to nobody.
+// True if this server can count the progress of a job in JobBook.xml. Players don't get other jobs.
 bool canBeDone(const pugi::xml_node& job);
 
 }  // namespace localserver

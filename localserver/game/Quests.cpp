@@ -32,7 +32,6 @@ bool isCollected(const Player& player, int job) {
   return std::find(collected.begin(), collected.end(), job) != collected.end();
 }
 
-// Neither collected nor active.
 bool isNew(const Player& player, int job) {
   return !isCollected(player, job) &&
          !findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, job);
@@ -55,8 +54,8 @@ void begin(const Server& server, Player& player, int id) {
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
 }
 
-// The step before this one in its questline, or 0. Nobody waits for one that only phones show or
-// that the data lack.
+// Returns the previous step in the questline, or 0. Skips steps that only phones show and steps
+// that aren't in the data files, because the player couldn't finish them.
 int stepBefore(const Server& server, int job) {
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline")) {
     int before = 0;
@@ -86,8 +85,9 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// As many as the task that counts them asks for, or seven, each day from another place of the list.
-// What is finished and was not collected is paid first, as far as the data have it.
+// Replaces the daily tasks by new ones, starting at a different place in the list each day. The
+// task that counts the others says how many there are, or there are 7. Finished tasks that were not
+// collected are paid first.
 void renewTasks(const Server& server, Player& player) {
   for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
     if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
@@ -116,8 +116,8 @@ void renewTasks(const Server& server, Player& player) {
 void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
     if (!isDaily(server, idOf(job)) && isDue(server, player, job)) begin(server, player, idOf(job));
-  // Clients show a step only with its questline. One that has no step left to do is not begun: its
-  // chest would be paid again under each new number.
+  // Clients only show a step if its questline has begun. Don't begin a questline without an open
+  // step, because its chest could be collected again whenever the questline gets a new id.
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
@@ -173,7 +173,8 @@ Json seeJob(Session& session, const ServerObject& request) {
   return nullptr;
 }
 
-// What happens in the social network only the client can tell. It names the job's target.
+// Only the client knows what happens in the social network. It sends the job's target instead of
+// its id.
 Json finishSocialJob(Session& session, const ServerObject& request) {
   constexpr int logIn = 18, like = 19;
   const int target = request.getInteger(JOB_ID);
@@ -206,7 +207,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     if (isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job))
       ++(isFinished(server, active) ? done : left);
-  // A day may have fewer tasks than its own counter asks for.
+  // There may be fewer daily tasks than the task that counts them requires.
   const bool isOfTheDay = idOf(job) == variable(server, "completeAllTasksJobID");
   return isOfTheDay && done > 0 && left == 0 ? job.attribute("count").as_int() : done;
 }
@@ -226,7 +227,8 @@ void payJob(const Server& server, Player& player, int id, JobNotice notice) {
     return;
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
-  // The client announces the jobs of a payment that it does not know as finished yet.
+  // The client announces every job in the next message that it doesn't know as finished, so send it
+  // the list of jobs first.
   if (notice == JobNotice::none)
     player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
   player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);
@@ -237,7 +239,7 @@ void handOutJobs(const Server& server, Player& player) {
   if (dayIsOver(player)) renewTasks(server, player);
 }
 
-// For those who play across midnight.
+// Updates players who are logged in at midnight.
 static void turnDay(Server& server, Player& player) {
   if (!dayIsOver(player)) return;
   handOutJobs(server, player);
@@ -245,6 +247,6 @@ static void turnDay(Server& server, Player& player) {
 }
 
 static const Hooks hooks{
-    {.eachSecondFor = turnDay, .order = -1}};  // other news of the day follow it
+    {.eachSecondFor = turnDay, .order = -1}};  // runs before other daily updates
 
 }  // namespace localserver

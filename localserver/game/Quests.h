@@ -6,25 +6,27 @@
 
 namespace localserver {
 
-// The record of JobBook.xml.
+// Returns the job's record in JobBook.xml.
 pugi::xml_node findJob(const Server& server, int id);
 
-// The progress of a job that asks for a state of things and not for deeds: stars, finished tasks.
+// Returns the progress of a job that depends on the player's present state, such as the number of
+// their stars. Returns nothing for a job that counts deeds.
 std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job);
 
-// Deeds for a quest that the player does not have yet count when it opens, unless its record says
-// "anew": whether it still waits for them, the key of the player's state that holds their progress
-// by the job's id, and that progress.
+// True if deeds count for this quest although the player doesn't have it yet. They don't if its
+// record contains "anew".
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job);
+// Key in the player's state for the progress of such quests, by the job's id.
 inline constexpr const char* DONE_AHEAD = "_doneAhead";
 int doneAhead(const Player& player, const pugi::xml_node& job);
 
-// Pays an active job without being asked, finished or not, and tells the player.
+// Gives the reward of an active job without a request, even if the job isn't finished, and notifies
+// the player.
 enum class JobNotice { shown, none };
 void payJob(const Server& server, Player& player, int id, JobNotice notice = JobNotice::shown);
 
-// Gives the player the quests that have become due and, from 00:00 UTC on, the new day's tasks.
+// Gives the player the quests that have become available, and new daily tasks after midnight UTC.
 void handOutJobs(const Server& server, Player& player);
 
 }  // namespace localserver

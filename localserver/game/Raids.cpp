@@ -1,4 +1,4 @@
-// The answers of the guild zone, its battles, and the residents' part in them.
+// Requests for raids and wells, their battles, and the residents' part in them.
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +23,8 @@ using namespace EsConstants;
 
 namespace {
 
-// Residents answer each point of a player with so many of their own, a blow at a time.
+// For each point that players contribute, residents contribute this many, with a pause between
+// their battles.
 constexpr int HELP_PER_POINT = 4, SECONDS_BETWEEN_HELP = 5;
 
 std::vector<Site> settled(Server& server, const Guild& guild) {
@@ -36,7 +37,7 @@ std::vector<Site> sitesOf(Session& session) {
   return settled(session.server, Guild::require(session));
 }
 
-// The open one that a request names.
+// Returns the site named in the request. Throws a Refusal if it isn't open.
 Site siteOf(Session& session, const ServerObject& request,
             std::string_view key = GUILD_ZONE_RAID_ID) {
   for (const Site& site : sitesOf(session))
@@ -65,7 +66,8 @@ Json describeZone(Session& session, const ServerObject&) {
           {GUILD_ZONE_CHAR_HOLDPOINTS, wells}};
 }
 
-// Also joins a raid that is running, and tells of a well: for those any member may ask.
+// Summons a raid, or joins one that is already running. For a well, this only returns its state.
+// Only summoning requires a permission.
 Json summon(Session& session, const ServerObject& request) {
   const Site site = siteOf(session, request);
   if (site.isSpiritWell()) return Well(site).describeFor(*session.player);
@@ -117,7 +119,7 @@ void bookBlow(const Site& site, const Player& player, int summoning, int damage)
   site.isSpiritWell() ? Well(site).heal(damage) : Raid(site).strike(player, summoning, damage);
 }
 
-// The blow goes to the guild for which the battle began, also when the player has left it since.
+// The damage counts for the guild for which the battle was started, even if the player has left it.
 Json fight(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
@@ -155,7 +157,8 @@ Json fight(Session& session, const ServerObject& request) {
   return tokens;
 }
 
-// The hardest that the resident's first pet is up to and the tokens are enough for.
+// Returns the hardest battle for which the resident's first pet is strong enough and they have
+// enough tokens.
 int difficultyFor(const Site& site, Player& resident) {
   const int tokens = refill(site.server, resident, TOKENS).at(CHARACTER_TOKENS);
   const int level = resident.state().at(CHARACTER_PETS).at(0).at(PET_LEVEL);
@@ -186,7 +189,7 @@ void joinIn(Server& server, Player& resident) {
   }
 }
 
-// For a player whose rank may not.
+// Summons raids for members who don't have the permission.
 void summonForOthers(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_SUMMON_RAID)) return;
@@ -203,7 +206,7 @@ void summonForOthers(Server& server, Player& resident) {
     }
 }
 
-// So that those who play hear of a raid's end and a well's hour without asking.
+// Updates the raids and wells every second, so that players are notified when something changes.
 void watchClocks(Server& server, Player& player) {
   if (const auto guild = Guild::of(server, player)) settled(server, *guild);
 }
@@ -219,7 +222,7 @@ void onDisbanded(Server& server, const Guild& guild) {
   for (const Site& site : Site::all(server, guild)) Raid(site).abandon();
 }
 
-// strike PLAYER ZONE DAMAGE: as if the player had fought at that raid or well.
+// strike PLAYER ZONE DAMAGE: adds the result of a battle at that raid or well.
 void pretendBlow(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));
@@ -228,7 +231,7 @@ void pretendBlow(Server& server, std::istream& words) {
            readWord<int>(words));
 }
 
-// tier PLAYER ZONE TIER: at which the player's guild summons that raid from now on.
+// tier PLAYER ZONE TIER: sets the tier at which the player's guild summons that raid.
 void setTier(Server& server, std::istream& words) {
   const Guild guild = Guild::of(server, readPlayer(server, words)).value();
   const Site site(server, guild, readWord<int>(words));

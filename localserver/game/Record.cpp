@@ -20,7 +20,7 @@ Json stateLike(const Server& server, const Json& account) {
   return state;
 }
 
-// Players choose their own, so the one that would be next may be taken.
+// Players can choose their own ID, so the next one may already be taken.
 static std::string freePlayerId(Server& server, int id) {
   std::string playerId = "K" + std::to_string(100'000 + id);
   while (server.accounts.withPlayerId(playerId)) playerId += 'K';
@@ -34,7 +34,7 @@ Json newPlayer(Server& server, int id, const Json& changes) {
   player[CHARACTER_USERNAME] = "keeper" + std::to_string(id);
   player[CHARACTER_PLAYER_ID] = freePlayerId(server, id);
   player[CHARACTER_CREATE_TIME] = player[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
-  if (player.at(CHARACTER_DAILY_TIME) == "today") {  // has had this day of the calendar
+  if (player.at(CHARACTER_DAILY_TIME) == "today") {  // today's reward counts as claimed
     player[CHARACTER_DAILY_TIME] = player[CHARACTER_CREATE_TIME];
     player[CHARACTER_DAILY] = std::stoi(today().substr(8));
   }
@@ -47,7 +47,7 @@ Json playerRecord(Server& server, Player& player) {
   handOutJobs(server, player);
   for (Json& zone : player.state().at(CHARACTER_ZONES))
     if (isFarAhead(zone.at(ZONE_RESET_STAMP))) zone[ZONE_RESET_STAMP] = 0;
-  // What was left uncounted by a connection that broke in a battle: the tutorial goes on from the
+  // Count the deeds of a battle that ended with a lost connection. The tutorial continues from the
   // record, and would miss a reward that is pushed after it.
   settleProgress(server, player);
 
@@ -82,7 +82,8 @@ bool isName(const std::string& text) {
 int countStars(const Player& player) {
   int sum = 0;
   for (const Json& zone : player.state().at(CHARACTER_ZONES))
-    for (int stars : zone.at(ZONE_STARS)) sum += std::max(stars, 0);  // -1 where nothing was won
+    // -1 for a node without a victory.
+    for (int stars : zone.at(ZONE_STARS)) sum += std::max(stars, 0);
   return sum;
 }
 

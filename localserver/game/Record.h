@@ -4,22 +4,23 @@
 
 namespace localserver {
 
-// What a new player has: data/accounts/newcomer.json with these changes.
+// Returns the state of a new player, which is data/accounts/newcomer.json with these changes.
 Json newPlayer(Server& server, int id, const Json& changes = Json::object());
-// The "state" of a described account, laid over that of the file which it is "like".
+// Returns the "state" in an account file. If it contains "like", the state of that other file is
+// used as the base.
 Json stateLike(const Server& server, const Json& account);
 
-// The reply to a log-in: everything about the player.
+// Returns everything about the player for the reply to a log-in.
 Json playerRecord(Server& server, Player& player);
 
-// Whether it has the characters and the length of a name.
+// True if the text has the characters and the length of a name.
 bool isName(const std::string& text);
 
 int countStars(const Player& player);
-// The level that the player's stars reach, from StarLevelBook.xml.
+// Returns the level of StarLevelBook.xml that the player's stars have reached.
 pugi::xml_node starLevelOf(const Server& server, const Player& player);
 
-// The potions in force, as the record lists them.
+// Returns the active potions in the format of the player's record.
 Json runningBoosts(const Player& player);
 
 }  // namespace localserver

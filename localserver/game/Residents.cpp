@@ -18,8 +18,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* RESIDENT = "_resident";  // the place in residents.json
-constexpr const char* SHELF = "residents";     // their ids by that place
+constexpr const char* RESIDENT = "_resident";  // key for the index in residents.json
+constexpr const char* SHELF = "residents";     // the shelf of their ids, by that index
 
 Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
@@ -35,7 +35,7 @@ Json grownPet(const Server& server, int id, int uid, int level) {
   return pet;
 }
 
-// The first item of this grade in a book that fits, or none.
+// Returns the first item of this grade that fits, or an empty node.
 pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::string& grade,
                            auto fits) {
   return server.data.root(book).child("items").find_child([&](const pugi::xml_node& item) {
@@ -43,7 +43,7 @@ pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::st
   });
 }
 
-// Fills each slot for which there is equipment, and its sockets.
+// Fills the pet's slots with equipment, and the sockets with gems.
 void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
   const auto kinds = XMLReader::texts(findPet(server, pet.at(PET_ID)), "equipmentSubtypes");
   Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
@@ -87,7 +87,7 @@ Json stateOf(Server& server, const Json& resident, int place, const Json& vetera
   zones.erase(zones.begin() + std::min<std::size_t>(1 + petLevel / 7, zones.size()), zones.end());
 
   std::string name = resident.at("name");
-  while (server.accounts.withName(name)) name += '_';  // a player of an older database has it
+  while (server.accounts.withName(name)) name += '_';  // the name may already be taken by a player
   return {{RESIDENT, place},
           {CHARACTER_NAME, name},
           {CHARACTER_LEVEL, level},
@@ -103,7 +103,7 @@ void takeTurns(Server& server, const Habit& habit, const std::vector<Player*>& w
   for (Player* resident : who) server.change([&] { habit.turn(server, *resident); });
 }
 
-// residents on|off | HABIT [NAME]
+// residents on|off: switches all habits on or off. residents HABIT [PLAYER]: runs a habit once.
 void stirResidents(Server& server, std::istream& words) {
   const auto word = readWord<std::string>(words);
   if (word == "on" || word == "off") return void(server.residentsAwake = word == "on");
@@ -145,8 +145,8 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return !server.residentsAwake || dice() % oneIn == 0;
 }
 
-// A player is stored at once, so the shelf is filled from the players: a start that was cut short
-// makes no twins. They are always online, so it counts as their log-in.
+// Fills the shelf from the players first. Otherwise residents would be created twice if an earlier
+// start was interrupted. Residents are always online, so each start counts as their log-in.
 void addResidents(Server& server) {
   Shelf& shelf = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {
@@ -171,7 +171,7 @@ void followHabits(Server& server) {
   if (!server.residentsAwake) return;
   const auto second = static_cast<std::int64_t>(Loop::now() / 1000);
   for (const Habit& habit : Habits::all()) {
-    // Each at a second of their own, so that they do not all speak at once.
+    // Each resident has a turn at a different second, so that they don't all speak at once.
     std::vector<Player*> due = residents(server);
     std::erase_if(due, [&](const Player* one) { return (second + 7 * one->id) % habit.seconds; });
     takeTurns(server, habit, due);

@@ -2,18 +2,20 @@
 
 #include "localserver/Server.h"
 
-// Stored players without a log-in, so that somebody who plays alone finds a living world. They act
-// by actAs(), under the same rules as everybody.
+// Stored players without a login, who fill the world for somebody who plays alone. They act through
+// actAs(), under the same rules as everybody else.
 namespace localserver {
 
 bool isResident(const Player& player);
-// From the weakest to the strongest.
+// Returns all residents, from the weakest to the strongest.
 std::vector<Player*> residents(Server& server);
 
-// What residents do by themselves: every so many seconds each gets a turn, as a change of its own,
-// so a Refusal takes back that turn alone. In tests and scripts they rest until the switch
-// `residents on`; `residents befriend` gives each one turn at that habit now, and `residents
-// befriend Pip` only that one.
+// Something that each resident does by themselves every few seconds. Each turn is a change of its
+// own, so a Refusal undoes only that turn.
+//
+// In tests and scripts, residents are switched off until the command `residents on`. `residents
+// befriend` gives each of them one turn at that habit, and `residents befriend Pip` only one of
+// them.
 struct Habit {
   std::string name;
   int seconds;
@@ -21,13 +23,14 @@ struct Habit {
 };
 using Habits = Table<Habit>;
 
-// True in one of so many turns, so that they do not act by the clock; always while they rest.
+// Returns true in one of `oneIn` turns on average, so that residents don't act at regular times.
+// Always true while they are switched off.
 bool feelsLikeIt(const Server& server, int oneIn);
-// The next of this kind in data/accounts/sayings.json, with the name in place of its "%".
+// Returns the next text of this kind in data/accounts/sayings.json, with `name` in place of "%".
 std::string nextSaying(Server& server, const char* kind, std::string_view name = "");
 void sayToGuild(Server& server, Player& member, const std::string& text);
 
-// For the server itself: at its start, and each second.
+// Called by the server when it starts, and then every second.
 void addResidents(Server& server);
 void followHabits(Server& server);
 

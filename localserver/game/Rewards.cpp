@@ -19,8 +19,8 @@ namespace {
 
 constexpr int WEEK = 7;
 
-// The first week counts the days on which the player comes; later each day of the calendar has its
-// own reward. Days begin at midnight UTC.
+// In the first week, the reward depends on how many days the player has claimed. After that, each
+// day of the month has its own. Days begin at midnight UTC.
 Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
@@ -41,7 +41,8 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node items = withNumber(list, "day", day).child("items");
     const Json given = giveRewards(session.server, *session.player, items);
-    // A day of the month does not come again, so what else it holds is paid.
+    // If the data files don't contain a pet, a reward of the first week can be claimed later. A day
+    // of the month doesn't come again, so the rest of its reward is paid now.
     if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0 || given.empty())
       requireKnown(session.server, items);
     reply = {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
@@ -51,17 +52,18 @@ Json claimDaily(Session& session, const ServerObject&) {
   return reply;
 }
 
-// Those of every level reached and not yet claimed.
+// Claims the rewards of all star levels that the player has reached.
 Json claimStars(Session& session, const ServerObject&) {
   Player& player = *session.player;
   const int reached = starLevelOf(session.server, player).attribute("id").as_int();
   int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
   Json items = Json::array();
-  bool onlyRaised = claimed < reached;  // the highest level of pets: there is nothing to give
+  // True if the levels have no rewards, and only raise the highest level that pets can reach.
+  bool onlyRaised = claimed < reached;
   while (claimed < reached) {
     const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
     requireKnown(session.server, level.child("rewards"));
-    if (level.select_node("*/*")) onlyRaised = false;  // also by what is misspelt
+    if (level.select_node("*/*")) onlyRaised = false;  // misspelt rewards count, too
     for (Json& item : giveRewards(session.server, player, level.child("rewards")))
       items.push_back(std::move(item));
   }
@@ -77,7 +79,7 @@ bool changeTheSame(const pugi::xml_node& boost, const pugi::xml_node& other) {
   });
 }
 
-// A potion ends those that change the same.
+// Ends all active potions that change the same values.
 Json usePotion(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const pugi::xml_node book = session.server.data.root("TimedModifierBook.xml");

@@ -52,7 +52,8 @@ BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   return BundleLimitRef::fromXML(bundle.child("limit"));
 }
 
-// Whether today is outside the period of a purchase at this time. Days begin at midnight UTC.
+// True if the limit has been reset since a purchase at the time `begun`. Days begin at midnight
+// UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   const double now = Loop::wallClock();
   const auto [kind, repeat, numbers] = limitOf(bundle);
@@ -63,7 +64,7 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
-// Of the limit; for a free bag, of the free ones.
+// Returns how many more the player may buy, or how many more are free if only some of them are.
 int buysLeft(Player& player, const Offer& offer) {
   const int limit = limitOf(offer.record).getNum(vipLevelOf(player));
   const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
@@ -74,7 +75,7 @@ bool soldOut(Player& player, const Offer& offer, int count) {
   return limitOf(offer.record).removableLimit() && buysLeft(player, offer) < count;
 }
 
-// Whether a tab or a banner shows it today.
+// True if a tab or banner of the shop shows the offer today.
 bool onSale(const Server& server, const Player& player, const Offer& offer) {
   if (XMLReader::flag(offer.record, "guild") && !guildIdOf(player)) return false;
   const double now = Loop::wallClock();
@@ -101,7 +102,8 @@ Json bookPurchase(Player& player, const Offer& offer, int count) {
 
 // Contents
 
-// Without what is only a picture in the window of a pack.
+// Returns the items of the offer. The window of a starter pack also has entries that are only
+// pictures, which are skipped.
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
   const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
   const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
@@ -113,14 +115,15 @@ std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) 
   return entries;
 }
 
-// How many of its contents come, by chance; 0 where all do.
+// Returns how many of the contents are drawn at random, or 0 if the player gets all of them.
 int drawsOf(const Offer& offer) {
   constexpr std::string_view bag = "grabbag";
   if (offer.record.name() == bag) return std::max(offer.record.attribute("roll").as_int(), 1);
   return offer.record.attribute("type").value() == bag;
 }
 
-// What a bag holds: contents of its own, or else those of the summon with its number.
+// Returns the contents of a grab bag. If it has none of its own, they are those of the bundle with
+// the same id.
 Offer insideOf(const Server& server, const Player& player, int bag, std::vector<int> bags) {
   bags.push_back(bag);
   Offer offer{bag, withId(server.data.root("GrabBagBook.xml"), bag), std::move(bags)};
@@ -128,7 +131,7 @@ Offer insideOf(const Server& server, const Player& player, int bag, std::vector<
   return offer;
 }
 
-// No bag opens inside itself, and no more than three inside each other.
+// Grab bags can be nested up to three deep, but never contain themselves.
 bool canGive(const Server& server, const Player& player, const Offer& offer, const Item& item) {
   if (item.type != GRABBAG) return isKnown(server, item);
   return offer.bags.size() < 3 && !std::ranges::count(offer.bags, item.id) &&
@@ -148,8 +151,8 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   return entries.back();
 }
 
-// Nobody has a pet twice: all but the first one come as the badges that would summon them. The
-// others hear of a pet of the two highest grades.
+// Players own only one pet of each kind, so further ones turn into the badges that summon it. The
+// ticker announces pets of the two highest grades to everybody else.
 void givePets(const Server& server, Player& player, Item pet, Json& given) {
   const pugi::xml_node record = findPet(server, pet.id);
   if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, pet.id)) {
@@ -158,7 +161,8 @@ void givePets(const Server& server, Player& player, Item pet, Json& given) {
     given.push_back(give(server, player, {PET, pet.id, 1, pet.skin}));
     if (--pet.count < 1) return;
   }
-  reportDeed(player, {.kind = Deed::GET_PET, .count = pet.count});  // collected all the same
+  // A pet that turns into badges counts, too.
+  reportDeed(player, {.kind = Deed::GET_PET, .count = pet.count});
   const int badges = gradeOf(server, record).attribute("shards").as_int();
   given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
 }
@@ -195,7 +199,7 @@ Json canBuy(Session& session, const ServerObject& request) {
   return {{BUNDLE_RESULT, mayBuy(session.server, *session.player, offer)}};
 }
 
-// For a currency, which no pack costs.
+// Buys something for an in-game currency. Starter packs can't be bought this way.
 Json buy(Session& session, const ServerObject& request) {
   const Server& server = session.server;
   Player& player = *session.player;
@@ -214,7 +218,7 @@ Json buy(Session& session, const ServerObject& request) {
   const bool someFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
   const Item price(CURRENCY, currency.attribute("id").as_int(),
                    offer.cost().attribute("qty").as_int());
-  // One by one, as the sum may be more than a number holds.
+  // Pay for each one separately, because the total could overflow.
   for (int i = someFree ? buysLeft(player, offer) : 0; i < count; ++i) pay(player, price);
   return deliver(server, player, offer, count);
 }
@@ -311,7 +315,7 @@ double vipBonus(const Server& server, const Player& player, const char* type) {
 }
 
 void renewShop(const Server& server, Player& player) {
-  // A counter stays when its period is over: it tells that the bundle was bought before.
+  // Keep the counter when its period is over, because it shows that the bundle was bought before.
   for (Json& counter : player.state().at(BUNDLE_OBJ))
     if (periodIsOver(findBundle(server, player, counter.at(BUNDLE_ID)), counter.at(BUNDLE_TIME)))
       counter[BUNDLE_NUM_USED] = 0;

@@ -5,13 +5,15 @@
 
 namespace localserver {
 
-// What a player can buy: a <bundle> of BundleBook.xml, or the player's <pool> of a starter pack.
+// Something that players can buy: a <bundle> in BundleBook.xml, or a <pool> of a starter pack.
 struct Offer {
-  // A pack is sold under its number with this added, before a bundle that has that number.
+  // Starter packs are sold under their id plus this number, and take precedence over bundles with
+  // the same id.
   static constexpr int FIRST_PACK = 9000;
 
   bool isPack() const { return record.name() == std::string_view("pool"); }
-  // Players with an even number have one variant of the shop, all others the other.
+  // True if the offer is in the player's variant of the shop. One variant is for players with even
+  // ids, the other for odd ids.
   bool isFor(const Player& player) const;
   pugi::xml_node cost() const { return isPack() ? record : record.child("cost"); }
   bool costsMoney() const { return isPack() || !productID().empty(); }
@@ -20,38 +22,41 @@ struct Offer {
 
   int id;
   pugi::xml_node record;
-  std::vector<int> bags{};  // that were opened to get at it
+  std::vector<int> bags{};  // ids of the grab bags that contain this offer
 };
 
-// From the player's variant of the shop. Refused when that has none.
+// Returns the offer in the player's variant of the shop. Throws a Refusal if there is none.
 Offer findOffer(const Server& server, const Player& player, int id);
 
-// Whether it is on sale for the player now, and within its limit.
+// True if the offer is on sale for the player now, and within their purchase limit.
 bool mayBuy(const Server& server, Player& player, const Offer& offer, int count = 1);
 
-// Whether the data have all that it holds, or anything at all of what a grab bag may hold.
+// True if the data files contain everything in the offer. For a grab bag, one of the possible items
+// is enough.
 bool canDeliver(const Server& server, const Player& player, const Offer& offer);
 
-// Hands over what was paid for, counts the purchase and adds its VIP points. Gives the reply.
+// Gives the player what they have paid for, counts the purchase, and adds VIP points. Returns the
+// reply.
 Json deliver(const Server& server, Player& player, const Offer& offer, int count = 1);
 
-// The contents of one unit, drawn by chance for a grab bag, without counting as a purchase.
+// Gives the contents of one unit without counting a purchase. The contents of grab bags are random.
 Json giveContents(const Server& server, Player& player, const Offer& offer);
 
-// Gives the items of an element as a reward and lists what came. No screen opens a bag, so it is
-// opened here; a pet that the player has comes as its badges. A new pet or piece moves the
-// others: look up again what you hold of them.
+// Gives the items as a reward, and returns a list of what the player received. Grab bags are opened
+// at once, because no screen can open them, and pets that the player already has turn into badges.
+// Invalidates references to the player's pets and equipment.
 Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items);
 Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items);
 
-// Begins the new periods of the player's purchase counters and closes the packs that have run out.
+// Resets purchase counters whose period is over, and closes starter packs that have expired.
 void renewShop(const Server& server, Player& player);
 
-// Opens the starter packs whose level the player has reached, and tells a player who is in the
-// game.
+// Offers the starter packs whose level the player has reached, and notifies the player if they are
+// logged in.
 void offerStarterPacks(const Server& server, Player& player);
 
-// What the player's VIP level adds to the "gold" or "exp" of a battle: 0.05 is five in a hundred.
+// Returns the bonus of the player's VIP level for the "gold" or "exp" of a battle, such as 0.05 for
+// 5%.
 double vipBonus(const Server& server, const Player& player, const char* type);
 
 }  // namespace localserver

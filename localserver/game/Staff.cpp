@@ -1,4 +1,4 @@
-// The staff's tools. Server lets no request of theirs through before the staff log-in.
+// Requests of the staff's console. The server rejects them all until the staff log-in.
 
 #include <set>
 #include <sstream>
@@ -19,13 +19,13 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GLOBAL_MESSAGE = 10;                                      // among the notifications
-constexpr std::size_t MAX_LINE_LENGTH = 800, MAX_LETTER_LENGTH = 8000;  // bytes
+constexpr int GLOBAL_MESSAGE = 10;                                      // a type of notification
+constexpr std::size_t MAX_LINE_LENGTH = 800, MAX_LETTER_LENGTH = 8000;  // in bytes
 constexpr const char* TEMPLATES = "mailTemplates";
-constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment is one
+constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment counts separately
 constexpr int MAX_STACK = 1'000'000;
 
-// The password opens the creation of accounts too, so it is not enough.
+// The password alone isn't enough, because it is also used to create accounts.
 Json logIn(Session& session, const ServerObject& request) {
   const Settings& settings = session.server.settings;
   if (!session.player->saved().at(CHARACTER_ADMIN) ||
@@ -50,13 +50,13 @@ Json broadcast(Session& session, const ServerObject& request) {
   return nullptr;
 }
 
-// Those that run are fought out.
+// Battles that have already started go on.
 Json switchBattles(Session& session, const ServerObject& request) {
   session.server.battlesEnabled = !request.getBoolean(BATTLE_DISABLED);
   return Json::object();
 }
 
-// After this request, which may be the player's own.
+// Disconnects the player after this request, because they may be the one who sent it.
 Json kick(Session& session, const ServerObject& request) {
   const Player* player =
       session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID));
@@ -65,7 +65,7 @@ Json kick(Session& session, const ServerObject& request) {
   return nullptr;
 }
 
-// In the catalogue of its kind; none for what nobody can be given.
+// Returns the item's record in the catalogue, or an empty node if players can't have such an item.
 pugi::xml_node recordOf(const Server& server, const Item& item) {
   static const std::map<int, std::pair<const char*, const char*>> books = {
       {PET, {"PetBook.xml", "pets"}},
@@ -132,7 +132,7 @@ Json sendFromTemplate(Session& session, const ServerObject& request) {
   for (const std::string& playerID : request.getStrings(MESSAGE_RECIPIENT)) {
     const Player* player = server.accounts.withPlayerId(playerID);
     if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
-    if (isResident(*player)) throw Refusal{ErrorCode::INVALID_PLAYER};  // they have no mailbox
+    if (isResident(*player)) throw Refusal{ErrorCode::INVALID_PLAYER};  // residents have no mailbox
     if (recipients.insert(player).second) sendMail(server, *player, letter);
   }
   return Json::object();
@@ -140,7 +140,7 @@ Json sendFromTemplate(Session& session, const ServerObject& request) {
 
 // The rewards of events
 
-// As the event would be settled.
+// Returns the rewards that a player would get at the end of the event.
 Json printRewards(Session& session, const ServerObject& request) {
   const Server& server = session.server;
   const EventKind& kind = kindOf(request.getInteger(ADMIN_EVENT_TEST_TYPE));

@@ -15,15 +15,17 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GIFT = 14;  // the pet of the tutorial's summon
+constexpr int GIFT = 14;  // the pet that players summon in the tutorial
 constexpr int GIFT_JOB = 4;
 constexpr int GIFT_RAIL = 2, GIFT_STEP = 3;
-// The quest of the first level is paid when the pet's profile closes: its popup would hide the pet.
+// The quest for the first level is paid when the player closes the pet's window, because its reward
+// would cover the pet.
 constexpr int LEVEL_STEP = 11, LEVEL_JOB = 2;
 
 constexpr int FIRST_ZONE = 1;
-constexpr int MOVE_STEPS[] = {3, 4};          // the first two skills in the first battle
-constexpr int VICTORY_STEPS[] = {5, 10, 15};  // by node, from 1; the last ends the main rail
+constexpr int MOVE_STEPS[] = {3, 4};  // steps for the first two skills that the player uses
+// Steps for victories in the first three nodes. The last one completes the main rail.
+constexpr int VICTORY_STEPS[] = {5, 10, 15};
 
 Json& railOf(Player& player, int id) {
   Json* rail = findEntry(player.state().at(TUTORIAL_ALL_RAILS), RAIL_ID, id);
@@ -52,7 +54,7 @@ Json reportStep(Session& session, const ServerObject& request) {
   if (rail != MAIN_RAIL || step != LEVEL_STEP) return finishStep(*session.player, rail, step);
   if (isDoneWith(session.server, *session.player, LEVEL_JOB, {.kind = Deed::LEVEL_PET}))
     payJob(session.server, *session.player, LEVEL_JOB);
-  confirmStep(session, rail, step);  // afterwards: the next step shows the quest that follows
+  confirmStep(session, rail, step);  // must be last, because the next step shows the next quest
   return nullptr;
 }
 
@@ -64,7 +66,8 @@ Json reportRail(Session& session, const ServerObject& request) {
           {TUTORIAL_IS_COMPLETED, true}};
 }
 
-// A newcomer who has that pet, or whose data lack it, gets the first one that they don't have.
+// Returns the pet that the player summons in the tutorial. If a newcomer already has it, or it
+// isn't in the data files, returns the first pet that they don't have.
 int giftFor(const Server& server, Player& player) {
   const auto isNew = [&](int id) {
     return findPet(server, id) && !findEntry(player.state().at(CHARACTER_PETS), PET_ID, id);
@@ -77,13 +80,15 @@ int giftFor(const Server& server, Player& player) {
   throw Refusal{ErrorCode::PET_OWNED};
 }
 
-// Once for each player. The client tells of the finished quest itself, after the pet is out.
+// Players can do this only once. The client announces the finished quest itself, after it has shown
+// the pet.
 Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
   if (player.state().value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
   const int gift = giftFor(session.server, player);
   player.state()["_gift"] = true;
-  finishStep(player, GIFT_RAIL, GIFT_STEP);  // or a lost answer would lead the player here again
+  // Otherwise the tutorial would return to this step if the reply is lost.
+  finishStep(player, GIFT_RAIL, GIFT_STEP);
   const Deed summoned{.kind = Deed::BUY_BUNDLE, .summon = true};
   if (isDoneWith(session.server, player, GIFT_JOB, summoned))
     payJob(session.server, player, GIFT_JOB, JobNotice::none);
@@ -91,9 +96,10 @@ Json summonGift(Session& session, const ServerObject&) {
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
 
-Json takeSteps(Session&, const ServerObject&) { return nullptr; }  // they are in the record already
+// The player's record already contains them.
+Json takeSteps(Session&, const ServerObject&) { return nullptr; }
 
-// Who is in the midst of a rail that has gained steps goes on with them.
+// Adds steps that are new in this version to the unfinished rails of all players.
 void addNewSteps(Server& server) {
   const Json newcomer = server.readAccountFile("newcomer.json").at("state");
   for (auto& [number, player] : server.accounts.players)

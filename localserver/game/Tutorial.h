@@ -6,16 +6,16 @@ namespace localserver {
 
 struct BattleTerms;
 
-// The steps of the tutorial that no client reports: what the game itself sees happen.
+// A step of the tutorial that the server confirms, because the client doesn't report it.
 enum { MAIN_RAIL = 1, NAME_STEP = 2 };
 
-// Until the main rail is complete.
+// True until the main rail is complete.
 bool inTutorial(Player& player);
 
-// Marks a step as done and tells the client.
+// Marks a step as done and notifies the client.
 void confirmStep(Session& session, int rail, int step);
 
-// Makes the battle of a node in the story one of the tutorial's, if it is that for the player.
+// Adapts a battle of the story to the tutorial, if the player has reached it there.
 void teachIn(BattleTerms& terms, Player& player, int zone, int node);
 
 }  // namespace localserver

@@ -4,8 +4,8 @@
 #include "model/error/ErrorCode.h"
 #include "model/utility/Conversions.h"
 
-// Data files that the staff has uploaded stand in for those of data/ until the server ends, so a
-// restart heals what nobody can log in with.
+// Data files uploaded by the staff replace those in data/ only until the server exits. So a restart
+// helps if a broken file keeps everybody from logging in.
 namespace localserver {
 
 using namespace EsConstants;
@@ -18,13 +18,13 @@ std::string inflate(const ServerObject::Bytes& packed) try {
   throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
-// Every client has to fetch them anew.
+// Tells every client to load the data files again.
 void tellOfNewData(Server& server) {
   for (const Ref<Session>& session : server.sessions)
     session->push(ServerPlugin::GAME_DALC, GameDALC::XML_UPDATE);
 }
 
-// All of the files or none. A name is only ever looked up among those that there are.
+// Replaces either all of the files or none. Rejects names of files that don't exist.
 Json upload(Session& session, const ServerObject& request) {
   StaticData& data = session.server.data;
   std::map<std::string, std::string> texts;
@@ -36,14 +36,14 @@ Json upload(Session& session, const ServerObject& request) {
       throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
   if (texts.empty()) return Json::object();
-  callOffBattles(session.server);  // by the data that they began with
+  callOffBattles(session.server);  // they depend on the old data
   for (const auto& [name, text] : texts) data.put(name, text);
   tellOfNewData(session.server);
   return Json::object();
 }
 
 Json clear(Session& session, const ServerObject&) {
-  StaticData fresh(session.server.settings.data);  // a file that can't be read ends no battle
+  StaticData fresh(session.server.settings.data);  // if this throws, battles go on
   callOffBattles(session.server);
   session.server.data = std::move(fresh);
   tellOfNewData(session.server);
