@@ -1,12 +1,13 @@
-"""The pen that all content is drawn with: soft shapes with a dark rim, lit from the upper left."""
+"""The drawing tool for all content: soft shapes with a dark outline, lit from the upper left."""
 
 import math
 import os
 import re
 
 ROOT = os.path.abspath(os.path.join(os.path.dirname(__file__), "../../.."))
-ASSETS = ROOT + "/localserver/content/zembo_assets"  # what is committed
-DRAWINGS = ROOT + "/build/drawings/zembo_assets"  # what the build draws; the host shows ASSETS first
+ASSETS = ROOT + "/localserver/content/zembo_assets"  # committed files
+# Files drawn by the build. The content host prefers those in ASSETS.
+DRAWINGS = ROOT + "/build/drawings/zembo_assets"
 
 
 def rgb(color):
@@ -41,7 +42,7 @@ def pair(x, y):
 
 
 def spots(text):
-    """Reads "10,20 30,40! ..."; a point with ! is a corner."""
+    """Reads points such as "10,20 30,40!". The "!" marks a corner."""
     found = []
     for word in text.split():
         x, y = word.rstrip("!").split(",")
@@ -50,7 +51,7 @@ def spots(text):
 
 
 def curve(points, closed=True, tension=0.17):
-    """A smooth path through the points."""
+    """Returns a smooth path through the points."""
     count = len(points)
 
     def at(i):
@@ -69,7 +70,7 @@ def curve(points, closed=True, tension=0.17):
 
 
 class Pen:
-    """Draws into a list of pieces. Coordinates are moved by the origin (ox, oy)."""
+    """Collects the elements of a drawing. All coordinates are relative to the origin (ox, oy)."""
 
     def __init__(self, ink="#231540", rim=5):
         self.ink, self.rim = ink, rim
@@ -86,7 +87,7 @@ class Pen:
         return "url(#%s)" % self.defs[key]
 
     def soft(self, color):
-        """A round body of this colour."""
+        """Returns a gradient that makes a shape of this colour look round."""
         return self.gradient(
             "radial",
             ((0, light(color, 0.55)), (0.45, color), (1, dark(color, 0.48))),
@@ -110,7 +111,7 @@ class Pen:
         return self.gradient("radial", ((0, color + "/%s" % strength), (1, color + "/0")), "")
 
     def paint(self, fill):
-        """A plain colour becomes a soft one; "=#rgb" stays flat; anything else is taken as it is."""
+        """Turns a plain colour into a soft one. "=#rgb" stays flat, and anything else is used unchanged."""
         if fill is None:
             return "none"
         if fill.startswith("="):
@@ -140,7 +141,7 @@ class Pen:
         self.out.append(text)
 
     def shape(self, points, fill, rim=None, ink=None, alpha=1, closed=True, tension=0.17, more=""):
-        """A smooth outline through "x,y x,y! ..." (! marks a corner)."""
+        """Draws a smooth outline through points such as "10,20 30,40!", where "!" marks a corner."""
         moved = [(x + self.ox, y + self.oy, c) for x, y, c in spots(points)]
         for x, y, _ in moved:
             self.grow(x, y)
@@ -175,7 +176,7 @@ class Pen:
         self.shape(points, None, width, ink, alpha, False, tension, more)
 
     def rope(self, points, width, color, rim=None):
-        """A thick line with a rim: tails, necks, limbs."""
+        """Draws a thick line with an outline, for tails, necks and limbs."""
         rim = self.rim if rim is None else rim
         self.line(points, width + 2 * rim)
         self.line(points, width, color)
@@ -204,7 +205,8 @@ class Pen:
     # -- faces --------------------------------------------------------------------------------
 
     def eye(self, x, y, r, iris, mood="kind", side=-1, lid="#888888", narrow=1, look=0.2):
-        """side is -1 for the near eye (left), 1 for the far one; lid is the colour of the skin."""
+        """`side` is -1 for the near eye on the left, and 1 for the far one. `lid` is the colour of the
+        skin."""
         rx, ry = r * 0.86 * narrow, r
         if mood == "glow":
             self.oval(x, y, rx + 3, ry * 0.85 + 3, "=" + dark(self.ink, 0.5), rim=0)
@@ -226,7 +228,7 @@ class Pen:
         self.oval(px + rx * 0.3, py + ry * 0.34, r * 0.1, None, "=#fff", rim=0, alpha=0.8)
         cover = {"bold": (200, 318), "calm": (188, 352), "sad": (222, 340)}.get(mood)
         if cover:
-            # A lid is the part of the eye above a chord; inner ends lie low when the mood is bold.
+            # The lid is the part of the eye above a chord. In a bold mood, its inner end is lower.
             a, b = cover if side > 0 else (540 - cover[1], 540 - cover[0])
             ends = [
                 (x + self.ox + rx * math.cos(math.radians(t)), y + self.oy + ry * math.sin(math.radians(t)))
@@ -260,7 +262,7 @@ class Pen:
         return "<defs>%s</defs>" % text if text else ""
 
     def picture(self, width, height, view=None):
-        """The whole drawing as a file; view is "left top width height"."""
+        """Returns the whole drawing as an SVG file. `view` is "left top width height"."""
         return (
             '<svg xmlns="http://www.w3.org/2000/svg" width="%s" height="%s" viewBox="%s">%s'
             '<g stroke-width="%s" stroke-linejoin="round" stroke-linecap="round">%s</g></svg>\n'
@@ -275,7 +277,8 @@ saved = []
 
 
 def save(path, text, folder=DRAWINGS):
-    """Writes a file whole or not at all, for a server may read it. Names of paints that are not used go."""
+    """Removes unused gradients and writes the file. Replaces an old file in one step, because a server
+    may be reading it."""
     saved.append(path)
     used = set(re.findall(r"url\(#(\w+)\)", text))
     text = re.sub(

@@ -1,4 +1,4 @@
-"""Draws the short animations: skills, marks on the ground, the fallen, sparkles and snow."""
+"""Draws short animations: skills, marks on the ground, fallen creatures, sparkles and snow."""
 
 import math
 import random
@@ -12,8 +12,8 @@ WHITE = "=#ffffff"
 
 
 class Effect(Clip):
-    """Plays once over a creature, about 200 units wide, and ends with nothing on show.
-    The attacker is to the right."""
+    """An animation that is played once over a creature. It is about 200 units wide, and nothing is
+    visible at its end. The attacker is on the right."""
 
     def __init__(self, frames=26, rim=4):
         super().__init__(frames, "effect:1", "#2a1640", rim)
@@ -28,13 +28,13 @@ class Effect(Clip):
         self.oval(0, 0, 96, None, self.halo(color, 0.85), rim=0)
 
     def pop(self, name, begin, full, end, x=0, y=0, turn=0, rise=0, size=1.0):
-        """A part that jumps up, holds and goes."""
+        """Adds a part that appears suddenly, stays for a while and disappears."""
         self.part(name, x, y, (1, {"s": 0.1, "a": 0}), (begin, {"s": 0.2, "a": 0}), (begin + 1, {"a": 1, "r": -turn}),
                   (full - 1, {"s": size * 1.15, "r": 0}), (full + 1, {"s": size}), (full + 4, {"a": 0.6}),
                   (end - 5, {"y": -rise * 0.7}), (end, {"y": -rise, "s": size * 1.1, "a": 0}))
 
     def fly(self, count, draw, begin=4, far=90, spin=120, end=None, first=0, fall=0):
-        """Small parts that fly off on all sides."""
+        """Adds small parts that fly off in all directions."""
         end = end or self.frames
         for i in range(count):
             angle = math.radians(first + 360 * i / count + (0, 11, -9)[i % 3])
@@ -48,7 +48,7 @@ class Effect(Clip):
 
 
 def ribbon(road, *widths):
-    """The outline of a line that has these widths at the points of the road. Where it has none, it is pointed."""
+    """Returns the outline of a line with these widths at its points. It is pointed where the width is 0."""
     points, there, back = spots(road), [], []
     for i, wide in enumerate(widths):
         x, y, _ = points[i]
@@ -66,7 +66,7 @@ def leaf(p, x, y, high, turn=0):
 
 
 def vine(p, road):
-    """A vine with leaves. Its root, at the bottom, fades."""
+    """Draws a vine with leaves, whose root at the bottom fades out."""
 
     def rise(tip, root):
         return p.gradient("linear", ((0, tip), (0.6, root), (1, root + "/0")), 'x2="0" y2="1"')
@@ -78,7 +78,7 @@ def vine(p, road):
 
 
 def foam(p, bubbles):
-    """Bubbles "x,y,radius ..." with one outline around them all."""
+    """Draws bubbles, given as "x,y,radius ...", with a single outline around all of them."""
     bubbles = [[float(value) for value in bubble.split(",")] for bubble in bubbles.split()]
     for x, y, r in bubbles:
         p.oval(x, y, r, rim=3.6, ink="#1d5fae")
@@ -87,7 +87,7 @@ def foam(p, bubbles):
 
 
 def wave(p):
-    """A wave that breaks to the left."""
+    """Draws a wave that breaks to the left."""
     hollow = "-20,40 4,16 6,-14 -10,-34 -34,-34 -54,-12!"
     p.shape("-100,52! -56,48 " + hollow + " -62,-42 -40,-74 4,-84 42,-66 58,-28 72,14 112,52!",
             p.down("#e8fcff/0.95", "#7fdcff/0.75", "#2f9df0/0.55", "#2f9df0/0"), 2,
@@ -101,7 +101,7 @@ def wave(p):
 
 
 def splash(p):
-    """Water that leaps up on both sides of what it has hit."""
+    """Draws water that splashes up on both sides of the target."""
     for road in ("-70,2 -80,-20 -92,-32 -104,-30", "-56,2 -66,-42 -76,-62 -92,-70", "-34,2 -40,-30 -48,-48 -58,-54",
                  "38,2 42,-26 48,-40 58,-46", "56,2 64,-38 74,-58 90,-64", "70,2 80,-16 90,-24 100,-22"):
         p.shape(ribbon(road, 26, 16, 10, 2), p.down("#ffffff/0.95", "#8fe0ff/0.75", "#2f9df0/0.1"), 2,
@@ -113,7 +113,8 @@ def splash(p):
 
 
 def flame(p, high, opacities, x=0, y=0, turn=0, wide=1):
-    """Flames inside one another, turned about the origin. The opacities go from the tip to the foot."""
+    """Draws flames inside each other, rotated around the origin. The opacities go from the tip to the
+    base."""
     p.raw('<g transform="rotate(%d)">' % turn)
     for size, tip, foot in ((1, "#f2502a", "#ff9a2e"), (0.74, "#ffa02e", "#ffe27a"), (0.46, "#ffe27a", "#fffbe0")):
         steps = len(opacities) - 1
@@ -129,7 +130,7 @@ def shard(p, size, turn):
 
 
 def rock(p):
-    """A burning rock that falls to the lower left."""
+    """Draws a burning rock that falls to the lower left."""
     p.oval(0, 0, 50, None, p.halo("#ff8a2e", 0.8), rim=0)
     flame(p, 170, (0, 0.8, 1), 0, 13, 32, 0.56)
     p.shape("-25,2! -21,-14! -9,-24! 8,-25! 21,-15! 26,4! 17,19! 2,25! -17,18!", "=#6a4458", 2, "#3a1420")
@@ -142,7 +143,7 @@ def rock(p):
 
 
 def blast(p):
-    """A ring of flames around what was hit."""
+    """Draws a ring of flames around the target."""
     ring = p.gradient("radial", ((0.4, "#fff6b0/0"), (0.72, "#ffd05a/0.8"), (1, "#ff8a2e/0")), "")
     p.oval(0, 0, 66, None, ring, rim=0)
     for i in range(10):
@@ -225,7 +226,7 @@ def skills():
 
     def vines(p):
         def lash(name, *track):
-            """A part that shows twice: to the right, and then mirrored."""
+            """Adds a part that is shown twice: on the right, and then mirrored."""
             p.part(name, 0, 0, (1, {"a": 0}), *(
                 (begin + frame, {"a": alpha, "sx": side})
                 for begin, side in ((1, 0.9), (11, -0.9)) for frame, alpha in track))
@@ -361,7 +362,7 @@ def skills():
     ):
         effect(name, draw, frames)
 
-    # Signs that stay over a creature while something lasts.
+    # Symbols above a creature, which are shown while something lasts.
     p = Effect(31)
     circle_of_stars(p, 31, 16, 0.65)
     save("swfs/effects/stunned.svg", p.clip())
@@ -374,7 +375,7 @@ def skills():
         p.oval(0, 0, 13, None, "#a6e85a")
         p.shine(-4, -5, 4, 3, -30, 0.8)
     save("swfs/effects/poisoned.svg", p.clip())
-    # These stand on the ground, side by side, and leave the face free.
+    # These are on the ground next to each other, so that they don't cover the face.
     for name, x, color in (("shielded", -24, "#5ab0ff"), ("warded", 24, "#b98aff")):
         p = Effect(40)
         p.part("shield", x, -8, (1, {"s": 0.3}), (20, {"s": 0.33}), (40, {"s": 0.3}))
@@ -383,7 +384,7 @@ def skills():
 
 
 def marks():
-    """The ring under the creature whose turn it is, and what remains of a fallen one."""
+    """Draws the ring under the creature whose turn it is, and the remains of fallen ones."""
     for element, color in ELEMENTS.items():
         p = Clip(40, "idle:1")
         p.part("glow", 0, 0, (1, {"s": 1, "a": 0.7}), (20, {"s": 1.08, "a": 1}), (40, {"s": 1, "a": 0.7}))
@@ -427,7 +428,7 @@ def marks():
 
 
 def sparkle():
-    """A zone opens: 27 frames, and behind the star its padlock goes."""
+    """Draws the opening of a zone in 27 frames. Its padlock disappears behind the star."""
     p = Effect(27)
     p.labels = "idle:1"
     p.flash("#ffe27a", 1, 1.2)
@@ -440,7 +441,7 @@ def sparkle():
 
 
 def snow():
-    """Falls over the whole screen for six seconds and begins again without a seam."""
+    """Draws snow that falls over the whole screen. It repeats seamlessly every six seconds."""
     dice = random.Random(7)
     high, frames = 820, 181
     p = Clip(frames, "idle:1")

@@ -1,8 +1,7 @@
-"""Draws the events: the grounds that they are fought on, their cards and the page behind those.
+"""Draws the events: the backgrounds of their battles, their cards, and the page behind the cards.
 
-A ground lies around the middle of the screen, and reaches beyond it for wider and taller ones.
-A long phone shows only the 370 units in the middle of its height.
-"""
+A background is centred on the screen, and extends beyond it for wider and taller screens. A long phone
+shows only the middle 370 units of its height."""
 
 import math
 from contextlib import contextmanager
@@ -27,7 +26,7 @@ def scene():
 
 @contextmanager
 def inked(s, x=0, y=0, size=1, turn=0):
-    """For the things of icons.py, which count on an outline."""
+    """Prepares the pen for functions of icons.py, which expect an outline."""
     s.rim = 4
     s.raw('<g stroke-width="4" transform="translate(%s %s) scale(%s) rotate(%s)">' % (x, y, size, turn))
     yield
@@ -68,7 +67,7 @@ def fire(s, x, y, size, color="#ff8a2e"):
 
 
 def ring(s, color, inner, ink):
-    """Where the teams stand."""
+    """Draws the ground on which the teams stand."""
     s.oval(0, 68, 408, 112, "=" + dark(color, 0.35), rim=2.5, ink=ink)
     s.oval(0, 62, 404, 106, s.down(light(color, 0.16), color), rim=2.5, ink=ink)
     for i in range(28):
@@ -90,7 +89,7 @@ def barrel(s, x, y, size):
 
 
 def skyship(s):
-    """The gauntlet is fought on the deck of a ship that sails the trade wind."""
+    """Draws the gauntlet, on the deck of a flying ship."""
     band(s, TOP, 0, "#2f6fe0", "#3f8cec", "#8fd4f8", "#fff0d0")
     s.gleam(0, -150, 220, "#fff6c0", 0.7)
     for x, y, wide in ((-110, -150, 70), (120, -172, 52), (470, -170, 110)):
@@ -134,7 +133,7 @@ def skyship(s):
 
 
 def summit(s):
-    """The titans meet in a storm, between the stone giants of old."""
+    """Draws the battle of the titans, in a storm between ancient stone giants."""
     band(s, TOP, 0, "#140c3a", "#2c1c66", "#6a3aa0", "#f08ab0")
     s.gleam(0, -120, 260, "#7dfcff", 0.4)
     for x, y, size in ((-330, -226, 150), (-80, -246, 130), (170, -236, 150), (420, -216, 140), (-560, -200, 130)):
@@ -185,7 +184,7 @@ def crowd(s, top, rows, stone, shade, left=CLOTHES, right=CLOTHES):
 
 
 def sunring(s):
-    """The arena: sand, full stands, and the cup above the gate."""
+    """Draws the arena, with sand, full stands and a cup above the gate."""
     stone, arch = "#ecc89a", "-30,0! -30,-34 -20,-54 0,-62 20,-54 30,-34 30,0!"
     band(s, TOP, -140, "#2f6fe0", "#5ab4f4", "#ffe8c0")
     for x, y, size in ((-300, -232, 70), (250, -240, 90), (520, -270, 80), (-520, -280, 90)):
@@ -215,7 +214,7 @@ def sunring(s):
 
 
 def duel(s):
-    """Where two players meet live: half of the stands is for the one, half for the other."""
+    """Draws the place of live battles, with one half of the stands for each player."""
     stone, blue, red = "#a8c4e0", "#3d8bf0", "#f0503f"
     band(s, TOP, -100, "#1c2470", "#5a4ab4", "#f08aa8", "#ffd8a0")
     for _ in range(50):
@@ -261,7 +260,7 @@ def duel(s):
 
 
 def bannercourt(s):
-    """The guild arena: a castle's yard at night, hung with the colours of the guilds."""
+    """Draws the guild arena, a castle's courtyard at night with the colours of the guilds."""
     stone = "#6a5aa0"
     band(s, TOP, -100, "#0c0830", "#2c1c66", "#b85a9a")
     for _ in range(60):
@@ -295,7 +294,8 @@ def bannercourt(s):
 
 
 def hall(wall, beyond, glow, dress):
-    """A dungeon: arches around a gate, in the colours and with the things of its day."""
+    """Returns a function that draws a dungeon of arches around a gate, with the colours and decorations
+    of its weekday."""
 
     def draw(s):
         ink = dark(wall, 0.75)
@@ -399,7 +399,7 @@ def lantern_lit(s):
         fire(s, x, y - 28 * size, size * 1.1, "#b87aff")
 
 
-# By weekday, from Sunday on: the hall, and one who waits in it.
+# The hall for each weekday, starting with Sunday, and a creature that waits in it.
 DUNGEONS = (
     (hall("#c8a078", ("#5ab4f4", "#c8f0f8", "#8fdc6a"), "#ff9a3a", festive), pets_legendary.aurorix),
     (hall("#a85a48", ("#7a2440", "#f0783a", "#ffc86a"), "#ff7a2e", armed), pets_epic.blazewarden),
@@ -415,7 +415,7 @@ DUNGEONS = (
 
 
 def stands(s, cloth, sky):
-    """An arena, as its card shows it."""
+    """Draws an arena for its card."""
     band(s, TOP, -40, *sky)
     for row in range(3):
         y = -160 + 36 * row
@@ -490,7 +490,7 @@ def cards():
 
 
 def tent(s, winter):
-    """The page is the inside of the tent that stands for the events on the home page."""
+    """Draws the inside of the tent that represents the events on the home page."""
     cloth = "#3a58b8" if winter else "#6a34b8"
     band(s, TOP, 150, dark(cloth, 0.7), dark(cloth, 0.35))
     for i, x in enumerate(range(-440, 441, 55)):

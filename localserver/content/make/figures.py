@@ -1,5 +1,5 @@
-"""Draws the skeletal figures of the guild zone and packs them, each with its parts on one page.
-In a battle the bosses are clips, which stay sharp at their size there."""
+"""Draws the skeletal figures of the guild zone, and packs each of them with a page that contains its
+parts. Battles show the bosses as clips instead, because those stay sharp at any size."""
 
 import io
 import json
@@ -13,7 +13,7 @@ from parts import Creature, at
 from rig import SPANS, pose_times, thin
 
 NAMES = {"idle": "Idle", "attack": "Attack", "crit": "Crit", "hit": "Hit"}
-DENSITY = 1.6  # pixels for each unit
+DENSITY = 1.6  # pixels per unit
 PAGE = 768     # width in pixels
 REST = (0, 0, 0, 1, 1, 1)
 CHANNELS = ("x", "y", "rotation", "scaleX", "scaleY", "alpha")
@@ -25,20 +25,21 @@ GOLD = "#ffc84a"
 
 
 def box_of(part):
-    """Around a part with its rim, in its own units; curves go a little beyond their points."""
+    """Returns the part's box in its own units, including the outline. Curves can go slightly beyond
+    their points."""
     l, t, r, b = part.box
     room = 5 + 0.06 * max(r - l, b - t)
     return l - room, t - room, r - l + 2 * room, b - t + 2 * room
 
 
 def pixels_of(part, size):
-    """Soft light needs few pixels."""
+    """Halos need fewer pixels because they are blurred."""
     density = size * (0.4 if part.name.endswith("halo") else DENSITY)
     return [math.ceil(v * density) for v in box_of(part)[2:]]
 
 
 def lay_out(figure):
-    """Puts the parts on shelves; gives their places and the height of the page."""
+    """Arranges the parts in rows. Returns their positions and the height of the page."""
     places, x, y, shelf = {}, 0, 0, 0
     for part in sorted(figure.parts, key=lambda p: -pixels_of(p, figure.size)[1]):
         w, h = pixels_of(part, figure.size)
@@ -65,7 +66,7 @@ def draw_page(figure, places, height):
 
 
 def local(figure, part, span, t):
-    """How a part differs from its pose at rest, as the one that carries it sees it."""
+    """Returns how the part differs from its resting pose, relative to its parent."""
     if part.name in ("shadow", "flare"):
         return figure.frame(span, t)[part.name]
     x, y, turn, w, h = figure.values(part, span, t)
@@ -75,7 +76,7 @@ def local(figure, part, span, t):
 
 
 def channels(track, duration, size):
-    """The keys of one bone: each number by itself, where it changes at all."""
+    """Returns the keys of a bone, with a separate list for each value that changes."""
     found = {}
     for i, name in enumerate(CHANNELS):
         if all(abs(values[i] - REST[i]) < 0.01 for values in track):
@@ -127,7 +128,8 @@ def write(link, entries):
     memory = io.BytesIO()
     with zipfile.ZipFile(memory, "w") as archive:
         for name, content in entries.items():
-            info = zipfile.ZipInfo(name)  # without the time, so that the same drawing gives the same file
+            # Without a time stamp, so that the same drawing results in the same file.
+            info = zipfile.ZipInfo(name)
             info.compress_type = zipfile.ZIP_STORED if isinstance(content, bytes) else zipfile.ZIP_DEFLATED
             archive.writestr(info, content if isinstance(content, bytes) else json.dumps(content, separators=(",", ":")))
     path = os.path.join(ASSETS, "spine/pets/%s.dat" % link)
@@ -140,7 +142,7 @@ def write(link, entries):
 
 
 def tentacle(p, name, x, y, turns, long, wide, fill, phase, ring=GOLD):
-    """Links that hang on one another; degrees turn them forward as those of an arm."""
+    """Draws a chain of links. Negative degrees turn them forward, like those of an arm."""
     of = "body"
     for i, turn in enumerate(turns):
         link = "tail%s%d" % (name, i)
@@ -194,7 +196,7 @@ def courtguardian():
 
 
 def tidespirit():
-    """A sea serpent that sings in three voices."""
+    """Draws a sea serpent that sings in three voices."""
     p = Creature("tidespirit", "#0d2450", "cast", flare="#5aa8ff")
     skin, belly, fin = "#4a8fe8", "#d8f6ff", "#c88cff"
 
@@ -240,7 +242,7 @@ def tidespirit():
 
 
 def emberspirit():
-    """A crab with a volcano for a shell."""
+    """Draws a crab with a volcano as its shell."""
     p = Creature("emberspirit", "#3a1020", "strike", flare="#ff9d3c", height=-90)
     shell, rock = "#f0603c", "#6a4060"
     lava = p.down("#fff0a0", "#ff9a2e", "#f0502a")
@@ -281,7 +283,7 @@ def emberspirit():
 
 
 class Well(Creature):
-    """Stands firm; only the stones that float over it move."""
+    """A well that doesn't move, except for the stones that float above it."""
 
     def root(self, span, t):
         return REST[:5]
@@ -323,7 +325,8 @@ def make():
         save("swfs/pets/%s.svg" % boss.link, boss.clip(), ASSETS)
         save("images/pets/thumbnail/%s.svg" % boss.link, boss.head(480), ASSETS)
         save("images/pets/icon/%s.svg" % boss.link, boss.head(128, 0.8), ASSETS)
-        for size, pixels in (("thumbnail", 256), ("icon", 128)):  # only the staff's item list shows them
+        # Only used in the staff's list of items.
+        for size, pixels in (("thumbnail", 256), ("icon", 128)):
             save("images/shard/%s/%s.svg" % (size, boss.link), boss.badge(pixels, "#ffb03a"), ASSETS)
     for link, tone, glow in (("wellblue", "#4aa8ff", "#8fe4ff"), ("wellpurple", "#a862f0", "#dca4ff"),
                              ("wellred", "#f04a5e", "#ff9a8c")):

@@ -1,4 +1,4 @@
-"""What training adds to a pet: with each tier it is larger, and wears more of its element."""
+"""Draws the changes that training makes to a pet. With each tier it grows, and wears more of its element."""
 
 import math
 
@@ -8,7 +8,7 @@ from parts import at
 
 GOLD = "#ffc84a"
 
-# The pets whose training has pictures of its own, and their elements.
+# Pets whose training has its own pictures, with their elements.
 GROWING = {
     "mossback": "mundane", "cindercub": "martial", "pebblit": "mundane", "glimmoth": "mystic",
     "boltbeak": "tech", "wobblet": "anomaly", "thistlekit": "mundane", "dribblefin": "mystic",
@@ -16,7 +16,7 @@ GROWING = {
     "cragmane": "martial", "fernfox": "mundane", "sparkhopper": "tech", "orchidra": "mundane",
 }
 
-# What the mane of each element is made of, and how wide that is drawn.
+# The outline from which the mane of each element is made, and its width.
 MANES = {
     "mundane": ("leaf", 1), "martial": ("flame", 0.8), "mystic": ("feather", 1.1),
     "tech": ("crystal", 0.7), "anomaly": ("petal", 0.8), "dark": ("spike", 1.1),
@@ -24,14 +24,14 @@ MANES = {
 
 
 def grow(p, training):
-    """Takes a figure that has its size; training is 1 to 3."""
+    """`p` is a figure that already has its size. `training` is from 1 to 3."""
     element = GROWING[p.link]
     color = ELEMENTS[element]
     parts = {part.name: part for part in p.parts}
     eyes = parts["eyes"]
     head = eyes.parent
     x, y, size = p.face
-    flare = p.parts.pop()  # stays in front
+    flare = p.parts.pop()  # has to stay in front
 
     outline, wide = MANES[element]
     p.part("mane", x - 6, y + size * 0.08, of=head, sway=(2, 1, 0.3))
@@ -42,7 +42,7 @@ def grow(p, training):
         tone = color if i % 2 == count // 2 % 2 else GOLD if training == 3 else light(color, 0.6)
         p.stamp(outline, size * 0.2 * math.cos(root), size * 0.2 * math.sin(root),
                 size * (0.3 + 0.045 * training), tone, turn, wide, "=" + light(tone, 0.6))
-    mane = p.parts.pop()  # behind the head and all that hangs on it
+    mane = p.parts.pop()  # goes behind the head and everything attached to it
     p.parts.insert(next(i for i, part in enumerate(p.parts) if head in (part.name, part.parent)), mane)
 
     p.part("jewel", eyes.x, eyes.y + eyes.box[1] - 13, of=head)

@@ -1,4 +1,5 @@
-"""Draws the icons: elements, currencies, skills, items and what else stands in a small square."""
+"""Draws the icons for elements, currencies, skills, items and other things that are shown in a small
+square."""
 
 import math
 
@@ -15,13 +16,13 @@ WHITE = "=#ffffff"
 
 
 class Icon(Pen):
-    """128 units square about the origin."""
+    """A square of 128 units around the origin."""
 
     def stamp(self, name, x, y, high, fill, turn=0, wide=1, rim=None, ink=None):
         self.shape(at(OUTLINES[name], x, y, high / 100, turn, wide), fill, rim, ink)
 
     def ring(self, x, y, r, width, color, rim=None):
-        """A band around a hole."""
+        """Draws a ring."""
         rim = self.rim if rim is None else rim
         self.oval(x, y, r, None, None, rim=width + 2 * rim)
         self.oval(x, y, r, None, None, rim=width, ink=color)
@@ -32,7 +33,7 @@ class Icon(Pen):
     def rays(self, color, strength=0.7, r=62):
         self.oval(0, 0, r, None, self.halo(color, strength), rim=0)
 
-    # What the shop reveals, the item windows show off and the quest board is about.
+    # Sizes of pictures that are also shown large, in the shop, the item windows or the quest board.
     SHOWN_LARGE = {"materials/icon": 256, "jobs/thumbnail": 384} | {folder + "/thumbnail": 256 for folder in (
         "achievements", "consumables", "currency", "equipment", "gems", "grabbag", "materials", "services")}
 
@@ -46,7 +47,7 @@ class Icon(Pen):
 
 
 def emblem(p, element, x=0, y=0, size=1, fill=WHITE, rim=4):
-    """The sign of an element, about 56 wide."""
+    """Draws the emblem of an element, which is about 56 units wide."""
 
     def put(points, paint=fill, line=rim, closed=True):
         p.shape(at(points, x, y, size), paint, line, closed=closed)
@@ -110,7 +111,7 @@ def book(p, color):
 
 
 def rarities():
-    """As many stars as the grade counts."""
+    """Draws as many stars as the number of the grade."""
     places = (
         ((0, 0, 54),), ((-27, 8, 33), (27, -8, 33)), ((0, -24, 31), (-30, 24, 31), (30, 24, 31)),
         ((-28, -26, 28), (28, -26, 28), (-28, 28, 28), (28, 28, 28)),
@@ -142,7 +143,7 @@ def coin(p, x, y, r, color=GOLD, sign=None):
 
 
 def diamond(p, x, y, r, color, rim=None):
-    """A cut stone seen from the side."""
+    """Draws a cut gem from the side."""
     p.shape(at("-40,-14! -24,-36! 24,-36! 40,-14! 0,40!", x, y, r / 40), p.down(light(color, 0.6), color,
             dark(color, 0.3)), rim)
     for points, alpha in (("-40,-14! -24,-36! -13,-14!", 0.5), ("-13,-14! 0,-36! 13,-14!", 0.65),
@@ -151,7 +152,7 @@ def diamond(p, x, y, r, color, rim=None):
 
 
 def bottle(p, color, wide=1):
-    """A flask with something in it."""
+    """Draws a flask that contains a liquid."""
     p.shape(at("-13,-34! -13,-14 -36,14 -34,42 0,52 34,42 36,14 13,-14 13,-34!", wide=wide), "#e6f2ff")
     p.shape(at("-31,12 -12,6 10,14 31,10 30,38 0,47 -30,38", wide=wide), color, 0)
     p.shape("-17,-34! -15,-50! 15,-50! 17,-34!", WOOD)
@@ -664,7 +665,7 @@ def basket(p):
 
 
 def seeds(p):
-    """A box with one of every kind."""
+    """Draws a box with one seed of each element."""
     for x, y, name in ((-35, -25, "anomaly"), (35, -25, "tech"), (0, -29, "mystic"),
                        (-36, 10, "martial"), (36, 10, "dark"), (0, 8, "mundane")):
         small(p, x, y, 0.48, x // 4, seed, name)
@@ -707,7 +708,7 @@ def consumables():
         p.write("grabbag", name)
 
 
-# -- equipment: three grades of each kind -----------------------------------------------------------
+# -- equipment, with three grades of each type ------------------------------------------------------
 
 METALS = (("#c3cfe2", "#b98a5a", "#7fb0e0"), ("#8fd0ff", "#e8ecf6", "#b06aff"), ("#ffd24a", "#ff6a4a", "#ff4f8a"))
 

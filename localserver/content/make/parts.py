@@ -1,11 +1,11 @@
-"""A library of parts for creatures: limbs, ears, flames, leaves, feathers, crystals."""
+"""Parts for creatures, such as limbs, ears, flames, leaves, feathers and crystals."""
 
 import math
 
 from draw import dark, light, pair, spots
 from rig import Figure
 
-# Outlines that stand on the origin, point up and are 100 high.
+# Outlines that start at the origin, point upwards and are 100 units high.
 OUTLINES = {
     "flame": "0,4 -27,-10 -34,-44 -18,-66! -8,-54 4,-102! 16,-62 28,-76! 36,-34 24,-6",
     "leaf": "0,0! -25,-30 -20,-68 0,-100! 20,-68 25,-30",
@@ -24,7 +24,7 @@ OUTLINES = {
 
 
 def at(points, x=0, y=0, size=1, turn=0, wide=1):
-    """The points moved, scaled and turned."""
+    """Moves, scales and rotates the points."""
     cos, sin = math.cos(math.radians(turn)) * size, math.sin(math.radians(turn)) * size
     return " ".join(
         pair(x + a * wide * cos - b * sin, y + a * wide * sin + b * cos) + ("!" if corner else "")
@@ -34,7 +34,7 @@ def at(points, x=0, y=0, size=1, turn=0, wide=1):
 
 class Creature(Figure):
     def stamp(self, name, x, y, high, fill, turn=0, wide=1, inner=None, rim=None, alpha=1):
-        """One of the outlines; inner is a second, smaller one in it."""
+        """Draws one of the OUTLINES. `inner` is the colour of a second, smaller one inside it."""
         self.shape(at(OUTLINES[name], x, y, high / 100, turn, wide), fill, rim, alpha=alpha)
         if inner:
             up = math.radians(turn - 90)
@@ -60,7 +60,7 @@ class Creature(Figure):
                 alpha=0.35)
 
     def leg(self, name, x, hip, wide, fill, foot=None, toes=0, of=None):
-        """Stands on the ground below x; foot gives the paw another colour."""
+        """Draws a leg that stands on the ground below `x`. `foot` is a different colour for the paw."""
         self.part(name, x, hip, of=of)
         w, h = wide, -hip
         self.shape(
@@ -78,7 +78,7 @@ class Creature(Figure):
             self.line("%s %s" % (pair(tx, h - w * 0.5), pair(tx + 2, h - 4)), 3)
 
     def arm(self, name, x, y, long, wide, fill, turn=0, hand=None, of="body", sway=None):
-        """Hangs from the shoulder at x, y; turn swings it forward with negative degrees."""
+        """Draws an arm that hangs from a shoulder at x, y. Negative values of `turn` swing it forward."""
         self.part(name, x, y, of=of, sway=sway)
         w, h = wide, long
         self.shape(
@@ -91,7 +91,7 @@ class Creature(Figure):
         return self.parts[-1]
 
     def tip(self, x, y, long, turn):
-        """Where a limb that starts at x, y ends."""
+        """Returns the end of a limb that starts at x, y."""
         end = math.radians(turn + 90)
         return x + long * math.cos(end), y + long * math.sin(end)
 
@@ -100,7 +100,7 @@ class Creature(Figure):
                 y - 2)), width, tension=0.2)
 
     def maw(self, x, y, wide, high, teeth=0, tongue=True, fangs=None):
-        """An open mouth; teeth along the upper edge."""
+        """Draws an open mouth with teeth along its upper edge."""
         l, r = x - wide / 2, x + wide / 2
         self.shape("%s! %s %s! %s" % (pair(l, y), pair(x, y - high * 0.08), pair(r, y - 3),
                 pair(x + wide * 0.06, y + high)), "=#4a1029", 4)
@@ -125,7 +125,7 @@ class Creature(Figure):
         self.oval(x - size * 0.3, y - size * 0.45, size * 0.28, None, "=#fff", rim=0, alpha=0.8)
 
     def strike(self, kind=None):
-        """The effect that flares up in front when the creature attacks."""
+        """Draws the effect that flares up in front of the creature when it attacks."""
         color = self.flare
         self.reach = max(110, self.extent()[2] + 16)
         self.part("flare", self.reach, self.height, of=None)

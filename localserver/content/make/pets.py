@@ -1,4 +1,4 @@
-"""Draws the pets: their clips, their heads for lists, and the badges that stand for them."""
+"""Draws the pets: their clips, their heads for lists, and their badges."""
 
 import copy
 
@@ -10,7 +10,7 @@ import pets_rare
 import pets_uncommon
 from draw import save
 
-# The pets of each grade, and the colour of the grade.
+# The pets of each grade, and the grade's colour.
 GRADES = (
     (pets_common, "#b7c0d8"), (pets_uncommon, "#69d36b"), (pets_rare, "#5aa8ff"),
     (pets_epic, "#c86bff"), (pets_legendary, "#ffb03a"),
@@ -18,7 +18,7 @@ GRADES = (
 
 
 def everybody():
-    """Each pet with the colour of its grade; higher grades are bigger."""
+    """Yields each pet with the colour of its grade. Pets of higher grades are larger."""
     for grade, (module, color) in enumerate(GRADES):
         for pet in module.PETS:
             yield color, pet().fit(258 + 15 * grade, 310 + 12 * grade)
@@ -44,10 +44,11 @@ def make():
             save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(256 if size == "thumbnail" else 128, color))
     for pet in skins():
         draw(pet)
-    for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):  # whom quests are about
+    for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):  # quests are about these bosses
         save("images/jobs/thumbnail/%s.svg" % boss.link, boss.head(384))
         save("images/jobs/icon/%s.svg" % boss.link, boss.head(128))
-    frostback, whole = next(skins()), (-112, -226, 270)  # as an offer shows it
+    # The whole figure, for an offer in the shop.
+    frostback, whole = next(skins()), (-112, -226, 270)
     save("images/pets/thumbnail/frostback.svg", frostback.square(200, *whole, frostback.bust(*whole)))
 
 

@@ -181,7 +181,7 @@ def omegear():
 def paradoxa():
     p = Creature("paradoxa", "#1e0f3c", "cast", flare="#c86bff", hover=10)
     day, night, ray = "#fff0fa", "#5a3fa8", "#ff8ad8"
-    # Three bars that can't join, yet do.
+    # An impossible triangle of three bars.
     bars = ((0, "#ff8ad8"), (120, "#7dd8ff"), (240, "#ffd86a"))
     p.part("orbhalo", 6, -268, of="head", sway=(12, 1, 0))
     for turn, tone in bars:

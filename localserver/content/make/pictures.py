@@ -1,4 +1,4 @@
-"""Draws the pictures and clips that are not committed; the build calls it when a script has changed."""
+"""Draws the pictures and clips that aren't committed. The build runs this when a script has changed."""
 
 from pathlib import Path
 
@@ -15,11 +15,12 @@ if __name__ == "__main__":
 
     for path in Path(DRAWINGS).rglob("*.svg"):
         if str(path.relative_to(DRAWINGS)) in saved:
-            path.chmod(0o444)  # or the next run would take away what somebody saves there
+            path.chmod(0o444)  # read-only, because the next run would delete anybody's changes
         else:
             path.unlink(missing_ok=True)
 
-    # Earlier they were drawn among the committed ones, where they would now hide these.
+    # Earlier versions saved these drawings among the committed ones. Remove those, because they
+    # would be shown instead of the new ones.
     drawn = Path(ASSETS, ".gitignore")
     if drawn.exists() and "/.gitignore" in drawn.read_text().split():
         for path in saved:

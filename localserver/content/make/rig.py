@@ -1,27 +1,29 @@
-"""Figures of named parts that hang on one another, and their movement.
+"""Figures made of named parts that are attached to each other, and their movement.
 
-A figure is posed frame by frame; each part then gets the fewest data-keys that stay close to that.
-"""
+The pose of a figure is calculated for each frame. Each part then gets as few data-keys as are needed to
+come close to that."""
 
 import math
 
 from draw import Pen, dark, light, num, pair
 
-# Name of each span and its frames at 30 a second. Every span begins and ends in the same pose.
+# The name and the number of frames of each span, at 30 frames a second. All spans start and end in
+# the same pose.
 SPANS = (("idle", 60), ("attack", 21), ("crit", 33), ("hit", 18))
 
-# A battle shows what an attack does when its span is over, so the way back is hurried: the time of
-# the pose at which the blow has landed, and the share of the span that has passed by then. A caster's
-# great spell takes longer than a leap.
+# Battles show the result of an attack when its span is over, so the way back is shortened. These
+# are the time of the pose in which the blow has landed, and the share of the span that has passed
+# by then. The strongest spells take longer than a leap.
 BLOW = {"attack": (0.55, 0.76), "crit": (0.54, 0.82), ("cast", "crit"): (0.68, 0.82)}
 
-# How parts sway while idle, by the beginning of their names: degrees, turns a span, phase.
+# Idle movement of the parts whose names start like this: degrees, swings per span, and phase.
 SWAY = {
     "head": (1.6, 1, 0.15), "ear": (5, 1, 0.3), "tail": (9, 1, 0.1), "arm": (4, 1, 0.2),
     "wing": (9, 2, 0), "fin": (9, 1, 0.3), "hair": (3, 1, 0.3), "orb": (4, 1, 0.4), "jaw": (2, 1, 0.2),
 }
 
-# What a part does in a span: time from 0 to 1, then x, y, degrees, width, height. "root" carries all.
+# The movement of each part in a span: a time from 0 to 1, then x, y, degrees, width and height. All
+# parts follow "root".
 STRIKE = {
     "root": ((0.25, -20, 0, -4, 1.05, 0.94), (0.42, 74, -16, 7, 1.06, 0.97), (0.55, 82, 0, 5, 1.03, 0.96)),
     "head": ((0.25, -3, 2, -9), (0.42, 6, 2, 10), (0.55, 5, 2, 7)),
@@ -79,7 +81,7 @@ HIT = {
 }
 STYLES = {"strike": (STRIKE, LEAP), "cast": (CAST, RITE), "slam": (LEAP, LEAP)}
 
-# When the effect flares up in a span, as shares of it.
+# The times at which the effect of an attack begins, is largest and ends, from 0 to 1.
 FLARE = {"attack": (0.36, 0.46, 0.72), "crit": (0.47, 0.56, 0.86)}
 
 
@@ -88,14 +90,14 @@ def ease(t):
 
 
 def pose_times(style, span, frames):
-    """The time of the pose, from 0 to 1, for each frame of a span."""
+    """Returns the time of the pose, from 0 to 1, for each frame of a span."""
     blow, at = BLOW.get((style, span), BLOW.get(span, (0.5, 0.5)))
     shares = (i / (frames - 1) for i in range(frames))
     return [s * blow / at if s <= at else 1 - (1 - s) * (1 - blow) / (1 - at) for s in shares]
 
 
 def pose(keys, t):
-    """The five values of a part between its keys; before the first and behind the last it rests."""
+    """Returns the five values of a part at the time t. It is at rest at the start and the end."""
     rest = (0, 0, 0, 1, 1)
     keys = [(k[0],) + tuple(k[1:]) + rest[len(k) - 1 :] for k in keys]
     keys = [(0,) + rest] + keys + ([] if keys and keys[-1][0] == 1 else [(1,) + rest])
@@ -114,7 +116,7 @@ class Part:
 
 
 class Figure(Pen):
-    """Feet at the origin, facing right, about 300 high."""
+    """A creature that faces right. Its feet are at the origin, and it is about 300 units high."""
 
     def __init__(self, link, ink, style="strike", hover=0, flare="#ffd84a", height=-105):
         super().__init__(ink)
@@ -127,8 +129,8 @@ class Figure(Pen):
         self.oval(0, 0, 84 if not hover else 64, 12, self.halo("#140a26", 0.55), rim=0)
 
     def part(self, name, x, y, px=0, py=0, of="body", sway=None, show=None):
-        """Starts a part drawn around x, y that turns about the point px, py from there.
-        sway replaces its movement while idle: degrees, turns, phase and the way it goes: x, y."""
+        """Starts a new part around x, y, which rotates about the point px, py relative to that.
+        `sway` replaces its idle movement: degrees, swings, phase, and the distance in x and y."""
         if name == "body":
             of = None
         part = Part(name, of, x + px, y + py, sway, show)
@@ -160,7 +162,7 @@ class Figure(Pen):
             turn, times, phase = SWAY[stem]
         if part.sway:
             turn, times, phase, way_x, way_y = tuple(part.sway) + (0, 0, 0, 0, 0)[len(part.sway) :]
-        # The pose of the first frame is the resting one.
+        # The first frame is the resting pose.
         wave = math.sin(2 * math.pi * (t * times + phase)) - math.sin(2 * math.pi * phase)
         value = [way_x * wave, way_y * wave, turn * wave, 1, 1]
         breath = math.sin(math.pi * t) ** 2 if not self.hover else 0
@@ -185,7 +187,7 @@ class Figure(Pen):
         return pose((HIT if span == "hit" else STYLES[self.style_][span == "crit"])["root"], t)
 
     def frame(self, span, t):
-        """Each part's shift, turn, size and opacity."""
+        """Returns the offset, rotation, size and opacity of each part."""
         rx, ry, rturn, rw, rh = self.root(span, t)
         cos, sin = math.cos(math.radians(rturn)), math.sin(math.radians(rturn))
         base = ((cos * rw, -sin * rh, rx), (sin * rw, cos * rh, ry))
@@ -237,7 +239,8 @@ class Figure(Pen):
         return 1
 
     def flash(self, span, t, x, y):
-        """The effect of a blow: nothing at rest, where it is also too small to count as a size."""
+        """Returns the state of the attack's effect. At rest it is invisible, and too small to affect
+        the figure's size."""
         if span not in FLARE:
             return (-self.reach, 0, 0, 0.05, 0.05, 0)
         begin, full, end = FLARE[span]
@@ -266,8 +269,8 @@ class Figure(Pen):
         return min(b[0] for b in boxes), min(b[1] for b in boxes), max(b[2] for b in boxes), max(b[3] for b in boxes)
 
     def fit(self, high, wide):
-        """Sizes the figure to this height, or less where it would be too wide or too bulky.
-        boost makes up for thin things on top, such as antlers."""
+        """Scales the figure to this height, or less if it would be too wide or too bulky. `boost`
+        compensates for thin parts at the top, such as antlers."""
         left, top, right, _ = self.extent()
         bulk = math.sqrt(0.9 * high * high / (-top * (right - left)))
         self.size = round(self.boost * min(high / -top, wide / (right - left), bulk), 2)
@@ -293,7 +296,7 @@ class Figure(Pen):
         )
 
     def bust(self, left, top, size):
-        """What of the figure stands in this square."""
+        """Returns the parts of the figure that are inside this square."""
         body = ""
         for part in self.parts:
             l, t, r, b = part.box or (0, 0, 0, 0)
@@ -310,7 +313,8 @@ class Figure(Pen):
         )
 
     def head(self, pixels, zoom=1):
-        """Head and shoulders; what goes on beyond the picture fades away at its edge."""
+        """Returns the head and shoulders. Everything that continues beyond the picture fades out at its
+        edge."""
         x, y, size = self.face
         size *= zoom
         left, top = x - size / 2, y - size / 2
@@ -323,7 +327,7 @@ class Figure(Pen):
         return self.square(pixels, left, top, size, body)
 
     def badge(self, pixels, color):
-        """The head in a six-sided frame of this colour."""
+        """Returns the head in a hexagonal frame of this colour."""
         x, y, size = self.face
         r = size * 0.66
         left, top = x - r, y - r
@@ -348,8 +352,8 @@ class Figure(Pen):
 
 
 def thin(track, fixed, slow):
-    """The fewest frames that give the track back when the values between them are drawn straight.
-    Behind the slow frames all is so quick that less will do."""
+    """Returns the fewest frames from which the track can be interpolated. After the `slow` frames,
+    movements are so fast that less precision is enough."""
     last = len(track)
     chosen, at = [1], 1
     while at < last:
@@ -371,7 +375,7 @@ def thin(track, fixed, slow):
 
 
 def keys(track):
-    """The data-keys of a track: at each frame what has changed since the one before."""
+    """Returns the data-keys of a track, which contain only the values that have changed."""
     before, words = ["0", "0", "0", "1", "1", "1"], []
     for frame, values in track:
         now = [num(v) for v in values[:3]] + [("%.2f" % v).rstrip("0").rstrip(".") for v in values[3:]]
@@ -379,20 +383,21 @@ def keys(track):
         changes = ["%s=%s" % (n, v) for n, v, old in zip(("x", "y", "r", "sx", "sy", "a"), now, before) if v != old]
         words.append(" ".join([str(frame)] + changes))
         before = now
-    # Frames in the middle of a rest say nothing.
+    # Leave out frames in which nothing changes.
     words = [w for i, w in enumerate(words) if " " in w or i + 1 < len(words) and " " in words[i + 1]]
     return ' data-keys="%s"' % "; ".join(words) if any(" " in w for w in words) else ""
 
 
 class Clip(Pen):
-    """A short animation of parts that move by keys written by hand."""
+    """A short animation of parts whose keys are written by hand."""
 
     def __init__(self, frames, labels="", ink="#231540", rim=4):
         super().__init__(ink, rim)
         self.frames, self.labels, self.groups = frames, labels, []
 
     def part(self, name, x, y, *track):
-        """track: (frame, {"x": ..., "s": ...}), ... or nothing for a part that stands still."""
+        """The track consists of pairs such as (frame, {"x": ..., "s": ...}). Without a track, the part
+        doesn't move."""
         self.out = []
         merged = {}
         for frame, change in track:

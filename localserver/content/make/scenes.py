@@ -1,4 +1,4 @@
-"""Draws the places: battle fields, the world map, banners and the backgrounds of pages."""
+"""Draws the places: battlefields, the world map, banners and the backgrounds of pages."""
 
 import math
 import random
@@ -17,7 +17,8 @@ WHITE = "=#ffffff"
 
 
 class Scene(Pen):
-    """A landscape without outlines: paler with distance, calm where creatures stand."""
+    """A landscape without outlines. It is paler in the distance, and has little detail where creatures
+    stand."""
 
     def __init__(self, width, height, seed=1, ink="#231540"):
         super().__init__(ink, 0)
@@ -33,7 +34,7 @@ class Scene(Pen):
         self.rect(0, 0, self.width, to or self.height, self.down(*colors))
 
     def ridge(self, y, wave, fill, step=90, sharp=False, to=None):
-        """Hills or crags from edge to edge."""
+        """Draws hills or crags over the whole width."""
         points, x = [], -step
         while x <= self.width + step:
             points.append(pair(x, y + self.dice.uniform(-wave, wave)) + ("!" if sharp else ""))
@@ -74,7 +75,7 @@ class Scene(Pen):
             self.shape(at("-4,0! -2,-16 2,-30! 5,-14 4,0!", x, y, size / 30, turn), "=" + color)
 
     def isle(self, x, y, wide, top, rock="#8a7088", tall=0.5):
-        """A floating isle; top is the colour of its ground."""
+        """Draws a floating isle. `top` is the colour of its ground."""
         s = wide / 200
         self.shape(at("-100,0! -84,34 -62,40! -50,74 -36,62! -12,%d 6,%d! 26,64 44,78! 58,42 82,36! 100,0!" % (tall * 200, tall * 220), x, y, s),
                    self.down(rock, dark(rock, 0.45)))
@@ -88,7 +89,7 @@ class Scene(Pen):
         self.ridge(y, wave, self.down(far, near), 140)
 
     def spots(self, count, top, bottom, draw, left=0, right=None):
-        """Calls draw(x, y, size) with places from the far to the near; the near are larger."""
+        """Calls draw(x, y, size) for random places, from far to near. Near ones are larger."""
         places = sorted(
             ((self.dice.uniform(left, right or self.width), self.dice.uniform(top, bottom)) for _ in range(count)),
             key=lambda p: p[1],
@@ -102,7 +103,8 @@ class Scene(Pen):
             self.shape("%d,-20! %d,-20! %d,%d! %d,%d!" % ends, self.down(color + "/0.9", color + "/0"), alpha=alpha)
 
     def board(self, x, y, to_x, to_y, edges, *look):
-        """A line of a floor towards the viewer. It ends at an edge of the picture, or that would grow."""
+        """Draws a line on a floor that leads towards the viewer. It is cut off at the edge of the
+        picture, which it would otherwise make larger."""
         end = min(max(to_x, edges[0]), edges[1])
         if end != to_x:
             to_x, to_y = end, y + (to_y - y) * (end - x) / (to_x - x)
@@ -112,7 +114,7 @@ class Scene(Pen):
         self.oval(x, y, r, None, self.halo(color, strength), rim=0)
 
 
-# -- battle fields; those of the campaign are drawn by hand -----------------------------------------
+# -- battlefields, except those of the campaign, which are drawn by hand ----------------------------
 
 
 def court(s):
@@ -201,8 +203,8 @@ def field(name):
 def battles():
     for name in FIELDS:
         field(name).write("battle/" + name)
-        # Behind a battle it is a clip, sharp at every size: the lower part, so that two teams have
-        # ground to stand on, around the middle of the screen.
+        # Battles use a clip, which is sharp at every size. It shows the lower part around the
+        # middle of the screen, so that two teams have enough ground to stand on.
         s = field(name)
         s.out = ['<g transform="scale(0.88) translate(-550 -422)">%s</g>' % "".join(s.out)]
         save("swfs/battle/%s.svg" % name, s.picture(810, 488, "-405 -244 810 488").replace(
@@ -264,7 +266,7 @@ ISLES = (verdant, hollow, watch)
 
 
 def world():
-    """The thumbnails. The map itself and the storms over its zones are kept by hand."""
+    """Draws the thumbnails. The map itself and the storms over its zones are drawn by hand."""
     for i in range(len(ISLES)):
         s = Scene(240, 240, 3)
         s.sky("#5a8ae0", "#ffe0d0")
@@ -272,7 +274,8 @@ def world():
         s.cloud(190, 80, 34, alpha=0.6)
         ISLES[i](s, 120, 138, 210)
         s.write("zones/thumbnail/zone%d" % (i + 1))
-        for size, pixels in (("thumbnail", 384), ("icon", 128)):  # without the sky, for quests
+        # Pictures without the sky, for quests.
+        for size, pixels in (("thumbnail", 384), ("icon", 128)):
             s = Scene(240, 240, 3)
             ISLES[i](s, 120, 104, 204)
             s.write("jobs/%s/zone%d" % (size, i + 1), pixels, pixels)
@@ -288,7 +291,7 @@ def world():
 
 
 def place(s, figure, x, y, size, flip=False, prefix="a"):
-    """Stands a creature in a scene; its paints get names of their own."""
+    """Puts a creature into a scene. Its gradients are renamed, so that they can't clash with others."""
     figure.parts = [p for p in figure.parts if p.name != "flare"]
     body = "".join('<g transform="translate(%s %s)">%s</g>' % (num(p.x), num(p.y),
             "".join(p.out)) for p in figure.parts)
@@ -299,7 +302,7 @@ def place(s, figure, x, y, size, flip=False, prefix="a"):
 
 
 def talks():
-    """Whole figures for conversations."""
+    """Draws whole figures for conversations."""
     for pet in (pets_epic.bramblord, pets_epic.blazewarden, pets_epic.tidesage, pets_legendary.voidmaw,
                 figures.courtguardian):
         figure = pet()
@@ -315,7 +318,7 @@ def talks():
 
 
 def guide(s):
-    """The keeper who shows newcomers around, seen to the waist."""
+    """Draws the guide who helps new players, down to the waist."""
     coat, hair, skin, scarf = "#2f9a8a", "#e8743a", "#ffd0a4", "#ffc23c"
     s.shape("96,420! 92,330 120,282 170,262 230,260 282,280 314,330 316,420!", coat)
     s.shape("176,262! 222,262! 232,420! 166,420!", "#fff0d8")
@@ -408,12 +411,13 @@ def banners():
         s.rim = 4
         s.shape("4,14! 40,14! 40,56! 4,56! 18,35!", color)
         s.shape("276,14! 240,14! 240,56! 276,56! 262,35!", color)
-        s.shape("26,5! 254,5! 254,46! 26,46!", s.down("#fffbe8", "#ffe3a0"))  # for red letters
+        # A light background for red letters.
+        s.shape("26,5! 254,5! 254,46! 26,46!", s.down("#fffbe8", "#ffe3a0"))
         s.write("shop/banners/ribbon/" + name)
 
 
 def village(s, winter):
-    """The square where festivals are held."""
+    """Draws the square where festivals are held."""
     snow = "#eef6ff"
     s.sky(*(("#2a3a7a", "#6a8ad0", "#d8e4ff") if winter else ("#3a62c8", "#8fc0f0", "#ffe6c0")), to=330)
     s.gleam(620, 110, 150, "#fff6d0", 0.8)
@@ -476,7 +480,7 @@ def seasons():
                 "#ffc23c")), "#e8803a")
         card("market", lambda s: chest(s, "#b0703c", "#ffc23c"), "#a86ad8")
 
-        # The background of the home page as a clip: its clouds drift.
+        # The background of the home page is a clip, because its clouds move.
         s = Scene(800, 480, 6)
         village(s, winter)
         clip = (
@@ -492,7 +496,7 @@ def seasons():
 
 
 def emblem_of_game():
-    """The picture that stands for the game outside of it."""
+    """Draws the icon of the game."""
     s = Icon()
     s.rect(-62, -62, 124, 124, s.down("#5ac0ff", "#5a5ae0", "#3a1f8a"), 26)
     s.raw('<clipPath id="round"><rect x="-59" y="-59" width="118" height="118" rx="23"/></clipPath><g clip-path="url(#round)">')

@@ -1,4 +1,4 @@
-"""Plays the music and the sound effects and packs them as MP3. Needs g++ and lame."""
+"""Creates the music and sound effects, and compresses them as MP3. Needs g++ and lame."""
 
 import os
 import subprocess
