@@ -34,7 +34,7 @@ static std::string draw(const fs::path& svg) {
                                          &area);
     area.x = area.y = 0;
   }
-  // The game reads no larger one.
+  // The game doesn't load larger pictures.
   const double scale = std::min({1.0, Pixels::maxSize / area.width,
                                  std::sqrt(Budget::pixelsToRead / area.width / area.height)});
   area.width *= scale;
@@ -59,7 +59,8 @@ namespace {
 constexpr std::size_t MAX_CALL_SIZE = 1024 * 1024;
 
 struct Host : httplib::Server {
-  // The library lets five callers wait, and the others try again after a second or more.
+  // The library lets only five connections wait. Others would have to try again after a second or
+  // more.
   void letManyCall() { ::listen(svr_sock_, SOMAXCONN); }
 };
 
@@ -70,14 +71,14 @@ ContentHost::ContentHost(const std::string& folder, int port,
     : folder_(folder), files_(std::move(files)), services_(std::move(services)) {
   using httplib::Request, httplib::Response;
   auto host = std::make_unique<Host>();
-  // Whoever opens a connection and sends nothing has a thread for five seconds.
+  // A connection that sends nothing occupies a thread for five seconds.
   host->new_task_queue = [] { return new httplib::ThreadPool(256); };
   host->set_keep_alive_max_count(1);
   host->set_payload_max_length(MAX_CALL_SIZE);
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
     const std::lock_guard lock(filesMutex_);
     const auto file = files_.find(request.path);
-    if (request.ranges.size() > 1)  // each would be a copy of the file
+    if (request.ranges.size() > 1)  // each range would be a copy of the file
       response.status = 416;
     else if (file != files_.end())
       response.set_content(file->second, "text/plain");
@@ -100,9 +101,9 @@ ContentHost::ContentHost(const std::string& folder, int port,
     response.status = answer.status;
     response.set_content(answer.text, "text/plain");
   };
-  // The library itself reads no form of more than 8 KB.
+  // The library doesn't read forms of more than 8 KB by itself.
   const auto servePost = [serve](Request request, Response& response, const auto& read) {
-    // Nor does it count what comes in pieces.
+    // It also doesn't limit the size of chunked requests.
     const auto add = [&](auto... part) {
       return request.body.append(part...).size() <= MAX_CALL_SIZE;
     };
@@ -123,7 +124,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
 
 ContentHost::~ContentHost() {
   *closed_ = true;
-  while (!server_->is_running()) std::this_thread::yield();  // else it would miss the stop
+  while (!server_->is_running()) std::this_thread::yield();  // the server ignores stop() until then
   server_->stop();
   thread_.join();
 }
@@ -160,7 +161,7 @@ std::string ContentHost::drawing(const std::string& name) {
     cached.content = draw(svg);
     try {
       Files::write(kept, cached.content);
-    } catch (const std::exception&) {  // then it is drawn again next time
+    } catch (const std::exception&) {  // it is drawn again next time
     }
   }
   return cached.content;

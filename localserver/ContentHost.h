@@ -21,7 +21,7 @@ namespace localserver {
 struct WebCall {
   std::string path;  // below /web/
   std::string body, authorization;
-  std::map<std::string, std::string> fields;  // of the query or the form
+  std::map<std::string, std::string> fields;  // from the query or the form
 
   std::string field(const std::string& name) const {
     return fields.contains(name) ? fields.at(name) : "";
@@ -32,26 +32,26 @@ struct WebAnswer {
   std::string text;
 };
 
-// Serves a folder over HTTP, on loopback only and on threads of its own. A picture that exists only
-// as X.svg is drawn when X.png or X.jpg is asked for, and is a PNG in both cases. What the folder
-// lacks is taken from the drawings that scripts make.
+// Serves a folder over HTTP, on loopback only and on threads of its own. If a picture exists only
+// as X.svg, requests for X.png and X.jpg both return it as a PNG. Files that aren't in the folder
+// are taken from build/drawings, where the build puts the pictures drawn by scripts.
 class ContentHost {
  public:
   using Services = std::function<WebAnswer(const WebCall& call)>;
 
-  // `files` are served from memory, by their path. `services` takes what is asked below /web/, on
-  // the thread of the loop.
+  // `files` are served from memory, by their path. `services` handles requests below /web/ on the
+  // thread of the loop.
   ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files,
               Services services = {});
   ~ContentHost();
 
   int port() const { return port_; }
-  // Serves this from now on, whatever the folder has under that path.
+  // Serves this content from now on, even if the folder contains a file with that path.
   void put(const std::string& path, std::string content);
 
  private:
   WebAnswer callOnLoop(WebCall call);
-  // Empty when there is no such drawing in the folder.
+  // Returns a picture as a PNG, or an empty string if there is no such drawing.
   std::string drawing(const std::string& name);
 
   const std::string folder_;
@@ -67,7 +67,8 @@ class ContentHost {
     std::filesystem::file_time_type changed;
     std::string content;
   };
-  // One caller at a time has a shelf, so no more pictures are drawn at once than there are cores.
+  // Only one request at a time can use a shelf, so that no more pictures are drawn at once than
+  // there are cores.
   struct Shelf {
     std::mutex mutex;
     std::map<std::string, Drawing> drawings;

@@ -31,17 +31,17 @@ using asio::ip::tcp;
 namespace {
 
 constexpr std::size_t MAX_MESSAGE_LENGTH = 1024 * 1024;
-constexpr std::size_t MAX_UPLOAD_LENGTH = 8 * 1024 * 1024;  // of the staff's
+constexpr std::size_t MAX_UPLOAD_LENGTH = 8 * 1024 * 1024;  // for the staff
 constexpr int MAX_STRANGERS = 100;                          // connections without a player
 
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
 }
 
-// Gives a record the values that it lacks, also within the objects that both have.
+// Adds the values that are missing in a record, also within nested objects.
 void complete(Json& record, const Json& model) {
   if (!record.is_object()) return;
-  record.insert(model.begin(), model.end());  // what is there stays
+  record.insert(model.begin(), model.end());  // keeps existing values
   for (const auto& [key, value] : model.items())
     if (value.is_object()) complete(record.at(key), value);
 }
@@ -139,10 +139,12 @@ void Session::close() {
   const Ref<Session> kept = this;
   socket_->close();
   std::erase(server.sessions, this);
-  if (player) server.change([&] { leaveGame(); });  // last: within another change it may throw
+  // Last, because it can throw within another change.
+  if (player) server.change([&] { leaveGame(); });
 }
 
-// The newer log-in counts. The older ends first, for the record must hold what its battle brings.
+// A new log-in replaces the old session. That one has to end first, because its battle may change
+// the record.
 Json Session::enterGame(Player& entering) {
   if (server.accounts.isLeftOut(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
@@ -159,7 +161,7 @@ void Session::leaveGame() {
   if (!player) return;
   Player& leaving = *player;
   {
-    // Whatever a room throws, no player may point to a session that is about to end.
+    // The player must not point to this session any more, even if the room throws.
     const std::shared_ptr<void> part(nullptr, [&](void*) {
       leaving.session = nullptr;
       player = nullptr;
@@ -175,7 +177,7 @@ void Session::leaveRoom() {
   const Ref<GameRoom> left = std::exchange(room, nullptr);
   if (!left) return;
   std::erase(left->sessions, this);
-  player->state();  // what was done in there counts now
+  player->state();  // mark the player as changed, so that deeds in the room are counted
   socket_->send(ServerObject()
                     .setInteger(Protocol::OPERATION, Protocol::LEAVE)
                     .setInteger(Protocol::ZONE, left->zone)
@@ -187,7 +189,7 @@ void Session::onMessage(const ServerObject& message) {
   const Aside aside;
   try {
     if (!server.silent) handle(message);
-  } catch (const std::exception&) {  // no client of ours writes such a message
+  } catch (const std::exception&) {  // our clients never send such a message
     return close();
   }
   socket_->limit(staff ? MAX_UPLOAD_LENGTH : MAX_MESSAGE_LENGTH);
@@ -212,7 +214,7 @@ void Session::handle(const ServerObject& message) {
     server.change([&] { entered->play(*this, message.getObject(Protocol::DATA)); });
 }
 
-// Every client logs in under one name; the player's own log-in is a request like others.
+// All clients connect under the same name. The player's own log-in is a request like any other.
 void Session::logIn(const ServerObject& message) {
   connected_ = message.getString(Protocol::USER) == "Login";
   Json data = {{ACTION_ERROR, ErrorCode::LOGIN_ERROR}};
@@ -232,7 +234,8 @@ void Session::request(const ServerObject& request) {
   Json reply;
   const int error = server.attempt([&] {
     auto& planned = server.refusal;
-    // Nobody waits for an answer to settings and error reports: they are refused only by name.
+    // Settings and error reports don't expect an answer, so they are only rejected if they were
+    // named.
     const bool awaited =
         dalc != ServerPlugin::CHARACTER_DALC || (action != CharacterDALC::SAVE_CONFIG.code &&
                                                  action != CharacterDALC::SEND_ERROR_REPORT.code);
@@ -241,7 +244,7 @@ void Session::request(const ServerObject& request) {
     reply = answer(dalc, action, request);
   });
   if (error) reply = {{ACTION_ERROR, error}};
-  // It costs the server much to check one. Who only mistypes notices nothing.
+  // Checking a password takes a lot of time. Slow down guesses, but not players who just mistype.
   constexpr int mistakes = 2;
   if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
     socket_->rest(1);
@@ -273,7 +276,7 @@ void Session::push(int dalc, Action action, const Json& data) {
   send(std::string(EsPlugins::SERVER_PLUGIN), std::move(message));
 }
 
-// What a request causes follows its reply, in the order in which it happened.
+// Messages caused by a request are sent after its reply, in the order in which they were caused.
 void Session::send(const std::string& plugin, ServerObject data, const GameRoom* room) {
   if (!socket_) return;
   ServerObject message;
@@ -301,7 +304,7 @@ Server::Server(Settings given)
                [this](const WebCall& call) { return web.answer(call); }) {
   std::ranges::stable_sort(Hooks::all(), {}, &Hook::order);
   completePlayers();
-  // In this order, so that each always has the same id.
+  // The order determines the ids of these accounts.
   for (const char* file : {"newcomer.json", "veteran.json", "staff.json"}) addAccount(file);
   addResidents(*this);
   runEach(&Hook::start);
@@ -322,7 +325,8 @@ Server::~Server() {
 void Server::accept() {
   acceptor_.async_accept([self = Weak(this)](const asio::error_code& error, tcp::socket socket) {
     if (!self || error == asio::error::operation_aborted) return;
-    // Out of files, say: the caller still waits, so trying again at once would spin.
+    // The server may have run out of file descriptors. The caller keeps waiting, so retrying at
+    // once would cause an endless loop.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
     if (!self->onlyForItsUser || !isOfAnotherUser(socket)) {
       self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
@@ -332,15 +336,16 @@ void Server::accept() {
   });
 }
 
-// Who only connects takes no place from those who want to play: the one who came first goes.
+// Closes the oldest connection without a player if there are too many, so that they don't keep
+// players out.
 void Server::dismissStranger() {
   const auto isStranger = [](const Ref<Session>& session) { return !session->player; };
   if (std::ranges::count_if(sessions, isStranger) > MAX_STRANGERS)
     Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
-// A log-in reads all that newcomer.json has, also of those who began before it had that. Others who
-// know a player whose record can't be read, as friends and guilds do, see a beginner in that place.
+// Adds fields that are new in newcomer.json, because clients need them all at the log-in. Damaged
+// records are replaced by that of a beginner, which friends and guilds then see.
 void Server::completePlayers() {
   const Json newcomer = readAccountFile("newcomer.json").at("state");
   for (auto& [id, player] : accounts.players) {
@@ -352,14 +357,14 @@ void Server::completePlayers() {
   accounts.save();
 }
 
-// Once a minute, for with a full disk everything fails.
+// Reports the problem only once a minute, because every request fails while the disk is full.
 void Server::tellOfTrouble(const std::string& reason) {
   constexpr double pause = 60'000;
-  constexpr int inWords = 10;  // among the notifications
+  constexpr int inWords = 10;  // a type of notification
   if (Loop::now() - toldOfTrouble_ < pause) return;
   toldOfTrouble_ = Loop::now();
   logLine(settings.database + " can't be written: " + reason);
-  answering_ = true;  // it follows the reply
+  answering_ = true;  // sends the message after the reply
   for (const Ref<Session>& session : sessions)
     if (session->player)
       session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
@@ -368,7 +373,8 @@ void Server::tellOfTrouble(const std::string& reason) {
   answering_ = false;
 }
 
-// Apart, so that one feature's failure takes nothing back of the others'.
+// Runs each hook as a change of its own, so that an error in one feature doesn't undo the changes
+// of others.
 void Server::runEach(void (*Hook::*hook)(Server&)) {
   for (const Hook& row : Hooks::all())
     if (row.*hook) doChore("the server", [&] { (row.*hook)(*this); });
@@ -381,7 +387,7 @@ void Server::runEachForPlayers() {
         doChore("player " + std::to_string(player->id), [&] { row.eachSecondFor(*this, *player); });
 }
 
-// Nobody has asked for it, so nobody but the log hears of a refusal.
+// Turns a Refusal into an error for the log, because no client is waiting for it.
 void Server::doChore(const std::string& name, const std::function<void()>& chore) {
   change([&] {
     try {
@@ -444,7 +450,7 @@ void Server::sendPushes() {
 
 Json Server::readAccountFile(const std::string& name) const {
   const std::string text = Files::read(settings.data + "/accounts/" + name);
-  return Json::parse(text, nullptr, true, true);  // with comments
+  return Json::parse(text, nullptr, true, true);  // allows comments
 }
 
 void Server::addAccount(const std::string& file) {

@@ -20,12 +20,13 @@ namespace localserver {
 class Server;
 class Session;
 
-// A request that is refused. The player sees the text of the error code.
+// Thrown to reject a request. The player sees the text of the error code.
 struct Refusal {
   int code;
 };
 
-// The code of an action, given by its name in the client's class: PetDALC::TRAIN.
+// The code of an action. It can be given by a constant of the client's classes, such as
+// PetDALC::TRAIN.
 struct Action {
   Action(int code) : code(code) {}
   Action(const auto& named) requires requires { named.event; } : code(named.code) {
@@ -34,13 +35,14 @@ struct Action {
   int code;
 };
 
-// A request that the server answers. The function gets the player's session and the request and
-// returns what the reply holds, or nullptr for no reply. `return {};` is nullptr, too: the player
-// waits a minute for an answer. The function may throw a Refusal; then, as after any other
-// exception, all its changes to players and shelves are taken back. A reply with ACTION_ERROR takes
-// nothing back. One under another action code holds "act0" itself.
+// A request that the server answers. `answer` returns the fields of the reply, or nullptr for no
+// reply. `return {};` is nullptr, too, and leaves the player waiting for a minute.
+//
+// If `answer` throws a Refusal or another exception, all its changes to players and shelves are
+// undone. A reply that contains ACTION_ERROR doesn't undo anything. A reply with a different action
+// code has to contain ACTION_TYPE.
 struct Answer {
-  enum Access { PLAYER, ANYONE };  // ANYONE: also before the player's log-in
+  enum Access { PLAYER, ANYONE };  // ANYONE includes clients before the log-in
 
   int dalc;
   Action action;
@@ -48,55 +50,58 @@ struct Answer {
   Access access = PLAYER;
 };
 using Answers = Table<Answer>;
-const Answer* findAnswer(int dalc, int action);  // or none
+const Answer* findAnswer(int dalc, int action);  // null if there is none
 
-// What a feature does besides answering. Each runs within Server::change(), or within the request
-// that causes it.
+// Functions of a feature that the server calls. Each one runs within Server::change(), or within
+// the request that causes it.
 struct Hook {
-  // When the server starts, with all starting accounts and residents there. See claimFirstTime().
+  // Called when the server starts, after the starting accounts and residents have been created. See
+  // claimFirstTime().
   void (*start)(Server& server) = nullptr;
   void (*eachSecond)(Server& server) = nullptr;
-  // The same for each player who is logged in, so that what fails for one goes on for the others.
+  // Called every second for each player who is logged in. An error for one player doesn't affect
+  // the others.
   void (*eachSecondFor)(Server& server, Player& player) = nullptr;
-  // At a log-in: adds to its reply what is computed.
+  // Adds computed values to the reply to a log-in.
   void (*record)(Server& server, Player& player, Json& record) = nullptr;
-  // Adds to what others see of a player.
+  // Adds to the profile that other players see.
   void (*profile)(Server& server, const Player& player, Json& profile) = nullptr;
-  void (*entered)(Server& server, Player& player) = nullptr;  // has a session now
-  void (*left)(Server& server, Player& player) = nullptr;     // has none any more
-  int order = 0;                                              // the lower goes first
+  void (*entered)(Server& server, Player& player) = nullptr;  // called after a log-in
+  void (*left)(Server& server, Player& player) = nullptr;     // called after the session ends
+  int order = 0;                                              // hooks with a lower number run first
 };
 using Hooks = Table<Hook>;
 
-// True once in the life of a database for each name: for what is set up once.
+// Returns true the first time that it is called for a name, and never again for the same database.
+// Use it for things that are set up only once.
 bool claimFirstTime(Server& server, const std::string& name);
 
-// Sends a message that nobody asked for, if the player is logged in. During a request it follows
+// Sends a message without a request, if the player is logged in. During a request, it is sent after
 // the reply.
 void push(const Player& player, int dalc, Action action, const Json& data = Json::object());
 
-// Makes a request in the name of a player, logged in or not, under the rules that hold for a
-// client. Gives the reply or throws the Refusal. Call it within Server::change() or a request.
+// Makes a request in the name of a player, who needn't be logged in. The same rules apply as for
+// clients. Returns the reply or throws the Refusal. Call it within Server::change() or a request.
 Json actAs(Server& server, Player& player, int dalc, Action action,
            const Json& request = Json::object());
 
-// A place on the server where some players hear what others don't: a battle runs in one. It lasts
-// while somebody is in it.
+// A group of players who receive messages that others don't, such as those in a battle. The room
+// exists until the last player has left.
 class GameRoom : public Object {
  public:
   GameRoom();
   void enter(Session& session);
-  // The player's game has heard that it is in here.
+  // Called when the player's game confirms that it has entered the room.
   virtual void arrive(Session&) {}
-  // Takes what a player sends to the room.
+  // Handles a message that a player has sent to the room.
   virtual void play(Session& session, const ServerObject& message) = 0;
-  virtual void onLeft(Session& session) = 0;  // which still has its player
+  virtual void onLeft(Session& session) = 0;  // the session still has its player
 
   const int zone = 1, id;
   std::vector<Session*> sessions;
 
  protected:
-  // From the plugin that runs the room.
+  // Sends a message in the name of the plugin that runs the room.
   void send(Session& session, const Json& message) const;
 
  private:
@@ -107,21 +112,21 @@ class GameRoom : public Object {
 class Session : public Object {
  public:
   Session(Server& server, asio::ip::tcp::socket socket);
-  Session(Server& server, Player& player);  // for actAs(): nobody hears it
+  Session(Server& server, Player& player);  // for actAs(), without a connection
 
-  // Sends a message that nobody asked for. During a request it follows the reply.
+  // Sends a message without a request. During a request, it is sent after the reply.
   void push(int dalc, Action action, const Json& data = Json::object());
-  Json enterGame(Player& player);  // gives the record for the reply
+  Json enterGame(Player& player);  // returns the record for the reply
   void leaveGame();
   void close();
   void leaveRoom();
 
   Server& server;
-  Player* player = nullptr;  // none before the player's log-in
-  Ref<GameRoom> room;        // none outside battles
-  bool staff = false;        // after the staff log-in
-  std::optional<double>
-      queuedAt;  // for a live battle; any battle takes the player out of the queue
+  Player* player = nullptr;  // null before the log-in
+  Ref<GameRoom> room;        // null outside of battles
+  bool staff = false;        // true after the staff log-in
+  // Time when the player joined the queue for live battles. Entering any battle clears it.
+  std::optional<double> queuedAt;
 
  private:
   friend class GameRoom;
@@ -136,11 +141,11 @@ class Session : public Object {
   void send(const std::string& plugin, ServerObject data, const GameRoom* room = nullptr);
 
   Ref<MessageSocket> socket_;
-  bool connected_ = false;  // after the library's log-in
+  bool connected_ = false;  // true after logIn()
   int wrongPasswords_ = 0;
 };
 
-// The game server of one machine, with the host of its content.
+// The game server, with its content host and web services.
 class Server : public Object {
  public:
   explicit Server(Settings settings);
@@ -150,20 +155,21 @@ class Server : public Object {
   ContentHost& content() { return content_; }
   int contentPort() const { return content_.port(); }
 
-  // Makes something go wrong, or happen. Takes a line, which begins with the name of one of the
-  // Switches, and gives one back: "ok" or what is wrong.
+  // Runs a command for scripts, which starts with the name of one of the Switches. Returns "ok" or
+  // an error message.
   std::string control(const std::string& line);
 
-  // Runs what changes players or shelves, and saves that or, after an exception, takes it back.
-  // Answers and moves in rooms run like this by themselves; what a timer does has to ask for it.
-  // Within another change it is part of that one.
+  // Runs `work`, and saves its changes to players and shelves. If it throws, they are undone.
+  // Answers and moves in rooms already run like this, but timers have to call it. Within another
+  // change, `work` becomes part of that one.
   void change(const std::function<void()>& work);
-  // For what the running change does outside the records: called after it has been taken back.
+  // Calls `repair` if the present change is undone. Use it to undo what the change did outside of
+  // the records.
   void onRollback(std::function<void()> repair);
 
-  // A file of data/accounts: who starts with what.
+  // Reads a file of data/accounts, such as the description of a starting account.
   Json readAccountFile(const std::string& name) const;
-  void addAccount(const std::string& file);  // unless it is there
+  void addAccount(const std::string& file);  // does nothing if it exists
 
   const Settings settings;
   StaticData data;
@@ -172,12 +178,13 @@ class Server : public Object {
   std::vector<Ref<Session>> sessions;
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
-  bool silent = false;  // requests are taken, and nothing is answered
+  bool silent = false;  // true to ignore all requests
   bool onlyForItsUser = false;
   struct PlannedRefusal {
-    int code = 0, dalc = 0, action = 0;  // dalc 0: whatever comes next
+    int code = 0, dalc = 0, action = 0;  // with dalc 0, any request is rejected
   } refusal;
-  std::pair<int, int> cutAfter;  // class and action
+  // Class and action of a request. The connection is closed instead of sending its reply.
+  std::pair<int, int> cutAfter;
 
  private:
   friend class Session;
@@ -190,15 +197,15 @@ class Server : public Object {
   void runEachForPlayers();
   void doChore(const std::string& name, const std::function<void()>& chore);
   void settle();
-  int attempt(const std::function<void()>& work);  // gives the error code
+  int attempt(const std::function<void()>& work);  // returns the error code or 0
   void sendPushes();
 
   asio::ip::tcp::acceptor acceptor_;
   ContentHost content_;
-  bool answering_ = false;  // pushes wait for the reply
+  bool answering_ = false;  // true while pushes have to wait for the reply
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
   std::vector<std::function<void()>> repairs_;
-  double toldOfTrouble_ = -INFINITY;  // when
+  double toldOfTrouble_ = -INFINITY;  // time of the last message
 };
 
 }  // namespace localserver

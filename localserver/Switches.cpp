@@ -11,21 +11,22 @@ Json::json_pointer readPlace(std::istream& words) {
   return Json::json_pointer("/" + readWord<std::string>(words));
 }
 
-// set PLAYER PLACE JSON, such as: set veteran cha12/0/pet1 30
+// set PLAYER PLACE JSON: changes a value in the player's state, such as: set veteran cha12/0/pet1
+// 30
 void setValue(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto place = readPlace(words);
   player.state()[place] = Json::parse(words);
 }
 
-// has PLAYER PLACE JSON: fails when the server knows better.
+// has PLAYER PLACE JSON: fails if the player's state contains a different value.
 void expectValue(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Json& value = player.state().at(readPlace(words));
   if (value != Json::parse(words)) throw std::runtime_error("it is " + value.dump());
 }
 
-// copy PLAYER PLAYER PLACE, such as: copy veteran newcomer rail1
+// copy PLAYER OTHER PLACE: copies a value to the other player, such as: copy veteran newcomer rail1
 void copyValue(Server& server, std::istream& words) {
   const Player& from = readPlayer(server, words);
   Player& to = readPlayer(server, words);
@@ -33,7 +34,8 @@ void copyValue(Server& server, std::istream& words) {
   to.state()[place] = from.state().at(place);
 }
 
-// give PLAYER KIND ID COUNT, with the kinds of the data files, such as: give newcomer material 3 20
+// give PLAYER TYPE ID COUNT: gives an item, whose type is a name from the data files, such as: give
+// newcomer material 3 20
 void giveItem(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   pugi::xml_document items;
@@ -53,18 +55,21 @@ void setSilent(Server& server, std::istream& words) {
   server.silent = readWord<std::string>(words) == "on";
 }
 
-// refuse CODE [DALC ACTION]: answers the next request (of that kind) with this error code.
+// refuse CODE [DALC ACTION]: rejects the next request, or the next one of this kind, with an error
+// code.
 void planRefusal(Server& server, std::istream& words) {
   server.refusal = {readWord<int>(words)};
   if (words >> server.refusal.dalc) server.refusal.action = readWord<int>(words);
 }
 
-// cut DALC ACTION: does the next such request, and then closes in place of the answer.
+// cut DALC ACTION: carries out the next request of this kind, but closes the connection instead of
+// sending the reply.
 void planCut(Server& server, std::istream& words) {
   server.cutAfter = {readWord<int>(words), readWord<int>(words)};
 }
 
-// clock DATE TIME, in UTC, such as: clock 2027-01-31 23:59:50. Or onwards: clock +SECONDS
+// clock DATE TIME: sets the clock to a time in UTC, such as: clock 2027-01-31 23:59:50. clock
+// +SECONDS moves it forward.
 void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
   const double time =
@@ -73,7 +78,7 @@ void setClock(Server&, std::istream& words) {
   Loop::setWallClock(time);
 }
 
-// web SERVICE STATUS [TEXT]: what a web service answers from now on, until: web SERVICE ok
+// web SERVICE STATUS [TEXT]: sets the response of a web service, until: web SERVICE ok
 void setWebService(Server& server, std::istream& words) {
   if (!server.web.control(readRest(words)))
     throw std::runtime_error("there is no such switch of a web service");
@@ -83,7 +88,8 @@ void dropConnections(Server& server, std::istream&) {
   while (!server.sessions.empty()) Ref(server.sessions.back())->close();
 }
 
-// spoil FILE [TEXT]: sends clients this text as that data file, or leaves it out.
+// spoil FILE [TEXT]: sends this text to clients instead of a data file. Without a text, the file is
+// left out.
 void spoilFile(Server& server, std::istream& words) {
   const std::string file = readWord<std::string>(words);
   if (!server.data.root(file)) throw std::runtime_error("there is no such file");

@@ -7,8 +7,8 @@
 
 namespace localserver {
 
-// A command of Server::control that sets the scene for scripts. The function gets the words behind
-// its name. What it throws is told to the script, and takes its changes back.
+// A command for scripts, which Server::control runs. `work` reads the words after the name. If it
+// throws, its changes are undone and the script receives the error message.
 struct Switch {
   std::string name;
   void (*work)(Server& server, std::istream& words);
@@ -22,7 +22,7 @@ T readWord(std::istream& words) {
   return value;
 }
 
-// The player whom the next word names: a log-in, "veteran" for veteran@local.test, or a name in the
+// Reads a player from the next word: a login, "veteran" for veteran@local.test, or a name in the
 // game.
 Player& readPlayer(Server& server, std::istream& words);
 

@@ -12,9 +12,10 @@
 
 using namespace localserver;
 
-// Options, in place of what settings.json says: --database FILE, --game-port N, --content-port N.
-// Prints "ready GAMEPORT CONTENTPORT", or why it can't start, and then takes the lines of
-// Server::control on standard input.
+// The options --database FILE, --game-port N and --content-port N replace values of settings.json.
+//
+// The program prints "ready GAMEPORT CONTENTPORT", or an error if it can't start. Then it reads
+// commands for Server::control from standard input.
 
 static Settings readOptions(const std::vector<std::string>& words) {
   Settings settings = Settings::read();
@@ -37,7 +38,8 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
                          Server& server) {
   asio::async_read_until(input, asio::dynamic_buffer(buffer, 1'000'000), '\n',
                          [&](const asio::error_code& error, std::size_t size) {
-                           // Without commands, as with ./run, it goes on for its own user.
+                           // Standard input is closed if ./run has started the server. Go on, but
+                           // only for this user.
                            if (error) return void(server.onlyForItsUser = true);
                            std::cout << server.control(buffer.substr(0, size - 1)) << std::endl;
                            buffer.erase(0, size);
@@ -45,7 +47,7 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
                          });
 }
 
-// Else 1000 connections, of whoever opens them, would keep new players out.
+// Otherwise, 1000 open connections would be enough to keep new players out.
 static void allowManyConnections() {
   rlimit files;
   if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
@@ -53,8 +55,8 @@ static void allowManyConnections() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// Memory that comes fresh from the system is slow at its first touch, and a large message needs
-// much for a moment. So the heap keeps what is freed.
+// Keeps freed memory in the heap. New memory from the system is slow when it is first used, and
+// large messages need a lot of memory for a short time.
 static void keepMemory() {
   mallopt(M_TRIM_THRESHOLD, 64 << 20);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
@@ -82,7 +84,8 @@ int main(int count, char** texts) try {
   }
   return 0;
 } catch (const std::exception& error) {
-  // Also to the program that waits, since with a full disk there is no log.
+  // Also send the error to the program that started the server, because there is no log if the disk
+  // is full.
   std::cout << "The server can't start: " << error.what() << std::endl;
   std::cerr << "localserver: " << error.what() << "\n";
   return 1;

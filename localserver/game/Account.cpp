@@ -27,7 +27,8 @@ Json logInByEmail(Session& session, const ServerObject& request) {
                                             request.getString(CHARACTER_PASSWORD)));
 }
 
-// A user of the simulated platforms gets their player at the first visit.
+// Sets up the first log-in of a user of the simulated platforms, who gets a new player or one of
+// the starting accounts.
 void welcome(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.named(user));
@@ -36,11 +37,11 @@ void welcome(Server& server, const std::string& login, const std::string& token)
   server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
 }
 
-// There is no platform here that could vouch for the user, so the token of the first log-in is what
-// opens the account from then on.
+// No real platform can confirm the user's identity here. So the token of the first log-in is used
+// like a password from then on.
 struct PlatformLogin {
   std::string name, token;
-  Player* player;  // none yet for a new user
+  Player* player;  // null for a new user
 
   PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
       : name(std::to_string(platform) + "/" + id), token(token) {
@@ -74,7 +75,7 @@ Json logInByPlatform(Session& session, const ServerObject& request) {
       }));
 }
 
-// Two log-ins for one player. If each has one of its own already, the user has to choose.
+// Links two logins to one player. If both already have a player, the user has to choose one.
 Json linkPlatform(Session& session, const ServerObject& request) {
   const PlatformLogin user = readUser(session, request), link = readLink(session, request);
   if (user.player && link.player && user.player != link.player) {
@@ -159,7 +160,7 @@ const Answers answers{
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::SEND_ERROR_REPORT, takeErrorReport,
      Answer::ANYONE},
     {ServerPlugin::XML_DALC, XmlDALC::GET_XMLS, getXmls, Answer::ANYONE},
-    {ServerPlugin::GAME_DALC, GameDALC::IDLE, needsNoAnswer},  // a sign of life
+    {ServerPlugin::GAME_DALC, GameDALC::IDLE, needsNoAnswer},  // keeps the connection alive
     {ServerPlugin::GAME_DALC, GameDALC::DISCONNECT, disconnect, Answer::ANYONE},
     {ServerPlugin::GAME_DALC, GameDALC::ORPHAN_REQUEST,
      needsNoAnswer},  // a move in a battle that is over
