@@ -49,8 +49,8 @@ class Accounts {
   // Adds another login for the player. It replaces any existing login of the same name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
-  // These return null if nobody matches. Names and player IDs are not case-sensitive, and changes
-  // to them only count after save().
+  // These return null if nobody matches. Names and player IDs are not case-sensitive. New ones are
+  // found only after save().
   Player* withId(int id);
   Player* withName(const std::string& name);
   Player* withPlayerId(const std::string& playerId);
@@ -58,8 +58,8 @@ class Accounts {
   Shelf& shelf(const std::string& name);
   const Shelf& shelf(const std::string& name) const;
 
-  // True if the player's record in the database is damaged. A new player's record replaces it in
-  // memory, so that friends and guilds still work, but is never saved.
+  // True if the player's record in the database is damaged. A new record takes its place in memory,
+  // so that friends and guilds still work, but it is never saved.
   bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
 
   // Returns the players whose state was opened for writing since the last save.

@@ -16,7 +16,8 @@ inline bool isOfAnotherUser(const asio::ip::tcp::socket& socket) {
   const asio::ip::tcp::endpoint caller = socket.remote_endpoint(error);
   // Reject other loopback addresses, because they could use the same port as a player's game.
   if (error || caller.address() != asio::ip::address_v4::loopback()) return true;
-  // In the entry for the caller's end of the connection, the caller's address comes first.
+  // Search for the caller's end of the connection. Each entry contains the local address and then
+  // the remote one.
   for (const auto& [table, prefix] :
        {std::pair("/proc/net/tcp", ""), {"/proc/net/tcp6", "0000000000000000FFFF0000"}}) {
     char ends[64];

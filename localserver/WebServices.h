@@ -19,8 +19,8 @@ class WebServices {
   explicit WebServices(Server& server) : server_(server) {}
 
   WebAnswer answer(const WebCall& call);
-  // Takes "SERVICE STATUS [TEXT]" to give that response to every request, or "SERVICE ok" to return
-  // to normal. Returns false if the line is invalid.
+  // "SERVICE STATUS [TEXT]" sets a fixed response for a service, and "SERVICE ok" returns to the
+  // normal one. Returns false if the line is invalid.
   bool control(const std::string& line);
 
   std::deque<Json> analyticsEvents;  // only the newest are kept

@@ -14,7 +14,7 @@ inline ServerObject toServerObject(Json object) { return ServerObject(std::move(
 
 // Returns a date in the format of messages, in UTC, such as "2024-05-31 18:00:00".
 std::string dateText(double milliseconds);
-// Parses a date in that format. Returns NaN if the text is malformed.
+// Parses a date in the format of dateText(). Returns NaN if the text is malformed.
 double dateOf(const std::string& text);
 
 }  // namespace localserver

@@ -183,7 +183,8 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
       if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
       if (action.kind == Action::PERCENT) change *= target->stats[HEALTH] / 100.0;
       const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
-      if (!changesHealth || (chosen && !chosen->alive())) change = 0;  // only the revival counts
+      // For a fainted target, only the revival counts, which is valued below.
+      if (!changesHealth || (chosen && !chosen->alive())) change = 0;
       const double missing = target->stats[HEALTH] - target->health;
       const double need = missing / target->stats[HEALTH];
       const bool friendly = target->place.side == turn_;
@@ -295,7 +296,7 @@ std::optional<int> Combat::nextSide() {
 }
 
 void Combat::sendNextWave(int side) {
-  // Clients then also remove the enemy's fainted pets.
+  // When the player's next team enters, clients also remove the enemy's fainted pets.
   if (side == 0)
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
   ++sides_[side].wave;
@@ -314,7 +315,7 @@ std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pe
   const auto fits = [&](const Pet& pet) {
     const bool own = pet.place.side == actor.place.side;
     const bool withChosen = chosen && pet.place.side == chosen->place.side;
-    // in the order of the enum Target
+    // The answers for each Target, in the order of the enum.
     const bool answers[] = {false,
                             true,
                             &pet == &actor,
@@ -425,8 +426,8 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   return -changeHealth(target, caught - damage, actor.elementId, bonus, critical);
 }
 
-// Returns the actual change. Clients are shown the full damage, even if the pet had less health
-// left.
+// Returns the actual change of health. Clients are shown the full damage, even if the pet had less
+// health left.
 int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool critical) {
   const int before = pet.health;
   pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
@@ -461,7 +462,7 @@ void Combat::payFor(const Skill& skill, Pet& pet) {
   }
 }
 
-// Returns the actual change.
+// Returns the actual change of mana.
 int Combat::changeMana(Pet& pet, int change) {
   change = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
   pet.mana += change;
@@ -570,7 +571,7 @@ Json Combat::describe(const Pet& pet) {
       {BATTLE_PET_INDEX, pet.place.index},     {BATTLE_PET_TOTAL_HEALTH, pet.stats[HEALTH]},
       {BATTLE_PET_CURRENT_HEALTH, pet.health}, {BATTLE_PET_TOTAL_MANA, pet.fullMana},
       {BATTLE_PET_CURRENT_MANA, pet.mana},     {BATTLE_PET_DEFENDING, pet.defending},
-      {BATTLE_PET_BUFFS, Json::array()},  // sent as separate actions
+      {BATTLE_PET_BUFFS, Json::array()},  // buffs are sent as separate actions
       {BATTLE_PET_COOLDOWNS, pet.cooldowns}};
   keys.update(pet.record);
   return keys;

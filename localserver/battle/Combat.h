@@ -10,7 +10,7 @@ namespace localserver {
 
 // A pet at the start of a battle.
 struct Fighter {
-  Json record;  // other fields that clients receive
+  Json record;  // the pet's record for clients
   Stats stats;
   std::string element;
   std::map<int, std::string> skills;  // links of the pet's skills, by skill id
@@ -37,8 +37,8 @@ class Combat {
     // The share of the opponent's total health that is gone, from 0 to 1.
     double share = 0;
   };
-  // The mana of a pet at the start of a battle, and its gain in each turn. If a skill costs more
-  // than FULL_MANA, the pet starts with that much. Pets without such skills have no mana.
+  // The mana with which a pet starts, and its gain in each turn. A pet starts with more if one of
+  // its skills costs more, and has no mana if none of them costs any.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
   // The second side wins after this many turns, in case the teams can't defeat each other.
   static constexpr int MAX_TURNS = 2000;
@@ -85,7 +85,7 @@ class Combat {
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
-    bool fresh;  // true if the next end of a turn doesn't count
+    bool fresh;  // true until the pet has finished a turn, which doesn't count
     Pet* source;
   };
   struct Pet : Fighter {

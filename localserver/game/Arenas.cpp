@@ -25,8 +25,8 @@ namespace {
 
 // Keys in a standing for the offered opponents, and for the pets whose power they match.
 constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
-// Each opponent is chosen from this many players whose power is nearest to one of the AIMS, which
-// are shares of the power of the player's team.
+// The number of players from which each opponent is chosen. Their power is the nearest to one of
+// the AIMS, which are shares of the power of the player's team.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIMS[] = {0.7, 0.95, 1.35};
 
@@ -115,7 +115,7 @@ Json payDiamonds(Player& player, int price) {
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
-// The reply also contains opponents that were offered before a lost connection.
+// Players keep the opponents that they were offered, even after a lost connection.
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
   const Player& player = *session.player;
   if (std::ssize(player.state().at(CHARACTER_PETS)) < run.teamSize())
@@ -188,8 +188,8 @@ Json recharge(const EventRun& run, Player& player, int uid) {
   return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
 }
 
-// Uses the current run, which the event's card shows, even if the player last entered an earlier
-// one.
+// Lists the members' points in the current run, like the event's card. The player may have entered
+// an earlier run last.
 Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
   const auto places = contributions(run, Guild::require(session).id());

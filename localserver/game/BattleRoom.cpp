@@ -73,7 +73,7 @@ class Battle : public GameRoom {
     const bool due = !combat_.winner() && combat_.turn() == side;
     switch (message.getInteger(ACTION_TYPE)) {
       case BattleAction::SKILL:
-        if (!due) break;  // the time limit may have ended the turn before
+        if (!due) break;  // the time limit may already have ended the turn
         if (!useSkill(message)) return refuse(session);
         voidBattleOnRollback();
         if (terms_.afterSkill) terms_.afterSkill(session);
@@ -163,8 +163,8 @@ class Battle : public GameRoom {
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;
-    // If the client counts the player's teams, it starts again at the first one, even if there is
-    // only one.
+    // In battles with several teams, all of them return, because the client counts them from 1
+    // again.
     combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
     goOn();
   }
@@ -296,7 +296,7 @@ void startBattle(Server& server, BattleTerms terms) {
     if (side.session) sessions.push_back(side.session);
   if (std::ranges::any_of(sessions,
                           [](const Session* each) { return mustFinishBattle(*each->player); }))
-    // The player reads "This battle isn't open.".
+    // The player reads: "This battle isn't open."
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));

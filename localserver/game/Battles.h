@@ -21,8 +21,7 @@ bool mayFight(const Server& server, const std::vector<Fighter>& team, const pugi
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle);
 CombatRules combatRules(const Server& server);
 
-// One side of a battle. If it has only `pets`, it belongs to the computer: {enemiesOf(server,
-// battle)}.
+// One side of a battle. A side that has only `pets` is played by the computer.
 struct BattleSide {
   static BattleSide playedBy(Session& session, Waves pets);
   // Returns a player's side that is played by the computer. The player needn't be online.
@@ -63,7 +62,7 @@ struct BattleTerms {
   // Lets the player of the first side revive their pets once for diamonds. If they had several
   // teams, all of them return. Only for battles of a single player.
   bool mayRevive = false;
-  // The time limit for a turn, after which the computer moves for the player. 0 means no limit.
+  // Returns the score, for types of battles that show one.
   double turnSeconds = 0;
   // The score, if this type of battle shows one.
   std::function<int(const Combat::Tally& own)> points{};
@@ -74,7 +73,7 @@ struct BattleTerms {
 // Refusal would disconnect the players.
 //
 // Throws a Refusal if the staff has switched battles off, or if a player is still in another
-// battle. Only battles of the campaign are given up instead. In actAs(), the computer plays for the
+// battle. A battle of the campaign is given up instead. In actAs(), the computer plays for the
 // player, and the battle is over when this returns.
 void startBattle(Server& server, BattleTerms terms);
 // Ends all running battles without a winner.

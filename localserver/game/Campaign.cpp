@@ -145,7 +145,7 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
   return results;
 }
 
-// Returns the fields for the remaining energy.
+// Starts the next battle of a node. Returns the player's remaining energy for the reply.
 Json fight(Session& session, int zone, int difficulty, int id, bool free = false) {
   Server& server = session.server;
   Player& player = *session.player;
@@ -153,7 +153,7 @@ Json fight(Session& session, int zone, int difficulty, int id, bool free = false
   const pugi::xml_node node = trail.node(id);
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
-    // The player reads "This battle isn't open.".
+    // The player reads: "This battle isn't open."
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
@@ -200,7 +200,7 @@ Json resetZone(Session& session, const ServerObject& request) {
 }
 
 // fight PLAYER ZONE DIFFICULTY NODE: starts a battle as if the player had requested it. It costs no
-// energy, because the client wouldn't notice the change.
+// energy, because the client wouldn't be told.
 void sendIntoBattle(Server& server, std::istream& words) {
   Session* session = readPlayer(server, words).session;
   if (!session) throw std::runtime_error("the player is not logged in");

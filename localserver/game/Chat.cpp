@@ -126,7 +126,8 @@ Json sayToFriend(Session& session, const ServerObject& request) {
   });
 }
 
-// Returns only the sender's own messages, whichever ids the request contains.
+// Returns the sender's messages with another player. Ignores the sender's id in the request, so
+// that nobody can read the messages of others.
 Json getHistory(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& other = playerWithId(server, request.getInteger(MESSAGE_RECIPIENT));

@@ -18,7 +18,7 @@ class EventBoard {
 
   // Returns everybody who has enough points to be ranked, starting with the best.
   const std::vector<Place>& ranked() const { return ranked_; }
-  int placeOf(int id) const;  // the place in this ranking, or 0
+  int placeOf(int id) const;  // place in ranked(), or 0
   // Returns the place if there is a reward for it. Otherwise returns a percentage as a negative
   // number, such as -20 for the best 20%, or UNRANKED.
   int rankOf(int id) const;

@@ -75,7 +75,7 @@ void payLate(const EventRun& run) {
 
 void settleEvents(Server& server) {
   for (const EventRun& run : EventRun::all(server)) {
-    if (!isReadable(run.definition())) continue;  // the rewards are unknown
+    if (!isReadable(run.definition())) continue;  // wait until its rewards are known
     if (!run.isSettled()) {
       if (run.isOver()) settle(run);
     } else if (Loop::wallClock() < run.end() + KEPT) {

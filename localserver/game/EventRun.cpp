@@ -49,8 +49,8 @@ Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& r
           {"teamSize", teamSize}};
 }
 
-// Returns nothing if the run hasn't begun. The run's record keeps a copy of the row, because the
-// schedule changes.
+// Returns the run of a row in the schedule, or nothing if it hasn't begun. The run keeps a copy of
+// the row, because the schedule changes.
 std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
   const auto [start, end] = datesOf(row);
   const double now = Loop::wallClock();

@@ -10,8 +10,9 @@ namespace localserver {
 
 class EventRun;
 
-// Everything that differs between the types of events. Each type registers a row, such as {.type =
-// EventRef::EVENT_TYPE_PVP, .link = "pvp", …}.
+// Everything that differs between the types of events. Each type registers a row:
+//
+//   static const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP, .link = "pvp", …}};
 //
 // Events.cpp answers the requests. It finds the run, charges the fee, saves teams, and calls the
 // functions of the row for everything else. Requests for which the row has no function are
@@ -45,9 +46,9 @@ const EventKind& kindOf(int type);  // throws a Refusal if there is none
 // One run of an event in the schedule, with the standings of its players. Don't keep it beyond the
 // request.
 //
-// Players can start battles until ten minutes before the scheduled end, which is also the end that
-// clients show. A battle that was started in time counts however late it ends. Its player gets the
-// event's rewards after it.
+// Players can start battles until ten minutes before the scheduled end, which clients show as the
+// end. If a battle lasts longer, it still counts, and its player gets the event's rewards
+// afterwards.
 class EventRun {
  public:
   static constexpr double GRACE = 600'000;

@@ -28,8 +28,8 @@ EventRun namedRun(Session& session, const ServerObject& request) {
   return EventRun::named(session.server, kindIn(request), request.getInteger(EVENT_ID));
 }
 
-// Returns the run that the player entered last, if it isn't over. It may not be the current run any
-// more.
+// Returns the run that the player entered last, if it isn't over. The next run may have started
+// already.
 std::optional<EventRun> enteredRun(Server& server, const Player& player, const EventKind& kind) {
   const Json entered = player.state().value(ENTERED, Json::object());
   const auto run = EventRun::stored(server, entered.value(kind.link, ""));
@@ -65,9 +65,9 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
           {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};
 }
 
-// The fee is charged once in each run, and only then included in the reply.
+// The fee is charged only when the player first enters a run. Only then does the reply contain it.
 Json enter(Session& session, const ServerObject& request) {
-  session.queuedAt.reset();  // the client has left the queue without a request
+  session.queuedAt.reset();  // the client leaves the queue without telling the server
   Player& player = *session.player;
   const EventKind& kind = kindIn(request);
   const auto run = EventRun::current(session.server, kind);

@@ -74,7 +74,8 @@ Json askByPlayerId(Session& session, const ServerObject& request) {
                    session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID)));
 }
 
-// The client expects the reply to SEND_REQUEST, even if there is an error.
+// Replies as if the request had been SEND_REQUEST, even if there is an error, because clients
+// expect that.
 Json askByCharId(Session& session, const ServerObject& request) try {
   return askPlayer(session, session.server.accounts.withId(request.getInteger(CHARACTER_ID)));
 } catch (const Refusal& refusal) {

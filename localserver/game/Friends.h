@@ -13,8 +13,8 @@ Json whoIs(Server& server, const Player& player);
 bool isOnline(const Player& player);  // always true for residents
 bool areFriends(const Server& server, const Player& one, const Player& other);
 
-// A named list of players that belongs to a player, such as everybody whom they ignore. The ids are
-// in the order in which they were added.
+// A list of players that is stored for a player, such as everybody whom they ignore. The ids are in
+// the order in which they were added.
 class Circle {
  public:
   constexpr explicit Circle(const char* name) : name_(name) {}

@@ -25,8 +25,8 @@ namespace {
 
 constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys in a standing
 constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
-// An opponent is chosen from this many players whose power is nearest to AIM, a share of the
-// player's own power.
+// The number of players from which an opponent is chosen. Their power is the nearest to AIM, a
+// share of the player's own power.
 constexpr std::size_t CANDIDATES = 3;
 constexpr double AIM = 0.85;
 

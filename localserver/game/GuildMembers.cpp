@@ -92,7 +92,7 @@ Json switchLeader(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Takes away the player's spirit stones, because the client deletes them as well.
+// Also takes away the player's spirit stones, because the client does the same.
 Json leave(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
   Player& player = *session.player;

@@ -16,14 +16,14 @@ namespace {
 
 // Key in a player's state for the stock of each store.
 constexpr const char* STORES = "_guildStores";
-// The first refresh costs this many diamonds. The price doubles a few times.
+// The first refresh costs this many diamonds. The price then doubles up to DOUBLINGS times.
 constexpr int FIRST_FEE = 10, DOUBLINGS = 4;
 
 int slotsAt(const pugi::xml_node& book, int level) {
   return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
 }
 
-// A reply has room for only one pet or piece of equipment.
+// Offers only one pet or piece of equipment at a time, because a reply has no room for more.
 Item itemOf(const pugi::xml_node& goods) {
   Item item(ItemRef::getItemType(goods.attribute("itemType").value()),
             goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int(1));
@@ -41,8 +41,8 @@ Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
           {BUNDLE_PRICE, price.toJson()}};
 }
 
-// A slot sells goods of the levels from the one that opens it up to the one that opens the next
-// slot.
+// Each slot sells goods from the level that opens it, and from all further levels until the next
+// slot opens.
 Json newStock(const Patron& patron, int store) {
   const pugi::xml_node book = buildingBook(patron.server, store);
   const int level = patron.levelOf(store);

@@ -20,8 +20,8 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* SITES = "_sites";  // key in a guild's record for its sites, by id
-// Key in a player's state for the time when they last looted each well. It is kept when they change
-// guilds.
+// Key in a player's state for the time when they last looted each well. It doesn't depend on the
+// guild.
 constexpr const char* LOOTED = "_wellsLooted";
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
@@ -40,7 +40,7 @@ pugi::xml_node siteList(const Server& server) {
   return server.data.root("GuildZoneBook.xml").child("guildZones");
 }
 
-// Sends each member their own part in the site.
+// Sends each member the state of the raid or well, with their own part in it.
 void tellMembers(const auto& site) {
   for (const Player* member : site.guild.members())
     if (member->session)
@@ -145,7 +145,7 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
   if (!raid) return;
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
-  // The player may have been paid on leaving the guild, and come back.
+  // The player may have left the guild, been paid, and come back.
   if (damage > 0) fighter["paid"] = false;
   if (!raid->at("over") && timeUntil(raid->at("end")) > 0) {
     raid->at("health") = std::max(raid->at("health").get<int>() - damage, 0);
@@ -161,7 +161,7 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 }
 
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
-  // The reward is unknown.
+  // Wait while the reward is missing from the data files.
   if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;
   const Player& player = playerWithId(server, fighter.at("id"));
   return !mustFinishBattle(player) && (raid.at("over") || guildIdOf(player) != guild.id());

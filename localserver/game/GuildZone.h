@@ -76,7 +76,7 @@ class Well : public Site {
   bool isWhole() const;
   void heal(int amount) const;
 
-  // Returns a list of the items.
+  // Gives the player all loot that they haven't taken yet. Returns a list of it.
   Json giveLoot(Player& player) const;
   // Excludes the player from all loot that the well has produced so far.
   void markLooted(Player& player) const;

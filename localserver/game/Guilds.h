@@ -84,7 +84,7 @@ class Guild {
  private:
   Guild(Server& server, int id) : server_(&server), id_(id) {}
 
-  const Json* entryOf(const Player& player) const;  // null if the player is no member
+  const Json* entryOf(const Player& player) const;  // null if the player isn't a member
   Json& editEntry(const Player& member) const;
   void tellRecruiters() const;
 
@@ -100,10 +100,11 @@ bool isReadyForGuilds(const Player& player);
 
 // Functions that are called when the members of a guild change.
 struct GuildHook {
-  // Also for the founder.
+  // Called for the founder, too.
   void (*joined)(Server& server, const Guild& guild, Player& player) = nullptr;
-  void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;  // also after a kick
-  // Just before the guild is deleted.
+  // Called after a kick, too.
+  void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;
+  // Called just before the guild is deleted.
   void (*disbanded)(Server& server, const Guild& guild) = nullptr;
 };
 using GuildHooks = Table<GuildHook>;

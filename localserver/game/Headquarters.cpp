@@ -204,7 +204,7 @@ Json markWarningRead(Session& session, const ServerObject&) {
 // Players who have been in a guild can't be guests any more.
 void endStoryGuild(Server&, const Guild&, Player& player) { player.state()[STORY_ENDS] = 0; }
 
-// This server doesn't support battles for the battlefield, so nobody owns any part of it.
+// This server doesn't support the battlefield, so nobody owns any part of it.
 Json getBattlefield(Session& session, const ServerObject&) {
   Guild::require(session);
   Json reply = {{BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0}};

@@ -10,14 +10,14 @@ enum Building { HALL, TRAINING, TRADING, TREASURY, BUILDINGS };
 
 // Returns the building's element in its data file.
 pugi::xml_node buildingBook(const Server& server, int building);
-// Returns the entry for a level, which is the highest one that isn't above it.
+// Returns the entry for a level. If there is none, returns the next lower one.
 pugi::xml_node atLevel(const pugi::xml_node& list, int level);
 
 // A player who uses the headquarters of their guild. Players without a guild can be guests of the
 // story guild, whose buildings are all at level 1.
 struct Patron {
   static std::optional<Patron> of(Server& server, Player& player);
-  static Patron require(Session& session);  // throws a Refusal if the player is neither
+  static Patron require(Session& session);  // throws a Refusal if `of` returns nothing
 
   int levelOf(int building) const;
   // Returns the highest level whose rewards the patron can use, which also depends on their

@@ -63,18 +63,18 @@ Json spend(const Server& server, Player& player, const Refill& refill, int count
 // whole record of a pet or piece of equipment.
 Json give(const Server& server, Player& player, const Item& item);
 
-// Returns the same entry without giving the item to anybody.
+// Returns the entry that give() would return, without giving the item to anybody.
 Json preview(const Server& server, const Item& item);
 
 // True if players can own this item. Pets and equipment have to be in the data files, which the
 // staff can replace at any time.
 bool isKnown(const Server& server, const Item& item);
-// Throws a Refusal if the data files don't contain one of these pets and pieces of equipment, or if
-// a type is misspelt, so that the player can collect the items later. Ignores types that this
-// server doesn't support.
+// Throws a Refusal if some of the items can't be given yet, because the data files don't contain a
+// pet or piece of equipment, or because a type is misspelt. Ignores types that this server doesn't
+// support.
 void requireKnown(const Server& server, const pugi::xml_node& items);
 // True if the record exists and none of its items has a misspelt type. Rewards that are paid
-// automatically wait for this.
+// automatically are delayed until then.
 bool isReadable(const pugi::xml_node& record);
 
 // Adds the items of an element to a list, and merges those that stack.

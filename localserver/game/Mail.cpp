@@ -90,7 +90,7 @@ const Json& settle(Session& session, const ServerObject& request, Letter::Type t
   return *message;
 }
 
-// Answers
+// Requests
 
 Json getMessages(Session& session, const ServerObject&) {
   const Player& player = *session.player;
@@ -138,8 +138,8 @@ const Answers answers{{DALC, MailDALC::GET_MESSAGES, getMessages},
                       {DALC, MailDALC::CLAIM_ITEMS, claimItems},
                       {DALC, MailDALC::GUILD_INVITE, answerInvite}};
 
-// mail PLAYER JSON: sends a letter in which the JSON object replaces some fields, and removes those
-// that are null, such as: mail veteran {"mes14": 3, "mes16": "story"}
+// mail PLAYER JSON: sends a letter with these fields in place of the usual ones, such as: mail
+// veteran {"mes14": 3}. Fields that are null are left out.
 void mail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};

@@ -20,7 +20,8 @@ struct Letter {
   std::string link{};     // a page for GO_NOW, a URL for READ_MORE
   std::string picture{};  // path on the content host
   int guild = 0;          // the guild that sends an invitation
-  // Days until the letter expires. With items, they count from the day on which those are claimed.
+  // Days until the letter expires. A letter with items expires this many days after they were
+  // claimed.
   int days = 30;
 };
 

@@ -119,7 +119,7 @@ pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request)
   throw Refusal{ErrorCode::INVALID_BUNDLE};
 }
 
-// Returns the time of the next video. All offers in a group share this time.
+// Returns the time at which the next video is available. All offers in a group share it.
 Json& nextVideo(Player& player, const pugi::xml_node& offer) {
   Json& time = player.state()["_videos"][offer.parent().attribute("id").value()];
   if (time.is_null() || isFarAhead(time)) time = 0.0;

@@ -8,7 +8,8 @@ namespace localserver {
 // the signature is invalid or the player is unknown.
 bool takeWebPayment(Server& server, const std::string& receipt, const std::string& signature);
 
-// Delivers all web payments that no client has asked for. Web stores can't restore purchases.
+// Delivers the player's web payments for which their client never asked. Web stores can't restore
+// purchases.
 void creditWebPayments(Server& server, Player& player);
 
 }  // namespace localserver

@@ -119,7 +119,7 @@ Json train(Session& session, const ServerObject& request) {
   Json left = Json::array();
   for (const pugi::xml_node& element : tier.children("item")) {
     Item item(element);
-    // Without a quantity, clients show 0 and not 1.
+    // Without a quantity, clients show 0, so don't charge anything.
     item.count = element.attribute("qty").as_int();
     pay(player, item, ErrorCode::DONT_OWN_ITEM);
     item.count = countOf(player, item.type, item.id);

@@ -73,9 +73,9 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// True if the deed matches the place, pet, building and bundle in the record, as far as it has
-// them. A record without a bundle counts only bundles that can contain a pet. Without a difficulty,
-// it counts only nodes of the story, but pets from every battle.
+// True if the deed matches the place, pet, building and bundle that the record requires. A record
+// without a bundle counts only bundles that can contain a pet. Without a difficulty, it counts only
+// nodes of the story, but pets from every battle.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();

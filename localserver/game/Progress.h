@@ -4,29 +4,29 @@
 
 namespace localserver {
 
-// Something that a player has done `count` times. The comments list the fields that each kind uses.
+// Something that a player has done `count` times. `pet` is an id in the catalogue.
 struct Deed {
   enum Kind {  // these numbers are stored, so add new kinds at the end
-    WIN_NODE,  // zone, node, difficulty
+    WIN_NODE,  // uses zone, node and difficulty
     DEAL_DAMAGE,
-    DEFEAT_PETS,  // pet; in the campaign also zone, node, difficulty
-    LEVEL_PET,    // pet, its id in the catalogue; `count` is the number of levels
-    EQUIP_PET,    // pet
-    TRAIN_PET,    // pet
-    FUSE_PET,     // pet
+    DEFEAT_PETS,  // uses pet, and in the campaign also zone, node and difficulty
+    LEVEL_PET,    // uses pet; `count` is the number of levels
+    EQUIP_PET,    // uses pet
+    TRAIN_PET,    // uses pet
+    FUSE_PET,     // uses pet
     UPGRADE_EQUIPMENT,
-    BUY_BUNDLE,  // bundle, summon; the free first summon is bundle 0
+    BUY_BUNDLE,  // uses bundle and summon; the free first summon is bundle 0
     CLAIM_STAR_REWARDS,
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
     JOIN_GUILD,
-    USE_BUILDING,  // building; collecting from the treasury, or buying in a store
+    USE_BUILDING,  // uses building; collecting from the treasury, or buying in a store
     GET_PET,       // reported by give(), like GET_ITEM
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // in an event
-    WIN_RAID,     // zone, its id in GuildZoneBook.xml; a single battle against the boss
-    WIN_WELL,     // zone
+    WIN_RAID,     // uses zone, an id in GuildZoneBook.xml; a single battle against the boss
+    WIN_WELL,     // uses zone
     DONATE,       // `count` is the number of spirit stones
   };
 

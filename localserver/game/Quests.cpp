@@ -85,9 +85,8 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// Replaces the daily tasks by new ones, starting at a different place in the list each day. The
-// task that counts the others says how many there are, or there are 7. Finished tasks that were not
-// collected are paid first.
+// Replaces the daily tasks, starting at a different place in the list each day. There are as many
+// as the task that counts the others requires, or seven. Finished tasks are paid first.
 void renewTasks(const Server& server, Player& player) {
   for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
     if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
@@ -227,8 +226,8 @@ void payJob(const Server& server, Player& player, int id, JobNotice notice) {
     return;
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
-  // The client announces every job in the next message that it doesn't know as finished, so send it
-  // the list of jobs first.
+  // The client announces the job unless it already knows that the job is finished, so send it the
+  // list of jobs first.
   if (notice == JobNotice::none)
     player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
   player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);

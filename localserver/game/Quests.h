@@ -17,13 +17,14 @@ std::optional<int> standingOf(const Server& server, const Player& player,
 // True if deeds count for this quest although the player doesn't have it yet. They don't if its
 // record contains "anew".
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job);
-// Key in the player's state for the progress of such quests, by the job's id.
+// Key in the player's state for progress in quests that they don't have yet, by the job's id.
 inline constexpr const char* DONE_AHEAD = "_doneAhead";
 int doneAhead(const Player& player, const pugi::xml_node& job);
 
+// Says whether the client announces a finished job.
+enum class JobNotice { shown, none };
 // Gives the reward of an active job without a request, even if the job isn't finished, and notifies
 // the player.
-enum class JobNotice { shown, none };
 void payJob(const Server& server, Player& player, int id, JobNotice notice = JobNotice::shown);
 
 // Gives the player the quests that have become available, and new daily tasks after midnight UTC.

@@ -23,8 +23,7 @@ using namespace EsConstants;
 
 namespace {
 
-// For each point that players contribute, residents contribute this many, with a pause between
-// their battles.
+// For each point of a player, residents contribute this many, with a pause between their battles.
 constexpr int HELP_PER_POINT = 4, SECONDS_BETWEEN_HELP = 5;
 
 std::vector<Site> settled(Server& server, const Guild& guild) {
@@ -222,7 +221,7 @@ void onDisbanded(Server& server, const Guild& guild) {
   for (const Site& site : Site::all(server, guild)) Raid(site).abandon();
 }
 
-// strike PLAYER ZONE DAMAGE: adds the result of a battle at that raid or well.
+// strike PLAYER ZONE DAMAGE: adds damage as if the player had fought at that raid or well.
 void pretendBlow(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));

@@ -82,7 +82,7 @@ bool isName(const std::string& text) {
 int countStars(const Player& player) {
   int sum = 0;
   for (const Json& zone : player.state().at(CHARACTER_ZONES))
-    // -1 for a node without a victory.
+    // Nodes without a victory have -1 stars.
     for (int stars : zone.at(ZONE_STARS)) sum += std::max(stars, 0);
   return sum;
 }

@@ -6,8 +6,8 @@ namespace localserver {
 
 // Returns the state of a new player, which is data/accounts/newcomer.json with these changes.
 Json newPlayer(Server& server, int id, const Json& changes = Json::object());
-// Returns the "state" in an account file. If it contains "like", the state of that other file is
-// used as the base.
+// Returns the "state" in an account file. If the file is "like" another one, adds its state to that
+// of the other.
 Json stateLike(const Server& server, const Json& account);
 
 // Returns everything about the player for the reply to a log-in.

@@ -103,7 +103,8 @@ void takeTurns(Server& server, const Habit& habit, const std::vector<Player*>& w
   for (Player* resident : who) server.change([&] { habit.turn(server, *resident); });
 }
 
-// residents on|off: switches all habits on or off. residents HABIT [PLAYER]: runs a habit once.
+// residents on|off: switches all habits on or off
+// residents HABIT [PLAYER]: runs a habit once
 void stirResidents(Server& server, std::istream& words) {
   const auto word = readWord<std::string>(words);
   if (word == "on" || word == "off") return void(server.residentsAwake = word == "on");

@@ -13,9 +13,8 @@ std::vector<Player*> residents(Server& server);
 // Something that each resident does by themselves every few seconds. Each turn is a change of its
 // own, so a Refusal undoes only that turn.
 //
-// In tests and scripts, residents are switched off until the command `residents on`. `residents
-// befriend` gives each of them one turn at that habit, and `residents befriend Pip` only one of
-// them.
+// In tests and scripts, residents are switched off until the command `residents on`. There,
+// `residents HABIT [PLAYER]` runs a habit once, for all residents or only for one.
 struct Habit {
   std::string name;
   int seconds;

@@ -19,8 +19,8 @@ namespace {
 
 constexpr int WEEK = 7;
 
-// In the first week, the reward depends on how many days the player has claimed. After that, each
-// day of the month has its own. Days begin at midnight UTC.
+// In the first week, the reward depends on how many the player has already claimed. After that,
+// each day of the month has its own. Days begin at midnight UTC.
 Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());

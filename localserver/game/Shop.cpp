@@ -64,7 +64,8 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
-// Returns how many more the player may buy, or how many more are free if only some of them are.
+// Returns how many more the player may buy. If an offer is free a few times a day, returns how
+// often it is still free.
 int buysLeft(Player& player, const Offer& offer) {
   const int limit = limitOf(offer.record).getNum(vipLevelOf(player));
   const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
@@ -187,7 +188,7 @@ Json addVipPoints(const Server& server, Player& player, int points) {
   return vip;
 }
 
-// Answers
+// Requests
 
 Json getCounters(Session& session, const ServerObject&) {
   renewShop(session.server, *session.player);

@@ -43,7 +43,7 @@ Json upload(Session& session, const ServerObject& request) {
 }
 
 Json clear(Session& session, const ServerObject&) {
-  StaticData fresh(session.server.settings.data);  // if this throws, battles go on
+  StaticData fresh(session.server.settings.data);  // load the files first, because this can throw
   callOffBattles(session.server);
   session.server.data = std::move(fresh);
   tellOfNewData(session.server);
