@@ -161,7 +161,7 @@ std::string ContentHost::drawing(const std::string& name) {
     cached.content = draw(svg);
     try {
       Files::write(kept, cached.content);
-    } catch (const std::exception&) {  // it is drawn again next time
+    } catch (const std::exception&) {  // the picture is drawn again next time
     }
   }
   return cached.content;

@@ -139,7 +139,7 @@ void Session::close() {
   const Ref<Session> kept = this;
   socket_->close();
   std::erase(server.sessions, this);
-  // Last, because it can throw within another change.
+  // This must be last, because it can throw within another change.
   if (player) server.change([&] { leaveGame(); });
 }
 
@@ -234,8 +234,8 @@ void Session::request(const ServerObject& request) {
   Json reply;
   const int error = server.attempt([&] {
     auto& planned = server.refusal;
-    // Settings and error reports don't expect an answer, so they are only rejected if they were
-    // named.
+    // Settings and error reports don't expect an answer, so they are only rejected if the command
+    // named them.
     const bool awaited =
         dalc != ServerPlugin::CHARACTER_DALC || (action != CharacterDALC::SAVE_CONFIG.code &&
                                                  action != CharacterDALC::SEND_ERROR_REPORT.code);
@@ -344,8 +344,8 @@ void Server::dismissStranger() {
     Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
-// Adds fields that are new in newcomer.json, because clients need them all at the log-in. Damaged
-// records are replaced by that of a beginner, which friends and guilds then see.
+// Adds fields that are new in newcomer.json, because clients need them all at the log-in. Players
+// whose record is damaged get a new one, so that friends and guilds can still show them.
 void Server::completePlayers() {
   const Json newcomer = readAccountFile("newcomer.json").at("state");
   for (auto& [id, player] : accounts.players) {

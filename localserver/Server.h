@@ -141,7 +141,7 @@ class Session : public Object {
   void send(const std::string& plugin, ServerObject data, const GameRoom* room = nullptr);
 
   Ref<MessageSocket> socket_;
-  bool connected_ = false;  // true after logIn()
+  bool connected_ = false;  // true after a successful logIn()
   int wrongPasswords_ = 0;
 };
 
@@ -169,7 +169,7 @@ class Server : public Object {
 
   // Reads a file of data/accounts, such as the description of a starting account.
   Json readAccountFile(const std::string& name) const;
-  void addAccount(const std::string& file);  // does nothing if it exists
+  void addAccount(const std::string& file);  // does nothing if the account exists
 
   const Settings settings;
   StaticData data;
@@ -181,7 +181,7 @@ class Server : public Object {
   bool silent = false;  // true to ignore all requests
   bool onlyForItsUser = false;
   struct PlannedRefusal {
-    int code = 0, dalc = 0, action = 0;  // with dalc 0, any request is rejected
+    int code = 0, dalc = 0, action = 0;  // dalc 0 stands for any request
   } refusal;
   // Class and action of a request. The connection is closed instead of sending its reply.
   std::pair<int, int> cutAfter;

@@ -11,22 +11,21 @@ Json::json_pointer readPlace(std::istream& words) {
   return Json::json_pointer("/" + readWord<std::string>(words));
 }
 
-// set PLAYER PLACE JSON: changes a value in the player's state, such as: set veteran cha12/0/pet1
-// 30
+// set PLAYER PLACE JSON: changes a value, such as: set veteran cha12/0/pet1 30
 void setValue(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto place = readPlace(words);
   player.state()[place] = Json::parse(words);
 }
 
-// has PLAYER PLACE JSON: fails if the player's state contains a different value.
+// has PLAYER PLACE JSON: fails unless the player's state has this value
 void expectValue(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Json& value = player.state().at(readPlace(words));
   if (value != Json::parse(words)) throw std::runtime_error("it is " + value.dump());
 }
 
-// copy PLAYER OTHER PLACE: copies a value to the other player, such as: copy veteran newcomer rail1
+// copy PLAYER OTHER PLACE: copies a value to another player, such as: copy veteran newcomer rail1
 void copyValue(Server& server, std::istream& words) {
   const Player& from = readPlayer(server, words);
   Player& to = readPlayer(server, words);
@@ -34,8 +33,7 @@ void copyValue(Server& server, std::istream& words) {
   to.state()[place] = from.state().at(place);
 }
 
-// give PLAYER TYPE ID COUNT: gives an item, whose type is a name from the data files, such as: give
-// newcomer material 3 20
+// give PLAYER TYPE ID COUNT: gives an item, such as: give newcomer material 3 20
 void giveItem(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   pugi::xml_document items;
@@ -55,21 +53,21 @@ void setSilent(Server& server, std::istream& words) {
   server.silent = readWord<std::string>(words) == "on";
 }
 
-// refuse CODE [DALC ACTION]: rejects the next request, or the next one of this kind, with an error
-// code.
+// refuse CODE [DALC ACTION]: rejects the next request with this error code, or the next of this
+// kind
 void planRefusal(Server& server, std::istream& words) {
   server.refusal = {readWord<int>(words)};
   if (words >> server.refusal.dalc) server.refusal.action = readWord<int>(words);
 }
 
-// cut DALC ACTION: carries out the next request of this kind, but closes the connection instead of
-// sending the reply.
+// cut DALC ACTION: closes the connection instead of sending the reply to the next request of this
+// kind, which still takes effect
 void planCut(Server& server, std::istream& words) {
   server.cutAfter = {readWord<int>(words), readWord<int>(words)};
 }
 
-// clock DATE TIME: sets the clock to a time in UTC, such as: clock 2027-01-31 23:59:50. clock
-// +SECONDS moves it forward.
+// clock DATE TIME: sets the time in UTC, such as: clock 2027-01-31 23:59:50
+// clock +SECONDS: moves the clock forward
 void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
   const double time =
@@ -78,7 +76,8 @@ void setClock(Server&, std::istream& words) {
   Loop::setWallClock(time);
 }
 
-// web SERVICE STATUS [TEXT]: sets the response of a web service, until: web SERVICE ok
+// web SERVICE STATUS [TEXT]: sets a fixed response for a web service
+// web SERVICE ok: returns to the normal responses
 void setWebService(Server& server, std::istream& words) {
   if (!server.web.control(readRest(words)))
     throw std::runtime_error("there is no such switch of a web service");
@@ -88,8 +87,7 @@ void dropConnections(Server& server, std::istream&) {
   while (!server.sessions.empty()) Ref(server.sessions.back())->close();
 }
 
-// spoil FILE [TEXT]: sends this text to clients instead of a data file. Without a text, the file is
-// left out.
+// spoil FILE [TEXT]: sends clients this text instead of a data file, or no such file
 void spoilFile(Server& server, std::istream& words) {
   const std::string file = readWord<std::string>(words);
   if (!server.data.root(file)) throw std::runtime_error("there is no such file");

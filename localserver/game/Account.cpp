@@ -27,8 +27,8 @@ Json logInByEmail(Session& session, const ServerObject& request) {
                                             request.getString(CHARACTER_PASSWORD)));
 }
 
-// Sets up the first log-in of a user of the simulated platforms, who gets a new player or one of
-// the starting accounts.
+// Sets up a new user of the simulated platforms, who gets a new player or one of the starting
+// accounts.
 void welcome(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.named(user));
