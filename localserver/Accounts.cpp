@@ -204,7 +204,7 @@ void Accounts::load() {
   for (Statement rows(database_,
                       "SELECT name FROM logins WHERE checksum <> sumOf(name, player, salt, hash)");
        rows.step();)
-    std::fprintf(stderr, "%s: the log-in %s is damaged and opens nothing\n", file_.c_str(),
+    std::fprintf(stderr, "%s: the login %s is damaged and can't be used\n", file_.c_str(),
                  rows.text(0).c_str());
 }
 
@@ -222,8 +222,8 @@ void Accounts::loadShelves() {
       shelf(rows.text(0)).place(key, record);
       continue;
     }
-    std::fprintf(stderr, "%s: the record %s of \"%s\" is damaged and is put aside\n", file_.c_str(),
-                 rows.text(1).c_str(), rows.text(0).c_str());
+    std::fprintf(stderr, "%s: the record %s of \"%s\" is damaged and was set aside\n",
+                 file_.c_str(), rows.text(1).c_str(), rows.text(0).c_str());
     damaged.push_back(rows.integer(4));
   }
   for (int row : damaged)
@@ -239,7 +239,8 @@ void Accounts::leaveOut(int id) {
   std::string login = "without a log-in";
   if (Statement row(database_, "SELECT name FROM logins WHERE player = ?"); row.bind(id).step())
     login = row.text(0);
-  std::fprintf(stderr, "%s: the record of player %d (%s) is damaged or missing, and is left out\n",
+  std::fprintf(stderr,
+               "%s: the record of player %d (%s) is damaged or missing, so they can't log in\n",
                file_.c_str(), id, login.c_str());
 }
 
@@ -353,7 +354,8 @@ void Accounts::link(const std::string& login, const std::string& secret, const P
 
 void Accounts::storeLogin(const std::string& login, const std::string& secret, int player) {
   Salt salt;
-  if (RAND_bytes(salt.data(), salt.size()) != 1) throw std::runtime_error("no random numbers");
+  if (RAND_bytes(salt.data(), salt.size()) != 1)
+    throw std::runtime_error("can't generate random numbers");
   Statement(database_,
             "INSERT INTO logins (name, player, salt, hash, checksum)"
             " VALUES (?1, ?2, ?3, ?4, sumOf(?1, ?2, ?3, ?4))")

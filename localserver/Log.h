@@ -16,7 +16,8 @@ inline void logLine(std::string_view text) {
   static std::set<std::size_t> told;
   if (left == 0 || !told.insert(std::hash<std::string_view>()(text)).second) return;
   std::fprintf(stderr, "%.*s\n", static_cast<int>(std::min(text.size(), longest)), text.data());
-  if (--left == 0) std::fputs("The log is full until the next start.\n", stderr);
+  if (--left == 0)
+    std::fputs("The log is full. Further messages are lost until the next start.\n", stderr);
 }
 
 }  // namespace localserver

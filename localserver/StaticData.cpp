@@ -81,7 +81,7 @@ void StaticData::put(const std::string& name, const std::string& text) {
   if (!result || !g_utf8_validate(text.c_str(), -1, &at))
     std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(),
                  1 + std::count(text.c_str(), at, '\n'),
-                 result ? "it is not saved as UTF-8" : result.description());
+                 result ? "the text is not UTF-8" : result.description());
 
   std::string sent = text;
   const auto repeated =

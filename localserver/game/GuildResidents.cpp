@@ -133,7 +133,8 @@ void placeInGuild(Server& server, std::istream& words) {
     guild->admit(player, Rank(rank));
     guild->pushChange();
   });
-  if (name != "none" && guild->rankOf(player) != rank) throw std::runtime_error("it is refused");
+  if (name != "none" && guild->rankOf(player) != rank)
+    throw std::runtime_error("the request was rejected");
 }
 
 // Runs before the features that depend on guilds.

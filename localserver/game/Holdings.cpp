@@ -165,7 +165,8 @@ Json spend(const Server& server, Player& player, const Refill& refill, int count
 }
 
 Json give(const Server& server, Player& player, const Item& item) {
-  if (!isKnown(server, item)) throw std::runtime_error("nobody can have " + item.toJson().dump());
+  if (!isKnown(server, item))
+    throw std::runtime_error("players can't have " + item.toJson().dump());
   Json given = item.toJson();
   if (item.type == PET) {
     given.update(addNumbered(player.state().at(CHARACTER_PETS), PET_UID,

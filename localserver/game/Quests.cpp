@@ -72,7 +72,7 @@ int stepBefore(const Server& server, int job) {
 bool isDue(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
   const bool possible = canBeDone(job);
-  if (!possible) logLine("quest " + std::to_string(id) + " asks for what is not counted here");
+  if (!possible) logLine("quest " + std::to_string(id) + " can't be completed on this server");
   if (!possible || !isNew(player, id)) return false;
   std::vector<int> required = XMLReader::ids(job, "jobsReq");
   if (required.empty()) required = {stepBefore(server, id)};

@@ -74,7 +74,7 @@ Json stateOf(Server& server, const Json& resident, int place, const Json& vetera
   for (int id : resident.at("team")) {
     if (!findPet(server, id))
       throw std::runtime_error("residents.json names pet " + std::to_string(id) +
-                               ", which PetBook.xml lacks");
+                               ", which isn't in PetBook.xml");
     uids.push_back(uids.size() + 1);
     pets.push_back(grownPet(server, id, uids.back(), petLevel));
     if (resident.contains("gear")) dress(server, pets.back(), equipment, resident.at("gear"));

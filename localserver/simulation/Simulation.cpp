@@ -34,14 +34,14 @@ std::string Simulation::control(const std::string& line) {
   std::getline(words >> command >> std::ws, rest);
   if (command == "heard") {
     const auto says = [&](const std::string& entry) { return entry.find(rest) != entry.npos; };
-    return std::erase_if(journal(), says) ? "ok" : "the device has not heard " + rest;
+    return std::erase_if(journal(), says) ? "ok" : "the game hasn't called the device with " + rest;
   }
   if (command == "pick") {
     pickedFile() = rest;
     return "ok";
   }
   const int mode = indexOfWord(modeNames, rest);
-  if (indexOfWord(services, command) < 0 || mode < 0) return "there is no switch " + line;
+  if (indexOfWord(services, command) < 0 || mode < 0) return "invalid command: " + line;
   switches()[command] = static_cast<Mode>(mode);
   return "ok";
 }
