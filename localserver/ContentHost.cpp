@@ -116,7 +116,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
     port_ = host->bind_to_any_port("127.0.0.1");
   else if (host->bind_to_port("127.0.0.1", port))
     port_ = port;
-  if (port_ <= 0) throw std::runtime_error("the content port is taken");
+  if (port_ <= 0) throw std::runtime_error("the content port is already in use");
   host->letManyCall();
   server_ = std::move(host);
   thread_ = std::thread([this] { server_->listen_after_bind(); });

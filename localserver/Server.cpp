@@ -265,7 +265,7 @@ Json Session::answer(int dalc, int action, const ServerObject& request) {
   if (dalc == ServerPlugin::ADMIN_DALC && action != AdminDALC::LOGIN.code && !staff)
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   const Answer* row = findAnswer(dalc, action);
-  if (!row) throw std::runtime_error("nothing answers " + request.dump());
+  if (!row) throw std::runtime_error("unknown request " + request.dump());
   if (row->access == Answer::PLAYER && !player) throw Refusal{ErrorCode::LOGIN_ERROR};
   return row->answer(*this, request);
 }
@@ -393,7 +393,8 @@ void Server::doChore(const std::string& name, const std::function<void()>& chore
     try {
       chore();
     } catch (const Refusal& refusal) {
-      throw std::runtime_error(name + " is refused with error " + std::to_string(refusal.code));
+      throw std::runtime_error("a task of " + name + " was rejected with error " +
+                               std::to_string(refusal.code));
     } catch (const Json::exception& damage) {
       throw std::runtime_error(name + ": " + damage.what());
     }
@@ -473,7 +474,7 @@ std::string Server::control(const std::string& line) {
     return "ok";
   } catch (const Refusal& refusal) {
     accounts.undo();
-    return "refused with error " + std::to_string(refusal.code);
+    return "rejected with error " + std::to_string(refusal.code);
   } catch (const std::exception& failure) {
     accounts.undo();
     return failure.what();

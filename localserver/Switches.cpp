@@ -22,7 +22,7 @@ void setValue(Server& server, std::istream& words) {
 void expectValue(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Json& value = player.state().at(readPlace(words));
-  if (value != Json::parse(words)) throw std::runtime_error("it is " + value.dump());
+  if (value != Json::parse(words)) throw std::runtime_error("the value is " + value.dump());
 }
 
 // copy PLAYER OTHER PLACE: copies a value to another player, such as: copy veteran newcomer rail1
@@ -72,15 +72,14 @@ void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
   const double time =
       text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
-  if (!std::isfinite(time)) throw std::runtime_error("that is no time");
+  if (!std::isfinite(time)) throw std::runtime_error("invalid time");
   Loop::setWallClock(time);
 }
 
 // web SERVICE STATUS [TEXT]: sets a fixed response for a web service
 // web SERVICE ok: returns to the normal responses
 void setWebService(Server& server, std::istream& words) {
-  if (!server.web.control(readRest(words)))
-    throw std::runtime_error("there is no such switch of a web service");
+  if (!server.web.control(readRest(words))) throw std::runtime_error("invalid service or status");
 }
 
 void dropConnections(Server& server, std::istream&) {
@@ -99,7 +98,7 @@ void pushToAll(Server& server, std::istream& words) {
   const int dalc = readWord<int>(words), action = readWord<int>(words);
   const std::string text = readRest(words);
   const Json data = Json::parse(text.empty() ? "{}" : text, nullptr, false);
-  if (!data.is_object()) throw std::runtime_error("that is no JSON object");
+  if (!data.is_object()) throw std::runtime_error("that is not a JSON object");
   for (const Ref<Session>& session : std::vector(server.sessions))
     if (session->player) session->push(dalc, action, data);
 }

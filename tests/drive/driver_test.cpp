@@ -62,7 +62,7 @@ TEST(Check, FindsWhatIsSpoilt) {
       {"off the screen", [](Sample& sample) { sample.button.setY(240); }},
       {"general/nonsense", [](Sample&) { LangBook::lookupString("general", "nonsense"); }},
       {"none.png", [](Sample& sample) { sample.add(make<ImageLoader>("none.png", 40, 40)); }},
-      {"nothing answers",
+      {"unknown request",
        [](Sample&) {
          ServerPlugin::send(ServerObject()
                                 .setInteger(EsConstants::DALC_ID, ServerPlugin::CHARACTER_DALC)

@@ -174,7 +174,7 @@ TEST_F(ServerTest, DoesWhatItsSwitchesSay) {
 
   client->messages.clear();
   EXPECT_EQ(server->control(R"(push 1 2 {"not0": 10, "not1": "Hello"})"), "ok");
-  EXPECT_EQ(server->control("push 1 2 {"), "that is no JSON object");
+  EXPECT_EQ(server->control("push 1 2 {"), "that is not a JSON object");
   EXPECT_TRUE(until([&] { return !client->messages.empty(); }));
   EXPECT_EQ(client->messages[0].dump(), R"({"act0":2,"dal0":1,"not0":10,"not1":"Hello"})");
 

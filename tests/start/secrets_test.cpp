@@ -56,7 +56,7 @@ TEST(Secrets, AreNeverPrinted) {
   }
   const std::string printed =
       testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
-  EXPECT_THAT(printed, HasSubstr("nothing answers"));
+  EXPECT_THAT(printed, HasSubstr("unknown request"));
   for (const std::string& secret : secrets) EXPECT_THAT(printed, Not(HasSubstr(secret)));
 }
 
