@@ -11,11 +11,11 @@ namespace localserver {
 // Writes a line to standard error, which tools/start saves to a file. Clients can cause any number
 // of errors, so the number and length of lines is limited, and repeated lines are skipped.
 inline void logLine(std::string_view text) {
-  constexpr std::size_t longest = 2000;
+  constexpr std::size_t maxLength = 2000;
   static int left = 5000;
-  static std::set<std::size_t> told;
-  if (left == 0 || !told.insert(std::hash<std::string_view>()(text)).second) return;
-  std::fprintf(stderr, "%.*s\n", static_cast<int>(std::min(text.size(), longest)), text.data());
+  static std::set<std::size_t> written;
+  if (left == 0 || !written.insert(std::hash<std::string_view>()(text)).second) return;
+  std::fprintf(stderr, "%.*s\n", static_cast<int>(std::min(text.size(), maxLength)), text.data());
   if (--left == 0)
     std::fputs("The log is full. Further messages are lost until the next start.\n", stderr);
 }

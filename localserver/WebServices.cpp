@@ -61,9 +61,9 @@ WebAnswer WebServices::support(const WebCall& call) {
   if (call.path != "support/support.php") return {404, ""};
   if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)
     return {200, "Please tell us what happened."};
-  constexpr int kept = 1000, longest = 200'000;
+  constexpr int kept = 1000, maxLength = 200'000;
   const Json ticket = call.fields;
-  if (ticket.dump().size() > longest)  // dump() throws if the text isn't valid UTF-8
+  if (ticket.dump().size() > maxLength)  // dump() throws if the text isn't valid UTF-8
     return {200, "Please tell us in fewer words."};
   Shelf& tickets = server_.accounts.shelf("tickets");
   const int number = tickets.add(ticket);

@@ -118,7 +118,8 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   // An instant skill without a cooldown can be used only once in a turn.
   pet.cooldowns[id] = std::max<int>(skill.cooldown, skill.instant);
   if (skill.cooldown > 0) usedThisTurn_.push_back(id);
-  tell(BattleAction::SKILL, pet, {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
+  addAction(BattleAction::SKILL, pet,
+            {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
   payFor(skill, pet);
   perform(skill.actions, pet, *chosen, pet);
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
@@ -163,9 +164,9 @@ void Combat::autoMove() {
     const Skill& skill = rules_.skill(link);
     for (Pet* chosen : choices(skill)) {
       // Makes the choice less predictable.
-      const double felt = worth(skill, chosen) * roll(70, 130);
-      if (felt > best.worth)
-        best = {felt, id, chosen ? std::optional(chosen->place) : std::nullopt};
+      const double value = worth(skill, chosen) * roll(70, 130);
+      if (value > best.worth)
+        best = {value, id, chosen ? std::optional(chosen->place) : std::nullopt};
     }
   }
   if (!useSkill(best.skill, best.target)) endTurn();
@@ -199,7 +200,7 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
       else
         sum += good * std::min(change, missing) * 1.5 * need;
       for (const CombatRules::Buff& buff : action.buffs) {
-        if (!buff.isPlayed() || std::ranges::count(target->buffs, &buff, &Buff::rule)) continue;
+        if (!buff.isSupported() || std::ranges::count(target->buffs, &buff, &Buff::rule)) continue;
         const bool wanted = friendly ? !buff.negative : !buff.positive;
         sum += wanted ? blow * (friendly ? 0.3 + need : 1.2 - need) : -blow;
       }
@@ -262,14 +263,14 @@ void Combat::finishTurn(Pet& pet) {
   for (int id = 0; id < std::ssize(before); ++id)
     if (before[id] > 0 && !std::ranges::count(usedThisTurn_, id)) --pet.cooldowns[id];
   if (pet.cooldowns != before)
-    tell(BattleAction::COOLDOWNS, pet, {{BATTLE_PET_COOLDOWNS, pet.cooldowns}});
+    addAction(BattleAction::COOLDOWNS, pet, {{BATTLE_PET_COOLDOWNS, pet.cooldowns}});
 
   const auto wearsOff = [](const Buff& buff) { return !buff.rule->passive; };
   for (Buff& buff : pet.buffs)
     if (wearsOff(buff) && !std::exchange(buff.fresh, false)) --buff.turnsLeft;
   endBuffs(pet, [&](const Buff& buff) { return wearsOff(buff) && buff.turnsLeft <= 0; });
   if (std::ranges::any_of(pet.buffs, wearsOff))
-    tell(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
+    addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
 }
 
 // Returns the side that moves next, or nothing if the battle is decided.
@@ -301,7 +302,7 @@ void Combat::sendNextWave(int side) {
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
   ++sides_[side].wave;
   sides_[side].current = sides_[side].next = 0;
-  for (const Pet& pet : field(side)) tell(BattleAction::PET_ADD, pet, describe(pet));
+  for (const Pet& pet : field(side)) addAction(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
   for (Pet& pet : field(side)) startPassives(pet);
   for (Pet& pet : field(1 - side))
@@ -359,7 +360,7 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
 void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
     for (Pet* target : targets(action, self, chosen)) {
-      if (action.effect >= 0) tell(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
+      if (action.effect >= 0) addAction(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
       apply(action, actor, *target);
       for (const CombatRules::Buff& buff : action.buffs)
         if (target->alive()) addBuff(*target, buff, actor);
@@ -432,7 +433,7 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
   const int before = pet.health;
   pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
   if (pet.health == before) return 0;
-  tellHealth(pet, std::min(change, pet.health - before), element, bonus, critical);
+  addHealthChange(pet, std::min(change, pet.health - before), element, bonus, critical);
   sides_[1 - pet.place.side].tally.damage += std::max(before - pet.health, 0);
   if (!pet.alive())
     faint(pet);
@@ -458,7 +459,7 @@ void Combat::payFor(const Skill& skill, Pet& pet) {
   changeMana(pet, -skill.manaCost);
   if (const int paid = std::min(skill.healthCost, pet.health - 1); paid > 0) {
     pet.health -= paid;
-    tellHealth(pet, -paid);
+    addHealthChange(pet, -paid);
   }
 }
 
@@ -467,17 +468,17 @@ int Combat::changeMana(Pet& pet, int change) {
   change = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
   pet.mana += change;
   if (change)
-    tell(BattleAction::MANA_CHANGE, pet,
-         {{BATTLE_PET_CURRENT_MANA, pet.mana},
-          {BATTLE_MANA_CHANGE, change},
-          {BATTLE_EFFECT_MODIFIER, 0}});
+    addAction(BattleAction::MANA_CHANGE, pet,
+              {{BATTLE_PET_CURRENT_MANA, pet.mana},
+               {BATTLE_MANA_CHANGE, change},
+               {BATTLE_EFFECT_MODIFIER, 0}});
   return change;
 }
 
 // Removes a fainted pet for good, unless all pets of its side have fainted.
 void Combat::remove(Pet& pet) {
   if (pet.alive() || isBeaten(pet.place.side) || std::exchange(pet.gone, true)) return;
-  tell(BattleAction::PET_REMOVE, pet, Json::object());
+  addAction(BattleAction::PET_REMOVE, pet, Json::object());
 }
 
 // Adds the pet's passive buffs to other pets, except on the side `served`, which already has them.
@@ -492,12 +493,12 @@ void Combat::startPassives(Pet& pet, int served) {
 
 void Combat::setShield(Pet& pet, int shield) {
   if (std::exchange(pet.shield, shield) != shield)
-    tell(BattleAction::SHIELD, pet, {{BATTLE_SHIELD, shield}});
+    addAction(BattleAction::SHIELD, pet, {{BATTLE_SHIELD, shield}});
 }
 
 void Combat::setDefending(Pet& pet, bool defending) {
   if (std::exchange(pet.defending, defending) != defending)
-    tell(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
+    addAction(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
 }
 
 // Restarts a buff that the pet already has. Passive buffs of several pets add up.
@@ -512,16 +513,17 @@ void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
   if (had != pet.buffs.end() && !rule.passive) {
     buff.index = had->index;
     *had = buff;
-    return tell(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
+    return addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
   }
   ++buffCount_;
   pet.buffs.push_back(buff);
-  tell(BattleAction::BUFF_ADD, pet, describe(buff, pet));
+  addAction(BattleAction::BUFF_ADD, pet, describe(buff, pet));
 }
 
 void Combat::endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends) {
   for (const Buff& buff : pet.buffs)
-    if (ends(buff)) tell(BattleAction::BUFF_REMOVE, pet, {{BATTLE_PET_BUFF_INDEX, buff.index}});
+    if (ends(buff))
+      addAction(BattleAction::BUFF_REMOVE, pet, {{BATTLE_PET_BUFF_INDEX, buff.index}});
   std::erase_if(pet.buffs, ends);
 }
 
@@ -536,16 +538,16 @@ int Combat::roll(int least, int most) {
 
 // Actions for clients
 
-void Combat::tellHealth(const Pet& pet, int change, int element, int bonus, bool critical) {
-  tell(BattleAction::HEALTH_CHANGE, pet,
-       {{BATTLE_PET_CURRENT_HEALTH, pet.health},
-        {BATTLE_HEALTH_CHANGE, change},
-        {BATTLE_EFFECT_MODIFIER, bonus},
-        {BATTLE_EFFECT_CRIT, critical},
-        {BATTLE_EFFECT_TYPE, element}});
+void Combat::addHealthChange(const Pet& pet, int change, int element, int bonus, bool critical) {
+  addAction(BattleAction::HEALTH_CHANGE, pet,
+            {{BATTLE_PET_CURRENT_HEALTH, pet.health},
+             {BATTLE_HEALTH_CHANGE, change},
+             {BATTLE_EFFECT_MODIFIER, bonus},
+             {BATTLE_EFFECT_CRIT, critical},
+             {BATTLE_EFFECT_TYPE, element}});
 }
 
-void Combat::tell(int action, const Pet& pet, Json keys) {
+void Combat::addAction(int action, const Pet& pet, Json keys) {
   keys[ACTION_TYPE] = action;
   keys[BATTLE_PLAYER_INDEX] = pet.place.side;
   keys[BATTLE_PET_INDEX] = pet.place.index;

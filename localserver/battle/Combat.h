@@ -146,9 +146,9 @@ class Combat {
   void endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends);
   void trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions);
 
-  void tellHealth(const Pet& pet, int change, int element = 0, int bonus = 0,
-                  bool critical = false);
-  void tell(int action, const Pet& pet, Json keys);
+  void addHealthChange(const Pet& pet, int change, int element = 0, int bonus = 0,
+                       bool critical = false);
+  void addAction(int action, const Pet& pet, Json keys);
   static Json describe(const Pet& pet);
   static Json describe(const Buff& buff, const Pet& holder);
   static Json describeBuffs(const Pet& pet);

@@ -65,7 +65,7 @@ class CombatRules {
 
     // True if the buff works during the turns of other pets.
     bool protects() const { return hides || damageTaken < 0; }
-    bool isPlayed() const {
+    bool isSupported() const {
       return stuns || sleeps || silences || hides || damageGiven || damageTaken ||
              !atTurnStart.empty() || !atTurnEnd.empty();
     }

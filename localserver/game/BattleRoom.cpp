@@ -51,7 +51,7 @@ class Battle : public GameRoom {
     for (Session* session : sessions)
       session->push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, entry);
     combat_.begin();
-    goOn();
+    proceed();
   }
 
   // Ends the battle without a winner, and refunds what it has cost.
@@ -60,7 +60,7 @@ class Battle : public GameRoom {
     if (clock_) clock_->stop();
     for (Player* player : players_)
       if (player && terms_.refund) terms_.refund(*player);
-    returnRevival();
+    refundRevival();
   }
 
   void arrive(Session& session) override { arrived_[sideOf(session)] = true; }
@@ -77,14 +77,14 @@ class Battle : public GameRoom {
         if (!useSkill(message)) return refuse(session);
         voidBattleOnRollback();
         if (terms_.afterSkill) terms_.afterSkill(session);
-        return goOn();
+        return proceed();
       case BattleAction::DEFEND:
         if (!due) break;
-        return combat_.defend() ? goOn() : refuse(session);
+        return combat_.defend() ? proceed() : refuse(session);
       case BattleAction::AUTO_PLAY:
         if (!due) return;  // the client didn't know yet that the turn was over
         combat_.autoMove();
-        return goOn();
+        return proceed();
       case BattleAction::CONCEDE:
         return giveUp(side, BattleEnd::CONCEDED);
       case BattleAction::REVIVE:
@@ -99,7 +99,7 @@ class Battle : public GameRoom {
       default:
         return;
     }
-    send(session, question(side));
+    send(session, pendingAction(side));
   }
 
  private:
@@ -107,7 +107,7 @@ class Battle : public GameRoom {
     const int side = sideOf(session);
     terms_.sides[side].session = nullptr;
     if (ended_) return;
-    if (side == 0 && !revivalSeen_) returnRevival();
+    if (side == 0 && !revivalSeen_) refundRevival();
     if (arrived_[side] || !terms_.refund)
       giveUp(side, BattleEnd::LEFT);
     else
@@ -137,13 +137,13 @@ class Battle : public GameRoom {
   }
 
   // Returns the action for which the battle is waiting.
-  Json question(int side) const {
+  Json pendingAction(int side) const {
     if (!combat_.winner() || side != 0) return combat_.turnAction();
     return {{ACTION_TYPE, BattleAction::REVIVE}, {BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}};
   }
 
   void refuse(Session& session) {
-    Json again = question(sideOf(session));
+    Json again = pendingAction(sideOf(session));
     again[ACTION_ERROR] = "That move is not possible now.";
     send(session, again);
   }
@@ -166,10 +166,10 @@ class Battle : public GameRoom {
     // In battles with several teams, all of them return, because the client counts them from 1
     // again.
     combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
-    goOn();
+    proceed();
   }
 
-  void returnRevival() {
+  void refundRevival() {
     if (revival_) give(server_, *players_[0], *revival_);
   }
 
@@ -177,7 +177,7 @@ class Battle : public GameRoom {
     how_ = how;
     terms_.mayRevive = false;
     combat_.concede(side);
-    goOn();
+    proceed();
   }
 
   // A move can't be undone. If saving it fails, nobody receives its result, so end the battle
@@ -192,31 +192,31 @@ class Battle : public GameRoom {
 
   // Plays on until a player has to choose a move. The final actions and the results are sent in one
   // message, because clients leave the room after replaying the end.
-  void goOn() {
+  void proceed() {
     voidBattleOnRollback();
     while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))
       combat_.autoMove();
     const Json actions = combat_.takeActions();
     const bool offersRevive = combat_.winner() == 1 && terms_.mayRevive && terms_.sides[0].session;
     ended_ = combat_.winner() && !offersRevive;
-    windClock();
+    restartClock();
     for (int side : {0, 1}) {
       if (!players_[side]) continue;
       Json told = actions;
       addPoints(side, told);
       if (ended_) end(side, told);
-      if (offersRevive) told.push_back(question(side));
+      if (offersRevive) told.push_back(pendingAction(side));
       if (Session* session = terms_.sides[side].session) send(*session, {{MESSAGE_LIST, told}});
     }
   }
 
-  void windClock() {
+  void restartClock() {
     if (clock_) clock_->stop();
     if (terms_.turnSeconds <= 0 || combat_.winner()) return;
     clock_ = Timer::once(terms_.turnSeconds * 1000, this, [this] {
       server_.change([this] {
         combat_.autoMove();
-        goOn();
+        proceed();
       });
     });
   }

@@ -93,7 +93,7 @@ class Trail {
     return {};
   }
 
-  void countVictory(const pugi::xml_node& node, int stars) const {
+  void bookVictory(const pugi::xml_node& node, int stars) const {
     const int id = node.attribute("id").as_int(), count = victories(node) + 1;
     Json& own = progress();
     placeAt(own.at(ZONE_NODE_COMPLETES), id) = count;
@@ -138,7 +138,7 @@ Json rewardVictory(const Server& server, const BattleEnd& end, int zone, int dif
   const int stars = std::max<int>(MAX_STARS - std::ssize(end.own.fainted), 1);
   Json results = giveSpoils(server, player, trail.battleAt(node).first.attribute("loot").value(),
                             stars, node.attribute("exp").as_int());
-  trail.countVictory(node, stars);
+  trail.bookVictory(node, stars);
   results[ZONE_STARS] = stars;
   results[ZONE_RESET_STAMP] = trail.progress().at(ZONE_RESET_STAMP);
   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = zone, .node = id, .difficulty = difficulty});
@@ -175,7 +175,7 @@ Json fight(Session& session, int zone, int difficulty, int id, bool free = false
           },
       .refund = [=, &server](Player& player) { spend(server, player, ENERGY, -cost); },
       .mayRevive = true};
-  if (difficulty == STORY) teachIn(terms, player, zone, id);
+  if (difficulty == STORY) adaptToTutorial(terms, player, zone, id);
   startBattle(server, std::move(terms));
   return energy;
 }

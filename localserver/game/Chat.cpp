@@ -30,7 +30,7 @@ constexpr double BURST = 12, LINE_INTERVAL = 1000;
 
 bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); }
 bool isModerator(const Player& player) { return player.state().at(CHARACTER_MODERATOR); }
-int standingOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(player) ? 1 : 0; }
+int staffRankOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(player) ? 1 : 0; }
 
 void enforceChatRate(Server& server, const Player& sender) {
   const double now = Loop::wallClock(), latest = now + BURST * LINE_INTERVAL;
@@ -63,7 +63,7 @@ Json sayToWorld(Session& session, const ServerObject& request) {
   const auto channelOf = [](const Player& player) {
     return player.state().at(CHARACTER_CHAT_CHANNEL);
   };
-  return passLine(session, request, [&](const Json& line) {
+  return checkMessage(session, request, [&](const Json& line) {
     for (const Ref<Session>& each : session.server.sessions)
       if (each->player && channelOf(*each->player) == channelOf(*session.player))
         each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
@@ -87,7 +87,7 @@ Json whisper(Session& session, const ServerObject& request) {
     return line;
   };
   Json outcome = Json::object();
-  const Json muted = passLine(session, request, [&](const Json& line) {
+  const Json muted = checkMessage(session, request, [&](const Json& line) {
     if (&hearer == &sender)
       outcome[ACTION_ERROR] = ErrorCode::CANT_WHISPER_YOURSELF;
     else if (!isOnline(hearer))
@@ -111,11 +111,11 @@ Json sayToFriend(Session& session, const ServerObject& request) {
   const Player &sender = *session.player,
                &hearer = playerWithId(server, request.getInteger(CHARACTER_ID));
   if (!areFriends(server, sender, hearer)) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
-  return passLine(session, request, [&](Json line) {
+  return checkMessage(session, request, [&](Json line) {
     line[MESSAGE_RECIPIENT] = hearer.id;
     for (const Player* each : {&sender, &hearer})
       push(*each, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    if (standingOf(sender) > 0 || !IGNORED.has(server, hearer, sender.id))
+    if (staffRankOf(sender) > 0 || !IGNORED.has(server, hearer, sender.id))
       MISSED.add(server, hearer, sender.id);
 
     line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
@@ -159,7 +159,8 @@ Json unignore(Session& session, const ServerObject& request) {
 // admins are above moderators, and moderators above players.
 const Player& subordinate(Session& session, const ServerObject& request) {
   const Player& other = playerWithId(session.server, request.getInteger(CHARACTER_ID));
-  if (standingOf(other) >= standingOf(*session.player)) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  if (staffRankOf(other) >= staffRankOf(*session.player))
+    throw Refusal{ErrorCode::GUILD_PERMISSIONS};
   return other;
 }
 
@@ -189,7 +190,7 @@ Json unmute(Session& session, const ServerObject& request) {
 
 Json listMuted(Session& session, const ServerObject&) {
   Server& server = session.server;
-  if (standingOf(*session.player) == 0) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  if (staffRankOf(*session.player) == 0) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
   Json reply = Json::object();
   for (const auto& [id, record] : server.accounts.shelf(MUTES).all()) {
     Json entry = muteOf(server, id);
@@ -249,8 +250,8 @@ const Habits habits{{"chat", 210, chatter}, {"answer", 5, answerLines}};
 
 }  // namespace
 
-Json passLine(Session& session, const ServerObject& request,
-              const std::function<void(Json line)>& deliver) {
+Json checkMessage(Session& session, const ServerObject& request,
+                  const std::function<void(Json line)>& deliver) {
   const Player& sender = *session.player;
   const std::string& text = request.getString(CHAT_MESSAGE);
   if (text.size() > MAX_LINE_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -263,7 +264,7 @@ Json passLine(Session& session, const ServerObject& request,
   return muted;
 }
 
-void forgetTalk(Server& server, const Player& one, const Player& other) {
+void deleteMessages(Server& server, const Player& one, const Player& other) {
   server.accounts.shelf(TALKS).erase(talkOf(one.id, other.id));
   MISSED.remove(server, one, other.id);
   MISSED.remove(server, other, one.id);

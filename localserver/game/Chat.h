@@ -9,10 +9,10 @@ namespace localserver {
 // Checks the length of a chat message, how often the sender writes, and whether they are muted.
 // Then passes the message to `deliver` in the format of a push. Returns null, or the error for a
 // muted sender.
-Json passLine(Session& session, const ServerObject& request,
-              const std::function<void(Json line)>& deliver);
+Json checkMessage(Session& session, const ServerObject& request,
+                  const std::function<void(Json line)>& deliver);
 
 // Deletes the messages between two players who are no longer friends.
-void forgetTalk(Server& server, const Player& one, const Player& other);
+void deleteMessages(Server& server, const Player& one, const Player& other);
 
 }  // namespace localserver

@@ -26,8 +26,8 @@ const Json* petOf(const Player& owner, int uid) {
 }
 
 // Changes the player's points, adds the fight to the top of their history, and returns that entry.
-Json note(const EventRun& run, const Player& player, const Player& other, bool won, int change,
-          int otherChange) {
+Json addToHistory(const EventRun& run, const Player& player, const Player& other, bool won,
+                  int change, int otherChange) {
   Json& standing = run.editStanding(player);
   change = std::max(change, -standing.at(EVENT_POINTS).get<int>());
   addTo(standing, EVENT_POINTS, change);
@@ -43,12 +43,13 @@ Json note(const EventRun& run, const Player& player, const Player& other, bool w
 }
 
 // Only players who have entered the event can win or lose points as defenders.
-void countDefense(const EventRun& run, const Player& defender, const Player& attacker, bool held,
-                  const Stakes& stakes) {
+void bookDefense(const EventRun& run, const Player& defender, const Player& attacker, bool held,
+                 const Stakes& stakes) {
   if (!run.hasEntered(defender) || !(stakes.enemyWin || stakes.enemyLose)) return;
-  const int change = note(run, defender, attacker, held, held ? stakes.enemyWin : -stakes.enemyLose,
-                          held ? -stakes.lose : stakes.win)
-                         .at(EVENT_HISTORY_PLAYER_POINT_CHANGE);
+  const int change =
+      addToHistory(run, defender, attacker, held, held ? stakes.enemyWin : -stakes.enemyLose,
+                   held ? -stakes.lose : stakes.win)
+          .at(EVENT_HISTORY_PLAYER_POINT_CHANGE);
   tell(defender, {held ? Notice::GAUNTLET_WON : Notice::GAUNTLET_LOST, attacker,
                   std::to_string(std::abs(change))});
 }
@@ -61,13 +62,13 @@ struct Defeat {
 
 Defeat bookDefeat(const EventRun& run, const Player& player, const Player& opponent,
                   const Stakes& stakes) {
-  const Json entry = note(run, player, opponent, false, -stakes.lose, stakes.enemyWin);
+  const Json entry = addToHistory(run, player, opponent, false, -stakes.lose, stakes.enemyWin);
   Json& standing = run.editStanding(player);
   addTo(standing, EVENT_LOSSES, 1);
   return {entry, std::exchange(standing.at(EVENT_STREAK), 0)};
 }
 
-void takeBack(const EventRun& run, const Player& player, const Defeat& defeat) {
+void undoDefeat(const EventRun& run, const Player& player, const Defeat& defeat) {
   Json& standing = run.editStanding(player);
   Json& history = standing.at(EVENT_HISTORY);
   if (const auto entry = std::find(history.begin(), history.end(), defeat.entry);
@@ -78,12 +79,12 @@ void takeBack(const EventRun& run, const Player& player, const Defeat& defeat) {
   standing[EVENT_STREAK] = defeat.streak;
 }
 
-void countVictory(const EventRun& run, const Player& player, const Player& opponent,
-                  const Stakes& stakes) {
+void bookVictory(const EventRun& run, const Player& player, const Player& opponent,
+                 const Stakes& stakes) {
   Json& standing = run.editStanding(player);
   addTo(standing, EVENT_WINS, 1);
   addTo(standing, EVENT_STREAK, 1);
-  note(run, player, opponent, true, stakes.win, -stakes.enemyLose);
+  addToHistory(run, player, opponent, true, stakes.win, -stakes.enemyLose);
 }
 
 }  // namespace
@@ -139,7 +140,7 @@ Json publicPetsOf(const Server& server, const Lineup& lineup) {
 void forfeit(const EventRun& run, const Player& player, const Player& opponent,
              const Stakes& stakes) {
   bookDefeat(run, player, opponent, stakes);
-  countDefense(run, opponent, player, true, stakes);
+  bookDefense(run, opponent, player, true, stakes);
 }
 
 void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
@@ -151,10 +152,10 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return end.won ? Json::object() : Json();
     reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
-    if (!run->isOver()) countDefense(*run, opponent, end.player, !end.won, stakes);
+    if (!run->isOver()) bookDefense(*run, opponent, end.player, !end.won, stakes);
     if (!end.won) return Json();
-    takeBack(*run, end.player, defeat);
-    countVictory(*run, end.player, opponent, stakes);
+    undoDefeat(*run, end.player, defeat);
+    bookVictory(*run, end.player, opponent, stakes);
     reportDeed(end.player, {.kind = Deed::BEAT_PLAYER});
     const pugi::xml_node event = run->definition();
     Json results = giveSpoils(server, end.player, event.attribute("loot").value(), 1,
@@ -166,7 +167,7 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                           refund = std::move(refund)](Player& player) {
     const std::optional<EventRun> run = EventRun::stored(server, key);
     if (!run) return;
-    takeBack(*run, player, defeat);
+    undoDefeat(*run, player, defeat);
     refund(*run, player);
   };
   startBattle(server, {.type = run.kind().battleType,

@@ -104,7 +104,7 @@ Json removeFriend(Session& session, const ServerObject& request) {
                &other = friendOf(session, request.getInteger(CHARACTER_ID));
   FRIENDS.remove(session.server, player, other.id);
   FRIENDS.remove(session.server, other, player.id);
-  forgetTalk(session.server, player, other);
+  deleteMessages(session.server, player, other);
   push(other, DALC, FriendDALC::FRIEND_REMOVED, {{CHARACTER_ID, player.id}});
   return {{CHARACTER_ID, other.id}};
 }

@@ -164,7 +164,7 @@ Json collectGold(Session& session, const ServerObject&) {
 void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
 
 // After midnight, sends the state of the refilled treasury and the new stock of the stores.
-void turnDay(Server& server, Player& player) {
+void startNewDay(Server& server, Player& player) {
   if (std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight()) return;
   awaitMidnight(server, player);
   const auto patron = Patron::of(server, player);
@@ -238,7 +238,7 @@ const Answers answers{
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_AREA_STATUS, getBattlefield},
 };
-const Hooks hooks{{.eachSecondFor = turnDay, .entered = awaitMidnight}};
+const Hooks hooks{{.eachSecondFor = startNewDay, .entered = awaitMidnight}};
 const GuildHooks guildHooks{{.joined = endStoryGuild, .left = endStoryGuild}};
 const Habits habits{{"donate", 900, donateSome}};
 const Switches switches{{"building", setBuilding}};

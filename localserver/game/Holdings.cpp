@@ -56,7 +56,7 @@ Json& amountOf(Player& player, int type, int id, const Server* server = nullptr)
 }
 
 // Raises the player's level according to their battle points.
-void climb(Json& player) {
+void updateLevel(Json& player) {
   const auto needed = [](double level) {
     return 25 * (level - 1) * (level * level + 4 * level + 246) / 6;
   };
@@ -179,7 +179,7 @@ Json give(const Server& server, Player& player, const Item& item) {
     Json& amount = amountOf(player, item.type, item.id, &server);
     constexpr int most = std::numeric_limits<int>::max();
     amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
-    climb(player.state());
+    updateLevel(player.state());
     if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
   }
   if (item.type != CURRENCY)

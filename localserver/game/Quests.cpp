@@ -69,7 +69,7 @@ int stepBefore(const Server& server, int job) {
   return 0;
 }
 
-bool isDue(const Server& server, const Player& player, const pugi::xml_node& job) {
+bool isAvailable(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
   const bool possible = canBeDone(job);
   if (!possible) logLine("quest " + std::to_string(id) + " can't be completed on this server");
@@ -103,7 +103,8 @@ void renewTasks(const Server& server, Player& player) {
     const pugi::xml_node job = findJob(server, idOf(task));
     if (XMLReader::flag(job, "membersOnly") && !guildIdOf(player)) continue;
     const bool counts = job.attribute("target").value() == std::string_view("job");
-    if (!counts && idOf(task) != counter && isDue(server, player, job)) tasks.push_back(idOf(task));
+    if (!counts && idOf(task) != counter && isAvailable(server, player, job))
+      tasks.push_back(idOf(task));
   }
   const std::size_t wanted = findJob(server, counter).attribute("count").as_uint(7);
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
@@ -114,7 +115,8 @@ void renewTasks(const Server& server, Player& player) {
 
 void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
-    if (!isDaily(server, idOf(job)) && isDue(server, player, job)) begin(server, player, idOf(job));
+    if (!isDaily(server, idOf(job)) && isAvailable(server, player, job))
+      begin(server, player, idOf(job));
   // Clients only show a step if its questline has begun. Don't begin a questline without an open
   // step, because its chest could be collected again whenever the questline gets a new id.
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
@@ -239,13 +241,13 @@ void handOutJobs(const Server& server, Player& player) {
 }
 
 // Updates players who are logged in at midnight.
-static void turnDay(Server& server, Player& player) {
+static void startNewDay(Server& server, Player& player) {
   if (!dayIsOver(player)) return;
   handOutJobs(server, player);
   push(player, ServerPlugin::JOB_DALC, JobDALC::DAILY_JOB_RESET, withJobs(player));
 }
 
 static const Hooks hooks{
-    {.eachSecondFor = turnDay, .order = -1}};  // runs before other daily updates
+    {.eachSecondFor = startNewDay, .order = -1}};  // runs before other daily updates
 
 }  // namespace localserver

@@ -112,7 +112,7 @@ XMLReader::Elements battlesOf(const Site& site) {
   return XMLReader::elements(site.rules(), "battles", "battle");
 }
 
-void bookBlow(const Site& site, const Player& player, int summoning, int damage) {
+void bookDamage(const Site& site, const Player& player, int summoning, int damage) {
   const int help = site.view().value("help", 0);
   site.state()["help"] = isResident(player) ? help - damage : help + damage * HELP_PER_POINT;
   site.isSpiritWell() ? Well(site).heal(damage) : Raid(site).strike(player, summoning, damage);
@@ -137,7 +137,8 @@ Json fight(Session& session, const ServerObject& request) {
                       loot = std::string(battle.attribute("loot").value()),
                       experience = battle.attribute("exp").as_int()](const BattleEnd& end) {
     if (const auto guild = Guild::find(server, guildId))
-      bookBlow({server, *guild, id}, end.player, summoning, damage * (end.won ? 1 : end.own.share));
+      bookDamage({server, *guild, id}, end.player, summoning,
+                 damage * (end.won ? 1 : end.own.share));
     if (!end.won) return Json();
     reportDeed(end.player, {.kind = isSpiritWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
     return giveSpoils(server, end.player, loot, 1, experience);
@@ -222,12 +223,12 @@ void onDisbanded(Server& server, const Guild& guild) {
 }
 
 // strike PLAYER ZONE DAMAGE: adds damage as if the player had fought at that raid or well.
-void pretendBlow(Server& server, std::istream& words) {
+void addDamage(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));
   settled(server, site.guild);
-  bookBlow(site, player, site.isSpiritWell() ? 0 : Raid(site).beginBattle(player),
-           readWord<int>(words));
+  bookDamage(site, player, site.isSpiritWell() ? 0 : Raid(site).beginBattle(player),
+             readWord<int>(words));
 }
 
 // tier PLAYER ZONE TIER: sets the tier at which the player's guild summons that raid.
@@ -251,7 +252,7 @@ const Answers answers{{DALC, GuildRaidDALC::GET_UNIQUE_COMPLETED_GUILD_RAIDS, li
 const Hooks hooks{{.eachSecondFor = watchClocks}};
 const GuildHooks guildHooks{{.joined = onJoined, .left = onLeft, .disbanded = onDisbanded}};
 const Habits habits{{"raid", 3, joinIn}, {"summon", 20, summonForOthers}};
-const Switches switches{{"strike", pretendBlow}, {"tier", setTier}};
+const Switches switches{{"strike", addDamage}, {"tier", setTier}};
 
 }  // namespace
 

@@ -72,8 +72,8 @@ Json runningBoosts(const Player& player) {
 }
 
 bool isName(const std::string& text) {
-  constexpr int longest = 45;
-  return !text.empty() && text.size() <= longest && std::ranges::all_of(text, [](char c) {
+  constexpr int maxLength = 45;
+  return !text.empty() && text.size() <= maxLength && std::ranges::all_of(text, [](char c) {
     return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '-' ||
            c == '_';
   });

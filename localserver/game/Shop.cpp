@@ -125,7 +125,7 @@ int drawsOf(const Offer& offer) {
 
 // Returns the contents of a grab bag. If it has none of its own, they are those of the bundle with
 // the same id.
-Offer insideOf(const Server& server, const Player& player, int bag, std::vector<int> bags) {
+Offer contentsOf(const Server& server, const Player& player, int bag, std::vector<int> bags) {
   bags.push_back(bag);
   Offer offer{bag, withId(server.data.root("GrabBagBook.xml"), bag), std::move(bags)};
   if (entriesOf(player, offer).empty()) offer.record = findBundle(server, player, bag);
@@ -136,7 +136,7 @@ Offer insideOf(const Server& server, const Player& player, int bag, std::vector<
 bool canGive(const Server& server, const Player& player, const Offer& offer, const Item& item) {
   if (item.type != GRABBAG) return isKnown(server, item);
   return offer.bags.size() < 3 && !std::ranges::count(offer.bags, item.id) &&
-         canDeliver(server, player, insideOf(server, player, item.id, offer.bags));
+         canDeliver(server, player, contentsOf(server, player, item.id, offer.bags));
 }
 
 pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) {
@@ -173,7 +173,7 @@ void giveOpened(const Server& server, Player& player, const Item& item, Json& gi
   if (item.type == PET) return givePets(server, player, item, given);
   if (item.type != GRABBAG) return given.push_back(give(server, player, item));
   for (int i = 0; i < item.count; ++i)
-    for (Json& content : giveContents(server, player, insideOf(server, player, item.id, bags)))
+    for (Json& content : giveContents(server, player, contentsOf(server, player, item.id, bags)))
       given.push_back(std::move(content));
 }
 

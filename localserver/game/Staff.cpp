@@ -36,9 +36,9 @@ Json logIn(Session& session, const ServerObject& request) {
 }
 
 std::string textOf(const ServerObject& request, std::string_view key,
-                   std::size_t longest = MAX_LINE_LENGTH) {
+                   std::size_t maxLength = MAX_LINE_LENGTH) {
   const std::string text = request.getString(key, "");
-  if (text.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  if (text.size() > maxLength) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   return text;
 }
 

@@ -128,7 +128,7 @@ bool inTutorial(Player& player) {
          !isDone(player, *std::rbegin(VICTORY_STEPS));
 }
 
-void teachIn(BattleTerms& terms, Player& player, int zone, int node) {
+void adaptToTutorial(BattleTerms& terms, Player& player, int zone, int node) {
   if (zone != FIRST_ZONE || node < 1 || node > std::ssize(VICTORY_STEPS) || !inTutorial(player))
     return;
   const int step = VICTORY_STEPS[node - 1];

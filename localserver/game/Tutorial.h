@@ -16,6 +16,6 @@ bool inTutorial(Player& player);
 void confirmStep(Session& session, int rail, int step);
 
 // Adapts a battle of the story to the tutorial, if it is a part that the player hasn't completed.
-void teachIn(BattleTerms& terms, Player& player, int zone, int node);
+void adaptToTutorial(BattleTerms& terms, Player& player, int zone, int node);
 
 }  // namespace localserver
