@@ -38,12 +38,12 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
 [[noreturn]] void fail(sqlite3* database) {
   switch (sqlite3_errcode(database) & 0xff) {  // the primary result code
     case SQLITE_FULL:
-      throw DiskTrouble("the disk is full");
+      throw DiskError("the disk is full");
     case SQLITE_READONLY:
     case SQLITE_CANTOPEN:
-      throw DiskTrouble("the folder or the disk can't be written to");
+      throw DiskError("the folder or the disk can't be written to");
     case SQLITE_IOERR:
-      throw DiskTrouble("the disk isn't working, or its quota is used up");
+      throw DiskError("the disk isn't working, or its quota is used up");
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
       throw std::runtime_error(
@@ -104,7 +104,7 @@ class Statement {
 
 // An SQL function that returns a checksum of its arguments. Each row stores the checksum of its
 // other columns.
-void sumOf(sqlite3_context* context, int count, sqlite3_value** columns) {
+void checksumOf(sqlite3_context* context, int count, sqlite3_value** columns) {
   uLong sum = 0;
   for (int i = 0; i < count; ++i)
     if (const void* bytes = sqlite3_value_blob(columns[i]))
@@ -114,7 +114,7 @@ void sumOf(sqlite3_context* context, int count, sqlite3_value** columns) {
 
 constexpr const char* FIND_LOGIN =
     "SELECT player, salt, hash FROM logins"
-    " WHERE name = ? AND checksum = sumOf(name, player, salt, hash)";
+    " WHERE name = ? AND checksum = checksumOf(name, player, salt, hash)";
 
 // Parses the column `state`. Returns null if the row is damaged.
 Json readState(Statement& row, int state, int isSound) {
@@ -133,10 +133,10 @@ Accounts::Accounts(const std::string& file) : file_(file) {
     fs::permissions(folder, fs::perms::owner_all, ignored);
   // With a full disk, the server might start but would then reject every log-in.
   constexpr std::uintmax_t least = 1 << 20;
-  if (fs::space(folder, ignored).available < least) throw DiskTrouble("the disk is full");
+  if (fs::space(folder, ignored).available < least) throw DiskError("the disk is full");
   for (const fs::path part : {file, file + "-wal"})
     if (fs::exists(part, ignored) && eaccess(part.c_str(), W_OK) != 0)
-      throw DiskTrouble(part.filename().string() + " is read-only. Allow this user to write to it");
+      throw DiskError(part.filename().string() + " is read-only. Allow this user to write to it");
   if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
   // The database contains private messages, so don't let other users of this machine read it.
   for (const char* part : {"", "-wal", "-shm"})
@@ -152,14 +152,15 @@ Accounts::Accounts(const std::string& file) : file_(file) {
         "CREATE TABLE IF NOT EXISTS logins (name TEXT PRIMARY KEY COLLATE NOCASE,"
         " player INTEGER NOT NULL, salt BLOB NOT NULL, hash BLOB NOT NULL)"})
     Statement(database_, text).step();
-  sqlite3_create_function(database_, "sumOf", -1, SQLITE_UTF8, nullptr, sumOf, nullptr, nullptr);
-  addSums();
+  sqlite3_create_function(database_, "checksumOf", -1, SQLITE_UTF8, nullptr, checksumOf, nullptr,
+                          nullptr);
+  addChecksums();
   load();
 }
 
 // Adds a checksum to each row without one. Such rows come from earlier versions, or were repaired
 // by hand.
-void Accounts::addSums() {
+void Accounts::addChecksums() {
   for (const auto& [table, columns] : {std::pair<std::string, std::string>("states", "id, state"),
                                        {"records", "shelf, key, state"},
                                        {"logins", "name, player, salt, hash"}}) {
@@ -167,8 +168,8 @@ void Accounts::addSums() {
                    "SELECT 1 FROM pragma_table_info('" + table + "') WHERE name = 'checksum'")
              .step())
       Statement(database_, "ALTER TABLE " + table + " ADD COLUMN checksum INTEGER").step();
-    Statement(database_,
-              "UPDATE " + table + " SET checksum = sumOf(" + columns + ") WHERE checksum IS NULL")
+    Statement(database_, "UPDATE " + table + " SET checksum = checksumOf(" + columns +
+                             ") WHERE checksum IS NULL")
         .step();
   }
 }
@@ -177,7 +178,7 @@ void Accounts::load() {
   loadShelves();
   Json world;
   int last = 0;
-  for (Statement rows(database_, "SELECT id, state, checksum = sumOf(id, state) FROM states");
+  for (Statement rows(database_, "SELECT id, state, checksum = checksumOf(id, state) FROM states");
        rows.step();) {
     const int id = rows.integer(0);
     const Json state = readState(rows, 1, 2);
@@ -189,20 +190,21 @@ void Accounts::load() {
     if (state.is_object())
       admit(id, state);
     else
-      leftOut_.insert(id);
+      damaged_.insert(id);
   }
   if (world.is_object()) shelveWorld(world);
   // Players are numbered from 1 without gaps, so a missing number means that a row was lost.
   if (!players.empty()) last = std::max(last, players.rbegin()->first);
   if (Statement newest(database_,
                        "SELECT max(player) FROM logins"
-                       " WHERE checksum = sumOf(name, player, salt, hash)");
+                       " WHERE checksum = checksumOf(name, player, salt, hash)");
       newest.step())
     last = std::max(last, newest.integer(0));
   for (int id = 1; id <= last; ++id)
-    if (!players.contains(id)) leaveOut(id);
-  for (Statement rows(database_,
-                      "SELECT name FROM logins WHERE checksum <> sumOf(name, player, salt, hash)");
+    if (!players.contains(id)) replaceDamaged(id);
+  for (Statement rows(
+           database_,
+           "SELECT name FROM logins WHERE checksum <> checksumOf(name, player, salt, hash)");
        rows.step();)
     std::fprintf(stderr, "%s: the login %s is damaged and can't be used\n", file_.c_str(),
                  rows.text(0).c_str());
@@ -213,7 +215,7 @@ void Accounts::load() {
 void Accounts::loadShelves() {
   std::vector<int> damaged;
   for (Statement rows(database_,
-                      "SELECT shelf, key, state, checksum = sumOf(shelf, key, state), rowid"
+                      "SELECT shelf, key, state, checksum = checksumOf(shelf, key, state), rowid"
                       " FROM records"
                       " WHERE shelf NOT LIKE 'unreadable/%'");
        rows.step();) {
@@ -233,9 +235,9 @@ void Accounts::loadShelves() {
         .step();
 }
 
-void Accounts::leaveOut(int id) {
+void Accounts::replaceDamaged(int id) {
   admit(id, Json::object());
-  leftOut_.insert(id);
+  damaged_.insert(id);
   std::string login = "without a log-in";
   if (Statement row(database_, "SELECT name FROM logins WHERE player = ?"); row.bind(id).step())
     login = row.text(0);
@@ -282,12 +284,12 @@ Player* Accounts::named(const std::string& login) {
 // Skips the ids of damaged rows, because those rows must never be overwritten.
 int Accounts::nextId() const {
   int id = players.empty() ? 1 : players.rbegin()->first + 1;
-  while (leftOut_.contains(id)) ++id;
+  while (damaged_.contains(id)) ++id;
   return id;
 }
 
 Player& Accounts::create(const std::string& login, const std::string& secret,
-                         const Beginning& stateFor) {
+                         const MakeState& stateFor) {
   const int id = nextId();
   const Json state = stateFor(id);
   inTransaction([&] {
@@ -297,7 +299,7 @@ Player& Accounts::create(const std::string& login, const std::string& secret,
   return admit(id, state);
 }
 
-Player& Accounts::createWithoutLogin(const Beginning& stateFor) {
+Player& Accounts::createWithoutLogin(const MakeState& stateFor) {
   const int id = nextId();
   const Json state = stateFor(id);
   storeState(id, state);
@@ -358,7 +360,7 @@ void Accounts::storeLogin(const std::string& login, const std::string& secret, i
     throw std::runtime_error("can't generate random numbers");
   Statement(database_,
             "INSERT INTO logins (name, player, salt, hash, checksum)"
-            " VALUES (?1, ?2, ?3, ?4, sumOf(?1, ?2, ?3, ?4))")
+            " VALUES (?1, ?2, ?3, ?4, checksumOf(?1, ?2, ?3, ?4))")
       .bind(login)
       .bind(player)
       .bind(salt)
@@ -380,19 +382,20 @@ void Accounts::inTransaction(F changes) {
 }
 
 void Accounts::storeState(int id, const Json& state) {
-  Statement(database_, "REPLACE INTO states (id, state, checksum) VALUES (?1, ?2, sumOf(?1, ?2))")
+  Statement(database_,
+            "REPLACE INTO states (id, state, checksum) VALUES (?1, ?2, checksumOf(?1, ?2))")
       .bind(id)
       .bind(state.dump())
       .step();
 }
 
 void Accounts::store(const Stored& record) {
-  if (record.shelf_.empty() && leftOut_.contains(record.key_.get<int>())) return;
+  if (record.shelf_.empty() && damaged_.contains(record.key_.get<int>())) return;
   if (record.shelf_.empty()) return storeState(record.key_, record.state_);
   const bool erased = record.state_.is_null();
   Statement change(database_, erased ? "DELETE FROM records WHERE shelf = ? AND key = ?"
                                      : "REPLACE INTO records (shelf, key, state, checksum)"
-                                       " VALUES (?1, ?2, ?3, sumOf(?1, ?2, ?3))");
+                                       " VALUES (?1, ?2, ?3, checksumOf(?1, ?2, ?3))");
   change.bind(record.shelf_).bind(record.key_.dump());
   if (!erased) change.bind(record.state_.dump());
   change.step();
@@ -417,17 +420,17 @@ void Accounts::save() {
     if (record->shelf_.empty()) reindex(record->key_, record->saved_, record->state_);
     record->saved_ = record->state_;
   }
-  closeJournal();
+  clearJournal();
 }
 
 void Accounts::undo() {
   for (Stored* record : journal_)
     // Comparing is faster than copying.
     if (record->state_ != record->saved_) record->state_ = record->saved_;
-  closeJournal();
+  clearJournal();
 }
 
-void Accounts::closeJournal() {
+void Accounts::clearJournal() {
   for (Stored* record : std::exchange(journal_, {})) {
     record->open_ = false;
     if (record->state_.is_null()) shelf(record->shelf_).records_.erase(Json(record->key_));

@@ -24,7 +24,7 @@ struct Player : Stored {
 };
 
 // Thrown when the database can't be written. what() returns the reason, such as "the disk is full".
-struct DiskTrouble : std::runtime_error {
+struct DiskError : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
@@ -32,7 +32,7 @@ struct DiskTrouble : std::runtime_error {
 // is saved in one transaction, so the database stays consistent even if the program is killed.
 class Accounts {
  public:
-  using Beginning = std::function<Json(int id)>;  // returns the state of a new player
+  using MakeState = std::function<Json(int id)>;  // returns the state of a new player
 
   explicit Accounts(const std::string& file);
   ~Accounts();
@@ -44,8 +44,8 @@ class Accounts {
   Player* find(const std::string& login, const std::string& secret);
   // Finds a player without checking the secret. Returns null if there is no such login.
   Player* named(const std::string& login);
-  Player& create(const std::string& login, const std::string& secret, const Beginning& state);
-  Player& createWithoutLogin(const Beginning& state);
+  Player& create(const std::string& login, const std::string& secret, const MakeState& state);
+  Player& createWithoutLogin(const MakeState& state);
   // Adds another login for the player. It replaces any existing login of the same name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
@@ -60,7 +60,7 @@ class Accounts {
 
   // True if the player's record in the database is damaged. A new record takes its place in memory,
   // so that friends and guilds still work, but it is never saved.
-  bool isLeftOut(const Player& player) const { return leftOut_.contains(player.id); }
+  bool isDamaged(const Player& player) const { return damaged_.contains(player.id); }
 
   // Returns the players whose state was opened for writing since the last save.
   std::vector<Player*> openPlayers() const;
@@ -75,10 +75,10 @@ class Accounts {
 
   template <class F>
   void inTransaction(F changes);
-  void addSums();
+  void addChecksums();
   void load();
   void loadShelves();
-  void leaveOut(int id);
+  void replaceDamaged(int id);
   void shelveWorld(const Json& world);
   void store(const Stored& record);
   void storeState(int id, const Json& state);
@@ -87,14 +87,14 @@ class Accounts {
   Player& admit(int id, const Json& state);
   void reindex(int id, const Json& before, const Json& after);
   Player* lookUp(const Index& index, const std::string& text);
-  void closeJournal();
+  void clearJournal();
 
   const std::string file_;
   sqlite3* database_ = nullptr;
   Stored::Journal journal_;
   std::map<std::string, Shelf> shelves_;
   Index names_, playerIds_;
-  std::set<int> leftOut_;
+  std::set<int> damaged_;
 };
 
 }  // namespace localserver

@@ -61,7 +61,7 @@ constexpr std::size_t MAX_CALL_SIZE = 1024 * 1024;
 struct Host : httplib::Server {
   // The library lets only five connections wait. Others would have to try again after a second or
   // more.
-  void letManyCall() { ::listen(svr_sock_, SOMAXCONN); }
+  void allowManyConnections() { ::listen(svr_sock_, SOMAXCONN); }
 };
 
 }  // namespace
@@ -117,7 +117,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
   else if (host->bind_to_port("127.0.0.1", port))
     port_ = port;
   if (port_ <= 0) throw std::runtime_error("the content port is already in use");
-  host->letManyCall();
+  host->allowManyConnections();
   server_ = std::move(host);
   thread_ = std::thread([this] { server_->listen_after_bind(); });
 }

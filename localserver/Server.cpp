@@ -146,7 +146,7 @@ void Session::close() {
 // A new log-in replaces the old session. That one has to end first, because its battle may change
 // the record.
 Json Session::enterGame(Player& entering) {
-  if (server.accounts.isLeftOut(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
+  if (server.accounts.isDamaged(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
   if (entering.session) entering.session->close();
   const Json record = playerRecord(server, entering);
@@ -349,7 +349,7 @@ void Server::dismissStranger() {
 void Server::completePlayers() {
   const Json newcomer = readAccountFile("newcomer.json").at("state");
   for (auto& [id, player] : accounts.players) {
-    if (accounts.isLeftOut(player)) player.state() = newPlayer(*this, id);
+    if (accounts.isDamaged(player)) player.state() = newPlayer(*this, id);
     complete(player.state(), newcomer);
     for (Json& pet : player.state().at(CHARACTER_PETS))
       for (const Json& model : newcomer.at(CHARACTER_PETS)) complete(pet, model);
@@ -358,17 +358,17 @@ void Server::completePlayers() {
 }
 
 // Reports the problem only once a minute, because every request fails while the disk is full.
-void Server::tellOfTrouble(const std::string& reason) {
+void Server::reportDiskError(const std::string& reason) {
   constexpr double pause = 60'000;
-  constexpr int inWords = 10;  // a type of notification
-  if (Loop::now() - toldOfTrouble_ < pause) return;
-  toldOfTrouble_ = Loop::now();
+  constexpr int GLOBAL_MESSAGE = 10;  // a type of notification
+  if (Loop::now() - diskErrorReported_ < pause) return;
+  diskErrorReported_ = Loop::now();
   logLine(settings.database + " can't be written: " + reason);
   answering_ = true;  // sends the message after the reply
   for (const Ref<Session>& session : sessions)
     if (session->player)
       session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
-                    {{NOTIFICATION_TYPE, inWords},
+                    {{NOTIFICATION_TYPE, GLOBAL_MESSAGE},
                      {NOTIFICATION_DATA, "The server can't save your progress: " + reason + "."}});
   answering_ = false;
 }
@@ -415,7 +415,7 @@ int Server::attempt(const std::function<void()>& work) {
     settle();
   } catch (const Refusal& refusal) {
     error = refusal.code;
-  } catch (const DiskTrouble& met) {
+  } catch (const DiskError& met) {
     trouble = met.what();
     error = ErrorCode::SERVER_MAINTENANCE;
   } catch (const std::exception& failure) {
@@ -430,7 +430,7 @@ int Server::attempt(const std::function<void()>& work) {
     pushes_.clear();
     for (const auto& repair : repairs) repair();
   }
-  if (!trouble.empty()) tellOfTrouble(trouble);
+  if (!trouble.empty()) reportDiskError(trouble);
   return error;
 }
 

@@ -192,7 +192,7 @@ class Server : public Object {
   void accept();
   void dismissStranger();
   void completePlayers();
-  void tellOfTrouble(const std::string& reason);
+  void reportDiskError(const std::string& reason);
   void runEach(void (*Hook::*hook)(Server&));
   void runEachForPlayers();
   void doChore(const std::string& name, const std::function<void()>& chore);
@@ -205,7 +205,7 @@ class Server : public Object {
   bool answering_ = false;  // true while pushes have to wait for the reply
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
   std::vector<std::function<void()>> repairs_;
-  double toldOfTrouble_ = -INFINITY;  // time of the last message
+  double diskErrorReported_ = -INFINITY;  // time of the last message
 };
 
 }  // namespace localserver

@@ -224,9 +224,8 @@ TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
     for (const std::string& path : {folder, file}) ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
   ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0);
   for (int start = 0; start < 2; ++start)
-    EXPECT_THAT(
-        [&] { Accounts accounts(file); },
-        testing::ThrowsMessage<DiskTrouble>(testing::StartsWith("accounts.db is read-only")));
+    EXPECT_THAT([&] { Accounts accounts(file); },
+                testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
   ASSERT_EQ(seteuid(user), 0);
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
   fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
