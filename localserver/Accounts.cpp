@@ -276,7 +276,7 @@ Player* Accounts::find(const std::string& login, const std::string& secret) {
   return &players.at(row.integer(0));
 }
 
-Player* Accounts::named(const std::string& login) {
+Player* Accounts::withLogin(const std::string& login) {
   Statement row(database_, FIND_LOGIN);
   return row.bind(login).step() ? &players.at(row.integer(0)) : nullptr;
 }

@@ -43,7 +43,7 @@ class Accounts {
   bool exists(const std::string& login) const;
   Player* find(const std::string& login, const std::string& secret);
   // Finds a player without checking the secret. Returns null if there is no such login.
-  Player* named(const std::string& login);
+  Player* withLogin(const std::string& login);
   Player& create(const std::string& login, const std::string& secret, const MakeState& state);
   Player& createWithoutLogin(const MakeState& state);
   // Adds another login for the player. It replaces any existing login of the same name.

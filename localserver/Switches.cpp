@@ -112,7 +112,8 @@ const Switches switches{{"set", setValue},         {"has", expectValue},   {"cop
 
 Player& readPlayer(Server& server, std::istream& words) {
   const auto name = readWord<std::string>(words);
-  Player* player = server.accounts.named(name.find('@') == name.npos ? name + "@local.test" : name);
+  Player* player =
+      server.accounts.withLogin(name.find('@') == name.npos ? name + "@local.test" : name);
   if (!player) player = server.accounts.withName(name);
   if (!player) throw std::runtime_error("there is no account " + name);
   return *player;

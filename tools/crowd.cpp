@@ -265,7 +265,7 @@ void play(const Crowd& crowd, std::unique_ptr<Process> server, int deeds) {
 // What is wrong with a player's part of the database.
 std::vector<std::string> faultsOf(Server& server, const Keeper& keeper) {
   Player& player = *server.accounts.withId(keeper.id);
-  Player& model = *server.accounts.named("veteran@local.test");
+  Player& model = *server.accounts.withLogin("veteran@local.test");
   const Guild guild = Guild::of(server, player).value();
   std::vector<std::string> faults;
   const auto expect = [&](bool holds, const std::string& what) {

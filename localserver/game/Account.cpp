@@ -31,7 +31,7 @@ Json logInByEmail(Session& session, const ServerObject& request) {
 // accounts.
 void welcome(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
-  if (user.is_string()) server.accounts.link(login, token, *server.accounts.named(user));
+  if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));
   if (!user.is_object()) return;
   const Json state = stateLike(server, user);
   server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });

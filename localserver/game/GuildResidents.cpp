@@ -26,7 +26,7 @@ constexpr int COMPANY = 4;
 // Returns a starting account or a resident. The resident's name is longer if a player had already
 // taken it.
 Player& named(Server& server, const std::string& name) {
-  if (Player* account = server.accounts.named(name)) return *account;
+  if (Player* account = server.accounts.withLogin(name)) return *account;
   for (Player* resident : residents(server))
     if (resident->saved().at(CHARACTER_NAME).get_ref<const std::string&>().starts_with(name))
       return *resident;

@@ -162,8 +162,8 @@ const Answers answers{
 bool takeWebPayment(Server& server, const std::string& text, const std::string& signature) {
   if (!isGenuine(server, text, signature)) return false;
   const Json receipt = Json::parse(text);
-  Player* player = server.accounts.named(receipt.at("platform").dump() + "/" +
-                                         receipt.at("user").get<std::string>());
+  Player* player = server.accounts.withLogin(receipt.at("platform").dump() + "/" +
+                                             receipt.at("user").get<std::string>());
   // Ignore payments that have already been credited. Otherwise checkWeb() would find them instead
   // of the player's next payment.
   const std::string order = receipt.at("orderId");

@@ -250,7 +250,7 @@ TEST_F(Account, WithoutABrowserThePlayerIsToldWhereThePageIs) {
 TEST_F(Account, TwoAccountsOfOnePhoneAreChosenFromInTheMenu) {
   localserver::Accounts& accounts = game.server().accounts;
   play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
-  accounts.link("1/rowan", "", *accounts.named("newcomer@local.test"));
+  accounts.link("1/rowan", "", *accounts.withLogin("newcomer@local.test"));
   play({"device games fail", "restart platform=1", "login veteran", "click More"});
   EXPECT_EQ(player().name(), "Rowan");
   play({"device games ok", "click gamesBtn", "until CharacterSelectWindow", "wait 3000",

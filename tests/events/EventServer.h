@@ -22,7 +22,7 @@ struct EventServer : WithServer {
     client->enter(login);
   }
 
-  Player& me() { return *server->accounts.named(login); }
+  Player& me() { return *server->accounts.withLogin(login); }
   EventRun run(int type) { return EventRun::current(*server, kindOf(type)).value(); }
   int own(int type, std::string_view key) { return run(type).standingOf(me()).at(key); }
 

@@ -20,7 +20,7 @@ constexpr int PROMOTE = 1, DEMOTE = 2, KICK = 3;
 
 struct Guilds : WithServer {
   Player& who(const std::string& name) {
-    Player* account = server->accounts.named(name + "@local.test");
+    Player* account = server->accounts.withLogin(name + "@local.test");
     return account ? *account : *server->accounts.withName(name);
   }
   Client& as(const std::string& name) {

@@ -30,7 +30,9 @@ struct WithServer : testing::Test {
     std::string text = Files::read(server->settings.data + "/" + file);
     server->data.put(file, text.replace(text.find(from), from.size(), to));
   }
-  Player& account(const std::string& name) { return *server->accounts.named(name + "@local.test"); }
+  Player& account(const std::string& name) {
+    return *server->accounts.withLogin(name + "@local.test");
+  }
   // That player has just logged in.
   Ref<Client> enter(const std::string& name) {
     const auto client = make<Client>(*server);
