@@ -8,7 +8,7 @@
 #include "runtime/display/Stage.h"
 #include "ui/game/GameContainer.h"
 
-// The program's root on a stage, with no session started: the ground for trying controls alone.
+// Puts the game's root on a stage without starting a session, to test single controls.
 class BareStage {
  public:
   BareStage() {
@@ -32,7 +32,7 @@ class BareStage {
   const Ref<Stage> stage = make<Stage>(800, 480);
   Ref<GameContainer> container;
 
-  // What the program was asked for.
+  // The sounds that were played, and how often the game asked to close.
   std::vector<std::string> sounds;
   int closed = 0;
 };

@@ -2,7 +2,7 @@
 
 #include "model/xml/XMLBook.h"
 
-// Builds a catalogue from the text of its file.
+// Fills the catalogue `Book` from this text instead of the file.
 template <class Book>
 void load(const char* file, const char* text) {
   XMLBook::addXML(file, std::string_view(text));

@@ -25,7 +25,7 @@
 #include "model/xml/XMLReader.h"
 #include "runtime/storage/Files.h"
 
-// The data of the local server, for tests that nothing in it refers to what does not exist.
+// Loads the local server's data files, for tests that look for references to missing entries.
 namespace LocalData {
 
 inline const std::filesystem::path server = Files::project("localserver");
@@ -40,7 +40,8 @@ inline void load() {
   }
 }
 
-// The same, and builds the pets and items that nearly all other files refer to.
+// Loads the data files and builds the catalogues of pets and items, which most other files refer
+// to.
 inline void loadItems() {
   load();
   Project::WARNINGS.clear();
@@ -53,7 +54,7 @@ inline void loadItems() {
   EXPECT_TRUE(Project::WARNINGS.empty()) << Project::WARNINGS.front();
 }
 
-// What stands in an attribute anywhere in these files, with its commas taken apart.
+// Returns all values of the attributes that match an XPath in these files, split at their commas.
 inline std::vector<std::string> values(const char* files, const std::string& path) {
   std::vector<std::string> found;
   for (const std::string& file : XMLReader::split(files))
@@ -64,7 +65,8 @@ inline std::vector<std::string> values(const char* files, const std::string& pat
   return found;
 }
 
-// The host serves a drawing X.svg under the name X.png as well.
+// Fails if the picture doesn't exist. X.png may also be the drawing X.svg, because the server
+// offers each drawing under both names.
 inline void expectPicture(const std::string& path) {
   std::filesystem::path drawing = path;
   drawing.replace_extension(".svg");

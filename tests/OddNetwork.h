@@ -8,7 +8,8 @@
 
 #include "runtime/net/Network.h"
 
-// Stands in for a name server: "21.test" has the addresses 127.0.0.2 and 127.0.0.1, in this order.
+// Resolves test names from their digits: "21.test" has the addresses 127.0.0.2 and 127.0.0.1, in
+// this order. All other names go to the real getaddrinfo().
 inline int lookUp(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
   static const auto real =
       reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
@@ -22,7 +23,7 @@ inline int lookUp(const char* name, const char* service, const addrinfo* hints, 
   return 0;
 }
 
-// A port of 127.0.0.2 where nobody answers, as if the address led nowhere.
+// A port of 127.0.0.2 that never accepts a connection, as if the address were unreachable.
 class DeadAddress {
  public:
   explicit DeadAddress(std::uint16_t port) {
@@ -30,7 +31,7 @@ class DeadAddress {
     door_.open(here.protocol());
     door_.bind(here);
     door_.listen(0);
-    waiting_.connect(here);  // there is room for one
+    waiting_.connect(here);  // fills the listen queue
   }
 
  private:
@@ -38,8 +39,8 @@ class DeadAddress {
   asio::ip::tcp::socket waiting_{Network::context()};
 };
 
-// TCP_KEEPIDLE or its like of this program's connection to that port of 127.0.0.1; 0 if that says
-// nothing on its own.
+// Returns a keep-alive option, such as TCP_KEEPIDLE, of this program's connection to a port of
+// 127.0.0.1, or 0 if keep-alive is off.
 inline int keepAlive(std::uint16_t port, int option) {
   for (int file = 0; file < 1024; ++file) {
     sockaddr_in peer{};

@@ -8,9 +8,9 @@
 #include "tools/Driver.h"
 #include "tools/Script.h"
 
-// The whole game at its title screen, with a server of its own.
+// Runs the whole game with its own server, beginning at the title screen.
 struct PlayTest : testing::Test {
-  // As the lines of a tour. A failure names the line, and where this was called.
+  // Runs these lines as a tour does. An error names the line and the place of this call.
   void play(const std::vector<std::string>& lines,
             std::source_location from = std::source_location::current()) {
     for (const std::string& line : lines) try {
@@ -20,9 +20,9 @@ struct PlayTest : testing::Test {
                                  ": " + line + ": " + error.what());
       }
   }
-  // One of the server's switches.
+  // Sends a command to the server, such as "lag 300".
   void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
-  // Closes the dialog that says this.
+  // Closes the dialog that shows this message.
   void dismiss(const std::string& message) {
     game.expect("RevampedDialogWindow", message);
     game.click("RevampedDialogWindow/closeBtn");

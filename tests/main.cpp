@@ -21,7 +21,7 @@
 
 namespace {
 
-// The calls and the screen at the moment of a failure.
+// The call stack and the screen at the moment of a failure.
 struct Scene {
   std::string error, traces;  // empty unless the driver failed
   std::vector<void*> calls = std::vector<void*>(200);
@@ -29,7 +29,7 @@ struct Scene {
 
   Scene() { calls.resize(backtrace(calls.data(), calls.size())); }
 
-  // Prints the lines of tests/ among the calls, the innermost first.
+  // Prints the calls from files in tests/, innermost first.
   void printLines() const {
     std::ostringstream command;
     command << "addr2line -e /proc/" << getpid() << "/exe";
@@ -46,11 +46,11 @@ struct Scene {
   }
 };
 
-// Adds the test's lines and a picture to each failure while a game is running.
+// Adds the failing lines of the test and a picture of the screen to each failure in a running game.
 class FailureReport : public testing::EmptyTestEventListener {
  public:
-  // Called before the driver throws. Only keeps the scene, because the test may expect the error.
-  // If it doesn't, GoogleTest reports the error when the game and the traces are gone.
+  // Called before the driver throws. Only stores the scene, because the test may expect the error.
+  // If it doesn't, GoogleTest reports the error after the game and the traces are gone.
   static void keepScene(const std::string& error) {
     testing::TestPartResultArray results;
     const testing::ScopedFakeTestPartResultReporter reporter(&results);
@@ -62,7 +62,7 @@ class FailureReport : public testing::EmptyTestEventListener {
   }
 
  private:
-  // GoogleTest holds a lock during OnTestPartResult, so the name can't be asked for there.
+  // Stores the name here, because GoogleTest holds a lock during OnTestPartResult.
   void OnTestStart(const testing::TestInfo& test) override {
     name_ = std::string(test.test_suite_name()) + "." + test.name();
     failures_ = 0;
@@ -94,14 +94,15 @@ class FailureReport : public testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int count, char** arguments) {
-  setenv("LC_ALL", "C.UTF-8", 1);       // a date has another form in each country
-  setenv("TZ", "America/New_York", 0);  // the server's dates are in UTC, and few players live there
+  setenv("LC_ALL", "C.UTF-8", 1);       // keeps date formats the same everywhere
+  setenv("TZ", "America/New_York", 0);  // reveals mix-ups with the server's UTC dates
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
-  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // Ctrl+C ends it
-  // Tests change it while threads read others, which is only safe for a name that is there already.
+  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // lets Ctrl+C stop the program
+  // Tests change this variable while other threads read the environment, which is only safe if the
+  // variable already exists.
   setenv("XDG_DATA_HOME", "", 0);
-  // The leak check does not survive the threads of the software renderer.
+  // The leak check doesn't work with the threads of the software renderer.
   setenv("LP_NUM_THREADS", "0", 1);
   setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
   Loop::setWallClock(SCRIPT_DATE);
@@ -110,7 +111,8 @@ int main(int count, char** arguments) {
   onDriverFailure = FailureReport::keepScene;
   const int result = RUN_ALL_TESTS();
 #if __has_feature(address_sanitizer)
-  // Now, and not while the libraries are being torn down.
+  // Check for leaks here, because the automatic check runs while libraries are already shutting
+  // down.
   __lsan_do_leak_check();
 #endif
   return result;

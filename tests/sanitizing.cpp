@@ -1,15 +1,15 @@
-// For the leak check: what libraries of the system never free. A test program may have a list of
-// its own instead.
+// Returns the leaks of system libraries that the leak check ignores. A test program may define its
+// own list instead.
 extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
 
-// The sanitizer misreads a thread-local block of the GL library, and its leak check then crashes
-// now and then. Freed memory is held back less long than usual: fresh pages took a quarter of the
-// tests' time.
+// Without the first option, the leak check sometimes crashes on a thread-local block of the GL
+// library. The second keeps less freed memory than usual, because allocating fresh pages took a
+// quarter of the tests' time.
 extern "C" const char* __asan_default_options() {
   return "intercept_tls_get_addr=0:quarantine_size_mb=48";
 }
 
-// The list names libraries, so they have to stay loaded until the check.
+// Keeps all libraries loaded until the leak check, which looks up ignored libraries by name.
 extern "C" int dlclose(void*) { return 0; }

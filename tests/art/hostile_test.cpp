@@ -110,7 +110,8 @@ TEST(UntrustedArtwork, OfAUsualDrawingProgramIsAllowed) {
   EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
 }
 
-// Even a text that came past the checks can't make the drawing library open a file.
+// Skips the checks of downloaded files, because the drawing library itself must not open files
+// either.
 TEST(UntrustedArtwork, LoadsNothing) {
   const std::string picture = Files::project("art/Preloader.svg");
   for (const std::string& address : {picture, "file://" + picture}) {
@@ -125,17 +126,16 @@ TEST(UntrustedArtwork, LoadsNothing) {
   }
 }
 
-// Or the whole screen would stay as it was.
+// Some gradients can only be drawn at a small scale.
 TEST(UntrustedArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
   const Ref<Sprite> sprite = readUntrusted(document(
       "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
       "<stop offset='1' stop-color='blue'/></linearGradient>"
       "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
-  // Newer libraries also draw the gradient.
+  // Newer versions of the drawing library draw the gradient too.
   EXPECT_THAT(sprite->snapshot(6)->at(300, 300), testing::AnyOf(0xFFFF0000, 0xFF0000FF));
 }
 
-// Whatever the reason for which they are large.
 TEST(UntrustedArtwork, FillsTheMemoryWithNoPictures) {
   std::vector<std::shared_ptr<const Drawing>> drawings;
   std::size_t pixels = 0;
@@ -170,7 +170,7 @@ TEST(UntrustedArtwork, CountsWhatIsDrawnBesideTheLoop) {
   EXPECT_LT(4 * pixels, 300 << 20);
 }
 
-// Whatever a download did to it: it is read or refused, and it plays.
+// Damages a file at random. It must either be rejected or still play.
 TEST(UntrustedArtwork, SurvivesDamage) {
   const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>

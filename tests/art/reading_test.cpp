@@ -29,7 +29,7 @@ static std::vector<std::string> names(const Sprite& sprite) {
   return found;
 }
 
-// The colour that the object shows at a point of its own coordinates, 0xAARRGGBB.
+// Returns the colour at a point in the object's own coordinates, as 0xAARRGGBB.
 static std::uint32_t colorAt(const Sprite& object, double x, double y) {
   const auto frame = make<Sprite>();
   frame->graphics().fill(0, 0);
@@ -153,17 +153,17 @@ TEST(Reading, ClipsMoveTheirChildren) {
   EXPECT_EQ(arm.rotation(), 45);
   EXPECT_EQ(arm.alpha(), 0.25);
   EXPECT_EQ(arm.scaleX(), 1.5);
-  EXPECT_EQ(xAt(16), 30);  // until it jumps
+  EXPECT_EQ(xAt(16), 30);  // jumps at frame 17
   EXPECT_EQ(arm.rotation(), 90);
   EXPECT_EQ(xAt(17), 10);
-  EXPECT_LT(xAt(18), 12);  // starts softly
+  EXPECT_LT(xAt(18), 12);  // starts slowly
   EXPECT_EQ(xAt(19), 14);
   EXPECT_TRUE(arm.visible());
   EXPECT_EQ(xAt(25), 18);
   EXPECT_FALSE(arm.visible());
 }
 
-// Red edges of 10 units around a blue middle, with a caption and a knob at the right edge.
+// A blue panel with red edges 10 units wide, a caption, and a knob on the right edge.
 static const std::string panel = R"svg(
     <rect width="100" height="100" fill="#f00"/><rect x="10" y="10" width="80" height="80" fill="#00f"/>
     <text id="caption" x="50" y="60" font-family="Nunito" font-size="10" text-anchor="middle" data-width="80"/>
@@ -180,7 +180,7 @@ TEST(Stretching, KeepsTheEdgesAtEverySize) {
   for (double x : {11.0, 150.0, 288.0}) EXPECT_EQ(colorAt(*symbol, x, 14), blue) << x;
   EXPECT_EQ(colorAt(*symbol, 150, 9), red);
   EXPECT_EQ(colorAt(*symbol, 150, 11), blue);
-  // Without room for both edges they share it.
+  // If there is no room for both edges, they share the width.
   symbol->setWidth(10);
   EXPECT_EQ(colorAt(*symbol, 2, 14), red);
   EXPECT_EQ(colorAt(*symbol, 8, 14), red);
@@ -276,18 +276,18 @@ TEST(Pictures, WhatTakesTooLongIsDrawnBesideTheLoop) {
   const auto finish = [] {
     while (Background::running()) Loop::step(0);
   };
-  EXPECT_LT(drawing->raster(1, 5)->scale, 0.3);  // a sketch
+  EXPECT_LT(drawing->raster(1, 5)->scale, 0.3);  // a coarse sketch
   drawing->raster(1, 5);
   EXPECT_EQ(Background::running(), 1);
   const unsigned changes = Pixels::changes();
   finish();
-  EXPECT_NE(Pixels::changes(), changes);  // which tells a still stage to draw
+  EXPECT_NE(Pixels::changes(), changes);  // makes an idle stage redraw
   EXPECT_EQ(drawing->raster(1, 5)->scale, 1);
 
-  EXPECT_EQ(drawing->raster(2, 5)->scale, 1);  // the nearest stands in
-  EXPECT_EQ(drawing->raster(2)->scale, 2);     // but not for who can wait
+  EXPECT_EQ(drawing->raster(2, 5)->scale, 1);  // the closest existing raster
+  EXPECT_EQ(drawing->raster(2)->scale, 2);     // drawn immediately, without a time limit
   drawing->raster(3, 5);
-  drawing = nullptr;  // it may go before its raster comes
+  drawing = nullptr;  // deleted before its raster is finished
   finish();
 }
 
@@ -308,12 +308,12 @@ TEST(Pictures, AreAsTheyWereMeasuredForTheRelease) {
   EXPECT_EQ(known->box(), measured->box());
   EXPECT_TRUE(known->covers({340, 0}));
   EXPECT_FALSE(known->covers({340, 290}));
-  EXPECT_EQ(known->raster(1, 0)->scale, measured->raster(1, 0)->scale);  // their sketches
+  EXPECT_EQ(known->raster(1, 0)->scale, measured->raster(1, 0)->scale);  // the sketches
   EXPECT_EQ(known->raster(2)->area, measured->raster(2)->area);
   while (Background::running()) Loop::step(0);
 }
 
-// When a page shows again, no frame waits for its many small drawings either.
+// Otherwise, a page that reappears would wait for all of its small drawings.
 TEST(Pictures, WhatWasForgottenHasASketch) {
   const auto drawing = [](const char* shape) {
     return Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>" + std::string(shape) +
@@ -330,7 +330,6 @@ TEST(Pictures, WhatWasForgottenHasASketch) {
   EXPECT_EQ(small->raster(1, 0)->scale, 1);
 }
 
-// A class stands for its symbol wherever others show it.
 TEST(Classes, AreMadeInsideOtherSymbols) {
   struct LoadingCircle : Clip {
     LoadingCircle() { Art::fill(*this, "LoadingCircle"); }

@@ -16,7 +16,7 @@
 
 namespace fs = std::filesystem;
 
-// A child by its path, such as "up/text".
+// Returns the child at a path such as "up/text", or null.
 static DisplayObject* descendant(Sprite& symbol, const std::string& path) {
   std::istringstream names(path);
   DisplayObject* at = &symbol;
@@ -53,7 +53,7 @@ TEST(Symbols, HoldWhatTheirClassesAskFor) {
 
 namespace {
 
-// The children of a drawing at every depth, by their names.
+// Adds all descendants of the sprite, by name.
 void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& children) {
   for (int i = 0; i < sprite.count(); ++i) {
     DisplayObject* child = sprite.at(i);
@@ -62,11 +62,11 @@ void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& c
   }
 }
 
-// A header with its source.
+// A header together with its source file.
 struct Source {
   std::string text;
-  std::set<std::string> neighbours;  // those that it includes or that include it, and itself
-  std::set<std::string> symbols;     // that it names, as texts or by its own name
+  std::set<std::string> neighbours;  // itself, its includes, and files that include it
+  std::set<std::string> symbols;     // symbols named in its strings, or like the file
 };
 
 std::map<std::string, Source> readSources() {
@@ -99,10 +99,10 @@ std::map<std::string, Source> readSources() {
 
 }  // namespace
 
-// Each child("…") of the code, and each "placeholder…" or "…Txt" that it hands on, stands in a
-// drawing that its file or a neighbour names.
+// Looks for each child("…") in the code, and for each string such as "placeholder…" or "…Txt", in
+// the drawings that the same file or one of its neighbours names.
 TEST(Symbols, HoldWhatTheCodeAsksFor) {
-  // Named by the code itself, or within drawings whose names come from tables.
+  // Exceptions: the code names these children itself, or finds their drawing in a table.
   const std::set<std::string> elsewhere = {
       "ui/chat/ChatPushes chatBtn",
       "ui/chat/PersistentChatScroller placeholderChatLine",
@@ -145,7 +145,7 @@ TEST(Symbols, HoldWhatTheCodeAsksFor) {
   }
 }
 
-// Drawing finds what is wrong inside the pictures too.
+// Drawing a symbol also reveals errors inside its pictures.
 TEST(Symbols, AllCanBeDrawn) {
   for (const std::string& name : Art::symbols()) {
     SCOPED_TRACE(name);
@@ -156,9 +156,10 @@ TEST(Symbols, AllCanBeDrawn) {
   }
 }
 
-// Editors follow the path of an image, the game only its name, and Inkscape 1.2 reads no plain
-// href. A placeholder without a fill is a black box there, one without a name is a box in the game.
-// An attribute that Art.h doesn't explain, such as a misspelt data-width, would be passed over.
+// Finds mistakes that show only in an editor or only in the game. Editors use the whole path of an
+// image, the game only its file name. Inkscape 1.2 ignores a plain href, and draws a placeholder
+// without a fill as a black box. The game draws a placeholder without a name as a box, and ignores
+// attributes that Art.h doesn't explain, such as a misspelt data-width.
 TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
   const std::string art = Files::read(Files::project("src/runtime/art/Art.h"));
   const auto explains = [&](const std::string& text) { return art.find(text) != art.npos; };

@@ -33,7 +33,7 @@ TEST(Events, ListenersRunInOrderOnceEachAndEndWithTheirOwner) {
   auto b = make<Listener>(log, 'b');
   source->on(ping, a.get(), &Listener::hear);
   source->on(ping, b.get(), &Listener::hearEvent);
-  source->on(ping, a.get(), &Listener::hear);  // a second time counts once
+  source->on(ping, a.get(), &Listener::hear);  // adding it twice has no effect
   source->dispatch(ping);
   EXPECT_EQ(log, "ab");
 
@@ -70,7 +70,7 @@ TEST(Events, AnObjectRemovedInItsOwnHandlerLivesUntilTheDispatchReturns) {
   source->on(ping, own.get(), [&] {
     Listener& self = *own;
     own = nullptr;
-    self.log += self.letter;  // would read freed memory
+    self.log += self.letter;  // the listener must still exist here
   });
   source->dispatch(ping);
   EXPECT_EQ(log, "o~");
@@ -114,7 +114,8 @@ TEST(Events, WhatAnEndedListenerHeldIsReleased) {
   source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
   source->off(ping, owner);
   EXPECT_EQ(log, "~");
-  // An owner's end is noticed with the next listener: many come and go where nothing is raised.
+  // Listeners of a deleted owner are removed when the next one is added, because some events are
+  // never dispatched.
   source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
   owner = nullptr;
   EXPECT_EQ(log, "~~");
@@ -146,7 +147,7 @@ TEST(Events, BubblingReachesParentsUntilItIsStopped) {
     log += 'm';
     event.stop();
   });
-  middle->on(ping, nullptr, [&] { log += 'n'; });  // stopping spares the same object's listeners
+  middle->on(ping, nullptr, [&] { log += 'n'; });  // stop() doesn't affect listeners of this object
   Event first(ping, true), second(ping, true);
   low->dispatch(first);
   EXPECT_EQ(log, "mn");

@@ -24,7 +24,7 @@ TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
   EXPECT_NEAR(frames, 30, 1);
 }
 
-// Or each picture would stand longer by the time that it takes to draw.
+// Otherwise, each frame would last longer by the time it takes to draw.
 TEST(Time, WhatHasGoneByIsNotWaitedForAgain) {
   RealTime time;
   std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -15,7 +15,7 @@ struct Tree : testing::Test {
 };
 
 TEST_F(Tree, AnObjectThatIsRemovedMayGoWhereItLikes) {
-  // Once more off the display, as a teardown does.
+  // The handlers remove the child a second time, as some destructors do.
   left.add(child);
   const auto owner = make<Sprite>();
   for (Name type : {event::removed, event::fromStage})

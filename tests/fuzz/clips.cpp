@@ -3,7 +3,7 @@
 #include "runtime/art/Symbol.h"
 #include "runtime/display/Clip.h"
 
-// Downloaded artwork: it is refused, or it plays.
+// Plays downloaded artwork, unless it is rejected.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   try {
     const Ref<Sprite> sprite =

@@ -4,8 +4,8 @@
 #include "runtime/art/Figure.h"
 #include "runtime/core/Loop.h"
 
-// The bones and movements of a figure whose other entries are sound: they are refused, or they
-// play.
+// Plays a figure with these bones and animations, unless they are rejected. The other entries of
+// its package are valid.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   static const std::string page = [] {
     const auto file = make<Pixels>(8, 8)->encodePng();

@@ -9,7 +9,7 @@ static void writeAndReadAgain(const ServerObject& message) {
   if (ServerObject::read(written).dump() != message.dump()) __builtin_trap();
 }
 
-// What a peer may send, in pieces whose size the first byte gives.
+// Reads messages that arrive in pieces. The first byte determines the size of the pieces.
 static void readFrames(std::span<const std::uint8_t> left) {
   const std::size_t piece = left[0] + 1u;
   left = left.subspan(1);

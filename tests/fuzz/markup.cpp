@@ -2,7 +2,7 @@
 
 #include "runtime/display/TextLayout.h"
 
-// The first byte gives the width at which lines break.
+// Lays out markup. The first byte is the width of the text, or 0 for no line breaks.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   if (size == 0) return 0;
   const StyledText text = parseMarkup({reinterpret_cast<const char*>(data + 1), size - 1}, {});

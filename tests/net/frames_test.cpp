@@ -38,6 +38,6 @@ TEST(Frames, RefuseWhatIsNone) {
     EXPECT_ANY_THROW(frames.takeGreeting()) << greeting;
   }
   Frames frames(1000);
-  frames.add(std::vector<std::uint8_t>{0, 0, 3, 0xe9});  // 1001, and not a byte of it
+  frames.add(std::vector<std::uint8_t>{0, 0, 3, 0xe9});  // a length of 1001, which is too large
   EXPECT_ANY_THROW(frames.take());
 }

@@ -15,7 +15,7 @@ using asio::ip::tcp;
 
 namespace {
 
-// A certificate for one host that vouches for itself; the key is in the file too.
+// Writes a self-signed certificate for this host to a file, together with its private key.
 void writeCertificate(const std::string& file, const std::string& host) {
   EVP_PKEY* key = EVP_EC_gen("P-256");
   X509* certificate = X509_new();
@@ -40,7 +40,8 @@ void writeCertificate(const std::string& file, const std::string& host) {
   EVP_PKEY_free(key);
 }
 
-// What a client hears that asks "localhost" for a secure connection.
+// Returns the message that a client receives over a secure connection to "localhost", or "closed"
+// if it can't connect.
 std::string connectTo(const std::string& certificate) {
   asio::ssl::context context(asio::ssl::context::tls_server);
   context.use_certificate_chain_file(certificate);

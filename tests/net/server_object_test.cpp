@@ -59,7 +59,7 @@ TEST(ServerObject, ReadsNumbersAsWhateverHoldsThem) {
   EXPECT_EQ(object.getNumber("large"), 1099511627776.0);
   EXPECT_ANY_THROW(object.getInteger("half"));
   EXPECT_ANY_THROW(object.getInteger("large"));
-  EXPECT_TRUE(object.getObjects("none").empty());  // an empty list fits every kind
+  EXPECT_TRUE(object.getObjects("none").empty());  // an empty list can be read as any type
 }
 
 TEST(ServerObject, KeepsTheKindsOfValuesApart) {
@@ -90,7 +90,7 @@ TEST(ServerObject, ChangesOnlyItself) {
     EXPECT_EQ(whole.dump(), R"({"a":{"b":1}})");
     part = whole.getObject("a");
   }
-  EXPECT_EQ(part.getInteger("b"), 1);  // outlives the whole
+  EXPECT_EQ(part.getInteger("b"), 1);  // still valid when the outer object is gone
 }
 
 TEST(ServerObject, FailsForAbsentKeysUnlessThereIsAFallback) {
@@ -124,7 +124,7 @@ TEST(ServerObject, RefusesWhatIsNoObject) {
   std::vector<std::uint8_t> deep, many(1'100'000, 0xc0);
   for (int i = 0; i < 1'000'000; ++i) deep.insert(deep.end(), {0x81, 0xa1, 'a'});
   deep.push_back(0x80);
-  const std::uint8_t list[] = {0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // of 1,048,576
+  const std::uint8_t list[] = {0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // a list of 1,048,576
   std::ranges::copy(list, many.begin());
   const std::vector<std::uint8_t> noObject = {0x91, 0x80},
                                   endless = {0x81, 0xa1, 'a', 0xdd, 0xff, 0xff, 0xff, 0xff};

@@ -18,7 +18,8 @@ namespace {
 
 auto openFiles() { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); }
 
-// What is under way on this machine takes no time of the loop.
+// Waits for the condition in real time, up to about one millisecond per round. The game's clock
+// stands still.
 bool until(const std::function<bool()>& condition, int rounds = 5000) {
   for (int i = 0; i < rounds && !condition(); ++i) {
     Loop::step(0);
@@ -46,11 +47,11 @@ TEST(MessageSocket, KeepsTheFirstAddressThatAnswers) {
 
   const struct {
     const char *host, *atOnce, *soon;
-    int connections;  // those that are being made count, too
+    int connections;  // including connections that are still being made
   } cases[] = {{"1.test", "opened", "opened", 1},  {"12.test", "opened", "opened", 1},
                {"11.test", "opened", "opened", 1}, {"21.test", "", "opened", 1},
                {"2231.test", "", "opened", 1},     {"22.test", "", "", 2},
-               {"31.test", "opened", "opened", 1},  // 127.0.0.3 refuses
+               {"31.test", "opened", "opened", 1},  // 127.0.0.3 refuses connections
                {"33.test", "closed", "closed", 0}};
   for (const auto& [host, atOnce, soon, connections] : cases) {
     SCOPED_TRACE(host);

@@ -28,7 +28,7 @@ inline std::string hex(std::uint32_t color) {
   return text.str();
 }
 
-// Graphics drivers round a little differently.
+// Allows small differences, because graphics drivers round differently.
 MATCHER_P(LooksLike, expected, "is about " + hex(expected)) {
   for (int shift = 0; shift < 32; shift += 8) {
     const int difference = int(arg >> shift & 0xFF) - int(expected >> shift & 0xFF);
@@ -40,7 +40,7 @@ MATCHER_P(LooksLike, expected, "is about " + hex(expected)) {
   return true;
 }
 
-// A view of 100 x 100 units on what the root holds.
+// Draws the children of `root` to a picture of 100 x 100 pixels.
 struct Scene : testing::Test {
   Scene() { Painter::shared().setStageScale(1); }
   Ref<Pixels> show() const {
@@ -54,5 +54,5 @@ struct Scene : testing::Test {
     return shot->at(x, y);
   }
   const Ref<Sprite> root = make<Sprite>();
-  Ref<Pixels> shot;  // taken at the first look
+  Ref<Pixels> shot;  // drawn by the first call of at()
 };

@@ -10,14 +10,14 @@ TEST_F(Scene, ClipsCutAndNest) {
   inner->setClip(Rect{0, 10, 100, 100});
   inner->add(picture(90, 90, red, {-30, 0}));
   outer->add(inner);
-  root->add(picture(10, 10, blue));  // outside
+  root->add(picture(10, 10, blue));  // not clipped
   root->add(outer);
-  root->add(picture(10, 10, blue, {80, 80}));  // outside again
+  root->add(picture(10, 10, blue, {80, 80}));  // not clipped either
   EXPECT_THAT(at(31, 21), LooksLike(red));
   EXPECT_THAT(at(49, 49), LooksLike(red));
   EXPECT_EQ(at(29, 30), nothing);  // left of the inner clip
-  EXPECT_EQ(at(40, 19), nothing);  // above it
-  EXPECT_EQ(at(50, 30), nothing);  // right of the outer one
+  EXPECT_EQ(at(40, 19), nothing);  // above the inner clip
+  EXPECT_EQ(at(50, 30), nothing);  // right of the outer clip
   EXPECT_THAT(at(85, 85), LooksLike(blue));
 }
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A card with transparent corners, and something to tell its places by.
+// Returns a card with transparent corners, and with stripes that reveal a shifted picture.
 Ref<Pixels> card(int width, int height, std::uint32_t color) {
   const auto pixels = filled(width, height, color);
   for (int y = 0; y < height; ++y) {
@@ -25,7 +25,8 @@ struct HiddenTest : Scene {
     return painter.endPicture();
   }
   static int quads() { return Painter::shared().counters().quads; }
-  // Below what is not quite opaque nothing is left out, and it looks the same.
+  // Compares the scene with an almost opaque copy of it, in which the painter can't skip hidden
+  // parts.
   void checkPixels(const Ref<Sprite>& scene) {
     root->removeChildren();
     root->add(scene);
@@ -49,7 +50,7 @@ TEST_F(HiddenTest, WhatAWindowHidesIsNotDrawn) {
   DisplayObject& window = root->add(make<Bitmap>(card(300, 300, green)));
   window.setPosition(100, 50);
   showLarge();
-  EXPECT_EQ(quads(), 5);  // what is left of the background around it, and the window
+  EXPECT_EQ(quads(), 5);  // the window, and the background around it in four parts
   window.setAlpha(0.99);
   showLarge();
   EXPECT_EQ(quads(), 52);
@@ -70,7 +71,7 @@ TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
       const std::uint32_t color = 0xFF000000 | (random() & 0x3F3F3F) + 0x404040;
       Bitmap& shown = holder->add(make<Bitmap>(card(60 + upTo(300), 60 + upTo(300), color)));
       shown.setPosition(-150, -150);
-      shown.setScaleX(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);  // also 0
+      shown.setScaleX(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);  // may be 0
       shown.setScaleY(upTo(2) ? 1 : (upTo(50) - 25) / 10.0);
       scene->add(holder);
     }
@@ -80,7 +81,7 @@ TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
   EXPECT_GT(scenesCut, 20);
 }
 
-// It is still a rectangle, but its texels run across.
+// A picture turned by 90 degrees is still a rectangle, but its pixels run the other way.
 TEST_F(HiddenTest, WindowsCutWhatIsTurnedByARightAngle) {
   const auto scene = make<Sprite>(), turned = make<Sprite>();
   turned->setPosition(250, 200);

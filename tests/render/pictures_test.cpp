@@ -3,7 +3,7 @@
 
 namespace {
 
-// Every pixel is unlike its neighbours, so that any blur shows.
+// Returns a checkered picture, which reveals any blur.
 Ref<Pixels> checkered(int width, int height) {
   const auto pixels = make<Pixels>(width, height);
   for (int y = 0; y < height; ++y) {
@@ -28,7 +28,7 @@ TEST_F(Scene, PicturesStayCrispWhereverTheyStand) {
   }
 }
 
-// Otherwise the parts of a window tremble against each other while it slides in.
+// Otherwise, the parts of a window would jitter while it slides in.
 TEST_F(Scene, WhatMovesTogetherKeepsItsDistances) {
   const auto window = make<Sprite>();
   window->add(picture(10, 10, red, {0.3, 0}));
@@ -46,7 +46,7 @@ TEST_F(Scene, WhatMovesTogetherKeepsItsDistances) {
 
 TEST_F(Scene, TurningAndMirroring) {
   const auto source = filled(20, 20, red);
-  for (int y = 0; y < 10; ++y) std::fill_n(&source->at(0, y), 10, green);  // top left
+  for (int y = 0; y < 10; ++y) std::fill_n(&source->at(0, y), 10, green);  // the top left quarter
   const auto bitmap = make<Bitmap>(source);
   bitmap->setPosition(50, 50);
   root->add(bitmap);
@@ -97,7 +97,7 @@ TEST_F(Scene, EnlargedPicturesAreFiltered) {
   EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
 }
 
-// Taking single pixels out of a large picture would make it flicker whenever it moves.
+// Sampling single pixels of a large picture would make it flicker when it moves.
 TEST_F(Scene, ALargePictureShownSmallIsTheMeanOfItsPixels) {
   const auto striped = filled(403, 401, white);
   for (int i = 0; i < 403 * 401; ++i) {
@@ -110,7 +110,7 @@ TEST_F(Scene, ALargePictureShownSmallIsTheMeanOfItsPixels) {
 }
 
 TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
-  // These lie side by side in the graphics memory.
+  // These pictures are neighbours in the graphics memory.
   for (int i = 0; i < 9; ++i) {
     const auto bitmap = picture(7, 7, i % 2 ? red : green, {i % 3 * 33 + 0.4, i / 3 * 33 + 0.4});
     bitmap->setScale(3.3);
@@ -147,7 +147,7 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
     }
     const auto shown = show();
     for (int x = 0; x < 100; ++x) EXPECT_EQ(shown->at(x, 0), 0xFF000000 + 900 + x);
-    // One round fills fourteen of the low pages; two that were not freed would be too many.
+    // One round needs fourteen textures, so a leak would exceed this limit in the second round.
     EXPECT_LE(Painter::shared().counters().textures, before + 20);
     root->removeChildren();
   }
@@ -155,7 +155,7 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
   EXPECT_LE(Painter::shared().counters().textures, std::max(before, 1));
 }
 
-// Room that single pictures leave is used again, although others beside them stay.
+// The space of a deleted picture is used again even if its neighbours stay.
 TEST_F(Scene, CaptionsThatChangeAllTheTimeNeedNoMoreMemory) {
   std::vector<Ref<Bitmap>> captions;
   for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));
@@ -180,7 +180,8 @@ TEST_F(Scene, TexturesThatAreNotShownMakeWayAndComeBackWhenTheyAre) {
     EXPECT_EQ(show()->at(5, 5), 0xFF000000 | i % 20);
     EXPECT_LE(Painter::shared().counters().textures, before + 10);
   }
-  // What is on the screen stays, however much it is and however long it stood still.
+  // Pictures on the screen stay in the graphics memory, however many there are and however long
+  // nothing changes.
   for (const auto& each : pictures) root->add(each);
   show();
   Loop::step(5000);
@@ -245,7 +246,6 @@ TEST_F(Scene, ASnapshotShowsTheObjectWithoutItsPlacement) {
   EXPECT_FALSE(make<Sprite>()->snapshot());
 }
 
-// Such as one that keeps a picture of what it shows.
 TEST_F(Scene, AnObjectMayTakeASnapshotWhileItIsDrawn) {
   struct Mirror : Sprite {
     void draw(Painter& painter) const override {

@@ -166,7 +166,7 @@ TEST_F(Scene, AbsurdSizesAreHarmless) {
     show();
     g.contains({5, 5});
   }
-  // The whole of the screen lies within such a shape.
+  // This shape is much larger than the screen, so it must cover every pixel.
   sprite->graphics().clear();
   sprite->graphics().fill(0x00FF00);
   sprite->graphics().roundRect(-30000, -30000, 60000, 60000, 5);

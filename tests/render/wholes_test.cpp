@@ -2,7 +2,7 @@
 
 namespace {
 
-// Draws each child as a whole.
+// Draws each child as a group.
 struct Holder : Sprite {
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
@@ -15,7 +15,7 @@ struct Holder : Sprite {
 
 struct Wholes : Scene {
   Wholes() { root->add(picture(100, 100, white)); }
-  // Red with a blue lower half before it.
+  // Returns a red square whose lower half is covered in blue.
   static Ref<Sprite> window(Point at) {
     auto window = make<Sprite>();
     window->add(picture(40, 40, red));

@@ -14,7 +14,7 @@
 
 static int screenRate;
 
-// SDL's, which knows no rate where there is no screen.
+// Replaces SDL's function, which reports no refresh rate without a screen.
 extern "C" int SDL_GetCurrentDisplayMode(int, SDL_DisplayMode* mode) {
   mode->refresh_rate = screenRate;
   return 0;
@@ -88,13 +88,14 @@ TEST_F(WindowTest, TheScreenMaySleepOnceNobodyPlays) {
   stage->calm = false;
   Loop::skip(61'000);
   runFor(0.05);
-  EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // a battle is watched
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // off while a battle plays
   stage->calm = true;
   runFor(0.05);
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }
 
-// A little slower than a screen of 59.94 Hz takes them, or they would queue up for it.
+// A frame must last slightly longer than two refreshes of a 59.94 Hz screen. Otherwise, frames
+// would queue up.
 TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
   double before = NAN, longest = 0;
   Loop::phases().on(event::frame, window, [&] {
@@ -105,7 +106,7 @@ TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
   EXPECT_GT(longest, 2000 / 59.94);
 }
 
-// The screen has a faster way to show what keeps its colours.
+// The window draws pictures in their original colours in a faster way.
 TEST_F(WindowTest, TheScreenAndAPictureShowTheSame) {
   window->setSize(1000, 900);
   const auto noise = make<Pixels>(700, 600);  // too large to share a texture
@@ -129,7 +130,7 @@ TEST_F(WindowTest, TheScreenAndAPictureShowTheSame) {
   EXPECT_THAT(shot->at(500, 400), LooksLike(noise->at(490, 380)));
 }
 
-// Pictures and shaders lived in the graphics memory of the first.
+// Pictures and shaders are in the graphics memory of the first window.
 TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
   const auto shared = make<Bitmap>(filled(20, 20, red));
   stage->add(shared);
@@ -137,10 +138,10 @@ TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
   const auto other = make<Stage>(50, 50);
   other->add(make<Bitmap>(shared->pixels()));
   EXPECT_THAT(make<Window>(other, "other", true)->screenshot()->at(5, 5), LooksLike(red));
-  EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));  // without any window
+  EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));  // drawn without any window
 }
 
-// Some drivers lose them then.
+// Some drivers lose textures while the computer sleeps.
 TEST_F(WindowTest, PicturesAreBroughtAnewAfterASleep) {
   const Painter& painter = Painter::shared();
   Bitmap& shown = stage->add(picture(20, 20, red));
@@ -166,7 +167,8 @@ TEST_F(WindowTest, AStillScreenIsNotDrawn) {
   EXPECT_EQ(counted->drawn, 2);
 }
 
-// Or its way into the graphics memory would hold up a frame. Meanwhile its sketch stands in.
+// Uploading the whole drawing at once would delay a frame. Its sketch is shown until all tiles have
+// arrived.
 TEST_F(WindowTest, AHugeDrawingArrivesTileByTile) {
   window->setSize(1600, 900);
   Painter& painter = Painter::shared();
@@ -237,8 +239,8 @@ struct InputTest : WindowTest {
     }
   }
 
-  // Not into SDL's queue: newer versions crash on a text that a program puts there, and lose how
-  // far a wheel was turned.
+  // Bypasses SDL's event queue, because newer versions crash on text events from the program, and
+  // lose the exact distance of a wheel event.
   void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
                bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
     SDL_Event event{type};
@@ -302,7 +304,7 @@ TEST_F(InputTest, Pointer) {
   runFor(0.05);
   EXPECT_TRUE(stage->handCursor());
   pushWindow(SDL_WINDOWEVENT_LEAVE);
-  // A finger points at what it touches, and at nothing once it is lifted.
+  // Unlike the mouse, a finger no longer points at anything after it is lifted.
   pushButton(SDL_MOUSEBUTTONDOWN, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
   pushButton(SDL_MOUSEBUTTONUP, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
   runFor(0.05);
@@ -316,21 +318,21 @@ TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
   Loop::phases().on(event::frame, stage, [&] { ++frames; });
   stage->once(event::wheel, stage, [&](MouseEvent& wheel) {
     lines = wheel.sideways;
-    EXPECT_DOUBLE_EQ(wheel.delta, lines / 2);  // the fingers don't move quite level
+    EXPECT_DOUBLE_EQ(wheel.delta, lines / 2);  // the fingers also move up a little
   });
-  for (int i = 0; i < 32; ++i) pushWheel(2, 1);  // a number that divides without a rest
+  for (int i = 0; i < 32; ++i) pushWheel(2, 1);  // a power of two avoids rounding errors
   runFor(0.05);
   EXPECT_GE(lines, 3);
   EXPECT_LE(lines, 3 * frames);
 
   listen(*stage, {event::wheel});
-  pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // its value is already as the player wants it
+  pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // already follows the player's preference
   pushWheel(0.5, 0.25, SDL_MOUSEWHEEL_FLIPPED);
   runFor(0.05);
   EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));
 }
 
-// Newer systems tell of a touch as one and as that of a mouse.
+// Newer systems report a touch both as a touch and as a mouse click.
 TEST_F(InputTest, APressThatIsToldTwiceIsOne) {
   listen(*button, {event::press, event::release, event::click});
   for (int tap = 0; tap < 2; ++tap) {
@@ -351,7 +353,7 @@ TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
     stage->releasePointer();
     return std::exchange(heard, {}).size();
   };
-  stage->setSize(200, 600);  // where a finger is 20 pixels wide
+  stage->setSize(200, 600);  // at this size, a finger is 20 pixels wide
   const auto cover = make<Sprite>();
   cover->graphics().fill(0, 1);
   cover->graphics().rect(0, 0, 100, 100);
@@ -395,7 +397,7 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   pushKey(SDLK_h);
   pushText("h\u00e9");
   EXPECT_EQ(field->text(), "h\u00e9");
-  // An input method composes and types without any key.
+  // An input method can compose and enter text without any key events.
   pushKey(SDLK_x, 0, SDL_KEYUP);
   pushText("\u306b", SDL_TEXTEDITING);
   EXPECT_TRUE(field->composing());
@@ -404,7 +406,7 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
 }
 
-// As ibus and fcitx5 have them: a word is told after the key that ends it.
+// ibus and fcitx5 send a composed word only after the key that ends it.
 TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
   stage->setFocus(field);
   runFor(0.05);
@@ -418,9 +420,9 @@ TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
   EXPECT_EQ(field->text(), "녕 ");
   pushText("요", SDL_TEXTEDITING);
   window->take({enter, entered, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
-  EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // when the line is sent
+  EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // the text when the message is sent
 
-  const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese composes Latin words
+  const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese input composes Latin words
   next->setEditable(true);
   stage->add(next);
   SDL_Event tab{SDL_KEYDOWN};
@@ -431,13 +433,13 @@ TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
   EXPECT_EQ(stage->focus(), next.get());
 }
 
-// An input method types what the field has taken over, in pieces.
+// The input method sends the word in pieces, although the field has already taken it over.
 TEST_F(InputTest, ALongWordIsTakenOnce) {
   stage->setFocus(field);
   stage->composeText("きょうはとてもいいてんきです", 14);
   stage->setFocus(nullptr);
   EXPECT_EQ(field->text(), "きょうはとてもいいてんきです");
-  field->setText("");  // sent
+  field->setText("");  // as after sending a message
   stage->setFocus(field);
   for (const char* piece : {"きょうはとてもいいて", "んきです", "!"}) pushText(piece);
   EXPECT_EQ(field->text(), "!");
@@ -451,7 +453,7 @@ TEST_F(InputTest, EnterIsLetGoBeforeTheNextLetterIsTyped) {
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
-// A tap on "SEND" takes the focus and gives it back.
+// A tap on "SEND" takes the focus away and returns it immediately.
 TEST_F(InputTest, AWordEndsWithTheFocusThoughThatReturnsAtOnce) {
   stage->setFocus(field);
   runFor(0.05);
@@ -463,14 +465,14 @@ TEST_F(InputTest, AWordEndsWithTheFocusThoughThatReturnsAtOnce) {
 }
 
 TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
-  constexpr SDL_Keycode es = 0x441;  // Cyrillic, on the key of the C
+  constexpr SDL_Keycode es = 0x441;  // a Cyrillic letter on the C key
   field->setText("abcd");
   stage->setFocus(field);
   field->select(0, 4);
   listen(*stage, {event::keyDown});
   pushKey(es, KMOD_LCTRL, SDL_KEYDOWN, false, SDL_SCANCODE_C);
   pushText("с");
-  pushKey('(', 0, SDL_KEYDOWN, false, SDL_SCANCODE_5);  // French
+  pushKey('(', 0, SDL_KEYDOWN, false, SDL_SCANCODE_5);  // a French keyboard
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67", "keyDown 0"));
   EXPECT_EQ(field->text(), "abcd");
   pushKey(es, KMOD_LCTRL | KMOD_RALT, SDL_KEYDOWN, false, SDL_SCANCODE_C);  // AltGr

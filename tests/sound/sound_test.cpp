@@ -16,7 +16,7 @@ std::string file(const char* name) {
                      name);
 }
 
-// Of this process until now, in kilobytes.
+// Returns the peak memory usage of this process in kilobytes.
 long maxMemory() {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
@@ -45,7 +45,7 @@ TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
   EXPECT_FALSE(once->playing());
   EXPECT_TRUE(looped->playing());
 
-  // What is played now may take the place of the one that has ended, but not its controls.
+  // A new sound may reuse the channel of a finished one, but the old handle must not control it.
   const auto next = click.play(1, true);
   once->setVolume(0);
   once->stop();
@@ -55,7 +55,7 @@ TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
   EXPECT_FALSE(looped->playing());
 }
 
-// An hour of silence: frames of 72 bytes, each for 576 samples at 8 kHz.
+// Plays an hour of silence in MP3 frames of 72 bytes, each with 576 samples at 8 kHz.
 TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
@@ -73,8 +73,8 @@ TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
   EXPECT_LT(maxMemory() - before, 30'000);
 }
 
-// A steady tone at 32 kHz, which repeats itself every 576 samples: 3969 of the device are five
-// times that. Each frame has 144 bytes, of which only the first are used.
+// Plays a steady tone at 32 kHz that repeats every 576 samples. Five repetitions are exactly 3969
+// samples of the device. Each frame has 144 bytes, of which only the first ones are used.
 TEST(Sounds, HaveNoSeamsWhereTheyAreDecodedPieceByPiece) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
@@ -104,7 +104,7 @@ TEST(Sounds, HaveNoSeamsWhereTheyAreDecodedPieceByPiece) {
   EXPECT_LT(difference, loudest / 20);
 }
 
-// What other libraries unpack can have any length in a few bytes.
+// In other formats, a few bytes could unpack to a sound of any length.
 TEST(Sounds, OfAnotherKindAreRefused) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
@@ -112,7 +112,7 @@ TEST(Sounds, OfAnotherKindAreRefused) {
                            std::string("\x40\x1F\0\0\x80\x3E\0\0\2\0\x10\0", 12) +
                            std::string("data\x08\0\0\0........", 16);
   EXPECT_THROW(Sound::read(wave), std::runtime_error);
-  // Among their samples there is always something like an MP3.
+  // The samples of these formats can look like MP3 frames.
   for (const std::string head : {"RIFF....WAVEdata....", "FORM....AIFF", "....ftypM4A "})
     EXPECT_THROW(Sound::read(head + file("click.mp3")), std::runtime_error) << head;
 }

@@ -33,12 +33,13 @@ TEST(Fonts, AreFoundAndUsed) {
     field->setText(text);
     return field->textWidth();
   };
-  // Twice what the fonts themselves give for an H.
+  // Twice the width of an H in the font files.
   EXPECT_NEAR(width({.font = "Lilita One"}), 128.8, 0.5);
   EXPECT_NEAR(width({}), 153.4, 0.5);
   EXPECT_NEAR(width({.bold = true}), 156, 0.5);
   EXPECT_EQ(width({.font = "Arial"}), width({}));
-  // Whatever fonts the machine has. Headings take from the bold one what theirs lacks.
+  // These letters have the same width on every machine. The heading font borrows them from the bold
+  // font.
   EXPECT_NEAR(width({}, "ąěőğượЖ"), 435.6, 0.5);
   EXPECT_NEAR(width({.bold = true}, "ąěőğượЖ"), 453, 0.5);
   EXPECT_EQ(width({.font = "Lilita One"}, "ąěőğượЖ"), width({.bold = true}, "ąěőğượЖ"));
@@ -64,7 +65,7 @@ struct Fields : testing::Test {
 TEST_F(Fields, MeasuresGrowWithTheFontAndNotWithTheBox) {
   EXPECT_EQ(field.textWidth(), 0);
   EXPECT_EQ(field.lineCount(), 1);
-  EXPECT_EQ(field.bounds(), (Rect{0, 0, 200, 60}));  // an empty field has its box
+  EXPECT_EQ(field.bounds(), (Rect{0, 0, 200, 60}));  // an empty field is as large as its box
   field.setText("WILD PETS");
   const double width = field.textWidth();
   EXPECT_EQ(field.textHeight(), 16);
@@ -86,7 +87,7 @@ TEST_F(Fields, LinesBreakAtTheWidthButNotInsideTheirOwn) {
   field.setWordWrap(true);
   EXPECT_EQ(field.lineCount(), 2);
   EXPECT_EQ(box(0).y, 0);
-  EXPECT_EQ(box(field.length() - 1).y, 18);  // 15 + 1, and 2 between the lines
+  EXPECT_EQ(box(field.length() - 1).y, 18);  // a line height of 16, and 2 between the lines
   for (double size = 10; size < 30; size += 0.7) {
     field.setTextSize(size);
     field.setWordWrap(false);
@@ -117,7 +118,7 @@ TEST_F(Fields, LongTextsWithoutBlanksFillTheirLines) {
 
 TEST_F(Fields, WhatCannotBeBrokenStaysNearItsField) {
   const std::string tones =
-      "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da";  // ended the program
+      "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da";  // this text used to crash the game
   for (const std::string& text :
        {tones, "he" + times(120, "\u200C\u0301"), "\u1784" + times(120, "\u17D2\u178E")}) {
     const TextLayout layout(parseMarkup(text, {}), {}, 200);
@@ -180,7 +181,7 @@ TEST_F(Fields, ScrollsByWholeLines) {
   for (int i = 0; i < 10; ++i) text += "line\n";
   field.setText(text);
   EXPECT_EQ(field.lineCount(), 11);
-  // As many lines show as the height has line pitches, rounded: 60 / 18 = 3.3.
+  // The field shows three lines, because 60 / 18 is 3.3.
   EXPECT_EQ(field.maxScrollLine(), 9);
   field.setScrollLine(100);
   EXPECT_EQ(field.scrollLine(), 9);
@@ -231,7 +232,7 @@ TEST_F(Typing, EditsTheTextAndTellsOfIt) {
   stage->typeText("sü");
   EXPECT_EQ(field.text(), "süüe!");
   EXPECT_EQ(changes, 4);
-  keys({home, backspace, end, del, enter});  // nothing there to delete, and only one line
+  keys({home, backspace, end, del, enter});  // nothing to delete, and no second line
   EXPECT_EQ(changes, 4);
   EXPECT_EQ(field.text(), "süüe!");
 }
@@ -249,7 +250,7 @@ TEST_F(Typing, SelectsAndUsesTheClipboard) {
   clipboard = "two\r\nlines\x01";
   keys({'V'}, true);
   EXPECT_EQ(field.text(), "two lines");
-  // With the pointer, from the gap behind "two" beyond the end.
+  // Drag the pointer from the gap after "two" to beyond the end.
   field.setSelectable(true);
   stage->movePointer({box(3).x + 1, 8});
   stage->pressPointer();
@@ -297,7 +298,7 @@ TEST_F(Typing, SeveralPressesMarkTheWordOrAll) {
     stage->typeText("x");
     EXPECT_EQ(field.text(), whole[0] == '(' ? "(x) and" : "x and");
   }
-  // A log that is only read gets its new lines while nothing in it is marked.
+  // A double click selects nothing in a read-only log, because a selection would hold up new lines.
   field.setEditable(false);
   click({20, 8});
   click({20, 8});
@@ -332,7 +333,7 @@ TEST_F(Typing, ALetterOfSeveralCharactersIsOne) {
       {"a" + family, left, "a|" + family},
       {"a" + family, backspace, "a|"},
       {"a" + marked, left, "a|" + marked},
-      {"a" + marked, backspace, "aก|"},  // only the mark may have been wrong
+      {"a" + marked, backspace, "aก|"},  // deletes only the tone mark
   };
   for (const auto& [text, key, left] : cases) {
     field.setText(text);
@@ -368,7 +369,7 @@ TEST_F(Typing, TakesOnlyWhatIsAllowed) {
   stage->typeText("üß!");
   EXPECT_EQ(field.text(), "äöüß");
   keys({left}, false, true);
-  stage->typeText("xyz");  // makes room for one
+  stage->typeText("xyz");  // only one of these letters fits
   EXPECT_EQ(field.text(), "äöüx");
   field.setMaxLength(0);
   field.setText("");
@@ -446,7 +447,7 @@ TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
   EXPECT_GT(box(0).x, box(3).x);
   EXPECT_TRUE(caretAt(0));
   EXPECT_FALSE(caretAt(field.textWidth()));
-  keys({right, right});  // back towards the first letter
+  keys({right, right});  // moves towards the first letter
   stage->typeText("א");
   EXPECT_EQ(field.text(), "שלאום");
   keys({left, left, left});
@@ -455,7 +456,8 @@ TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
   EXPECT_NEAR(box(5).x, 0, 0.5);
   EXPECT_TRUE(caretAt(0));
 
-  field.setText("שלום Ann 25 שלום");  // what runs the other way doesn't stop the arrows
+  // The arrow keys also cross words that run in the other direction.
+  field.setText("שלום Ann 25 שלום");
   keys({home});
   for (int i = 0; i < field.length(); ++i) keys({left});
   stage->typeText("!");
@@ -468,7 +470,7 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   stage->composeText("にほ", 2);
   EXPECT_GT(field.textWidth(), before + 10);
   EXPECT_EQ(field.text(), "to ");
-  keys({backspace, left});  // they belong to the input method
+  keys({backspace, left});  // the input method handles these keys
   stage->composeText("日本", 2);
   const double composed = field.textWidth();
   stage->composeText("", 0);
@@ -479,7 +481,7 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
 
   keys({'A'}, true);
   stage->composeText("か", 1);
-  EXPECT_EQ(field.text(), "");  // it takes the place of what was selected
+  EXPECT_EQ(field.text(), "");  // the composed text replaces the selection
   stage->composeText("", 0);
   EXPECT_EQ(field.textWidth(), 0);
 
@@ -490,10 +492,10 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   stage->composeText("녕", 1);
   EXPECT_FALSE(field.blank());
   EXPECT_EQ(changes, 1) << "for a hint to go";
-  stage->setFocus(nullptr);  // as a click on the button that sends it does
+  stage->setFocus(nullptr);  // as a click on the send button does
   EXPECT_EQ(field.text(), "녕");
 
-  // Some input methods then type it all the same, as late as into the next field.
+  // Some input methods still send the word afterwards, even to the next field.
   field.setText("");
   stage->setFocus(&field);
   stage->composeText("", 0);
@@ -503,7 +505,7 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   stage->typeText("녕");
   EXPECT_EQ(field.text(), "녕");
 
-  // A click into the same line ends a word, too.
+  // A click into the same field also ends the word.
   stage->composeText("하", 1);
   stage->movePointer(field.toGlobal({1, 5}));
   stage->pressPointer();
@@ -524,7 +526,7 @@ TEST_F(Typing, APasswordShowsNowhere) {
   keys({left, backspace});
   EXPECT_EQ(field.text(), "WWW");
 
-  // Nor is it pasted elsewhere later, when the player thinks to have copied something else.
+  // A password that was pasted here can't be pasted into an ordinary field by mistake.
   const std::tuple<const char*, const char*> rows[] = {{"hunter2", ""}, {"me@isles", "me@isles"}};
   for (const auto& [copied, elsewhere] : rows) {
     clipboard = copied;
@@ -550,7 +552,7 @@ TEST_F(Typing, ReadOnlyTextCanStillBeCopied) {
   EXPECT_EQ(changes, 0);
 }
 
-// The picture of a text, from a corner that lies 20 pixels before its own.
+// Draws a text with a margin of 20 pixels on all sides.
 Ref<Pixels> drawn(std::string_view markup, std::optional<TextEffect> effect, double scale) {
   const TextFormat format{.font = "Lilita One", .size = 20};
   const TextLayout layout(parseMarkup(markup, format), format, {});
@@ -578,7 +580,7 @@ TEST(TextPictures, ShowLettersAndTheirRim) {
   const auto plain = drawn("<font color='#FFEE00'>I</font>", {}, 2);
   const auto rimmed =
       drawn("<font color='#FFEE00'>I</font>", TextEffect{.rim = 1, .color = 0x102030}, 2);
-  // A capital stands in the middle of its line: 0.71 x 20 of 21 units high.
+  // A capital letter is in the middle of its line and 0.71 x 20 units high.
   const auto column = [](const Pixels& picture, std::uint32_t color) {
     int first = picture.height(), last = -1;
     for (int y = 0; y < picture.height(); ++y) {
@@ -594,7 +596,8 @@ TEST(TextPictures, ShowLettersAndTheirRim) {
   EXPECT_NEAR(top + bottom + 1, 42, 2);
   EXPECT_NEAR(bottom - top, 28, 2);
   EXPECT_EQ(column(*rimmed, 0xFFEE00), std::pair(top, bottom));
-  // 1 + 0.055 x 20 units are 4.2 pixels; the rim is not cut where it leaves the line's box.
+  // The rim is 1 + 0.055 x 20 units wide, which is 4.2 pixels. It isn't cut off at the edge of the
+  // line.
   const auto [rimTop, rimBottom] = column(*rimmed, 0x102030);
   EXPECT_NEAR(top - rimTop, 4.2, 1.3);
   EXPECT_NEAR(rimBottom - bottom, 4.2, 1.3);
@@ -614,7 +617,7 @@ TEST(TextPictures, TilesMeetWithoutASeam) {
       std::equal(whole->data(), whole->data() + whole->width() * whole->height(), tiles->data()));
 }
 
-// What a field of 100 x 30 at (20, 20) looks like in a dark box of 140 x 70.
+// Draws a field at (20, 20) in a dark box of 140 x 70 units, with two pixels per unit.
 Ref<Pixels> shown(const Ref<TextField>& field) {
   const auto around = make<Sprite>();
   around->graphics().fill(0x102030);
@@ -637,7 +640,7 @@ TEST(DrawnFields, ShowTextAndEffectBeyondTheirBox) {
     return found;
   };
   const Rect all{0, 0, 140, 70}, before{0, 0, 20, 70};
-  EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);  // nothing yet
+  EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);  // only the background
   field->setText("HHH");
   EXPECT_GT(count(0xFFEE00, all), 1000);
   EXPECT_GT(count(0xFF00FF, before), 30);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The text with "[what differs from the usual look:...]" around its parts.
+// Returns the text with its formatting in brackets, such as "[b:bold]".
 std::string told(const StyledText& styled) {
   const TextFormat usual;
   std::string all;
@@ -52,12 +52,12 @@ TEST(Markup, IsReadAsWritten) {
       {"&lt;b&gt; &amp;amp; &quot;&apos;&#8217;&#x41;&nbsp;", "<b> &amp; \"'’A\u00A0"},
       {"&unknown; &; &#; &#xyz; & &#0;&#xD800;&#9999999;",
        "&unknown; &; &#; &#xyz; & \uFFFD\uFFFD\uFFFD"},
-      // Wrong nesting: each end closes the nearest start of its kind.
+      // With wrong nesting, each end tag closes the nearest start tag of its kind.
       {"<b>1<i>2</b>3</i>4</u>5", "[b:1][bi:2][i:3]45"},
       {"<font color='#0000FF'>1<font size='20'>2</font>3", "[#0000FF:1][#0000FF20:2][#0000FF:3]"},
       {"<font color='red' size='huge' =x color>1</font><font size='-5'>2</font>", "12"},
       {"<font size='99999'>1</font>", "[200:1]"},
-      // What only looks like a tag.
+      // These only look like tags.
       {"i <3 you, 1 < 2 > 0, <b", "i <3 you, 1 < 2 > 0, <b"},
       {"<font color='#FF0000>x</font> it's", "[#FF0000:x] it's"},
       {"a\r\nb\rc\x01\x7F\xC2\x85 \xFF\xE2\x82", "a\nb\nc \uFFFD\uFFFD\uFFFD"},

@@ -14,7 +14,7 @@ using testing::HasSubstr;
 using testing::ThrowsMessage;
 using Bytes = std::vector<std::uint8_t>;
 
-// Colours and alphas of all kinds.
+// Returns a picture with many different colours and alpha values.
 Ref<Pixels> colorful(int width, int height) {
   auto picture = make<Pixels>(width, height);
   for (int y = 0; y < height; ++y) {
@@ -42,7 +42,7 @@ Bytes jpegOf(const Pixels& pixels) {
   return bytes;
 }
 
-// The largest difference of a channel.
+// Returns the largest difference between two channel values.
 int difference(const Pixels& a, const Pixels& b) {
   if (a.width() != b.width() || a.height() != b.height()) return 256;
   int most = 0;
@@ -61,12 +61,12 @@ TEST(Pictures, ComeBackFromTheirFiles) {
   auto solid = make<Pixels>(40, 30);
   for (int i = 0; i < 40 * 30; ++i) solid->data()[i] = 0xFF204060 + i % 40 * 0x010203;
   EXPECT_LE(difference(*Pixels::decode(jpegOf(*solid)), *solid), 8);
-  // One that is too large comes coarser.
+  // A JPEG that is too large is loaded at a lower resolution.
   const auto large = Pixels::decode(jpegOf(*make<Pixels>(6400, 1000)));
   EXPECT_EQ(Point(large->width(), large->height()), Point(4800, 750));
 }
 
-// One grey pixel of 16 bits, which doesn't say what its colours mean, as Inkscape writes it.
+// A grey pixel of 16 bits without colour information, as Inkscape saves it.
 TEST(Pictures, OfSixteenBitsAreNoLighter) {
   const unsigned char grey[] =
       "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x10\0\0\0\0\x6A\xEE\x47\x16"
@@ -78,7 +78,7 @@ TEST(Pictures, OfSixteenBitsAreNoLighter) {
 TEST(Pictures, CutFilesAreRefused) {
   const auto picture = colorful(20, 20);
   const Bytes png = picture->encodePng(), jpeg = jpegOf(*picture);
-  constexpr std::size_t pngEnd = 12;  // says only that nothing follows
+  constexpr std::size_t pngEnd = 12;  // the end marker, which isn't needed
   for (std::size_t size = 0; size < png.size() - pngEnd; ++size)
     EXPECT_THROW(Pixels::decode({png.data(), size}), std::runtime_error) << size;
   for (std::size_t size = 0; size < jpeg.size() - 2; ++size)
@@ -95,7 +95,7 @@ TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
   Bytes huge = make<Pixels>(8192, 1)->encodePng();
   EXPECT_EQ(Pixels::decode(huge)->width(), 8192);
   Bytes tall = jpegOf(*make<Pixels>(4, 4));
-  // The height stands in the frame header, behind its marker, length and depth.
+  // The frame header contains the height after its marker, length and depth.
   const Bytes marker{0xFF, 0xC0};
   const auto frame = std::search(tall.begin(), tall.end(), marker.begin(), marker.end());
   ASSERT_NE(frame, tall.end());
@@ -106,7 +106,7 @@ TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
   EXPECT_THROW(make<Pixels>(5, Pixels::maxSize + 1), std::runtime_error);
 }
 
-// A chunk of a PNG whose data begin with these and go on with so many equal bytes, packed.
+// Returns a PNG chunk that contains `before`, followed by `count` compressed zeros.
 static Bytes packedChunk(const std::string& name, const Bytes& before, std::size_t count) {
   const Bytes data(count, 0);
   uLongf size = compressBound(data.size());
@@ -123,9 +123,10 @@ static Bytes packedChunk(const std::string& name, const Bytes& before, std::size
   return chunk;
 }
 
-constexpr int pngHead = 33;  // the signature and the first chunk
+constexpr int pngHead = 33;  // size of the signature and the first chunk
 
-// The library would unpack every text of a PNG, each to a thousand times its size.
+// By default, the PNG library decompresses all texts in a file, which can make each a thousand
+// times larger.
 TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
   const Bytes chunk = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
   const auto picture = colorful(8, 8);
@@ -141,7 +142,8 @@ TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
   EXPECT_LT(most() - before, 50'000);
 }
 
-// It would also unpack what follows the last pixel: 8 MB kept it busy for half a minute.
+// By default, the PNG library also decompresses data after the last pixel, which took half a minute
+// for 8 MB.
 TEST(Pictures, EndWithTheirLastPixel) {
   Bytes file = make<Pixels>(1, 1)->encodePng();
   const Bytes chunk = packedChunk("IDAT", {}, 300'000'000);
@@ -179,7 +181,7 @@ TEST(Pictures, PartsMayReachOverTheEdge) {
 TEST(Pictures, GreyKeepsBrightnessAndAlpha) {
   auto picture = make<Pixels>(3, 1);
   picture->at(0, 0) = 0xFF00FF00;
-  picture->at(1, 0) = 0x80800000;  // red at half
+  picture->at(1, 0) = 0x80800000;  // half-transparent red
   picture->at(2, 0) = 0x40404040;
   picture->greyscale();
   EXPECT_EQ(picture->at(0, 0), 0xFFB8B8B8);  // 0.72 x 255
@@ -187,7 +189,7 @@ TEST(Pictures, GreyKeepsBrightnessAndAlpha) {
   EXPECT_EQ(picture->at(2, 0), 0x40404040u);
 }
 
-// A white square of 10 pixels in the middle of 50.
+// Returns a picture of 50 x 50 pixels with a white square of 10 x 10 pixels in the middle.
 Ref<Pixels> square() {
   auto picture = make<Pixels>(50, 50);
   for (int y = 20; y < 30; ++y) std::fill_n(&picture->at(20, y), 10, 0xFFFFFFFF);
@@ -211,7 +213,7 @@ TEST(Shadows, AHardShadowIsTheShapeMoved) {
   const auto shown = square()->withShadow(
       {.distance = 4, .angle = 90, .color = 0x102030, .alpha = 0.5, .blur = 0});
   EXPECT_EQ(shown->at(25, 25), 0xFFFFFFFF);
-  EXPECT_EQ(shown->at(25, 32), 0x80081018);  // half of the colour
+  EXPECT_EQ(shown->at(25, 32), 0x80081018);  // the colour at half opacity
   EXPECT_EQ(alpha(*shown, 25, 34), 0);
   EXPECT_EQ(alpha(*shown, 25, 19), 0);
 }
@@ -222,7 +224,7 @@ TEST(Shadows, ARimIsAsWideAsAskedAndRoundAtTheCorners) {
   EXPECT_NEAR(alpha(*shown, 25, 14), 128, 3);
   EXPECT_EQ(alpha(*shown, 25, 13), 0);
   EXPECT_NEAR(alpha(*shown, 35, 25), 128, 3);
-  // On the diagonal 5.5 pixels reach 3.9 in each direction.
+  // On the diagonal, 5.5 pixels are 3.9 in each direction.
   EXPECT_EQ(alpha(*shown, 17, 17), 255);
   EXPECT_EQ(alpha(*shown, 15, 15), 0);
 }
@@ -230,8 +232,8 @@ TEST(Shadows, ARimIsAsWideAsAskedAndRoundAtTheCorners) {
 TEST(Shadows, ABlurIsEvenAndEndsWhereItSays) {
   const Shadow soft{.blur = 6.5, .knockout = true};
   const auto shown = square()->withShadow(soft);
-  EXPECT_EQ(alpha(*shown, 25, 25), 0);        // knocked out
-  EXPECT_NEAR(alpha(*shown, 25, 19), 98, 4);  // less than half beside the edge
+  EXPECT_EQ(alpha(*shown, 25, 25), 0);        // only the shadow remains
+  EXPECT_NEAR(alpha(*shown, 25, 19), 98, 4);  // less than half next to the edge
   for (int i = 0; i < 20; ++i) {
     const int left = alpha(*shown, 19 - i, 24);
     EXPECT_NEAR(left, alpha(*shown, 30 + i, 25), 1);
@@ -251,7 +253,7 @@ TEST(Shadows, AnInnerGlowStaysInside) {
   EXPECT_GT(alpha(*shown, 20, 25), 80);
   EXPECT_EQ(alpha(*shown, 25, 25), 0);
   EXPECT_EQ(shown->at(20, 25) & 0xFFFF, 0u);
-  // A picture that fills its whole area has edges too.
+  // The edges of the picture count as edges of the shape.
   auto full = make<Pixels>(10, 10);
   std::fill_n(full->data(), 100, 0xFFFFFFFF);
   EXPECT_GT(alpha(*full->withShadow(glow), 0, 5), 80);
