@@ -16,13 +16,13 @@
 #include "runtime/render/Pixels.h"
 #include "ui/assets/AssetLoader.h"
 
-// Lets everything arrive that was asked for, and half a second pass.
+// Waits for all downloads and background work, then lets half a second pass.
 inline void settle() {
   for (int i = 0; i < 5000 && WebRequest::running() + Background::running(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     Loop::step(0);
   }
-  Loop::step(500);  // clips take their turns
+  Loop::step(500);  // clips finish one step after their files
 }
 
 inline std::string png(int width, int height, std::uint32_t color = 0xFFFF0000) {
@@ -32,8 +32,8 @@ inline std::string png(int width, int height, std::uint32_t color = 0xFFFF0000) 
   return {file.begin(), file.end()};
 }
 
-// A content host that knows what it was asked for, an empty cache, and a folder of its own for what
-// the game keeps.
+// Starts a content server that counts its requests. The game's cache is empty, and its storage is
+// in a temporary folder.
 class Host : public testing::Test {
  protected:
   Host() {
@@ -51,7 +51,7 @@ class Host : public testing::Test {
         response.status = 404;
       }
     });
-    server_.set_keep_alive_max_count(1);  // else it waits for idle clients in the end
+    server_.set_keep_alive_max_count(1);  // otherwise, stop() waits for idle clients
     port_ = server_.bind_to_any_port("127.0.0.1");
     thread_ = std::thread([this] { server_.listen_after_bind(); });
     setenv("XDG_DATA_HOME", storage.c_str(), 1);
@@ -61,7 +61,7 @@ class Host : public testing::Test {
   ~Host() override {
     AssetLoader::clearCache();
     closing_ = true;
-    letFall();  // to a thread that waits for it
+    letFall();  // wakes a thread that waits for the next piece
     while (!server_.is_running()) std::this_thread::yield();
     server_.stop();
     thread_.join();
@@ -80,19 +80,19 @@ class Host : public testing::Test {
     return asked_[path];
   }
 
-  // While this is held, no answer comes.
+  // Blocks all responses while the lock is held.
   std::unique_lock<std::mutex> holdAnswers() { return std::unique_lock(mutex_); }
 
-  // From now on this large file comes in drops, one for each letFall().
+  // Sends this large file in small pieces from now on, one for each letFall().
   void drip(const std::string& path, bool tellsLength) {
     dripping_ = path;
     tellsLength_ = tellsLength;
   }
   void letFall() { drops_.release(); }
 
-  std::map<std::string, std::string> files;  // by their path
-  std::atomic<bool> away = false;            // it only says that it can't answer now
-  std::atomic<int> refusal = 503;            // with this status
+  std::map<std::string, std::string> files;  // contents by path
+  std::atomic<bool> away = false;            // true while the server rejects all requests
+  std::atomic<int> refusal = 503;            // HTTP status of a rejection
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
 

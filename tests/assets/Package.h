@@ -4,7 +4,7 @@
 #include <string>
 #include <zip.h>
 
-// A zip archive of these entries.
+// Returns a zip archive with these entries.
 inline std::string packed(const std::map<std::string, std::string>& entries) {
   zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, nullptr);
   zip_source_keep(target);

@@ -38,7 +38,7 @@ class Audio : public Host {
   }
   ~Audio() override { Mix_HaltChannel(-1); }
 
-  // Of all that plays, in per cent.
+  // Returns the volumes of all playing sounds in per cent, in ascending order.
   static std::vector<int> volumes() {
     std::vector<int> found;
     for (int channel = 0; channel < Mix_AllocateChannels(-1); ++channel)
@@ -69,7 +69,7 @@ TEST_F(Audio, EffectsLoadWhenTheyAreFirstHeard) {
 TEST_F(Audio, OneTrackFadesIntoTheNext) {
   MusicBook::init();
   AudioManager::playMusic("theme");
-  AudioManager::playMusic("Menu");  // only the later one starts
+  AudioManager::playMusic("Menu");  // replaces the first track before it starts
   EXPECT_THAT(volumes(), IsEmpty());
   settle();
   Loop::step(2000);
@@ -108,7 +108,6 @@ TEST_F(Audio, NoTrackBeginsToSoundWhileThePlayerIsElsewhere) {
   EXPECT_THAT(volumes(), ElementsAre(50));
 }
 
-// What has not begun to sound ends at once, so that it can't go on beside the next track.
 TEST_F(Audio, ATrackThatIsReplacedAtOnceLeavesNothing) {
   MusicBook::init();
   settle();
@@ -121,7 +120,7 @@ TEST_F(Audio, MusicComesOnceItsHostIsBackAndNoEffectComesMuchLater) {
   const auto wait = [] {
     for (int i = 0; i < 40; ++i) settle();
   };
-  Loop::step(1);  // a load that begins at 0 counts as not begun
+  Loop::step(1);  // a load that starts at 0 seems not to have started
   MusicBook::init();
   away = true;
   AudioManager::playClick();

@@ -25,12 +25,12 @@ TEST_F(Host, BackgroundsOfConversationsPlayToTheirEnd) {
   const auto frameOf = [](const Ref<Asset>& asset) {
     return static_cast<Clip&>(*asset->object()).frame();
   };
-  EXPECT_LT(frameOf(play("<frame bg='a.svg'/>", 45)), 10);  // over and over
+  EXPECT_LT(frameOf(play("<frame bg='a.svg'/>", 45)), 10);  // plays in a loop
   EXPECT_EQ(play("<frame bg='a.svg' stop='true'/>", 34)->count(), 1);
   EXPECT_EQ(play("<frame bg='a.svg' stop='true'/>", 38)->count(), 2);
   const Ref<Asset> stopped = play("<frame bg='a.svg' stop='true'/>", 50);
   EXPECT_EQ(frameOf(stopped), 40);
-  EXPECT_EQ(stopped->count(), 2);  // with the shade over it
+  EXPECT_EQ(stopped->count(), 2);  // the clip and the shade over it
 
   const Ref<Asset> followed = play("<frame bg='a.svg' loop='b.svg' stop='true'/>", 50);
   EXPECT_FALSE(followed->object()->visible());

@@ -38,7 +38,7 @@ TEST_F(Clips, AnAnimationPlayedOnceGoesOnWithItsEndLabel) {
   asset->playAnimation("Attack",
                        {.loop = false, .endLabel = "idle", .onComplete = [&] { ++completed; }});
   EXPECT_EQ(asset->label(), "attack");
-  asset->playAnimation("hit");  // not while one plays
+  asset->playAnimation("hit");  // ignored while another animation plays
   EXPECT_EQ(asset->label(), "attack");
   Loop::step(19 * frame);
   EXPECT_EQ(completed, 0);
@@ -81,7 +81,7 @@ TEST_F(Clips, AtAnotherSpeedTheActionWaitsForTheNextAnimation) {
 TEST_F(Clips, AFixedRateStepsByTheClock) {
   const auto asset = load();
   asset->playAnimationFPS("Attack", 10);
-  EXPECT_EQ(asset->label(), "");  // only playAnimation changes the case
+  EXPECT_EQ(asset->label(), "");  // only playAnimation() ignores case
   asset->playAnimationFPS("attack", 10);
   Loop::step(1040);
   EXPECT_EQ(asset->clip()->frame(), 31);

@@ -62,7 +62,7 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
     wipe->on(event::toggle, nullptr, [&] { events += "toggle "; });
     wipe->on(event::complete, nullptr, [&] { events += "complete "; });
     Loop::step(1000);
-    EXPECT_EQ(wipe->frame(), 1);  // not before it can be seen
+    EXPECT_EQ(wipe->frame(), 1);  // doesn't start before it is on the stage
     game.stage->add(wipe);
     Loop::step(3000);
     EXPECT_EQ(events, "toggle ");
@@ -80,7 +80,7 @@ TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
   }
 }
 
-// Time in which the server has much to say, as in a busy chat. Counts the ends of the session.
+// Lets time pass during a busy chat, and returns how many times the session ended.
 int endsWithin(
     int seconds, const std::function<void()>& eachStep = [] {}) {
   constexpr int step = 5;
@@ -102,14 +102,15 @@ int endsWithin(
 TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
   const BareStage game;
   const auto held = holdAnswers();
-  for (int i = 0; i < 30; ++i)  // each is given up after half a minute, but they take turns
+  // Each request times out after half a minute, and only a few run at once.
+  for (int i = 0; i < 30; ++i)
     AssetLoader::getDisplayAsset("zembo_assets/images/" + std::to_string(i) + ".png");
   game.stage->add(make<TransitionScreen>(nullptr, nullptr, AssetLoader::getDisplayAsset(picture)));
   EXPECT_EQ(endsWithin(55), 0);
   EXPECT_EQ(endsWithin(10), 1);
 }
 
-// Some web servers don't tell how much there will be.
+// The parameter says whether the web server sends the length of the file.
 class Drops : public Host, public testing::WithParamInterface<bool> {};
 
 TEST_P(Drops, KeepAWipeWaiting) {
@@ -133,7 +134,7 @@ INSTANTIATE_TEST_SUITE_P(, Drops, testing::Bool());
 TEST_F(Host, AButtonSparklesAsLongAsItIsInItsPlace) {
   const auto stage = make<Stage>(800, 480);
   const auto page = make<Sprite>(), button = make<Sprite>();
-  Util::addButtonSparkleTo(button);  // nowhere to put it
+  Util::addButtonSparkleTo(button);  // does nothing without a parent
   stage->add(page).add(button).setPosition(70, 80);
   Util::addButtonSparkleTo(button, 2);
   Util::addButtonSparkleTo(button, 2);

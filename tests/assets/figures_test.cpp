@@ -9,7 +9,7 @@ namespace {
 
 using Entries = std::map<std::string, std::string>;
 
-// A square of 10 units that runs 100 to the right in an attack.
+// A square of 10 units that moves 100 units to the right in its attack animation.
 Entries runner() {
   return {{"manifest", R"({"atlas": "parts", "json": "bones", "image": ["page.png"]})"},
           {"parts", R"({"page.png": {"square": [2, 2, 4, 4]}})"},
@@ -34,7 +34,7 @@ class Figures : public Host {
     EXPECT_TRUE(asset->loaded());
     return asset;
   }
-  // Where the square begins.
+  // Returns the left edge of the square, or -100 if it is nowhere.
   static int place(const SpineAsset& asset) {
     for (int x = -50; x < 200; ++x)
       if (asset.hit({x + 0.5, 5}, true)) return x;
@@ -59,7 +59,7 @@ TEST_F(Figures, AnAttackGoesBackToIdleGradually) {
   Loop::step(200);
   EXPECT_EQ(place(*asset), 0);
 
-  asset->playAnimation("idle");  // names have their letter case
+  asset->playAnimation("idle");  // ignored, because names are case-sensitive
   asset->playAnimation("Crit");
   Loop::step(400);
   EXPECT_EQ(place(*asset), 50);
@@ -82,7 +82,7 @@ TEST_F(Figures, KnowTheirSizeAndTheLengthOfTheirAnimations) {
   EXPECT_EQ(asset->height(), 10);
 }
 
-// Each row: an entry, what is wrong in it, and what stands there instead.
+// Damages one entry at a time by replacing `text` with `instead`.
 TEST_F(Figures, ADamagedPackageIsEmpty) {
   const struct {
     const char *entry, *text, *instead;

@@ -52,7 +52,7 @@ TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
     AssetLoader::getDisplayAsset(path(i));
     settle();
   }
-  ASSERT_TRUE(shown->bitmap());  // whatever its name is made of
+  ASSERT_TRUE(shown->bitmap());  // even though its path contains spaces and a #
   EXPECT_FALSE(AssetLoader::urlIsCached(path(1)));
   for (int i : {0, 8}) EXPECT_EQ(AssetLoader::getDisplayAsset(path(i))->width(), 2048) << i;
 }
@@ -112,7 +112,7 @@ TEST_F(Host, IsAskedAgainAfterItWasAway) {
   seconds(3);
   EXPECT_TRUE(patient->bitmap());
 
-  // For longer it is only asked by whoever wants the file next.
+  // After a long outage, the file is only requested again when it is needed again.
   AssetLoader::clearCache();
   refusal = 429;
   away = true;
@@ -129,7 +129,7 @@ TEST_F(Host, IsAskedAgainAfterItWasAway) {
   EXPECT_TRUE(next->bitmap());
 }
 
-// Or a battle would wait for its pictures until the session ends.
+// Otherwise, a battle would wait for its pictures until the session ends.
 TEST_F(Host, IsGivenUpWhereItSaysNothing) {
   const auto held = holdAnswers();
   const auto lost = AssetLoader::getDisplayAsset(hero);
@@ -149,12 +149,12 @@ TEST_F(Host, PathsThatLeadElsewhereAreRefused) {
   }
 }
 
-// On devices, what was downloaded is kept.
+// Phones keep downloaded files.
 class DeviceCache : public Host {
  protected:
   DeviceCache() { playOn(AppInfo::PLATFORM_ANDROID); }
   bool show(const std::string& path) {
-    AssetLoader::clearCache();  // as in a new run
+    AssetLoader::clearCache();  // as after a restart
     const auto asset = AssetLoader::getDisplayAsset(path);
     settle();
     settle();
@@ -176,7 +176,7 @@ TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
   EXPECT_EQ(asked(hero), 2);
   EXPECT_EQ(Files::read(kept), files[hero]);
 
-  // The host has lost it as well: it is asked once.
+  // If the host no longer has the file either, it is requested only once.
   files.clear();
   Files::write(kept, "damaged");
   EXPECT_FALSE(show(hero));

@@ -44,7 +44,7 @@ class Requests : public testing::Test {
     DataAccess::transport = [](const ServerObject& request) { sent.push_back(request); };
   }
   ~Requests() override {
-    forgetRequests();  // with what they hold of the test
+    forgetRequests();  // pending requests refer to objects of this test
     DataAccess::transport = ServerPlugin::send;
   }
 };

@@ -133,7 +133,7 @@ TEST(Script, AnotherPlayerAsksFightsAndLeaves) {
   EXPECT_ANY_THROW(tell(R"(ask 8 2 {"tea0": 1, "tea2": [1]})"));
   EXPECT_ANY_THROW(tell(R"(refused 7 8 2 {"tea0": 1, "tea2": [1]})"));
   script.run("server refuse 7");
-  tell("ask 2 34");  // an error report is spared
+  tell("ask 2 34");  // error reports are never rejected
   tell("refused 7 8 2");
 
   script.run("server fight veteran 1 0 3");

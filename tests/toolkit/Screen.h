@@ -12,24 +12,25 @@ inline Ref<Sprite> rectangle(const Rect& box, Color color = 0x8080FF) {
   return sprite;
 }
 
-// A player's hands on the stage. Points are in design units.
+// Simulates a player's input on an empty stage. Points are in design units.
 class Screen : public testing::Test, public BareStage {
  public:
   static void wait(double milliseconds) { Loop::step(milliseconds); }
 
-  // The middle of what an object shows.
+  // Returns the centre of the object's bounds.
   static Point middle(const DisplayObject& object);
   void move(Point to);
   void press(Point at);
   void release() { stage->releasePointer(); }
   void click(Point at);
   void click(const DisplayObject& object) { click(middle(object)); }
-  // Down at one point, over to the other in steps, and up.
+  // Presses at one point, moves to the other in steps, and releases.
   void drag(Point from, Point to, int steps = 10);
   void turnWheel(Point at, double delta);
-  // The back key.
+  // Presses the back key.
   static void goBack();
 
-  // With SHOTS in the environment, saves what is on show in that folder.
+  // Saves a picture of the screen in the folder given by the environment variable SHOTS, if it is
+  // set.
   void shoot(const std::string& name) const;
 };

@@ -22,7 +22,7 @@ struct Controls : Screen {
     control->setPosition(x, y);
     return *control;
   }
-  // Counts what an object raises.
+  // Adds the first letter of each event of these types to `heard`.
   void count(Dispatcher& from, std::initializer_list<Name> types) {
     for (Name type : types) from.on(type, nullptr, [this, type] { heard += type.text()[0]; });
   }
@@ -37,7 +37,7 @@ struct Dropdowns : Controls {
     return all;
   }
   DisplayObject* list() { return DialogManager::getLastDialog(); }
-  // The place of an entry in the open list.
+  // Returns the position of an entry in the open list.
   Point entry(int index) {
     const Rect box = list()->bounds(container);
     return {box.x + 40, box.y + 28 + 43.0 * index};
@@ -51,7 +51,7 @@ TEST_F(Dropdowns, ShowTheirEntriesAndTakeOne) {
   click(dropdown);
   ASSERT_TRUE(list());
   shoot("dropdown");
-  click(entry(0));  // the selected one can't be chosen again
+  click(entry(0));  // the selected entry can't be chosen again
   ASSERT_TRUE(list());
   click(entry(2));
   EXPECT_FALSE(list());
@@ -64,7 +64,7 @@ TEST_F(Dropdowns, ShowTheirEntriesAndTakeOne) {
   click(dropdown);
   EXPECT_FALSE(list());
   click(dropdown);
-  drag(entry(3), entry(-3));  // scrolls and takes nothing
+  drag(entry(3), entry(-3));  // scrolls without choosing an entry
   wait(1100);
   ASSERT_TRUE(list());
   click(entry(3));
@@ -182,7 +182,7 @@ TEST_F(Controls, SlidersFollowThePointer) {
   release();
   move({150, 100});
   EXPECT_EQ(slider.currentValue(), 100);
-  click(Point{150, 112});  // beside the thin track
+  click(Point{150, 112});  // next to the thin track
   EXPECT_EQ(slider.currentValue(), 25);
   for (const char* text : {"nameTxt", "valueTxt"}) click(middle(slider.child(text)));
   EXPECT_EQ(slider.currentValue(), 25);
@@ -200,7 +200,7 @@ TEST_F(Controls, SlidersFollowThePointer) {
 
 struct Countdowns : Controls {
   Countdowns() { count(*timer, {event::complete}); }
-  // What shows after each second.
+  // Returns the text after each second, followed by the completion events so far.
   std::string run(int seconds) {
     std::string all = field->text();
     for (int i = 0; i < seconds; ++i) {
@@ -229,7 +229,7 @@ TEST_F(Countdowns, ToADateFollowTheServersClock) {
   EXPECT_EQ(run(2), "0:03 0:02 0:01");
   timer->setCountDownTo(ServerPlugin::getDate() + 3600500);
   EXPECT_EQ(run(1), "1:00:00 59:59");
-  Loop::skip(1800000);  // the machine slept
+  Loop::skip(1800000);  // the computer sleeps for half an hour
   EXPECT_EQ(run(1).substr(6), "29:58");
   timer->stop();
   EXPECT_EQ(run(2), "29:58 29:58 29:58");
@@ -268,7 +268,7 @@ TEST_F(Controls, LongPressesShowTheToolTip) {
   EXPECT_EQ(shown, 0);
   press({120, 120});
   wait(200);
-  move({10, 10});  // no longer on it
+  move({10, 10});  // off the tile
   wait(500);
   release();
   EXPECT_EQ(shown, 0);

@@ -26,11 +26,11 @@ TEST_F(Effects, ASlideAlwaysEndsAtHome) {
   EXPECT_EQ(box->bounds(&layer), (Rect{105, 80, 40, 40}));
   EXPECT_EQ(box->alpha(), 0);
   wait(100);
-  Util::tweenIn(box, {.dy = 20});  // catches it on its way
+  Util::tweenIn(box, {.dy = 20});  // interrupts the first slide
   wait(100);
   Util::shake(box);
   wait(50);
-  box->setX(400);  // laid out anew meanwhile
+  box->setX(400);  // the layout changes during the slide
   wait(1000);
   EXPECT_EQ(box->bounds(&layer), (Rect{400, 100, 40, 40}));
   EXPECT_EQ(box->alpha(), 1);
@@ -60,7 +60,7 @@ TEST_F(Effects, AGlowEndsWithAPressOrWhenItIsTold) {
   Util::glow(box);
   EXPECT_EQ(glows(), 1);
   wait(400);
-  EXPECT_GT(box->color().redOffset, 0);  // it pulses too
+  EXPECT_GT(box->color().redOffset, 0);  // the object pulses too
   shoot("glow");
   click(*box);
   EXPECT_EQ(glows(), 0);
@@ -119,7 +119,7 @@ TEST_F(Effects, ButtonCaptionsFit) {
   Util::setButtonText(button, "ok");
   EXPECT_EQ(caption.format().size, size);
   EXPECT_NEAR(caption.y() + caption.textHeight() / 2, middle, 0.01);
-  Util::setButtonText(button, std::string(300, 'w'));  // never fits, and ends all the same
+  Util::setButtonText(button, std::string(300, 'w'));  // too long for any text size
   EXPECT_EQ(caption.format().size, 6);
 
   Util::disableButton(&button);
@@ -173,7 +173,7 @@ TEST_F(Effects, TextsStayAroundTheirMiddle) {
 }
 
 TEST_F(Effects, ElementsFollowTheirEdge) {
-  resize(1000, 480);  // a hundred units more on both sides
+  resize(1000, 480);  // 100 units wider on both sides
   const double x[] = {0, 100, 200, 200, 200, 100, 0, 0, 100};
   for (int position = -1; position <= 9; ++position) {
     box->setPosition(0, 0);
@@ -242,7 +242,7 @@ TEST_F(Effects, RemovingTearsDownAllBelow) {
   box->add(inner);
   inner->on(event::close, nullptr, [&] {
     ended.push_back("inner");
-    sibling->remove();  // takes another along
+    sibling->remove();  // removes the sibling, too
   });
   sibling->on(event::close, nullptr, [&] { ended.push_back("sibling"); });
   box->on(event::close, nullptr, [&] { ended.push_back("box"); });

@@ -14,7 +14,7 @@ struct Layout : Screen {
 TEST_F(Layout, ElementsKeepTheirDistanceFromTheirEdgesInEverySize) {
   const struct {
     int position;
-    double x, y;  // by how much of the additional width and height it moves
+    double x, y;  // share of the additional width and height by which it moves
   } rows[] = {{Util::POSITION_TOP_LEFT, 0, 0},     {Util::POSITION_TOP_CENTER, .5, 0},
               {Util::POSITION_TOP_RIGHT, 1, 0},    {Util::POSITION_CENTER_RIGHT, 1, .5},
               {Util::POSITION_BOTTOM_RIGHT, 1, 1}, {Util::POSITION_BOTTOM_CENTER, .5, 1},
@@ -34,7 +34,7 @@ TEST_F(Layout, ElementsKeepTheirDistanceFromTheirEdgesInEverySize) {
   }
 }
 
-// A shade has to cover the whole screen, whatever happens to the window before it.
+// A shade must cover the whole screen, even if its window moves.
 TEST_F(Layout, ShadesCoverEveryScreen) {
   const auto window = make<GameSprite>();
   window->addBG();
@@ -74,7 +74,7 @@ TEST_F(Layout, LayersStackByTheirNumbersAndEndWithTheirContainer) {
   battle->remove();
   EXPECT_FALSE(shown);
   EXPECT_EQ(battle->layerOf(low), -1);
-  battle->addToLayer(low, 1);  // by an answer that came late
+  battle->addToLayer(low, 1);  // as a late answer would do
   EXPECT_FALSE(low->stage());
 }
 

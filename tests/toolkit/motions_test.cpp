@@ -11,7 +11,7 @@ struct Movement : Screen {
     box->add(rectangle({0, 0, 40, 40}));
     layer.add(box).setPosition(100, 100);
   }
-  // Whether the object stands at its place and can be seen and pressed there.
+  // True if the object is in its place, fully visible and clickable.
   bool rests() {
     int clicks = 0;
     box->on(event::click, stage, [&] { ++clicks; });
@@ -90,7 +90,7 @@ TEST_F(Movement, HighlightsLeaveTheirObjectAsItWas) {
   Util::highlight(box);
   wait(300);
   EXPECT_GT(box->color().redOffset, 0);
-  Util::tweenIn(box);  // does not freeze it half bright
+  Util::tweenIn(box);  // must not freeze the highlight
   wait(600);
   const double before = box->color().redOffset;
   wait(200);
@@ -103,7 +103,7 @@ TEST_F(Movement, HighlightsLeaveTheirObjectAsItWas) {
   auto passing = make<Sprite>();
   Util::highlight(passing);
   passing = nullptr;
-  wait(200);  // would touch what is gone
+  wait(200);  // must not access the deleted sprite
 }
 
 TEST_F(Movement, AGlowMovesWithItsObject) {

@@ -22,7 +22,7 @@ struct Bar : Screen {
   }
   DisplayObject& thumb() { return bar->child("thumb"); }
 
-  const Ref<ScrollBar> bar = make<ScrollBar>(4, 10);  // the thumb travels 120 for 6 units
+  const Ref<ScrollBar> bar = make<ScrollBar>(4, 10);  // the thumb moves by 20 for each unit
   const Ref<Sprite> area = rectangle({100, 100, 400, 200});
   int changes = 0;
   std::vector<std::string> events;
@@ -35,7 +35,7 @@ TEST_F(Bar, ShowsWhereItIs) {
   bar->setScrollPosition(99);
   EXPECT_EQ(bar->scrollPosition(), 6);
   EXPECT_EQ(changes, 0);
-  bar->setHeight(40);  // too short for its smallest thumb
+  bar->setHeight(40);  // too short for the minimum size of the thumb
   wait(40);
   EXPECT_EQ(thumb().height(), 16);
 }
@@ -48,7 +48,8 @@ TEST_F(Bar, TheThumbFollowsThePointer) {
   move({grip.x, grip.y + 500});
   EXPECT_EQ(bar->scrollPosition(), 6);
   EXPECT_EQ(changes, 2);
-  move({grip.x, grip.y + 600});  // told once more at the end, for lists that load further rows
+  // Reaching the end is reported once more, because some lists load further rows there.
+  move({grip.x, grip.y + 600});
   move({grip.x, grip.y + 700});
   EXPECT_EQ(changes, 3);
   release();
@@ -57,7 +58,7 @@ TEST_F(Bar, TheThumbFollowsThePointer) {
 }
 
 TEST_F(Bar, TheTrackBringsTheThumbToThePointer) {
-  click(Point{608, 116 + 100});  // five units down, a little below the thumb
+  click(Point{608, 116 + 100});  // 20 below the thumb, which is one unit
   wait(500);
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1);
   click(Point{608, 116 + 10});
@@ -76,7 +77,7 @@ TEST_F(Bar, AHeldArrowStepsFasterAndFaster) {
   }
   EXPECT_THAT(targets, ElementsAre(1, 1, 2, 2, 3, 3, 4, 4));
   move({10, 10});
-  release();  // anywhere
+  release();  // even outside the button
   const double end = bar->targetPosition();
   wait(2000);
   EXPECT_EQ(bar->scrollPosition(), end);
@@ -102,20 +103,20 @@ TEST_F(Bar, TheWheelMovesAUnitForEachNotchAndForPartsOfOne) {
 
 TEST_F(Bar, ASwipeDragsAndThrows) {
   press({200, 250});
-  move({200, 238});  // twelve units are no swipe yet
+  move({200, 238});  // 12 units aren't a swipe yet
   EXPECT_EQ(bar->scrollPosition(), 0);
   release();
   EXPECT_THAT(events, ElementsAre("SWIPE_END"));
 
-  const auto pull =
-      [this](double way) {  // in three frames, at 50 units of length for each of the bar's
-        press({200, 280});
-        for (double part : {1, 2, 3}) {
-          move({200, 280 - way * part / 3});
-          wait(1000 / 30.0);
-        }
-        move({200, 280 - way});  // a window tells of it once more before the button
-      };
+  // Swipes in three frames. A distance of 50 scrolls the bar by one unit.
+  const auto pull = [this](double way) {
+    press({200, 280});
+    for (double part : {1, 2, 3}) {
+      move({200, 280 - way * part / 3});
+      wait(1000 / 30.0);
+    }
+    move({200, 280 - way});  // the system repeats the last position before the release
+  };
   pull(60);
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1.2);
   release();
@@ -170,7 +171,7 @@ TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
   EXPECT_GT(made, 7);
   wait(1200);
   click({150, 110});
-  EXPECT_EQ(clicked.size(), 2u);  // the drag clicked nothing
+  EXPECT_EQ(clicked.size(), 2u);  // the drag didn't count as a click
   EXPECT_GT(clicked[1], 2);
   rows->scrollTo(995);
   EXPECT_LT(made, 40);
@@ -248,7 +249,7 @@ TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
   wait(600);
   click({150, 10});
   EXPECT_THAT(clicked, ElementsAre(4));
-  show({1, 2, 4, 5, 6, 7, 8, 9});  // looks different, but nobody has moved
+  show({1, 2, 4, 5, 6, 7, 8, 9});  // new tiles, but in the same order
   click({150, 50});
   EXPECT_THAT(clicked, ElementsAre(4, 5));
 }

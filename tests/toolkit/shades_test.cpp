@@ -4,7 +4,7 @@
 
 namespace {
 
-// How light the corner of a white page is below the windows, from 0 to 1.
+// Shows a white page below all windows, and measures its brightness from 0 to 1.
 struct Shades : Screen {
   Shades() {
     container->addToLayer(rectangle({-40, -40, 880, 560}, 0xFFFFFF), GameContainer::LAYER_PROJECT);
@@ -21,7 +21,8 @@ struct Shades : Screen {
     const Rect box = container->bounds();
     return (picture->at(int(at.x - box.x), int(at.y - box.y)) & 0xFF) / 255.0;
   }
-  // The lowest, the highest and the last light while time passes, and the largest step.
+  // The minimum, maximum and last brightness during a time, and the largest change between two
+  // frames.
   struct Course {
     double least = 1, most = 0, last = 0, step = 0;
   };
@@ -67,7 +68,7 @@ TEST_F(Shades, ComeGentlyAlsoWithWhatOpensLateInAFrame) {
   const auto late = make<GameSprite>();
   late->addBG();
   DialogManager::showDialog(late);
-  EXPECT_EQ(light(), 1);  // in that very frame
+  EXPECT_EQ(light(), 1);  // still bright in the same frame
   const Course opening = watch(600);
   EXPECT_LT(opening.step, gentle);
   EXPECT_NEAR(opening.last, dark, exact);
@@ -91,7 +92,7 @@ TEST_F(Shades, LetNoPageFlashUpBetweenTwoWindows) {
 TEST_F(Shades, LeaveNothingWithoutWindows) {
   const auto window = open();
   wait(600);
-  window->remove();  // at once
+  window->remove();  // without sliding out
   const Course course = watch(600);
   EXPECT_LT(course.step, gentle);
   EXPECT_EQ(course.last, 1);

@@ -15,7 +15,7 @@ namespace {
 using namespace EsConstants;
 using testing::ElementsAre, testing::HasSubstr, testing::Not;
 
-// Features that open plain windows and write down what was asked of them.
+// Replaces the game's windows with plain ones, and records which of them were opened.
 struct Shortcuts : Screen {
   static void SetUpTestSuite() {
     LocalData::loadItems();
@@ -126,13 +126,13 @@ TEST_F(Shortcuts, TheShopIsOneAndComesToTheTop) {
   DialogManager::purchaseCredits();
   EXPECT_EQ(shop->selectedTabIndex(), 3);
   EXPECT_TRUE(shop->visible());
-  EXPECT_FALSE(bundle->visible());  // it does not come back for a moment
+  EXPECT_FALSE(bundle->visible());  // must not reappear briefly
   wait(600);
   EXPECT_EQ(DialogManager::getLastDialog(), shop);
   EXPECT_THAT(notes, ElementsAre("shop 1", "bundle", "reward"));
 
   shop->close();
-  DialogManager::purchaseResources();  // that one is on its way out
+  DialogManager::purchaseResources();  // the first shop is still sliding out
   EXPECT_EQ(notes.back(), "shop 2");
 }
 

@@ -31,14 +31,14 @@ TEST_F(Stack, AParentComesBackWhileItsChildCloses) {
   wait(600);
   child->close();
   EXPECT_TRUE(parent->visible());
-  EXPECT_EQ(parent->shift(), (Point{0, 20}));  // it slides up
+  EXPECT_EQ(parent->shift(), (Point{0, 20}));  // it slides up into its place
   EXPECT_EQ(DialogManager::getLastDialog(), parent);
   wait(600);
   EXPECT_EQ(parent->position(), (Point{400, 240}));
   EXPECT_EQ(parent->alpha(), 1);
 
   const auto silent = open(parent);
-  silent->remove();  // whoever replaces a window takes over its parent
+  silent->remove();  // a window that replaces this one takes over the parent
   EXPECT_FALSE(parent->visible());
 }
 
@@ -51,7 +51,7 @@ TEST_F(Stack, OnlyForcedWindowsShowWhileDisconnected) {
   EXPECT_TRUE(forced->stage());
   EXPECT_EQ(container->layerOf(forced), GameContainer::LAYER_WARNINGS);
   Droskans::setDisconnected(false);
-  DialogManager::showLoading();  // one that was refused must not stand in its way
+  DialogManager::showLoading();  // the earlier call must not prevent this one
   EXPECT_TRUE(DialogManager::isLoading());
 }
 
@@ -71,7 +71,7 @@ TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
   field->setEditable(true);
   window->add(field);
   stage->setFocus(field);
-  stage->composeText("はん", 2);  // the player looks for the right signs
+  stage->composeText("はん", 2);  // the player is composing a word
   Ref<BasicWindow> message;
   DialogManager::whenUndisturbed(stage, [&] { message = open(); });
   wait(5000);
@@ -136,7 +136,7 @@ TEST_F(Stack, OnlyWhatOpensInFrontTakesTheKeys) {
 TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
   const auto window = open();
   wait(100);
-  click(window->closeBtn());  // the second half of a double click
+  click(window->closeBtn());  // the second click of a double click
   EXPECT_FALSE(window->leaving);
   wait(100);
   click(window->closeBtn());
@@ -153,7 +153,7 @@ TEST_F(Stack, NoReasonToKeepThePointerOffEndsAnother) {
   click(*message);
   EXPECT_EQ(clicks, 0);
   message->enable();
-  wait(600);  // else it would be a double click
+  wait(600);  // otherwise, this would be a double click
   click(*message);
   EXPECT_EQ(clicks, 1);
 }
@@ -164,7 +164,7 @@ TEST_F(Stack, AWindowThatSlidesOutIsNoLongerOpen) {
   goBack();
   EXPECT_EQ(DialogManager::getLastDialog(), first);
   EXPECT_EQ(DialogManager::getFrontDialog(), first);
-  goBack();  // at once
+  goBack();  // while the second window slides out
   EXPECT_TRUE(first->leaving);
   EXPECT_FALSE(DialogManager::hasPopup());
   EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
@@ -193,7 +193,7 @@ TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
   DialogManager::showLoading();
   open();
   wait(40000);
-  DialogManager::showLoading();  // grants a full minute more
+  DialogManager::showLoading();  // restarts the time limit of one minute
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
   wait(40000);
   EXPECT_EQ(unreachable, 0);
@@ -207,16 +207,17 @@ TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
   DialogManager::showLoading();
   DialogManager::hideLoading(true);
   EXPECT_FALSE(DialogManager::isLoading());
-  DialogManager::showLoading();  // while the other fades
+  DialogManager::showLoading();  // while the first one fades out
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 2);
   wait(600);
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
   wait(60000);
-  EXPECT_EQ(unreachable, 2);  // the end of the fade has not stopped the newer time-out
+  // The end of the fade must not have stopped the newer timeout.
+  EXPECT_EQ(unreachable, 2);
   DialogManager::showLoading();
   DialogManager::hideLoading();
   wait(70000);
-  EXPECT_EQ(unreachable, 2);  // nobody waits any more
+  EXPECT_EQ(unreachable, 2);  // the loading window is already closed
 }
 
 TEST_F(Stack, ErrorsOfferWhatHelps) {

@@ -73,7 +73,7 @@ TEST_F(Toolkit, AListHasHeadingsKeepsItsPlaceAndFindsUnseenTiles) {
   EXPECT_EQ(middle(*list.row(0)), (Point{50, 20}));
 
   list.setRows(100, tile);
-  drag({50, 190}, {50, 10}, 2);  // a fling
+  drag({50, 190}, {50, 10}, 2);  // a swipe that keeps scrolling
   list.scrollTo(0);
   wait(1200);
   EXPECT_TRUE(list.atStart());
@@ -228,7 +228,7 @@ TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
   EXPECT_EQ(link, "help");
   int count = 0;
   const auto add = [&](int lines) {
-    // Every third takes two rows.
+    // Every third line takes two rows.
     for (; lines > 0; --lines, ++count)
       log.addLine("line " + std::to_string(count) +
                   (count % 3 ? "" : "<br>rest of " + std::to_string(count)));

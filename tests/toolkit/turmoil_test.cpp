@@ -9,8 +9,8 @@
 
 namespace {
 
-// Handlers that take the display apart, move it about and put it together while events are on their
-// way through it.
+// Adds, moves and removes display objects in event handlers, while events are still being
+// dispatched.
 struct Turmoil : Screen {
   Turmoil() {
     for (int i = 0; i < 24; ++i) all.push_back(makeObject(i));
@@ -91,7 +91,7 @@ struct Turmoil : Screen {
   std::vector<Ref<DisplayObject>> all;
   std::mt19937 source{7};
   int budget = 0;
-  const Ref<Sprite> handlers = make<Sprite>();  // owns them
+  const Ref<Sprite> handlers = make<Sprite>();  // owner of the event handlers
 };
 
 TEST_F(Turmoil, LeavesTheDisplayInOrder) {

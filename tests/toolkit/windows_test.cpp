@@ -16,7 +16,7 @@ Ref<Panel> panel(double width, double height) {
   return panel;
 }
 
-// A content with its origin in the middle.
+// Returns a panel whose origin is in its centre.
 Ref<Sprite> centered(double width, double height) {
   const auto holder = make<Sprite>();
   holder->add(panel(width, height)).setPosition(-width / 2, -height / 2);
@@ -94,7 +94,7 @@ TEST_F(Windows, CloseByButtonOrBackKeyOrFromCode) {
     close(*this, *window);
     EXPECT_EQ(closing, 1);
     wait(400);
-    click(window->closeBtn());  // on its way out it hears nothing more
+    click(window->closeBtn());  // ignored while the window slides out
     EXPECT_TRUE(window->stage());
     wait(200);
     EXPECT_FALSE(window->stage());
@@ -102,7 +102,7 @@ TEST_F(Windows, CloseByButtonOrBackKeyOrFromCode) {
     EXPECT_EQ(ended, 1);
     EXPECT_FALSE(DialogManager::hasPopup());
   }
-  EXPECT_THAT(sounds, ElementsAre("click", "click"));  // the back key makes none
+  EXPECT_THAT(sounds, ElementsAre("click", "click"));  // the back key is silent
 }
 
 TEST_F(Windows, StopClicksFromReachingWhatLiesBelow) {
@@ -127,7 +127,7 @@ TEST_F(Windows, StopClicksFromReachingWhatLiesBelow) {
 
 TEST_F(Windows, StayInTheMiddleWhenTheScreenChanges) {
   const auto window = open();
-  const auto late = open();  // still sliding in
+  const auto late = open();  // slides out during the resize
   late->close();
   wait(100);
   resize(1920, 1080);
@@ -158,7 +158,7 @@ TEST_F(Windows, AKeptWindowOnlyLeavesTheScreen) {
   }
   EXPECT_EQ(closing, 0);
 
-  // The keys are at once where the player looks.
+  // Closing a window immediately returns the keyboard focus to the window below.
   const auto input = [this](BasicWindow& owner) {
     TextField& field = owner.add(make<TextField>());
     field.setEditable(true);
@@ -202,7 +202,7 @@ TEST_F(Tabs, SitOnTheFrameAndChooseTheContent) {
     EXPECT_FALSE(tab.intersects(box(window->closeBtn())));
     click(*window->tab(i));
     EXPECT_EQ(&window->content(), contents[i]);
-    EXPECT_EQ(box(window->background()), frame);  // it does not jump
+    EXPECT_EQ(box(window->background()), frame);  // the frame keeps its size
     EXPECT_NEAR(box(window->content()).center().x, 400, 0.5);
     for (int j = 0; j < 3; ++j) EXPECT_EQ(window->tab(j)->selected(), i == j);
   }
@@ -293,7 +293,7 @@ TEST_F(Dialogs, GrowWithTheirText) {
   EXPECT_TRUE(holds(Droskans::BOUNDS(), box(large->background())));
 }
 
-// Everything below an object, and the object.
+// Adds the object and all its descendants.
 void collect(DisplayObject* object, std::vector<Weak<DisplayObject>>& all) {
   all.emplace_back(object);
   if (auto* sprite = dynamic_cast<Sprite*>(object))

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double second = 1000, hour = 3600 * second, day = 24 * hour;
 
-// Lets the device stand in another time zone.
+// Uses the time zone of New York, so that local time differs from UTC.
 class Dates : public ::testing::Test {
  protected:
   Dates() { moveTo("America/New_York"); }
@@ -65,7 +65,7 @@ TEST_F(Dates, TheServersAreInUTCUnlessTheySayOtherwise) {
 }
 
 TEST_F(Dates, DaysKeepTheTimeOfDayWhenTheClocksChange) {
-  setNow("2016-03-12 12:30:00");  // the night after, the clocks go forward
+  setNow("2016-03-12 12:30:00");  // the clocks go forward that night
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0), parseDate("2016-03-13 12:30:00"));
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0) - dateToNumber(), 23 * hour);
   EXPECT_EQ(dateToFutureNumber(0, 13, 45, 0), parseDate("2016-03-13 02:15:00"));
@@ -78,7 +78,7 @@ TEST_F(Dates, DaysKeepTheTimeOfDayWhenTheClocksChange) {
 }
 
 TEST_F(Dates, MidnightIsThatOfGreenwich) {
-  setNow("2015-12-31 21:00:00");  // already the next year there
+  setNow("2015-12-31 21:00:00");  // 2 a.m. on New Year's Day in UTC
   EXPECT_EQ(secondsToMidnight(), 22 * 3600);
 }
 
@@ -96,7 +96,7 @@ TEST_F(Dates, Months) {
   EXPECT_EQ(getDayOfYear(parseDate("2016-03-01")), 61);
 }
 
-// The order of the numbers is the locale's own, so only what all have in common is asked for.
+// The order of the numbers depends on the locale, so only check the parts that all locales share.
 TEST_F(Dates, TheLocalesFormTellsTheDevicesDayAndTime) {
   const std::string text = localeDateTime(parseDate("2016-03-22 02:05:09 UTC"));
   EXPECT_TRUE(std::regex_search(text, std::regex("21.* (22|10).05.09"))) << text;

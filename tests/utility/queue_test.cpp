@@ -29,7 +29,7 @@ TEST_F(Queues, StepsRunInTurnAndEndWithOneEvent) {
   queue->insert(step('a', 0.5));
   queue->insert(step('b'));
   queue->insert(step('c'));
-  EXPECT_EQ(log, "");  // nobody has started it
+  EXPECT_EQ(log, "");  // not started yet
   queue->startMovement();
   queue->insert(step('d', 1), true);
   EXPECT_EQ(log, "a");

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <stdexcept>
 
-// The server picks the same targets only if every draw is the same.
+// In a battle, the client and the server must draw the same numbers to pick the same targets.
 TEST(BattleRandom, DrawsAreThoseOfTheServer) {
   ZQMRandom states(1), floats(1);
   for (int state : {35652689, 135156033, 583991501}) EXPECT_EQ(states.nextInt(), state);
@@ -31,5 +31,5 @@ TEST(DeviceRandom, BothEndsComeUpAndNothingBeyond) {
     ++seen[pick];
   }
   for (int pick = 1; pick <= 3; ++pick) EXPECT_GT(seen[pick], 250);
-  EXPECT_EQ(Util::randomInt(0, -1), 0);  // the place in an empty list
+  EXPECT_EQ(Util::randomInt(0, -1), 0);  // an index into an empty list
 }

@@ -14,8 +14,8 @@
 #include "runtime/device/Credentials.h"
 #include "runtime/storage/Files.h"
 
-// The credential service's own library loses a few bytes each time it writes, and the font library
-// keeps its settings until the end.
+// The library of the credential service leaks a few bytes with each write, and Fontconfig never
+// frees its settings.
 extern "C" const char* __lsan_default_suppressions();
 extern "C" const char* __lsan_default_suppressions() {
   return "leak:g_malloc\nleak:libfontconfig\n";
@@ -132,7 +132,7 @@ TEST_F(Settings, AFileThatCantBeReadStaysAsItIs) {
   fs::permissions(file, fs::perms::none);
   const uid_t user = geteuid();
   constexpr uid_t nobody = 65534;
-  if (user == 0)  // who may read everything
+  if (user == 0)  // root can read any file
     for (const fs::path& path : {fs::path(file).parent_path(), fs::path(file)})
       ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
   ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0);
@@ -173,7 +173,7 @@ TEST_F(Settings, AFolderThatTakesNoFileCostsOnlyTheNextRun) {
   EXPECT_NE(error, "");
 }
 
-// The credential service keeps its passwords in an encrypted file of its own when it is told to.
+// The SECRET_ variables make the credential service store its passwords in an encrypted file.
 TEST_F(Settings, PasswordsAreNeverInTheFile) {
   std::filesystem::create_directories(folder);
   setenv("SECRET_BACKEND", "file", 1);
@@ -185,7 +185,7 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   EXPECT_EQ(restart().password(), "s3cret");
   EXPECT_EQ(state->adminPassword(), "");
 
-  // A second window logs another account in and out.
+  // A second window has its own log-in.
   setenv("DROSKANS_WINDOW", "2", 1);
   EXPECT_EQ(restart().password(), "");
   state->setPassword("0ther");
@@ -195,7 +195,7 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   unsetenv("DROSKANS_WINDOW");
   EXPECT_EQ(restart().password(), "s3cret");
 
-  // The game of another host has a log-in of its own.
+  // Each host has its own log-in.
   AppInfo::init({.contentUrl = "https://isles.example/"});
   EXPECT_EQ(restart().password(), "");
   state->setPassword("0ther");
@@ -207,7 +207,7 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   state->setPassword("");
   EXPECT_EQ(state->password(), "");
 
-  // An old file that holds one in the clear gives it up.
+  // A plain-text password in an old settings file moves to the credential service.
   restartWith("{\n\"ADMIN_PASSWORD\": \"0ld\",\n\"LOGINS\": 4\n}\n");
   EXPECT_EQ(state->adminPassword(), "0ld");
   EXPECT_EQ(Files::read(file).find("0ld"), std::string::npos);
@@ -237,7 +237,7 @@ TEST_F(Settings, APasswordLastsForTheRunWithoutAServiceOrWhileThatIsSilent) {
   EXPECT_EQ(waiting.adminPassword(), "old");
 }
 
-// Or a player whose service asks for access is asked at each log-in.
+// Otherwise, some players would have to allow access to the credential service at each log-in.
 TEST_F(Settings, APasswordThatIsKnownIsNotStoredAgain) {
   static std::string stored;
   stored.clear();

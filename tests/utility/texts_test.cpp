@@ -14,7 +14,7 @@
 
 namespace {
 
-// Calls for each match of the pattern in the sources.
+// Calls `found` for each match of the pattern in the source files.
 template <class F>
 void searchSources(const char* pattern, F&& found) {
   const std::regex regex(pattern);
@@ -61,7 +61,7 @@ TEST(Texts, EveryTextThatTheProgramNamesIsThere) {
   EXPECT_GT(looked, 0);
 }
 
-// A text whose values come in another order than its callers pass them would read wrong.
+// Callers pass the values in the order of their numbers.
 TEST(Texts, PlaceholdersCountUp) {
   const std::string file = Files::read(Files::resource("art/texts/lang.xml"));
   pugi::xml_document document;
@@ -83,7 +83,7 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
   CurrencyBook::init();
   const std::set<int> silent = {-1,
                                 ErrorCode::NONE,
-                                27,  // no error has it
+                                27,  // an unused number
                                 ErrorCode::ERROR_CLAIMING_DAILY_REWARD,
                                 ErrorCode::NO_CURRENT_BOSS_PVP_EVENT,
                                 ErrorCode::NO_GUILD_BOOST};
@@ -93,7 +93,7 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
     const std::string message = ErrorCode::getErrorMessage(code);
     EXPECT_EQ(message.empty(), silent.contains(code)) << code;
     EXPECT_EQ(message.find('{'), message.npos) << message;
-    if (code != ErrorCode::INSUFFICIENT_REFRESH_SHOP) {  // the store itself names the currency
+    if (code != ErrorCode::INSUFFICIENT_REFRESH_SHOP) {  // the store adds the currency itself
       EXPECT_EQ(message.find("  "), message.npos) << message;
     }
   }
@@ -107,7 +107,8 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
   for (const auto& [code, message] : cases) EXPECT_EQ(ErrorCode::getErrorMessage(code), message);
 }
 
-// Its closing punctuation stands at its left end, and what comes before it does not move.
+// In right-to-left text, the closing punctuation belongs at the left end. The name before the text
+// must not move.
 TEST(UntrustedText, ALineFromTheRightToTheLeftKeepsItsEndsWithinAnother) {
   const auto field = make<TextField>();
   for (const std::string name : {"Ann", "דנה"}) {
