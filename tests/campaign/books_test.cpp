@@ -58,7 +58,7 @@ TEST(Conversations, FillInTheirMarks) {
   EXPECT_EQ(format("50% off for %building% and %who%", {{"building", "the Hall"}}),
             "50% off for the Hall and %who%");
   EXPECT_EQ(format("%click%", {{"click", "poke"}}), "poke");
-  EXPECT_EQ(format("%character_name%!"), "100%click%!");  // a name is no text to fill in
+  EXPECT_EQ(format("%character_name%!"), "100%click%!");  // placeholders in a name stay as they are
 
   for (const auto& [platform, text] : std::initializer_list<std::pair<int, const char*>>{
            {AppInfo::PLATFORM_LOCAL, "CLICK AND HOLD clicking"},
@@ -89,7 +89,7 @@ TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
 
   setNow("2016-06-30 23:30:00 UTC");
   EXPECT_EQ(DailyBook::lookup(30)->day(), 30);
-  EXPECT_FALSE(DailyBook::lookup(1));  // the later list replaced the one that had it
+  EXPECT_FALSE(DailyBook::lookup(1));  // the later list for June replaced the first
   EXPECT_FALSE(DailyBook::lookupNextMonth(1));
   setNow("2016-12-31 12:00:00 UTC");
   EXPECT_FALSE(DailyBook::lookup(5));

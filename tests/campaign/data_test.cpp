@@ -27,7 +27,7 @@ class LocalCampaign : public testing::Test {
   }
 };
 
-// The files that the list of the zones names, as in "Zone1,Zone2".
+// Returns the names of the zone files without extension, separated by commas.
 std::string zoneFiles() {
   std::string files;
   for (const std::string& file : values("ZoneBook", "//zone/@xml"))
@@ -89,7 +89,7 @@ TEST_F(LocalCampaign, LeadsThroughEveryZone) {
             EXPECT_GT(battle->getNextWaveSize(wave), 0) << wave;
           for (const ZoneNodePetRef& pet : battle->pets()) {
             for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
-            // Battles know their bosses by the id.
+            // The game looks up a boss by the pet's id.
             EXPECT_EQ(battle->getPetByID(pet.petRef->id())->isBoss, pet.isBoss);
           }
         }
@@ -123,7 +123,7 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
       EXPECT_TRUE(JobBook::lookup(toInt(job))) << job;
   EXPECT_GE(JobBook::getQuestLineByID(1)->jobs().size(), 12u);
 
-  // The first isle is enough for those that a beginner gets.
+  // Beginners only get tasks that they can complete on the first isle.
   const auto tasks = values(
       "JobBook", "//jobs/job[@id = //dailyJobs/job/@id][not(@jobsReq) and not(@membersOnly)]/@id");
   EXPECT_GT(std::ssize(tasks), JobBook::lookup(JobRef::getCompleteAllTasksJobID())->count());
@@ -134,7 +134,7 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
         << ": it needs the jobsReq of a quest that opens the way";
   }
 
-  // Who is to dress a pet has been given something to wear.
+  // A quest to equip a pet comes only after a quest that rewards equipment.
   bool hasEquipment = false;
   for (int id : JobBook::getQuestLineByID(1)->jobs()) {
     const Record<JobRef> job = JobBook::lookup(id);
@@ -142,7 +142,7 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
     hasEquipment |= ItemData::containsItemType(job->getRewards(), ItemRef::ITEM_TYPE_EQUIPMENT);
   }
 
-  // It is known by its number as well as by what it asks for.
+  // The game finds this quest both by its fixed id and by its target.
   const Record<JobRef> allTasks = JobBook::lookup(JobRef::getCompleteAllTasksJobID());
   ASSERT_TRUE(allTasks);
   EXPECT_EQ(allTasks->id(), 1000);

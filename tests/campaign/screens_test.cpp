@@ -33,7 +33,7 @@ class WorldMap : public Hub {
     const DisplayObject& picture = game.find("ZonePage/DisplayAsset");
     return picture.bounds(picture.stage());
   }
-  // The result shows.
+  // Wins the first boss battle, and leaves the victory window open.
   void beatTheFirstBoss() {
     server("copy veteran newcomer rail1");
     server("set newcomer cha12/0/pet1 60");
@@ -83,7 +83,6 @@ TEST_F(WorldMap, WhatTheWorldLeavesOutIsAsInItsPictureAndWhatNeverOpensIsAnnounc
   dismiss("Complete " + ZoneBook::lookup(4)->name() + " to unlock");
 }
 
-// As when its host was away.
 TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
   const auto put = [this](const std::string& picture) {
     AssetLoader::clearCache();
@@ -98,7 +97,7 @@ TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
   game.click("storyBtn");
   game.until("zone1");
   EXPECT_GT(world().width, 800);
-  AssetLoader::clearCache();  // it is not the real one
+  AssetLoader::clearCache();  // drops the replaced picture
 }
 
 TEST_F(WorldMap, AnIsleCanBePressedAsSoonAsItShows) {
@@ -143,7 +142,7 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
   RevampedZoneWindow::open(ZoneBook::lookup(1));
   EXPECT_EQ(menu().zoneWindow(), first.get());
-  game.click(game.find("heroicBtn").toGlobal({}));  // it lies behind the window's frame
+  game.click(game.find("heroicBtn").toGlobal({}));  // covered by the window's frame
   EXPECT_EQ(menu().zoneDifficultySelect().selected(), ZoneDifficultyRef::TYPE_STORY);
   RevampedZoneWindow::scrollToNode(3);
   game.expect("node3");
@@ -154,7 +153,7 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   RevampedZoneWindow::open(ZoneBook::lookup(1));
   game.expect("RevampedZoneWindow", "HARD MODE");
   game.click("RevampedZoneWindow/closeBtn");
-  RevampedZoneWindow::open(ZoneBook::lookup(1));  // while the old one slides out
+  RevampedZoneWindow::open(ZoneBook::lookup(1));  // while the old window slides out
   game.wait(1000);
   EXPECT_TRUE(game.has("RevampedZoneWindow"));
   EXPECT_FALSE(game.has("RevampedZoneWindow#2"));
@@ -162,7 +161,7 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
 }
 
 TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
-  server("set veteran cha13/3/zon1 0");  // the story of the second zone is still to be played
+  server("set veteran cha13/3/zon1 0");  // the second zone's story isn't finished
   server("set veteran cha13/3/zon3 [0]");
   openMap();
   for (const auto& [difficulty, opens] :
@@ -179,7 +178,7 @@ TEST_F(WorldMap, ANewIsleOpensBeforeThePlayersEyes) {
   beatTheFirstBoss();
   play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 200"});
   const std::string story = text("DialogPopup/contentTxt");
-  game.click(Point{240, 90});  // meant for the map
+  game.click(Point{240, 90});  // a place on the map, beside the dialog
   EXPECT_EQ(text("DialogPopup/contentTxt"), story);
   play({"wait 5000", "expect zone2/lockedBanner"});
   while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
@@ -191,7 +190,7 @@ TEST_F(WorldMap, AnIsleThatIsOpenedAfterItsBossStaysOpen) {
   beatTheFirstBoss();
   play({"repeat homeBtn DialogPopup"});
   while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
-  menu().setPage(Page::PAGE_QUEST);  // as a task does
+  menu().setPage(Page::PAGE_QUEST);  // as a click on a task does
   RevampedZoneWindow::open(ZoneBook::lookup(1));
   play({"until gone zone2/lockedBanner", "wait 2000", "expect RevampedZoneWindow Verdant"});
 }
@@ -204,7 +203,7 @@ TEST_F(WorldMap, ABattleIsPaidForOnce) {
   node.enterBattle();
   game.click("RevampedDialogWindow/closeBtn");
 
-  // Also in the moment between the answer and the start.
+  // Entering again between the answer and the start of the battle must not cost energy either.
   GameDALC::on(GameDALCEvent::NODE_BATTLE, &node, [&] { node.enterBattle(); });
   node.enterBattle();
   node.enterBattle();
@@ -234,7 +233,7 @@ TEST_F(WorldMap, NothingOpensOverABattleThatIsComingUp) {
   EXPECT_FALSE(game.has("DroskansPopup"));
 }
 
-// The zone's window is gone after its last battle, and when the player goes home.
+// The zone window is closed after the last battle of a zone, and when the player goes home.
 TEST_F(WorldMap, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
   game.login("veteran");
   const auto reached = player().starLevelData();
@@ -250,7 +249,7 @@ TEST_F(WorldMap, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
 
 TEST_F(WorldMap, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {
   server("set newcomer rail1/0/tut2/5 true");
-  game.login("newcomer");  // which sends the guide away
+  game.login("newcomer");  // closes the tutorial's guide
   game.click("node1/battleBtn");
   EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));
   game.until("BattleScreen");
@@ -281,7 +280,7 @@ TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
           <frame position="left" portrait="true" name="Maple" image="guide.png">%character_name%, %character_name%!</frame>
           <frame position="right" name="Bramblord" image="bramblord.png">Go away!</frame>)");
   EXPECT_EQ(text("center/contentTxt"), "Once upon a time");
-  game.wait(1000);  // until it has come in
+  game.wait(1000);  // until the dialog has slid in
   tap();
   EXPECT_EQ(text("left/contentTxt"), "Rowan, Rowan!");
   EXPECT_EQ(text("left/nameTxt"), "Rowan");

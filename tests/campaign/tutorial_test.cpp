@@ -35,7 +35,7 @@ class Tutorial : public testing::Test {
                               [] { happened.push_back("no guide"); },
                               [](const std::string& event) { happened.push_back(event); },
                               {}};
-    // As the screens do it: the quest page shows some steps, the others run in battles.
+    // Registers the steps as the game does: battles run steps 8 to 10, the quest page all others.
     for (int rail : {MAIN, BATTLE_THREE, GUILD})
       for (int step = 1; step <= 15; ++step) {
         const std::string name = std::to_string(rail) + "." + std::to_string(step);
@@ -91,11 +91,11 @@ TEST_F(Tutorial, TakesUpWhereTheServerSaysItStood) {
   EXPECT_TRUE(main->isNextStep(5));
   EXPECT_EQ(tutorial->getActiveRail(), main);
   for (int none : {-1, 0, BATTLE_THREE, 4}) EXPECT_FALSE(tutorial->getRail(none)) << none;
-  EXPECT_TRUE(tutorial->tutorialComplete());  // nothing could ever end a rail that is not there
-  EXPECT_FALSE(tutorial->getRail(GUILD)->isCompleted());  // its steps come in any order
+  EXPECT_TRUE(tutorial->tutorialComplete());              // a missing rail counts as completed
+  EXPECT_FALSE(tutorial->getRail(GUILD)->isCompleted());  // its steps have no fixed order
   EXPECT_FALSE(tutorial->getRail(GUILD)->getNextStep());
 
-  // The server is told all steps at once.
+  // A single request reports all steps to the server.
   ASSERT_EQ(sent.size(), 1u);
   EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), 29);
   const auto& rails = sent[0].getObjects(TUTORIAL_ALL_RAILS);
@@ -130,7 +130,7 @@ TEST_F(Tutorial, GoesOnOnceTheServerConfirms) {
   confirm(MAIN, 6);
   EXPECT_THAT(happened, ElementsAre("tutorial_quest_profile", "end 1.6", "run 1.7"));
 
-  // A battle is entered if none is open, else the step runs in it.
+  // A step in a battle starts the battle first, unless one is already open.
   happened.clear();
   confirm(MAIN, 7);
   battle_ = make<BattleScreen>();
@@ -141,7 +141,7 @@ TEST_F(Tutorial, GoesOnOnceTheServerConfirms) {
   confirm(MAIN, 8);
   EXPECT_THAT(happened, ElementsAre("tutorial_strengths_and_weaknesses", "run 1.9"));
   happened.clear();
-  confirm(MAIN, 9);  // the battle itself goes on
+  confirm(MAIN, 9);  // the battle starts step 10 by itself
   EXPECT_THAT(happened, ElementsAre("tutorial_elemental_wheel"));
 }
 
@@ -156,7 +156,7 @@ TEST_F(Tutorial, IgnoresConfirmationsThatMeanNothing) {
   EXPECT_EQ(tutorial->getRail(MAIN)->lastStepCompletedID(), 5);
 }
 
-// The player may pass over a step in a battle. That must not shut them in the tutorial.
+// Players can skip a step during a battle. This must not trap them in the tutorial.
 TEST_F(Tutorial, EndsWithItsLastStepWhateverWasPassedOver) {
   const auto tutorial = logIn(
       {rail(MAIN, 15, {1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14}), rail(BATTLE_THREE, 5, {})});

@@ -102,7 +102,7 @@ TEST_F(Campaign, BattlesOfANodeTakeTurnsByTheirHealth) {
   }
   EXPECT_EQ(met, "b0b0b1b1b1-");
 
-  // One without health never ends.
+  // A battle without a health value is never used up.
   EXPECT_EQ(node(2)->totalHealth(), 1);
   EXPECT_EQ(node(2)->getCurrentBattleRef(99), node(2)->getBattleRef(0));
 
@@ -111,7 +111,7 @@ TEST_F(Campaign, BattlesOfANodeTakeTurnsByTheirHealth) {
   EXPECT_EQ(battle->dialogEnter(), DialogBook::lookup("hello"));
   EXPECT_FALSE(battle->dialogVictory());
   EXPECT_FALSE(first->getBattleRef(2));
-  // An enemy that no catalogue has is left out, with its wave.
+  // Pets that are in no catalogue are left out, and so are their waves.
   ASSERT_EQ(battle->pets().size(), 2u);
   EXPECT_EQ(battle->maxWaveNumber(), 3);
   EXPECT_EQ(battle->pets()[0].wave, 1);
@@ -137,9 +137,9 @@ TEST_F(Campaign, NodesOpenByWhatWasWonBefore) {
   data->setNodeCompleteCount(1, 5);
   EXPECT_TRUE(zones.nodeIsCompleted(node(1)));
   EXPECT_EQ(open(), "12347");
-  data->setNodeCompleteCount(3, 1);  // one of two ways to 5
+  data->setNodeCompleteCount(3, 1);  // node 5 needs either 2 or 3
   EXPECT_EQ(open(), "123457");
-  data->setNodeCompleteCount(2, 1);  // closes 4
+  data->setNodeCompleteCount(2, 1);  // node 2 locks node 4
   EXPECT_EQ(open(), "12357");
 
   data->setNodeCompleteCount(7, 1);
@@ -154,7 +154,7 @@ TEST_F(Campaign, NodesOpenByWhatWasWonBefore) {
   EXPECT_EQ(data->getStarCount(), 2);
 
   EXPECT_FALSE(zones.nodeIsUnlocked(nullptr));
-  EXPECT_FALSE(zones.nodeIsCompleted(node(1, HARD)));  // no progress there
+  EXPECT_FALSE(zones.nodeIsCompleted(node(1, HARD)));  // no progress in hard mode
 }
 
 TEST_F(Campaign, ZonesOpenOnceThoseBeforeWereCompleted) {
@@ -169,8 +169,8 @@ TEST_F(Campaign, ZonesOpenOnceThoseBeforeWereCompleted) {
   first->setCompletes(1);
   EXPECT_TRUE(open(1, HARD));
   EXPECT_TRUE(open(3, HARD));
-  EXPECT_FALSE(open(3, STORY));  // wants the heroic one
-  EXPECT_FALSE(open(4, HARD));   // locked for good
+  EXPECT_FALSE(open(3, STORY));  // requires the heroic difficulty
+  EXPECT_FALSE(open(4, HARD));   // always locked
   EXPECT_FALSE(open(9, STORY));
 }
 
@@ -193,7 +193,7 @@ TEST_F(Campaign, ProgressGrowsWithTheNodes) {
   EXPECT_EQ(starNews, 1);
   ZoneData::starsChanged = nullptr;
 
-  data->setStarsForNode(-1, 3);  // from outside: no such node
+  data->setStarsForNode(-1, 3);  // an invalid node from the server
   data->setNodeCompleteCount(2'000'000'000, 1);
   EXPECT_EQ(data->getStarCount(), 2);
   EXPECT_EQ(data->nodeCompletes().size(), 3u);

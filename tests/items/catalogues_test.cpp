@@ -56,7 +56,7 @@ TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
                           HasSubstr("another material with the id 3"), HasSubstr("-1"),
                           HasSubstr("2000000000")));
 
-  // The next log-in replaces the table; whoever still shows an old record keeps it.
+  // The next log-in replaces the catalogue, but old records stay valid while something uses them.
   load<MaterialBook>("MaterialBook.xml", "<x/>");
   EXPECT_EQ(MaterialBook::size(), 0);
   EXPECT_EQ(last->name(), "New");
@@ -171,7 +171,7 @@ TEST(Catalogues, ElementalBoostsCountInTheirBattles) {
   EXPECT_THAT(battles(2), ElementsAre(9, 12));
   EXPECT_THAT(battles(3), ElementsAre(0, 9));
 
-  // The game runs without this file, but not without the others.
+  // ElementalBoostBook.xml may be missing, unlike the other files.
   XMLBook::clear();
   ElementalBoostBook::init();
   EXPECT_EQ(ElementalBoostBook::size(), 0);

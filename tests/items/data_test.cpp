@@ -7,7 +7,8 @@
 
 namespace {
 
-// Links that name nothing are dropped without a word, so the lists would come out shorter.
+// Counts the links in an item's attribute. The catalogues silently drop unknown links, which
+// shortens their lists.
 std::size_t links(const char* file, const char* attribute, int id) {
   for (const pugi::xml_node& item : XMLReader::elements(XMLBook::getXML(file), "items", "item"))
     if (XMLReader::integer(item, "id") == id) return XMLReader::texts(item, attribute).size();
@@ -67,7 +68,7 @@ TEST(ItemFiles, NameOnlyWhatExists) {
     }
 }
 
-// No screen lets a player use any of them.
+// No screen lets players use consumables, potions or skins.
 TEST(ItemFiles, HandOutNoConsumablesNoPotionsAndNoSkins) {
   for (const auto& file : std::filesystem::directory_iterator(LocalData::server / "data")) {
     if (file.path().extension() != ".xml") continue;

@@ -79,9 +79,9 @@ TEST_F(Equipment, StatsFollowQualityAndGems) {
   EXPECT_EQ(changes, 2);
 
   EXPECT_EQ(piece(5, 1)->qualityDisplay(), "33.33%");
-  EXPECT_EQ(piece(2, 99)->getStatTotal(PetStats::STAT_ATTACK), 0);  // each gain is cut
+  EXPECT_EQ(piece(2, 99)->getStatTotal(PetStats::STAT_ATTACK), 0);  // fractions are cut off
   EXPECT_EQ(piece(2, 80)->qualityDisplay(), "80%");
-  EXPECT_EQ(piece(4, 0)->getStatTotal(PetStats::STAT_LUCK), 0);  // no highest quality to divide by
+  EXPECT_EQ(piece(4, 0)->getStatTotal(PetStats::STAT_LUCK), 0);  // the maximum quality is 0
   EXPECT_EQ(piece(3, 99)->getPowerLevel(), 40);
 }
 
@@ -97,9 +97,9 @@ TEST_F(Equipment, CopiesKeepTheOriginalAsItIs) {
 
 TEST_F(Equipment, SacrificedPiecesGiveQualityWithinBounds) {
   const Ref<EquipmentData> blade = piece(1, 67);
-  EXPECT_EQ(blade->getUpgradeValue(*piece(1, 1)), 50);  // the same subtype
+  EXPECT_EQ(blade->getUpgradeValue(*piece(1, 1)), 50);  // both have the same subtype
   EXPECT_EQ(blade->getUpgradeValue(*piece(2, 1)), 34);
-  EXPECT_EQ(piece(3, 67)->getUpgradeValue(*piece(3, 1)), 34);  // none is not the same
+  EXPECT_EQ(piece(3, 67)->getUpgradeValue(*piece(3, 1)), 34);  // neither has a subtype
   EXPECT_EQ(piece(2, 1)->getUpgradeValue(*blade), 5);
   EXPECT_EQ(piece(2, 1000)->getUpgradeValue(*blade), 60);
 }
@@ -124,9 +124,9 @@ TEST_F(Equipment, GemsSuitSocketsAndSlots) {
   const auto attack = [&](int slot) {
     return ruby->getStatsForEquipType(slot).getStatGain(PetStats::STAT_ATTACK);
   };
-  EXPECT_EQ(attack(EquipmentRef::TYPE_WEAPON), 20);  // the first that names the slot
+  EXPECT_EQ(attack(EquipmentRef::TYPE_WEAPON), 20);  // the first entry for this slot
   EXPECT_EQ(attack(EquipmentRef::TYPE_RING), 20);
-  EXPECT_EQ(attack(EquipmentRef::TYPE_HELM), 3);  // the blank makes it no helm
+  EXPECT_EQ(attack(EquipmentRef::TYPE_HELM), 3);  // the space in " helm" makes its entry invalid
   EXPECT_EQ(attack(EquipmentRef::TYPE_BOOTS), 0);
   EXPECT_EQ(attack(-1), 3);
   const Record<GemRef> pebble = GemBook::lookup(4);

@@ -127,7 +127,7 @@ TEST_F(Items, DataFilesNameItemsThatExist) {
   EXPECT_FALSE(LootBook::getLootByName("A"));
   EXPECT_THAT(LootBook::parseString("b,c, a,a,a"), ElementsAre(LootBook::getLootByName("b"), a, a));
 
-  // Another item of the same name counts as the same.
+  // Items with the same name count as equal.
   EXPECT_TRUE(LootRef::isItemInVector(*ConsumableBook::lookup(3), a->loot()));
   EXPECT_FALSE(LootRef::isItemInVector(*CurrencyBook::lookup(2), a->loot()));
 
@@ -154,7 +154,7 @@ TEST_F(Items, GrabBagsListWeightedContents) {
   EXPECT_EQ(contents[0].rarity(), 1);
   EXPECT_TRUE(contents[1].showInShop);
   EXPECT_EQ(contents[1].scale, 1);
-  // A bag holds only those that stand before it.
+  // A grab bag can only contain bags that come before it in the file.
   ASSERT_EQ(GrabBagBook::lookup(1)->items().size(), 1u);
   EXPECT_EQ(GrabBagBook::lookup(1)->items()[0].itemID(), 2);
 }

@@ -30,7 +30,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// Of the veteran's pieces and pets.
+// IDs of the veteran's equipment and pets.
 constexpr int SPARE_SWORD = 127, WORN_CHARM = 107, WEARER = 37, BARE_PET = 1;
 
 struct ItemWindows : PlayTest {
@@ -56,7 +56,7 @@ struct ItemWindows : PlayTest {
       window->on(type, nullptr, [this, type] { heard.emplace_back(type.text()); });
     DialogManager::showDialog(window);
   }
-  // The error that the server refuses a request with, or 0.
+  // Sends a request, and returns the server's error code or 0 if it succeeds.
   int refusalOf(const Request& request) {
     int code = -1;
     ask(request, nullptr, [&] { code = 0; },
@@ -75,7 +75,7 @@ TEST_F(ItemWindows, TheDetailsHaveALookForEachCaller) {
   game.expect("bonusesBtn");
   DialogManager::clearDialogs();
 
-  inspect(101);  // at its best
+  inspect(101);  // already at full quality
   game.expectGreyed("upgradeBtn");
   DialogManager::clearDialogs();
 
@@ -95,7 +95,7 @@ TEST_F(ItemWindows, TheChooserListsWhatThePetMayTake) {
   choose(BARE_PET, EquipmentRef::TYPE_WEAPON, {{EquipmentBook::getSubtype("staff")}});
   game.expect("powerLvlTxt", "--");
   game.expectGreyed("equipBtn");
-  EXPECT_FALSE(game.has("ItemTile#5"));  // three spare staffs and a copy; others wear the rest
+  EXPECT_FALSE(game.has("ItemTile#5"));  // staffs that other pets wear are not listed
   search("TIDE");
   game.click("ItemTile");
   game.expect("titleTxt", "Weapon: Tidebell Staff");
@@ -109,7 +109,7 @@ TEST_F(ItemWindows, TakingAPieceOffNeedsItsPriceToTheCoin) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
   game.click("ItemTile#1");
   game.click("replaceBtn\"Replace\"");
-  goBack();  // takes back the question and asks no other
+  goBack();  // closes the question and asks no other
   game.gone("RevampedDialogWindow");
   play({"click replaceBtn", "click RevampedDialogWindow/closeBtn", "gone RevampedDialogWindow"});
   player().setGold(2999);
@@ -128,9 +128,9 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
   const int gold = player().gold(), power = player().getPet(WEARER)->powerlevel();
   DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece(WORN_CHARM)));
   search("charm");
-  game.click("ItemTile#1");  // the newest: quality 5 of the same subtype gives 2
+  game.click("ItemTile#1");  // a charm of quality 5 adds 2%
   game.expect("qualityBonusTxt", "+2%");
-  game.click("ItemTile#2");  // quality 58 gives 17
+  game.click("ItemTile#2");  // a charm of quality 58 adds 17%
   game.expect("qualityNextTxt", "100%");
   game.expect("costTxt", "1900");
   game.click("ItemTile#3");
@@ -142,7 +142,8 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
   game.click("upgradeBtn");
   game.aim("yesBtn");
   Util::click(&game.find("yesBtn"));
-  DialogManager::getDialogByClass<RevampedEquipmentUpgradeWindow>()->remove();  // before the answer
+  // Close the window before the answer arrives.
+  DialogManager::getDialogByClass<RevampedEquipmentUpgradeWindow>()->remove();
   game.wait(500);
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(piece(WORN_CHARM)->quality(), 100);
@@ -158,7 +159,7 @@ TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   const double before = player().getPet(WEARER)->powerlevel();
   inspect(WORN_CHARM);
   game.click("socket2");
-  EXPECT_FALSE(game.has("ItemTile#7"));  // emeralds and opals
+  EXPECT_FALSE(game.has("ItemTile#7"));  // only emeralds and opals fit
   search("small opal ");
   game.click("ItemTile");
   game.click("equipBtn");
@@ -232,7 +233,7 @@ TEST_F(ItemWindows, TheServerChecksWhatTheWindowsDo) {
   for (const std::vector<int>& sacrifices :
        {std::vector{149, 149}, {149, SPARE_SWORD}, {149, WORN_CHARM}, {149, 9999}})
     EXPECT_EQ(upgrade(SPARE_SWORD, sacrifices), ErrorCode::INVALID_EQUIPMENT);
-  EXPECT_EQ(upgrade(SPARE_SWORD, {149}), 0);  // none of those has used it up
+  EXPECT_EQ(upgrade(SPARE_SWORD, {149}), 0);  // the rejected attempts didn't use it up
 
   const auto set = [&](int slot, int gem, int paid) {
     CharacterDALC::doRemoveGold(paid);
@@ -240,7 +241,7 @@ TEST_F(ItemWindows, TheServerChecksWhatTheWindowsDo) {
         EquipmentDALC::doSetGemSlot(slot, *piece(SPARE_SWORD), GemBook::lookup(gem).get()));
   };
   EXPECT_EQ(set(3, 1, 100), ErrorCode::INVALID_GEM_SLOT);
-  EXPECT_EQ(set(1, 1, 100), ErrorCode::INVALID_GEM_SLOT);  // a ruby for an emerald's socket
+  EXPECT_EQ(set(1, 1, 100), ErrorCode::INVALID_GEM_SLOT);  // a ruby in an emerald's socket
   EXPECT_EQ(set(0, 3, 100), ErrorCode::NOT_ENOUGH_GOLD);
   EXPECT_EQ(set(0, 1, 100), 0);
 }
@@ -257,9 +258,9 @@ TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
     for (const Ref<ItemData>& gem : order->sorted(gems)) ids.push_back(gem->itemID());
     return ids;
   };
-  EXPECT_THAT(sorted(1), ElementsAre(2, 1, 13, 9));  // attack, then the higher number
-  EXPECT_THAT(sorted(3), ElementsAre(13, 9, 2, 1));  // health
-  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // no such entry: rarity
+  EXPECT_THAT(sorted(1), ElementsAre(2, 1, 13, 9));  // by attack, then by descending id
+  EXPECT_THAT(sorted(3), ElementsAre(13, 9, 2, 1));  // by health
+  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // by rarity, because this order doesn't exist
 
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   game.click("dropdown");

@@ -7,7 +7,7 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
 
-// The whole game. A test may supply its own pages and windows.
+// Runs the whole game. Tests can replace its pages and windows.
 class Hub : public PlayTest {
  protected:
   ~Hub() override { MenuOpeners::get() = openers_; }
@@ -15,7 +15,7 @@ class Hub : public PlayTest {
   static MenuScreen& menu() { return *MenuScreen::current(); }
   static MenuOpeners& openers() { return MenuOpeners::get(); }
 
-  // Something to find on the stage by its name.
+  // Returns a simple view that can be found by its name.
   static Ref<GameSprite> standIn(const std::string& name) {
     const auto view = make<GameSprite>();
     view->name = name;
@@ -24,7 +24,7 @@ class Hub : public PlayTest {
     return view;
   }
 
-  // As the veteran, where there is a back key.
+  // Logs in as the veteran on a phone, which has a back key.
   void loginOnPhone() {
     game.restart({{"platform", "1"}});
     game.login("veteran");

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Another game's data: names of 30 letters, and texts twice as long as our longest.
+// Lengthens the texts in the data files. Names get 30 letters, and descriptions become twice as
+// long as our longest.
 struct LongTexts : PlayTest {
   LongTexts() {
     constexpr std::size_t name = 30;
@@ -54,7 +55,7 @@ TEST_F(LongTexts, CanBeReadWherePetsAndTheirSkillsAreShown) {
 TEST_F(LongTexts, CanBeReadInBattlesAndEvents) {
   play({"login veteran", "click eventsBtn", "wait 600", "check", "click backBtn",
         "server fight veteran 1 0 2", "until ability0", "wait 1000", "check", "click ability0"});
-  // Whoever stands at the edge says the name of a skill, too.
+  // A bubble with the name of a skill must not leave the screen, even if the pet is at its edge.
   for (int enemies = 0; enemies < 1; game.wait(50))
     for (DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble"))
       if (bubble->alpha() == 1 && bubble->scaleX() == 1 && bubble->bounds(nullptr).x > 400) {

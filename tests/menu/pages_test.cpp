@@ -245,7 +245,7 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
   for (const Weak<Object>& object : old) EXPECT_FALSE(object) << &object - old;
 
   server("copy veteran newcomer rail1");
-  server("set newcomer cha5 2");  // past the letter of welcome
+  server("set newcomer cha5 2");  // at level 2, there is no welcome letter
   game.login("newcomer");
   for (const char* gone : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
     EXPECT_FALSE(game.has(gone)) << gone;
@@ -292,7 +292,7 @@ TEST_F(Pages, ButtonsLeadToThemUnlessDisabledAndMakeWayForTheDoor) {
   EXPECT_GT(place, 0);
   EXPECT_EQ(story.x(), -place);
   EXPECT_TRUE(game.has("PageButton#2/purse"));
-  EXPECT_TRUE(Util::getChildByClass<Glow>(&shop));  // the free bag
+  EXPECT_TRUE(Util::getChildByClass<Glow>(&shop));  // for the free grab bag
   EXPECT_FALSE(Util::getChildByClass<Glow>(&story));
 
   row.animateLeaveHome();

@@ -42,7 +42,8 @@ std::string job(int id, int progress) {
       .dump();
 }
 
-// One of each kind, in an order in which each has something to change.
+// One push message of each kind, with a check of its effect. Later ones change what earlier ones
+// added.
 struct Push {
   const char* action;
   std::string data;
@@ -193,7 +194,7 @@ TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
   const auto& waiting = MenuPushes::of<JobPushes>()->justCompletedJobs;
   ASSERT_EQ(waiting.size(), 1u);
   EXPECT_EQ(waiting[0].job->id(), 1);
-  EXPECT_FALSE(waiting[0].given);  // whose the items are is not said
+  EXPECT_FALSE(waiting[0].given);  // the push doesn't say who gets the items
   EXPECT_TRUE(player().jobs()->boughtSummons);
   push(R"(9 5 {"cha37": [], "cha38": []})");
   EXPECT_FALSE(player().jobs()->boughtSummons);
@@ -220,7 +221,7 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTimeInTheOrderOfTheCalls) {
   game.login("veteran");
   GameNotification& notices = *Droskans::PROJECT()->notification();
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
-  notices.addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, "9999,2");  // no such item
+  notices.addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, "9999,2");  // an unknown item
   notices.addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
   push(R"(1 2 {"not0": 10, "not1": "Сервер закрывается на две минуты"})");
   game.wait(11'500);
@@ -353,7 +354,7 @@ TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
   game.wait(100);
   EXPECT_EQ(purchaseChecks, 1);
 
-  menu().onTransitionComplete();  // claimed already
+  menu().onTransitionComplete();  // the reward is already claimed
   game.wait(100);
   server("refuse 26 2 14");
   menu().onTransitionComplete();
@@ -361,7 +362,7 @@ TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
   EXPECT_EQ(purchaseChecks, 3);
   EXPECT_FALSE(DialogManager::hasPopup());
 
-  // A day that the catalogue lacks.
+  // The catalogue has no reward for day 40.
   const int gold = player().gold();
   CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
   push(

@@ -5,12 +5,12 @@
 
 namespace {
 
-// A page or window that is opened while the server refuses or loses what it asks for.
+// A page or window that opens while the server rejects or ignores its request.
 struct Screen {
   const char* name;
   std::vector<std::string> way;
-  const char *request, *open;  // its class and action; what shows it
-  const char *claim, *truth;   // what the player must not be told, and what there is
+  const char *request, *open;  // ids of the request; the object that opens the screen
+  const char *claim, *truth;   // what must not appear; what appears after a retry
 };
 
 void PrintTo(const Screen& screen, std::ostream* out) { *out << screen.name; }
@@ -39,7 +39,6 @@ const Screen screens[] = {
 
 class Unread : public PlayTest, public testing::WithParamInterface<std::tuple<Screen, bool>> {};
 
-// Whether it was refused or lost, the player learns that it could not be read, and can ask again.
 TEST_P(Unread, IsNotNothing) {
   const auto& [screen, lost] = GetParam();
   server(R"(mail veteran {"mes01": "Gift"})");
@@ -115,7 +114,7 @@ TEST_F(PlayTest, TheGuildsToJoinAreAskedForAgain) {
         "click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
 }
 
-// With the usual line nothing flickers; a slow one is told of.
+// With a normal connection, the circle would only flicker.
 TEST_F(PlayTest, OnlyASlowAnswerShowsACircle) {
   server(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
@@ -159,7 +158,7 @@ TEST_F(PlayTest, AnAnswerWithoutWhatWasAskedForIsNotTakenForNothing) {
   open("rosterBtn", GuildDALC::LOAD_MEMBERS, "GuildRosterWindow/GuildMemberTile");
 }
 
-// The server's news of them may get lost, and a refresh costs diamonds.
+// The server's update may get lost, and players must not have to pay for a refresh instead.
 TEST_F(PlayTest, GoodsThatHaveExpiredAreAskedForAgain) {
   game.login("veteran");
   play({"click guildBtn", "click trading", "expect countdownTxt RESETS IN"});

@@ -7,20 +7,20 @@
 #include "tools/Driver.h"
 #include "tools/Script.h"
 
-// The game on a simulated platform, played by the lines of a tour.
+// Runs the game on a simulated platform. Tests play it with the commands of tours.
 class Playing {
  public:
   explicit Playing(int platform, const std::string& switches = "")
       : launch{{"platform", std::to_string(platform)}, {"switches", switches}},
         game(800, 480, false, launch) {}
 
-  // Lines with ";" between them.
+  // Runs commands that are separated by semicolons.
   void play(const std::string& lines) {
     std::istringstream all(lines);
     for (std::string line; std::getline(all >> std::ws, line, ';');) Script(game, "").run(line);
   }
 
-  // What the game has asked of the device with this text in it, since this was last asked.
+  // Returns the requests to the device that contain this text, and removes them from the journal.
   static std::vector<std::string> heard(const std::string& text) {
     std::vector<std::string> found;
     std::erase_if(localserver::Simulation::journal(), [&](const std::string& entry) {

@@ -59,7 +59,7 @@ TEST_F(Bridge, ACapabilityIsAskedForUntilTheDeviceAnswers) {
   device->answer = true;
   EXPECT_FALSE(bridge().isUIKitSupported());
   EXPECT_EQ(device->calls.size(), 2u);
-  EXPECT_EQ(bridge().getUID(), "");  // that was no text
+  EXPECT_EQ(bridge().getUID(), "");  // empty, because the answer isn't a string
 }
 
 TEST_F(Bridge, ANotificationIsSplitIntoItsAlertAndValues) {
@@ -88,7 +88,7 @@ TEST_F(Bridge, OnlyAKnownBillingActionRaisesAnything) {
   EXPECT_THAT(got, ElementsAre("details"));
 }
 
-// The second example of RFC 4231.
+// Uses the second example of RFC 4231.
 TEST(Signatures, AreThoseOfTheStandard) {
   EXPECT_EQ(sign("Jefe", "what do ya want for nothing?"),
             "W9zBRr9gdU5qBCQmCJV1x1oAPwidJzmDnexYuWTsOEM=");

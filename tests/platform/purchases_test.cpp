@@ -16,8 +16,10 @@ using namespace testing;
 
 namespace {
 
-constexpr int HANDFUL = 41, BAG = 42;                       // of diamonds, for 10 and 50 VIP points
-constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;  // of the device's billing status
+// Bundles of diamonds, which bring 10 and 50 VIP points.
+constexpr int HANDFUL = 41, BAG = 42;
+// Statuses of the device's billing service.
+constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;
 
 class Buyer : public Playing {
  public:
@@ -31,7 +33,7 @@ class Buyer : public Playing {
                                        [this](PurchaseEvent& end) { ends.push_back(end.success); });
   }
 
-  // Closes whatever comes up, as a player would, until the main screen is free.
+  // Closes every window that appears, as a player would, until the main screen is free.
   void clearUp() {
     for (int i = 0; i < 20; ++i) {
       game.wait(1500);
@@ -58,7 +60,7 @@ class Buyer : public Playing {
     Device::current().native->dispatch(status);
   }
 
-  // Every payment has brought its goods once, and the client knows what the server knows.
+  // Fails unless each payment was credited exactly once, and client and server agree on the result.
   void expectEven(int payments, int points) {
     EXPECT_EQ(Simulation::payments(), payments);
     EXPECT_EQ(onServer().value("cha62", 0), pointsBefore_ + points);
@@ -76,9 +78,9 @@ class Buyer : public Playing {
 struct Cut {
   const char* name;
   int platform;
-  const char *before, *during;  // the purchase begins between the two
+  const char *before, *during;  // commands before and during the purchase
   bool paid;
-  std::vector<bool> ends;  // what its caller hears
+  std::vector<bool> ends;  // results that the caller receives
 };
 
 void PrintTo(const Cut& cut, std::ostream* to) { *to << cut.name; }
@@ -181,7 +183,7 @@ TEST_P(CutPurchase, WhatWasPaidIsCreditedOnceAndTheNextOneWorks) {
   buyer.clearUp();
   EXPECT_EQ(buyer.ends, cut.ends);
 
-  // A phone's store restores; on the web the next log-in does.
+  // Phones restore purchases from the store, and the web does so at the next log-in.
   for (int again = 0; again < 2; ++again) {
     cut.platform == 1 ? buyer.restore() : buyer.play("server drop");
     buyer.clearUp();
@@ -309,7 +311,8 @@ TEST(Purchases, APaymentToldWithoutItsReceiptStaysInTheStore) {
   buyer.buy();
   buyer.storeSays(PURCHASE_SUCCEEDED, {{"productId", "gems_80"}});
   buyer.clearUp();
-  buyer.play("server cut 19 8");  // nor does a cut restore lose or double it
+  // Losing the connection during a restore must neither lose nor double the payment.
+  buyer.play("server cut 19 8");
   for (int i = 0; i < 2; ++i) {
     buyer.restore();
     buyer.clearUp();
@@ -413,14 +416,15 @@ TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
   const int before = buyer.player().credits();
   buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");
   buyer.play("expect descTxt Thank you");
-  EXPECT_EQ(buyer.player().vipCurrentExperience(), 10);  // all of it has come
+  EXPECT_EQ(buyer.player().vipCurrentExperience(), 10);  // everything has arrived
   buyer.play("click RevampedDialogWindow/closeBtn");
   buyer.play(
       "until continueBtn; click continueBtn; click VIPIncreasePopup; click "
       "RevampedBundlePopup/closeBtn");
   EXPECT_EQ(buyer.player().credits(), before + 80);
 
-  // On a slow line they come after the thanks. VIP 1 adds nine, and these bring VIP 2.
+  // With a slow connection, the diamonds arrive after the message. VIP 1 adds nine of them, and
+  // this purchase raises the player to VIP 2.
   buyer.play(
       "server lag 4000; click bundle42; click buyBtn; until descTxt Thank you; "
       "click RevampedDialogWindow/closeBtn; until VIPIncreasePopup; click VIPIncreasePopup; "

@@ -113,7 +113,7 @@ TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
        "facebookBtn;"
        "until CharacterSelectWindow; click CharacterSelectTile\"Rowan\"; click yesBtn; until "
        "MenuScreen"},
-      // An address that only mentions the success page hands in no token.
+      // An address that only mentions the success page doesn't count as a log-in.
       {7, "social:garbage",
        "click facebookBtn; wait 1000; click FacebookLogin/closeBtn; click \"Close\""},
       {1, "games:absent", "click googleplayBtn"},
@@ -123,7 +123,7 @@ TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
   for (const auto& each : cases) {
     SCOPED_TRACE(each.switches);
     Playing app(each.platform, each.switches);
-    // The player of this device has been here before.
+    // The player has logged in on this device before.
     app.game.login("veteran");
     app.game.restart(app.launch);
     app.play(each.lines);
@@ -135,7 +135,7 @@ TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
 TEST(Services, WhoTakesFourMinutesToLogInOnAPhoneIsLoggedInAtTheNextTry) {
   Playing app(1, "social:silent");
   app.play("click facebookBtn; skip 180000; click \"Close\"; device social ok");
-  Device::current().sharing->authenticate("");  // the player is done only now
+  Device::current().sharing->authenticate("");  // the player finishes the log-in only now
   app.play("wait 1000; click facebookBtn; until CharacterSelectWindow");
 }
 
@@ -162,7 +162,7 @@ TEST(Services, APageThatDoesNotNameItsPlayerLeavesNoEmptyStage) {
   app.play("expect descTxt try again; gone LoadingWindow");
 }
 
-// The driver would wait for these requests, so the loop is turned by hand.
+// The driver would wait for these requests, so this test runs the loop itself.
 TEST(Services, OneThatNeverAnswersHoldsUpNothing) {
   asio::ip::tcp::acceptor mute(Network::context(), {asio::ip::address_v4::loopback(), 0});
   const std::string address = "http://127.0.0.1:" + std::to_string(mute.local_endpoint().port());
@@ -218,7 +218,7 @@ TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {
   EXPECT_THAT(afterLeavingWith(50), ElementsAre(retention, retention, retention, EndsWith(",3]")));
 }
 
-// At the next midnight of Greenwich, also where it is still the day before.
+// Runs in Los Angeles, where the local date is still the day before.
 TEST(Reminders, TheFreeBagsComesWhenThereIsOne) {
   setenv("TZ", "America/Los_Angeles", 1);
   tzset();
@@ -349,7 +349,8 @@ TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   app.game.wait(600);
   EXPECT_NEAR(next->bounds(nullptr).y, 200, 1);
 
-  // It is gone when the player leaves, a message covers the field, or the phone is turned.
+  // The keyboard closes when the player leaves the game, a message covers the field, or the phone
+  // is rotated.
   for (const std::function<void()>& interrupt :
        {std::function<void()>([&] { app.play("leave; return"); }),
         std::function<void()>([] { DialogManager::showMessage("", "No."); }),

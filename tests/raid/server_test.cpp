@@ -15,7 +15,7 @@ namespace {
 constexpr int COURT = 1, WELL = 2, CHOIR = 3, EASY = 0, HARD = 2;
 constexpr int RAIDS = ServerPlugin::GUILDRAID_DALC;
 
-// The veteran leads the guild; the newcomer is a recruit there with the same pets.
+// The veteran leads a guild. The newcomer is a recruit there and has the same pets.
 struct RaidServer : WithServer {
   RaidServer() {
     control("copy veteran newcomer cha12");
@@ -53,7 +53,7 @@ struct RaidServer : WithServer {
   int points(Client& client) {
     return court(client).getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED);
   }
-  // The texts of the letters from the court.
+  // Returns the texts of all mail from the Sunken Court.
   static std::vector<std::string> letters(Client& client) {
     std::vector<std::string> texts;
     for (const ServerObject& letter : client.lettersFrom("The Sunken Court"))
@@ -61,7 +61,7 @@ struct RaidServer : WithServer {
     return texts;
   }
 
-  // The court has only this tier.
+  // Replaces all tiers of the Sunken Court with this one.
   void putTier(const std::string& tier) {
     std::string text = Files::read(Files::project("localserver/data/GuildZone1.xml"));
     text.replace(text.find("<raid "), 0, "<upgrade tier=\"" + tier + "\">");
@@ -85,7 +85,7 @@ TEST_F(RaidServer, TestsRightsPlacesAndTokens) {
 
   for (int difficulty : {-1, 3}) EXPECT_EQ(attack(*leader, difficulty), ErrorCode::BAD_CLIENT_DATA);
   EXPECT_EQ(attack(*leader, HARD), 0);
-  EXPECT_NE(attack(*leader, EASY), 0);  // one battle at a time
+  EXPECT_NE(attack(*leader, EASY), 0);  // only one battle at a time
   EXPECT_EQ(stateOf("veteran").at(CHARACTER_TOKENS), 2);
   leader->playOut();
   EXPECT_EQ(attack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
@@ -187,7 +187,7 @@ TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
   control("clock +86400");
   EXPECT_EQ(health(), 600);
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
-  EXPECT_THAT(letters(*leader), IsEmpty());  // who only summons earns nothing
+  EXPECT_THAT(letters(*leader), IsEmpty());  // summoning alone earns no reward
 }
 
 TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
@@ -226,7 +226,7 @@ TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {
 
 TEST_F(RaidServer, AFightThatNobodyEnteredCostsNothingAndKeepsNoRewardWaiting) {
   summon(*leader);
-  control("cut 1 6");  // the line breaks in place of the answer
+  control("cut 1 6");  // drops the connection instead of answering
   attack(*recruit, HARD);
   EXPECT_TRUE(recruit->closed);
   EXPECT_EQ(stateOf("newcomer").at(CHARACTER_TOKENS), 5);
@@ -248,8 +248,8 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
   EXPECT_EQ(loot(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD);
 
-  // An hour at 1000, four from 975 to 900, four from 875 to 800, and the rest of a week for
-  // nothing.
+  // As its health drops, the well pays 1,000 gold for the first hour, 500 for each of the next
+  // four, 250 for each of another four, and nothing for the rest of the week.
   const int gold = stateOf("veteran").at(CHARACTER_GOLD);
   control("clock +604800");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);
@@ -258,7 +258,7 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_EQ(stateOf("veteran").at(CHARACTER_GOLD), gold + 1000 + 4 * 500 + 4 * 250);
   EXPECT_NE(errorOf(ask(*leader, GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT)), 0);
 
-  // What gathered before somebody came is not theirs.
+  // New members can't collect loot from before they joined.
   EXPECT_TRUE(summon(*recruit, WELL).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
   control("guild newcomer none");
   control("guild newcomer Skywardens 4");
@@ -313,13 +313,13 @@ TEST_F(RaidServer, OpensAgainWhenTheClockWasWrong) {
 }
 
 TEST_F(RaidServer, CountsVictoriesForQuests) {
-  alter("JobBook.xml", "target=\"raid\"", "target=\"raid\" zoneID=\"1\"");  // quest 16
+  alter("JobBook.xml", "target=\"raid\"", "target=\"raid\" zoneID=\"1\"");  // changes quest 16
   control(
       R"(set veteran cha37 [{"job0": 16, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}, {"job0": 17, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}])");
   const auto progressAfter = [&](int zone) {
     attack(*leader, EASY, zone);
     leader->playOut();
-    leader->leave();  // deeds count once the battle is left
+    leader->leave();  // quests advance when the player leaves the battle
     leader = enter("veteran");
     Json jobs = stateOf("veteran").at(CHARACTER_JOBS_ACTIVE);
     return std::pair<int, int>(findEntry(jobs, JOB_ID, 16)->at(JOB_PROGRESS),
@@ -343,14 +343,14 @@ TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
   letThemHelp();
   EXPECT_EQ(health(), 600);
   for (int zone : {COURT, CHOIR, 4}) {
-    control("residents summon");  // for the recruit, who may not
+    control("residents summon");  // a resident summons, because the recruit isn't allowed to
     for (int difficulty : {HARD, 1}) {
       ASSERT_EQ(attack(*leader, difficulty, zone), 0) << zone;
       leader->playOut();
     }
     letThemHelp();
     EXPECT_EQ(errorOf(summon(*leader, zone)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN) << zone;
-    control("clock +3600");  // for everybody's tokens
+    control("clock +3600");  // restores everybody's tokens
   }
   EXPECT_THAT(letters(*leader),
               testing::UnorderedElementsAre(HasSubstr("160 points"), HasSubstr("240 points"),

@@ -34,7 +34,7 @@ void startPlaying(Driver& game) {
 
 void enterLogin(Driver& game, const std::string& email) {
   game.click("passwordTxt");
-  game.key("TAB");  // selects what is in the other field
+  game.key("TAB");  // moves to the e-mail field and selects its text
   game.type(email);
   game.key("TAB");
   game.type("pets");
@@ -55,7 +55,7 @@ int count(const Driver& game, const std::string& name) {
   return found;
 }
 
-// The connection is gone: a message says so, and nothing else is left.
+// Fails unless a message reports the lost connection and every other window is gone.
 void expectMessage(Driver& game, const std::string& when) {
   game.wait(500);
   ASSERT_EQ(count(game, "RevampedDialogWindow"), 1) << when << "\n" << game.tree();
@@ -65,7 +65,8 @@ void expectMessage(Driver& game, const std::string& when) {
     EXPECT_EQ(count(game, gone), 0) << when << "\n" << game.tree();
 }
 
-// Its button leads back to the log-in, and through it where the password is known.
+// Reconnects from that message. This leads to the log-in form, or to the main screen if the
+// password is stored.
 void expectWayBack(Driver& game, const std::string& when) {
   expectMessage(game, when);
   const bool known = !Droskans::SAVE_STATE().password().empty();
@@ -187,7 +188,7 @@ TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
     Driver game;
     startPlaying(game);
     logIn(game, "veteran@local.test");
-    // What a credential service would keep.
+    // Store the password as a credential service would.
     Droskans::SAVE_STATE().save("PASSWORD", "pets");
   }
   Driver game(800, 480, true);
@@ -195,7 +196,7 @@ TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
-// What is only sent once the player is in never arrives if that is what crashes.
+// Otherwise, a crash during the log-in would never be reported.
 TEST(Road, ACrashIsReportedBeforeTheLogIn) {
   Driver game;
   Files::write(Files::storage("crash"), "signal SEGV\n");
@@ -204,7 +205,7 @@ TEST(Road, ACrashIsReportedBeforeTheLogIn) {
   EXPECT_FALSE(std::filesystem::exists(Files::storage("crash")));
 }
 
-// Every step of the way in, and what the player does to get there from the log-in form.
+// Situations during the log-in, and how the player gets there from the log-in form.
 const struct {
   const char* name;
   void (*go)(Driver& game);
@@ -267,7 +268,7 @@ TEST(Road, TheConnectionMayBreakAgainWhileConnecting) {
   game.server().control("silence off");
   game.click("RevampedDialogWindow/closeBtn");
   while (!ServerPlugin::engine().connected()) game.wait(10);
-  game.server().control("drop");  // the answer is there, and not yet read
+  game.server().control("drop");  // the answer has arrived, but isn't read yet
   expectMessage(game, "before the data is read");
   ServerPlugin::disconnect();
   Droskans::doConnectionClosed();
@@ -342,7 +343,7 @@ TEST(Road, NewDataOnTheServerAsksForANewConnection) {
   const Ref<Character> player = Character::current();
   ASSERT_TRUE(player->bundles());
   ASSERT_EQ(Droskans::SAVE_STATE().password(), "pets");
-  // With a new tag comes new art below the old names.
+  // A new loading tag means that pictures may have changed even if their names are the same.
   const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
   AssetLoader::getDisplayAsset(picture);
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
@@ -412,7 +413,8 @@ TEST(Road, StaffSeeWhatIsWrongWithTheData) {
   EXPECT_FALSE(game.has("ServerWarningsWindow"));
 }
 
-// On a portal the build must be the one that the portal was given, and the account is the portal's.
+// A portal accepts only the version of the game that it was given, and its players have no other
+// account.
 TEST(Road, APortalLogsItsPlayersIn) {
   Driver game;
   Launch launch = AppInfo::launch();
@@ -435,7 +437,7 @@ TEST(Road, APortalLogsItsPlayersIn) {
   game.wait(1000);
   ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 
-  // Changing the account logs in again at once, a log-out by the player does not.
+  // The game logs in again after changing the account, but not after an ordinary log-out.
   for (const bool relog : {true, false}) {
     Droskans::PROJECT()->relog = relog;
     MenuScreen::current()->doLogout();

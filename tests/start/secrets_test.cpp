@@ -16,8 +16,8 @@ void fill(Driver& game, const std::string& window, const std::vector<std::string
   }
 }
 
-// What both sides print while players log in, mistype and create accounts, and when requests with
-// secrets in them go wrong.
+// Checks everything that client and server print while a player creates an account, mistypes the
+// password and logs in, and when requests with secrets fail.
 TEST(Secrets, AreNeverPrinted) {
   testing::internal::CaptureStdout();
   testing::internal::CaptureStderr();
@@ -46,7 +46,7 @@ TEST(Secrets, AreNeverPrinted) {
       secrets.push_back(ServerPlugin::generateHash(password));
     }
 
-    // Requests that the server can't make sense of, or that nothing answers.
+    // The server can't read these requests, or nothing answers them.
     BundleDALC::doValidatePurchase(1, "purchase-data", "purchase-data");
     CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM,
                                ServerObject().setString(EsConstants::USER_TOKEN, "user-token"), 0);

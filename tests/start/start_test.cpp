@@ -16,7 +16,7 @@
 
 using testing::HasSubstr;
 
-// Where all names that end in "hotel.test" lie.
+// All names that end in "hotel.test" have the address of this name.
 static std::atomic<const char*> hotel;
 
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
@@ -27,12 +27,12 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
 
 namespace {
 
-// An address on this machine that answers everything with the same text.
+// A web server on this machine that answers every request with the same text.
 class Answering {
  public:
   explicit Answering(std::string text) {
-    host_.set_keep_alive_max_count(1);                                 // so that it stops at once
-    host_.new_task_queue = [] { return new httplib::ThreadPool(1); };  // which alone writes `asked`
+    host_.set_keep_alive_max_count(1);                                 // lets it stop immediately
+    host_.new_task_queue = [] { return new httplib::ThreadPool(1); };  // avoids races on `asked`
     host_.Get(".*", [this, text = std::move(text)](const auto& request, auto& response) {
       asked = request.target;
       response.set_content(text, "application/json");
@@ -75,11 +75,11 @@ TEST(Splash, StandsInTheMiddleAndStaysWhenNothingFollows) {
   ASSERT_EQ(stage->count(), 1);
   EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
   EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
-  stage->setSize(420, 700);  // where the game is a square at the top
+  stage->setSize(420, 700);  // here, the game is a square at the top
   EXPECT_LT(stage->at(0)->bounds(nullptr).bottom(), 421);
 }
 
-// How much of the screen can be made out.
+// Returns the share of the screen that isn't black or almost black.
 double lit(Driver& game) {
   const Ref<Pixels> picture = game.screenshot();
   const std::span pixels(picture->data(), std::size_t(picture->width()) * picture->height());
@@ -129,7 +129,7 @@ TEST(Start, TheDesignAreaFitsEveryScreen) {
     EXPECT_EQ(Droskans::CENTER(), area.center());
   }
 
-  game.restart({{"platform", "1"}});  // a phone, still upright
+  game.restart({{"platform", "1"}});  // a phone that is held upright
   game.expect("LandingScreen");
   EXPECT_EQ(Droskans::STAGE_SCALE(), 1);
   EXPECT_EQ(Droskans::BOUNDS().height, 480);
@@ -192,7 +192,7 @@ TEST(Start, PhonesWaitForTheNetwork) {
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(100);
   EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
-  restart({{"platform", "1"}});  // then the content host tells
+  restart({{"platform", "1"}});  // without a probeUrl, the game asks the content host
   game.expect("LandingScreen");
 }
 
@@ -204,7 +204,7 @@ TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {
     return game.has("RevampedDialogWindow");
   };
   game.wait(3000);
-  EXPECT_FALSE(asks("ESC") || asks("F1"));  // a web page has its own
+  EXPECT_FALSE(asks("ESC") || asks("F1"));  // a web page has its own back button
   restart({{"platform", "7"}});
   game.wait(3000);
   for (const char* key : {"ESC", "F1"}) {
@@ -213,7 +213,7 @@ TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {
   }
   EXPECT_TRUE(asks("ESC"));
   DialogManager::showMessage("News", "Something else");
-  EXPECT_TRUE(asks("ESC"));  // it is not the newest window any more
+  EXPECT_TRUE(asks("ESC"));  // the question is no longer on top
   game.click("RevampedDialogWindow/noBtn");
   game.click("RevampedDialogWindow/closeBtn");
   EXPECT_TRUE(game.has("LandingScreen"));
@@ -223,7 +223,7 @@ TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {
 TEST(Start, ScreenshotsOverwriteNothing) {
   Driver game;
   const auto folder = std::filesystem::temp_directory_path() / "start-test-home";
-  const auto pictures = folder / "Bilder";  // as the desktop calls it in German
+  const auto pictures = folder / "Bilder";  // the German name of the pictures folder
   std::filesystem::remove_all(folder);
   std::filesystem::create_directories(pictures);
   Files::write(folder / "user-dirs.dirs", "XDG_PICTURES_DIR=\"" + pictures.string() + "\"\n");
@@ -292,7 +292,8 @@ TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {
   game.expect("yesBtn");
 }
 
-// Until the player has logged in there, the log-in page of a hotel answers for every name.
+// In a hotel, every name leads to the log-in page of the hotel's network until the player has
+// logged in there.
 TEST(Title, TryAgainAsksForTheAddressAnew) {
   Driver game;
   const std::string port = AppInfo::contentUrl().substr(AppInfo::contentUrl().rfind(':'));
@@ -300,7 +301,7 @@ TEST(Title, TryAgainAsksForTheAddressAnew) {
     hotel = "3.test";
     restart({{"contentUrl", "http://" + platform + "hotel.test" + port}, {"platform", platform}});
     game.until("RevampedDialogWindow", "Try Again");
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // ages count in seconds
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // connection ages are in seconds
     hotel = "1.test";
     game.click("RevampedDialogWindow/closeBtn");
     game.click("playBtn");
