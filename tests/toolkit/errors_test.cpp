@@ -73,8 +73,7 @@ TEST_F(Errors, TellWhereTheyWereThrown) {
 }
 
 TEST_F(Errors, OfACrashAreReportedOnceByTheNextRun) {
-  const std::string folder =
-      testing::TempDir() + "crashed";  // doesn't exist before the first start
+  const std::string folder = testing::TempDir() + "crashed";  // not there before the first start
   setenv("XDG_DATA_HOME", folder.c_str(), 1);
   volatile int* nowhere = nullptr;
   static int (*const recur)(int) = [](int depth) { return depth < 0 ? 0 : recur(depth + 1) + 1; };
