@@ -14,7 +14,7 @@
 
 constexpr double FRAME = 1000.0 / 30;
 
-// Since some moment in the past.
+// Returns a time in milliseconds. Only differences between two times are meaningful.
 inline double milliseconds() {
   using namespace std::chrono;
   return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
@@ -25,20 +25,20 @@ inline double median(std::vector<double> times) {
   return times[times.size() / 2];
 }
 
-// What the process takes from the machine.
+// Returns the physical memory that this process uses.
 inline double residentMegabytes() {
   double size = 0, resident = 0;
   std::ifstream("/proc/self/statm") >> size >> resident;
   return resident * sysconf(_SC_PAGESIZE) / (1 << 20);
 }
 
-// What it has allocated and not freed.
+// Returns the heap memory that this process has allocated and not freed.
 inline double allocatedMegabytes() {
   const auto heap = mallinfo2();
   return double(heap.uordblks + heap.hblkhd) / (1 << 20);
 }
 
-// Up to where the graphics driver has all that it is to draw.
+// Paints the screen, without waiting for the graphics driver to draw it.
 inline void paintScreen() {
   Stage& stage = *Droskans::STAGE();
   Painter& painter = Painter::shared();
@@ -47,8 +47,8 @@ inline void paintScreen() {
   painter.endScreen();
 }
 
-// Draws the screen until its large pictures have come from the workers and have their textures, as
-// they have for a player who looks at it. Else they would count towards whatever is timed next.
+// Draws the screen until its large pictures are finished and uploaded. Otherwise, this work would
+// count towards the next measurement.
 inline void comeToRest(Driver& game) {
   for (int i = 0; i < 5; ++i) {
     game.wait(200);

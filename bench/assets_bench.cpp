@@ -12,8 +12,8 @@
 #include "runtime/display/Window.h"
 #include "runtime/storage/Files.h"
 
-// A battle: twelve pets that move in front of a background. "own" is what the program itself takes
-// for a frame, before the first call to OpenGL.
+// Draws a battle: twelve animated pets in front of a background. "own" is the time that the game
+// itself needs for a frame, before the first call to OpenGL.
 
 namespace {
 
@@ -55,7 +55,7 @@ void battle(benchmark::State& state, const char* folder,
     painter.endScreen();
     glFinish();
   };
-  for (int i = 0; i < 60; ++i) show();  // until everything was drawn once
+  for (int i = 0; i < 60; ++i) show();  // lets everything be drawn once
   times.clear();
   for (auto _ : state) show();
   state.counters["own_ms"] = median(times);

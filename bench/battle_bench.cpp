@@ -10,11 +10,11 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 
-// Whole battles that play themselves against the local server, whose work is counted along.
+// Whole automatic battles against the local server. The times include the server's work.
 
 namespace {
 
-// Files that are only kept for later don't count.
+// Returns the number of objects in memory, without cached files.
 int countObjects() {
   AssetLoader::clearCache();
   return watchedObjects();
@@ -26,8 +26,9 @@ void startBattle(Driver& game, const std::string& node) {
     throw std::runtime_error(answer);
 }
 
-// Every frame from the push to the victory, drawn at 1280 x 768. "own" is the time of the program's
-// thread; "slowest" waits for the graphics too. The argument is how often the speed is stepped up.
+// Measures every frame from the start of a battle to the victory, at 1280 x 768. "own" is the time
+// of the game's thread, and "slowest" includes waiting for the graphics. The argument is the number
+// of clicks on the button for the battle speed.
 void battleFrames(benchmark::State& state) {
   for (auto _ : state) {
     Driver game(1280, 768);
@@ -58,7 +59,7 @@ void battleFrames(benchmark::State& state) {
       double& worst = wiping ? slowestOfWipe : slowest;
       worst = std::max(worst, milliseconds() - start);
     }
-    own.pop_back();  // the window at the end
+    own.pop_back();  // the frame that opens the last window
     std::ranges::sort(own);
     state.counters["frames"] = own.size();
     state.counters["own_median_ms"] = own[own.size() / 2];

@@ -10,8 +10,8 @@
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
 
-// What a log-in to a game of full size takes: 1,500 pets, 6,000 items and 40 zones. It is the game
-// of the local server with copies of its records.
+// Measures the log-in to a game of full size, with 1,500 pets, 6,000 items and 40 zones. Its data
+// is that of the local server, with many copies of each record.
 
 namespace {
 
@@ -23,8 +23,8 @@ std::string text(const pugi::xml_document& document) {
   return text.str();
 }
 
-// Copies the elements of a path until there are so many. Copies get ids behind the last one, and
-// links of their own.
+// Copies the elements that match a path until there are `total` of them. The copies get new ids and
+// links.
 void grow(pugi::xml_node root, const char* path, int total) {
   std::vector<pugi::xml_node> originals;
   int id = 0;
@@ -39,7 +39,7 @@ void grow(pugi::xml_node root, const char* path, int total) {
     const std::string number = std::to_string(i / originals.size());
     if (pugi::xml_attribute link = copy.attribute("link"); link)
       link = (link.value() + number).c_str();
-    // Pets have the copies of their skills, so that the skills are looked up as far apart.
+    // Copied pets use copied skills, so that their skills are spread over the whole catalogue.
     for (const pugi::xpath_node& skill : copy.select_nodes("skills/skill/@link"))
       skill.attribute() = (skill.attribute().value() + std::to_string(i / 40 % 10)).c_str();
   }

@@ -11,10 +11,10 @@
 #include "ui/friend/FriendWindow.h"
 #include "ui/utility/Layout.h"
 
-// The chat at 1280 x 768. With 50 lines a second for ten minutes no frame should take over 33 ms
-// and the memory should stay flat; 200 friends should open in under 50 ms. The time is that of our
-// own thread, up to where the graphics driver has all that it is to draw. Without a graphics
-// card, LP_NO_RAST=1 spares the quarter of an hour that the driver would take to draw it.
+// The chat at 1280 x 768. With 50 messages a second for ten minutes, no frame should take more than
+// 33 ms, and the memory should stay constant. A list of 200 friends should open in less than 50 ms.
+// The times cover only the game's own thread, and not the drawing by the graphics driver. Without a
+// graphics card, LP_NO_RAST=1 skips this drawing and saves a quarter of an hour.
 
 namespace {
 
@@ -72,7 +72,8 @@ void openFriends(benchmark::State& state) {
                                                  {"fre2", 1},
                                                  {"gui0", 0},
                                                  {"fre3", id % 3 == 0}})));
-  // The home page is drawn whole first, or its pictures would arrive in the frame that is timed.
+  // Draw the home page completely first. Otherwise, its pictures would arrive in the measured
+  // frame.
   Painter::shared().setFrameBudget(INFINITY);
   game.wait(700);
   game.screenshot();

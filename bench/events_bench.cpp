@@ -11,7 +11,8 @@ using namespace EsConstants;
 
 namespace {
 
-// From the request to the first frame with the rows, of which the reply holds a thousand.
+// Measures the time from the request to the first frame that shows the ranking. The reply contains
+// a thousand players.
 void leaderboardOpen(benchmark::State& state) {
   Driver game;
   game.login("veteran");

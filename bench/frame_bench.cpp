@@ -9,15 +9,15 @@
 #include "runtime/display/Bitmap.h"
 #include "runtime/display/Window.h"
 
-// Frames of moving, tinted, half-transparent pictures: through the display tree, and by a bare loop
-// that does nothing but fill one buffer and draw it. They take turns, so that both meet the same
-// machine.
+// Draws moving, tinted, half-transparent pictures with the display tree, and with a bare loop that
+// only fills and draws a single buffer. The two alternate, so that other work on the machine
+// affects both equally.
 
 namespace {
 
 constexpr int iconSize = 48, iconsInRow = 8, icons = iconsInRow * iconsInRow;
 
-// Where a picture is at a moment, and its colours.
+// Position and colours of a picture in one frame.
 struct Look {
   double x, y;
   ColorTransform color;
@@ -158,7 +158,7 @@ class BareLoop {
   GLuint program_, texture_, buffers_[2];
 };
 
-// "own" is the share of the tree's frame before its first call to OpenGL.
+// "own" is the time that the display tree needs before its first call to OpenGL.
 void frames(benchmark::State& state) {
   const int count = state.range(0), width = state.range(1), height = state.range(2);
   const auto stage = make<Stage>(width, height);

@@ -10,7 +10,8 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 
-// The guild's longest lists, from the click over the server's answer to the drawn frame.
+// Opens the longest lists of guilds, and waits for the server's answer. With `drawn`, the time
+// includes drawing them.
 
 namespace {
 

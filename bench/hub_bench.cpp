@@ -8,9 +8,9 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
-// The main screen at 1280 x 768. A page or window should be there within 100 ms the first time and
-// 16 ms after that; at rest a frame should take less than 1 ms. The time is our own: up to where
-// the graphics driver has all that it is to draw.
+// The main screen at 1280 x 768. A page or window should open within 100 ms the first time, and
+// within 16 ms after that. A frame without changes should take less than 1 ms. The times don't
+// include the drawing by the graphics driver.
 
 namespace {
 
@@ -20,7 +20,7 @@ void frame() {
 }
 
 struct View {
-  int from;  // the page on which it is asked for
+  int from;  // the page that the player comes from
   void (*show)(MenuScreen&);
 };
 constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_QUEST); }},
@@ -32,7 +32,7 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
     zoneWindow{Page::PAGE_QUEST,
                [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
 
-// So that no boss is locked and still, and one's time runs.
+// Summons raids, so that every boss is animated and one countdown is running.
 void wakeBosses(Driver& game) {
   for (const char* line : {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
                            "as Petra ask 20 0 {\"guz02\": 3}", "server strike Petra 3 900",
@@ -58,7 +58,7 @@ void show(benchmark::State& state, View view, bool firstTime) {
   }
   for (auto _ : state) {
     view.show(menu);
-    game.wait(200);  // for its pictures, and until it has slid into sight
+    game.wait(200);  // for its pictures and its opening animation
     frame();
     state.PauseTiming();
     goBack();

@@ -11,7 +11,7 @@
 #include "ui/equipment/EquipmentUpgradeWindow.h"
 #include "ui/utility/RowList.h"
 
-// The lists of a player who has 2,000 pieces of equipment. Drawing is left out.
+// Lists of a player who has 2,000 pieces of equipment. The times don't include drawing.
 
 namespace {
 
@@ -58,7 +58,7 @@ void itemsFilterOrSort(benchmark::State& state, Create create, int choices) {
   }
 }
 
-// In every frame a row that was never seen before.
+// Scrolls to a new row in every frame.
 void itemsScroll(benchmark::State& state, Create create) {
   Hoard hoard;
   hoard.open(create);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A player's record of 500 pets and 2,000 items.
+// Returns the record of a player with 500 pets and 2,000 items.
 ServerObject::Bytes record() {
   std::vector<ServerObject> pets, items;
   for (int i = 0; i < 500; ++i) {
@@ -32,8 +32,8 @@ void readRecord(benchmark::State& state) {
 }
 BENCHMARK(readRecord)->Unit(benchmark::kMillisecond);
 
-// From the server to the listeners of a data-access class: both ends of a real connection, here on
-// one core.
+// Sends messages from the server to the listeners of a data-access class, over a real connection.
+// Both ends run on this thread.
 void sendSmallMessages(benchmark::State& state) {
   using asio::ip::tcp;
   int received = 0;

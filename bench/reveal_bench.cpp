@@ -12,7 +12,7 @@
 
 namespace {
 
-// From the start of a frame until its pixels are there. The wait for a download does not count.
+// Returns the time from the start of a frame until it is drawn, without the wait for downloads.
 double timeFrame(
     Driver& game, const std::function<void()>& first = [] {}) {
   game.wait(0);
@@ -24,8 +24,8 @@ double timeFrame(
   return milliseconds() - start;
 }
 
-// Every frame of a ten-fold summon at 1280 x 768, from the closed crystal to the finished summary,
-// with pets that were never drawn before. None may take longer than the 33 ms that it lasts.
+// Measures every frame of a tenfold summon at 1280 x 768, from the closed crystal to the summary,
+// with pets that were never drawn before. No frame should take longer than 33 ms.
 void RevealOfTen(benchmark::State& state) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);

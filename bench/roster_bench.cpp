@@ -10,8 +10,8 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/drosks/DroskansPopup.h"
 
-// The roster of a game with 500 pets, of which the player has four in five, and shards of all.
-// Drawing is left out.
+// The roster of a game with 500 pets. The player owns four fifths of them, and has shards of all.
+// The times don't include drawing.
 
 namespace {
 
@@ -60,7 +60,7 @@ void rosterChangesTab(benchmark::State& state) {
   }
 }
 
-// A new row in every frame.
+// Scrolls to a new row in every frame.
 void rosterScrolls(benchmark::State& state) {
   LargeRoster large;
   const Ref<DroskansPopup> roster = large.open();

@@ -14,7 +14,7 @@ namespace {
 using namespace localserver;
 using namespace EsConstants;
 
-// So many veterans, and a guild for each fifteen, in a database on the disk.
+// Creates this many copies of the veteran, with a guild for every fifteen, in a database on disk.
 struct Crowd {
   explicit Crowd(int players) {
     server = make<Server>(Settings::isolated(folder / "accounts.db"));
@@ -44,7 +44,7 @@ struct Crowd {
   Ref<Client> client;
 };
 
-// There and back over the wire, with both ends on this core.
+// Measures a request and its answer over a real connection. Both ends run on this thread.
 void answerAmong(benchmark::State& state, int dalc, Action action,
                  ServerObject (*request)(int round)) {
   const Crowd crowd(static_cast<int>(state.range(0)));

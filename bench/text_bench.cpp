@@ -7,7 +7,7 @@ namespace {
 
 const TextFormat captions{.font = "Lilita One", .size = 18};
 
-// A caption that changes, on a screen of 1600 x 960: laid out, drawn and given its rim.
+// Lays out and draws a changed caption with its outline, for a screen of 1600 x 960.
 void changedCaption(benchmark::State& state) {
   int count = 0;
   for (auto _ : state) {
@@ -20,7 +20,7 @@ void changedCaption(benchmark::State& state) {
 }
 BENCHMARK(changedCaption)->Unit(benchmark::kMicrosecond);
 
-// Twenty font sizes are tried before it fits.
+// Tries twenty font sizes, as for a caption that is too long for its field.
 void shrunkCaption(benchmark::State& state) {
   const auto field = make<TextField>(150, 24);
   int count = 0;
@@ -34,7 +34,7 @@ void shrunkCaption(benchmark::State& state) {
 }
 BENCHMARK(shrunkCaption)->Unit(benchmark::kMicrosecond);
 
-// A chat log of 50 lines gets one more.
+// Adds a message to a chat log of 50 messages.
 void chatLog(benchmark::State& state) {
   const auto field = make<TextField>(400, 200);
   field->setWordWrap(true);

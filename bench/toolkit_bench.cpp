@@ -7,7 +7,7 @@
 #include "ui/dialog/RevampedDialogWindow.h"
 #include "ui/utility/Panel.h"
 
-// What it costs to open a window, lay it out, draw it for the first time and close it.
+// Opens a window, lays it out, draws it for the first time and closes it.
 
 namespace {
 

@@ -12,27 +12,27 @@
 #include "runtime/storage/Files.h"
 #include "tools/Script.h"
 
-// Every feature five times in one process, at 1280 x 768. The memory should be flat after the first
-// round and stay under 400 MB, although the local server and the graphics driver's share count too.
-// Without a graphics card, LP_NO_RAST=1 spares the time that filling the pixels would take.
+// Plays all tours five times in one process, at 1280 x 768. After the first round, the memory
+// should stay constant and below 400 MB, including the local server and the graphics driver.
+// Without a graphics card, LP_NO_RAST=1 skips the time for drawing.
 
 namespace {
 
 std::vector<std::filesystem::path> allTours() {
   const std::filesystem::directory_iterator folder(Files::project("tests/tours"));
   std::vector<std::filesystem::path> tours(begin(folder), end(folder));
-  std::erase_if(tours, [](const auto& tour) { return tour.stem() == "monkey"; });  // no feature
+  std::erase_if(tours, [](const auto& tour) { return tour.stem() == "monkey"; });  // random
   std::ranges::sort(tours);
   return tours;
 }
 
-// Gives the most memory that the process had after any of its commands.
+// Returns the largest amount of memory that was in use after any command of the tour, in MB.
 double play(const std::filesystem::path& tour, std::set<std::string>& failed) {
   int framesLeft = 0;
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);
-  // A tour by itself draws only its shots. A few frames after each command fill the caches as a
-  // player's screen does.
+  // A tour normally draws only its screenshots. Draw a few frames after each command, to fill the
+  // caches as in a player's game.
   Timer::every(250, Window::current(), [&] {
     if (--framesLeft < 0) return;
     Window::current()->refresh();

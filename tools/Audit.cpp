@@ -16,20 +16,20 @@ using localserver::Json;
 
 namespace {
 
-// Of what refills by itself: none while the next point is about to come, since the game and the
-// server may not add it in the same moment.
+// Returns an amount that refills over time, or null if the next point is due. The game and the
+// server may not add this point at the same moment.
 Json settled(int amount, int most, double clock) {
   constexpr double aboutToCome = -3000;
   return amount < most && clock > aboutToCome ? Json() : Json(amount);
 }
 
-// Empty places behind the last pet say nothing: the server adds them.
+// Removes the empty slots after the last pet, because the server adds them.
 std::vector<int> filledPlaces(std::vector<int> petUIDs) {
   while (!petUIDs.empty() && petUIDs.back() == 0) petUIDs.pop_back();
   return petUIDs;
 }
 
-// By the names of what is held, such as "/pets/3/level".
+// Returns the player's possessions by path, such as "/pets/3/level".
 Json holdingsOf(const Character& player) {
   Json all = {
       {"gold", player.gold()},
@@ -66,13 +66,13 @@ Json holdingsOf(const Character& player) {
             {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
     for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
   }
-  // The guide puts a new pet into the team before the next fight saves it.
+  // During the tutorial, the game adds a new pet to the team, but only the next battle saves it.
   for (const auto& team : player.teams())
     if (team->isValid() && player.railManager()->tutorialComplete())
       all["teams"][std::to_string(team->id())] = filledPlaces(team->petUIDs());
   for (const auto& zone : player.zones()->zones()) {
     const bool rests = zone->resetStamp() > Loop::wallClock();
-    // A look at the map makes a record too.
+    // Zones that the player has only looked at have a record, too.
     if (zone->completes() == 0 && !rests && zone->nodeCompletes().empty()) continue;
     Json& progress =
         all["zones"][std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty())];

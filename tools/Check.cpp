@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double readingSize = 8;  // design units
-constexpr double slack = 2;        // by which a text may pass its field unnoticed
+constexpr double slack = 2;        // how far a text may exceed its field
 
 bool isSeen(const DisplayObject& object) {
   double alpha = 1;
@@ -25,7 +25,7 @@ bool isSeen(const DisplayObject& object) {
   return alpha > 0.1;
 }
 
-// "{0}", "%name%", or markup that was set as plain text.
+// True if the text contains "{0}", "%name%" or markup.
 bool hasMark(const std::string& text) {
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char open = text[i];
@@ -39,7 +39,7 @@ bool hasMark(const std::string& text) {
   return text.find("<font") != text.npos || text.find("<br") != text.npos;
 }
 
-// Empty when all is well with it.
+// Returns an empty string if the text looks right.
 std::string textFlaw(const TextField& field) {
   if (field.text().empty() || field.editable() || Sight::shownBox(field).empty()) return "";
   if (hasMark(field.text())) return "has an unfilled mark";
@@ -52,7 +52,7 @@ std::string textFlaw(const TextField& field) {
   return "";
 }
 
-// What lies in a list is scrolled into sight.
+// False for buttons in lists, because they can be scrolled into view.
 bool isOffTheScreen(const DisplayObject& button) {
   for (const DisplayObject* at = &button; at && at != Droskans::CONTAINER(); at = at->parent())
     if (at->clip()) return false;
@@ -60,7 +60,7 @@ bool isOffTheScreen(const DisplayObject& button) {
   return shown.width < 0.8 * whole.width || shown.height < 0.8 * whole.height;
 }
 
-// Whether the picture would be another one without this text, by more than so much in a colour.
+// True if hiding the text changes a colour on the screen by more than `contrast`.
 bool shows(TextField& field, int contrast) {
   const Rect box = Sight::shownBox(field);
   const Ref<Pixels> with = Droskans::getScreenshot();
@@ -76,7 +76,8 @@ bool shows(TextField& field, int contrast) {
   return false;
 }
 
-// The guide lifts what she speaks of above her cover. No part of it may hide a text there.
+// Finds texts that the guide hides, although she points at the object that contains them. This
+// object is shown above her shade.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   std::vector<Rect> lifted;
   for (int i = 0; i < lesson.count(); ++i)
@@ -91,7 +92,7 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
         std::ranges::any_of(lifted, [&](const Rect& box) { return box.contains(middle); });
     if (meant && !shows(*field, 80)) hidden.push_back(field);
   });
-  lesson.setVisible(false);  // its shade stays
+  lesson.setVisible(false);  // the shade stays
   for (TextField* field : hidden)
     if (shows(*field, 10))
       found.push_back(Sight::pathOf(*field) + " is hidden by the lesson about it: '" +

@@ -83,7 +83,7 @@ void Client::leave() {
 }
 
 void Client::catchUp() {
-  connection->leaveRoom(0, 0);  // there is none, but the server tells when it is done with it
+  connection->leaveRoom(0, 0);  // no such room, but the server confirms the request
   await([&] { return !connection->busy(); });
 }
 

@@ -34,11 +34,11 @@
 
 namespace {
 
-// Milliseconds
+// Times in milliseconds
 constexpr double frame = 1000.0 / 30, longPress = 1000;
 constexpr double anAnimation = 3000, aWhile = 15'000, aBattle = 600'000;
 
-// Gone when the program ends.
+// Returns a temporary folder that is deleted when the program exits.
 const std::filesystem::path& settingsFolder() {
   static const struct Folder {
     std::filesystem::path path =
@@ -56,8 +56,8 @@ const std::filesystem::path& settingsFolder() {
 Driver::Driver(int width, int height, bool keepSettings, const Parameters& launch) {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
-  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // Ctrl+C ends it
-  setenv("LP_NUM_THREADS", "0", 0);          // the few frames are drawn on this thread
+  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // lets Ctrl+C stop the program
+  setenv("LP_NUM_THREADS", "0", 0);          // draws the few frames on this thread
   if (!keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
   Util::seedRandom(1);
@@ -79,15 +79,15 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
 
 Driver::~Driver() {
   Droskans::shutDown();
-  ServerPlugin::engine().close();  // before its line goes
-  // Downloads outlive a game. Once their content host has gone they would fail in the next one.
+  ServerPlugin::engine().close();  // before the Line is destroyed
+  // Wait for downloads. Otherwise, they would fail in the next game, because their server is gone.
   settle();
   catchFlaws(nullptr);
 }
 
 void Driver::start(Parameters launch) {
   if (const auto data = launch.extract("data")) {
-    settle();  // or downloads from the server before would fail
+    settle();  // downloads from the old server would fail
     others_.clear();
     server_ = make<localserver::Server>(localserver::Settings::isolated(":memory:", data.mapped()));
   }
@@ -108,21 +108,21 @@ void Driver::restart(const Parameters& launch) {
 void Driver::login(const std::string& account, bool keepWindows) {
   const std::string form = "CharacterLoginWindow", nameWindow = "RevampedCharacterCustomizeWindow";
   account_ = account;
-  const auto garbler = std::exchange(line_->garbler, {});  // this is to succeed
+  const auto garbler = std::exchange(line_->garbler, {});  // the log-in must succeed
   if (!has(form)) {
-    Droskans::SAVE_STATE().setEmail("");  // or the form would log in whoever played last
+    Droskans::SAVE_STATE().setEmail("");  // prevents an automatic log-in
     click("playBtn");
     waitFor(aWhile, [&] { return has(form) || has("MenuScreen"); });
   }
-  if (has(form)) {  // other platforms know their player
+  if (has(form)) {  // other platforms log in automatically
     click(form + "/passwordTxt");
-    key("TAB");  // selects what is in the other field
+    key("TAB");  // moves to the e-mail field and selects its text
     type(account.find('@') == account.npos ? account + "@local.test" : account);
     key("TAB");
     type("pets");
     click(form + "/loginBtn");
   }
-  // A new player is asked for a name first, and then led from battle to battle.
+  // New players enter a name first, and then go from battle to battle.
   if (!waitFor(aWhile, [&] { return has("MenuScreen") || has(nameWindow) || has("BattleScreen"); }))
     fail("the log-in does not lead into the game");
   wait(1500 + 2 * line_->lag);
@@ -172,7 +172,7 @@ void Driver::wait(double milliseconds) {
   }
 }
 
-// What is on its way arrives before, and not so much later.
+// Waits for delayed messages first, because they must not be delayed by the skipped time as well.
 void Driver::skip(double milliseconds) {
   waitFor(60'000, [&] { return !line_->carriesSomething(); });
   Loop::skip(milliseconds);
@@ -213,7 +213,7 @@ void Driver::expectGreyed(const std::string& path) {
 
 // Finding
 
-// An error's message is most often the reason.
+// Adds the front window and the hidden errors to the message, because they often show the cause.
 void Driver::fail(const std::string& what) const {
   std::string text = what;
   if (DisplayObject* window = DialogManager::getLastDialog())
@@ -238,7 +238,7 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 }
 
 Point Driver::aim(const std::string& path) {
-  constexpr int restless = 8;  // looks, after which it is taken to move for ever
+  constexpr int restless = 8;  // looks after which the object seems to move forever
   int looks = 0;
   std::optional<Point> at;
   waitFor(aWhile, [&] {
@@ -253,7 +253,7 @@ Point Driver::aim(const std::string& path) {
                                  Sight::pathOf(stage_->objectAt(box.center()))));
 }
 
-// The player's hands
+// Input
 
 void Driver::press(Point at) {
   release();
@@ -294,7 +294,7 @@ void Driver::hold(Point at) {
   wait(longPress);
 }
 
-// What is dragged covers its goal, so that need not be within reach.
+// The target may be covered by the object that is being dragged, so it needn't be clickable.
 void Driver::move(const std::string& path) {
   expect(path);
   const DisplayObject* free = withinReach(path);
@@ -353,7 +353,7 @@ void Driver::type(const std::string& text) {
 
 void Driver::fill(Point at, const std::string& text) {
   click(at);
-  stage_->pressKey('A', true);  // selects all
+  stage_->pressKey('A', true);  // selects all text
   stage_->releaseKey('A', true);
   text.empty() ? key("DEL") : type(text);
 }
@@ -372,7 +372,7 @@ void Driver::setSize(int width, int height) {
   wait(50);
 }
 
-// Looking
+// Pictures
 
 std::string Driver::tree(const std::string& path) const { return Sight::tree(find(path)); }
 

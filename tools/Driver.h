@@ -12,101 +12,105 @@
 #include "tools/Client.h"
 #include "tools/Line.h"
 
-// Plays the whole game without a screen, against a server of its own and on a clock that only moves
-// when told. The clock stands still while the server works, so the same script gives the same
-// result on every machine, also over a slow Line. Nothing is drawn but for a screenshot.
+// Plays the whole game without a screen, against its own server. The game's clock moves only when
+// it is told to, and stands still while the server works. So a script gives the same result on
+// every machine, even over a slow Line. The game is only drawn for screenshots.
 //
-// Objects are named by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h); of several
-// the topmost is meant. What fails throws.
+// Objects are identified by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h). If
+// several objects match, the topmost one is used. All functions throw an exception if they fail.
 class Driver {
  public:
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
-  // Starts the game as `run` does, with these launch parameters. It may keep the settings of an
-  // earlier Driver.
+  // Starts the game with these launch parameters, as `run` does. With `keepSettings`, it has the
+  // settings of the previous Driver.
   explicit Driver(int width = 800, int height = 480, bool keepSettings = false,
                   const Parameters& launch = {});
   ~Driver();
 
-  // Ends the game and starts it anew. The server, its accounts and the settings stay. With
-  // "data", the folder of another game's data, it is that game, on a new server.
+  // Quits the game and starts it again. The server, its accounts and the settings stay. If "data"
+  // names the folder of another game's data, that game starts on a new server.
   void restart(const Parameters& launch = {});
-  // From the start to the main screen, as "veteran", "newcomer" or under an e-mail address. Unless
-  // told to keep them, it closes the windows that greet the player.
+  // Logs in from the title screen and waits for the main screen. The account is "veteran",
+  // "newcomer" or an e-mail address. Closes the windows that greet the player, unless `keepWindows`
+  // is true.
   void login(const std::string& account, bool keepWindows = false);
 
-  // Another player, who is logged in over the wire from now until leave(): an account or a
-  // resident, by the names that the server's switches know.
+  // Returns the client of another player, who is logged in first if necessary. The name is that of
+  // an account or a resident, as in the server's switches.
   Client& as(const std::string& name);
   localserver::Player& account(const std::string& name);
 
   void wait(double milliseconds);
-  // Until what has opened or closed stands still.
+  // Waits until opening and closing windows have stopped moving.
   void comeToRest();
-  // At most so long; false when it is not done by then.
+  // Waits until `done` returns true, or until the time is over. Returns false in the second case.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
-  // Time passes at once, as after the machine slept.
+  // Lets time pass at once, as if the computer had slept.
   void skip(double milliseconds);
-  // Waits until it is there and says these words, or is there no more. That may take a battle.
+  // Waits until the object is there and shows this text, or until it is gone. There is enough time
+  // for a whole battle.
   void until(const std::string& path, const std::string& text = "");
   void untilGone(const std::string& path);
-  // The same for what is due at once: it has the time of an animation.
+  // Like until() and untilGone(), but with only enough time for an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // It is in sight, and only its own state keeps clicks off.
+  // Fails unless the object is disabled, but visible and not covered.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
   bool has(const std::string& path) const;
-  // Where a player would press it. Waits a while for it to be there, at rest and within reach; so
-  // does all that takes a path below.
+  // Returns a point where a player would click the object. Waits a while until the object is there,
+  // stands still and can be clicked. The functions below do the same if they take a path.
   Point aim(const std::string& path);
-  // The last place in a text field where these words stand.
+  // Returns the position of the last occurrence of these words in a text field.
   Point aimAtWords(const std::string& path, const std::string& words);
 
   void click(const std::string& path) { click(aim(path)); }
   void click(Point at);
-  // Clicks it whenever it is within reach, until the other is there. That may take a battle.
+  // Clicks the object whenever possible, until `goal` appears. There is enough time for a whole
+  // battle.
   void clickUntil(const std::string& path, const std::string& goal);
-  // A long press, which lasts until release() or the next press.
+  // Starts a long press, which lasts until release() or the next press.
   void hold(const std::string& path) { hold(aim(path)); }
   void hold(Point at);
-  // The pointer goes there, pressed or not.
+  // Moves the pointer, whether it is pressed or not.
   void move(const std::string& path);
   void move(Point to);
   void release();
   void drag(const std::string& from, const std::string& to);
   void drag(Point from, Point to);
   void wheel(Point at, double delta);
-  // Turns the wheel over a list until something in it is within reach.
+  // Turns the wheel over a list until an object in it can be clicked.
   void scroll(const std::string& list, const std::string& path);
   void type(const std::string& text);
-  // Types it into the field there, in place of what that holds.
+  // Replaces the contents of the text field at this point.
   void fill(Point at, const std::string& text);
   void key(const std::string& name);
   void setSize(int width, int height);
 
-  // What went wrong since the last call without showing: error reports, staff warnings, missing
-  // texts and files, requests that the server could not answer. A line each.
+  // Returns and forgets the hidden errors so far: error reports, staff warnings, missing texts and
+  // files, and requests that the server couldn't answer. Each has one line.
   std::vector<std::string> unseenFlaws() { return unlessAllowed(std::exchange(noted_, {})); }
-  // Those, and what a player would take for unfinished on the screen now.
+  // Returns the hidden errors, and everything on the current screen that looks unfinished to a
+  // player.
   std::vector<std::string> flaws();
-  // Lets the screen come to rest, and fails when there are any.
+  // Waits until the screen is at rest, and fails if there are any flaws.
   void check();
-  // Flaws with this in their line are meant, from now on.
+  // Ignores flaws that contain this text from now on.
   void allow(const std::string& text) { allowed_.push_back(text); }
 
-  // Starts the game anew, and fails unless a new log-in gives the player the currencies, items and
-  // pets that the game had.
+  // Restarts the game, and fails unless the player has the same currencies, items and pets after a
+  // new log-in.
   void audit();
-  std::string holdings() const;  // as the game has them, in JSON
+  std::string holdings() const;  // what audit() compares, in JSON
 
-  // Plays at random and writes each step, before it is taken, as a command of `drive`. Fails on a
-  // screen with no way on and when it has seen next to nothing. Unless the line garbles, it also
-  // fails on what goes wrong unseen, and ends with an audit.
+  // Plays at random. Before each step, writes it to `log` as a command of `drive`. Fails on a
+  // screen without a way out, and if it has seen next to nothing. Unless messages are being
+  // garbled, it also fails on hidden errors, and ends with an audit.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
-  // What is on the stage at or below an object: class, name, box and text, a line each.
+  // Returns the class, name, box and text of the object and its descendants, one per line.
   std::string tree(const std::string& path = "") const;
   Ref<Pixels> screenshot();
   void shot(const std::string& file);
@@ -114,13 +118,13 @@ class Driver {
   localserver::Server& server() { return *server_; }
   Line& line() { return *line_; }
 
-  // Downloads and what is done beside the loop take their time, as for a player, and no frame waits
-  // for them.
+  // If true, downloads and background work take their normal time, and no frame waits for them.
   bool live = false;
-  // Whether shot() leaves a second picture, NAME-touch.png, with what takes a press.
+  // If true, shot() saves a second picture, NAME-touch.png, which marks everything that can be
+  // clicked.
   bool mapsTouch = false;
 
-  localserver::Json lastHeard;  // by another player of a script
+  localserver::Json lastHeard;  // the last message to another player of a script
 
  private:
   void start(Parameters launch);
@@ -140,6 +144,6 @@ class Driver {
   Ref<Window> window_;
   Parameters launch_;
   bool pressed_ = false;
-  std::string account_ = "veteran";  // who logged in last
+  std::string account_ = "veteran";  // the account that logged in last
   std::vector<std::string> noted_, allowed_;
 };

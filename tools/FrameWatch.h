@@ -4,13 +4,13 @@
 
 #include "runtime/core/Object.h"
 
-// Draws every frame of a script as for a player, and tells which took too long. A frame's time is
-// what the game's own thread works since the one before, and the clock until its pixels are there.
+// Draws every frame of a script as in a player's game, and reports slow ones. The time of a frame
+// is the work of the game's thread since the previous frame, and the time until the frame is drawn.
 class FrameWatch : public Object {
  public:
   explicit FrameWatch(double limit);  // milliseconds
 
-  // Gives the slow frames since the last call, in one line, or nothing.
+  // Returns the slow frames since the last call in one line, or an empty string.
   std::string tell();
 
  private:

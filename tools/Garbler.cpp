@@ -11,7 +11,8 @@ std::string Garbler::garble(ServerObject& message) {
   if (random_() % oneIn_) return "";
   Json all = message.json();
   Json::json_pointer place;
-  // Down to a plain value, mostly. Lists hold one type, so only those of objects are entered.
+  // Usually descend to a plain value. Lists contain a single type, so only descend into lists of
+  // objects.
   for (const Json* at = &all; place.empty() || random_() % 4; at = &all[place]) {
     if (at->is_array() && !at->empty() && at->front().is_object())
       at = &all[place /= random_() % at->size()];
@@ -30,7 +31,7 @@ std::string Garbler::garble(ServerObject& message) {
   return told;
 }
 
-// Null leaves the key out.
+// Returns null to remove the field.
 Json Garbler::wrongValueFor(const Json& value) {
   if (random_() % 3 == 0) return nullptr;
   if (random_() % 2 == 0) return pick({value.is_string() ? Json(7) : Json("seven"), Json::array()});

@@ -5,13 +5,13 @@
 
 #include "localserver/Wire.h"
 
-// Spoils messages at random: one value somewhere in them goes missing, is of another type or is
-// extreme. What tells the kind of a message stays.
+// Damages random messages. One of their values is removed, or replaced by a value of another type
+// or by an extreme one. The fields that identify the kind of message stay.
 class Garbler {
  public:
   Garbler(unsigned seed, unsigned oneIn) : random_(seed), oneIn_(oneIn) {}
 
-  // Tells what it did; empty when this message is spared.
+  // Returns a description of the damage, or an empty string if the message is unchanged.
   std::string garble(ServerObject& message);
 
  private:

@@ -80,6 +80,6 @@ void Line::deliver() {
   while (!travelling_.empty() && travelling_.front().due <= Loop::now()) {
     const auto arrive = std::move(travelling_.front().arrive);
     travelling_.pop_front();
-    if (ServerPlugin::engine().connected()) guarded(arrive);  // or the game has hung up meanwhile
+    if (ServerPlugin::engine().connected()) guarded(arrive);  // the game may have disconnected
   }
 }

@@ -6,19 +6,20 @@
 #include "runtime/net/MessageSocket.h"
 #include "tools/Garbler.h"
 
-// The way from the server to the game of a script. While it lives, the server has two more
+// The connection from the server to the game of a script. While it exists, the server has two more
 // switches:
-//   lag MS             all that the server sends, and the end of the connection, arrives so much
-//                      later on the stepped clock, in its order
-//   garble SEED COUNT  one in so many replies and pushes is spoilt; none with 0
-// Requests reach the server at once, so that a script knows when they are done. To the game that is
-// the same as half the lag each way.
+//   lag MS             delays all messages from the server, and the end of the connection, by this
+//                      time on the game's clock
+//   garble SEED COUNT  damages one in COUNT replies and pushes, or none if COUNT is 0
+// Requests reach the server immediately, so that a script knows when they are done. For the game,
+// this is the same as half the lag in each direction.
 class Line : public Object {
  public:
   Line();
   ~Line() override;
 
-  // The server still works on something of the game's, which takes no time on the stepped clock.
+  // True while the server is still handling a request of the game. This takes no time on the game's
+  // clock.
   bool busy() const;
   bool carriesSomething() const { return !travelling_.empty(); }
 
@@ -36,6 +37,6 @@ class Line : public Object {
   void deliver();
 
   std::deque<Parcel> travelling_;
-  int handled_ = 0;      // messages of the game with which the server has finished
-  bool broken_ = false;  // and the game may not know yet
+  int handled_ = 0;      // requests that the server has finished
+  bool broken_ = false;  // true even before the game knows about it
 };

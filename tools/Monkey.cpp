@@ -15,11 +15,11 @@
 namespace {
 
 constexpr double timeout = 90'000;  // longer than the game waits for a silent server
-constexpr int maxTries = 200;       // steps that only go round a few screens
+constexpr int maxTries = 200;       // steps that only alternate between a few screens
 constexpr std::size_t aFewScreens = 3;
 constexpr int maxStepsPerBattle = 3000;
 
-// A monkey that has seen fewer different things to press has not played.
+// Returns how many different clickable objects a real game must have shown.
 int minSeen(int steps) { return static_cast<int>(std::sqrt(steps)); }
 
 std::string wordsOf(const Driver::Parameters& launch) {
@@ -28,14 +28,14 @@ std::string wordsOf(const Driver::Parameters& launch) {
   return words;
 }
 
-// What the pointer can press now.
+// The objects that can be clicked now.
 struct Choices {
   struct Place {
     Point at;
     std::string path;
   };
   std::vector<Place> places, fields;
-  std::string names;  // tell one screen from another
+  std::string names;  // identify the screen
 
   explicit Choices(Stage& stage) {
     Sight::eachVisible(stage, [&](DisplayObject& object) {
@@ -52,7 +52,7 @@ struct Choices {
   }
 };
 
-// Where the monkey has been.
+// The screens and objects that the monkey has seen.
 class Memory {
  public:
   void note(const Choices& choices) {
@@ -77,16 +77,16 @@ class Dice {
 
   Dice(unsigned seed, Driver& game) : random_(seed), game_(game) {}
 
-  // The next thing to do.
+  // Returns the next commands.
   Commands step(const Stage& stage, const Choices& choices) {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
-    // A new log-in brings the largest message of all.
+    // Log in again now and then, because this causes the largest message of all.
     if (game_.line().garbler && below(150) == 0) return {"server drop"};
     if (below(10) == 0) return {"server refuse 26", move(stage, choices)};
     return {move(stage, choices)};
   }
 
-  // A hasty player presses again before the screen has answered.
+  // Hasty players click again before the screen has reacted.
   std::string pause() { return "wait " + pick<std::string>({"0", "100", "400", "700", "700"}); }
 
  private:
@@ -115,7 +115,7 @@ class Dice {
     return "wait " + pick<std::string>({"1000", "3000", "10000"});
   }
 
-  // As somebody would who means it: nonsense alone gets through no form.
+  // Fills in all fields with sensible values, because random ones would never be accepted.
   Commands fillIn(const Choices& choices) {
     Commands commands;
     for (const Choices::Place& field : choices.fields)
@@ -124,7 +124,7 @@ class Dice {
     return commands;
   }
 
-  // A field for numbers keeps the digits of a word.
+  // Names end in a number, because some fields accept only digits.
   std::string answerFor(const std::string& field) {
     const auto is = [&](const char* kind) {
       return field.find(kind, field.rfind('/')) != field.npos;
@@ -143,7 +143,7 @@ class Dice {
   static std::string words(Point at) {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
-  // Curiosity leads out of screens with many tiles.
+  // Returns the object that was tried least often. This leads out of screens with many tiles.
   Point minTried(const Choices& choices) {
     Choices::Place best = pick(choices.places);
     for (const Choices::Place& each : choices.places)
@@ -172,7 +172,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   };
   Dice dice(seed, *this);
   Memory memory;
-  // The game ends when the player asks for it, and after a log-in that it can't read.
+  // The game quits when the player asks for it, and after a log-in that it can't read.
   bool ended = false;
   const auto listener = make<Object>();
   stage_->on(event::close, listener.get(), [&] { ended = true; });
@@ -180,7 +180,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     if (std::exchange(ended, false)) take("restart" + wordsOf(launch_));
     if (has("CharacterLoginWindow") && withinReach("loginBtn")) {
       take("server refuse 0");
-      take("wait 600");  // or the first press may count as the second half of a double click
+      take("wait 600");  // avoids an accidental double click
       take("login " + account_ + " keep");
     }
     Choices choices(*stage_);
@@ -195,7 +195,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     take(dice.pause());
     if (pressed_) take("release");
     const auto flaws = unseenFlaws();
-    if (!line_->garbler) failOn(flaws);  // or they are what the game should report
+    if (!line_->garbler) failOn(flaws);  // damaged messages cause such errors
   };
 
   for (int i = 0; i < steps; ++i) step();
@@ -205,7 +205,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   if (std::ssize(memory.seen) < minSeen(steps)) fail("the monkey has seen next to nothing");
   if (line_->garbler) return;
 
-  // What a battle brings is the player's only when it has been replayed.
+  // The player gets the rewards of a battle only after it has been shown to its end.
   for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
     if (i > maxStepsPerBattle)
       fail(has("BattleScreen") ? "the battle doesn't end"

@@ -23,7 +23,8 @@ Kind readKind(Words& words) {
   return {ServerPlugin::BATTLE_PLUGIN, words.count()};
 }
 
-// $NAME is that player's id, $NAME/PLACE a value of the account, $/PLACE one of the last message.
+// Returns the value of a placeholder. $NAME is the player's id, $NAME/PATH a value of the account,
+// and $/PATH a value of the last message.
 Json valueOf(Driver& game, const std::string& name, const std::string& place) {
   const Json::json_pointer pointer(place);
   if (name.empty()) return game.lastHeard.at(pointer);
@@ -42,7 +43,7 @@ Json readValues(Driver& game, Words& words) {
   return json.empty() ? Json::object() : Json::parse(json);
 }
 
-// The newest last.
+// Returns the last messages, newest at the end.
 std::string listOf(const std::vector<ServerObject>& messages, std::size_t most, std::size_t width) {
   std::string text;
   for (const ServerObject& message : std::span(messages).last(std::min(most, messages.size())))
@@ -52,7 +53,7 @@ std::string listOf(const std::vector<ServerObject>& messages, std::size_t most, 
   return text;
 }
 
-// A refusal in a battle may be a text, which counts as code 1.
+// Returns the error code. An error in a battle can also be a text, which counts as code 1.
 int refusalIn(const ServerObject& answer) {
   return answer.isString(EsConstants::ACTION_ERROR) ? 1 : errorOf(answer);
 }

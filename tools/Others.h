@@ -3,5 +3,5 @@
 #include "tools/Driver.h"
 #include "tools/Words.h"
 
-// The command `as NAME …` of a script, from the name on. Gives what it has to tell.
+// Runs the command `as NAME …` of a script, without its first word, and returns its output.
 std::string playAsAnother(Driver& game, Words& words);

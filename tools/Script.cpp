@@ -29,7 +29,7 @@ void drag(Driver& game, Words& words) {
   game.drag(from, {from.x + by.x * scale, from.y + by.y * scale});
 }
 
-// "midnight -2000" is two seconds before the next one.
+// "midnight -2000" means two seconds before midnight.
 double timeToSkip(Words& words) {
   constexpr double day = 24 * 3600'000;
   if (words.atNumber()) return words.number();
@@ -47,7 +47,7 @@ void expectOk(const std::string& answer) {
   if (answer != "ok") throw std::runtime_error(answer);
 }
 
-// Those that only call the Driver.
+// Commands that only call the Driver.
 const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"login",
      [](Driver& game, Words& words) {

@@ -6,17 +6,18 @@
 
 #include "tools/Driver.h"
 
-// The commands of `drive` and of the tours; tests/README.md lists them.
+// Runs the commands of `drive` and of the tours. They are listed in tests/README.md.
 class Script {
  public:
-  // Named shots are numbered and left in the folder. Without one they are drawn and forgotten.
+  // Screenshots are numbered and saved in this folder. Without a folder, they are drawn but not
+  // saved.
   explicit Script(Driver& game, std::filesystem::path pictures = {})
       : game_(game), pictures_(std::move(pictures)) {}
 
-  // Gives what the command has to tell. Throws when it fails.
+  // Runs a command and returns its output. Throws an exception if the command fails.
   std::string run(const std::string& line);
 
-  // What the named shots found. They let the script go on, so that one run shows all of it.
+  // Flaws found by screenshots. They don't stop the script, so that one run shows all of them.
   std::vector<std::string> flaws;
 
  private:

@@ -23,7 +23,7 @@ namespace {
 
 struct Step {
   std::string name, text;
-  std::size_t number = 0;  // 0: all of them
+  std::size_t number = 0;  // 0 for all matching objects
 };
 
 std::vector<Step> readPath(const std::string& path) {
@@ -49,7 +49,7 @@ std::vector<Step> readPath(const std::string& path) {
   return steps;
 }
 
-// Whether a word or a number, such as 1,200, goes on there.
+// True if a word or a number, such as 1,200, continues at this position.
 bool goesOn(const std::string& text, std::size_t at, int direction) {
   const auto is = [&](std::size_t i, int (*kind)(int)) {
     return i < text.size() && kind(static_cast<unsigned char>(text[i]));
@@ -75,7 +75,7 @@ bool fits(DisplayObject& object, const Step& step) {
   return step.text.empty() || says(object, step.text);
 }
 
-// Whether a click that arrives at `target` is one on the object.
+// True if a click on `target` counts as a click on the object.
 bool standsFor(const DisplayObject& target, const DisplayObject& object) {
   const auto* sprite = dynamic_cast<const Sprite*>(&object);
   if (&target == &object || (sprite && sprite->contains(&target))) return true;
@@ -83,11 +83,11 @@ bool standsFor(const DisplayObject& target, const DisplayObject& object) {
   if (whole && whole->contains(&object) &&
       (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole)))
     return true;
-  // A caption or a picture leaves the click to the tile that it is on.
+  // Texts and pictures pass clicks on to the tile that contains them.
   return !sprite && object.parent()->contains(&target);
 }
 
-// What a press that arrives at the object is for, if anything.
+// Returns the object that handles a click on this one, or null.
 const DisplayObject* pressed(const DisplayObject* object) {
   for (; object; object = object->parent()) {
     const auto* field = dynamic_cast<const TextField*>(object);
@@ -138,7 +138,7 @@ std::vector<DisplayObject*> search(Sprite& root, const std::string& path) {
     if (step.number) found = {found[step.number - 1]};
   }
   std::ranges::reverse(found);
-  // "Sell" means the button before it means a sentence with that word.
+  // Prefer exact matches, so that "Sell" finds the button and not a sentence with this word.
   std::ranges::stable_partition(found, [&](DisplayObject* object) {
     const auto* field = dynamic_cast<TextField*>(object);
     return field && sameIgnoringCase(field->text(), steps.back().text);

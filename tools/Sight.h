@@ -7,40 +7,41 @@
 
 #include "runtime/display/Sprite.h"
 
-// What a player sees on the stage, and what the pointer reaches there.
+// Finds out what a player sees on the stage, and what can be clicked there.
 namespace Sight {
 
-// The visible objects that a path names, the topmost first. Each step of a path, such as
-// `DroskansPopup/DroskTile"Fernfox"/nameTxt`, looks anywhere below the one before:
-//   NAME        an object's name or its class
-//   "TEXT"      a text field that says this
-//   NAME"TEXT"  such an object that says this anywhere in it
-//   …#2         the second of them, in the order of drawing
+// Returns the visible objects that match a path, topmost first. Each part of a path, such as
+// `DroskansPopup/DroskTile"Fernfox"/nameTxt`, is looked up anywhere below the previous part:
+//   NAME        an object with this name or class
+//   "TEXT"      a text field that contains this text
+//   NAME"TEXT"  an object with this name or class that contains this text
+//   …#2         the second of several objects, in drawing order
 std::vector<DisplayObject*> search(Sprite& root, const std::string& path);
 
-// Whether a visible text in the object has these whole words, in any letter case.
+// True if a visible text in the object contains these whole words. Ignores case.
 bool says(DisplayObject& object, const std::string& words);
-// Its visible texts, for a message.
+// Returns the visible texts of the object, for an error message.
 std::string textsOf(DisplayObject& object);
 
-// The object and all that is visible below it, in the order of drawing.
+// Calls `visit` for the object and all its visible descendants, in drawing order.
 void eachVisible(DisplayObject& object, const std::function<void(DisplayObject&)>& visit);
 
-// The part of its box that neither the screen's edge nor a list around it cuts away.
+// Returns the part of the object's box that is neither off the screen nor cut off by a list.
 Rect shownBox(const DisplayObject& object);
-// Where a click gets to the object; nowhere while it is covered, greyed or scrolled away.
+// Returns a point where a click reaches the object, or nothing if it is covered, disabled or
+// scrolled out of view.
 std::optional<Point> reach(const DisplayObject& object);
-// Whether a click would get to it if only it took any. What is still coming, covered or scrolled
-// away would get none.
+// True if the object could be clicked if it weren't disabled. False if it is also covered, scrolled
+// out of view or still appearing.
 bool greyed(DisplayObject& object);
-// Lays a colour of its own over whatever takes a press, and green over fields to type in. What
-// covers more than half of the screen is left out.
+// Marks each object that can be clicked in a different colour, and text fields in green. Leaves out
+// objects that cover more than half of the screen.
 void markTouch(Stage& stage, Pixels& picture);
 
 std::string className(const DisplayObject& object);
-// A path that tells a reader which object is meant.
+// Returns a path that shows a reader which object is meant.
 std::string pathOf(const DisplayObject& object);
-// Class, name, box and text of the object and those below it, a line each.
+// Returns the class, name, box and text of the object and its descendants, one per line.
 std::string tree(const DisplayObject& object);
 
 }  // namespace Sight

@@ -6,7 +6,7 @@
 
 #include "tools/Driver.h"
 
-// The rest of a line, read piece by piece.
+// Reads the rest of a command line word by word.
 class Words {
  public:
   explicit Words(const std::string& line) : line_(line) {}
@@ -14,7 +14,7 @@ class Words {
   bool ended() { return (line_ >> std::ws).eof(); }
   bool atNumber() { return !ended() && (std::isdigit(line_.peek()) || line_.peek() == '-'); }
 
-  // Blanks within quotes belong to it.
+  // Reads a word. Spaces within quotes belong to it.
   std::string word() {
     if (ended()) throw std::runtime_error("something is missing in this line");
     std::string word;
@@ -38,7 +38,7 @@ class Words {
     std::getline(line_ >> std::ws, text);
     return text;
   }
-  // The rest, with or without quotes around it.
+  // Reads the rest of the line, without the quotes that may surround it.
   std::string text() {
     const std::string text = rest();
     const bool quoted = text.size() > 1 && text.front() == '"' && text.back() == '"';

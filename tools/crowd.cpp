@@ -1,8 +1,8 @@
-// crowd [PLAYERS [KILLS [DEEDS]]]: so many wire clients chat, donate, fight and raid at once
-// against the localserver beside this program, which is killed each time that it has confirmed so
-// many deeds. Fails when its database then lacks something that it confirmed, or holds anything
-// twice. Tells how long a player had to wait for an answer. It talks to this machine only, and ends
-// by itself.
+// crowd [PLAYERS [KILLS [DEEDS]]]: lets many players chat, donate, fight and raid at the same time,
+// and kills the server KILLS times, always after DEEDS confirmed actions. Fails if the database
+// then lacks a confirmed action or contains one twice. Also prints the longest time that a player
+// had to wait for an answer. It uses the localserver beside this program and connects only to this
+// machine.
 
 #include <csignal>
 #include <iostream>
@@ -29,15 +29,15 @@ using namespace EsConstants;
 namespace {
 
 constexpr int GUILD_SIZE = 10, PLENTY = 100'000, RAID = 1, NODE = 1;
-constexpr double TIMEOUT = 120'000;  // for one life of the server
+constexpr double TIMEOUT = 120'000;  // milliseconds for each run of the server
 
-// What was asked for, and how much of that the server has confirmed.
+// Counts a player's actions of one kind.
 struct Tally {
-  int confirmed = 0, doubtful = 0;  // doubtful: it was killed before it could answer
+  int confirmed = 0, doubtful = 0;  // doubtful if the server was killed before it answered
   bool holds(int count) const { return count >= confirmed && count <= confirmed + doubtful; }
 };
 
-// The server's process.
+// Runs the server in its own process, and kills it in the end.
 class Process {
  public:
   Process(const std::filesystem::path& program, const std::string& database) {
@@ -68,15 +68,15 @@ class Process {
   FILE* said_;
 };
 
-// One player, who asks for the next thing as soon as the last is answered. Half of them donate and
-// half of them fight, so that no loot blurs the count of a donor's stones.
+// A player who sends the next request as soon as the last one is answered. Half of the players
+// donate and the others fight, because loot would change the number of stones that a donor has.
 class Keeper : public Object {
  public:
   Keeper(const Player& player, std::string password, int hallLevel)
       : id(player.id), password_(std::move(password)), hallLevel_(hallLevel) {}
 
   static std::string loginOf(int id) { return "crowd" + std::to_string(id) + "@local.test"; }
-  bool donates() const { return id % 2 == 1; }  // the leaders fight: they may summon
+  bool donates() const { return id % 2 == 1; }  // leaders must fight, because they summon raids
   int friendId() const { return id ^ 1; }
   int deeds() const {
     return int(lines.size()) + gifts.confirmed + wins.confirmed + raids.confirmed;
@@ -119,7 +119,7 @@ class Keeper : public Object {
 
   const int id;
   Tally gifts, wins, raids;
-  std::vector<std::string> lines;  // that came back
+  std::vector<std::string> lines;  // messages that the server sent back
   double longestWait = 0;
 
  private:
@@ -240,8 +240,8 @@ int deedsOf(const Crowd& crowd) {
   return sum;
 }
 
-// Until the server has confirmed so many more. It is killed with everybody's next request on the
-// way.
+// Plays until the server has confirmed this many more actions. Then kills it while everybody's next
+// request is pending.
 void play(const Crowd& crowd, std::unique_ptr<Process> server, int deeds) {
   RealTime time;
   const double end = Loop::now() + TIMEOUT;
@@ -262,7 +262,7 @@ void play(const Crowd& crowd, std::unique_ptr<Process> server, int deeds) {
   std::ranges::for_each(crowd, &Keeper::serverIsGone);
 }
 
-// What is wrong with a player's part of the database.
+// Returns the errors in a player's part of the database.
 std::vector<std::string> faultsOf(Server& server, const Keeper& keeper) {
   Player& player = *server.accounts.withId(keeper.id);
   Player& model = *server.accounts.withLogin("veteran@local.test");
@@ -314,7 +314,7 @@ int audit(Server& server, const Crowd& crowd) {
   Tally gifts, wins, raids;
   server.change([&] {
     for (const Ref<Keeper>& keeper : crowd) {
-      ++faults;  // stands when the check itself fails
+      ++faults;  // remains if the check itself fails
       for (const std::string& fault : faultsOf(server, *keeper)) {
         std::cout << "player " << keeper->id << ": wrong " << fault << "\n";
         ++faults;

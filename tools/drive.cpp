@@ -48,7 +48,7 @@ struct Options {
     }
     if (size.empty()) size = {800, 480};
     if (size.size() != 2) throw std::out_of_range("W H");
-  } catch (const std::logic_error&) {  // a number or a word is missing
+  } catch (const std::logic_error&) {  // a word is missing or not a number
     std::cerr << usage;
     std::exit(2);
   }
@@ -89,9 +89,9 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
       if (auto* window = dynamic_cast<GameSprite*>(&each)) shown[window] = window;
     });
   }
-  game.wait(2000);  // a wipe lives to its end, also when the game has ended
+  game.wait(2000);  // transitions continue even after the game has quit
   for (const auto& [any, window] : shown)
-    if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // that keeps the last game
+    if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // it stays in memory then
       tell(Sight::className(*window.get()) + " was removed, and is still in memory");
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) tell(flaw);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Of a built-in symbol, or of the file that is to count as one.
+// Returns the name of a built-in symbol. An .svg file is added as a symbol first.
 std::string nameOf(const std::filesystem::path& drawing) {
   if (drawing.extension() == ".svg") Symbol::add(drawing);
   return drawing.stem();
@@ -28,12 +28,12 @@ struct Entry {
   explicit Entry(const std::string& drawing)
       : name(nameOf(drawing)), object(Art::create(name)), box(Symbol::named(name)->box.grown(14)) {
     object->setClip(box);
-    // In the midst of their movement, clips show the most.
+    // Clips show the most in the middle of their animation.
     if (auto* clip = dynamic_cast<Clip*>(object.get())) clip->goStop((clip->frames() + 1) / 2);
   }
 };
 
-// In rows of about the same height, each above its name.
+// Draws the entries in rows of similar height, each above its name.
 Ref<Pixels> draw(std::vector<Entry> entries, double scale) {
   constexpr double width = 1600, gap = 16, caption = 16;
   std::ranges::stable_sort(entries, {}, [](const Entry& entry) { return entry.box.height; });
@@ -68,7 +68,7 @@ Ref<Pixels> draw(std::vector<Entry> entries, double scale) {
 
 }  // namespace
 
-// gallery OUT.png SCALE SYMBOL...: a picture of these built-in drawings, or of any .svg files.
+// gallery OUT.png SCALE SYMBOL...: draws built-in symbols or .svg files side by side.
 int main(int count, char** arguments) try {
   if (count < 4) throw std::runtime_error("usage: gallery OUT.png SCALE SYMBOL...");
   const auto png = draw({arguments + 3, arguments + count}, toNumber(arguments[2]))->encodePng();
