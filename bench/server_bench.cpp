@@ -51,7 +51,7 @@ void answerAmong(benchmark::State& state, int dalc, Action action,
   int round = 0;
   for (auto _ : state)
     if (errorOf(crowd.client->ask(dalc, action.code, request(++round))))
-      state.SkipWithError("refused");
+      state.SkipWithError("the server rejected the request");
 }
 
 void pingAmong(benchmark::State& state) {

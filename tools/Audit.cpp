@@ -120,5 +120,5 @@ void Driver::audit() {
     if (!agree(name, before, after))
       differences += "\n  " + name + " was " + before.dump() + " and is " + after.dump();
   }
-  if (!differences.empty()) fail("a new log-in shows something else" + differences);
+  if (!differences.empty()) fail("other values after a new log-in:" + differences);
 }

@@ -95,7 +95,7 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   lesson.setVisible(false);  // the shade stays
   for (TextField* field : hidden)
     if (shows(*field, 10))
-      found.push_back(Sight::pathOf(*field) + " is hidden by the lesson about it: '" +
+      found.push_back(Sight::pathOf(*field) + " is hidden by the guide who points at it: '" +
                       field->text() + "'");
   lesson.setVisible(true);
 }
@@ -112,7 +112,7 @@ std::vector<std::string> Driver::flaws() {
   DisplayObject* window = DialogManager::getLastDialog();
   Sight::eachVisible(window ? *window : *stage_, [&](DisplayObject& object) {
     if (dynamic_cast<StateButton*>(&object) && isSeen(object) && isOffTheScreen(object))
-      found.push_back(Sight::pathOf(object) + " lies off the screen");
+      found.push_back(Sight::pathOf(object) + " is off the screen");
   });
   for (DisplayObject* lesson : Sight::search(*stage_, "OracleHolder"))
     findHiddenByLesson(dynamic_cast<Sprite&>(*lesson), found);

@@ -94,7 +94,7 @@ ServerObject Client::ask(int dalc, int action, ServerObject request) {
 }
 
 ServerObject Client::move(int action, ServerObject request) {
-  if (!room_.id) throw std::runtime_error("this player is in no battle");
+  if (!room_.id) throw std::runtime_error("this player is not in a battle");
   connection->sendToRoom(room_, std::string(EsPlugins::BATTLE_PLUGIN),
                          request.setInteger(ACTION_TYPE, action));
   return firstAnswer();

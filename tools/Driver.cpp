@@ -208,7 +208,8 @@ void Driver::gone(const std::string& path) { awaitGone(anAnimation, path); }
 void Driver::expectGreyed(const std::string& path) {
   expect(path);
   if (!waitFor(anAnimation, [&] { return Sight::greyed(find(path)); }))
-    fail(path + (Sight::reach(find(path)) ? " takes clicks" : " is out of reach, greyed or not"));
+    fail(path + (Sight::reach(find(path)) ? " takes clicks"
+                                          : " could not be clicked even if it were enabled"));
 }
 
 // Finding
@@ -248,8 +249,8 @@ Point Driver::aim(const std::string& path) {
   });
   if (at) return *at;
   const Rect box = Sight::shownBox(find(path));
-  fail(path + (box.empty() ? " is out of sight"
-                           : " takes no clicks; they go to " +
+  fail(path + (box.empty() ? " is not visible"
+                           : " can't be clicked, because clicks go to " +
                                  Sight::pathOf(stage_->objectAt(box.center()))));
 }
 
@@ -284,7 +285,7 @@ void Driver::click(Point at) {
 
 void Driver::clickUntil(const std::string& path, const std::string& goal) {
   for (const double end = Loop::now() + aBattle; !has(goal); wait(600)) {
-    if (Loop::now() >= end) fail("clicks on " + path + " bring no " + goal);
+    if (Loop::now() >= end) fail(goal + " does not appear after clicks on " + path);
     if (const DisplayObject* object = withinReach(path)) click(*Sight::reach(*object));
   }
 }
@@ -343,7 +344,7 @@ void Driver::scroll(const std::string& list, const std::string& path) {
     wheel(over, i < turns ? -1 : 1);
     wait(200);
   }
-  fail("no " + path + " comes into sight in " + list);
+  fail(path + " can't be scrolled into view in " + list);
 }
 
 void Driver::type(const std::string& text) {

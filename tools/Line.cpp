@@ -15,7 +15,7 @@ namespace {
 Line* current = nullptr;
 
 Line& line() {
-  if (!current) throw std::runtime_error("only a game under a Driver has a line");
+  if (!current) throw std::runtime_error("this switch needs a game that is run by a Driver");
   return *current;
 }
 

@@ -185,12 +185,12 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     }
     Choices choices(*stage_);
     for (double waited = 0; choices.places.empty(); waited += 1000) {
-      if (waited > timeout) fail("there is nothing to press");
+      if (waited > timeout) fail("there is nothing to click");
       take("wait 1000");
       choices = Choices(*stage_);
     }
     memory.note(choices);
-    if (memory.goesInCircles()) fail("nothing leads on from " + choices.names);
+    if (memory.goesInCircles()) fail("there is no way out of " + choices.names);
     for (const std::string& command : dice.step(*stage_, choices)) take(command);
     take(dice.pause());
     if (pressed_) take("release");
@@ -199,7 +199,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   };
 
   for (int i = 0; i < steps; ++i) step();
-  log << "# " << memory.seen.size() << " things to press, in these windows:";
+  log << "# " << memory.seen.size() << " things to click, in these windows:";
   for (const std::string& window : memory.windows) log << " " << window;
   log << std::endl;
   if (std::ssize(memory.seen) < minSeen(steps)) fail("the monkey has seen next to nothing");

@@ -78,9 +78,11 @@ void expectHeard(Driver& game, Client& other, Words& words, bool wanted) {
   game.waitFor(wanted ? aWhile : 0, [&, dalc = dalc, action = action] {
     return (message = other.heard(dalc, action, values)).has_value();
   });
-  if (message && !wanted) throw std::runtime_error("it came: " + message->dump().substr(0, 600));
+  if (message && !wanted)
+    throw std::runtime_error("such a message has arrived: " + message->dump().substr(0, 600));
   if (!message && wanted)
-    throw std::runtime_error("it did not come; the last were\n" + listOf(other.unread, 5, 400));
+    throw std::runtime_error("no such message has arrived. The last ones were\n" +
+                             listOf(other.unread, 5, 400));
   if (message) game.lastHeard = *message;
 }
 

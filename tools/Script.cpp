@@ -151,7 +151,8 @@ std::string Script::run(const std::string& line) {
   } else {
     throw std::runtime_error("unknown command");
   }
-  if (!words.ended()) throw std::runtime_error("too much in this line: " + words.rest());
+  if (!words.ended())
+    throw std::runtime_error("unexpected words at the end of this line: " + words.rest());
   return told;
 }
 

@@ -28,7 +28,7 @@ class Words {
     const char* const end = text.data() + text.size();
     T number{};
     const auto [rest, error] = std::from_chars(text.data(), end, number);
-    if (error != std::errc() || rest != end) throw std::runtime_error(text + " is no number");
+    if (error != std::errc() || rest != end) throw std::runtime_error(text + " is not a number");
     return number;
   }
   int count() { return number<int>(); }

@@ -15,10 +15,10 @@ namespace {
 constexpr const char* usage = R"(
 Usage: drive [W H] [--tour FILE] [--pictures FOLDER] [--lag MS] [--frames MS] [--touch] [NAME=VALUE…]
 
-Plays the game, launched with these parameters, by the commands of tests/README.md, one a line:
-those of a tour, or else those on standard input, each of which it answers. It ends with 1 at the
-first command that fails, and at the end when a shot has found a flaw or a closed window is still in
-memory.
+Plays the game by the commands in tests/README.md, one per line. Reads them from a tour or, without
+one, from standard input, and then answers each. NAME=VALUE is a launch parameter of the game. Stops
+at the first command that fails. Exits with 1 if a command has failed, a screenshot has shown a flaw,
+or a closed window is still in memory.
 )";
 
 struct Options {
@@ -92,7 +92,7 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
   game.wait(2000);  // transitions continue even after the game has quit
   for (const auto& [any, window] : shown)
     if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // it stays in memory then
-      tell(Sight::className(*window.get()) + " was removed, and is still in memory");
+      tell(Sight::className(*window.get()) + " was removed, but is still in memory");
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
   return sound;

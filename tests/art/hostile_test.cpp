@@ -78,7 +78,7 @@ TEST(UntrustedArtwork, IsRefusedForAReason) {
     SCOPED_TRACE(text.substr(0, 200));
     try {
       readUntrusted(text);
-      ADD_FAILURE() << "it was read, though: " << reason;
+      ADD_FAILURE() << "not rejected, although: " << reason;
     } catch (const std::runtime_error& error) {
       EXPECT_THAT(error.what(), HasSubstr(reason));
     }

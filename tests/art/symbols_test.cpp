@@ -172,8 +172,8 @@ TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
     EXPECT_TRUE(names.insert(entry.path().stem()).second) << "two files have this name";
     EXPECT_TRUE(drawing.document_element().attribute("xmlns:xlink") ||
                 !drawing.select_node("//@*[name() = 'xlink:href']"))
-        << "its <svg> lacks the xmlns:xlink of the others, which a link needs";
-    EXPECT_FALSE(drawing.select_node("//@href")) << "a link is no xlink:href";
+        << "the <svg> element needs xmlns:xlink, because the file contains a link";
+    EXPECT_FALSE(drawing.select_node("//@href")) << "a link must be an xlink:href";
     for (const auto& image : drawing.select_nodes("//image")) {
       const char* file = image.node().attribute("xlink:href").value();
       EXPECT_TRUE(fs::is_regular_file(entry.path().parent_path() / file)) << file;
@@ -189,7 +189,7 @@ TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
       EXPECT_TRUE(explains(name + "=") || explains(name + " ")) << name;
     }
     EXPECT_FALSE(drawing.select_node("//text[@data-width and not(@id)]"))
-        << "a text would not keep to its width: only fields do";
+        << "a text without an id ignores its data-width";
   }
 }
 

@@ -123,7 +123,8 @@ TEST_P(Drops, KeepAWipeWaiting) {
   const auto nextDrop = [&] {
     const int before = fallen;
     letFall();
-    if (!until([&] { return fallen > before; })) throw std::runtime_error("no drop has come");
+    if (!until([&] { return fallen > before; }))
+      throw std::runtime_error("no further data has arrived");
   };
   EXPECT_EQ(endsWithin(400, nextDrop), 0);
   EXPECT_EQ(art->loadedPerc() > 0, GetParam());

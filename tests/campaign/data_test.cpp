@@ -75,9 +75,9 @@ TEST_F(LocalCampaign, LeadsThroughEveryZone) {
       const Record<ZoneDifficultyRef> difficulty = zone->getDifficulty(type);
       ASSERT_TRUE(difficulty && difficulty->getNodeSize() > 0) << "a zone needs all difficulties";
       EXPECT_TRUE(difficulty->getCompleteNode() == difficulty->getLastNode())
-          << "the last node, and no other, needs completeZone=\"true\"";
+          << "only the last node must have completeZone=\"true\"";
       EXPECT_TRUE(difficulty->getLastNode()->isBossNode())
-          << "a pet of the last node needs isBoss=\"true\"";
+          << "a pet of the last node must have isBoss=\"true\"";
       nodes += difficulty->getNodeSize();
       for (int node = 1; node <= difficulty->getNodeSize(); ++node) {
         SCOPED_TRACE(node);
@@ -96,7 +96,8 @@ TEST_F(LocalCampaign, LeadsThroughEveryZone) {
       }
     }
   }
-  EXPECT_EQ(nodes, values(zoneFiles().c_str(), "//node/@id").size()) << "some share their id";
+  EXPECT_EQ(nodes, values(zoneFiles().c_str(), "//node/@id").size())
+      << "some nodes have the same id";
   EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(1));
 }
 
@@ -115,9 +116,9 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
   }
   const localserver::StaticData server(LocalData::server / "data");
   for (const pugi::xml_node& job : server.root("JobBook.xml").child("jobs").children("job"))
-    EXPECT_TRUE(localserver::canBeDone(job))
-        << "job " << job.attribute("id").value()
-        << " of JobBook.xml: nothing counts for its objective and target, so nobody gets it";
+    EXPECT_TRUE(localserver::canBeDone(job)) << "job " << job.attribute("id").value()
+                                             << " of JobBook.xml can't be completed, because "
+                                                "nothing counts for its objective and target";
   for (const char* path : {"//dailyJobs/job/@id", "//questline/job/@id"})
     for (const std::string& job : values("JobBook", path))
       EXPECT_TRUE(JobBook::lookup(toInt(job))) << job;
@@ -130,8 +131,8 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
   for (const std::string& id : tasks) {
     const Record<JobRef> task = JobBook::lookup(toInt(id));
     EXPECT_TRUE(task->zoneID() <= 1 && task->difficulty() <= ZoneDifficultyRef::TYPE_STORY)
-        << "no beginner can do task " << id
-        << ": it needs the jobsReq of a quest that opens the way";
+        << "beginners can't do task " << id
+        << ", so its jobsReq must contain a quest that comes before it";
   }
 
   // A quest to equip a pet comes only after a quest that rewards equipment.

@@ -113,7 +113,7 @@ TEST_F(WorldMap, AZoneIsResetWhenItsTimeHasCome) {
   heroic->setResetStamp(Util::dateToNumber() + 8000);
   game.click("heroicBtn");
   game.click("zone1/hitbox");
-  EXPECT_EQ(game.find("heroicBtn").color(), ColorTransform()) << "as if greyed out";
+  EXPECT_EQ(game.find("heroicBtn").color(), ColorTransform()) << "the button looks disabled";
   game.expectGreyed("resetBtn");
   EXPECT_THAT(text("zone1/timerTxt"), testing::StartsWith("0:0"));
   game.wait(9000);

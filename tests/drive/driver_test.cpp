@@ -127,7 +127,7 @@ TEST(Script, AnotherPlayerAsksFightsAndLeaves) {
   tell(R"(heard 8 2 {"tea0": $/tea0, "act1": null})");
   EXPECT_ANY_THROW(tell("heard 8 2"));
   EXPECT_THAT([&] { tell("ask chat 2"); }, ThrowsMessage<std::runtime_error>(HasSubstr("chat is")));
-  EXPECT_THAT([&] { tell("ask 8 2x"); }, ThrowsMessage<std::runtime_error>(HasSubstr("2x is no")));
+  EXPECT_THAT([&] { tell("ask 8 2x"); }, ThrowsMessage<std::runtime_error>(HasSubstr("2x is not")));
 
   script.run("server refuse 7");
   EXPECT_ANY_THROW(tell(R"(ask 8 2 {"tea0": 1, "tea2": [1]})"));
@@ -203,14 +203,14 @@ TEST(Monkey, FindsDeadEndsAndErrors) {
   const auto sample = showSample();
   std::ostringstream steps;
   const auto play = [&] { game.monkey(1, 300, steps); };
-  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("nothing leads on")));
+  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("no way out")));
   EXPECT_THAT(steps.str(), HasSubstr("click "));
   EXPECT_THAT([&] { game.monkey(1, 100, steps); },
               ThrowsMessage<std::runtime_error>(HasSubstr("next to nothing")));
   sample->button.on(event::click, sample.get(), [] { throw std::runtime_error("ouch"); });
   EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("ouch")));
   sample->button.detach();
-  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("nothing to press")));
+  EXPECT_THAT(play, ThrowsMessage<std::runtime_error>(HasSubstr("nothing to click")));
 }
 
 }  // namespace

@@ -260,7 +260,7 @@ TEST_F(Pushes, TheTickerStandsOverAllWindowsAndHidesNothingThatIsRead) {
     game.wait(1000);
     const DisplayObject& notice = game.find("GameNotification");
     EXPECT_EQ(notice.y(), 0);
-    EXPECT_FALSE(Sight::reach(notice)) << "clicks pass through it";
+    EXPECT_FALSE(Sight::reach(notice)) << "clicks must pass through the ticker";
     const Rect strip = Sight::shownBox(game.find("GameNotification/strip"));
     Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
       const auto* field = dynamic_cast<TextField*>(&object);

@@ -335,7 +335,7 @@ TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
   app.game.wait(600);
   EXPECT_NEAR(field->bounds(nullptr).y, 200, 1);
   app.game.hold(Point{5, 5});
-  EXPECT_NEAR(field->bounds(nullptr).y, 200, 1) << "what is pressed stays under the finger";
+  EXPECT_NEAR(field->bounds(nullptr).y, 200, 1) << "the screen must not move while it is pressed";
   app.play("release; wait 600");
   EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
 

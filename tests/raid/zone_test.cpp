@@ -104,7 +104,7 @@ TEST_F(GuildZone, AWellGoesOnMovingWhenOthersStrikeIt) {
   play({"server strike Elowen 2 10", "expect RevampedGuildZoneHoldpointPopup 610/1,000"});
   EXPECT_TRUE(figure && figure->stage());
   play({"server strike Elowen 2 1000", "expect RevampedGuildZoneHoldpointPopup 0/1,000"});
-  EXPECT_FALSE(figure) << "its stones show the corruption";
+  EXPECT_FALSE(figure) << "a corrupted well has a new figure";
 }
 
 TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {

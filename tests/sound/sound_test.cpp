@@ -31,7 +31,7 @@ TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
 
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
-  EXPECT_TRUE(early.play(1)) << "a slow sound server";
+  EXPECT_TRUE(early.play(1)) << "must play after the sound server has started late";
   const Sound click = Sound::read(file("click.mp3"));
   ASSERT_TRUE(click);
   EXPECT_THROW(Sound::read("no sound at all"), std::runtime_error);

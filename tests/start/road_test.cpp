@@ -101,7 +101,8 @@ TEST(Road, NoPictureIsBlackBetweenTheLogInAndTheGame) {
   const auto expectPicturesUntil = [&game](const std::string& screen) {
     for (int i = 0; !game.has(screen) && i < 100; ++i, game.wait(34)) {
       EXPECT_NE(game.screenshot()->at(250, 70) & 0xFFFFFF, 0u) << i << "\n" << game.tree();
-      if (screen == "BattleScreen") EXPECT_FALSE(game.has("MenuScreen")) << "in passing";
+      if (screen == "BattleScreen")
+        EXPECT_FALSE(game.has("MenuScreen")) << "the main screen appeared briefly";
     }
     EXPECT_TRUE(game.has(screen));
   };

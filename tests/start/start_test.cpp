@@ -274,14 +274,14 @@ TEST(Title, ThePlayerChoosesAmongSeveralServers) {
   AppInfo::setServerID(0);
   restart({{"contentUrl", three.address}});
   game.wait(3000);
-  EXPECT_EQ(AppInfo::serverID(), 3) << "it is remembered";
+  EXPECT_EQ(AppInfo::serverID(), 3) << "the choice must be remembered";
   EXPECT_THAT(game.tree("RevampedDropdown"), HasSubstr("Dusk"));
 
   AppInfo::setServerID(0);
   restart({{"contentUrl", one.address}});
   game.wait(3000);
   EXPECT_FALSE(game.has("RevampedDropdown"));
-  EXPECT_EQ(AppInfo::serverID(), 1) << "the remembered one is not there";
+  EXPECT_EQ(AppInfo::serverID(), 1) << "the remembered server no longer exists";
 }
 
 TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {

@@ -207,7 +207,8 @@ TEST_F(Fields, AClickOnALinkTellsItsTarget) {
   EXPECT_EQ(heard, "charLink,5,Ann,7;");
   click({box(6).x - 6, 8});
   click({box(6).x - 12, 8});
-  EXPECT_EQ(heard, "charLink,5,Ann,7;charLink,5,Ann,7;") << "a little beside it will do";
+  EXPECT_EQ(heard, "charLink,5,Ann,7;charLink,5,Ann,7;")
+      << "a click slightly beside the link must count";
 }
 
 struct Typing : Fields {
@@ -491,7 +492,7 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   stage->composeText("녀", 1);
   stage->composeText("녕", 1);
   EXPECT_FALSE(field.blank());
-  EXPECT_EQ(changes, 1) << "for a hint to go";
+  EXPECT_EQ(changes, 1) << "must hide the hint";
   stage->setFocus(nullptr);  // as a click on the send button does
   EXPECT_EQ(field.text(), "녕");
 

@@ -122,7 +122,7 @@ TEST_F(Windows, StopClicksFromReachingWhatLiesBelow) {
   EXPECT_EQ(clicks, 0);
   open({.showResources = true});
   click({10, 10});
-  EXPECT_EQ(clicks, 1) << "the resources stay in reach";
+  EXPECT_EQ(clicks, 1) << "the resources must stay clickable";
 }
 
 TEST_F(Windows, StayInTheMiddleWhenTheScreenChanges) {

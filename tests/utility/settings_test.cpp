@@ -94,7 +94,7 @@ TEST_F(Settings, ChangesAreThereAfterARestart) {
 
   std::filesystem::remove(file);
   state->setMusicVolume(0);
-  EXPECT_FALSE(std::filesystem::exists(file)) << "nothing has changed";
+  EXPECT_FALSE(std::filesystem::exists(file)) << "an unchanged value must not be saved";
 }
 
 TEST_F(Settings, EachHostHasAFileOfItsOwn) {
