@@ -30,7 +30,7 @@ static std::vector<fs::path> clips(const std::string& below) {
   return found;
 }
 
-TEST(ContentClips, AllCanBeRead) {
+TEST(ContentClips, CanBeRead) {
   const std::vector<fs::path> files = clips("");
   EXPECT_GT(files.size(), 40U);
   for (const fs::path& file : files) {
@@ -42,7 +42,7 @@ TEST(ContentClips, AllCanBeRead) {
 }
 
 // The game switches between these animations at will, so each must begin and end in the same pose.
-TEST(ContentClips, PetsRestBetweenTheirMoves) {
+TEST(ContentClips, PetAnimationsStartAndEndInSamePose) {
   for (const fs::path& file : clips("pets")) {
     const std::string name = file.stem();
     if (file.parent_path().filename() != "pets" || name.starts_with("death_")) continue;

@@ -27,7 +27,7 @@ static std::string repeated(const std::string& text, int times) {
   return all;
 }
 
-TEST(UntrustedArtwork, IsRefusedForAReason) {
+TEST(UntrustedArtwork, IsRejectedWithReason) {
   std::string dots;
   for (int i = 0; i < 1400; ++i) dots += "<circle id='dot" + std::to_string(i) + "' r='1'/>";
   const std::pair<std::string, const char*> cases[] = {
@@ -85,7 +85,7 @@ TEST(UntrustedArtwork, IsRefusedForAReason) {
   }
 }
 
-TEST(UntrustedArtwork, OfAUsualDrawingProgramIsAllowed) {
+TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
   const Ref<Sprite> sprite =
       readUntrusted(R"svg(<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 <svg width="210mm" height="297mm" viewBox="0 0 80 80" version="1.1" id="svg1" space="preserve"
@@ -112,7 +112,7 @@ TEST(UntrustedArtwork, OfAUsualDrawingProgramIsAllowed) {
 
 // Skips the checks of downloaded files, because the drawing library itself must not open files
 // either.
-TEST(UntrustedArtwork, LoadsNothing) {
+TEST(UntrustedArtwork, CannotOpenFiles) {
   const std::string picture = Files::project("art/Preloader.svg");
   for (const std::string& address : {picture, "file://" + picture}) {
     const auto drawing = Drawing::shared(
@@ -127,7 +127,7 @@ TEST(UntrustedArtwork, LoadsNothing) {
 }
 
 // Some gradients can only be drawn at a small scale.
-TEST(UntrustedArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
+TEST(UntrustedArtwork, IsDrawnCoarselyIfNecessary) {
   const Ref<Sprite> sprite = readUntrusted(document(
       "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
       "<stop offset='1' stop-color='blue'/></linearGradient>"
@@ -136,7 +136,7 @@ TEST(UntrustedArtwork, ThatCanOnlyBeDrawnSmallIsShownCoarsely) {
   EXPECT_THAT(sprite->snapshot(6)->at(300, 300), testing::AnyOf(0xFFFF0000, 0xFF0000FF));
 }
 
-TEST(UntrustedArtwork, FillsTheMemoryWithNoPictures) {
+TEST(UntrustedArtwork, StaysWithinMemoryLimit) {
   std::vector<std::shared_ptr<const Drawing>> drawings;
   std::size_t pixels = 0;
   for (int i = 0; i < 30; ++i) {
@@ -154,7 +154,7 @@ TEST(UntrustedArtwork, FillsTheMemoryWithNoPictures) {
   EXPECT_GT(last->raster(1000)->scale, 4 * coarse);
 }
 
-TEST(UntrustedArtwork, CountsWhatIsDrawnBesideTheLoop) {
+TEST(UntrustedArtwork, MemoryLimitIncludesBackgroundDrawing) {
   std::vector<std::shared_ptr<const Drawing>> drawings;
   double pixels = 0;
   for (int i = 0; i < 30; ++i) {
@@ -171,7 +171,7 @@ TEST(UntrustedArtwork, CountsWhatIsDrawnBesideTheLoop) {
 }
 
 // Damages a file at random. It must either be rejected or still play.
-TEST(UntrustedArtwork, SurvivesDamage) {
+TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
   const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
     <g id="arm" transform="translate(3 4) rotate(5)" data-keys="1 x=0; 5~ y=3 hide">

@@ -38,7 +38,7 @@ static std::uint32_t colorAt(const Sprite& object, double x, double y) {
   return frame->snapshot()->at(int(x + 200), int(y + 200));
 }
 
-TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
+TEST(SymbolFile, ElementsWithIdsBecomeChildren) {
   const auto symbol = read(R"svg(
     <defs><linearGradient id="unused"/></defs>
     <rect width="9" height="9"/><circle r="5"/>
@@ -53,7 +53,7 @@ TEST(Reading, IdsNameChildrenAndTheRestIsSceneryInOrder) {
   EXPECT_THAT(names(symbol->child<Sprite>("panel")), ElementsAre("a"));
 }
 
-TEST(Reading, WhatStandsInAHiddenLayerIsHidden) {
+TEST(SymbolFile, HiddenLayerHidesItsChildren) {
   const auto symbol = read(R"svg(
     <g id="layer1" style="display:none"><g><rect id="a" width="9" height="9"/></g>
       <rect id="place" data-kind="placeholder" width="9" height="9"/></g>
@@ -62,7 +62,7 @@ TEST(Reading, WhatStandsInAHiddenLayerIsHidden) {
   for (const char* shown : {"b", "place"}) EXPECT_TRUE(symbol->child(shown).visible()) << shown;
 }
 
-TEST(Reading, TransformsPlaceChildren) {
+TEST(SymbolFile, TransformsApplyToChildren) {
   const auto symbol = read(R"svg(
     <g transform="translate(100 0) scale(2)" opacity=".5">
       <rect id="a" transform="translate(10 5) rotate(90)" opacity=".5" width="8" height="4"/>
@@ -84,7 +84,7 @@ TEST(Reading, TransformsPlaceChildren) {
   EXPECT_FALSE(symbol->child("hidden").visible());
 }
 
-TEST(Reading, TextsStandWhereTheyAreDrawn) {
+TEST(SymbolFile, TextsBecomeTextFields) {
   const auto symbol = read(R"svg(
     <g font-family="Lilita One" font-size="20" fill="#FC0" text-anchor="middle">
       <text id="title" x="50" y="40" data-width="80" data-effect="shadow">PET
@@ -107,7 +107,7 @@ TEST(Reading, TextsStandWhereTheyAreDrawn) {
   EXPECT_EQ(body.height(), 50);
 }
 
-TEST(Reading, AFieldIsPressedInItsFrame) {
+TEST(SymbolFile, InputFieldIsClickableInWholeFrame) {
   const auto stage = make<Stage>(100, 100);
   const auto symbol = read(R"svg(
     <image href="PanelInteriorPlain.svg" width="100" height="100"/>
@@ -124,7 +124,7 @@ TEST(Reading, AFieldIsPressedInItsFrame) {
   EXPECT_NE(&stage->objectAt({75, 40}), &input);
 }
 
-TEST(Reading, ButtonsHaveTheirStates) {
+TEST(SymbolFile, GroupsBecomeButtonStates) {
   const auto symbol = read(R"svg(
     <g id="up"><rect width="60" height="20"/><text id="text" font-family="Nunito" font-size="9" data-width="50"/></g>
     <g id="hitArea"><rect width="80" height="80"/></g>)svg",
@@ -135,7 +135,7 @@ TEST(Reading, ButtonsHaveTheirStates) {
   EXPECT_TRUE(button.hit({70, 70}, true));
 }
 
-TEST(Reading, ClipsMoveTheirChildren) {
+TEST(SymbolFile, KeyframesMoveChildren) {
   const auto symbol = read(R"svg(
     <g id="arm" transform="translate(10 0)" opacity=".5"
       data-keys="1; 11 x=10 r=90 s=2 a=0; 13! x=20 a=1; 17~ x=0; 21 x=8 hide"><circle r="5"/></g>)svg",
@@ -171,7 +171,7 @@ static const std::string panel = R"svg(
 static const std::string sliced = "data-slice='10 10 10 10'";
 constexpr std::uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
 
-TEST(Stretching, KeepsTheEdgesAtEverySize) {
+TEST(Stretching, KeepsEdgesAtEverySize) {
   const auto symbol = read(panel, sliced);
   symbol->setSize(300, 40);
   EXPECT_EQ(symbol->width(), 300);
@@ -186,7 +186,7 @@ TEST(Stretching, KeepsTheEdgesAtEverySize) {
   EXPECT_EQ(colorAt(*symbol, 8, 14), red);
 }
 
-TEST(Stretching, WorksForOnePicture) {
+TEST(Stretching, WorksForSinglePicture) {
   const auto symbol =
       read("<g id='bar' data-slice='10 0 10 0'>" + panel.substr(0, panel.find("<text")) + "</g>");
   symbol->child("bar").setWidth(200);
@@ -195,7 +195,7 @@ TEST(Stretching, WorksForOnePicture) {
   EXPECT_EQ(colorAt(*symbol, 189, 50), blue);
 }
 
-TEST(Stretching, MovesWhatStandsInsideWithoutScalingIt) {
+TEST(Stretching, MovesTextsWithoutScalingThem) {
   const auto button = Art::create("StandardBlueButton");
   Art::stretch(*button, "StandardBlueButton", 240, 60);
   EXPECT_EQ(button->scaleX(), 1);
@@ -208,7 +208,7 @@ TEST(Stretching, MovesWhatStandsInsideWithoutScalingIt) {
   EXPECT_EQ(text.scaleX(), 1);
 }
 
-TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForShadowsAndMarkers) {
+TEST(Pictures, DrawShadowsAndMarkersOutsideTheirBounds) {
   const auto symbol = read(R"svg(
     <defs><filter id="f" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="3"/>
       <feOffset dy="8"/><feMorphology operator="dilate" radius="1"/>
@@ -224,7 +224,7 @@ TEST(Pictures, HaveTheSizeOfTheShapeAndRoomForShadowsAndMarkers) {
   EXPECT_NEAR(symbol->child("turned").width(), 56.6, 1);
 }
 
-TEST(Pictures, ThickShortLinesAndLongThinOnesKeepTheirArrowheads) {
+TEST(Pictures, DrawArrowheadsOfThickAndLongLines) {
   const auto symbol = read(R"svg(
     <defs><marker id="head" orient="auto" overflow="visible">
       <path d="M0 -2 6 0 0 2" fill="red"/></marker></defs>
@@ -234,7 +234,7 @@ TEST(Pictures, ThickShortLinesAndLongThinOnesKeepTheirArrowheads) {
   EXPECT_EQ(colorAt(*symbol, 502, 200), 0xFFFF0000);
 }
 
-TEST(Pictures, TakeThePointerWhereTheyAreDrawn) {
+TEST(Pictures, AreClickableOnlyWhereDrawn) {
   const auto stage = make<Stage>(300, 300);
   const auto symbol = read(R"svg(
     <circle cx="50" cy="50" r="50"/><g id="knob"><circle cx="150" cy="50" r="50"/></g>
@@ -258,7 +258,7 @@ TEST(Pictures, TakeThePointerWhereTheyAreDrawn) {
   EXPECT_EQ(clickAt(195, 5), "none");
 }
 
-TEST(Pictures, CopiesShareWhatIsDrawn) {
+TEST(Pictures, CopiesShareTheirRasters) {
   const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle r='9'/></svg>";
   const auto drawing = Drawing::shared(svg);
   EXPECT_EQ(Drawing::shared(svg), drawing);
@@ -270,7 +270,7 @@ TEST(Pictures, CopiesShareWhatIsDrawn) {
   EXPECT_EQ(drawing->raster(1.5)->pixels, small);
 }
 
-TEST(Pictures, WhatTakesTooLongIsDrawnBesideTheLoop) {
+TEST(Pictures, SlowDrawingRunsInBackground) {
   const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle r='300'/></svg>";
   auto drawing = Drawing::shared(svg);
   const auto finish = [] {
@@ -291,7 +291,7 @@ TEST(Pictures, WhatTakesTooLongIsDrawnBesideTheLoop) {
   finish();
 }
 
-TEST(Pictures, AreAsTheyWereMeasuredForTheRelease) {
+TEST(Pictures, MatchMeasuresStoredInRelease) {
   const std::string svg =
       "<svg xmlns='http://www.w3.org/2000/svg'><filter id='soft'><feGaussianBlur stdDeviation='9'/>"
       "</filter><circle cx='50' r='300' filter='url(#soft)'/></svg>";
@@ -314,7 +314,7 @@ TEST(Pictures, AreAsTheyWereMeasuredForTheRelease) {
 }
 
 // Otherwise, a page that reappears would wait for all of its small drawings.
-TEST(Pictures, WhatWasForgottenHasASketch) {
+TEST(Pictures, DiscardedRasterLeavesSketch) {
   const auto drawing = [](const char* shape) {
     return Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>" + std::string(shape) +
                            "</svg>");
@@ -330,7 +330,7 @@ TEST(Pictures, WhatWasForgottenHasASketch) {
   EXPECT_EQ(small->raster(1, 0)->scale, 1);
 }
 
-TEST(Classes, AreMadeInsideOtherSymbols) {
+TEST(SymbolClasses, AreUsedInsideOtherSymbols) {
   struct LoadingCircle : Clip {
     LoadingCircle() { Art::fill(*this, "LoadingCircle"); }
   };
@@ -343,7 +343,7 @@ TEST(Classes, AreMadeInsideOtherSymbols) {
   EXPECT_GT(circle.count(), 0);
 }
 
-TEST(Classes, MustBeOfTheirSymbolsKind) {
+TEST(SymbolClasses, MustMatchKindOfSymbol) {
   EXPECT_THROW(Art::fill(*make<Sprite>(), "CloseButton"), std::logic_error);
   EXPECT_THROW(Art::fill(*make<Sprite>(), "LoadingCircle"), std::logic_error);
   EXPECT_THROW(Art::create("NoSuchThing"), std::runtime_error);

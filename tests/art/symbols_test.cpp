@@ -27,7 +27,7 @@ static DisplayObject* descendant(Sprite& symbol, const std::string& path) {
   return at;
 }
 
-TEST(Symbols, HoldWhatTheirClassesAskFor) {
+TEST(Symbols, ContainListedChildren) {
   std::ifstream table(Files::project("tests/art/symbols.txt"));
   for (std::string line; std::getline(table, line);) {
     std::istringstream words(line);
@@ -101,7 +101,7 @@ std::map<std::string, Source> readSources() {
 
 // Looks for each child("…") in the code, and for each string such as "placeholder…" or "…Txt", in
 // the drawings that the same file or one of its neighbours names.
-TEST(Symbols, HoldWhatTheCodeAsksFor) {
+TEST(Symbols, ContainChildrenUsedInCode) {
   // Exceptions: the code names these children itself, or finds their drawing in a table.
   const std::set<std::string> elsewhere = {
       "ui/chat/ChatPushes chatBtn",
@@ -146,7 +146,7 @@ TEST(Symbols, HoldWhatTheCodeAsksFor) {
 }
 
 // Drawing a symbol also reveals errors inside its pictures.
-TEST(Symbols, AllCanBeDrawn) {
+TEST(Symbols, CanBeDrawn) {
   for (const std::string& name : Art::symbols()) {
     SCOPED_TRACE(name);
     Ref<Sprite> object;
@@ -160,7 +160,7 @@ TEST(Symbols, AllCanBeDrawn) {
 // image, the game only its file name. Inkscape 1.2 ignores a plain href, and draws a placeholder
 // without a fill as a black box. The game draws a placeholder without a name as a box, and ignores
 // attributes that Art.h doesn't explain, such as a misspelt data-width.
-TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
+TEST(Symbols, WorkInEditorsAndInGame) {
   const std::string art = Files::read(Files::project("src/runtime/art/Art.h"));
   const auto explains = [&](const std::string& text) { return art.find(text) != art.npos; };
   std::set<std::string> names;
@@ -193,7 +193,7 @@ TEST(Symbols, AreWholeInEditorsAndHoldWhatIsRead) {
   }
 }
 
-TEST(Symbols, CantHoldThemselves) {
+TEST(Symbols, CannotContainThemselves) {
   const fs::path folder = fs::path(testing::TempDir()) / "art_test";
   fs::create_directories(folder);
   const auto write = [&](const char* name, const std::string& body) {

@@ -50,7 +50,7 @@ class Audio : public Host {
 
 const std::string click = "zembo_assets/audio/sound/click.mp3";
 
-TEST_F(Audio, EffectsLoadWhenTheyAreFirstHeard) {
+TEST_F(Audio, EffectsLoadOnFirstUse) {
   Droskans::SAVE_STATE().setSoundVolume(0);
   AudioManager::playClick();
   settle();
@@ -95,7 +95,7 @@ TEST_F(Audio, OneTrackFadesIntoTheNext) {
   EXPECT_THAT(volumes(), IsEmpty());
 }
 
-TEST_F(Audio, NoTrackBeginsToSoundWhileThePlayerIsElsewhere) {
+TEST_F(Audio, NewTrackStaysSilentInBackground) {
   const BareStage stage;
   MusicBook::init();
   settle();
@@ -108,7 +108,7 @@ TEST_F(Audio, NoTrackBeginsToSoundWhileThePlayerIsElsewhere) {
   EXPECT_THAT(volumes(), ElementsAre(50));
 }
 
-TEST_F(Audio, ATrackThatIsReplacedAtOnceLeavesNothing) {
+TEST_F(Audio, TrackReplacedBeforeFadeInStopsAtOnce) {
   MusicBook::init();
   settle();
   AudioManager::playMusic("theme");
@@ -116,7 +116,7 @@ TEST_F(Audio, ATrackThatIsReplacedAtOnceLeavesNothing) {
   EXPECT_THAT(volumes(), ElementsAre(0));
 }
 
-TEST_F(Audio, MusicComesOnceItsHostIsBackAndNoEffectComesMuchLater) {
+TEST_F(Audio, OutageCausesNoLateEffectsAndMusicRecovers) {
   const auto wait = [] {
     for (int i = 0; i < 40; ++i) settle();
   };
@@ -139,7 +139,7 @@ TEST_F(Audio, MusicComesOnceItsHostIsBackAndNoEffectComesMuchLater) {
   EXPECT_THAT(volumes(), ElementsAre(50));
 }
 
-TEST_F(Audio, AFileThatCantBeHadLeavesAWarning) {
+TEST_F(Audio, MissingFileLeavesOneWarning) {
   Project::WARNINGS.clear();
   AudioManager::playSound("lost");
   settle();
@@ -149,7 +149,7 @@ TEST_F(Audio, AFileThatCantBeHadLeavesAWarning) {
                                              "url=\"zembo_assets/audio/sound/lost.mp3\""));
 }
 
-TEST_F(Audio, ALaterLogInKeepsTheSoundsThatItDoesNotName) {
+TEST_F(Audio, LaterLogInKeepsUnlistedSounds) {
   const auto before = SoundBook::lookup("hit");
   XMLBook::addXML("SoundBook.xml", R"(<data><sound link="click" url="click.mp3"/></data>)");
   SoundBook::init();

@@ -5,7 +5,7 @@
 
 namespace {
 
-TEST_F(Host, BackgroundsOfConversationsPlayToTheirEnd) {
+TEST_F(Host, DialogBackgroundsLoopOrStopAtTheirEnd) {
   constexpr double frame = 1000.0 / 30;
   const std::string folder = "zembo_assets/swfs/dialog/bg/";
   files[folder + "a.svg"] =

@@ -21,7 +21,7 @@ class Clips : public Host {
   }
 };
 
-TEST_F(Clips, EachCopyHasItsOwnPlayheadAndArrivesLater) {
+TEST_F(Clips, CopiesLoadLaterAndPlayIndependently) {
   const auto first = load();
   const auto second = AssetLoader::getSWFAsset(first->url().substr(first->url().find("zembo")));
   EXPECT_FALSE(second->loaded());
@@ -32,7 +32,7 @@ TEST_F(Clips, EachCopyHasItsOwnPlayheadAndArrivesLater) {
   EXPECT_EQ(first->clip()->frame(), 5);
 }
 
-TEST_F(Clips, AnAnimationPlayedOnceGoesOnWithItsEndLabel) {
+TEST_F(Clips, SingleAnimationContinuesWithEndLabel) {
   const auto asset = load();
   int completed = 0;
   asset->playAnimation("Attack",
@@ -51,7 +51,7 @@ TEST_F(Clips, AnAnimationPlayedOnceGoesOnWithItsEndLabel) {
   EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Clips, TheLastAnimationRestsOnTheLastFrameOrBeginsAnew) {
+TEST_F(Clips, LastAnimationStopsAtItsEndOrLoops) {
   const auto asset = load();
   asset->playAnimation("hit", {.loop = false});
   Loop::step(1000);
@@ -64,7 +64,7 @@ TEST_F(Clips, TheLastAnimationRestsOnTheLastFrameOrBeginsAnew) {
   EXPECT_EQ(asset->clip()->frame(), 1);
 }
 
-TEST_F(Clips, AtAnotherSpeedTheActionWaitsForTheNextAnimation) {
+TEST_F(Clips, CallbackWaitsForNextAnimationAtOtherSpeeds) {
   const auto asset = load();
   int completed = 0;
   asset->playAnimation("attack", {.loop = false, .speed = 2, .onComplete = [&] { ++completed; }});
@@ -78,7 +78,7 @@ TEST_F(Clips, AtAnotherSpeedTheActionWaitsForTheNextAnimation) {
   EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Clips, AFixedRateStepsByTheClock) {
+TEST_F(Clips, FixedFrameRateFollowsClock) {
   const auto asset = load();
   asset->playAnimationFPS("Attack", 10);
   EXPECT_EQ(asset->label(), "");  // only playAnimation() ignores case
@@ -93,7 +93,7 @@ TEST_F(Clips, AFixedRateStepsByTheClock) {
   EXPECT_EQ(asset->clip()->frame(), 3);
 }
 
-TEST_F(Clips, LengthsAndRandomStarts) {
+TEST_F(Clips, ReportLengthsAndStartAtRandomFrames) {
   const auto asset = load();
   std::vector<double> lengths;
   for (const char* label : {"idle", "attack", "hit", "Idle"})

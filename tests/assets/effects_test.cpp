@@ -15,7 +15,7 @@ namespace {
 
 const std::string picture = "zembo_assets/images/picture.png";
 
-TEST_F(Host, ALoadingCircleFitsTheBoxAndAnAnchorMovesIt) {
+TEST_F(Host, LoadingCircleFitsBoxAndFollowsAnchor) {
   const struct {
     double width, height, circle;
     ImageLoader::Anchor anchor;
@@ -32,7 +32,7 @@ TEST_F(Host, ALoadingCircleFitsTheBoxAndAnAnchorMovesIt) {
   }
 }
 
-TEST_F(Host, ALoadedPictureTakesThePlaceOfTheBox) {
+TEST_F(Host, LoadedPictureReplacesPlaceholder) {
   files[picture] = png(100, 60);
   const auto sized = make<ImageLoader>(picture, 50, 50);
   const auto free = make<ImageLoader>(picture, -1, -1, ImageLoader::ANCHOR_TOP_LEFT,
@@ -48,7 +48,7 @@ TEST_F(Host, ALoadedPictureTakesThePlaceOfTheBox) {
   for (const auto& loader : {sized, free, none}) EXPECT_FALSE(loader->find("loadingCircle"));
 }
 
-TEST_F(Host, AWipeSwapsTheViewsAndWaitsForTheArtOfTheNewOne) {
+TEST_F(Host, TransitionSwapsViewsAndWaitsForArt) {
   files[picture] = png(100, 60);
   const BareStage game;
   const auto before = make<Sprite>(), after = make<Sprite>();
@@ -99,7 +99,7 @@ int endsWithin(
   return ends;
 }
 
-TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
+TEST_F(Host, TransitionEndsSessionIfArtNeverArrives) {
   const BareStage game;
   const auto held = holdAnswers();
   // Each request times out after half a minute, and only a few run at once.
@@ -111,9 +111,9 @@ TEST_F(Host, AWipeGivesUpOnArtThatDoesNotCome) {
 }
 
 // The parameter says whether the web server sends the length of the file.
-class Drops : public Host, public testing::WithParamInterface<bool> {};
+class SlowDownload : public Host, public testing::WithParamInterface<bool> {};
 
-TEST_P(Drops, KeepAWipeWaiting) {
+TEST_P(SlowDownload, KeepsTransitionWaiting) {
   const BareStage game;
   drip(picture, GetParam());
   const auto art = AssetLoader::getDisplayAsset(picture);
@@ -130,9 +130,9 @@ TEST_P(Drops, KeepAWipeWaiting) {
   EXPECT_EQ(art->loadedPerc() > 0, GetParam());
 }
 
-INSTANTIATE_TEST_SUITE_P(, Drops, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(, SlowDownload, testing::Bool());
 
-TEST_F(Host, AButtonSparklesAsLongAsItIsInItsPlace) {
+TEST_F(Host, ButtonSparklesWhileVisible) {
   const auto stage = make<Stage>(800, 480);
   const auto page = make<Sprite>(), button = make<Sprite>();
   Util::addButtonSparkleTo(button);  // does nothing without a parent
@@ -157,7 +157,7 @@ TEST_F(Host, AButtonSparklesAsLongAsItIsInItsPlace) {
   EXPECT_TRUE(page->empty());
 }
 
-TEST_F(Host, ASpeechBubblePopsUpAndFades) {
+TEST_F(Host, SpeechBubblePopsUpAndFades) {
   const auto bubble = make<SpeechBubble>("", 10, 20, true);
   EXPECT_FALSE(bubble->visible());
   bubble->showText("Fireball!", 1, 1);
@@ -178,7 +178,7 @@ TEST_F(Host, ASpeechBubblePopsUpAndFades) {
   EXPECT_EQ(text.y(), oneLine);
 }
 
-TEST_F(Host, ABannerHasItsNameInTheMiddle) {
+TEST_F(Host, BannerTextIsCentered) {
   const auto banner = make<PurpleBanner>("Mossback");
   const auto& text = banner->child<TextField>("bannerTxt");
   EXPECT_EQ(text.text(), "MOSSBACK");

@@ -42,7 +42,7 @@ class Figures : public Host {
   }
 };
 
-TEST_F(Figures, AnAttackGoesBackToIdleGradually) {
+TEST_F(Figures, AttackBlendsBackIntoIdle) {
   const auto asset = load(packed(runner()));
   EXPECT_EQ(place(*asset), 0);
   int completed = 0;
@@ -68,7 +68,7 @@ TEST_F(Figures, AnAttackGoesBackToIdleGradually) {
   EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Figures, KnowTheirSizeAndTheLengthOfTheirAnimations) {
+TEST_F(Figures, ReportSizeAndAnimationLengths) {
   const auto asset = load(packed(runner()));
   EXPECT_EQ(asset->getAnimationLength("Attack"), 1);
   EXPECT_EQ(asset->getAnimationLength("attack2"), 0.7);
@@ -83,7 +83,7 @@ TEST_F(Figures, KnowTheirSizeAndTheLengthOfTheirAnimations) {
 }
 
 // Damages one entry at a time by replacing `text` with `instead`.
-TEST_F(Figures, ADamagedPackageIsEmpty) {
+TEST_F(Figures, DamagedPackageShowsNothing) {
   const struct {
     const char *entry, *text, *instead;
   } damages[] = {
@@ -118,7 +118,7 @@ TEST_F(Figures, ADamagedPackageIsEmpty) {
   EXPECT_TRUE(load(whole)->object());
 }
 
-TEST(FigureFiles, AreRefusedBeforeTheyFillTheMemory) {
+TEST(FigureFiles, AreRejectedIfTooLarge) {
   const struct {
     const char *entry, *reason;
     std::string content;
@@ -134,7 +134,7 @@ TEST(FigureFiles, AreRefusedBeforeTheyFillTheMemory) {
   }
 }
 
-TEST(FigureFiles, OfTheLocalGameMoveInAllWays) {
+TEST(FigureFiles, ContainAllAnimations) {
   int count = 0;
   for (const auto& file : std::filesystem::directory_iterator(
            Files::project("localserver/content/zembo_assets/spine/pets"))) {

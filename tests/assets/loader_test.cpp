@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 const std::string hero = "zembo_assets/images/pets/hero.png";
 
-TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
+TEST_F(Host, SharedPictureIsDownloadedOnce) {
   files[hero] = png(100, 60);
   const auto first = AssetLoader::getDisplayAsset(hero, true);
   const auto second = AssetLoader::getDisplayAsset(hero);
@@ -43,7 +43,7 @@ TEST_F(Host, OnePictureIsLoadedOnceForAllThatShowIt) {
   EXPECT_EQ(asked(hero), 2);
 }
 
-TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
+TEST_F(Host, UnusedPicturesMakeRoomForNewOnes) {
   const auto path = [](int i) { return "zembo_assets/back ground #" + std::to_string(i) + ".png"; };
   const std::string large = png(2048, 2048);
   for (int i = 0; i < 10; ++i) files[path(i)] = large;
@@ -57,7 +57,7 @@ TEST_F(Host, PicturesThatNothingShowsMakeRoomForNewOnes) {
   for (int i : {0, 8}) EXPECT_EQ(AssetLoader::getDisplayAsset(path(i))->width(), 2048) << i;
 }
 
-TEST_F(Host, AHugePictureInASmallFileIsRefused) {
+TEST_F(Host, HugePictureInSmallFileIsRejected) {
   files[hero] = png(8192, 1024);
   const auto shown = AssetLoader::getDisplayAsset(hero);
   settle();
@@ -65,7 +65,7 @@ TEST_F(Host, AHugePictureInASmallFileIsRefused) {
   EXPECT_FALSE(shown->bitmap());
 }
 
-TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
+TEST_F(Host, UnreadableFilesStayEmptyAndAreRequestedOnce) {
   const std::string broken = "zembo_assets/broken.png", clip = "zembo_assets/broken.svg",
                     figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png",
                     large = "zembo_assets/large.png";
@@ -98,7 +98,7 @@ TEST_F(Host, WhatCantBeHadOrReadCompletesEmptyAndIsNotAskedForAgain) {
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }
 
-TEST_F(Host, IsAskedAgainAfterItWasAway) {
+TEST_F(Host, IsAskedAgainAfterOutage) {
   files[hero] = png(8, 8);
   away = true;
   const auto seconds = [](int count) {
@@ -130,7 +130,7 @@ TEST_F(Host, IsAskedAgainAfterItWasAway) {
 }
 
 // Otherwise, a battle would wait for its pictures until the session ends.
-TEST_F(Host, IsGivenUpWhereItSaysNothing) {
+TEST_F(Host, UnansweredRequestTimesOut) {
   const auto held = holdAnswers();
   const auto lost = AssetLoader::getDisplayAsset(hero);
   Loop::step(1);
@@ -138,7 +138,7 @@ TEST_F(Host, IsGivenUpWhereItSaysNothing) {
   EXPECT_TRUE(lost->loaded());
 }
 
-TEST_F(Host, PathsThatLeadElsewhereAreRefused) {
+TEST_F(Host, PathsOutsideContentFolderAreRejected) {
   for (const std::string path : {"../secret.png", "zembo_assets/../../secret.png", "/etc/x.png",
                                  "zembo_assets\\secret.png"}) {
     const auto asset = AssetLoader::getDisplayAsset(path);
@@ -162,7 +162,7 @@ class DeviceCache : public Host {
   }
 };
 
-TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
+TEST_F(DeviceCache, KeepsDownloadsAndReplacesDamagedOnes) {
   files[hero] = png(8, 8);
   EXPECT_TRUE(show(hero));
   const auto kept = AssetURL::getFullPath(hero);
@@ -184,7 +184,7 @@ TEST_F(DeviceCache, KeepsWhatWasLoadedAndRepairsWhatIsDamaged) {
   EXPECT_FALSE(std::filesystem::exists(kept));
 }
 
-TEST_F(DeviceCache, IsEmptiedByANewVersion) {
+TEST_F(DeviceCache, IsClearedByNewVersion) {
   files[hero] = png(8, 8);
   for (const auto& [version, downloads] : {std::pair("old", 1), {"old", 1}, {"new", 2}}) {
     playOn(AppInfo::PLATFORM_ANDROID, version);
@@ -194,7 +194,7 @@ TEST_F(DeviceCache, IsEmptiedByANewVersion) {
   }
 }
 
-TEST_F(DeviceCache, TheProgramsOwnFilesAreNotKeptTwice) {
+TEST_F(DeviceCache, SkipsBundledFiles) {
   const std::string own = "docs/home.jpg";
   const auto asset = AssetLoader::getDisplayAsset(own, false, true);
   settle();
@@ -202,7 +202,7 @@ TEST_F(DeviceCache, TheProgramsOwnFilesAreNotKeptTwice) {
   EXPECT_FALSE(std::filesystem::exists(AssetURL::getFullPath(own)));
 }
 
-TEST_F(DeviceCache, ComputersKeepNothing) {
+TEST_F(DeviceCache, IsNotUsedOnComputers) {
   playOn(AppInfo::PLATFORM_LOCAL);
   files[hero] = png(8, 8);
   EXPECT_TRUE(show(hero));

@@ -19,7 +19,7 @@ namespace {
 
 void setNow(const char* date) { ServerPlugin::setDate(Util::parseDate(date), "1.0"); }
 
-TEST(Conversations, AreFoundByTheirLink) {
+TEST(Conversations, AreFoundByLink) {
   load<DialogBook>("DialogBook.xml", R"(<x><dialogs>
     <dialog link="Intro"><frames><frame>Old</frame></frames></dialog>
     <dialog link="INTRO"><frames>
@@ -46,7 +46,7 @@ TEST(Conversations, AreFoundByTheirLink) {
   EXPECT_FALSE(intro->shown());
 }
 
-TEST(Conversations, FillInTheirMarks) {
+TEST(Conversations, ReplacePlaceholders) {
   const Ref<Character> player = make<Character>(1, "100%click%");
   Character::setCurrent(player);
   const auto format = [](const char* text, const DialogFrameRef::Mappings& mappings = {}) {
@@ -73,7 +73,7 @@ TEST(Conversations, FillInTheirMarks) {
   Character::setCurrent(nullptr);
 }
 
-TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
+TEST(DailyRewards, DependOnDayOfWeekOrMonth) {
   load<CurrencyBook>("CurrencyBook.xml",
                      "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
   load<DailyBook>("DailyBook.xml", R"(<x>
@@ -103,7 +103,7 @@ TEST(SigningIn, PaysByTheDayOfTheWeekOrMonth) {
   EXPECT_TRUE(DailyBook::lookup(29));
 }
 
-TEST(Goals, ShowTheirAmountInTheDescription) {
+TEST(Achievements, ShowAmountInDescription) {
   load<AchievementBook>("AchievementBook.xml", R"(<x><achievements>
     <achievement id="1" desc="Deal # damage" target="pet" icon="a.png" achGoogle="g1"><ranks>
       <rank id="1" amtNeeded="1000"/><rank id="2" amtNeeded="10" min="5" max="9"/></ranks></achievement>
@@ -140,7 +140,7 @@ TEST(Goals, ShowTheirAmountInTheDescription) {
   for (int rank : {0, 6}) EXPECT_EQ(data(1, rank)->getRankNumerals(), "") << rank;
 }
 
-TEST(Posts, KeepTheirPlaceInTheFile) {
+TEST(SocialPosts, WithoutIdFollowPreviousOne) {
   load<SocialBook>("SocialBook.xml", R"(<x><feedposts>
     <feedpost id="2" event="pvpvictory" title="a"/><feedpost id="0" event="pvpvictory" title="b"/>
     </feedposts></x>)");
@@ -152,7 +152,7 @@ TEST(Posts, KeepTheirPlaceInTheFile) {
   EXPECT_FALSE(SocialBook::lookupByEvent("nothing"));
 }
 
-TEST(Banners, ShowInTheirTime) {
+TEST(Banners, AppearDuringTheirEvent) {
   load<HomePageBook>("HomePageBook.xml", R"(<x><banners>
     <story defaultImage="usual.png">
       <event image="late.png" startDate="2016-03-20 00:00:00" endDate="2016-03-21 00:00:00"/>

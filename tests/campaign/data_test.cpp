@@ -35,9 +35,9 @@ std::string zoneFiles() {
   return files;
 }
 
-TEST_F(LocalCampaign, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
+TEST_F(LocalCampaign, LoadsWithoutWarnings) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
 
-TEST_F(LocalCampaign, NamesTablesAndConversationsThatExist) {
+TEST_F(LocalCampaign, RefersToExistingLootAndDialogs) {
   const std::string zones = zoneFiles();
   for (const std::string& table : values(zones.c_str(), "//battle/@loot"))
     EXPECT_TRUE(LootBook::getLootByName(table)) << table;
@@ -48,7 +48,7 @@ TEST_F(LocalCampaign, NamesTablesAndConversationsThatExist) {
     EXPECT_TRUE(DialogBook::lookup(dialog)) << dialog;
 }
 
-TEST_F(LocalCampaign, NamesPicturesThatExist) {
+TEST_F(LocalCampaign, RefersToExistingPictures) {
   const std::string zones = zoneFiles();
   const struct {
     const char *files, *path, *folder;
@@ -65,7 +65,7 @@ TEST_F(LocalCampaign, NamesPicturesThatExist) {
   for (const auto& [files, path, folder] : pictures) LocalData::expectPictures(files, path, folder);
 }
 
-TEST_F(LocalCampaign, LeadsThroughEveryZone) {
+TEST_F(LocalCampaign, ZonesCanBeCompleted) {
   std::size_t nodes = 0;
   for (const std::string& id : values("ZoneBook", "//zone/@id")) {
     const Record<ZoneRef> zone = ZoneBook::lookup(toInt(id));
@@ -101,7 +101,7 @@ TEST_F(LocalCampaign, LeadsThroughEveryZone) {
   EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(1));
 }
 
-TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
+TEST_F(LocalCampaign, QuestsCanBeCompleted) {
   for (const Record<JobRef>& job : JobBook::records()) {
     if (!job) continue;
     SCOPED_TRACE(job->name());
@@ -151,7 +151,7 @@ TEST_F(LocalCampaign, GivesJobsThatCanBeDone) {
   EXPECT_TRUE(JobBook::isDaily(1000));
 }
 
-TEST_F(LocalCampaign, RewardsEveryDay) {
+TEST_F(LocalCampaign, HasRewardForEveryDay) {
   for (int day = 1; day <= 7; ++day) {
     ASSERT_TRUE(DailyBook::firstWeekLookup(day)) << day;
     EXPECT_FALSE(DailyBook::firstWeekLookup(day)->items().empty()) << day;

@@ -48,7 +48,7 @@ class WorldMap : public Hub {
   ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
 };
 
-TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
+TEST_F(WorldMap, FillsEveryScreenAndSwipingOpensNoZone) {
   openMap();
   const Point start = game.aim("zone2/hitbox");
   game.drag(start, {start.x - 400, start.y});
@@ -65,7 +65,7 @@ TEST_F(WorldMap, TheMapFillsEveryScreenAndASwipeOpensNoZone) {
   }
 }
 
-TEST_F(WorldMap, WhatTheWorldLeavesOutIsAsInItsPictureAndWhatNeverOpensIsAnnounced) {
+TEST_F(WorldMap, UsesPictureSizeAndExplainsLockedZones) {
   const int width =
       game.server().data.root("ZoneBook.xml").child("world").attribute("width").as_int();
   game.server().data.put("ZoneBook.xml", R"(<x><world asset="world.jpg"/><zones>
@@ -83,7 +83,7 @@ TEST_F(WorldMap, WhatTheWorldLeavesOutIsAsInItsPictureAndWhatNeverOpensIsAnnounc
   dismiss("Complete " + ZoneBook::lookup(4)->name() + " to unlock");
 }
 
-TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
+TEST_F(WorldMap, MissingPictureLoadsNextTime) {
   const auto put = [this](const std::string& picture) {
     AssetLoader::clearCache();
     game.server().content().put("/zembo_assets/images/zones/world.jpg", picture);
@@ -100,14 +100,14 @@ TEST_F(WorldMap, APictureThatCouldNotBeHadComesTheNextTime) {
   AssetLoader::clearCache();  // drops the replaced picture
 }
 
-TEST_F(WorldMap, AnIsleCanBePressedAsSoonAsItShows) {
+TEST_F(WorldMap, IsleIsClickableAsSoonAsVisible) {
   game.login("veteran");
   game.click("storyBtn");
   game.click(game.find("zone1/hitbox").bounds(nullptr).center());
   game.expect("RevampedZoneWindow");
 }
 
-TEST_F(WorldMap, AZoneIsResetWhenItsTimeHasCome) {
+TEST_F(WorldMap, ZoneCanBeResetAfterItsTimer) {
   openMap();
   const Ref<ZoneData> heroic = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC);
   heroic->setResetStamp(Util::dateToNumber() + 8000);
@@ -136,7 +136,7 @@ TEST_F(WorldMap, AZoneIsResetWhenItsTimeHasCome) {
   EXPECT_NEAR(heroic->resetStamp(), Util::dateToNumber() + 8 * 3600'000, 10'000);
 }
 
-TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
+TEST_F(WorldMap, WindowFollowsZoneAndDifficulty) {
   openMap();
   game.click("zone1/hitbox");
   const Weak<RevampedZoneWindow> first = RevampedZoneWindow::current();
@@ -160,7 +160,7 @@ TEST_F(WorldMap, TheWindowFollowsZoneAndDifficulty) {
   EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
 }
 
-TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
+TEST_F(WorldMap, NewZoneDoesNotOpenOnLockedDifficulty) {
   server("set veteran cha13/3/zon1 0");  // the second zone's story isn't finished
   server("set veteran cha13/3/zon3 [0]");
   openMap();
@@ -174,7 +174,7 @@ TEST_F(WorldMap, ANewZonesWindowDoesNotOpenOnALockedDifficulty) {
   }
 }
 
-TEST_F(WorldMap, ANewIsleOpensBeforeThePlayersEyes) {
+TEST_F(WorldMap, NewIsleUnlocksWhilePlayerWatches) {
   beatTheFirstBoss();
   play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 200"});
   const std::string story = text("DialogPopup/contentTxt");
@@ -186,7 +186,7 @@ TEST_F(WorldMap, ANewIsleOpensBeforeThePlayersEyes) {
         "expect RevampedZoneWindow Ember"});
 }
 
-TEST_F(WorldMap, AnIsleThatIsOpenedAfterItsBossStaysOpen) {
+TEST_F(WorldMap, UnlockingIsleKeepsOpenZoneWindow) {
   beatTheFirstBoss();
   play({"repeat homeBtn DialogPopup"});
   while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
@@ -195,7 +195,7 @@ TEST_F(WorldMap, AnIsleThatIsOpenedAfterItsBossStaysOpen) {
   play({"until gone zone2/lockedBanner", "wait 2000", "expect RevampedZoneWindow Verdant"});
 }
 
-TEST_F(WorldMap, ABattleIsPaidForOnce) {
+TEST_F(WorldMap, BattleCostsEnergyOnce) {
   openMap();
   game.click("zone1/hitbox");
   ZoneNodeTile& node = *nodes().getZoneNodeTileByID(0);
@@ -211,7 +211,7 @@ TEST_F(WorldMap, ABattleIsPaidForOnce) {
   EXPECT_EQ(player().energy(), 60 - node.nodeRef()->energy());
 }
 
-TEST_F(WorldMap, ABattleThatIsPushedBeforeTheAnswerIsNotHeldUpByIt) {
+TEST_F(WorldMap, BattlePushedBeforeAnswerStartsAtOnce) {
   openMap();
   game.click("zone1/hitbox");
   server("silence on");
@@ -222,7 +222,7 @@ TEST_F(WorldMap, ABattleThatIsPushedBeforeTheAnswerIsNotHeldUpByIt) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(WorldMap, NothingOpensOverABattleThatIsComingUp) {
+TEST_F(WorldMap, NothingOpensOverStartingBattle) {
   game.login("veteran");
   const Point roster = game.aim("Heroes");
   server("fight veteran 1 0 3");
@@ -234,7 +234,7 @@ TEST_F(WorldMap, NothingOpensOverABattleThatIsComingUp) {
 }
 
 // The zone window is closed after the last battle of a zone, and when the player goes home.
-TEST_F(WorldMap, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
+TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   game.login("veteran");
   const auto reached = player().starLevelData();
   player().setStarLevelData(StarLevelBook::lookupByStars(0));
@@ -247,7 +247,7 @@ TEST_F(WorldMap, TheLevelCapFollowsTheStarsWithoutAZoneWindow) {
   EXPECT_EQ(player().starLevelData(), reached);
 }
 
-TEST_F(WorldMap, ANewcomersFirstBattleNeedsNoChoiceOfTeam) {
+TEST_F(WorldMap, FirstBattleSkipsTeamSelection) {
   server("set newcomer rail1/0/tut2/5 true");
   game.login("newcomer");  // closes the tutorial's guide
   game.click("node1/battleBtn");
@@ -273,7 +273,7 @@ class Talk : public Hub {
   const Ref<Sprite> listener_ = make<Sprite>();
 };
 
-TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
+TEST_F(Talk, ContinuesWithEachClickAndEndsOnce) {
   loginOnPhone();
   AssetLoader::clearCache();
   play(R"(<frame>Once upon a time</frame>
@@ -296,7 +296,7 @@ TEST_F(Talk, GoesOnWithEachClickAndEndsOnce) {
   EXPECT_THAT(heard, ElementsAre("clear", "close"));
 }
 
-TEST_F(Talk, TheBackKeyEndsItAndAnEmptyOneEndsByItself) {
+TEST_F(Talk, EndsOnBackKeyOrWhenEmpty) {
   loginOnPhone();
   play("<frame>One</frame><frame>Two</frame>");
   game.key("F1");
@@ -307,7 +307,7 @@ TEST_F(Talk, TheBackKeyEndsItAndAnEmptyOneEndsByItself) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Talk, ReportsTheTutorialsFirstStep) {
+TEST_F(Talk, CompletesFirstTutorialStep) {
   game.login("newcomer");
   play("<frame>One</frame>");
   tap();

@@ -83,7 +83,7 @@ class Tutorial : public testing::Test {
   void (*before_)(const ServerObject&);
 };
 
-TEST_F(Tutorial, TakesUpWhereTheServerSaysItStood) {
+TEST_F(Tutorial, ResumesFromServerProgress) {
   const auto tutorial = logIn({rail(MAIN, 15, {1, 2, 4}), rail(GUILD, 11, {11}), ServerObject()});
   const TutorialRail* main = tutorial->getRail(MAIN);
   EXPECT_EQ(main->lastStepCompletedID(), 4);
@@ -112,7 +112,7 @@ TEST_F(Tutorial, TakesUpWhereTheServerSaysItStood) {
   EXPECT_FALSE(logIn({rail(MAIN, 15, {15}), rail(GUILD, 11, {})})->loadNextStep(noProgress_));
 }
 
-TEST_F(Tutorial, GoesOnOnceTheServerConfirms) {
+TEST_F(Tutorial, ContinuesAfterServerConfirms) {
   const auto tutorial = logIn({rail(MAIN, 15, {1, 2, 3, 4, 5})});
   sent.clear();
   const auto page = make<QuestPage>();
@@ -145,7 +145,7 @@ TEST_F(Tutorial, GoesOnOnceTheServerConfirms) {
   EXPECT_THAT(happened, ElementsAre("tutorial_elemental_wheel"));
 }
 
-TEST_F(Tutorial, IgnoresConfirmationsThatMeanNothing) {
+TEST_F(Tutorial, IgnoresInvalidConfirmations) {
   const auto tutorial = logIn({rail(MAIN, 15, {1, 2, 3, 4, 5})});
   confirm(ServerObject());
   confirm(ServerObject().setInteger(RAIL_ID, MAIN));
@@ -157,7 +157,7 @@ TEST_F(Tutorial, IgnoresConfirmationsThatMeanNothing) {
 }
 
 // Players can skip a step during a battle. This must not trap them in the tutorial.
-TEST_F(Tutorial, EndsWithItsLastStepWhateverWasPassedOver) {
+TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOnes) {
   const auto tutorial = logIn(
       {rail(MAIN, 15, {1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14}), rail(BATTLE_THREE, 5, {})});
   sent.clear();
@@ -176,7 +176,7 @@ TEST_F(Tutorial, EndsWithItsLastStepWhateverWasPassedOver) {
   EXPECT_FALSE(tutorial->tutorialComplete());
 }
 
-TEST_F(Tutorial, LeadsHomeOnlyAfterTheThirdBattle) {
+TEST_F(Tutorial, UnlocksHomePageAfterThirdBattle) {
   load<PetBook>("PetBook.xml", "<x/>");
   XMLBook::addXML("Zone.xml", std::string_view("<x><zone><difficulty/></zone></x>"));
   load<ZoneBook>("ZoneBook.xml", "<x><zones><zone id='1' xml='Zone.xml'/></zones></x>");

@@ -60,7 +60,7 @@ class Campaign : public testing::Test {
   }
 };
 
-TEST_F(Campaign, IsReadFromTheListAndTheFilesThatItNames) {
+TEST_F(Campaign, IsReadFromZoneListAndZoneFiles) {
   EXPECT_EQ(ZoneBook::worldRef()->name(), "World");
   EXPECT_EQ(ZoneBook::worldRef()->thumbnail(), "zembo_assets/images/zones/thumbnail/w.png");
   EXPECT_EQ(ZoneBook::size(), 5);
@@ -89,7 +89,7 @@ TEST_F(Campaign, IsReadFromTheListAndTheFilesThatItNames) {
   EXPECT_FALSE(ZoneBook::lookupDifficulty(3, STORY)->getLastNode());
 }
 
-TEST_F(Campaign, BattlesOfANodeTakeTurnsByTheirHealth) {
+TEST_F(Campaign, BattlesRepeatAsOftenAsTheirHealth) {
   const Record<ZoneNodeRef> first = node(1);
   EXPECT_THAT(first->loot(), ElementsAre("a", "b", "c"));
   EXPECT_EQ(first->totalHealth(), 5);
@@ -120,7 +120,7 @@ TEST_F(Campaign, BattlesOfANodeTakeTurnsByTheirHealth) {
   EXPECT_EQ(ZoneNodePetRef::getMaxWave({}), 1);
 }
 
-TEST_F(Campaign, NodesOpenByWhatWasWonBefore) {
+TEST_F(Campaign, NodesUnlockAfterRequiredVictories) {
   const Ref<ZoneData> data = progress(1);
   Zones zones({data});
   const auto open = [&] {
@@ -157,7 +157,7 @@ TEST_F(Campaign, NodesOpenByWhatWasWonBefore) {
   EXPECT_FALSE(zones.nodeIsCompleted(node(1, HARD)));  // no progress in hard mode
 }
 
-TEST_F(Campaign, ZonesOpenOnceThoseBeforeWereCompleted) {
+TEST_F(Campaign, ZonesUnlockAfterRequiredZones) {
   const Ref<ZoneData> first = progress(1);
   Zones zones({first});
   const auto open = [&](int zone, int difficulty) {
@@ -174,7 +174,7 @@ TEST_F(Campaign, ZonesOpenOnceThoseBeforeWereCompleted) {
   EXPECT_FALSE(open(9, STORY));
 }
 
-TEST_F(Campaign, ProgressGrowsWithTheNodes) {
+TEST_F(Campaign, ProgressCountsNodesAndStars) {
   int message = 0, starNews = 0;
   const Ref<ZoneData> data = progress(1);
   data->on(event::change, nullptr, [&] { ++message; });
@@ -207,7 +207,7 @@ TEST_F(Campaign, ProgressGrowsWithTheNodes) {
   EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(3, STORY), 0);
 }
 
-TEST(Difficulties, AreNamedInAnyLetterCase) {
+TEST(Difficulties, NamesIgnoreCase) {
   for (const auto& [word, type] : std::initializer_list<std::pair<const char*, int>>{
            {"HEROIC", 2}, {"hard", 1}, {"Any", -1}, {"", 0}, {"nightmare", 0}})
     EXPECT_EQ(ZoneDifficultyRef::getType(word), type) << word;

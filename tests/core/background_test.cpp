@@ -7,7 +7,7 @@
 #include "runtime/core/Dispatcher.h"
 #include "runtime/core/Loop.h"
 
-TEST(Work, EndsOnTheLoopAndForItsOwnerOnly) {
+TEST(BackgroundWork, ReportsToItsOwnerOnLoopThread) {
   const auto loop = std::this_thread::get_id();
   auto owner = make<Dispatcher>(), gone = make<Dispatcher>();
   int sum = 0;

@@ -26,7 +26,7 @@ struct ParentedDispatcher : Dispatcher {
   Dispatcher* parent = nullptr;
 };
 
-TEST(Events, ListenersRunInOrderOnceEachAndEndWithTheirOwner) {
+TEST(Events, ListenersRunOnceInOrderUntilOwnerEnds) {
   std::string log;
   auto source = make<Dispatcher>();
   auto a = make<Listener>(log, 'a');
@@ -47,7 +47,7 @@ TEST(Events, ListenersRunInOrderOnceEachAndEndWithTheirOwner) {
   EXPECT_EQ(log, "ab~bb");
 }
 
-TEST(Events, ChangesDuringADispatchCountFromTheNextOneButRemovalAtOnce) {
+TEST(Events, ListenersAddedDuringDispatchWaitForNextOne) {
   std::string log;
   auto source = make<Dispatcher>();
   auto a = make<Listener>(log, 'a');
@@ -63,7 +63,7 @@ TEST(Events, ChangesDuringADispatchCountFromTheNextOneButRemovalAtOnce) {
   EXPECT_EQ(log, "l");
 }
 
-TEST(Events, AnObjectRemovedInItsOwnHandlerLivesUntilTheDispatchReturns) {
+TEST(Events, ObjectRemovedInItsHandlerLivesUntilDispatchReturns) {
   std::string log;
   auto source = make<Dispatcher>();
   auto own = make<Listener>(log, 'o');
@@ -76,7 +76,7 @@ TEST(Events, AnObjectRemovedInItsOwnHandlerLivesUntilTheDispatchReturns) {
   EXPECT_EQ(log, "o~");
 }
 
-TEST(Events, AnObjectMayHandItselfOutWhileItEnds) {
+TEST(Events, DestructorMayCreateReferenceToItsObject) {
   struct Parting : Object {
     explicit Parting(int& ended) : ended(ended) {}
     ~Parting() override {
@@ -91,7 +91,7 @@ TEST(Events, AnObjectMayHandItselfOutWhileItEnds) {
   EXPECT_EQ(ended, 1);
 }
 
-TEST(Events, AnObjectThatWaitsForItsEndCanBeTakenUpByAnother) {
+TEST(Events, ObjectAwaitingDeletionCanBeReferenced) {
   struct Taker : Object {
     ~Taker() override { const Ref<Object> held(taken); }
     Object* taken = nullptr;
@@ -107,7 +107,7 @@ TEST(Events, AnObjectThatWaitsForItsEndCanBeTakenUpByAnother) {
   EXPECT_EQ(log, "~");
 }
 
-TEST(Events, WhatAnEndedListenerHeldIsReleased) {
+TEST(Events, RemovedListenerReleasesItsCaptures) {
   std::string log;
   auto source = make<Dispatcher>();
   auto owner = make<Listener>(log, 'a');
@@ -123,7 +123,7 @@ TEST(Events, WhatAnEndedListenerHeldIsReleased) {
   EXPECT_EQ(log, "~~~");
 }
 
-TEST(Events, AnErrorInOneListenerIsReportedAndTheOthersStillRun) {
+TEST(Events, ErrorInListenerIsReportedAndOthersStillRun) {
   std::string log, reported;
   catchErrors([&](const std::exception& error) { reported += error.what(); });
   auto source = make<Dispatcher>();
@@ -136,7 +136,7 @@ TEST(Events, AnErrorInOneListenerIsReportedAndTheOthersStillRun) {
   EXPECT_EQ(reported, "failed");
 }
 
-TEST(Events, BubblingReachesParentsUntilItIsStopped) {
+TEST(Events, BubblingReachesParentsUntilStopped) {
   std::string log;
   auto top = make<ParentedDispatcher>(), middle = make<ParentedDispatcher>(),
        low = make<ParentedDispatcher>();

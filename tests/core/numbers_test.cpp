@@ -3,7 +3,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(Numbers, TextsBecomeNumbersOrNotANumber) {
+TEST(Numbers, TextIsParsedOrBecomesNaN) {
   const struct {
     const char* text;
     double value;
@@ -16,7 +16,7 @@ TEST(Numbers, TextsBecomeNumbersOrNotANumber) {
   }
 }
 
-TEST(Numbers, CuttingSaturatesAndRoundingGoesUpAtHalves) {
+TEST(Numbers, TruncationSaturatesAndHalvesRoundUp) {
   EXPECT_EQ(toInt(-2.9), -2);
   EXPECT_EQ(toInt(NAN), 0);
   EXPECT_EQ(toInt(1e12), 2147483647);
@@ -26,7 +26,7 @@ TEST(Numbers, CuttingSaturatesAndRoundingGoesUpAtHalves) {
   EXPECT_EQ(roundHalfUp(2.5), 3);
 }
 
-TEST(Numbers, DecimalTextIsTheShortestThatReadsBack) {
+TEST(Numbers, DecimalIsShortestTextThatReadsBack) {
   EXPECT_EQ(decimal(0.1 + 0.2), "0.30000000000000004");
   EXPECT_EQ(decimal(1500000), "1500000");
   EXPECT_EQ(decimal(-0.0), "0");

@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
+TEST(Time, TimersDoNotDependOnFrameRate) {
   auto owner = make<Dispatcher>();
   int frames = 0;
   std::string order;
@@ -25,13 +25,13 @@ TEST(Time, ThirtyFramesASecondWithTimersAtTheirOwnTimes) {
 }
 
 // Otherwise, each frame would last longer by the time it takes to draw.
-TEST(Time, WhatHasGoneByIsNotWaitedForAgain) {
+TEST(Time, IdleTimeExcludesTimeAlreadySpent) {
   RealTime time;
   std::this_thread::sleep_for(std::chrono::milliseconds(5));
   EXPECT_LE(time.idle(), std::max(0.0, Loop::idle() - 5));
 }
 
-TEST(Time, NoDateNeverComes) {
+TEST(Time, DelayOfNaNNeverEnds) {
   auto owner = make<Dispatcher>();
   std::string order;
   Loop::later(NAN, owner.get(), [&] { order += 'n'; });
@@ -41,7 +41,7 @@ TEST(Time, NoDateNeverComes) {
   EXPECT_EQ(order, "h");
 }
 
-TEST(Time, ALaterCallNeverRunsAtOnceAndEndsWithItsOwner) {
+TEST(Time, DelayedCallNeverRunsAtOnceAndEndsWithOwner) {
   auto owner = make<Dispatcher>();
   int calls = 0;
   Loop::later(0, owner.get(), [&] { ++calls; });
@@ -54,7 +54,7 @@ TEST(Time, ALaterCallNeverRunsAtOnceAndEndsWithItsOwner) {
   EXPECT_EQ(calls, 1);
 }
 
-TEST(Time, ARestartedTimerBeginsAFullPeriodAndAStoppedOneIsSilent) {
+TEST(Time, RestartedTimerBeginsFullPeriodAndStoppedOneIsSilent) {
   int calls = 0;
   auto timer = Timer::once(100, nullptr, [&] { ++calls; });
   Loop::step(80);
@@ -69,7 +69,7 @@ TEST(Time, ARestartedTimerBeginsAFullPeriodAndAStoppedOneIsSilent) {
   EXPECT_EQ(calls, 1);
 }
 
-TEST(Time, AfterASleepARepeatingTimerRunsOnce) {
+TEST(Time, RepeatingTimerRunsOnceAfterSleep) {
   int calls = 0;
   auto timer = Timer::every(1000, nullptr, [&] { ++calls; });
   Loop::skip(3'600'000);
@@ -78,7 +78,7 @@ TEST(Time, AfterASleepARepeatingTimerRunsOnce) {
   timer->stop();
 }
 
-TEST(Time, ATweenReadsItsStartWhenTheDelayEndsAndFinishesExactly) {
+TEST(Time, TweenReadsStartAfterDelayAndFinishesExactly) {
   auto owner = make<Dispatcher>();
   double value = 0, start = -1;
   bool done = false;
@@ -97,7 +97,7 @@ TEST(Time, ATweenReadsItsStartWhenTheDelayEndsAndFinishesExactly) {
   EXPECT_TRUE(done);
 }
 
-TEST(Time, ATweenThatIsStoppedOnItsWayIsNotDone) {
+TEST(Time, StoppedTweenDoesNotReportCompletion) {
   auto owner = make<Dispatcher>();
   std::string log;
   for (double stopAt : {0.5, 1.0, 2.0}) {
@@ -112,7 +112,7 @@ TEST(Time, ATweenThatIsStoppedOnItsWayIsNotDone) {
   EXPECT_EQ(log, "ssd");
 }
 
-TEST(Time, AReversingTweenRunsUntilStopped) {
+TEST(Time, ReversingTweenRunsUntilStopped) {
   auto owner = make<Dispatcher>();
   double value = -1;
   Tween::value(owner.get(), 0, 100, 0.5, [&](double v) { value = v; },

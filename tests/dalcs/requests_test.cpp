@@ -53,7 +53,7 @@ ServerObject message(int action) {
   return ServerObject().setInteger(EsConstants::ACTION_TYPE, action);
 }
 
-TEST_F(Requests, HoldTheirKeysAndValues) {
+TEST_F(Requests, ContainExpectedFields) {
   const struct {
     void (*send)();
     const char* expected;
@@ -159,13 +159,13 @@ TEST_F(Requests, HoldTheirKeysAndValues) {
   }
 }
 
-TEST_F(Requests, SomeSendNothing) {
+TEST_F(Requests, SomeAreNeverSent) {
   EXPECT_EQ(AdminDALC::doInsertDummysForEvent(8, 1, 100, 0, 50), 1);
   GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(GameDALC::ORPHAN_REQUEST.code));
   EXPECT_TRUE(sent.empty());
 }
 
-TEST_F(Requests, UndeliveredOnesAreReportedWhole) {
+TEST_F(Requests, UndeliveredOnesAreReportedInFull) {
   GameDALC::logOrphanBattleRequest(message(7));
   GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(1));
   GameDALC::orphanRequest(ServerPlugin::PET_DALC, ServerObject());
@@ -175,7 +175,7 @@ TEST_F(Requests, UndeliveredOnesAreReportedWhole) {
   EXPECT_EQ(sent[2].dump(), R"({"act0":7,"dal0":1,"dal1":8,"orp0":{}})");
 }
 
-TEST_F(Requests, TheNextJobIsAskedForOnce) {
+TEST_F(Requests, NextJobIsRequestedOnce) {
   JobDALC::getNextJob();
   JobDALC::getNextJob();
   EXPECT_EQ(sent.size(), 1u);
@@ -185,7 +185,7 @@ TEST_F(Requests, TheNextJobIsAskedForOnce) {
   JobDALC::parse(message(JobDALC::NEXT_JOB.code));
 }
 
-TEST_F(Requests, UploadedDocumentsUnpackToTheirMarkup) {
+TEST_F(Requests, UploadedDocumentsAreCompressedXml) {
   pugi::xml_document document;
   document.load_string("<pets><pet name='Mößbäck'/></pets>");
   AdminDALC::uploadXML({{"PetBook.xml", document.document_element()}});
@@ -201,7 +201,7 @@ TEST_F(Requests, UploadedDocumentsUnpackToTheirMarkup) {
   EXPECT_EQ(text, "<pets><pet name=\"Mößbäck\"/></pets>");
 }
 
-TEST_F(Requests, NameRecordsByTheirNumbers) {
+TEST_F(Requests, IdentifyRecordsById) {
   pugi::xml_document document;
   document.load_string("<item id='4' resetTimer='24.5'/>");
   const auto piece = make<EquipmentData>(
@@ -232,7 +232,7 @@ TEST_F(Requests, NameRecordsByTheirNumbers) {
   EXPECT_EQ(sent[8].dump(), R"({"act0":8,"dal0":2,"zon0":2,"zon4":0,"zon6":"1500086400000"})");
 }
 
-TEST_F(Requests, TellWhoPlays) {
+TEST_F(Requests, LogInsIdentifyPlayer) {
   Launch launch;
   launch.platform = AppInfo::PLATFORM_STANDALONE;
   launch.userID = "u1";
@@ -259,7 +259,7 @@ TEST_F(Requests, TellWhoPlays) {
                             R"("use2":3,"use3":"u1","use4":"***","use6":0})");
 }
 
-TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
+TEST_F(Requests, SettingsStoreSpeedAsMultiple) {
   for (const auto& [factor, multiple] : {std::pair{1.0, 1}, {0.33, 3}, {1.0 / 3, 3}, {0.025, 40}}) {
     const auto player = make<Character>(7, "Rowan");
     player->setGlobalChatEnabled(true);
@@ -271,7 +271,7 @@ TEST_F(Requests, SettingsHoldTheSpeedAsAMultiple) {
   }
 }
 
-TEST(Replies, RaiseTheirEvents) {
+TEST(Replies, DispatchTheirEvents) {
   const struct {
     DataAccess& access;
     const DALCAction& action;
@@ -323,7 +323,7 @@ class Achievements : public testing::Test {
   std::string heard;
 };
 
-TEST_F(Achievements, EarlyProgressWaitsForThePlayer) {
+TEST_F(Achievements, EarlyProgressWaitsForPlayer) {
   push(1, 5);
   push(2, 6);
   listen();
@@ -333,7 +333,7 @@ TEST_F(Achievements, EarlyProgressWaitsForThePlayer) {
   EXPECT_EQ(heard, R"({"ach0":1,"ach1":5}{"ach0":2,"ach1":6}{"ach0":2,"ach1":7})");
 }
 
-TEST_F(Achievements, EarlyProgressNeverReachesTheNextPlayer) {
+TEST_F(Achievements, EarlyProgressNeverReachesNextPlayer) {
   push(1, 5);
   PlayerSession::end();
   listen();
@@ -360,7 +360,7 @@ class Processor : public EventProcessor {
   static inline std::optional<EventPlayerInfo> shown;
 };
 
-TEST(EventProcessors, OnlyTheLastOneAnswers) {
+TEST(EventProcessors, OnlyLatestOneHandlesAnswer) {
   const auto run = [](int type) {
     return std::make_shared<const EventInfoRef>(type, pugi::xml_node());
   };

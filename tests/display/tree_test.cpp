@@ -14,7 +14,7 @@ struct Tree : testing::Test {
   const Ref<Sprite> child = make<Sprite>();
 };
 
-TEST_F(Tree, AnObjectThatIsRemovedMayGoWhereItLikes) {
+TEST_F(Tree, ObjectCanMoveWhileBeingRemoved) {
   // The handlers remove the child a second time, as some destructors do.
   left.add(child);
   const auto owner = make<Sprite>();
@@ -37,7 +37,7 @@ TEST_F(Tree, AnObjectThatIsRemovedMayGoWhereItLikes) {
   }
 }
 
-TEST_F(Tree, EachLearnsOnceThatTheStageIsGone) {
+TEST_F(Tree, LeavingStageNotifiesEachObjectOnce) {
   left.add(child);
   const auto inner = make<Sprite>(), other = make<Sprite>();
   child->add(inner);
@@ -53,7 +53,7 @@ TEST_F(Tree, EachLearnsOnceThatTheStageIsGone) {
   EXPECT_EQ(log, "CciOo");
 }
 
-TEST_F(Tree, WhatIsShrunkToNothingTakesNoPress) {
+TEST_F(Tree, ObjectScaledToZeroIsNotClickable) {
   for (Sprite* each : {&left, &right}) {
     each->graphics().fill(0);
     each->graphics().rect(0, 0, 50, 50);
@@ -62,7 +62,7 @@ TEST_F(Tree, WhatIsShrunkToNothingTakesNoPress) {
   EXPECT_EQ(&stage->objectAt({20, 20}), &left);
 }
 
-TEST_F(Tree, EveryActionOfAFrameRunsOnce) {
+TEST_F(Tree, EachFrameActionRunsOnce) {
   const auto clip = make<Clip>();
   clip->setTimeline(std::make_shared<Timeline>(Timeline{3, {}, {}}));
   std::string log;
@@ -72,7 +72,7 @@ TEST_F(Tree, EveryActionOfAFrameRunsOnce) {
   EXPECT_EQ(log, "ab");
 }
 
-TEST_F(Tree, TheFocusGoesWhereItWasSentLast) {
+TEST_F(Tree, FocusStaysWhereItWasSetLast) {
   std::vector<TextField*> fields;
   std::string log;
   for (char letter : {'a', 'b', 'c'}) {

@@ -45,7 +45,7 @@ Ref<Sample> showSample() {
   return sample;
 }
 
-TEST(Check, FindsWhatIsSpoilt) {
+TEST(Check, FindsEachFlaw) {
   const struct {
     const char* flaw;
     void (*spoil)(Sample& sample);
@@ -85,7 +85,7 @@ TEST(Check, FindsWhatIsSpoilt) {
   }
 }
 
-TEST(Script, AShotKeepsItsFlawsUnlessTheyAreAllowed) {
+TEST(Script, ShotReportsFlawsUnlessAllowed) {
   Driver game;
   game.wait(4000);
   Script script(game);
@@ -96,7 +96,7 @@ TEST(Script, AShotKeepsItsFlawsUnlessTheyAreAllowed) {
   EXPECT_THAT(script.flaws, ElementsAre(HasSubstr("spoilt: ")));
 }
 
-TEST(Script, CommandsFailWhereAPlayerWould) {
+TEST(Script, CommandsFailWherePlayerWould) {
   Driver game;
   game.wait(4000);
   const auto sample = showSample();
@@ -117,7 +117,7 @@ TEST(Script, CommandsFailWhereAPlayerWould) {
   EXPECT_ANY_THROW(script.run("click \"Sell\""));
 }
 
-TEST(Script, AnotherPlayerAsksFightsAndLeaves) {
+TEST(Script, OtherPlayerSendsRequestsFightsAndLeaves) {
   Driver game;
   Script script(game);
   const auto tell = [&](const std::string& line) { script.run("as veteran " + line); };
@@ -144,7 +144,7 @@ TEST(Script, AnotherPlayerAsksFightsAndLeaves) {
   EXPECT_FALSE(game.account("veteran").session);
 }
 
-TEST(Line, LagHoldsBackAnswersAndTheEndInTheirOrder) {
+TEST(Line, LagDelaysMessagesAndDisconnectInOrder) {
   Driver game;
   game.login("veteran");
   const auto listener = make<Object>();
@@ -164,7 +164,7 @@ TEST(Line, LagHoldsBackAnswersAndTheEndInTheirOrder) {
   EXPECT_THAT(heard, ElementsAre("slow 5", "quick 5", "end 8"));
 }
 
-TEST(Driver, ADownloadUnderWayAtItsEndIsNoFlawOfTheNext) {
+TEST(Driver, UnfinishedDownloadIsNoFlawInNextGame) {
   {
     Driver game;
     game.login("veteran");
@@ -176,7 +176,7 @@ TEST(Driver, ADownloadUnderWayAtItsEndIsNoFlawOfTheNext) {
   EXPECT_THAT(next.unseenFlaws(), IsEmpty());
 }
 
-TEST(Audit, NamesWhatTheServerDoesNotKnow) {
+TEST(Audit, ReportsDifferencesFromServer) {
   Driver game;
   game.login("veteran");
   player().setGold(7);
@@ -189,7 +189,7 @@ TEST(Audit, NamesWhatTheServerDoesNotKnow) {
   game.audit();
 }
 
-TEST(Audit, TakesATeamThatIsNotFullForWhatItIs) {
+TEST(Audit, AcceptsIncompleteTeam) {
   Driver game;
   for (const char* line :
        {"server copy veteran newcomer rail1", "server set newcomer cha1 \"Fern\"", "login newcomer",

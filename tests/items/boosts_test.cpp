@@ -14,7 +14,7 @@ using testing::HasSubstr;
 
 namespace {
 
-TEST(Boosts, PotionsRunOutOnTheLocalClock) {
+TEST(Boosts, PotionsExpireByLocalClock) {
   load<TimedModifierBook>("TimedModifierBook.xml", R"(<x>
     <timedmodifier id="1" name="Wits"><modifiers><modifier type="ExpMult" value="0.25"/></modifiers>
       <modifiers><modifier type="goldmult" value="1"/><modifier type="luck"/></modifiers>
@@ -46,7 +46,7 @@ TEST(Boosts, PotionsRunOutOnTheLocalClock) {
   EXPECT_ANY_THROW(TimedModifierData::listFromEsObject({}));
 }
 
-TEST(Boosts, ModifiersDescribeThemselves) {
+TEST(Boosts, ModifiersHaveDescriptions) {
   const std::string experience = GameModifier::getTypeDescriptionShort(1, 0.25);
   EXPECT_THAT(experience, testing::StartsWith("+"));
   EXPECT_THAT(experience, HasSubstr("25"));
@@ -58,7 +58,7 @@ TEST(Boosts, ModifiersDescribeThemselves) {
   EXPECT_EQ(GameModifier::getTypeDescriptionLong(3, 1), "???");
 }
 
-TEST(Boosts, ElementalBoostsExpireOnTheServersClock) {
+TEST(Boosts, ElementalBoostsExpireByServerClock) {
   load<ElementalBoostBook>("ElementalBoostBook.xml",
                            "<x><boosts><boost id='1' name='a'/></boosts></x>");
   const double now = ServerPlugin::getDate();

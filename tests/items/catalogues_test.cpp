@@ -18,7 +18,7 @@ using testing::HasSubstr;
 
 namespace {
 
-TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
+TEST(Catalogues, ItemsKeepTheirIdAndGetDefaults) {
   load<RarityBook>("RarityBook.xml",
                    "<x><raritys><rarity link='1Star' color='00FF00'/></raritys></x>");
   Project::WARNINGS.clear();
@@ -62,7 +62,7 @@ TEST(Catalogues, ItemsKeepTheirNumberAndTakeTheDefaults) {
   EXPECT_EQ(last->name(), "New");
 }
 
-TEST(Catalogues, GradesAndElementsAreNumberedByPlaceAndFoundByLink) {
+TEST(Catalogues, RaritiesAndElementsAreFoundByLink) {
   load<RarityBook>("RarityBook.xml", R"(<x><raritys>
     <rarity link="1STAR" shards="12.9"/><rarity/><rarity link="1star"/></raritys></x>)");
   EXPECT_EQ(RarityBook::lookup("1Star"), RarityBook::lookupByID(0));
@@ -97,7 +97,7 @@ TEST(Catalogues, GradesAndElementsAreNumberedByPlaceAndFoundByLink) {
   EXPECT_TRUE(ConsumableBook::lookup(1)->hasBonusType(PetTypeRef::FIRE));
 }
 
-TEST(Catalogues, CurrenciesAreFoundByTheirDisplayName) {
+TEST(Catalogues, CurrenciesAreFoundByDisplayName) {
   load<CurrencyBook>("CurrencyBook.xml", R"(<x><currencies>
     <currency id="2" name="Gems" costGold="5" sellGold="2"/><currency id="1" name="Gold"/></currencies></x>)");
   EXPECT_EQ(CurrencyBook::lookupByName("GEMS")->id(), 2);
@@ -107,7 +107,7 @@ TEST(Catalogues, CurrenciesAreFoundByTheirDisplayName) {
   EXPECT_EQ(CurrencyBook::lookup(2)->costGold() + CurrencyBook::lookup(2)->sellGold(), 0);
 }
 
-TEST(Catalogues, TheWordForAPetIsASetting) {
+TEST(Catalogues, WordForPetIsConfigurable) {
   AppInfo::readSettings("<x><petWord>Hero</petWord><petWordPlural>Heroes</petWordPlural></x>");
   EXPECT_EQ(ItemRef::getItemName(ItemRef::ITEM_TYPE_PET), "Hero");
   EXPECT_EQ(ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET), "Heroes");
@@ -115,7 +115,7 @@ TEST(Catalogues, TheWordForAPetIsASetting) {
   AppInfo::readSettings("<x/>");
 }
 
-TEST(Catalogues, ServicesAreChosenByTypeAndValue) {
+TEST(Catalogues, ServicesAreFoundByTypeAndValue) {
   load<ServiceBook>("ServiceBook.xml", R"(<x><services>
     <service id="5" name="a" type="Energy" value="50"/><service id="2" name="b" type="energy" value="10"/>
     <service id="3" name="c" type="NAME_CHANGE"/><service id="4" name="d" type="namechange"/>
@@ -131,7 +131,7 @@ TEST(Catalogues, ServicesAreChosenByTypeAndValue) {
   EXPECT_EQ(ServiceRef::getServiceName(9), "");
 }
 
-TEST(Catalogues, EachNewNameCostsMore) {
+TEST(Catalogues, NameChangesGetMoreExpensive) {
   load<ServiceBook>("ServiceBook.xml", R"(<x><services>
     <service id="0" name="a" type="name_change" costCredits="100"/>
     <service id="2" name="b" type="name_change" costCredits="300"/>
@@ -140,7 +140,7 @@ TEST(Catalogues, EachNewNameCostsMore) {
     EXPECT_EQ(ServiceBook::getNameChange(earlierNames)->id(), id);
 }
 
-TEST(Catalogues, SkinsDressTheTiersThatTheyHave) {
+TEST(Catalogues, SkinsCoverOnlyTheirTiers) {
   load<SkinBook>("SkinBook.xml", R"(<x><skins>
     <skin id="3" petID="7" name="Bare"/>
     <skin id="1" petID="7" name="Snow"><training id="0" asset="a.svg"/>
@@ -157,7 +157,7 @@ TEST(Catalogues, SkinsDressTheTiersThatTheyHave) {
   EXPECT_FALSE(bare->getLastTrainingRef());
 }
 
-TEST(Catalogues, ElementalBoostsCountInTheirBattles) {
+TEST(Catalogues, ElementalBoostsApplyToTheirBattleTypes) {
   load<ElementalBoostBook>("ElementalBoostBook.xml", R"(<x><boosts><boost id="1" name="a"/>
     <boost id="2" name="b" battleTypeRestrictions="arena,bosspvp"/>
     <boost id="3" name="c" battleTypeRestrictions="arena, bosspvp"/></boosts></x>)");

@@ -27,7 +27,7 @@ void expectAllPictures(const Records& records) {
     if (record) expectPictures(*record);
 }
 
-TEST(ItemFiles, NameOnlyWhatExists) {
+TEST(ItemFiles, ReferToExistingEntries) {
   LocalData::loadItems();
   ServiceBook::init();
   CraftBook::init();
@@ -69,7 +69,7 @@ TEST(ItemFiles, NameOnlyWhatExists) {
 }
 
 // No screen lets players use consumables, potions or skins.
-TEST(ItemFiles, HandOutNoConsumablesNoPotionsAndNoSkins) {
+TEST(ItemFiles, ContainNoItemsThatPlayersCannotUse) {
   for (const auto& file : std::filesystem::directory_iterator(LocalData::server / "data")) {
     if (file.path().extension() != ".xml") continue;
     pugi::xml_document document;

@@ -59,7 +59,7 @@ class Equipment : public testing::Test {
   }
 };
 
-TEST_F(Equipment, StatsFollowQualityAndGems) {
+TEST_F(Equipment, StatsDependOnQualityAndGems) {
   const Ref<EquipmentData> blade = piece(1, 67, {GemBook::lookup(1), nullptr});
   EXPECT_EQ(blade->qualityPerc(), 0.7444);
   EXPECT_EQ(blade->qualityDisplay(), "74.44%");
@@ -85,7 +85,7 @@ TEST_F(Equipment, StatsFollowQualityAndGems) {
   EXPECT_EQ(piece(3, 99)->getPowerLevel(), 40);
 }
 
-TEST_F(Equipment, CopiesKeepTheOriginalAsItIs) {
+TEST_F(Equipment, ChangingCopyKeepsOriginal) {
   const Ref<EquipmentData> blade = piece(1, 67, {GemBook::lookup(1)}, 12);
   const Ref<EquipmentData> preview = blade->copy();
   preview->setQuality(90);
@@ -95,7 +95,7 @@ TEST_F(Equipment, CopiesKeepTheOriginalAsItIs) {
   EXPECT_THAT(blade->getGemIDs(), ElementsAre(1));
 }
 
-TEST_F(Equipment, SacrificedPiecesGiveQualityWithinBounds) {
+TEST_F(Equipment, SacrificeAddsLimitedQuality) {
   const Ref<EquipmentData> blade = piece(1, 67);
   EXPECT_EQ(blade->getUpgradeValue(*piece(1, 1)), 50);  // both have the same subtype
   EXPECT_EQ(blade->getUpgradeValue(*piece(2, 1)), 34);
@@ -104,7 +104,7 @@ TEST_F(Equipment, SacrificedPiecesGiveQualityWithinBounds) {
   EXPECT_EQ(piece(2, 1000)->getUpgradeValue(*blade), 60);
 }
 
-TEST_F(Equipment, SetsRewardDifferentPieces) {
+TEST_F(Equipment, SetBonusCountsDifferentPieces) {
   const auto luck = [](const EquipmentList& worn) {
     return EquipmentData::getEquipmentSetBonusStats(worn).getStatGain(PetStats::STAT_LUCK);
   };
@@ -119,7 +119,7 @@ TEST_F(Equipment, SetsRewardDifferentPieces) {
   EXPECT_EQ(EquipmentBook::lookup(5)->equipmentSetRef(), EquipmentSetBook::lookup(4));
 }
 
-TEST_F(Equipment, GemsSuitSocketsAndSlots) {
+TEST_F(Equipment, GemsMatchSocketsAndSlots) {
   const Record<GemRef> ruby = GemBook::lookup(1);
   const auto attack = [&](int slot) {
     return ruby->getStatsForEquipType(slot).getStatGain(PetStats::STAT_ATTACK);
@@ -147,7 +147,7 @@ TEST_F(Equipment, GemsSuitSocketsAndSlots) {
   EXPECT_EQ(EquipmentBook::lookup(2)->slots().size(), 1u);
 }
 
-TEST_F(Equipment, RepliesBecomePieces) {
+TEST_F(Equipment, IsReadFromServerObject) {
   ServerObject object;
   object.setInteger(EsConstants::EQUIPMENT_ID, 1)
       .setInteger(EsConstants::EQUIPMENT_UID, 12)

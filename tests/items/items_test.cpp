@@ -51,7 +51,7 @@ class Items : public testing::Test {
   }
 };
 
-TEST_F(Items, AreCountedAsOneSaysIt) {
+TEST_F(Items, AmountsUseCorrectPlurals) {
   load<CurrencyBook>("CurrencyBook.xml", R"(<x><currencies><currency id="1" name="Gold"/>
       <currency id="2" name="Diamonds"/><currency id="3" name="Moonglass"/></currencies></x>)");
   load<ConsumableBook>("ConsumableBook.xml", R"(<x><consumables><consumable id="1" name="Cake"/>
@@ -79,7 +79,7 @@ TEST_F(Items, AreCountedAsOneSaysIt) {
   AppInfo::readSettings("<x/>");
 }
 
-TEST_F(Items, AreFoundByTypeAndNumber) {
+TEST_F(Items, AreFoundByTypeAndId) {
   EXPECT_EQ(ItemBook::lookup(1, ItemRef::ITEM_TYPE_CURRENCY), CurrencyBook::lookup(1));
   EXPECT_EQ(ItemBook::lookup(1, ItemRef::ITEM_TYPE_EQUIPMENT), EquipmentBook::lookup(1));
   ASSERT_TRUE(ServiceBook::lookup(1));
@@ -105,7 +105,7 @@ TEST_F(Items, TypesHaveKeysAndNames) {
   for (int type : {0, 15, 16, 17, 18}) EXPECT_EQ(ItemRef::getItemName(type), "") << type;
 }
 
-TEST_F(Items, DataFilesNameItemsThatExist) {
+TEST_F(Items, LootTablesSkipUnknownItems) {
   load<LootBook>("LootBook.xml", R"(<x>
     <table link="a"><loot>
       <item id="1" type="Currency"/><item id="1" type="equipment" qty="5" skin="3"/>
@@ -159,7 +159,7 @@ TEST_F(Items, GrabBagsListWeightedContents) {
   EXPECT_EQ(GrabBagBook::lookup(1)->items()[0].itemID(), 2);
 }
 
-TEST_F(Items, RepliesBecomeItems) {
+TEST_F(Items, AreReadFromServerObjects) {
   EXPECT_FALSE(ItemData::listFromEsObject({}));
   ServerObject object;
   ItemData::listToEsObject(object, {});
@@ -190,7 +190,7 @@ TEST_F(Items, RepliesBecomeItems) {
   EXPECT_ANY_THROW(ItemData::fromEsObject(incomplete));
 }
 
-TEST_F(Items, CondensingAddsToTheFirstOfEachKind) {
+TEST_F(Items, CondensingMergesStacksIntoFirst) {
   const Ref<ItemData> gold = item(3, 1, 10), cake = item(5, 1, 1);
   int changes = 0;
   gold->on(event::change, nullptr, [&] { ++changes; });
@@ -200,7 +200,7 @@ TEST_F(Items, CondensingAddsToTheFirstOfEachKind) {
   EXPECT_EQ(changes, 1);
 }
 
-TEST_F(Items, InventoryKeepsOneStackForEachItem) {
+TEST_F(Items, InventoryKeepsOneStackPerItem) {
   ServerObject object;
   object.setObjects(EsConstants::CHARACTER_INVENTORY_ITEMS,
                     {reply(5, 1, 0), reply(5, 99, 1), reply(5, 3, 2)});

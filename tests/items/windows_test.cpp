@@ -68,7 +68,7 @@ struct ItemWindows : PlayTest {
   std::vector<std::string> heard;
 };
 
-TEST_F(ItemWindows, TheDetailsHaveALookForEachCaller) {
+TEST_F(ItemWindows, DetailsDependOnCaller) {
   inspect(WORN_CHARM);
   game.expect("qualityTxt", "Quality: 96%");
   game.expect("equippedTxt", player().getPet(WEARER)->name());
@@ -91,7 +91,7 @@ TEST_F(ItemWindows, TheDetailsHaveALookForEachCaller) {
   game.gone("RevampedEquipmentWindow");
 }
 
-TEST_F(ItemWindows, TheChooserListsWhatThePetMayTake) {
+TEST_F(ItemWindows, ChooserListsAvailablePieces) {
   choose(BARE_PET, EquipmentRef::TYPE_WEAPON, {{EquipmentBook::getSubtype("staff")}});
   game.expect("powerLvlTxt", "--");
   game.expectGreyed("equipBtn");
@@ -105,7 +105,7 @@ TEST_F(ItemWindows, TheChooserListsWhatThePetMayTake) {
   EXPECT_THAT(heard, ElementsAre("select"));
 }
 
-TEST_F(ItemWindows, TakingAPieceOffNeedsItsPriceToTheCoin) {
+TEST_F(ItemWindows, RemovingPieceNeedsFullPrice) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
   game.click("ItemTile#1");
   game.click("replaceBtn\"Replace\"");
@@ -124,7 +124,7 @@ TEST_F(ItemWindows, TakingAPieceOffNeedsItsPriceToTheCoin) {
   EXPECT_THAT(heard, ElementsAre("clear"));
 }
 
-TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
+TEST_F(ItemWindows, UpgradeStopsAtBestQualityAndCostsFullPrice) {
   const int gold = player().gold(), power = player().getPet(WEARER)->powerlevel();
   DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece(WORN_CHARM)));
   search("charm");
@@ -154,7 +154,7 @@ TEST_F(ItemWindows, AnUpgradeStopsAtTheBestQualityAndIsPaidInFull) {
   }
 }
 
-TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
+TEST_F(ItemWindows, AddingGemCostsGoldAndStrengthensWearer) {
   const int gold = player().gold(), opals = held(GemBook::lookup(16));
   const double before = player().getPet(WEARER)->powerlevel();
   inspect(WORN_CHARM);
@@ -177,7 +177,7 @@ TEST_F(ItemWindows, AGemIsPaidForUsedUpAndCountsForTheWearer) {
   }
 }
 
-TEST_F(ItemWindows, AListOfRewardsOpensThePlayersOwn) {
+TEST_F(ItemWindows, RewardListOpensOwnedItems) {
   DialogManager::showDialog(make<RevampedItemListWindow>(
       "Rewards", ItemList{piece(SPARE_SWORD)->copy(), player().getPet(BARE_PET)->copy()}));
   play({"click ItemListTile#1", "expect socket0/plus"});
@@ -186,7 +186,7 @@ TEST_F(ItemWindows, AListOfRewardsOpensThePlayersOwn) {
         "click infoTab", "click expBtn"});
 }
 
-TEST_F(ItemWindows, NoGoldGoesForAGemThatIsThereOrWhoseFeeIsRefused) {
+TEST_F(ItemWindows, NoGoldIsSpentOnSameOrRejectedGem) {
   const int gold = player().gold();
   inspect(WORN_CHARM);
   play({"click socket0", "greyed equipBtn", "click GemSelectWindow/ItemTile",
@@ -195,7 +195,7 @@ TEST_F(ItemWindows, NoGoldGoesForAGemThatIsThereOrWhoseFeeIsRefused) {
   EXPECT_THAT(piece(WORN_CHARM)->getGemIDs(), ElementsAre(15, 18));
 }
 
-TEST_F(ItemWindows, GrindingGivesWhatItPromisedOnce) {
+TEST_F(ItemWindows, GrindingPaysPromisedDustOnce) {
   const auto dust = [] { return held(CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)); };
   const int promised = dust() + player().futureShardDust();
   ASSERT_GT(promised, dust());
@@ -211,7 +211,7 @@ TEST_F(ItemWindows, GrindingGivesWhatItPromisedOnce) {
   EXPECT_EQ(player().futureShardDust(), 0);
 }
 
-TEST_F(ItemWindows, ExtremeCountsInAReplyOverflowNothing) {
+TEST_F(ItemWindows, ExtremeCountsInReplyDoNotOverflow) {
   using namespace EsConstants;
   const Record<ItemRef> material = MaterialBook::lookup(3);
   ASSERT_GT(held(material), 0);
@@ -225,7 +225,7 @@ TEST_F(ItemWindows, ExtremeCountsInAReplyOverflowNothing) {
   EXPECT_LE(held(material), 0);
 }
 
-TEST_F(ItemWindows, TheServerChecksWhatTheWindowsDo) {
+TEST_F(ItemWindows, ServerRejectsInvalidUpgradesAndGems) {
   const auto upgrade = [&](int target, const std::vector<int>& sacrifices) {
     return refusalOf(EquipmentDALC::doUpgradeQuality(*piece(target), sacrifices));
   };
@@ -246,7 +246,7 @@ TEST_F(ItemWindows, TheServerChecksWhatTheWindowsDo) {
   EXPECT_EQ(set(0, 1, 100), 0);
 }
 
-TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
+TEST_F(ItemWindows, SortOrderAndFilterAreRemembered) {
   const auto sorted = [](int position) {
     Droskans::SAVE_STATE().setGem_select_window_sort_preferences(position);
     const auto order = make<SortDropdown>(std::vector<SortDropdown::Order>{},
@@ -271,7 +271,7 @@ TEST_F(ItemWindows, OrdersAndFiltersAreRememberedByTheirPosition) {
   EXPECT_TRUE(game.has("ItemTileSmall#14") && !game.has("ItemTileSmall#15"));
 }
 
-TEST_F(ItemWindows, WhatArrivesLeavesTheInventoryWhereItIsScrolledTo) {
+TEST_F(ItemWindows, UpdateKeepsScrollPositionOfInventory) {
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   play({"wheel ItemTileSmall#8 -6", "wait 1000"});
   const std::string before = game.tree("ItemTileSmall#1");

@@ -38,13 +38,13 @@ struct LongTexts : PlayTest {
   }
 };
 
-TEST_F(LongTexts, CanBeReadInTheListsOfQuests) {
+TEST_F(LongTexts, FitInQuestLists) {
   play({"login veteran", "click HomePageTaskBar", "wait 600", "check", "click \"Achievements\"",
         "wait 600", "check", "click RevampedQuestWindow/closeBtn", R"(server push 9 9 {"job0": 1})",
         "expect QuestCompleteSlideOut", "wait 600", "check"});
 }
 
-TEST_F(LongTexts, CanBeReadWherePetsAndTheirSkillsAreShown) {
+TEST_F(LongTexts, FitInPetAndSkillWindows) {
   play({"login veteran", "click Heroes", "click bonusBtn", "wait 600", "check",
         "click PetCollectionWindow/closeBtn", "scroll DroskansPopupPanel DroskTile\"Orchidra\"",
         "click DroskTile\"Orchidra\"", "wait 600", "check", "double SkillAbilityTile#1",
@@ -52,7 +52,7 @@ TEST_F(LongTexts, CanBeReadWherePetsAndTheirSkillsAreShown) {
         "wait 600", "check"});
 }
 
-TEST_F(LongTexts, CanBeReadInBattlesAndEvents) {
+TEST_F(LongTexts, FitInBattlesAndEvents) {
   play({"login veteran", "click eventsBtn", "wait 600", "check", "click backBtn",
         "server fight veteran 1 0 2", "until ability0", "wait 1000", "check", "click ability0"});
   // A bubble with the name of a skill must not leave the screen, even if the pet is at its edge.

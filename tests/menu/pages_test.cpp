@@ -46,7 +46,7 @@ class Pages : public Hub {
   }
 };
 
-TEST_F(Pages, EachHasItsOwnHudAndAWayHome) {
+TEST_F(Pages, HaveTheirOwnHudAndLeadHome) {
   loginOnPhone();
   const struct {
     int page;
@@ -76,13 +76,13 @@ TEST_F(Pages, EachHasItsOwnHudAndAWayHome) {
   EXPECT_THROW(menu().setPage(5), std::invalid_argument);
 }
 
-TEST_F(Pages, UnderAWipeTheBackKeyDoesNothing) {
+TEST_F(Pages, BackKeyDoesNothingDuringTransition) {
   loginOnPhone();
   play({"server fight veteran 1 0 3", "expect TransitionScreen", "key F1", "until ability0"});
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
+TEST_F(Pages, HomeStaysInMemoryAndBattlefieldLeadsBackToGuild) {
   game.login("veteran");
   const Weak<Page> home = menu().currentPage();
   menu().setPage(Page::PAGE_GUILD);
@@ -102,13 +102,13 @@ TEST_F(Pages, OnlyHomeAndStoryAreKeptAndTheBattlefieldLeadsBackToItsGuildPage) {
   EXPECT_FALSE(guild);
 }
 
-TEST_F(Hub, TheBackButtonClosesTheWindowBesideIt) {
+TEST_F(Hub, BackButtonClosesWindowBesideIt) {
   play({"login veteran", "click storyBtn", "click MenuGoldTile", "expect RevampedShopPopup",
         "double backBtn", "gone RevampedShopPopup", "expect DifficultySelect", "click backBtn",
         "gone DifficultySelect"});
 }
 
-TEST_F(Hub, AnOfferAfterABattleWaitsForABusyHand) {
+TEST_F(Hub, OfferWaitsWhilePointerIsPressed) {
   game.login("veteran");
   player().starterPacks()->getPack(1)->isNew = true;
   menu().checkStarterPack();
@@ -117,7 +117,7 @@ TEST_F(Hub, AnOfferAfterABattleWaitsForABusyHand) {
         "click RevampedStarterPackWindow/closeBtn"});
 }
 
-TEST_F(Hub, WhatWaitsForAFreePlayerEndsWithItsOwner) {
+TEST_F(Hub, DelayedCallIsDroppedWithItsOwner) {
   game.login("veteran");
   server("fight veteran 1 0 2");
   game.until("BattleScreen");
@@ -131,7 +131,7 @@ TEST_F(Hub, WhatWaitsForAFreePlayerEndsWithItsOwner) {
   EXPECT_EQ(calls, 1);
 }
 
-TEST_F(Hub, SceneryCoversTheWidestWindow) {
+TEST_F(Hub, SceneryCoversWidestWindow) {
   play({"size 1600 500", "login veteran", "click shopBtn", "expect RevampedShopPage"});
   const auto covers = [&](const std::string& scene) {
     const auto& sprite = dynamic_cast<Sprite&>(game.find(scene));
@@ -143,7 +143,7 @@ TEST_F(Hub, SceneryCoversTheWidestWindow) {
   covers("StarLevelWindow/sky");
 }
 
-TEST_F(Pages, SnowFallsInWinterAndHoldsUpNeitherClicksNorTheBackKey) {
+TEST_F(Pages, SnowBlocksNeitherClicksNorBackKey) {
   server("spoil VariableBook.xml " + [&] {
     const pugi::xml_node book = game.server().data.root("VariableBook.xml");
     book.select_node(".//season").node().text().set("winter");
@@ -162,7 +162,7 @@ TEST_F(Pages, SnowFallsInWinterAndHoldsUpNeitherClicksNorTheBackKey) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Pages, WhoIsTooYoungSeesTheChatsIconOnlyAmongTheEvents) {
+TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
   game.login("veteran");
   game.click("Chat");
   game.click("noBtn");
@@ -189,7 +189,7 @@ TEST_F(Hub, RefillTimersCountDownAndRefill) {
   EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
 }
 
-TEST_F(Hub, APotionLeavesTheRowWhenItRunsOut) {
+TEST_F(Hub, ExpiredPotionLeavesRow) {
   game.login("veteran");
   player().setTimedModifiers(
       {std::make_shared<TimedModifierData>(TimedModifierBook::lookup(1), 2500),
@@ -201,7 +201,7 @@ TEST_F(Hub, APotionLeavesTheRowWhenItRunsOut) {
   EXPECT_EQ(game.find("TimedModifierTile").x(), first);
 }
 
-TEST_F(Hub, TheStarTileGlowsOnlyWhileALevelCanBeClaimed) {
+TEST_F(Hub, StarTileGlowsOnlyWhileLevelCanBeClaimed) {
   game.login("veteran");
   game.click("storyBtn");
   const auto claimed = [&](int level) {
@@ -217,7 +217,7 @@ TEST_F(Hub, TheStarTileGlowsOnlyWhileALevelCanBeClaimed) {
   EXPECT_EQ(text("starsTxt"), "MAX");
 }
 
-TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
+TEST_F(Hub, NextAccountSeesNothingOfPreviousOne) {
   play({R"(as Fennel ask 6 15 {"cha0": $veteran})"});
   game.login("veteran");
   EXPECT_TRUE(game.has("Chat/badge"));
@@ -253,7 +253,7 @@ TEST_F(Hub, AnotherAccountSeesNothingOfTheFirstAndNothingIsLeftBehind) {
   game.check();
 }
 
-TEST_F(Hub, AFreshLogInComesBackByItself) {
+TEST_F(Hub, LoggingInAgainReturnsToHomePage) {
   loginOnPhone();
   const Weak<MenuScreen> first = &menu();
   server("lag 1000");
@@ -267,7 +267,7 @@ TEST_F(Hub, AFreshLogInComesBackByItself) {
   EXPECT_FALSE(Droskans::DISCONNECTED());
 }
 
-TEST_F(Pages, AWindowedOneStandsOverAPictureOfTheScreen) {
+TEST_F(Pages, WindowedPageOpensOverScreenshot) {
   openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
   loginOnPhone();
   const Sprite& session = Droskans::PROJECT()->container();
@@ -281,7 +281,7 @@ TEST_F(Pages, AWindowedOneStandsOverAPictureOfTheScreen) {
   EXPECT_EQ(session.count(), 1);
 }
 
-TEST_F(Pages, ButtonsLeadToThemUnlessDisabledAndMakeWayForTheDoor) {
+TEST_F(Pages, ButtonsOpenPagesUnlessDisabled) {
   game.login("veteran");
   PageButtonRow& row = menu().pageButtons();
   PageButton& story = row.createPageButton(Page::PAGE_QUEST);
@@ -316,7 +316,7 @@ TEST_F(Pages, ButtonsLeadToThemUnlessDisabledAndMakeWayForTheDoor) {
   EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
 }
 
-TEST_F(Hub, TheHomePageTakesASeasonsBackdropAndAPetTile) {
+TEST_F(Hub, HomePageShowsSeasonalBackdropAndPetTile) {
   game.login("veteran");
   static_cast<HomePage*>(menu().currentPage())->updateBackgroundForSeasons();
   EXPECT_EQ(menu().alpha(), 0);

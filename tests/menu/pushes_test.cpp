@@ -117,19 +117,19 @@ class Pushes : public Hub {
   std::string ticker() { return text("GameNotification/messageTxt"); }
 };
 
-TEST_F(Pushes, ReachTheRecordAtHome) {
+TEST_F(Pushes, TakeEffectOnHomePage) {
   game.login("veteran");
   expectAllToArrive();
 }
 
-TEST_F(Pushes, ReachTheRecordDuringAWipe) {
+TEST_F(Pushes, TakeEffectDuringTransition) {
   game.login("veteran");
   expectAllToArrive([] {
     Droskans::CONTAINER()->addToLayer(make<TransitionScreen>(), GameContainer::LAYER_TRANSITION);
   });
 }
 
-TEST_F(Pushes, ReachTheRecordDuringABattle) {
+TEST_F(Pushes, TakeEffectDuringBattle) {
   game.login("veteran");
   server("fight veteran 1 0 3");
   game.until("BattleScreen");
@@ -137,7 +137,7 @@ TEST_F(Pushes, ReachTheRecordDuringABattle) {
   EXPECT_TRUE(game.has("BattleScreen"));
 }
 
-TEST_F(Pushes, WithAnErrorCodeChangeNothing) {
+TEST_F(Pushes, WithErrorCodeChangeNothing) {
   server("guild veteran none");
   game.login("veteran");
   const auto jobs = player().jobs();
@@ -155,7 +155,7 @@ TEST_F(Pushes, WithAnErrorCodeChangeNothing) {
   EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
 }
 
-TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
+TEST_F(Pushes, WithMissingFieldsBreakNothingAndLoseNoReward) {
   game.login("veteran");
   for (const Push& row : pushes) {
     const Json whole = dataOf(row);
@@ -177,7 +177,7 @@ TEST_F(Pushes, WithAKeyMissingLeaveTheGameWholeAndLoseNoReward) {
   game.until("ZonePage");
 }
 
-TEST_F(Pushes, AQuestThatIsPaidInABattleIsToldAfterIt) {
+TEST_F(Pushes, QuestCompletedInBattleIsShownAfterIt) {
   play({"server set veteran cha38 []", "login veteran", "server fight veteran 1 0 3", "wait 200",
         R"(server push 9 2 {"cha37": [], "cha38": [4]})", "until ability0",
         R"(server push 9 2 {"cha37": [], "cha38": [4, 5]})", "wait 1000", "gone JobCompletePopup",
@@ -185,7 +185,7 @@ TEST_F(Pushes, AQuestThatIsPaidInABattleIsToldAfterIt) {
         "until JobCompletePopup#2"});
 }
 
-TEST_F(Pushes, LootShowsAJobAtOnceAndKeepsThoseOfBattlesForLater) {
+TEST_F(Pushes, BattleQuestsAreShownLaterThanOthers) {
   game.login("newcomer");
   player().jobs()->boughtSummons = true;
   push(R"(9 2 {"cha37": [], "cha38": [1, 101, 4], "ite4": [{"ite1": 1, "ite2": 2, "ite3": 5}]})");
@@ -217,7 +217,7 @@ TEST_F(Pushes, MarkupOfOtherPlayersHasNoEffect) {
   EXPECT_EQ(ticker(), "Fern <b has logged in");
 }
 
-TEST_F(Pushes, TheTickerShowsEachNoticeForItsTimeInTheOrderOfTheCalls) {
+TEST_F(Pushes, TickerShowsNoticesInOrder) {
   game.login("veteran");
   GameNotification& notices = *Droskans::PROJECT()->notification();
   notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
@@ -240,7 +240,7 @@ TEST_F(Pushes, TheTickerShowsEachNoticeForItsTimeInTheOrderOfTheCalls) {
   EXPECT_FALSE(notices.visible());
 }
 
-TEST_F(Pushes, TheTickerStandsOverAllWindowsAndHidesNothingThatIsRead) {
+TEST_F(Pushes, TickerCoversNoReadableText) {
   const std::vector<const char*> ways[] = {
       {},
       {"click shopBtn"},
@@ -273,7 +273,7 @@ TEST_F(Pushes, TheTickerStandsOverAllWindowsAndHidesNothingThatIsRead) {
   }
 }
 
-TEST_F(Pushes, AFinishedTaskLooksInForAMomentAndTellsItsStory) {
+TEST_F(Pushes, CompletedTaskSlidesInBriefly) {
   game.login("veteran");
   push(R"(9 9 {"job0": 1})");
   const double out = -game.find("QuestCompleteSlideOut").width();
@@ -287,7 +287,7 @@ TEST_F(Pushes, AFinishedTaskLooksInForAMomentAndTellsItsStory) {
   EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
 }
 
-TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {
+TEST_F(Pushes, GuildChangesAreAnnouncedAndLeavingLeadsHome) {
   openers().pages[Page::PAGE_GUILD] = [] { return make<Page>(Page::PAGE_GUILD, false, false); };
   server("guild veteran none");
   game.login("veteran");
@@ -307,7 +307,7 @@ TEST_F(Pushes, GuildChangesAreToldAndLeavingLeadsHome) {
   EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
 }
 
-TEST_F(Pushes, DoNotKeepALoadingWindowUpForEver) {
+TEST_F(Pushes, DoNotKeepLoadingWindowOpenForever) {
   game.login("veteran");
   DialogManager::showLoading();
   game.skip(30'000);
@@ -316,7 +316,7 @@ TEST_F(Pushes, DoNotKeepALoadingWindowUpForEver) {
   game.expect("RevampedDialogWindow", "disconnected");
 }
 
-TEST_F(Pushes, TheNextPlayerInheritsNothing) {
+TEST_F(Pushes, NextPlayerInheritsNothing) {
   struct Processor : EventProcessor {
     void enterEvent(const Occurrence&, int) override {}
     void showEventLeaderboard(const Occurrence&, const EventPlayerInfo&) override {}
@@ -345,7 +345,7 @@ class Entry : public Hub {
   int purchaseChecks = 0;
 };
 
-TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
+TEST_F(Entry, PurchasesAreCheckedAfterDailyReward) {
   server(R"(set veteran cha48 "2024-01-01 08:00:00")");
   game.login("veteran", true);
   game.until("signIn");
@@ -371,7 +371,7 @@ TEST_F(Entry, PurchasesAreCheckedAfterTheDailyRewardHoweverThatEnds) {
   EXPECT_EQ(purchaseChecks, 4);
 }
 
-TEST_F(Entry, ALateDailyRewardWaitsForTheEndOfABattle) {
+TEST_F(Entry, LateDailyRewardWaitsForEndOfBattle) {
   server(R"(set veteran cha48 "2024-01-01 08:00:00")");
   server("refuse 152 2 14");
   game.login("veteran", true);
@@ -385,7 +385,7 @@ TEST_F(Entry, ALateDailyRewardWaitsForTheEndOfABattle) {
   EXPECT_FALSE(game.has("BattleScreen"));
 }
 
-TEST_F(Entry, NewcomersAreLeftInPeace) {
+TEST_F(Entry, NewcomersSeeNoPopups) {
   server("set newcomer rail1/0/tut1 true");
   game.login("newcomer", true);
   game.wait(2000);
@@ -394,7 +394,7 @@ TEST_F(Entry, NewcomersAreLeftInPeace) {
   EXPECT_EQ(purchaseChecks, 0);
 }
 
-TEST_F(Entry, DevicesAskForARatingOnce) {
+TEST_F(Entry, PhonesAskForRatingOnce) {
   server(R"(set veteran cha43 "2024-01-01 08:00:00")");
   game.login("veteran", true);
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));

@@ -37,9 +37,10 @@ const Screen screens[] = {
      "\"No ranking to show.\"",
      "LeaderboardTile"}};
 
-class Unread : public PlayTest, public testing::WithParamInterface<std::tuple<Screen, bool>> {};
+class FailedRequest : public PlayTest,
+                      public testing::WithParamInterface<std::tuple<Screen, bool>> {};
 
-TEST_P(Unread, IsNotNothing) {
+TEST_P(FailedRequest, OffersRetryNotEmptyList) {
   const auto& [screen, lost] = GetParam();
   server(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
@@ -64,13 +65,14 @@ TEST_P(Unread, IsNotNothing) {
   EXPECT_FALSE(game.has("unreadTxt"));
 }
 
-INSTANTIATE_TEST_SUITE_P(, Unread, testing::Combine(testing::ValuesIn(screens), testing::Bool()),
+INSTANTIATE_TEST_SUITE_P(, FailedRequest,
+                         testing::Combine(testing::ValuesIn(screens), testing::Bool()),
                          [](const auto& info) {
-                           return (std::get<1>(info.param) ? "Lost" : "Refused") +
+                           return (std::get<1>(info.param) ? "Unanswered" : "Rejected") +
                                   std::string(std::get<0>(info.param).name);
                          });
 
-TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
+TEST_F(PlayTest, OutdatedListIsNotShownAfterFailedReload) {
   server(R"(mail veteran {"mes01": "Gift"})");
   play({"login veteran",
         "click Mail",
@@ -99,7 +101,7 @@ TEST_F(PlayTest, AListThatOnesOwnDeedHasChangedIsNotTheOldOne) {
         "expect GuildHallWindow/GuildMemberTile"});
 }
 
-TEST_F(PlayTest, WhatThePlayerMayNotSeeOffersNoSecondTry) {
+TEST_F(PlayTest, MissingPermissionOffersNoRetry) {
   play({"server guild veteran MossyPaws 4", "login veteran", "click guildBtn", "click applications",
         "click RevampedDialogWindow/closeBtn", "expect reasonTxt You don't have access to this.",
         "gone retryBtn", "gone unreadTxt", R"(as Hazel ask 11 12 {"cha0": $Juniper, "gui29": 1})",
@@ -107,7 +109,7 @@ TEST_F(PlayTest, WhatThePlayerMayNotSeeOffersNoSecondTry) {
         "server guild veteran MossyPaws 2", "expect noApplicationsTxt"});
 }
 
-TEST_F(PlayTest, TheGuildsToJoinAreAskedForAgain) {
+TEST_F(PlayTest, GuildListOffersRetry) {
   server("guild veteran none");
   play({"login veteran", "server refuse 147 11 3", "click guildBtn",
         "click RevampedDialogWindow/closeBtn", "expect RevampedGuildJoinWindow/unreadTxt",
@@ -115,7 +117,7 @@ TEST_F(PlayTest, TheGuildsToJoinAreAskedForAgain) {
 }
 
 // With a normal connection, the circle would only flicker.
-TEST_F(PlayTest, OnlyASlowAnswerShowsACircle) {
+TEST_F(PlayTest, LoadingCircleAppearsOnlyForSlowAnswers) {
   server(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
   const auto circle = [&] { return game.find("MailWindow/loadingIcon").alpha(); };
@@ -130,13 +132,13 @@ TEST_F(PlayTest, OnlyASlowAnswerShowsACircle) {
   EXPECT_EQ(circle(), 1);
 }
 
-TEST_F(PlayTest, TheNextDailyRewardComesAtMidnight) {
+TEST_F(PlayTest, NextDailyRewardArrivesAtMidnight) {
   play({"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn",
         "until currentClaimBtn", "click currentClaimBtn", "click RevampedItemListWindow/closeBtn",
         "expect MoreInGameWindow", "audit"});
 }
 
-TEST_F(PlayTest, AnAnswerWithoutWhatWasAskedForIsNotTakenForNothing) {
+TEST_F(PlayTest, IncompleteAnswerOffersRetryNotEmptyList) {
   play({"login veteran", "click guildBtn", "expect trading"});
   const auto open = [&](const char* way, const DALCAction& action, const char* truth) {
     SCOPED_TRACE(way);
@@ -159,7 +161,7 @@ TEST_F(PlayTest, AnAnswerWithoutWhatWasAskedForIsNotTakenForNothing) {
 }
 
 // The server's update may get lost, and players must not have to pay for a refresh instead.
-TEST_F(PlayTest, GoodsThatHaveExpiredAreAskedForAgain) {
+TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
   game.login("veteran");
   play({"click guildBtn", "click trading", "expect countdownTxt RESETS IN"});
   const std::string left = text("countdownTxt");

@@ -7,7 +7,7 @@ static std::vector<std::uint8_t> bytesOf(const std::string& text) {
   return {text.begin(), text.end()};
 }
 
-TEST(Frames, ComeOutWholeHoweverTheyAreCut) {
+TEST(Frames, AreReassembledFromAnyPieces) {
   ServerObject::Bytes stream;
   Frames::writeGreeting(stream);
   for (int i = 0; i < 50; ++i)
@@ -31,7 +31,7 @@ TEST(Frames, ComeOutWholeHoweverTheyAreCut) {
   }
 }
 
-TEST(Frames, RefuseWhatIsNone) {
+TEST(Frames, RejectMalformedInput) {
   for (const std::string greeting : {"G", "MOB\1", "GET / HTTP/1.1"}) {
     Frames frames(1000);
     frames.add(bytesOf(greeting));

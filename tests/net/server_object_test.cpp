@@ -33,7 +33,7 @@ std::vector<std::uint8_t> bytesOf(const ServerObject& object) {
 
 }  // namespace
 
-TEST(ServerObject, KeepsEveryValueThroughItsBinaryForm) {
+TEST(ServerObject, SurvivesBinaryRoundTrip) {
   const ServerObject object = ServerObject::read(bytesOf(everything()));
   EXPECT_EQ(object.getInteger("int"), std::numeric_limits<int>::min());
   EXPECT_EQ(object.getLong("long"), std::numeric_limits<std::int64_t>::max());
@@ -49,7 +49,7 @@ TEST(ServerObject, KeepsEveryValueThroughItsBinaryForm) {
   EXPECT_EQ(object.getObjects("objects").at(1).getString("b"), "c");
 }
 
-TEST(ServerObject, ReadsNumbersAsWhateverHoldsThem) {
+TEST(ServerObject, ConvertsNumbersWithoutLoss) {
   const auto object = ServerObject()
                           .setNumber("five", 5)
                           .setNumber("half", 0.5)
@@ -62,7 +62,7 @@ TEST(ServerObject, ReadsNumbersAsWhateverHoldsThem) {
   EXPECT_TRUE(object.getObjects("none").empty());  // an empty list can be read as any type
 }
 
-TEST(ServerObject, KeepsTheKindsOfValuesApart) {
+TEST(ServerObject, KeepsTypesOfValuesApart) {
   const ServerObject object = ServerObject::read(bytesOf(ServerObject(nlohmann::json::parse(R"({
         "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
         "nothing": null, "empty place": [null], "list": [1, 2.5], "mixed": [1, true]})"))));
@@ -79,7 +79,7 @@ TEST(ServerObject, KeepsTheKindsOfValuesApart) {
   EXPECT_ANY_THROW(object.getIntegers("mixed"));
 }
 
-TEST(ServerObject, ChangesOnlyItself) {
+TEST(ServerObject, CopiesAreIndependent) {
   ServerObject part;
   {
     const ServerObject whole = ServerObject().setObject("a", ServerObject().setInteger("b", 1));
@@ -93,7 +93,7 @@ TEST(ServerObject, ChangesOnlyItself) {
   EXPECT_EQ(part.getInteger("b"), 1);  // still valid when the outer object is gone
 }
 
-TEST(ServerObject, FailsForAbsentKeysUnlessThereIsAFallback) {
+TEST(ServerObject, ThrowsForMissingKeysWithoutDefault) {
   ServerObject object;
   EXPECT_ANY_THROW(object.getInteger("a"));
   EXPECT_EQ(object.getInteger("a", 7), 7);
@@ -116,7 +116,7 @@ TEST(ServerObject, DumpHidesSecretsAtEveryDepth) {
   EXPECT_THAT(outer.dump(), AllOf(HasSubstr("mail@local.test"), Not(HasSubstr("5f4dcc3b"))));
 }
 
-TEST(ServerObject, RefusesWhatIsNoObject) {
+TEST(ServerObject, RejectsMalformedInput) {
   const std::vector<std::uint8_t> good = bytesOf(everything());
   for (std::size_t size = 0; size < good.size(); ++size)
     EXPECT_ANY_THROW(ServerObject::read(std::span(good).first(size))) << size;

@@ -30,7 +30,7 @@ bool until(const std::function<bool()>& condition, int rounds = 5000) {
 
 }  // namespace
 
-TEST(MessageSocket, KeepsTheFirstAddressThatAnswers) {
+TEST(MessageSocket, KeepsFirstAddressThatAnswers) {
   tcp::acceptor door(Network::context(), {asio::ip::address_v4::loopback(), 0});
   const std::uint16_t port = door.local_endpoint().port();
   const DeadAddress dead(port);

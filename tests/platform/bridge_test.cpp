@@ -38,7 +38,7 @@ class Bridge : public Test {
 
 }  // namespace
 
-TEST_F(Bridge, ListsAndDictionariesTravelInTheDevicesForm) {
+TEST_F(Bridge, ListsAndDictionariesAreEncodedForDevice) {
   bridge().paymentDetails({});
   bridge().paymentDetails({"a", "b", "c"});
   bridge().saveSetting("n", {3, 4}, 1);
@@ -52,7 +52,7 @@ TEST_F(Bridge, ListsAndDictionariesTravelInTheDevicesForm) {
                   R"(settings ["save","n",5,{"__keys__":["k"],"__types__":[1],"k":"v"},1])"));
 }
 
-TEST_F(Bridge, ACapabilityIsAskedForUntilTheDeviceAnswers) {
+TEST_F(Bridge, CapabilityIsRequestedUntilDeviceAnswers) {
   EXPECT_FALSE(bridge().isUIKitSupported());
   device->answer = false;
   EXPECT_FALSE(bridge().isUIKitSupported());
@@ -62,7 +62,7 @@ TEST_F(Bridge, ACapabilityIsAskedForUntilTheDeviceAnswers) {
   EXPECT_EQ(bridge().getUID(), "");  // empty, because the answer isn't a string
 }
 
-TEST_F(Bridge, ANotificationIsSplitIntoItsAlertAndValues) {
+TEST_F(Bridge, NotificationIsSplitIntoAlertAndValues) {
   using Vars = std::map<std::string, std::string>;
   std::pair<std::string, Vars> got;
   bridge().on(DroskansNativeEvent::NOTIFICATION, device, [&](DroskansNativeEvent& event) {
@@ -78,7 +78,7 @@ TEST_F(Bridge, ANotificationIsSplitIntoItsAlertAndValues) {
   }
 }
 
-TEST_F(Bridge, OnlyAKnownBillingActionRaisesAnything) {
+TEST_F(Bridge, OnlyKnownBillingActionsDispatchEvents) {
   std::vector<std::string> got;
   for (Name type : {PurchaseNativeEvent::SERVICE_READY, PurchaseNativeEvent::PRODUCT_DETAILS})
     bridge().on(type, device, [&](PurchaseNativeEvent& event) { got.push_back(event.params); });
@@ -89,7 +89,7 @@ TEST_F(Bridge, OnlyAKnownBillingActionRaisesAnything) {
 }
 
 // Uses the second example of RFC 4231.
-TEST(Signatures, AreThoseOfTheStandard) {
+TEST(Signatures, MatchStandard) {
   EXPECT_EQ(sign("Jefe", "what do ya want for nothing?"),
             "W9zBRr9gdU5qBCQmCJV1x1oAPwidJzmDnexYuWTsOEM=");
   EXPECT_THAT(randomUUID(),

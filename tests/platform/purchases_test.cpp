@@ -169,11 +169,11 @@ const Cut cuts[] = {
      {}},
 };
 
-class CutPurchase : public TestWithParam<Cut> {};
+class InterruptedPurchase : public TestWithParam<Cut> {};
 
 }  // namespace
 
-TEST_P(CutPurchase, WhatWasPaidIsCreditedOnceAndTheNextOneWorks) {
+TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
   const Cut& cut = GetParam();
   Buyer buyer(cut.platform);
   buyer.play(cut.before);
@@ -198,9 +198,9 @@ TEST_P(CutPurchase, WhatWasPaidIsCreditedOnceAndTheNextOneWorks) {
   buyer.expectEven(cut.paid + 1, 10 * (cut.paid + 1));
 }
 
-INSTANTIATE_TEST_SUITE_P(At, CutPurchase, ValuesIn(cuts), PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(At, InterruptedPurchase, ValuesIn(cuts), PrintToStringParamName());
 
-TEST(Purchases, AWebPaymentThatWasRefusedForNowIsNotTakenAgain) {
+TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
   Buyer buyer(6);
   buyer.play("server refuse 151 19 6");
   for (const char* told : {"Nothing is lost", "Thank you"}) {
@@ -211,7 +211,7 @@ TEST(Purchases, AWebPaymentThatWasRefusedForNowIsNotTakenAgain) {
   buyer.expectEven(1, 10);
 }
 
-TEST(Purchases, AWebPaymentWaitsUntilTheDataHaveWhatWasBought) {
+TEST(Purchases, WebPaymentWaitsUntilItsItemsExist) {
   Buyer buyer(6);
   const std::string diamonds = R"(<item type="currency" id="2" qty="80"/>)";
   localserver::StaticData& data = buyer.game.server().data;
@@ -230,7 +230,7 @@ TEST(Purchases, AWebPaymentWaitsUntilTheDataHaveWhatWasBought) {
   buyer.expectEven(1, 10);
 }
 
-TEST(Purchases, AReceiptThatWasCreditedBeforeIsOnlyConsumed) {
+TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
   Buyer buyer(1);
   buyer.play("device store silent");
   buyer.buy();
@@ -250,7 +250,7 @@ TEST(Purchases, AReceiptThatWasCreditedBeforeIsOnlyConsumed) {
   buyer.expectEven(1, 10);
 }
 
-TEST(Purchases, WithoutATransactionTheStoreIsToldTheProduct) {
+TEST(Purchases, MissingTransactionIsReplacedByProduct) {
   Buyer buyer(1);
   buyer.play("server silence on");
   buyer.buy();
@@ -258,7 +258,7 @@ TEST(Purchases, WithoutATransactionTheStoreIsToldTheProduct) {
   EXPECT_EQ(memory().at("owned"), Json::array());
 }
 
-TEST(Purchases, AReceiptThatNoStoreSignedBringsNothing) {
+TEST(Purchases, ReceiptWithInvalidSignatureBringsNothing) {
   Buyer buyer(1);
   remember([](Json& memory) {
     memory["owned"].push_back({{"productId", "gems_2200"},
@@ -280,7 +280,7 @@ TEST(Purchases, AReceiptThatNoStoreSignedBringsNothing) {
   EXPECT_TRUE(answered);
 }
 
-TEST(Purchases, ALateReceiptIsNotTakenForTheNextPurchase) {
+TEST(Purchases, LateReceiptDoesNotCompleteNextPurchase) {
   Buyer buyer(1);
   buyer.play("device store slow");
   buyer.buy(HANDFUL);
@@ -296,7 +296,7 @@ TEST(Purchases, ALateReceiptIsNotTakenForTheNextPurchase) {
   buyer.expectEven(2, 60);
 }
 
-TEST(Purchases, WhatTheStoreSaysOfAnotherProductDoesNotEndThePurchase) {
+TEST(Purchases, MessageAboutOtherProductDoesNotEndPurchase) {
   Buyer buyer(1);
   buyer.buy(BAG);
   buyer.storeSays(PURCHASE_FAILED, {{"productId", "gems_80"}, {"errorID", 1}});
@@ -305,7 +305,7 @@ TEST(Purchases, WhatTheStoreSaysOfAnotherProductDoesNotEndThePurchase) {
   buyer.expectEven(1, 50);
 }
 
-TEST(Purchases, APaymentToldWithoutItsReceiptStaysInTheStore) {
+TEST(Purchases, PaymentWithoutReceiptStaysInStore) {
   Buyer buyer(1);
   buyer.play("device store silent");
   buyer.buy();
@@ -320,7 +320,7 @@ TEST(Purchases, APaymentToldWithoutItsReceiptStaysInTheStore) {
   buyer.expectEven(1, 10);
 }
 
-TEST(Purchases, AWebPaymentThatIsToldTwiceCountsOnce) {
+TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
   Buyer buyer(6);
   const Receipt receipt = charge({{"productId", "gems_80"}, {"platform", 6}, {"user", "rowan"}});
   const auto tell = [&] {
@@ -334,7 +334,7 @@ TEST(Purchases, AWebPaymentThatIsToldTwiceCountsOnce) {
   buyer.expectEven(1, 10);
 }
 
-TEST(Purchases, RestoringGoesOnAfterEveryKindOfAnswer) {
+TEST(Purchases, RestoringContinuesAfterAnyAnswer) {
   Buyer buyer(1);
   buyer.play("device store silent");
   for (int bundle : {HANDFUL, BAG}) {
@@ -361,7 +361,7 @@ TEST(Purchases, RestoringGoesOnAfterEveryKindOfAnswer) {
   buyer.expectEven(2, 60);
 }
 
-TEST(Purchases, AStoreThatWasOutOfOrderAtTheStartIsAskedAgain) {
+TEST(Purchases, UnavailableStoreIsAskedAgain) {
   Buyer buyer(1);
   buyer.play(
       "restart platform=1 switches=billing:fail; login veteran; click shopBtn; "
@@ -370,7 +370,7 @@ TEST(Purchases, AStoreThatWasOutOfOrderAtTheStartIsAskedAgain) {
       "click shopBtn; click rubiesBtn; expect bundle42 4.99 USD");
 }
 
-TEST(Purchases, ALatePriceIsNotTakenForAnotherProducts) {
+TEST(Purchases, LatePriceIsNotShownForOtherProduct) {
   Buyer buyer(1);
   std::vector<std::string> prices;
   const auto askFor = [&](const char* product) {
@@ -388,7 +388,7 @@ TEST(Purchases, ALatePriceIsNotTakenForAnotherProducts) {
   EXPECT_THAT(prices, ElementsAre("none", "none", "4.99 USD"));
 }
 
-TEST(Purchases, RevenueIsToldInWholeCents) {
+TEST(Purchases, RevenueIsReportedInWholeCents) {
   Buyer buyer(1);
   BundleRef bundle = *BundleBook::lookup(HANDFUL);
   bundle.costRef.price = "1.10";
@@ -401,7 +401,7 @@ TEST(Purchases, RevenueIsToldInWholeCents) {
       R"(device heard attribution revenue [1.1,"USD"]; device heard social purchase ["USD",1.1])");
 }
 
-TEST(Purchases, WithoutAStoreNothingIsCredited) {
+TEST(Purchases, NothingIsCreditedWithoutStore) {
   for (int platform : {2, 7}) {
     Buyer buyer(platform);
     EXPECT_FALSE(buyer.buy());
@@ -411,7 +411,7 @@ TEST(Purchases, WithoutAStoreNothingIsCredited) {
   }
 }
 
-TEST(Purchases, OnTheLocalPlatformTheyAreFreeAndBringTheirGoods) {
+TEST(Purchases, LocalPlatformGivesItemsForFree) {
   Buyer buyer(0);
   const int before = buyer.player().credits();
   buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");

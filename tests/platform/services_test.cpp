@@ -26,7 +26,7 @@ using namespace testing;
 
 constexpr std::string_view DESIGN = GameAnalyticsCategory::DESIGN;
 
-TEST(VersionCheck, ABrokenFileIsNoNewVersion) {
+TEST(VersionCheck, BrokenFileIsNotNewVersion) {
   const struct {
     int platform;
     const char *path, *content;
@@ -40,7 +40,7 @@ TEST(VersionCheck, ABrokenFileIsNoNewVersion) {
   }
 }
 
-TEST(VersionCheck, TakesTheFilesAsEditorsSaveThem) {
+TEST(VersionCheck, AcceptsFilesAsEditorsSaveThem) {
   const std::u16string list = u"\uFEFF<a><version id=' 1.2.4\n' platforms='android'/></a>";
   const struct {
     int platform;
@@ -55,7 +55,7 @@ TEST(VersionCheck, TakesTheFilesAsEditorsSaveThem) {
   }
 }
 
-TEST(Analytics, EventsGoOutSignedAndAsOftenAsTheirKindSays) {
+TEST(Analytics, EventsAreSignedAndLimitedByKind) {
   Playing app(7);
   GameAnalytics::instance().trackEvent(DESIGN, "too_early");
   Device::current().system = "Mac OS 10.13.6";
@@ -85,7 +85,7 @@ TEST(Analytics, EventsGoOutSignedAndAsOftenAsTheirKindSays) {
   EXPECT_EQ(status, 401);
 }
 
-TEST(Services, OneThatFailsNeverKeepsThePlayerOut) {
+TEST(Services, FailuresNeverPreventLogIn) {
   for (const char* switches : {"games:silent,advertising:silent,billing:silent",
                                "games:garbage,advertising:garbage,billing:garbage",
                                "games:absent,social:absent,advertising:fail,billing:fail"}) {
@@ -98,7 +98,7 @@ TEST(Services, OneThatFailsNeverKeepsThePlayerOut) {
   }
 }
 
-TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
+TEST(Services, FailedSignInLeavesTitleScreenUsable) {
   const struct {
     int platform;
     const char *switches, *lines;
@@ -132,20 +132,20 @@ TEST(Services, ASignInThatFailsLeavesTheTitleScreenUsable) {
   }
 }
 
-TEST(Services, WhoTakesFourMinutesToLogInOnAPhoneIsLoggedInAtTheNextTry) {
+TEST(Services, SlowSignInSucceedsOnNextTry) {
   Playing app(1, "social:silent");
   app.play("click facebookBtn; skip 180000; click \"Close\"; device social ok");
   Device::current().sharing->authenticate("");  // the player finishes the log-in only now
   app.play("wait 1000; click facebookBtn; until CharacterSelectWindow");
 }
 
-TEST(Services, TheOfferWallPaysWhomTheLogInNamesHoweverLateTheGamesServiceIs) {
+TEST(Services, OfferWallPaysLoggedInPlayer) {
   Playing app(1, "games:slow");
   app.play("until playBtn; wait 120000; login veteran");
   EXPECT_THAT(app.heard("supersonic"), ElementsAre(EndsWith(R"("rowan"])")));
 }
 
-TEST(Services, WithoutABusinessTokenThePageSaysSo) {
+TEST(Services, MissingBusinessTokenShowsError) {
   for (const char* answer : {"500", "200 <html>", R"(200 {"token_for_business": ""})"}) {
     Playing app(3);
     app.play(std::string("server web social ") + answer + "; expect descTxt try again");
@@ -154,7 +154,7 @@ TEST(Services, WithoutABusinessTokenThePageSaysSo) {
   }
 }
 
-TEST(Services, APageThatDoesNotNameItsPlayerLeavesNoEmptyStage) {
+TEST(Services, PageWithoutPlayerShowsError) {
   Playing app(3, "social:slow");
   app.play("wait 20000; expect descTxt try again; gone LoadingWindow");
   app.play("wait 100000; until LandingScreen; gone descTxt; login veteran");
@@ -163,7 +163,7 @@ TEST(Services, APageThatDoesNotNameItsPlayerLeavesNoEmptyStage) {
 }
 
 // The driver would wait for these requests, so this test runs the loop itself.
-TEST(Services, OneThatNeverAnswersHoldsUpNothing) {
+TEST(Services, UnansweredRequestsBlockNothing) {
   asio::ip::tcp::acceptor mute(Network::context(), {asio::ip::address_v4::loopback(), 0});
   const std::string address = "http://127.0.0.1:" + std::to_string(mute.local_endpoint().port());
   Playing app(5);
@@ -190,14 +190,14 @@ TEST(Services, OneThatNeverAnswersHoldsUpNothing) {
   app.play("expect descTxt try again; gone LoadingWindow");
 }
 
-TEST(Services, WithOurSettingsNoPageLiesOffThisMachine) {
+TEST(Services, DefaultPagesAreOnThisMachine) {
   Playing app(1);
   for (const std::string& page : {AppInfo::TOS_URL(), AppInfo::FB_URL(), AppInfo::FB_FAN_PAGE_URL(),
                                   AppInfo::ANDROID_APP_URL(), AppInfo::IOS_APP_URL()})
     EXPECT_THAT(page, StartsWith(AppInfo::contentUrl() + "web/pages/"));
 }
 
-TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {
+TEST(Reminders, KeepTheirIdAndSkipNearEvents) {
   Playing app(1);
   app.play("server clock 2027-03-01 12:00:00; login veteran; leave; return; wait 9900; leave");
   EXPECT_THAT(app.heard("\"set\""), IsEmpty());
@@ -219,7 +219,7 @@ TEST(Reminders, EachKeepsItsIdAndOnlyWhatIsFarEnoughOffIsScheduled) {
 }
 
 // Runs in Los Angeles, where the local date is still the day before.
-TEST(Reminders, TheFreeBagsComesWhenThereIsOne) {
+TEST(Reminders, FreeBagIsAnnouncedForMidnightUtc) {
   setenv("TZ", "America/Los_Angeles", 1);
   tzset();
   Playing app(1);
@@ -229,7 +229,7 @@ TEST(Reminders, TheFreeBagsComesWhenThereIsOne) {
   tzset();
 }
 
-TEST(GamesService, TheStoreGetsWhatWasEarnedAndNoMore) {
+TEST(GamesService, ReceivesOnlyNewAchievements) {
   const std::string book = R"(server spoil AchievementBook.xml <data><achievements>
       <achievement id="1" achGoogle="five" achiOS="five"><ranks><rank/><rank/><rank/><rank/><rank/></ranks></achievement>
       <achievement id="2" achGoogle="one" achiOS="one"><ranks><rank/></ranks></achievement>
@@ -258,7 +258,7 @@ TEST(GamesService, TheStoreGetsWhatWasEarnedAndNoMore) {
   }
 }
 
-TEST(Attribution, AMilestoneIsToldOnceOnAnInstallation) {
+TEST(Attribution, MilestoneIsReportedOncePerInstallation) {
   Playing app(1);
   for (int run = 0; run < 2; ++run) {
     AdjustController::trackEvent(AdjustActions::getZoneNodeAdjustActions(1, 4));
@@ -268,7 +268,7 @@ TEST(Attribution, AMilestoneIsToldOnceOnAnInstallation) {
   EXPECT_THAT(app.heard("attribution event"), ElementsAre(HasSubstr("zone14")));
 }
 
-TEST(Sharing, APostIsFilledInAndWaitsOnlyForItsOwnLogIn) {
+TEST(Sharing, PostIsFilledInAndWaitsOnlyForItsOwnLogIn) {
   Playing app(1);
   app.play("login veteran; device social cancel");
   const auto share = [&] {
@@ -294,7 +294,7 @@ TEST(Sharing, APostIsFilledInAndWaitsOnlyForItsOwnLogIn) {
   EXPECT_THAT(app.heard("showFBFeed"), ElementsAre(HasSubstr("Wren has a new")));
 }
 
-TEST(Videos, ARewardGoesToTheOfferThatWasWatchedAndItsGroupWaits) {
+TEST(Videos, RewardBelongsToWatchedOfferAndItsGroupWaits) {
   constexpr int ENERGY = 13, TOKENS = 14, DAILY_BAG = 1;
   Playing app(1);
   app.play("login veteran; device video cancel");
@@ -312,7 +312,7 @@ TEST(Videos, ARewardGoesToTheOfferThatWasWatchedAndItsGroupWaits) {
   EXPECT_THAT(app.heard("showAd"), SizeIs(2));
 }
 
-TEST(Videos, TheOfferWallEndsWithTheServersBalance) {
+TEST(Videos, OfferWallUpdatesBalanceFromServer) {
   Playing app(1, "video:silent");
   app.game.login("veteran");
   Supersonic::showOfferwall();
@@ -324,7 +324,7 @@ TEST(Videos, TheOfferWallEndsWithTheServersBalance) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST(Phones, TheScreenMakesRoomForTheKeyboard) {
+TEST(Phones, ScreenMakesRoomForKeyboard) {
   Playing app(2);
   app.game.setSize(1600, 960);
   auto field = make<TextField>();

@@ -71,7 +71,7 @@ struct RaidServer : WithServer {
   Ref<Client> leader, recruit;
 };
 
-TEST_F(RaidServer, TestsRightsPlacesAndTokens) {
+TEST_F(RaidServer, ChecksRightsZonesAndTokens) {
   EXPECT_EQ(errorOf(summon(*recruit)), ErrorCode::GUILD_PERMISSIONS);
   EXPECT_EQ(attack(*recruit, EASY), ErrorCode::GUILD_ZONE_RAID_EXPIRED);
   for (int zone : {CHOIR, 5, 99, -1})
@@ -95,7 +95,7 @@ TEST_F(RaidServer, TestsRightsPlacesAndTokens) {
   EXPECT_EQ(errorOf(summon(*recruit)), ErrorCode::NOT_IN_A_GUILD);
 }
 
-TEST_F(RaidServer, OpensWhatNeedsNoOtherPlaceAndNotWhatNeedsAMissingOne) {
+TEST_F(RaidServer, MissingRequiredZoneKeepsRaidLocked) {
   server->data.put("GuildZoneBook.xml", R"(<x><guildZones>
       <zone id="1" xml="GuildZone1.xml" requiredZones="0"/>
       <zone id="3" xml="GuildZone1.xml" requiredZones="0,99"/></guildZones></x>)");
@@ -104,7 +104,7 @@ TEST_F(RaidServer, OpensWhatNeedsNoOtherPlaceAndNotWhatNeedsAMissingOne) {
   EXPECT_EQ(errorOf(ask(*leader, GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA)), 0);
 }
 
-TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
+TEST_F(RaidServer, PaysEachPlayerOnceAfterLastBlow) {
   summon(*leader);
   control("strike Petra 1 560");
   ASSERT_EQ(attack(*leader, HARD), 0);
@@ -130,7 +130,7 @@ TEST_F(RaidServer, PaysEachOnceWhenOneLandsTheLastBlowWhileTheOtherFights) {
   EXPECT_THAT(ranked, ElementsAre(560, 100, 100, 0));
 }
 
-TEST_F(RaidServer, PaysTheLowestTierToWhoHasFought) {
+TEST_F(RaidServer, PaysLowestTierOnlyToFighters) {
   alter("GuildZone1.xml", R"(min="10")", R"(min="0")");
   summon(*leader);
   control("strike newcomer 1 5");
@@ -141,7 +141,7 @@ TEST_F(RaidServer, PaysTheLowestTierToWhoHasFought) {
   EXPECT_EQ(recruit->lettersFrom("The Sunken Court")[0].getObjects(ITEM_LIST).size(), 2u);
 }
 
-TEST_F(RaidServer, IsFoughtAtItsFirstTierAlsoWhenThatCameLater) {
+TEST_F(RaidServer, UsesFirstTierEvenIfAddedLater) {
   summon(*leader);
   putTier("1");
   EXPECT_EQ(court(*leader).getInteger(GUILD_ZONE_RAID_TIER), 1);
@@ -151,7 +151,7 @@ TEST_F(RaidServer, IsFoughtAtItsFirstTierAlsoWhenThatCameLater) {
   EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("100 points")));
 }
 
-TEST_F(RaidServer, PaysWhoFoughtWhileItsTierWasMistyped) {
+TEST_F(RaidServer, PaysFightersEvenIfTierWasMistyped) {
   putTier("11");
   summon(*leader);
   control("strike newcomer 1 120");
@@ -161,7 +161,7 @@ TEST_F(RaidServer, PaysWhoFoughtWhileItsTierWasMistyped) {
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("120 points")));
 }
 
-TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
+TEST_F(RaidServer, PaysWhenMissingRewardReturns) {
   summon(*leader);
   control("strike veteran 1 120");
   alter("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
@@ -175,7 +175,7 @@ TEST_F(RaidServer, PaysOnceTheDataHaveTheRewardAgain) {
   EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("120 points")));
 }
 
-TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
+TEST_F(RaidServer, LateBlowDoesNotHurtNextBoss) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);
   control("clock +86400");
@@ -190,7 +190,7 @@ TEST_F(RaidServer, KeepsALateBlowFromTheNextBoss) {
   EXPECT_THAT(letters(*leader), IsEmpty());  // summoning alone earns no reward
 }
 
-TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
+TEST_F(RaidServer, PaysKickedPlayerAndAddsRestAfterReturn) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);
   control("guild newcomer none");
@@ -207,7 +207,7 @@ TEST_F(RaidServer, PaysWhoIsKickedInMidBattleAndTheRestAfterAReturn) {
   EXPECT_EQ(rest.getObjects(ITEM_LIST)[0].getInteger(ITEM_QTY), 50 - 30);
 }
 
-TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {
+TEST_F(RaidServer, CountsDamageBeforeConcessionOrDisconnect) {
   summon(*leader);
   ASSERT_EQ(attack(*leader, HARD), 0);
   leader->move(BattleAction::CONCEDE);
@@ -224,7 +224,7 @@ TEST_F(RaidServer, CountsWhatWasDoneBeforeAConcessionOrALostConnection) {
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr(std::to_string(dealt) + " points")));
 }
 
-TEST_F(RaidServer, AFightThatNobodyEnteredCostsNothingAndKeepsNoRewardWaiting) {
+TEST_F(RaidServer, FightThatNeverStartedCostsNothing) {
   summon(*leader);
   control("cut 1 6");  // drops the connection instead of answering
   attack(*recruit, HARD);
@@ -236,7 +236,7 @@ TEST_F(RaidServer, AFightThatNobodyEnteredCostsNothingAndKeepsNoRewardWaiting) {
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("600 points")));
 }
 
-TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
+TEST_F(RaidServer, WellsFillAndDecayWithTime) {
   const auto well = [&] { return summon(*leader, WELL); };
   const auto loot = [&](Client& client) {
     return errorOf(ask(client, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL));
@@ -265,7 +265,7 @@ TEST_F(RaidServer, FillsAndSpoilsWellsByTheClock) {
   EXPECT_NE(loot(*recruit), 0);
 }
 
-TEST_F(RaidServer, AnEmptyWellPaysWhatItPromises) {
+TEST_F(RaidServer, EmptyWellPaysPromisedReward) {
   server->data.put("GuildZone2.xml", R"(<x><raid type="Spirit Holdpoint" health="9"><points>
       <reward max="5"><item type="currency" id="1" qty="7"/></reward></points></raid></x>)");
   summon(*leader, WELL);
@@ -275,7 +275,7 @@ TEST_F(RaidServer, AnEmptyWellPaysWhatItPromises) {
   EXPECT_EQ(stateOf("veteran").at(CHARACTER_GOLD), gold + 2 * 7);
 }
 
-TEST_F(RaidServer, AWellGivesItsPetsAndChestsOnceTheDataHaveThem) {
+TEST_F(RaidServer, WellPaysPetsAndChestsOnceTheyExist) {
   const auto loot = [&] { return ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL); };
   server->data.put("GuildZone2.xml",
                    R"(<x><raid type="holdpoint" health="9" firstHealth="9"><points>
@@ -292,7 +292,7 @@ TEST_F(RaidServer, AWellGivesItsPetsAndChestsOnceTheDataHaveThem) {
   EXPECT_THAT(types, ElementsAre(PET, SHARD, GEM, GEM));
 }
 
-TEST_F(RaidServer, OpensAgainWhenTheClockWasWrong) {
+TEST_F(RaidServer, ReopensAfterClockWasWrong) {
   const auto loot = [&] { return errorOf(ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL)); };
   for (const char* date : {"2040-01-01 12:30:00", "2026-12-27 12:30:00", "2025-06-01 12:30:00"}) {
     control(std::string("clock ") + date);
@@ -332,7 +332,7 @@ TEST_F(RaidServer, CountsVictoriesForQuests) {
   EXPECT_EQ(findEntry(achievements, ACHIEVEMENT_ID, 10)->at(ACHIEVEMENT_PROGRESS), 24 + 1);
 }
 
-TEST_F(RaidServer, LetsResidentsFinishWhatOnePlayersTokensBegin) {
+TEST_F(RaidServer, ResidentsFinishRaidThatPlayerStarted) {
   const auto letThemHelp = [&] {
     for (int turn = 0; turn < 40; ++turn) {
       control("residents raid");

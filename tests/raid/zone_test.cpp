@@ -23,7 +23,7 @@ struct GuildZone : PlayTest {
   }
 };
 
-TEST_F(GuildZone, IsClosedToWhoHasNoGuild) {
+TEST_F(GuildZone, IsClosedWithoutGuild) {
   server("guild veteran none");
   game.login("veteran");
   MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
@@ -31,12 +31,12 @@ TEST_F(GuildZone, IsClosedToWhoHasNoGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
-TEST_F(GuildZone, ADoubleClickOnTheWayThereOpensNothing) {
+TEST_F(GuildZone, DoubleClickOnWayInOpensNothing) {
   play({"login veteran", "double guildBtn", "wait 2500", "gone GuildTreasuryWindow",
         "double portal", "wait 2500", "gone RaidTrackerZemboPopup"});
 }
 
-TEST_F(GuildZone, AsksForItsMapAgainAfterARefusal) {
+TEST_F(GuildZone, OffersRetryAfterRejection) {
   game.login("veteran");
   server("refuse 139 20 12");
   MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
@@ -45,7 +45,7 @@ TEST_F(GuildZone, AsksForItsMapAgainAfterARefusal) {
         "expect RevampedGuildZoneHoldpointPopup 620/1,000"});
 }
 
-TEST_F(GuildZone, SpendsNothingWithoutATeam) {
+TEST_F(GuildZone, SpendsNothingWithoutTeam) {
   server("set veteran cha31/0/tea2 []");
   enter();
   play({"click zone2", "click playBtn", "click fightIcon"});
@@ -54,21 +54,21 @@ TEST_F(GuildZone, SpendsNothingWithoutATeam) {
   EXPECT_FALSE(game.has("BattleScreen"));
 }
 
-TEST_F(GuildZone, BringsItsPopupBackAfterARefusedFight) {
+TEST_F(GuildZone, ShowsPopupAgainAfterRejectedFight) {
   enter();
   play({"server refuse 92 1 6", "click zone2", "click playBtn", "click fightIcon"});
   dismiss("short break");
   play({"click playBtn", "click fightIcon", "until ability0"});
 }
 
-TEST_F(GuildZone, RefusesASummoningBeforeAsking) {
+TEST_F(GuildZone, ChecksPermissionBeforeSummoning) {
   server("guild veteran Skywardens 4");
   enter();
   play({"click zone1", "expect playBtn SUMMON", "server silence on", "click playBtn"});
   dismiss("You do not have the guild permissions");
 }
 
-TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
+TEST_F(GuildZone, CreditsTwoWellsOnceOnSlowConnection) {
   summon();
   for (const char* line : {"strike Petra 1 600", "strike Petra 2 700", "strike Petra 5 700"})
     server(line);
@@ -86,7 +86,7 @@ TEST_F(GuildZone, CreditsTwoWellsOnceEachOverASlowLine) {
   play({"click lootAllBtn", "expect RevampedItemListWindow From the Wells"});
 }
 
-TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {
+TEST_F(GuildZone, CollectsLootWhileMemberHealsWell) {
   server("strike Petra 2 700");
   server("clock +3600");
   enter();
@@ -97,7 +97,7 @@ TEST_F(GuildZone, TakesTheLootOffAWellThatAMemberHealsMeanwhile) {
   EXPECT_EQ(own->charID, player().id());
 }
 
-TEST_F(GuildZone, AWellGoesOnMovingWhenOthersStrikeIt) {
+TEST_F(GuildZone, WellKeepsMovingWhenOthersStrike) {
   enter();
   play({"click zone2", "expect stand"});
   const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
@@ -107,7 +107,7 @@ TEST_F(GuildZone, AWellGoesOnMovingWhenOthersStrikeIt) {
   EXPECT_FALSE(figure) << "a corrupted well has a new figure";
 }
 
-TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {
+TEST_F(GuildZone, HandlesBossDefeatedDuringTeamSelection) {
   summon();
   server("strike Petra 1 600");
   summon(3);
@@ -118,7 +118,7 @@ TEST_F(GuildZone, GoesOnWhenTheBossFallsWhileTheTeamIsChosen) {
   play({"gone fightIcon", "server has veteran cha26 5", "expect summonBtn"});
 }
 
-TEST_F(GuildZone, ShowsWhatALostBattleHasDone) {
+TEST_F(GuildZone, ShowsDamageAfterLostBattle) {
   server("set veteran cha31/0/tea2 [20]");
   summon();
   server("strike Petra 1 600");
@@ -134,7 +134,7 @@ TEST_F(GuildZone, ShowsWhatALostBattleHasDone) {
   EXPECT_EQ(tile.raidData()->health(), 900 - points);
 }
 
-TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {
+TEST_F(GuildZone, KeepsCountdownsThroughBattleAndSleep) {
   summon();
   enter();
   fightAtWell();
@@ -154,7 +154,7 @@ TEST_F(GuildZone, KeepsItsCountdownsThroughABattleAndASleep) {
   EXPECT_EQ(game.find("zone1/stand").alpha(), 1);
 }
 
-TEST_F(GuildZone, ShowsThePointsOfItsOwnRaid) {
+TEST_F(GuildZone, ShowsPointsOfCurrentAndPreviousRaid) {
   summon();
   server("strike veteran 1 600");
   summon(3);
@@ -166,7 +166,7 @@ TEST_F(GuildZone, ShowsThePointsOfItsOwnRaid) {
         "click previousBtn", "expect playerRankTxt 1", "expect playerPointsTxt 600"});
 }
 
-TEST_F(GuildZone, FightsAtTheGuildsTierAndRemembersTheDifficulty) {
+TEST_F(GuildZone, UsesTierOfGuildAndRemembersDifficulty) {
   game.server().data.put("GuildZone1.xml", R"(<x>
     <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>
     <upgrade tier="1"><raid name="Appeal" health="2400" duration="60"><battles>
@@ -188,7 +188,7 @@ TEST_F(GuildZone, FightsAtTheGuildsTierAndRemembersTheDifficulty) {
   EXPECT_EQ(player().tokens(), 2);
 }
 
-TEST_F(GuildZone, ShowsItsTierInTheTrackerToo) {
+TEST_F(GuildZone, ShowsTierInTracker) {
   game.server().data.put("GuildZone1.xml", R"(<x>
     <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>
     <upgrade tier="1"><raid name="Appeal" health="2400" duration="60"><battles>
@@ -202,7 +202,7 @@ TEST_F(GuildZone, ShowsItsTierInTheTrackerToo) {
         "check"});
 }
 
-TEST_F(GuildZone, TheTrackerHasABarWhenThereIsMoreThanItShows) {
+TEST_F(GuildZone, TrackerHasScrollBarOnlyIfNeeded) {
   enter();
   game.gone("GuildZoneRaidTracker/ScrollBar");
   std::string zones;
@@ -216,7 +216,7 @@ TEST_F(GuildZone, TheTrackerHasABarWhenThereIsMoreThanItShows) {
         "gone GuildZoneRaidTracker/ScrollBar"});
 }
 
-TEST_F(GuildZone, JoinsARaidOnceAlsoWhenTheAnswerDoesNotNameIt) {
+TEST_F(GuildZone, JoinsRaidOnceEvenIfAnswerDoesNotNameIt) {
   summon();
   enter();
   play({"click zone1", "expect playBtn ATTACK", "server silence on", "click playBtn",
@@ -227,7 +227,7 @@ TEST_F(GuildZone, JoinsARaidOnceAlsoWhenTheAnswerDoesNotNameIt) {
       0);
 }
 
-TEST_F(GuildZone, AWellThatIsEmptiedMeanwhileCanBeAttacked) {
+TEST_F(GuildZone, EmptiedWellCanBeAttacked) {
   game.server().data.put("GuildZone2.xml", R"(<x><raid type="holdpoint" name="Well" health="500"
     firstHealth="400"><points><reward min="350"/></points></raid></x>)");
   server("strike Petra 2 10");
@@ -242,7 +242,7 @@ TEST_F(GuildZone, AWellThatIsEmptiedMeanwhileCanBeAttacked) {
        "expect labelTxt Reduce Corruption to 150 to collect"});
 }
 
-TEST_F(GuildZone, LetsWhoIsKickedSeeTheBattleToItsEnd) {
+TEST_F(GuildZone, KickedPlayerFinishesBattle) {
   game.login("veteran");
   for (const bool atVictory : {false, true}) {
     SCOPED_TRACE(atVictory);
@@ -261,7 +261,7 @@ TEST_F(GuildZone, LetsWhoIsKickedSeeTheBattleToItsEnd) {
   }
 }
 
-TEST_F(GuildZone, TheTrackerLetsTheBackKeyThrough) {
+TEST_F(GuildZone, TrackerLetsBackKeyThrough) {
   game.restart({{"platform", "7"}});
   enter();
   play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "expect summonBtn", "wait 2000",
@@ -270,7 +270,7 @@ TEST_F(GuildZone, TheTrackerLetsTheBackKeyThrough) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
 
-TEST_F(GuildZone, KeepsItsTrackerWhenATaskLeadsToTheMarket) {
+TEST_F(GuildZone, KeepsTrackerAfterVisitToShop) {
   enter();
   DialogManager::clearDialogs();
   DialogManager::openShopPage(0);

@@ -2,7 +2,7 @@
 
 namespace {
 
-TEST_F(Scene, ClipsCutAndNest) {
+TEST_F(Scene, NestedClipsIntersect) {
   const auto outer = make<Sprite>(), inner = make<Sprite>();
   outer->setPosition(10, 10);
   outer->setClip(Rect{0, 0, 40, 40});
@@ -21,7 +21,7 @@ TEST_F(Scene, ClipsCutAndNest) {
   EXPECT_THAT(at(85, 85), LooksLike(blue));
 }
 
-TEST_F(Scene, ATurnedClipIsTheBoxAroundIt) {
+TEST_F(Scene, RotatedClipUsesItsBoundingBox) {
   const auto holder = make<Sprite>();
   holder->setPosition(50, 50);
   holder->setRotation(45);
@@ -33,7 +33,7 @@ TEST_F(Scene, ATurnedClipIsTheBoxAroundIt) {
   EXPECT_EQ(at(79, 50), nothing);
 }
 
-TEST_F(Scene, AnEmptyTurnedClipHidesEverything) {
+TEST_F(Scene, EmptyRotatedClipHidesEverything) {
   const auto holder = make<Sprite>();
   holder->setPosition(50, 50);
   holder->setRotation(45);

@@ -63,13 +63,13 @@ TEST_F(Scene, ColorsAreMultipliedThenOffset) {
   }
 }
 
-TEST_F(Scene, LightIsAddedToWhatLiesBelow) {
+TEST_F(Scene, LightIsAddedToBackground) {
   root->add(picture(100, 100, 0xFF204060));
   root->add(picture(50, 100, 0xFF400000)).setColor({.light = 1});
   EXPECT_THAT(at(10, 10), LooksLike(0xFF604060));
 }
 
-TEST_F(Scene, ShapesTakeTheirColorsToo) {
+TEST_F(Scene, ColorTransformAppliesToShapes) {
   const auto plain = make<Sprite>(), round = make<Sprite>();
   plain->graphics().fill(0x204060, .5);
   plain->graphics().rect(0, 0, 20, 20);

@@ -42,7 +42,7 @@ struct HiddenTest : Scene {
   int scenesCut = 0;
 };
 
-TEST_F(HiddenTest, WhatAWindowHidesIsNotDrawn) {
+TEST_F(HiddenTest, HiddenObjectsAreNotDrawn) {
   root->add(picture(500, 400, blue));
   for (int i = 0; i < 50; ++i) root->add(picture(10, 10, red, {200.0 + i, 200}));
   showLarge();
@@ -56,7 +56,7 @@ TEST_F(HiddenTest, WhatAWindowHidesIsNotDrawn) {
   EXPECT_EQ(quads(), 52);
 }
 
-TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
+TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
   std::mt19937 random(7);
   const auto upTo = [&](int limit) { return static_cast<int>(random() % limit); };
   for (int round = 0; round < 40; ++round) {
@@ -82,7 +82,7 @@ TEST_F(HiddenTest, LeavingItOutChangesNoPixel) {
 }
 
 // A picture turned by 90 degrees is still a rectangle, but its pixels run the other way.
-TEST_F(HiddenTest, WindowsCutWhatIsTurnedByARightAngle) {
+TEST_F(HiddenTest, WindowCoversPictureTurnedByRightAngle) {
   const auto scene = make<Sprite>(), turned = make<Sprite>();
   turned->setPosition(250, 200);
   turned->setRotation(90);

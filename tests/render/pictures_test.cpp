@@ -12,7 +12,7 @@ Ref<Pixels> checkered(int width, int height) {
   return pixels;
 }
 
-TEST_F(Scene, PicturesStayCrispWhereverTheyStand) {
+TEST_F(Scene, PicturesStayCrispAtAnyPosition) {
   const auto source = checkered(9, 7);
   const auto holder = make<Sprite>();
   holder->add(make<Bitmap>(source)).setPosition(10.3, 10.7);
@@ -29,7 +29,7 @@ TEST_F(Scene, PicturesStayCrispWhereverTheyStand) {
 }
 
 // Otherwise, the parts of a window would jitter while it slides in.
-TEST_F(Scene, WhatMovesTogetherKeepsItsDistances) {
+TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   const auto window = make<Sprite>();
   window->add(picture(10, 10, red, {0.3, 0}));
   window->add(picture(10, 10, green, {20.6, 0}));
@@ -44,7 +44,7 @@ TEST_F(Scene, WhatMovesTogetherKeepsItsDistances) {
   }
 }
 
-TEST_F(Scene, TurningAndMirroring) {
+TEST_F(Scene, PicturesCanBeRotatedAndMirrored) {
   const auto source = filled(20, 20, red);
   for (int y = 0; y < 10; ++y) std::fill_n(&source->at(0, y), 10, green);  // the top left quarter
   const auto bitmap = make<Bitmap>(source);
@@ -70,7 +70,7 @@ TEST_F(Scene, TurningAndMirroring) {
   EXPECT_EQ(at(60, 52), nothing);
 }
 
-TEST_F(Scene, TurnedEdgesAreSmoothOnRequest) {
+TEST_F(Scene, RotatedEdgesAreSmoothOnRequest) {
   const auto shape = make<Sprite>();
   shape->graphics().fill(0xFFFFFF);
   shape->graphics().rect(-30, -30, 60, 60);
@@ -98,7 +98,7 @@ TEST_F(Scene, EnlargedPicturesAreFiltered) {
 }
 
 // Sampling single pixels of a large picture would make it flicker when it moves.
-TEST_F(Scene, ALargePictureShownSmallIsTheMeanOfItsPixels) {
+TEST_F(Scene, ReducedPictureAveragesItsPixels) {
   const auto striped = filled(403, 401, white);
   for (int i = 0; i < 403 * 401; ++i) {
     if (i % 403 % 4 < 2) striped->data()[i] = black;
@@ -123,7 +123,7 @@ TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
   }
 }
 
-TEST_F(Scene, AChangedPictureIsShownAnew) {
+TEST_F(Scene, ChangedPictureIsRedrawn) {
   const auto pixels = filled(50, 50, red);
   root->add(make<Bitmap>(pixels));
   EXPECT_THAT(at(10, 10), LooksLike(red));
@@ -156,7 +156,7 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
 }
 
 // The space of a deleted picture is used again even if its neighbours stay.
-TEST_F(Scene, CaptionsThatChangeAllTheTimeNeedNoMoreMemory) {
+TEST_F(Scene, ChangingCaptionsNeedNoMoreMemory) {
   std::vector<Ref<Bitmap>> captions;
   for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));
   show();
@@ -168,7 +168,7 @@ TEST_F(Scene, CaptionsThatChangeAllTheTimeNeedNoMoreMemory) {
   EXPECT_EQ(Painter::shared().counters().textures, before);
 }
 
-TEST_F(Scene, TexturesThatAreNotShownMakeWayAndComeBackWhenTheyAre) {
+TEST_F(Scene, UnusedTexturesAreFreedAndRestored) {
   show();
   const int before = Painter::shared().counters().textures;
   std::vector<Ref<Bitmap>> pictures;  // 4 MB each
@@ -189,7 +189,7 @@ TEST_F(Scene, TexturesThatAreNotShownMakeWayAndComeBackWhenTheyAre) {
   EXPECT_EQ(Painter::shared().counters().uploads, 0);
 }
 
-TEST_F(Scene, AHugePictureIsUploadedWhereItShowsAndHasNoSeams) {
+TEST_F(Scene, HugePictureIsTiledWithoutSeams) {
   const auto source = checkered(2000, 2000);
   Bitmap& huge = root->add(make<Bitmap>(source));
   Bitmap& small = root->add(make<Bitmap>(source->cut(450, 450, 200, 200)));
@@ -209,7 +209,7 @@ TEST_F(Scene, AHugePictureIsUploadedWhereItShowsAndHasNoSeams) {
   }
 }
 
-TEST_F(Scene, ABusyScreenIsDrawnInAFewBatches) {
+TEST_F(Scene, BusyScreenNeedsFewBatches) {
   root->add(make<Bitmap>(filled(1000, 1000, blue)));
   for (int i = 0; i < 300; ++i) {
     const auto row = make<Sprite>();
@@ -227,7 +227,7 @@ TEST_F(Scene, ABusyScreenIsDrawnInAFewBatches) {
   EXPECT_EQ(Painter::shared().counters().uploads, 0);
 }
 
-TEST_F(Scene, ASnapshotShowsTheObjectWithoutItsPlacement) {
+TEST_F(Scene, SnapshotIgnoresPlacement) {
   const auto sprite = make<Sprite>();
   sprite->add(picture(20, 10, red, {-10, -5}));
   sprite->add(picture(5, 5, blue, {15, 10}));
@@ -246,7 +246,7 @@ TEST_F(Scene, ASnapshotShowsTheObjectWithoutItsPlacement) {
   EXPECT_FALSE(make<Sprite>()->snapshot());
 }
 
-TEST_F(Scene, AnObjectMayTakeASnapshotWhileItIsDrawn) {
+TEST_F(Scene, ObjectMayTakeSnapshotWhileBeingDrawn) {
   struct Mirror : Sprite {
     void draw(Painter& painter) const override {
       painter.rectangle({0, 0, 10, 10}, 0x00FF00, 1);

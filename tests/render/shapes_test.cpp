@@ -116,7 +116,7 @@ TEST_F(Scene, ShapesAreFilledAndOutlined) {
   EXPECT_EQ(at(52, 52), nothing);
 }
 
-TEST_F(Scene, PlainRectanglesNeedNoPictureAndOthersAreDrawnOnce) {
+TEST_F(Scene, RectanglesNeedNoTextureAndOtherShapesUploadOnce) {
   const auto uploads = [&] {
     show();
     return Painter::shared().counters().uploads;
@@ -136,7 +136,7 @@ TEST_F(Scene, PlainRectanglesNeedNoPictureAndOthersAreDrawnOnce) {
   EXPECT_EQ(uploads(), 1);
 }
 
-TEST_F(Scene, ThinLinesNeverGetLost) {
+TEST_F(Scene, ThinLinesNeverDisappear) {
   root->setScale(0.6);
   for (int i = 0; i < 40; ++i) {
     root->graphics().clear();

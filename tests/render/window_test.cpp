@@ -41,7 +41,7 @@ struct WindowTest : testing::Test {
   const Ref<Window> window = make<Window>(stage, "test", true);
 };
 
-TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
+TEST_F(WindowTest, ShowsStageUpright) {
   stage->add(picture(50, 20, red));
   const auto clipped = make<Sprite>();
   clipped->setPosition(100, 50);
@@ -64,7 +64,7 @@ TEST_F(WindowTest, ShowsTheStageTheRightWayUp) {
   EXPECT_THAT(shot->at(635, 395), LooksLike(green));
 }
 
-TEST_F(WindowTest, PicturesStandForAFrameInWholeBeatsOfTheScreen) {
+TEST_F(WindowTest, FramesLastWholeScreenRefreshes) {
   const auto beatsAfter = [this](double milliseconds) {
     Loop::step(milliseconds);
     stage->add(picture(10, 10, red));
@@ -82,7 +82,7 @@ TEST_F(WindowTest, PicturesStandForAFrameInWholeBeatsOfTheScreen) {
   unsetenv("WAYLAND_DISPLAY");
 }
 
-TEST_F(WindowTest, TheScreenMaySleepOnceNobodyPlays) {
+TEST_F(WindowTest, ScreenMaySleepWhenNobodyPlays) {
   runFor(0.05);
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());
   stage->calm = false;
@@ -96,7 +96,7 @@ TEST_F(WindowTest, TheScreenMaySleepOnceNobodyPlays) {
 
 // A frame must last slightly longer than two refreshes of a 59.94 Hz screen. Otherwise, frames
 // would queue up.
-TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
+TEST_F(WindowTest, FramesNeverWaitForPreviousOne) {
   double before = NAN, longest = 0;
   Loop::phases().on(event::frame, window, [&] {
     longest = std::fmax(longest, Loop::now() - before);
@@ -107,7 +107,7 @@ TEST_F(WindowTest, NoPictureHasToWaitForTheOneBefore) {
 }
 
 // The window draws pictures in their original colours in a faster way.
-TEST_F(WindowTest, TheScreenAndAPictureShowTheSame) {
+TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
   window->setSize(1000, 900);
   const auto noise = make<Pixels>(700, 600);  // too large to share a texture
   std::mt19937 random(1);
@@ -131,7 +131,7 @@ TEST_F(WindowTest, TheScreenAndAPictureShowTheSame) {
 }
 
 // Pictures and shaders are in the graphics memory of the first window.
-TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
+TEST_F(WindowTest, SecondWindowShowsSamePictures) {
   const auto shared = make<Bitmap>(filled(20, 20, red));
   stage->add(shared);
   window->screenshot();
@@ -142,7 +142,7 @@ TEST_F(WindowTest, ASecondWindowShowsTheSamePictures) {
 }
 
 // Some drivers lose textures while the computer sleeps.
-TEST_F(WindowTest, PicturesAreBroughtAnewAfterASleep) {
+TEST_F(WindowTest, PicturesAreUploadedAgainAfterSleep) {
   const Painter& painter = Painter::shared();
   Bitmap& shown = stage->add(picture(20, 20, red));
   window->refresh();
@@ -155,7 +155,7 @@ TEST_F(WindowTest, PicturesAreBroughtAnewAfterASleep) {
   EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
 }
 
-TEST_F(WindowTest, AStillScreenIsNotDrawn) {
+TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
   const auto counted = make<Counted>();
   stage->add(counted);
   const auto pixels = filled(20, 20, red);
@@ -169,7 +169,7 @@ TEST_F(WindowTest, AStillScreenIsNotDrawn) {
 
 // Uploading the whole drawing at once would delay a frame. Its sketch is shown until all tiles have
 // arrived.
-TEST_F(WindowTest, AHugeDrawingArrivesTileByTile) {
+TEST_F(WindowTest, HugeDrawingArrivesTileByTile) {
   window->setSize(1600, 900);
   Painter& painter = Painter::shared();
   painter.setFrameBudget(1e-3);
@@ -190,7 +190,7 @@ TEST_F(WindowTest, AHugeDrawingArrivesTileByTile) {
   EXPECT_THAT(shot->at(800, 5), LooksLike(blue));
 }
 
-TEST_F(WindowTest, OneFailedDrawingDoesNotSpoilTheNext) {
+TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
   struct Broken : Sprite {
     void draw(Painter& painter) const override {
       painter.push(Matrix::translation(50, 50), {}, 0.5);
@@ -291,7 +291,7 @@ struct InputTest : WindowTest {
   std::vector<std::string> heard;
 };
 
-TEST_F(InputTest, Pointer) {
+TEST_F(InputTest, PointerEventsReachButton) {
   listen(*button,
          {event::over, event::out, event::press, event::click, event::rightClick, event::wheel});
   pushMove(5, 5);
@@ -312,7 +312,7 @@ TEST_F(InputTest, Pointer) {
                                           "over", "press", "click", "out"));
 }
 
-TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
+TEST_F(InputTest, TouchpadScrollsAtLimitedSpeed) {
   int frames = 0;
   double lines = 0;
   Loop::phases().on(event::frame, stage, [&] { ++frames; });
@@ -333,7 +333,7 @@ TEST_F(InputTest, ATouchpadTurnsTheWheelNoFasterThanAnEyeCanFollow) {
 }
 
 // Newer systems report a touch both as a touch and as a mouse click.
-TEST_F(InputTest, APressThatIsToldTwiceIsOne) {
+TEST_F(InputTest, PressReportedTwiceCountsOnce) {
   listen(*button, {event::press, event::release, event::click});
   for (int tap = 0; tap < 2; ++tap) {
     for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
@@ -345,7 +345,7 @@ TEST_F(InputTest, APressThatIsToldTwiceIsOne) {
   }
 }
 
-TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
+TEST_F(InputTest, QuickClicksDoNotHitUncoveredButton) {
   listen(*button, {event::click});
   const auto clicksAfter = [this](double x) {
     stage->movePointer({x, 20});
@@ -370,7 +370,7 @@ TEST_F(InputTest, QuickClicksDoNotFallThroughWhatTheFirstCloses) {
   }
 }
 
-TEST_F(InputTest, Keys) {
+TEST_F(InputTest, KeysAreReportedWithModifiers) {
   listen(*stage, {event::keyDown, event::keyUp, event::activate, event::deactivate});
   pushKey(SDLK_F8);
   pushKey(SDLK_F8, 0, SDL_KEYDOWN, true);
@@ -387,7 +387,7 @@ TEST_F(InputTest, Keys) {
                                   "keyDown 191", "keyDown 123", "deactivate", "activate"));
 }
 
-TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
+TEST_F(InputTest, TextGoesToClickedField) {
   runFor(0.05);
   EXPECT_FALSE(SDL_IsTextInputActive());
   pushButton(SDL_MOUSEBUTTONDOWN, 120, 10);
@@ -407,7 +407,7 @@ TEST_F(InputTest, TextGoesToTheFieldThatWasClicked) {
 }
 
 // ibus and fcitx5 send a composed word only after the key that ends it.
-TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
+TEST_F(InputTest, KeyWaitsForComposedWord) {
   stage->setFocus(field);
   runFor(0.05);
   SDL_Event blank{SDL_KEYDOWN}, enter{SDL_KEYDOWN}, entered{SDL_KEYUP};
@@ -434,7 +434,7 @@ TEST_F(InputTest, AKeyWaitsForTheWordThatItEnds) {
 }
 
 // The input method sends the word in pieces, although the field has already taken it over.
-TEST_F(InputTest, ALongWordIsTakenOnce) {
+TEST_F(InputTest, LongWordIsEnteredOnce) {
   stage->setFocus(field);
   stage->composeText("きょうはとてもいいてんきです", 14);
   stage->setFocus(nullptr);
@@ -445,7 +445,7 @@ TEST_F(InputTest, ALongWordIsTakenOnce) {
   EXPECT_EQ(field->text(), "!");
 }
 
-TEST_F(InputTest, EnterIsLetGoBeforeTheNextLetterIsTyped) {
+TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
   listen(*stage, {event::keyDown, event::keyUp});
   pushKey(SDLK_RETURN, KMOD_LCTRL);
   pushKey(SDLK_h);
@@ -454,7 +454,7 @@ TEST_F(InputTest, EnterIsLetGoBeforeTheNextLetterIsTyped) {
 }
 
 // A tap on "SEND" takes the focus away and returns it immediately.
-TEST_F(InputTest, AWordEndsWithTheFocusThoughThatReturnsAtOnce) {
+TEST_F(InputTest, LosingFocusEndsComposition) {
   stage->setFocus(field);
   runFor(0.05);
   stage->setFocus(nullptr);
@@ -464,7 +464,7 @@ TEST_F(InputTest, AWordEndsWithTheFocusThoughThatReturnsAtOnce) {
   EXPECT_TRUE(SDL_IsTextInputActive());
 }
 
-TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
+TEST_F(InputTest, ShortcutsUseKeyPositionOnOtherLayouts) {
   constexpr SDL_Keycode es = 0x441;  // a Cyrillic letter on the C key
   field->setText("abcd");
   stage->setFocus(field);
@@ -480,7 +480,7 @@ TEST_F(InputTest, ShortcutsGoByThePlaceOfTheKeyWhereItWritesAnotherLetter) {
   EXPECT_EQ(field->text(), "с");
 }
 
-TEST_F(InputTest, APressEndsWithoutAClickWhenAnotherWindowComes) {
+TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
   listen(*button, {event::press, event::release, event::click});
   pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
   runFor(0.05);
@@ -490,7 +490,7 @@ TEST_F(InputTest, APressEndsWithoutAClickWhenAnotherWindowComes) {
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
 }
 
-TEST_F(InputTest, TheClickThatBringsTheWindowBackLeavesTheKeyboardWhereItWas) {
+TEST_F(InputTest, ClickThatActivatesWindowKeepsKeyboardFocus) {
   stage->setFocus(field);
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
@@ -502,7 +502,7 @@ TEST_F(InputTest, TheClickThatBringsTheWindowBackLeavesTheKeyboardWhereItWas) {
   }
 }
 
-TEST_F(InputTest, OnlyTypingGoesOnWhileAKeyIsHeld) {
+TEST_F(InputTest, OnlyEditingKeysRepeat) {
   listen(*stage, {event::keyDown});
   field->setText("abcd");
   stage->setFocus(field);
@@ -516,7 +516,7 @@ TEST_F(InputTest, OnlyTypingGoesOnWhileAKeyIsHeld) {
   EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyDown 8", "keyDown 37", "keyDown 46"));
 }
 
-TEST_F(InputTest, ClosingTheWindowEndsTheLoop) {
+TEST_F(InputTest, ClosingWindowEndsLoop) {
   SDL_Event quit{SDL_QUIT};
   SDL_PushEvent(&quit);
   window->run();

@@ -23,7 +23,7 @@ long maxMemory() {
   return usage.ru_maxrss;
 }
 
-TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
+TEST(Sounds, PlayOnlyWithAudioDevice) {
   setenv("SDL_AUDIODRIVER", "nothing like it", 1);
   Sound::open();
   const Sound early = Sound::read(file("click.mp3"));
@@ -56,7 +56,7 @@ TEST(Sounds, AreSilentWithoutADeviceAndPlayWithOne) {
 }
 
 // Plays an hour of silence in MP3 frames of 72 bytes, each with 576 samples at 8 kHz.
-TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
+TEST(Sounds, NeedNoMoreMemoryThanTheirFile) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
   std::string frame(72, '\0'), hour;
@@ -75,7 +75,7 @@ TEST(Sounds, TakeNoMoreThanTheirFileHoweverLongTheyAre) {
 
 // Plays a steady tone at 32 kHz that repeats every 576 samples. Five repetitions are exactly 3969
 // samples of the device. Each frame has 144 bytes, of which only the first ones are used.
-TEST(Sounds, HaveNoSeamsWhereTheyAreDecodedPieceByPiece) {
+TEST(Sounds, HaveNoGapsBetweenDecodedPieces) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
   std::string frame("\xFF\xFB\x18\xC0\0\0\1\x40\x93\x90\0\x84\x20\x08\x28\x12\x72\0\x10\x84\1", 21),
@@ -105,7 +105,7 @@ TEST(Sounds, HaveNoSeamsWhereTheyAreDecodedPieceByPiece) {
 }
 
 // In other formats, a few bytes could unpack to a sound of any length.
-TEST(Sounds, OfAnotherKindAreRefused) {
+TEST(Sounds, InOtherFormatsAreRejected) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();
   const std::string wave = std::string("RIFF\x2C\0\0\0WAVEfmt \x10\0\0\0\1\0\1\0", 24) +

@@ -24,7 +24,7 @@ void loadVariables(const std::string& values) {
 
 }  // namespace
 
-TEST(XMLBook, KeepsTheFilesOfTheLastBatch) {
+TEST(XMLBook, KeepsOnlyFilesOfLastBatch) {
   EXPECT_FALSE(XMLBook::getXML("PetBook.xml"));
   ServerObject batch;
   batch.setObjects(EsConstants::XMLS, {file("A.xml", "<a n='1'/>"), file("B.xml", "<b/>"),
@@ -37,7 +37,7 @@ TEST(XMLBook, KeepsTheFilesOfTheLastBatch) {
   EXPECT_THROW(XMLBook::needXML("A.xml"), std::runtime_error);
 }
 
-TEST(XMLBook, ABrokenFileIsLeftOutWithAWarning) {
+TEST(XMLBook, BrokenFileIsSkippedWithWarning) {
   EXPECT_ANY_THROW(XMLBook::fromEsObject(ServerObject()));
   ServerObject damaged = file("A.xml", "<a/>");
   ServerObject::Bytes bytes = damaged.getBytes(EsConstants::XML_DATA);
@@ -55,7 +55,7 @@ TEST(XMLBook, ABrokenFileIsLeftOutWithAWarning) {
                std::runtime_error);
 }
 
-TEST(VariableBook, ReadsValuesByTheirType) {
+TEST(VariableBook, ConvertsValuesToTheirType) {
   loadVariables(
       "<energyMax> 60.9 </energyMax><waveDelay>0.5</waveDelay><chatEnabled>True</chatEnabled>"
       "<chatChannels>English, Deutsch</chatChannels><arenaRepickCost>0,50,100</arenaRepickCost>"
@@ -75,7 +75,7 @@ TEST(VariableBook, ReadsValuesByTheirType) {
   EXPECT_EQ(VariableBook::chatAgeConfirm(), "Are you <b>13</b> & older?");
 }
 
-TEST(VariableBook, AbsentValuesAreThoseOfTheirType) {
+TEST(VariableBook, MissingValuesGetDefaults) {
   loadVariables("<energyMax>60</energyMax>");
   loadVariables("<battleSpeed>0</battleSpeed>");
   EXPECT_EQ(VariableBook::energyMax(), 0);
@@ -86,7 +86,7 @@ TEST(VariableBook, AbsentValuesAreThoseOfTheirType) {
   EXPECT_EQ(VariableBook::getArenaRepickCost(3), 0);
 }
 
-TEST(DisplayData, WhatIsOnOfferIsShownAsAGoodExample) {
+TEST(DisplayData, OfferedEquipmentHasGoodQuality) {
   const auto element = [](const char* xml) {
     static pugi::xml_document document;
     document.load_string(xml);

@@ -29,7 +29,7 @@ void spoil(pugi::xml_node element, std::mt19937& random, int rarity) {
   }
 }
 
-TEST(Data, OddValuesBreakNothing) {
+TEST(DataFiles, OddValuesDoNotCrashGame) {
   const auto server = make<localserver::Server>(localserver::Settings::isolated());
   const ServerObject whole =
       localserver::toServerObject(localserver::Json{{EsConstants::XMLS, server->data.batch()}});

@@ -26,7 +26,7 @@ class Launching : public ::testing::Test {
 
 }  // namespace
 
-TEST_F(Launching, WithoutParametersTheDefaultsOfTheDeploymentHold) {
+TEST_F(Launching, UsesDefaultsWithoutParameters) {
   launch({});
   EXPECT_EQ(AppInfo::platform(), AppInfo::PLATFORM_LOCAL);
   EXPECT_TRUE(AppInfo::isWeb());
@@ -37,7 +37,7 @@ TEST_F(Launching, WithoutParametersTheDefaultsOfTheDeploymentHold) {
   EXPECT_FALSE(AppInfo::live());
 }
 
-TEST_F(Launching, ParametersComeBeforeSettings) {
+TEST_F(Launching, ParametersOverrideSettings) {
   launch({"contentUrl=http://127.0.0.1:9/a=b", "platform=7", "userID=me", "live=TRUE", "phpUrl="});
   EXPECT_EQ(AppInfo::contentUrl(), "http://127.0.0.1:9/a=b/");
   EXPECT_EQ(AppInfo::phpUrl(), "http://web/");
@@ -47,7 +47,7 @@ TEST_F(Launching, ParametersComeBeforeSettings) {
   EXPECT_THROW(launch({"--platform"}), std::invalid_argument);
 }
 
-TEST_F(Launching, AddressesEndWhereAPathCanFollow) {
+TEST_F(Launching, AddressesAreCompletedForPaths) {
   AppInfo::readSettings(
       "<settings><contentUrl>\n  http://content\n</contentUrl><phpUrl>web</phpUrl>"
       "<forumUrl>http://forum/?page=</forumUrl></settings>");
@@ -59,7 +59,7 @@ TEST_F(Launching, AddressesEndWhereAPathCanFollow) {
   EXPECT_EQ(AppInfo::getSupportURL(), "http://web/support/support.php");
 }
 
-TEST_F(Launching, DevicesAlwaysUseTheDeploymentsAddresses) {
+TEST_F(Launching, PhonesIgnoreAddressParameters) {
   Device::define("phone", [](Device& device, auto&) { device.manufacturer = "Some Android"; });
   launch({"contentUrl=http://elsewhere/", "platform=abc", "device=phone"});
   EXPECT_EQ(AppInfo::platform(), AppInfo::PLATFORM_ANDROID);
@@ -68,7 +68,7 @@ TEST_F(Launching, DevicesAlwaysUseTheDeploymentsAddresses) {
   EXPECT_EQ(AppInfo::getServerURL(), "http://content/Server.xml");
 }
 
-TEST_F(Launching, PlatformNames) {
+TEST_F(Launching, ConvertsPlatformNames) {
   EXPECT_EQ(AppInfo::getPlatformTypes("android,ios"), (std::vector{1, 2}));
   EXPECT_EQ(AppInfo::getPlatformTypes("android, ios"), (std::vector{1, 0}));
   EXPECT_EQ(AppInfo::getPlatformType("STEAM"), AppInfo::PLATFORM_STEAM);
@@ -76,7 +76,7 @@ TEST_F(Launching, PlatformNames) {
   EXPECT_EQ(AppInfo::getPlatformName(9), "");
 }
 
-TEST_F(Launching, AssetsComeFromWhereThePlatformKeepsThem) {
+TEST_F(Launching, AssetAddressDependsOnPlatform) {
   const auto where = [](const AssetURL::Address& found) {
     return found.address + (found.local ? " local" : "") + (found.save ? " save" : "");
   };
@@ -97,7 +97,7 @@ TEST_F(Launching, AssetsComeFromWhereThePlatformKeepsThem) {
   unsetenv("XDG_DATA_HOME");
 }
 
-TEST_F(Launching, NoPathLeadsOutOfTheContent) {
+TEST_F(Launching, RejectsPathsOutsideContentFolder) {
   using namespace std::string_view_literals;
   for (const auto path :
        {"../secret"sv, "a/../../b"sv, "/etc/passwd"sv, "a\\..\\b"sv, "a\0b"sv, "a/.."sv})
@@ -105,21 +105,21 @@ TEST_F(Launching, NoPathLeadsOutOfTheContent) {
   EXPECT_NE(AssetURL::resolve("a/b..c/...png", true).address, "");
 }
 
-TEST_F(Launching, OnlyRemoteAddressesCarryTheVersion) {
+TEST_F(Launching, OnlyRemoteAddressesContainVersion) {
   launch({"swfVersion=57"});
   EXPECT_EQ(AssetURL::withVersion("http://content/a.png"),
             "http://content/a.png?v=57" + AppInfo::getVersion());
   EXPECT_EQ(AssetURL::withVersion("a.png"), "a.png");
 }
 
-TEST(Seasonal, ArtOfASeasonOrOfTheNormalOne) {
+TEST(Seasonal, UsesNormalArtWithoutSeasonalOne) {
   const std::string folder = AssetURL::SEASONAL_ASSETS;
   EXPECT_EQ(Seasonal::getAssetURL("winter", "homepage"), folder + "winter/homepage.svg");
   EXPECT_EQ(Seasonal::getAssetURL("spring", "guild"), folder + "normal/guild.png");
   EXPECT_EQ(Seasonal::getAssetURL("winter", "chat"), "");
 }
 
-TEST(KeyCodes, NamesAndNumbers) {
+TEST(KeyCodes, ConvertsBetweenNamesAndCodes) {
   const std::pair<const char*, int> cases[] = {{"F1", 112},  {"F9", 120}, {"F10", 0}, {"F11", 122},
                                                {"F15", 126}, {"z", 90},   {"N0", 48}, {"NP9", 105},
                                                {"ESC", 27},  {"~", 192}};

@@ -60,7 +60,7 @@ void restart(const AppInfo::Parameters& parameters, const std::string& settings 
   Droskans::init(stage, all);
 }
 
-TEST(Splash, StandsInTheMiddleAndStaysWhenNothingFollows) {
+TEST(Splash, IsCenteredAndStaysIfStartFails) {
   const auto stage = make<Stage>(1280, 720);
   bool started = false;
   Preloader::show(*stage, [&] {
@@ -87,7 +87,7 @@ double lit(Driver& game) {
          double(pixels.size());
 }
 
-TEST(Start, ThereIsAPictureFromTheSplashToTheLogIn) {
+TEST(Start, ScreenIsNeverBlackBeforeLogIn) {
   Driver game;
   const auto watch = [&](const char* goal) {
     double darkest = 1;
@@ -103,13 +103,13 @@ TEST(Start, ThereIsAPictureFromTheSplashToTheLogIn) {
   EXPECT_GT(watch("CharacterLoginWindow"), 0.5);
 }
 
-TEST(Start, TheSplashGoesHoweverSoonThePlayerDoes) {
+TEST(Start, SplashDisappearsEvenAfterQuickLogIn) {
   Driver game;
   game.login("veteran");
   EXPECT_FALSE(game.has("Preloader"));
 }
 
-TEST(Start, TheDesignAreaFitsEveryScreen) {
+TEST(Start, DesignAreaFitsEveryScreen) {
   Driver game;
   const struct {
     int width, height;
@@ -135,7 +135,7 @@ TEST(Start, TheDesignAreaFitsEveryScreen) {
   EXPECT_EQ(Droskans::BOUNDS().height, 480);
 }
 
-TEST(Start, NothingShowsBelowTheGameInAnUprightWindow) {
+TEST(Start, NothingShowsBelowGameInUprightWindow) {
   Driver game(420, 700);
   game.wait(3000);
   const auto scenery = make<Sprite>();
@@ -149,7 +149,7 @@ TEST(Start, NothingShowsBelowTheGameInAnUprightWindow) {
   EXPECT_NE(&Droskans::STAGE()->objectAt({210, 421}), scenery);
 }
 
-TEST(Start, WaitsUntilTheWindowHasItsSize) {
+TEST(Start, WaitsForFinalWindowSize) {
   Driver game;
   for (int i = 0; i < 6; ++i) {
     game.wait(500);
@@ -162,7 +162,7 @@ TEST(Start, WaitsUntilTheWindowHasItsSize) {
   EXPECT_TRUE(game.has("LandingScreen"));
 }
 
-TEST(Start, ASocialNetworkNamesItsPlayersAnew) {
+TEST(Start, SocialNetworkReplacesUserId) {
   const struct {
     const char* answer;
     bool starts;
@@ -196,7 +196,7 @@ TEST(Start, PhonesWaitForTheNetwork) {
   game.expect("LandingScreen");
 }
 
-TEST(Start, TheBackKeysAskWhetherToLeaveTheGame) {
+TEST(Start, BackKeysAskBeforeLeavingGame) {
   Driver game;
   const auto asks = [&](const char* key) {
     game.key(key);
@@ -256,7 +256,7 @@ std::string serverList(std::initializer_list<const char*> names) {
   return "<data><servers>" + list + "</servers></data>";
 }
 
-TEST(Title, ThePlayerChoosesAmongSeveralServers) {
+TEST(Title, PlayerChoosesAmongSeveralServers) {
   Driver game;
   const Answering three(serverList({"Dawn", "Noon", "Dusk"})), one(serverList({"Dawn"}));
   restart({{"contentUrl", three.address}});
@@ -284,7 +284,7 @@ TEST(Title, ThePlayerChoosesAmongSeveralServers) {
   EXPECT_EQ(AppInfo::serverID(), 1) << "the remembered server no longer exists";
 }
 
-TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {
+TEST(Title, BackKeyOffersToLeaveWithoutServer) {
   Driver game;
   restart({{"contentUrl", "http://127.0.0.1:9/"}, {"platform", "7"}});
   game.until("RevampedDialogWindow", "Try Again");
@@ -294,7 +294,7 @@ TEST(Title, TheBackKeyOffersToLeaveAlsoWithoutAServer) {
 
 // In a hotel, every name leads to the log-in page of the hotel's network until the player has
 // logged in there.
-TEST(Title, TryAgainAsksForTheAddressAnew) {
+TEST(Title, TryAgainLooksUpAddressAgain) {
   Driver game;
   const std::string port = AppInfo::contentUrl().substr(AppInfo::contentUrl().rfind(':'));
   for (const std::string platform : {"0", "1"}) {
@@ -309,7 +309,7 @@ TEST(Title, TryAgainAsksForTheAddressAnew) {
   }
 }
 
-TEST(Title, WhatFollowsHasASkyWhenTheHostSendsNoPictures) {
+TEST(Title, NextScreenHasSkyWithoutPictures) {
   Driver game;
   const Answering host(serverList({"Dawn"}));
   restart({{"contentUrl", host.address}});

@@ -62,7 +62,7 @@ struct Fields : testing::Test {
   }
 };
 
-TEST_F(Fields, MeasuresGrowWithTheFontAndNotWithTheBox) {
+TEST_F(Fields, TextSizeDependsOnFontNotOnBox) {
   EXPECT_EQ(field.textWidth(), 0);
   EXPECT_EQ(field.lineCount(), 1);
   EXPECT_EQ(field.bounds(), (Rect{0, 0, 200, 60}));  // an empty field is as large as its box
@@ -81,7 +81,7 @@ TEST_F(Fields, MeasuresGrowWithTheFontAndNotWithTheBox) {
   EXPECT_FALSE(field.characterBounds(field.length()));
 }
 
-TEST_F(Fields, LinesBreakAtTheWidthButNotInsideTheirOwn) {
+TEST_F(Fields, TextNeverWrapsAtItsOwnWidth) {
   field.setText("one two three four five six seven eight");
   EXPECT_EQ(field.lineCount(), 1);
   field.setWordWrap(true);
@@ -103,7 +103,7 @@ std::string times(int count, std::string_view piece) {
   return all;
 }
 
-TEST_F(Fields, LongTextsWithoutBlanksFillTheirLines) {
+TEST_F(Fields, LongTextsWithoutSpacesFillTheirLines) {
   for (const char* text : {"長い文章は、行の終わりまで続きます。", "ข้อความยาวไม่มีช่องว่างระหว่างคำ"}) {
     const std::string all = times(50, text);
     const TextLayout layout(parseMarkup(all, {}), {}, 300);
@@ -116,7 +116,7 @@ TEST_F(Fields, LongTextsWithoutBlanksFillTheirLines) {
   }
 }
 
-TEST_F(Fields, WhatCannotBeBrokenStaysNearItsField) {
+TEST_F(Fields, UnbreakableTextStaysNearItsField) {
   const std::string tones =
       "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da";  // this text used to crash the game
   for (const std::string& text :
@@ -130,7 +130,7 @@ TEST_F(Fields, WhatCannotBeBrokenStaysNearItsField) {
   }
 }
 
-TEST_F(Fields, ParagraphsStandWhereTheirAlignmentPutsThem) {
+TEST_F(Fields, ParagraphsFollowTheirAlignment) {
   field.setHtmlText("<p>a</p><p align='center'>b</p><p align='right'>c</p>");
   EXPECT_EQ(field.lineCount(), 3);
   EXPECT_EQ(box(0).x, 0);
@@ -138,7 +138,7 @@ TEST_F(Fields, ParagraphsStandWhereTheirAlignmentPutsThem) {
   EXPECT_NEAR(box(4).right(), 200, 0.1);
 }
 
-TEST_F(Fields, SizesItselfAroundWhatStaysInPlace) {
+TEST_F(Fields, AutoSizeKeepsAlignedEdge) {
   using enum TextField::AutoSize;
   const std::pair<TextField::AutoSize, double> cases[] = {{left, 0}, {center, 0.5}, {right, 1}};
   for (const auto& [mode, part] : cases) {
@@ -164,7 +164,7 @@ TEST_F(Fields, SizesItselfAroundWhatStaysInPlace) {
   EXPECT_EQ(field.height(), field.lineCount() * 18 - 2);
 }
 
-TEST_F(Fields, AFormatKeepsWhatMarkupHasSet) {
+TEST_F(Fields, NewFormatKeepsMarkup) {
   field.setHtmlText("a<font color='#FF0000'>b</font>");
   const double width = field.textWidth();
   TextFormat format = field.format();
@@ -196,7 +196,7 @@ TEST_F(Fields, ScrollsByWholeLines) {
   EXPECT_EQ(field.scrollLine(), 1);
 }
 
-TEST_F(Fields, AClickOnALinkTellsItsTarget) {
+TEST_F(Fields, ClickOnLinkReportsItsTarget) {
   std::string heard;
   stage->on(event::link, stage.get(), [&](LinkEvent& event) { heard += event.address + ";"; });
   field.setHtmlText("12:00 <a href='event:charLink,5,Ann,7'>Ann</a>: hi");
@@ -223,7 +223,7 @@ struct Typing : Fields {
   }
 };
 
-TEST_F(Typing, EditsTheTextAndTellsOfIt) {
+TEST_F(Typing, EditsTextAndReportsChanges) {
   field.setText("Füße");
   EXPECT_EQ(changes, 0);
   stage->typeText("!");
@@ -238,7 +238,7 @@ TEST_F(Typing, EditsTheTextAndTellsOfIt) {
   EXPECT_EQ(field.text(), "süüe!");
 }
 
-TEST_F(Typing, SelectsAndUsesTheClipboard) {
+TEST_F(Typing, SelectsAndUsesClipboard) {
   field.setText("wild pets");
   keys({left, left}, false, true);
   keys({'C'}, true);
@@ -263,7 +263,7 @@ TEST_F(Typing, SelectsAndUsesTheClipboard) {
   EXPECT_EQ(changes, 3);
 }
 
-TEST_F(Typing, SeveralPressesMarkTheWordOrAll) {
+TEST_F(Typing, RepeatedClicksSelectWordOrAll) {
   field.setSelectable(true);
   field.setMultiline(true);
   const std::string text = "  brave new  world!\n\nend";
@@ -306,7 +306,7 @@ TEST_F(Typing, SeveralPressesMarkTheWordOrAll) {
   EXPECT_FALSE(field.marked());
 }
 
-TEST_F(Typing, CtrlTakesWholeWords) {
+TEST_F(Typing, CtrlMovesByWholeWords) {
   const struct {
     int from, key;
     const char* left;
@@ -324,7 +324,7 @@ TEST_F(Typing, CtrlTakesWholeWords) {
   }
 }
 
-TEST_F(Typing, ALetterOfSeveralCharactersIsOne) {
+TEST_F(Typing, CombinedCharactersCountAsOne) {
   const std::string family = "👨‍👩‍👧", marked = "ก\u0E49";
   const struct {
     std::string text;
@@ -347,7 +347,7 @@ TEST_F(Typing, ALetterOfSeveralCharactersIsOne) {
   EXPECT_EQ(field.text(), "b");
 }
 
-TEST_F(Typing, TakesOnlyWhatIsAllowed) {
+TEST_F(Typing, AcceptsOnlyAllowedCharacters) {
   struct {
     const char* allowed;
     const char* typed;
@@ -378,7 +378,7 @@ TEST_F(Typing, TakesOnlyWhatIsAllowed) {
   EXPECT_EQ(field.text(), "pets");
 }
 
-TEST_F(Typing, TabSelectsOnlyWhatHasOneLine) {
+TEST_F(Typing, TabSelectsOnlySingleLineText) {
   const auto other = make<TextField>(80, 60);
   other->setEditable(true);
   other->setMultiline(true);
@@ -420,7 +420,7 @@ TEST_F(Typing, MovesBetweenLines) {
   EXPECT_EQ(field.text(), "several, -words here");
 }
 
-TEST_F(Typing, KeepsTheCaretInView) {
+TEST_F(Typing, KeepsCaretInView) {
   for (int i = 0; i < 100; ++i) stage->typeText("x");
   EXPECT_LE(box(99).right(), 200);
   EXPECT_GT(box(99).x, 150);
@@ -431,7 +431,7 @@ TEST_F(Typing, KeepsTheCaretInView) {
   EXPECT_EQ(field.scrollLine(), field.maxScrollLine());
 }
 
-TEST_F(Typing, TheCaretStandsBehindTheLastLetterWithItsSigns) {
+TEST_F(Typing, CaretFollowsLastLetterWithItsMarks) {
   for (const char* word : {"हिन्दी", "বাংলা", "தமிழ்", "తెలుగు", "မြန်မာ", "Füße"}) {
     field.setText(word);
     keys({end});
@@ -439,7 +439,7 @@ TEST_F(Typing, TheCaretStandsBehindTheLastLetterWithItsSigns) {
   }
 }
 
-TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
+TEST_F(Typing, CaretFollowsTextDirection) {
   const auto caretAt = [&](double x) {
     const auto picture = field.snapshot();
     return (picture->at(static_cast<int>(x), 0) >> 24) == 255;
@@ -465,7 +465,7 @@ TEST_F(Typing, FollowsTheDirectionOfTheLetters) {
   EXPECT_TRUE(field.text().ends_with("!"));
 }
 
-TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
+TEST_F(Typing, ShowsCompositionAndKeepsOnlyEnteredText) {
   stage->typeText("to ");
   const double before = field.textWidth();
   stage->composeText("にほ", 2);
@@ -514,7 +514,7 @@ TEST_F(Typing, ShowsWhatIsComposedAndKeepsOnlyWhatIsTyped) {
   EXPECT_EQ(field.text(), "녕하");
 }
 
-TEST_F(Typing, APasswordShowsNowhere) {
+TEST_F(Typing, PasswordIsNeverShownOrCopied) {
   field.setPassword(true);
   stage->typeText("iiii");
   const double narrow = field.textWidth();
@@ -577,7 +577,7 @@ Ref<Pixels> drawn(std::string_view markup, std::optional<TextEffect> effect, dou
   return all;
 }
 
-TEST(TextPictures, ShowLettersAndTheirRim) {
+TEST(TextPictures, ShowLettersAndRim) {
   const auto plain = drawn("<font color='#FFEE00'>I</font>", {}, 2);
   const auto rimmed =
       drawn("<font color='#FFEE00'>I</font>", TextEffect{.rim = 1, .color = 0x102030}, 2);
@@ -604,7 +604,7 @@ TEST(TextPictures, ShowLettersAndTheirRim) {
   EXPECT_NEAR(rimBottom - bottom, 4.2, 1.3);
 }
 
-TEST(TextPictures, TilesMeetWithoutASeam) {
+TEST(TextPictures, TilesMeetWithoutSeam) {
   std::string text;
   for (int i = 0; i < 60; ++i) text += "WILD ";
   const TextFormat format{.font = "Lilita One", .size = 20};
@@ -628,7 +628,7 @@ Ref<Pixels> shown(const Ref<TextField>& field) {
   return around->snapshot(2);
 }
 
-TEST(DrawnFields, ShowTextAndEffectBeyondTheirBox) {
+TEST(DrawnFields, ShowTextAndEffectOutsideTheirBox) {
   const auto field = make<TextField>(100, 30);
   field->setFormat({.font = "Lilita One", .size = 29, .color = 0xFFEE00});
   field->setEffect(TextEffect{.rim = 1, .color = 0xFF00FF});
@@ -653,7 +653,7 @@ TEST(DrawnFields, ShowTextAndEffectBeyondTheirBox) {
   EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);
 }
 
-TEST(DrawnFields, APasswordIsNotInThePicture) {
+TEST(DrawnFields, HidePasswords) {
   const auto draw = [](const char* text, bool hidden) {
     const auto field = make<TextField>(100, 30);
     field->setPassword(hidden);

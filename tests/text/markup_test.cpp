@@ -34,7 +34,7 @@ std::string told(const StyledText& styled) {
   return all;
 }
 
-TEST(Markup, IsReadAsWritten) {
+TEST(Markup, BecomesFormattedText) {
   const std::pair<const char*, const char*> cases[] = {
       {"plain", "plain"},
       {"", ""},
@@ -66,7 +66,7 @@ TEST(Markup, IsReadAsWritten) {
     EXPECT_EQ(told(parseMarkup(markup, {})), expected) << markup;
 }
 
-TEST(Markup, RandomTextsAreReadAndLaidOut) {
+TEST(Markup, RandomTextsAreParsedAndLaidOut) {
   const char* const pieces[] = {"<b>",       "</b>",     "<font color='#",
                                 "'>",        "</font>",  "<a href='event:",
                                 "<p align=", "</p>",     "<br>",
@@ -98,7 +98,7 @@ TEST(Markup, RandomTextsAreReadAndLaidOut) {
   }
 }
 
-TEST(Markup, LongTextsTakeNoLongTime) {
+TEST(Markup, LongTextsAreFast) {
   for (const char* piece : {"<b>", "<", "<a '", "&", "x", "<b>x</b>", "x<br>", "word "}) {
     std::string markup;
     while (markup.size() < 1000000) markup += piece;

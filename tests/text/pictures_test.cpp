@@ -54,7 +54,7 @@ int difference(const Pixels& a, const Pixels& b) {
   return most;
 }
 
-TEST(Pictures, ComeBackFromTheirFiles) {
+TEST(Pictures, SurviveSavingAndLoading) {
   const auto picture = colorful(40, 30);
   EXPECT_EQ(difference(*Pixels::decode(picture->encodePng()), *picture), 0);
 
@@ -67,7 +67,7 @@ TEST(Pictures, ComeBackFromTheirFiles) {
 }
 
 // A grey pixel of 16 bits without colour information, as Inkscape saves it.
-TEST(Pictures, OfSixteenBitsAreNoLighter) {
+TEST(Pictures, WithSixteenBitsAreNotLightened) {
   const unsigned char grey[] =
       "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x10\0\0\0\0\x6A\xEE\x47\x16"
       "\0\0\0\x0BIDAT\x78\x9C\x63\x68\x68\0\0\1\x83\1\1\x18\x35\x22\x15"
@@ -75,7 +75,7 @@ TEST(Pictures, OfSixteenBitsAreNoLighter) {
   EXPECT_EQ(Pixels::decode({grey, sizeof grey - 1})->at(0, 0), 0xFF808080);
 }
 
-TEST(Pictures, CutFilesAreRefused) {
+TEST(Pictures, TruncatedFilesAreRejected) {
   const auto picture = colorful(20, 20);
   const Bytes png = picture->encodePng(), jpeg = jpegOf(*picture);
   constexpr std::size_t pngEnd = 12;  // the end marker, which isn't needed
@@ -85,7 +85,7 @@ TEST(Pictures, CutFilesAreRefused) {
     EXPECT_THROW(Pixels::decode({jpeg.data(), size}), std::runtime_error) << size;
 }
 
-TEST(Pictures, OtherFilesAndSizesAreRefusedWithAReason) {
+TEST(Pictures, OtherFormatsAndSizesAreRejected) {
   const std::string gif = "GIF89a..............";
   EXPECT_THAT(
       [&] {
@@ -127,7 +127,7 @@ constexpr int pngHead = 33;  // size of the signature and the first chunk
 
 // By default, the PNG library decompresses all texts in a file, which can make each a thousand
 // times larger.
-TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
+TEST(Pictures, TakeNoMemoryForTextsInFile) {
   const Bytes chunk = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
   const auto picture = colorful(8, 8);
   Bytes file = picture->encodePng();
@@ -144,14 +144,14 @@ TEST(Pictures, TakeNoMemoryForWhatIsNotShown) {
 
 // By default, the PNG library also decompresses data after the last pixel, which took half a minute
 // for 8 MB.
-TEST(Pictures, EndWithTheirLastPixel) {
+TEST(Pictures, ExtraDataAfterLastPixelIsRejected) {
   Bytes file = make<Pixels>(1, 1)->encodePng();
   const Bytes chunk = packedChunk("IDAT", {}, 300'000'000);
   file.insert(file.begin() + pngHead, chunk.begin(), chunk.end());
   EXPECT_THROW(Pixels::decode(file), std::runtime_error);
 }
 
-TEST(Pictures, DamagedFilesNeverDoHarm) {
+TEST(Pictures, DamagedFilesDoNoHarm) {
   std::mt19937 random(7);
   const auto picture = colorful(24, 24);
   for (const Bytes& whole : {picture->encodePng(), jpegOf(*picture)}) {
@@ -167,7 +167,7 @@ TEST(Pictures, DamagedFilesNeverDoHarm) {
   }
 }
 
-TEST(Pictures, PartsMayReachOverTheEdge) {
+TEST(Pictures, PartsMayExtendBeyondEdge) {
   const auto picture = colorful(10, 10);
   const auto part = picture->cut(-2, 7, 6, 6);
   EXPECT_EQ(part->at(1, 0), 0u);
@@ -178,7 +178,7 @@ TEST(Pictures, PartsMayReachOverTheEdge) {
     EXPECT_EQ(difference(*picture->cut(far, far, 3, 3), *make<Pixels>(3, 3)), 0);
 }
 
-TEST(Pictures, GreyKeepsBrightnessAndAlpha) {
+TEST(Pictures, GreyscaleKeepsBrightnessAndAlpha) {
   auto picture = make<Pixels>(3, 1);
   picture->at(0, 0) = 0xFF00FF00;
   picture->at(1, 0) = 0x80800000;  // half-transparent red
@@ -198,7 +198,7 @@ Ref<Pixels> square() {
 
 int alpha(const Pixels& picture, int x, int y) { return picture.at(x, y) >> 24; }
 
-TEST(Shadows, AGlowLiesEvenlyAroundAShapeWhereverThatStands) {
+TEST(Shadows, GlowSurroundsShapeEvenly) {
   const auto picture = make<Pixels>(60, 60);
   const int x = 15, y = 40;
   picture->at(x, y) = 0xFFFFFFFF;
@@ -209,7 +209,7 @@ TEST(Shadows, AGlowLiesEvenlyAroundAShapeWhereverThatStands) {
     EXPECT_EQ(side, left);
 }
 
-TEST(Shadows, AHardShadowIsTheShapeMoved) {
+TEST(Shadows, HardShadowIsMovedShape) {
   const auto shown = square()->withShadow(
       {.distance = 4, .angle = 90, .color = 0x102030, .alpha = 0.5, .blur = 0});
   EXPECT_EQ(shown->at(25, 25), 0xFFFFFFFF);
@@ -218,7 +218,7 @@ TEST(Shadows, AHardShadowIsTheShapeMoved) {
   EXPECT_EQ(alpha(*shown, 25, 19), 0);
 }
 
-TEST(Shadows, ARimIsAsWideAsAskedAndRoundAtTheCorners) {
+TEST(Shadows, RimHasExactWidthAndRoundCorners) {
   const auto shown = square()->withShadow({.spread = 5.5, .blur = 0});
   EXPECT_EQ(shown->at(25, 15), 0xFF000000);
   EXPECT_NEAR(alpha(*shown, 25, 14), 128, 3);
@@ -229,7 +229,7 @@ TEST(Shadows, ARimIsAsWideAsAskedAndRoundAtTheCorners) {
   EXPECT_EQ(alpha(*shown, 15, 15), 0);
 }
 
-TEST(Shadows, ABlurIsEvenAndEndsWhereItSays) {
+TEST(Shadows, BlurIsEvenAndLimited) {
   const Shadow soft{.blur = 6.5, .knockout = true};
   const auto shown = square()->withShadow(soft);
   EXPECT_EQ(alpha(*shown, 25, 25), 0);        // only the shadow remains
@@ -246,7 +246,7 @@ TEST(Shadows, ABlurIsEvenAndEndsWhereItSays) {
   EXPECT_EQ(alpha(*square()->withShadow(hard), 25, 17), 255);
 }
 
-TEST(Shadows, AnInnerGlowStaysInside) {
+TEST(Shadows, InnerGlowStaysInside) {
   const Shadow glow{.color = 0xFF0000, .blur = 2.5, .inner = true, .knockout = true};
   const auto shown = square()->withShadow(glow);
   EXPECT_EQ(alpha(*shown, 19, 25), 0);

@@ -10,7 +10,7 @@ struct Captions : Screen {
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
-TEST_F(Captions, APlainButtonIsAsLargeAsItWasAskedToBe) {
+TEST_F(Captions, PlainButtonHasRequestedSize) {
   const auto button = Util::createButton(120, 40, "Go", {.fill = 0x203060, .border = 2});
   layer.add(button).setPosition(50, 50);
   int clicks = 0;
@@ -28,7 +28,7 @@ TEST_F(Captions, APlainButtonIsAsLargeAsItWasAskedToBe) {
   shoot("plainbutton");
 }
 
-TEST_F(Captions, AFieldTakesThePlaceOfAnother) {
+TEST_F(Captions, FieldReplacesPlaceholder) {
   const auto window = make<Sprite>();
   auto& old = window->add(make<TextField>(80, 30));
   old.setFormat({.size = 21});
@@ -43,7 +43,7 @@ TEST_F(Captions, AFieldTakesThePlaceOfAnother) {
   EXPECT_EQ(window->count(), 2);
 }
 
-TEST_F(Captions, TheWheelCanBeTakenFromAllTextsBelow) {
+TEST_F(Captions, WheelCanBeDisabledForAllTexts) {
   const auto window = make<Sprite>(), inner = make<Sprite>();
   window->add(inner);
   auto& field = inner->add(make<TextField>());
@@ -51,7 +51,7 @@ TEST_F(Captions, TheWheelCanBeTakenFromAllTextsBelow) {
   EXPECT_FALSE(field.wheelScrolls);
 }
 
-TEST_F(Captions, TheCounterShowsTheRateOfTheLastSecond) {
+TEST_F(Captions, CounterShowsRateOfLastSecond) {
   const auto counter = make<FPSCounter>();
   layer.add(counter);
   const auto text = [&] { return dynamic_cast<TextField&>(*counter->at(0)).text(); };

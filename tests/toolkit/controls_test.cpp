@@ -46,7 +46,7 @@ struct Dropdowns : Controls {
   RevampedDropdown& dropdown = put(make<RevampedDropdown>("Sort", entries(10)), 400, 100);
 };
 
-TEST_F(Dropdowns, ShowTheirEntriesAndTakeOne) {
+TEST_F(Dropdowns, ShowEntriesAndSelectOne) {
   EXPECT_EQ(std::any_cast<int>(dropdown.selectedObject()->data), 0);
   click(dropdown);
   ASSERT_TRUE(list());
@@ -71,7 +71,7 @@ TEST_F(Dropdowns, ShowTheirEntriesAndTakeOne) {
   EXPECT_GT(dropdown.selectedIndex(), 4);
 }
 
-TEST_F(Dropdowns, CloseWithoutAChoice) {
+TEST_F(Dropdowns, CloseWithoutSelection) {
   const auto window = make<BasicWindow>();
   const auto holder = rectangle({0, 0, 300, 200});
   holder->add(Ref<DisplayObject>(&dropdown)).setPosition(120, 30);
@@ -105,14 +105,14 @@ TEST_F(Dropdowns, OpenWhereThereIsRoom) {
   }
 }
 
-TEST_F(Dropdowns, AShortListStandsStill) {
+TEST_F(Dropdowns, ShortListDoesNotScroll) {
   click(put(make<RevampedDropdown>("Sort", entries(3)), 400, 300));
   const auto& rows =
       *Util::getChildByClass<RowList>(dynamic_cast<Sprite*>(dynamic_cast<Sprite&>(*list()).at(0)));
   EXPECT_TRUE(rows.atStart() && rows.atEnd());
 }
 
-TEST_F(Dropdowns, ObeyTheProgram) {
+TEST_F(Dropdowns, CanBeControlledByCode) {
   dropdown.setIndex(3);
   for (int index : {3, -1, 10}) dropdown.setIndex(index);
   EXPECT_EQ(heard, "c");
@@ -126,7 +126,7 @@ TEST_F(Dropdowns, ObeyTheProgram) {
   click(Point{10, 10});
 }
 
-TEST_F(Dropdowns, InTheOldStyleOpenAWindow) {
+TEST_F(Dropdowns, OpenWindowInOldStyle) {
   RevampedDropdown& old = put(
       make<RevampedDropdown>("Language", entries(12), true, GameContainer::LAYER_CHAT), 400, 300);
   count(old, {event::change});
@@ -168,7 +168,7 @@ TEST_F(Controls, CheckBoxesToggle) {
   EXPECT_EQ(heard, "s");
 }
 
-TEST_F(Controls, SlidersFollowThePointer) {
+TEST_F(Controls, SlidersFollowPointer) {
   Slider& slider = put(make<Slider>(0, 100, "MUSIC", 37), 100, 100);
   count(slider, {event::change});
   const DisplayObject& knob = slider.child("slider");
@@ -218,13 +218,13 @@ TEST_F(Countdowns, EndOneTickAfterZero) {
   EXPECT_EQ(run(6), "0:03 0:02 0:01 0:00 0:00c 0:00c 0:00c");
 }
 
-TEST_F(Countdowns, GoOnWhileTheMachineSleeps) {
+TEST_F(Countdowns, ContinueDuringSleep) {
   timer->setCountDown(3600);
   Loop::skip(1800000);
   EXPECT_EQ(run(2), "1:00:00 29:59 29:58");
 }
 
-TEST_F(Countdowns, ToADateFollowTheServersClock) {
+TEST_F(Countdowns, ToDateFollowServerClock) {
   timer->setCountDownTo(ServerPlugin::getDate() + 3500);
   EXPECT_EQ(run(2), "0:03 0:02 0:01");
   timer->setCountDownTo(ServerPlugin::getDate() + 3600500);
@@ -235,20 +235,20 @@ TEST_F(Countdowns, ToADateFollowTheServersClock) {
   EXPECT_EQ(run(2), "29:58 29:58 29:58");
 }
 
-TEST_F(Countdowns, ThatAreOverCompleteAtOnce) {
+TEST_F(Countdowns, ToPastDateCompleteAtOnce) {
   timer->setCountDownTo(ServerPlugin::getDate() - 90000);
   EXPECT_EQ(field->text() + heard, "0:00c");
   timer->setCountDown(0);
   EXPECT_EQ(heard, "cc");
 }
 
-TEST_F(Countdowns, ToADateAreNotOverBeforeIt) {
+TEST_F(Countdowns, NeverEndBeforeTheirDate) {
   timer->setCountDownTo(ServerPlugin::getDate() + 500);
   EXPECT_EQ(heard, "");
   EXPECT_EQ(run(2), "0:00 0:00c 0:00c");
 }
 
-TEST_F(Countdowns, CanRunThroughNumbers) {
+TEST_F(Countdowns, CanShowNumbers) {
   const auto gold = make<CountDownTimer>(field, Util::numberFormat, 25, 300);
   gold->setCountDown(1000);
   wait(25 * 3);
@@ -257,7 +257,7 @@ TEST_F(Countdowns, CanRunThroughNumbers) {
   EXPECT_EQ(field->text(), "0");
 }
 
-TEST_F(Controls, LongPressesShowTheToolTip) {
+TEST_F(Controls, LongPressShowsToolTip) {
   int shown = 0;
   Sprite& tile = put(rectangle({0, 0, 50, 50}), 100, 100);
   Util::addToolTip(&tile, [&] { ++shown; });
@@ -280,7 +280,7 @@ TEST_F(Controls, LongPressesShowTheToolTip) {
   EXPECT_EQ(shown, 1);
 }
 
-struct Bars : Controls {
+struct HealthBars : Controls {
   RevampedGuildRaidHealthBar& bar(double max, double value, const HealthBarOptions& options = {}) {
     return put(make<RevampedGuildRaidHealthBar>(max, value, 200, 20, options), 100, 100);
   }
@@ -292,7 +292,7 @@ struct Bars : Controls {
   }
 };
 
-TEST_F(Bars, ReadAsTheirUserWants) {
+TEST_F(HealthBars, ShowTextInChosenFormat) {
   const HealthBarOptions health{.showHealth = true}, percent{.usePercent = true},
       named{.usePercent = true, .maxHealthCustom = "DONE"};
   const struct {
@@ -316,7 +316,7 @@ TEST_F(Bars, ReadAsTheirUserWants) {
   }
 }
 
-TEST_F(Bars, GrowToANewValue) {
+TEST_F(HealthBars, GrowToNewValue) {
   auto& shown = bar(100, 20, {.showHealth = true, .healthName = "XP"});
   int done = 0;
   shown.tweenToValue(20, [&] { ++done; });
@@ -339,7 +339,7 @@ TEST_F(Bars, GrowToANewValue) {
   EXPECT_DOUBLE_EQ(fill(shown), 0.1);
 }
 
-TEST_F(Controls, ButtonsOfAnySkinAnswerThePointer) {
+TEST_F(Controls, ButtonsReactToPointerWithAnySkin) {
   const Ref<Sprite> skin = Art::create("StoneTile");
   auto& button = put(make<RevampedSimpleButtonWithSkin>(skin), 200, 200);
   button.setWidth(90);

@@ -9,7 +9,7 @@ namespace {
 using testing::ElementsAre;
 using testing::UnorderedElementsAreArray;
 
-TEST(Conversions, PointsReadAndWriteAlike) {
+TEST(Conversions, PointsSurviveRoundTrip) {
   for (const char* text : {"", "[1:2,3:-4] [5:6]", "[7:8]"})
     EXPECT_EQ(Util::pointVectorsToString(Util::stringToPointVectors(text)), text);
   EXPECT_THAT(Util::stringToPoints("1:2,,3,4:5:6,x:7.9"),
@@ -17,18 +17,18 @@ TEST(Conversions, PointsReadAndWriteAlike) {
   EXPECT_EQ(Util::pointsToString(Util::stringToPoints("1:2,,3:4")), "1:2,,3:4");
 }
 
-TEST(Conversions, ListsOfNumbers) {
+TEST(Conversions, NumbersAreReadAndWrittenAsList) {
   EXPECT_THAT(Util::getIntVectorFromString("4,,6.7"), ElementsAre(4, 0, 6));
   EXPECT_EQ(Util::getStringFromIntArray({4, 0, -6}), "4,0,-6");
 }
 
-TEST(Conversions, OnlyTheExactWordsAreBooleans) {
+TEST(Conversions, OnlyExactWordsAreBooleans) {
   EXPECT_TRUE(Util::parseBoolean("1", false));
   EXPECT_FALSE(Util::parseBoolean("false"));
   EXPECT_TRUE(Util::parseBoolean("FALSE"));
 }
 
-TEST(Random, AShuffleKeepsAllAndPutsEachAnywhere) {
+TEST(Random, ShuffleKeepsAllElementsInRandomOrder) {
   Util::seedRandom(1);
   const std::vector<int> list = {1, 2, 3, 4};
   std::vector<int> first(5);

@@ -21,7 +21,7 @@ struct Effects : Screen {
   const Ref<GameSprite> box = make<GameSprite>();
 };
 
-TEST_F(Effects, ASlideAlwaysEndsAtHome) {
+TEST_F(Effects, SlideAlwaysEndsInPlace) {
   Util::tweenIn(box, {.dx = 5, .dy = -20});
   EXPECT_EQ(box->bounds(&layer), (Rect{105, 80, 40, 40}));
   EXPECT_EQ(box->alpha(), 0);
@@ -36,7 +36,7 @@ TEST_F(Effects, ASlideAlwaysEndsAtHome) {
   EXPECT_EQ(box->alpha(), 1);
 }
 
-TEST_F(Effects, ASlideOutRemovesOrKeeps) {
+TEST_F(Effects, SlideOutRemovesOrKeepsObject) {
   Util::tweenOut(box, {.dy = 20, .destroy = false});
   EXPECT_TRUE(box->leaving);
   wait(600);
@@ -54,7 +54,7 @@ TEST_F(Effects, ASlideOutRemovesOrKeeps) {
   EXPECT_TRUE(box->isRemoved());
 }
 
-TEST_F(Effects, AGlowEndsWithAPressOrWhenItIsTold) {
+TEST_F(Effects, GlowEndsWithClickOrOnRequest) {
   const auto glows = [&, own = box->count()] { return box->count() - own; };
   Util::glow(box);
   Util::glow(box);
@@ -72,7 +72,7 @@ TEST_F(Effects, AGlowEndsWithAPressOrWhenItIsTold) {
   EXPECT_EQ(glows(), 0);
 }
 
-TEST_F(Effects, LikeShapesShareTheirShadow) {
+TEST_F(Effects, EqualShapesShareTheirShadow) {
   const auto shadow = [](double radius, Color color) {
     const auto disc = make<Sprite>();
     disc->graphics().radialGradient({{0, 1, 0}, {0, 1, 1}}, {0, 0}, radius);
@@ -129,7 +129,7 @@ TEST_F(Effects, ButtonCaptionsFit) {
   EXPECT_EQ(button.alpha(), 1);
 }
 
-TEST_F(Effects, ButtonsTakeASizeWithoutDistortion) {
+TEST_F(Effects, ButtonsResizeWithoutDistortion) {
   const Ref<Sprite> button = Art::create("StandardBlueButton");
   const auto placeholder = rectangle({0, 0, 220, 60});
   layer.add(placeholder).setPosition(300, 200);
@@ -142,7 +142,7 @@ TEST_F(Effects, ButtonsTakeASizeWithoutDistortion) {
   EXPECT_NEAR(caption.bounds(button).center().y, 0, 2);
 }
 
-TEST_F(Effects, PricesShowWhatTheyArePaidIn) {
+TEST_F(Effects, PricesShowCurrencyIcon) {
   const Ref<Sprite> sprite = Art::create("StandardGreenButton");
   auto& button = dynamic_cast<StateButton&>(*sprite);
   layer.add(sprite).setPosition(300, 300);
@@ -163,7 +163,7 @@ TEST_F(Effects, PricesShowWhatTheyArePaidIn) {
   EXPECT_FALSE(icon());
 }
 
-TEST_F(Effects, TextsStayAroundTheirMiddle) {
+TEST_F(Effects, TextsStayVerticallyCentered) {
   const auto field = make<TextField>(100, 60);
   field->setWordWrap(true);
   for (const char* text : {"One", "Some more lines of text that need their room", "One"}) {
@@ -182,7 +182,7 @@ TEST_F(Effects, ElementsFollowTheirEdge) {
   }
 }
 
-TEST_F(Effects, PlaceholdersGiveTheirPlace) {
+TEST_F(Effects, PlaceholdersAreReplacedInPlace) {
   const auto holder = make<Sprite>(), below = make<Sprite>(), above = make<Sprite>();
   const auto area = rectangle({-30, -20, 60, 40});
   holder->add(below);
@@ -203,7 +203,7 @@ TEST_F(Effects, PlaceholdersGiveTheirPlace) {
   EXPECT_THROW(Util::usePlaceholderResizeWithinBounds(area, box), std::logic_error);
 }
 
-TEST_F(Effects, TheBackKeyHasOneHandler) {
+TEST_F(Effects, BackKeyHasOneHandler) {
   std::string calls;
   EXPECT_FALSE(box->doBack());
   box->listenForBack([&] { calls += 'a'; });
@@ -218,7 +218,7 @@ TEST_F(Effects, TheBackKeyHasOneHandler) {
   EXPECT_EQ(calls, "ac");
 }
 
-TEST_F(Effects, PagesAreFoundByTheirLinks) {
+TEST_F(Effects, PagesAreFoundByLink) {
   EXPECT_EQ(Page::getPageIDFromLink("market"), Page::PAGE_SHOP);
   EXPECT_EQ(Page::getPageIDFromLink("shop"), -1);
   EXPECT_STREQ(Page::getPageName(Page::PAGE_GUILD_ZONE), "Guild Zone");
@@ -233,7 +233,7 @@ TEST_F(Effects, PagesAreFoundByTheirLinks) {
   EXPECT_EQ(left, 1);
 }
 
-TEST_F(Effects, RemovingTearsDownAllBelow) {
+TEST_F(Effects, RemovingObjectRemovesDescendants) {
   std::vector<std::string> ended;
   const auto inner = make<GameSprite>(), sibling = make<GameSprite>();
   const auto plain = make<Sprite>();

@@ -34,7 +34,7 @@ struct Errors : Screen {
   ErrorTracker tracker;
 };
 
-TEST_F(Errors, AreReportedInGrowingBatchesWithRepeatsCounted) {
+TEST_F(Errors, AreReportedInGrowingBatchesWithCounts) {
   fail("a");
   fail("b", 2);
   fail("a");
@@ -43,7 +43,7 @@ TEST_F(Errors, AreReportedInGrowingBatchesWithRepeatsCounted) {
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(2), ElementsAre(1, 2)));
 }
 
-TEST_F(Errors, AreReportedNoMoreAfterTheNinthTime) {
+TEST_F(Errors, AreNoLongerReportedAfterNineTimes) {
   fail("a", 500);
   ASSERT_EQ(reports.size(), 10u);
   ASSERT_EQ(reports.back().size(), 1u);
@@ -52,7 +52,7 @@ TEST_F(Errors, AreReportedNoMoreAfterTheNinthTime) {
   EXPECT_THAT(last.getString(ERR_LOG_CONTEXT), testing::EndsWith("Reports = 171"));
 }
 
-TEST_F(Errors, WaitForTheConnection) {
+TEST_F(Errors, WaitForConnection) {
   Droskans::setDisconnected(true);
   fail("a", 4);
   EXPECT_TRUE(reports.empty());
@@ -61,7 +61,7 @@ TEST_F(Errors, WaitForTheConnection) {
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
 }
 
-TEST_F(Errors, TellWhereTheyWereThrown) {
+TEST_F(Errors, ContainStackTrace) {
   try {
     std::map<int, int>().at(1);
   } catch (const std::exception& error) {
@@ -72,7 +72,7 @@ TEST_F(Errors, TellWhereTheyWereThrown) {
       AllOf(HasSubstr("out_of_range: map::at\nversion 1."), HasSubstr("__throw_out_of_range")));
 }
 
-TEST_F(Errors, OfACrashAreReportedOnceByTheNextRun) {
+TEST_F(Errors, OfCrashAreReportedOnceByNextRun) {
   const std::string folder = testing::TempDir() + "crashed";  // not there before the first start
   setenv("XDG_DATA_HOME", folder.c_str(), 1);
   volatile int* nowhere = nullptr;
@@ -96,7 +96,7 @@ TEST_F(Errors, OfACrashAreReportedOnceByTheNextRun) {
   unsetenv("XDG_DATA_HOME");
 }
 
-TEST_F(Errors, HoldWhatTheReporterTells) {
+TEST_F(Errors, ContainReportedDetails) {
   tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
   tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", true);
   tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "");

@@ -11,7 +11,7 @@ struct Layout : Screen {
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
-TEST_F(Layout, ElementsKeepTheirDistanceFromTheirEdgesInEverySize) {
+TEST_F(Layout, ElementsKeepDistanceFromTheirEdge) {
   const struct {
     int position;
     double x, y;  // share of the additional width and height by which it moves
@@ -56,7 +56,7 @@ TEST_F(Layout, ShadesCoverEveryScreen) {
   EXPECT_EQ(window->count(), 1);
 }
 
-TEST_F(Layout, LayersStackByTheirNumbersAndEndWithTheirContainer) {
+TEST_F(Layout, LayersStackByNumberAndEndWithContainer) {
   const auto battle = make<GameContainer>();
   layer.add(battle);
   auto high = make<GameSprite>(), low = make<GameSprite>();
@@ -78,7 +78,7 @@ TEST_F(Layout, LayersStackByTheirNumbersAndEndWithTheirContainer) {
   EXPECT_FALSE(low->stage());
 }
 
-TEST_F(Layout, ObjectsAreFoundUnderAPoint) {
+TEST_F(Layout, ObjectsAreFoundUnderPoint) {
   resize(1600, 960);
   const auto holder = make<Sprite>();
   layer.add(holder).setPosition(100, 100);

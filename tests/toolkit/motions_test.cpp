@@ -25,7 +25,7 @@ struct Movement : Screen {
   const Ref<GameSprite> box = make<GameSprite>();
 };
 
-TEST_F(Movement, HoweverSlidesFollowEachOtherTheyEndInOrder) {
+TEST_F(Movement, OverlappingAnimationsEndInPlace) {
   using Call = std::function<void()>;
   const std::pair<const char*, Call> others[] = {
       {"a slide in", [&] { Util::tweenIn(box, {.dx = 30, .dScale = 0.15}); }},
@@ -61,7 +61,7 @@ TEST_F(Movement, HoweverSlidesFollowEachOtherTheyEndInOrder) {
   }
 }
 
-TEST_F(Movement, StoppingItPutsTheObjectInItsPlace) {
+TEST_F(Movement, StoppedAnimationRestoresPosition) {
   Util::tweenOut(box, {.dy = 20});
   wait(200);
   Util::stopTween(box);
@@ -71,7 +71,7 @@ TEST_F(Movement, StoppingItPutsTheObjectInItsPlace) {
   EXPECT_TRUE(box->parent());
 }
 
-TEST_F(Movement, AWindowThatClosesWithItsChildIsGone) {
+TEST_F(Movement, WindowThatClosesWithItsChildDisappears) {
   for (bool parentFirst : {true, false}) {
     const auto parent = make<BasicWindow>(), child = make<BasicWindow>();
     for (const auto& window : {parent, child}) window->setContent(rectangle({0, 0, 200, 100}));
@@ -86,7 +86,7 @@ TEST_F(Movement, AWindowThatClosesWithItsChildIsGone) {
   }
 }
 
-TEST_F(Movement, HighlightsLeaveTheirObjectAsItWas) {
+TEST_F(Movement, HighlightsRestoreOriginalColor) {
   Util::highlight(box);
   wait(300);
   EXPECT_GT(box->color().redOffset, 0);
@@ -106,7 +106,7 @@ TEST_F(Movement, HighlightsLeaveTheirObjectAsItWas) {
   wait(200);  // must not access the deleted sprite
 }
 
-TEST_F(Movement, AGlowMovesWithItsObject) {
+TEST_F(Movement, GlowMovesWithItsObject) {
   Glow* glow = Util::addGlow(box);
   Util::tweenIn(box, {.dy = -20});
   wait(100);

@@ -23,7 +23,7 @@ std::string bytes(const Pixels& picture) {
   return all;
 }
 
-TEST(Pictures, ScrollAround) {
+TEST(Pictures, WrapAroundWhenScrolled) {
   const struct {
     int dx, dy;
     const char* result;
@@ -36,7 +36,7 @@ TEST(Pictures, ScrollAround) {
   }
 }
 
-TEST(Pictures, AreCroppedToWhatIsNotBlack) {
+TEST(Pictures, BlackMarginsAreCropped) {
   const auto cropped = Util::cropBitmap(*picture(4, "      a  b      "));
   EXPECT_EQ(cropped->width(), 2);
   EXPECT_EQ(bytes(*cropped), " ab ");
@@ -47,7 +47,7 @@ struct Shown : Screen {
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
-TEST_F(Shown, AnOutlineIsDrawnOnce) {
+TEST_F(Shown, ShadowBecomesPartOfPicture) {
   const auto sprite = make<Sprite>();
   sprite->add(rectangle({10, 10, 20, 20}, 0xFF0000));
   Util::addDropshadowToSprite(*sprite);
@@ -59,7 +59,7 @@ TEST_F(Shown, AnOutlineIsDrawnOnce) {
   EXPECT_GT(drawn.at(0, drawn.height() / 2) >> 24, 100u);
 }
 
-TEST_F(Shown, LettersDropIntoTheirPlaces) {
+TEST_F(Shown, LettersDropIntoPlace) {
   const auto field = Util::standardText("Go on");
   layer.add(field).setPosition(50, 60);
   const Rect last = *field->characterBounds(4);

@@ -6,8 +6,8 @@ namespace {
 using testing::DoubleNear;
 using testing::ElementsAre;
 
-struct Bar : Screen {
-  Bar() {
+struct ScrollBars : Screen {
+  ScrollBars() {
     bar->setPosition(600, 100);
     bar->setHeight(232);
     container->addToLayer(bar, GameContainer::LAYER_DIALOG);
@@ -28,7 +28,7 @@ struct Bar : Screen {
   std::vector<std::string> events;
 };
 
-TEST_F(Bar, ShowsWhereItIs) {
+TEST_F(ScrollBars, ThumbShowsPosition) {
   EXPECT_EQ(thumb().height(), 80);
   bar->setScrollPosition(3);
   EXPECT_EQ(thumb().y(), 76);
@@ -40,7 +40,7 @@ TEST_F(Bar, ShowsWhereItIs) {
   EXPECT_EQ(thumb().height(), 16);
 }
 
-TEST_F(Bar, TheThumbFollowsThePointer) {
+TEST_F(ScrollBars, ThumbFollowsPointer) {
   const Point grip = middle(thumb());
   press(grip);
   move({grip.x + 90, grip.y + 60});
@@ -57,7 +57,7 @@ TEST_F(Bar, TheThumbFollowsThePointer) {
   EXPECT_EQ(bar->scrollPosition(), 6);
 }
 
-TEST_F(Bar, TheTrackBringsTheThumbToThePointer) {
+TEST_F(ScrollBars, TrackMovesThumbToPointer) {
   click(Point{608, 116 + 100});  // 20 below the thumb, which is one unit
   wait(500);
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1);
@@ -66,7 +66,7 @@ TEST_F(Bar, TheTrackBringsTheThumbToThePointer) {
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 0.5);
 }
 
-TEST_F(Bar, AHeldArrowStepsFasterAndFaster) {
+TEST_F(ScrollBars, HeldArrowScrollsFasterAndFaster) {
   bar->setTrackSize(100);
   wait(40);
   std::vector<double> targets;
@@ -85,14 +85,14 @@ TEST_F(Bar, AHeldArrowStepsFasterAndFaster) {
   EXPECT_EQ(bar->targetPosition(), end - 1);
 }
 
-TEST_F(Bar, ArrowsReachAnEndBetweenTwoSteps) {
+TEST_F(ScrollBars, ArrowsReachEndBetweenSteps) {
   bar->setTrackSize(5.5);
   for (int i = 0; i < 3; ++i) click(bar->child("downBtn"));
   wait(500);
   EXPECT_EQ(bar->scrollPosition(), 1.5);
 }
 
-TEST_F(Bar, TheWheelMovesAUnitForEachNotchAndForPartsOfOne) {
+TEST_F(ScrollBars, WheelMovesOneUnitPerNotch) {
   for (const auto& [delta, target] :
        {std::pair{-3.0, 1.0}, {-0.75, 1.25}, {-6.0, 3.25}, {3.0, 2.25}}) {
     turnWheel({200, 150}, delta);
@@ -101,7 +101,7 @@ TEST_F(Bar, TheWheelMovesAUnitForEachNotchAndForPartsOfOne) {
   EXPECT_EQ(events, std::vector<std::string>(4, "TRIGGERED"));
 }
 
-TEST_F(Bar, ASwipeDragsAndThrows) {
+TEST_F(ScrollBars, SwipeDragsAndKeepsScrolling) {
   press({200, 250});
   move({200, 238});  // 12 units aren't a swipe yet
   EXPECT_EQ(bar->scrollPosition(), 0);
@@ -124,8 +124,8 @@ TEST_F(Bar, ASwipeDragsAndThrows) {
   wait(1100);
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 3.2);
 
-  for (const auto& end :
-       {+[](Bar& test) { test.wait(200); }, +[](Bar& test) { test.bar->stopSwipe(); }}) {
+  for (const auto& end : {+[](ScrollBars& test) { test.wait(200); },
+                          +[](ScrollBars& test) { test.bar->stopSwipe(); }}) {
     bar->setScrollPosition(0);
     pull(60);
     end(*this);
@@ -134,7 +134,7 @@ TEST_F(Bar, ASwipeDragsAndThrows) {
   }
 }
 
-TEST_F(Bar, WithoutAnythingToScrollItStandsStill) {
+TEST_F(ScrollBars, DoesNotMoveWithoutContentToScroll) {
   bar->setThumbSize(10);
   wait(40);
   EXPECT_DOUBLE_EQ(bar->alpha(), 0.2);
@@ -163,7 +163,7 @@ struct Lists : Screen {
   std::vector<int> clicked;
 };
 
-TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
+TEST_F(Lists, CreateRowsWhenTheyBecomeVisible) {
   const auto rows = list({.pitch = 40}, 1000);
   EXPECT_EQ(made, 5);
   click({150, 10});
@@ -183,7 +183,7 @@ TEST_F(Lists, MakeRowsWhenTheyComeIntoView) {
   EXPECT_EQ(rows->count(), 0);
 }
 
-TEST_F(Lists, FollowTheHandInEverySizeAndStopWhenTouched) {
+TEST_F(Lists, FollowPointerAtAnyScaleAndStopWhenTouched) {
   const auto rows = list({.pitch = 40}, 100);
   rows->setScale(1.2);
   const auto top = [&] { return rows->row(4)->toGlobal({}).y; };
@@ -206,7 +206,7 @@ TEST_F(Lists, FollowTheHandInEverySizeAndStopWhenTouched) {
   EXPECT_EQ(rows->scrollBar().targetPosition(), thrown + 1);
 }
 
-TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
+TEST_F(Lists, CanBeGridsOrHorizontal) {
   const auto grid = list({.pitch = 40, .columns = 3, .columnPitch = 100, .padding = 5}, 16);
   click({210, 50});
   EXPECT_THAT(clicked, ElementsAre(5));
@@ -227,7 +227,7 @@ TEST_F(Lists, CanBeGridsAndLieOnTheirSide) {
   }
 }
 
-TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
+TEST_F(Lists, IgnoreClicksRightAfterRowsMoved) {
   const auto rows = list({.pitch = 40}, 0);
   struct Player {
     Player(int id) : charID(id) {}
@@ -254,7 +254,7 @@ TEST_F(Lists, NoClickCountsBeforeAChangeCanHaveBeenSeen) {
   EXPECT_THAT(clicked, ElementsAre(4, 5));
 }
 
-TEST_F(Lists, APanelShowsAndFeelsOnlyItsOwnArea) {
+TEST_F(Lists, PanelIsLimitedToItsArea) {
   const auto panel = make<Panel>();
   container->addToLayer(panel, GameContainer::LAYER_DIALOG);
   panel->setSize(100, 50);

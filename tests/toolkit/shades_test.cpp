@@ -40,7 +40,7 @@ struct Shades : Screen {
   static constexpr double dark = 0.25, exact = 0.01, gentle = 0.15;
 };
 
-TEST_F(Shades, StayWhileWindowsOpenFromEachOther) {
+TEST_F(Shades, StayWhileWindowsReplaceEachOther) {
   const auto parent = open();
   const Course opening = watch(600);
   EXPECT_LT(opening.step, gentle);
@@ -64,7 +64,7 @@ TEST_F(Shades, StayWhileWindowsOpenFromEachOther) {
   steady("a window in the place of another");
 }
 
-TEST_F(Shades, ComeGentlyAlsoWithWhatOpensLateInAFrame) {
+TEST_F(Shades, FadeInEvenIfOpenedLateInFrame) {
   const auto late = make<GameSprite>();
   late->addBG();
   DialogManager::showDialog(late);
@@ -74,7 +74,7 @@ TEST_F(Shades, ComeGentlyAlsoWithWhatOpensLateInAFrame) {
   EXPECT_NEAR(opening.last, dark, exact);
 }
 
-TEST_F(Shades, LetNoPageFlashUpBetweenTwoWindows) {
+TEST_F(Shades, PageNeverFlashesBetweenWindows) {
   const auto openWhite = [](DisplayObject* parent) {
     const auto window = open(parent);
     window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
@@ -89,7 +89,7 @@ TEST_F(Shades, LetNoPageFlashUpBetweenTwoWindows) {
   EXPECT_EQ(opening.last, 1);
 }
 
-TEST_F(Shades, LeaveNothingWithoutWindows) {
+TEST_F(Shades, DisappearWithLastWindow) {
   const auto window = open();
   wait(600);
   window->remove();  // without sliding out
@@ -98,7 +98,7 @@ TEST_F(Shades, LeaveNothingWithoutWindows) {
   EXPECT_EQ(course.last, 1);
 }
 
-TEST_F(Shades, GoThoughAWaitThatNobodySawEndsMeanwhile) {
+TEST_F(Shades, DisappearEvenIfUnseenLoadingEndsMeanwhile) {
   const auto window = open();
   wait(600);
   DialogManager::showLoading();
@@ -108,7 +108,7 @@ TEST_F(Shades, GoThoughAWaitThatNobodySawEndsMeanwhile) {
   EXPECT_EQ(watch(350).last, 1);
 }
 
-TEST_F(Shades, DarkenAndLightenTheWindowBelowAMessageGently) {
+TEST_F(Shades, FadeInOverWindowBelowMessage) {
   const auto window = open();
   window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
   wait(600);
@@ -124,7 +124,7 @@ TEST_F(Shades, DarkenAndLightenTheWindowBelowAMessageGently) {
   EXPECT_EQ(closing.last, 1);
 }
 
-TEST_F(Shades, OfAWindowThatLeavesTheTopClearNeverCoverIt) {
+TEST_F(Shades, NeverCoverVisibleResources) {
   const auto parent = open(nullptr, {.showResources = true});
   wait(600);
   const Point top{30, 2};
@@ -136,7 +136,7 @@ TEST_F(Shades, OfAWindowThatLeavesTheTopClearNeverCoverIt) {
   EXPECT_NEAR(course.most, before, 0.03);
 }
 
-TEST_F(Shades, ComeOnlyWithALongWait) {
+TEST_F(Shades, AppearOnlyForLongLoading) {
   for (const bool overWindow : {false, true}) {
     if (overWindow) open();
     wait(600);

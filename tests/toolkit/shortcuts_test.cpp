@@ -81,7 +81,7 @@ struct Shortcuts : Screen {
   const Ref<Character> player = make<Character>(7, "Rowan");
 };
 
-TEST_F(Shortcuts, EachKindOfItemHasItsWindow) {
+TEST_F(Shortcuts, EachItemTypeHasItsWindow) {
   const Record<ItemRef> pet = PetBook::lookup(1), piece = EquipmentBook::lookup(1),
                         gem = GemBook::lookup(1), potion = TimedModifierBook::lookup(1);
   const auto chat = GameContainer::LAYER_CHAT;
@@ -113,7 +113,7 @@ TEST_F(Shortcuts, EachKindOfItemHasItsWindow) {
                                  "piece 1 41 0 0 0", "gem 1", "item 1 2 0 1"));
 }
 
-TEST_F(Shortcuts, TheShopIsOneAndComesToTheTop) {
+TEST_F(Shortcuts, ShopOpensOnceAndMovesToTop) {
   DialogManager::openShopPage(1);
   auto* shop = DialogManager::getDialogByClass<BasicTabbedWindow>();
   ASSERT_TRUE(shop);
@@ -136,7 +136,7 @@ TEST_F(Shortcuts, TheShopIsOneAndComesToTheTop) {
   EXPECT_EQ(notes.back(), "shop 2");
 }
 
-TEST_F(Shortcuts, AConversationHasOneWindow) {
+TEST_F(Shortcuts, ConversationHasOneWindow) {
   const auto first = make<Conversation>(5, "Fern"), second = make<Conversation>(6, "Moss");
   const auto window = DialogManager::showConversation(first);
   EXPECT_EQ(lastLayer(), GameContainer::LAYER_CONVERSATION);
@@ -145,7 +145,7 @@ TEST_F(Shortcuts, AConversationHasOneWindow) {
   EXPECT_THAT(notes, ElementsAre("talk 5", "talk 6"));
 }
 
-TEST_F(Shortcuts, ProfilesComeFromTheServer) {
+TEST_F(Shortcuts, ProfilesAreLoadedFromServer) {
   DialogManager::showPublicProfile(12);
   EXPECT_EQ(sent.getInteger(CHARACTER_ID), 12);
   answer(CharacterDALC::GET_PUBLIC_PROFILE, ServerObject().setInteger(ACTION_ERROR, 13));
@@ -162,7 +162,7 @@ TEST_F(Shortcuts, ProfilesComeFromTheServer) {
   EXPECT_THAT(notes, ElementsAre("error 13", "profile 12"));
 }
 
-TEST_F(Shortcuts, ABoostIsUsedAfterAQuestion) {
+TEST_F(Shortcuts, BoostIsUsedAfterConfirmation) {
   const auto learning = TimedModifierBook::lookup(1), fortune = TimedModifierBook::lookup(2),
              luck = TimedModifierBook::lookup(3);
   const auto running = [](const auto& boost, double left) {

@@ -21,7 +21,7 @@ struct Stack : Screen {
   }
 };
 
-TEST_F(Stack, AParentComesBackWhileItsChildCloses) {
+TEST_F(Stack, ParentReappearsWhileChildCloses) {
   const auto parent = open();
   wait(600);
   const auto child = open(parent);
@@ -55,7 +55,7 @@ TEST_F(Stack, OnlyForcedWindowsShowWhileDisconnected) {
   EXPECT_TRUE(DialogManager::isLoading());
 }
 
-TEST_F(Stack, TheLastWindowTakesTheFocusAlong) {
+TEST_F(Stack, ClosingLastWindowClearsFocus) {
   const auto window = open();
   const auto field = make<TextField>();
   field->setEditable(true);
@@ -65,7 +65,7 @@ TEST_F(Stack, TheLastWindowTakesTheFocusAlong) {
   EXPECT_FALSE(stage->focus());
 }
 
-TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
+TEST_F(Stack, MessageWaitsWhilePlayerTypes) {
   const auto window = open();
   const auto field = make<TextField>();
   field->setEditable(true);
@@ -90,7 +90,7 @@ TEST_F(Stack, ACoveredFieldHasTheKeysAgainAndNothingUnaskedTakesThemFromALine) {
   EXPECT_EQ(stage->focus(), field);
 }
 
-TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
+TEST_F(Stack, NewMessageIgnoresClicksAtFirst) {
   const auto mine = open();
   int clicks = 0;
   mine->on(event::click, stage, [&] { ++clicks; });
@@ -104,7 +104,7 @@ TEST_F(Stack, NewsTakesNoClickBeforeItCanBeSeen) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Stack, NewsOutlastsWhatIsMeantForTheScreenBelow) {
+TEST_F(Stack, NewMessageSurvivesClosingOfScreenBelow) {
   const auto mine = open();
   Ref<BasicWindow> message;
   DialogManager::whenUndisturbed(stage, [&] { message = open(); });
@@ -119,7 +119,7 @@ TEST_F(Stack, NewsOutlastsWhatIsMeantForTheScreenBelow) {
   EXPECT_FALSE(message->stage());
 }
 
-TEST_F(Stack, OnlyWhatOpensInFrontTakesTheKeys) {
+TEST_F(Stack, OnlyFrontWindowTakesFocus) {
   const auto whisper = open(nullptr, false, GameContainer::LAYER_CONVERSATION);
   const auto field = make<TextField>();
   field->setEditable(true);
@@ -133,7 +133,7 @@ TEST_F(Stack, OnlyWhatOpensInFrontTakesTheKeys) {
   EXPECT_FALSE(stage->focus());
 }
 
-TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
+TEST_F(Stack, WindowAcceptsClicksOnceReadable) {
   const auto window = open();
   wait(100);
   click(window->closeBtn());  // the second click of a double click
@@ -143,7 +143,7 @@ TEST_F(Stack, AWindowTakesClicksOnceItCanBeRead) {
   EXPECT_TRUE(window->leaving);
 }
 
-TEST_F(Stack, NoReasonToKeepThePointerOffEndsAnother) {
+TEST_F(Stack, DisabledWindowStaysDisabledAfterOpening) {
   Ref<BasicWindow> message;
   DialogManager::whenUndisturbed(stage, [&] { message = open(); });
   int clicks = 0;
@@ -158,7 +158,7 @@ TEST_F(Stack, NoReasonToKeepThePointerOffEndsAnother) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Stack, AWindowThatSlidesOutIsNoLongerOpen) {
+TEST_F(Stack, WindowThatSlidesOutIsNoLongerOpen) {
   const auto first = open(), second = open();
   wait(600);
   goBack();
@@ -187,7 +187,7 @@ TEST_F(Stack, ClearingCanSpareSomeWindows) {
   EXPECT_TRUE(container->getLayer(GameContainer::LAYER_LOADING).empty());
 }
 
-TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
+TEST_F(Stack, LoadingWindowStaysOnTopAndTimesOut) {
   int unreachable = 0;
   ServerPlugin::engine().on(event::unreachable, stage, [&] { ++unreachable; });
   DialogManager::showLoading();
@@ -220,7 +220,7 @@ TEST_F(Stack, OneLoadingWindowStaysOnTopAndLimitsTheWait) {
   EXPECT_EQ(unreachable, 2);  // the loading window is already closed
 }
 
-TEST_F(Stack, ErrorsOfferWhatHelps) {
+TEST_F(Stack, ErrorsOfferSolution) {
   std::vector<int> tabs;
   DialogManager::openers().shop = [&](int tab) {
     tabs.push_back(tab);
@@ -248,7 +248,7 @@ TEST_F(Stack, ErrorsOfferWhatHelps) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Stack, MessagesAreNotHiddenByTheChat) {
+TEST_F(Stack, MessagesAreNotHiddenByChat) {
   DialogManager::showMessage("Title", "Text");
   EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
   for (int layer : {GameContainer::LAYER_CHAT, GameContainer::LAYER_CONVERSATION}) {
@@ -258,7 +258,7 @@ TEST_F(Stack, MessagesAreNotHiddenByTheChat) {
   }
 }
 
-TEST_F(Stack, AQuestionEndsWithWhoAskedIt) {
+TEST_F(Stack, QuestionEndsWithItsOwner) {
   int done = 0;
   for (bool answered : {true, false}) {
     auto owner = make<Sprite>();

@@ -34,7 +34,7 @@ struct Toolkit : Screen {
   }
 };
 
-TEST_F(Toolkit, APlaceholderShowsOneThingWhereverTheOriginsLie) {
+TEST_F(Toolkit, PlaceholderShowsOneObjectInItsBox) {
   for (const Rect& drawn : {Rect{0, 0, 100, 60}, Rect{-50, -30, 100, 60}}) {
     Sprite& place = show(rectangle(drawn));
     place.setPosition(200 - drawn.x, 100 - drawn.y);
@@ -47,7 +47,7 @@ TEST_F(Toolkit, APlaceholderShowsOneThingWhereverTheOriginsLie) {
   }
 }
 
-TEST_F(Toolkit, TilesStandInTheMiddleOfTheirCellsAlsoWhenSetAgain) {
+TEST_F(Toolkit, TilesAreCenteredInTheirCells) {
   RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
   const std::vector<Ref<DisplayObject>> tiles{rectangle({0, 0, 30, 30}),
                                               rectangle({-15, -15, 30, 30}), tile(2)};
@@ -59,7 +59,7 @@ TEST_F(Toolkit, TilesStandInTheMiddleOfTheirCellsAlsoWhenSetAgain) {
   }
 }
 
-TEST_F(Toolkit, AListHasHeadingsKeepsItsPlaceAndFindsUnseenTiles) {
+TEST_F(Toolkit, ListHasHeadingsAndKeepsPosition) {
   RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
   const auto heading = [](int index) { return index == 3 ? 20.0 : 0.0; };
   list.setRows(100, tile, heading);
@@ -80,7 +80,7 @@ TEST_F(Toolkit, AListHasHeadingsKeepsItsPlaceAndFindsUnseenTiles) {
   EXPECT_EQ(list.panel().contents().y(), 0);
 }
 
-TEST_F(Toolkit, ArrowsTurnThePagesOfAStrip) {
+TEST_F(Toolkit, ArrowsTurnPagesOfStrip) {
   RowList& strip = show(make<RowList>(120, 40, RowList::Layout{.horizontal = true}));
   Sprite &back = show(rectangle({0, 100, 40, 40})), &forth = show(rectangle({80, 100, 40, 40}));
   strip.useArrows(back, forth);
@@ -95,7 +95,7 @@ TEST_F(Toolkit, ArrowsTurnThePagesOfAStrip) {
   EXPECT_FALSE(back.visible() || forth.visible());
 }
 
-TEST_F(Toolkit, RemovingAWindowReachesAllThatItHolds) {
+TEST_F(Toolkit, RemovingWindowRemovesItsContents) {
   const auto inList = make<GameSprite>(), inStrip = make<GameSprite>(), inTab = make<GameSprite>();
   const auto list = make<RowList>(200, 200, RowList::Layout{});
   list->setRows({inList});
@@ -106,7 +106,7 @@ TEST_F(Toolkit, RemovingAWindowReachesAllThatItHolds) {
   EXPECT_TRUE(inList->isRemoved() && inStrip->isRemoved() && inTab->isRemoved());
 }
 
-TEST_F(Toolkit, TabsThatAreSetAgainChooseOnce) {
+TEST_F(Toolkit, ReplacedTabsSelectOnce) {
   struct Window : BasicTabbedWindow {
     using BasicTabbedWindow::BasicTabbedWindow;
     void onTabSelected() override { chosen.push_back(selectedTabIndex()); }
@@ -121,7 +121,7 @@ TEST_F(Toolkit, TabsThatAreSetAgainChooseOnce) {
   EXPECT_THAT(window.chosen, ElementsAre(1));
 }
 
-TEST_F(Toolkit, ClosingByCodeIsAClickOnTheCloseButton) {
+TEST_F(Toolkit, ClosingByCodeClicksCloseButton) {
   BasicWindow& window = show(make<BasicWindow>());
   int heard = 0;
   window.closeBtn().on(event::click, nullptr, [&](const MouseEvent&) { ++heard; });
@@ -130,7 +130,7 @@ TEST_F(Toolkit, ClosingByCodeIsAClickOnTheCloseButton) {
   EXPECT_EQ(heard, 2);
 }
 
-TEST_F(Toolkit, AButtonCallsAMethodOnceHoweverOftenItWasGiven) {
+TEST_F(Toolkit, ButtonCallsMethodOnceEvenIfAddedTwice) {
   struct Payer : Object {
     void pay() { ++paid; }
     int paid = 0;
@@ -145,7 +145,7 @@ TEST_F(Toolkit, AButtonCallsAMethodOnceHoweverOftenItWasGiven) {
   EXPECT_EQ(payer->paid, 1);
 }
 
-TEST_F(Toolkit, APressDisturbsNoMovementAndAGreyedTileIsDeaf) {
+TEST_F(Toolkit, PressKeepsAnimationAndDisabledTileIgnoresClicks) {
   auto& tile = show(make<ClickableGameSprite>());
   tile.add(rectangle({0, 0, 300, 300}));
   int clicks = 0;
@@ -160,7 +160,7 @@ TEST_F(Toolkit, APressDisturbsNoMovementAndAGreyedTileIsDeaf) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Toolkit, OrnamentsNeedNoParentAndChangeNoSize) {
+TEST_F(Toolkit, OrnamentsNeedNoParentAndKeepSize) {
   const auto object = rectangle({100, 100, 40, 40});
   Util::setGlow(object, true);
   Util::setBadge(object, true, "12");
@@ -178,7 +178,7 @@ TEST_F(Toolkit, OrnamentsNeedNoParentAndChangeNoSize) {
   EXPECT_EQ(object->count(), 0);
 }
 
-TEST_F(Toolkit, AnAnchorFollowsItsEdge) {
+TEST_F(Toolkit, AnchorFollowsItsEdge) {
   Sprite& corner = show(rectangle({760, 440, 40, 40}));
   Util::anchor(&corner, Util::POSITION_BOTTOM_RIGHT);
   for (const Point size : {Point{1200, 480}, Point{800, 600}, Point{800, 480}}) {
@@ -187,7 +187,7 @@ TEST_F(Toolkit, AnAnchorFollowsItsEdge) {
   }
 }
 
-TEST_F(Toolkit, ATileIsDraggedAcrossItsStripAndScrollsItLengthwise) {
+TEST_F(Toolkit, TileCanBeDraggedOutAndScrollsStrip) {
   RowList& strip = show(make<RowList>(200, 40, RowList::Layout{.horizontal = true}));
   Sprite& slot = show(rectangle({0, 200, 100, 100}));
   std::vector<std::string> heard;
@@ -219,7 +219,7 @@ TEST_F(Toolkit, ATileIsDraggedAcrossItsStripAndScrollsItLengthwise) {
   EXPECT_TRUE(container->getLayer(GameContainer::LAYER_DRAG).empty());
 }
 
-TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
+TEST_F(Toolkit, LogScrollsToNewLinesUnlessDisabled) {
   ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
   std::string link;
   log.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.address; });
@@ -259,7 +259,7 @@ TEST_F(Toolkit, ALogScrollsToEachNewLineUnlessItIsToldNotTo) {
   EXPECT_EQ(top(), left);
 }
 
-TEST_F(Toolkit, ALongMessageLeavesItsButtonOnTheScreen) {
+TEST_F(Toolkit, LongMessageKeepsButtonOnScreen) {
   std::string text;
   for (int i = 0; i < 60; ++i) text += "line<br>";
   DialogManager::showMessage("News", text);
@@ -268,7 +268,7 @@ TEST_F(Toolkit, ALongMessageLeavesItsButtonOnTheScreen) {
   EXPECT_LT(box(DialogManager::getDialogByClass<RevampedDialogWindow>()->closeBtn()).bottom(), 480);
 }
 
-TEST_F(Toolkit, AValueBarCompletesAMoveThatIsCutShort) {
+TEST_F(Toolkit, ValueBarCompletesInterruptedAnimation) {
   auto& bar = show(make<RevampedGuildRaidHealthBar>(100, 0, 200, 20));
   int done = 0;
   bar.tweenToValue(50, [&] { ++done; });
@@ -278,7 +278,7 @@ TEST_F(Toolkit, AValueBarCompletesAMoveThatIsCutShort) {
   EXPECT_EQ(done, 2);
 }
 
-TEST_F(Toolkit, AFieldKeepsItsLatestCountdown) {
+TEST_F(Toolkit, FieldKeepsLatestCountdown) {
   TextField& field = show(make<TextField>());
   make<CountDownTimer>(&field)->setCountDown(50);
   wait(500);
@@ -290,7 +290,7 @@ TEST_F(Toolkit, AFieldKeepsItsLatestCountdown) {
   EXPECT_FALSE(latest);
 }
 
-TEST_F(Toolkit, TextsAndHeadersKeepTheirShape) {
+TEST_F(Toolkit, TextsAndDropdownsKeepTheirShape) {
   TextField& field = show(Util::standardText("Some words"));
   field.setAutoSize(TextField::AutoSize::left);
   Util::resizeText(field);
@@ -308,13 +308,13 @@ TEST_F(Toolkit, TextsAndHeadersKeepTheirShape) {
   EXPECT_EQ(dropdown.selectedIndex(), 1);
 }
 
-TEST_F(Toolkit, CaptionsAreInCapitalsInEachLanguage) {
+TEST_F(Toolkit, CaptionsAreCapitalizedInEveryLanguage) {
   for (const auto& [text, capitals] :
        {std::pair("a pet's été", "A PET'S ÉTÉ"), {"щука", "ЩУКА"}, {"cut\xC3", "CUT\uFFFD"}})
     EXPECT_EQ(Util::upperCase(text), capitals);
 }
 
-TEST_F(Toolkit, ABackdropLeavesItsHoleFree) {
+TEST_F(Toolkit, BackdropLetsClicksThroughItsHole) {
   Sprite& below = show(rectangle({100, 100, 200, 50}));
   Sprite& hole = show(rectangle({150, 100, 50, 50}));
   hole.mouseEnabled = false;

@@ -94,7 +94,7 @@ struct Turmoil : Screen {
   const Ref<Sprite> handlers = make<Sprite>();  // owner of the event handlers
 };
 
-TEST_F(Turmoil, LeavesTheDisplayInOrder) {
+TEST_F(Turmoil, DisplayTreeStaysConsistent) {
   for (int round = 0; round < 1000 && !HasFatalFailure(); ++round) {
     budget = 20;
     act();

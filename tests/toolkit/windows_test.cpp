@@ -45,7 +45,7 @@ struct Windows : Screen {
   Rect box(const DisplayObject& object) { return object.bounds(container); }
 };
 
-TEST_F(Windows, EveryFrameHoldsItsContentsApart) {
+TEST_F(Windows, FramesKeepTheirPartsApart) {
   for (const char* type : {BasicWindowConstants::panelBlue, BasicWindowConstants::panelEmerald,
                            BasicWindowConstants::panelSlanted, BasicWindowConstants::panelSmall,
                            BasicWindowConstants::panelPlain, ""}) {
@@ -71,7 +71,7 @@ TEST_F(Windows, EveryFrameHoldsItsContentsApart) {
   }
 }
 
-TEST_F(Windows, ContentsAreCentredWhereverTheirOriginIs) {
+TEST_F(Windows, ContentsAreCenteredWhateverTheirOrigin) {
   const auto window = open();
   const Rect before = box(window->content());
   window->setContent(centered(440, 260));
@@ -82,7 +82,7 @@ TEST_F(Windows, ContentsAreCentredWhereverTheirOriginIs) {
   EXPECT_LT(box(window->background()).width, 300 + 60);
 }
 
-TEST_F(Windows, CloseByButtonOrBackKeyOrFromCode) {
+TEST_F(Windows, CloseByButtonBackKeyOrCode) {
   const auto ways = {+[](Screen& s, BasicWindow& w) { s.click(w.closeBtn()); },
                      +[](Screen&, BasicWindow& w) { w.close(); },
                      +[](Screen& s, BasicWindow&) { s.goBack(); }};
@@ -105,7 +105,7 @@ TEST_F(Windows, CloseByButtonOrBackKeyOrFromCode) {
   EXPECT_THAT(sounds, ElementsAre("click", "click"));  // the back key is silent
 }
 
-TEST_F(Windows, StopClicksFromReachingWhatLiesBelow) {
+TEST_F(Windows, StopClicksFromReachingBackground) {
   int clicks = 0;
   const auto below = rectangle({0, 0, 800, 480});
   below->on(event::click, nullptr, [&] { ++clicks; });
@@ -125,7 +125,7 @@ TEST_F(Windows, StopClicksFromReachingWhatLiesBelow) {
   EXPECT_EQ(clicks, 1) << "the resources must stay clickable";
 }
 
-TEST_F(Windows, StayInTheMiddleWhenTheScreenChanges) {
+TEST_F(Windows, StayCenteredWhenScreenChanges) {
   const auto window = open();
   const auto late = open();  // slides out during the resize
   late->close();
@@ -139,7 +139,7 @@ TEST_F(Windows, StayInTheMiddleWhenTheScreenChanges) {
   EXPECT_EQ(window->position(), (Point{400, 240}));
 }
 
-TEST_F(Windows, AKeptWindowOnlyLeavesTheScreen) {
+TEST_F(Windows, KeptWindowCanBeOpenedAgain) {
   struct Kept : BasicWindow {
     Kept() { removeOnClose = false; }
   };
@@ -190,7 +190,7 @@ struct Tabs : Windows {
   Ref<Window> window;
 };
 
-TEST_F(Tabs, SitOnTheFrameAndChooseTheContent) {
+TEST_F(Tabs, SitOnFrameAndSelectContent) {
   shoot("tabs");
   const Rect frame = box(window->background());
   EXPECT_EQ(&window->content(), contents[1]);
@@ -209,7 +209,7 @@ TEST_F(Tabs, SitOnTheFrameAndChooseTheContent) {
   EXPECT_THAT(window->chosen, ElementsAre(0, 2, 2, 1));
 }
 
-TEST_F(Tabs, CanBeMarkedWithoutTheirContent) {
+TEST_F(Tabs, CanBeHighlightedWithoutTheirContent) {
   window->highlightTab(0);
   window->highlightTab(7);
   window->selectTab(7);
@@ -218,7 +218,7 @@ TEST_F(Tabs, CanBeMarkedWithoutTheirContent) {
   EXPECT_THAT(window->chosen, ElementsAre());
 }
 
-TEST_F(Tabs, GlowUntilTheyAreToldNotTo) {
+TEST_F(Tabs, GlowUntilDisabled) {
   RevampedTab& tab = *window->tab(2);
   const int before = tab.count();
   tab.setGlow(true);
@@ -271,7 +271,7 @@ TEST_F(Dialogs, AnswerAndClose) {
   EXPECT_EQ(closed, 2);
 }
 
-TEST_F(Dialogs, StayOpenForTheirOwner) {
+TEST_F(Dialogs, StayOpenIfRequested) {
   const auto dialog = ask(RevampedDialogWindow::TYPE_OK, false, false);
   click(dialog->closeBtn());
   click(dialog->closeBtn());
@@ -300,7 +300,7 @@ void collect(DisplayObject* object, std::vector<Weak<DisplayObject>>& all) {
     for (int i = 0; i < sprite->count(); ++i) collect(sprite->at(i), all);
 }
 
-TEST_F(Windows, AThousandLeaveNothingBehind) {
+TEST_F(Windows, ThousandWindowsLeaveNothingInMemory) {
   std::vector<Weak<DisplayObject>> all;
   for (int i = 0; i < 1000; ++i) {
     Ref<BasicWindow> window;

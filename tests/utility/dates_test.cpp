@@ -28,7 +28,7 @@ class Dates : public ::testing::Test {
 
 }  // namespace
 
-TEST_F(Dates, TextsInAnyUsualForm) {
+TEST_F(Dates, UsualFormatsAreParsed) {
   constexpr double utc = 1458569109000;  // 2016-03-21 14:05:09 UTC; New York is 4 hours behind
   const struct {
     const char* text;
@@ -56,7 +56,7 @@ TEST_F(Dates, TextsInAnyUsualForm) {
   }
 }
 
-TEST_F(Dates, TheServersAreInUTCUnlessTheySayOtherwise) {
+TEST_F(Dates, ServerDatesDefaultToUtc) {
   const double date = parseDate("2016-03-21T14:05:09Z");
   for (const char* text : {"2016-03-21 14:05:09", "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z",
                            "Mon Mar 21 07:05:09 PDT 2016"})
@@ -64,7 +64,7 @@ TEST_F(Dates, TheServersAreInUTCUnlessTheySayOtherwise) {
   EXPECT_TRUE(std::isnan(parseServerDate("")));
 }
 
-TEST_F(Dates, DaysKeepTheTimeOfDayWhenTheClocksChange) {
+TEST_F(Dates, DaysKeepTimeOfDayWhenClocksChange) {
   setNow("2016-03-12 12:30:00");  // the clocks go forward that night
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0), parseDate("2016-03-13 12:30:00"));
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0) - dateToNumber(), 23 * hour);
@@ -77,17 +77,17 @@ TEST_F(Dates, DaysKeepTheTimeOfDayWhenTheClocksChange) {
   EXPECT_EQ(getServerTimestamp(), "12:30:00");
 }
 
-TEST_F(Dates, MidnightIsThatOfGreenwich) {
+TEST_F(Dates, MidnightIsInUtc) {
   setNow("2015-12-31 21:00:00");  // 2 a.m. on New Year's Day in UTC
   EXPECT_EQ(secondsToMidnight(), 22 * 3600);
 }
 
-TEST_F(Dates, ALocalizedDateShowsGreenwichsClock) {
+TEST_F(Dates, LocalizedDateShowsUtcTime) {
   const double date = parseDate("2016-07-01T15:00:00Z");
   EXPECT_EQ(localizeDate(date), parseDate("2016-07-01 15:00:00"));
 }
 
-TEST_F(Dates, Months) {
+TEST_F(Dates, MonthsAreNamedAndNumbered) {
   EXPECT_EQ(getMonthName(0), "January");
   EXPECT_EQ(getMonthName(12), "");
   EXPECT_EQ(getMonthValue("june and JANUARY"), 0);
@@ -97,13 +97,13 @@ TEST_F(Dates, Months) {
 }
 
 // The order of the numbers depends on the locale, so only check the parts that all locales share.
-TEST_F(Dates, TheLocalesFormTellsTheDevicesDayAndTime) {
+TEST_F(Dates, LocaleFormatShowsLocalDayAndTime) {
   const std::string text = localeDateTime(parseDate("2016-03-22 02:05:09 UTC"));
   EXPECT_TRUE(std::regex_search(text, std::regex("21.* (22|10).05.09"))) << text;
   EXPECT_EQ(localeDateTime(NAN), "");
 }
 
-TEST_F(Dates, AWindowIsOpenFromItsFirstSecondToBeforeItsLast) {
+TEST_F(Dates, DateRangeExcludesItsEnd) {
   const double start = parseDate("2016-03-21 10:00:00"), end = start + day;
   const DateRef window(start, end);
   const struct {

@@ -5,7 +5,7 @@
 
 using namespace Util;
 
-TEST(Format, Numbers) {
+TEST(Format, GroupsAndAbbreviatesNumbers) {
   const struct {
     double value;
     const char *grouped, *abbreviated;
@@ -27,7 +27,7 @@ TEST(Format, Numbers) {
   EXPECT_EQ(numberAbbreviation(10000, 10000), "10K");
 }
 
-TEST(Format, NumbersAsWords) {
+TEST(Format, WritesNumbersAsWords) {
   EXPECT_EQ(numberSuffix(3), "3rd");
   EXPECT_EQ(numberSuffix(5), "");
   EXPECT_EQ(intToNumberString(10), "ten");
@@ -39,7 +39,7 @@ TEST(Format, NumbersAsWords) {
   for (const auto& [number, roman] : romans) EXPECT_EQ(intToRoman(number), roman);
 }
 
-TEST(Format, Texts) {
+TEST(Format, JoinsAndPadsTexts) {
   EXPECT_EQ(formatStrings({}), "");
   EXPECT_EQ(formatStrings({"a"}), "a");
   EXPECT_EQ(formatStrings({"a", "b"}), "a and b");
@@ -52,7 +52,7 @@ TEST(Format, Texts) {
   EXPECT_EQ(addLeadingZeroes(-5, 3), "0-5");
 }
 
-TEST(Format, Times) {
+TEST(Format, WritesDurations) {
   constexpr double day = 86400;
   const struct {
     double seconds;

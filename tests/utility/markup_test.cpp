@@ -26,7 +26,7 @@ TEST(Markup, DescriptionsAreExpanded) {
   EXPECT_LT(parseString(std::string(5000, '^')).size(), 100000u);
 }
 
-TEST(Markup, NothingTypedBecomesMarkup) {
+TEST(Markup, PlayerInputNeverBecomesMarkup) {
   const std::pair<const char*, const char*> cases[] = {
       {"<b>it's</b> 'me'", "it&#8217;s &#8217;me&#8217;"},
       {"a < b", "a &lt; b"},
@@ -36,13 +36,13 @@ TEST(Markup, NothingTypedBecomesMarkup) {
   for (const auto& [text, clean] : cases) EXPECT_EQ(stripHTML(text), clean);
 }
 
-TEST(Markup, Spaces) {
+TEST(Markup, ExtraSpacesAreRemoved) {
   EXPECT_EQ(removeExtraWhiteSpace(" \t a   b\tc \n "), "a b\tc \n");
   EXPECT_EQ(removeExtraWhiteSpace("   "), "");
   EXPECT_EQ(trimSpacing(" a b "), "ab");
 }
 
-TEST(Markup, EmailAddresses) {
+TEST(Markup, EmailAddressesAreValidated) {
   for (const char* good : {"a.b+c@x-y.Example.COM", "1_%@a.io", "name@familie.hamburg"})
     EXPECT_TRUE(emailIsValid(good)) << good;
   for (const std::string bad : {"", "a@b", "a b@c.de", "a@b.c", "a@.de", "x@a.de\n", "@a.de"})
@@ -50,13 +50,13 @@ TEST(Markup, EmailAddresses) {
   EXPECT_FALSE(emailIsValid(std::string(100000, 'a') + "@a.de"));
 }
 
-TEST(Markup, Prices) {
+TEST(Markup, PricesAreFoundInText) {
   const std::pair<const char*, double> cases[] = {
       {"$4.99", 4.99}, {"1,299.00", 1}, {"EUR .5", 0.5}, {"about 12.", 12}, {"free", 0}, {"", 0}};
   for (const auto& [text, price] : cases) EXPECT_EQ(getPrice(text), price) << text;
 }
 
-TEST(Conversions, ListsAndHitboxes) {
+TEST(Conversions, ListsAndHitboxesAreParsed) {
   EXPECT_EQ(getIntVectorFromString("4,,6.9,x"), (std::vector{4, 0, 6, 0}));
   EXPECT_TRUE(getIntVectorFromString("").empty());
   pugi::xml_document document;

@@ -25,7 +25,7 @@ class Queues : public ::testing::Test {
 
 }  // namespace
 
-TEST_F(Queues, StepsRunInTurnAndEndWithOneEvent) {
+TEST_F(Queues, StepsRunInOrderAndEndWithOneEvent) {
   queue->insert(step('a', 0.5));
   queue->insert(step('b'));
   queue->insert(step('c'));
@@ -39,7 +39,7 @@ TEST_F(Queues, StepsRunInTurnAndEndWithOneEvent) {
   EXPECT_EQ(log, "abcd!");
 }
 
-TEST_F(Queues, APauseLetsTheRunningStepEnd) {
+TEST_F(Queues, PausingLetsRunningStepFinish) {
   queue->insert(step('a', 0.5), true);
   queue->insert(step('b'));
   queue->setPaused(true);
@@ -49,7 +49,7 @@ TEST_F(Queues, APauseLetsTheRunningStepEnd) {
   EXPECT_EQ(log, "ab!");
 }
 
-TEST_F(Queues, ClearingLeavesTheRunningStepItsTime) {
+TEST_F(Queues, ClearingLetsRunningStepFinish) {
   queue->insert(step('a', 0.5), true);
   queue->insert(step('b'));
   queue->clear();
@@ -58,7 +58,7 @@ TEST_F(Queues, ClearingLeavesTheRunningStepItsTime) {
   EXPECT_EQ(log, "a!");
 }
 
-TEST_F(Queues, AFailedStepHoldsUpNobody) {
+TEST_F(Queues, FailedStepDoesNotBlockOthers) {
   std::string error;
   catchErrors([&error](const std::exception& e) { error = e.what(); });
   queue->insert({[] { throw std::runtime_error("no such pet"); }});
@@ -69,7 +69,7 @@ TEST_F(Queues, AFailedStepHoldsUpNobody) {
   EXPECT_EQ(error, "no such pet");
 }
 
-TEST_F(Queues, AStepMayEndItsQueue) {
+TEST_F(Queues, StepMayDeleteItsQueue) {
   queue->insert({[this] { queue = nullptr; }, 0.5});
   queue->insert(step('b'));
   queue->startMovement();

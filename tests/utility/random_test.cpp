@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 // In a battle, the client and the server must draw the same numbers to pick the same targets.
-TEST(BattleRandom, DrawsAreThoseOfTheServer) {
+TEST(BattleRandom, DrawsSameNumbersAsServer) {
   ZQMRandom states(1), floats(1);
   for (int state : {35652689, 135156033, 583991501}) EXPECT_EQ(states.nextInt(), state);
   for (int draw : {2098257, 938305, 13566157}) EXPECT_EQ(floats.nextFloat() * 16777216, draw);
@@ -16,13 +16,13 @@ TEST(BattleRandom, DrawsAreThoseOfTheServer) {
   EXPECT_THROW(rest.nextIntRange(0), std::invalid_argument);
 }
 
-TEST(BattleRandom, AChoiceOfOneDrawsNothing) {
+TEST(BattleRandom, SingleChoiceDrawsNoNumber) {
   ZQMRandom generator(1);
   EXPECT_EQ(Util::randomInt(3, 3, &generator), 3);
   EXPECT_EQ(generator.nextInt(), 35652689);
 }
 
-TEST(DeviceRandom, BothEndsComeUpAndNothingBeyond) {
+TEST(DeviceRandom, IncludesBothLimits) {
   Util::seedRandom(1);
   int seen[5] = {};
   for (int i = 0; i < 1000; ++i) {

@@ -54,7 +54,7 @@ class Settings : public ::testing::Test {
 
 }  // namespace
 
-TEST_F(Settings, AFreshStoreHoldsTheDefaults) {
+TEST_F(Settings, NewFileHasDefaults) {
   SaveState& fresh = restart();
   EXPECT_EQ(fresh.musicVolume(), 25);
   EXPECT_TRUE(fresh.battleMessages() && fresh.persistentChat() && fresh.notificationEnergy());
@@ -66,7 +66,7 @@ TEST_F(Settings, AFreshStoreHoldsTheDefaults) {
   EXPECT_TRUE(std::isnan(fresh.checkRated7Days()));
 }
 
-TEST_F(Settings, ChangesAreThereAfterARestart) {
+TEST_F(Settings, ChangesSurviveRestart) {
   restart().setMusicVolume(0);
   state->setBattleMessages(false);
   state->setEmail("\"a\\b\"\n\u00e4\xff@c,");
@@ -97,7 +97,7 @@ TEST_F(Settings, ChangesAreThereAfterARestart) {
   EXPECT_FALSE(std::filesystem::exists(file)) << "an unchanged value must not be saved";
 }
 
-TEST_F(Settings, EachHostHasAFileOfItsOwn) {
+TEST_F(Settings, EachHostHasItsOwnFile) {
   setenv("XDG_DATA_HOME", folder.c_str(), 1);
   const auto emailOf = [](const char* host) {
     AppInfo::init({.contentUrl = host});
@@ -111,7 +111,7 @@ TEST_F(Settings, EachHostHasAFileOfItsOwn) {
   unsetenv("XDG_DATA_HOME");
 }
 
-TEST_F(Settings, ADamagedFileIsPutAside) {
+TEST_F(Settings, DamagedFileIsSetAside) {
   restart().setEmail("me@isles.example");
   const std::string half = Files::read(file).substr(0, 20);
   restartWith(half).setMusicVolume(70);
@@ -120,13 +120,13 @@ TEST_F(Settings, ADamagedFileIsPutAside) {
   EXPECT_EQ(Files::read(file + ".damaged"), half);
 }
 
-TEST_F(Settings, AnotherProgramMayLayOutTheFileAnew) {
+TEST_F(Settings, LayoutOfFileDoesNotMatter) {
   restartWith(R"({"EMAIL": "me@isles.example", "MUSIC_VOLUME": 70})");
   EXPECT_EQ(state->email(), "me@isles.example");
   EXPECT_EQ(state->musicVolume(), 70);
 }
 
-TEST_F(Settings, AFileThatCantBeReadStaysAsItIs) {
+TEST_F(Settings, UnreadableFileIsNotOverwritten) {
   namespace fs = std::filesystem;
   restart().setEmail("me@isles.example");
   fs::permissions(file, fs::perms::none);
@@ -163,7 +163,7 @@ TEST_F(Settings, OddValuesAreConverted) {
   EXPECT_EQ(state->getChallengeDifficulty(2000000000), 1);
 }
 
-TEST_F(Settings, AFolderThatTakesNoFileCostsOnlyTheNextRun) {
+TEST_F(Settings, ChangesApplyEvenIfFileCannotBeWritten) {
   std::string error;
   catchErrors([&error](const std::exception& e) { error = e.what(); });
   SaveState state("/dev/null/settings");
@@ -174,7 +174,7 @@ TEST_F(Settings, AFolderThatTakesNoFileCostsOnlyTheNextRun) {
 }
 
 // The SECRET_ variables make the credential service store its passwords in an encrypted file.
-TEST_F(Settings, PasswordsAreNeverInTheFile) {
+TEST_F(Settings, PasswordsAreNeverStoredInFile) {
   std::filesystem::create_directories(folder);
   setenv("SECRET_BACKEND", "file", 1);
   setenv("SECRET_FILE_TEST_PATH", (folder + "/keyring").c_str(), 1);
@@ -215,7 +215,7 @@ TEST_F(Settings, PasswordsAreNeverInTheFile) {
   EXPECT_EQ(state->logins(), 4);
 }
 
-TEST_F(Settings, APasswordLastsForTheRunWithoutAServiceOrWhileThatIsSilent) {
+TEST_F(Settings, PasswordLastsForRunWithoutWorkingService) {
   restart().setPassword("s3cret");
   EXPECT_EQ(state->password(), "s3cret");
   EXPECT_EQ(restart().password(), "");
@@ -238,7 +238,7 @@ TEST_F(Settings, APasswordLastsForTheRunWithoutAServiceOrWhileThatIsSilent) {
 }
 
 // Otherwise, some players would have to allow access to the credential service at each log-in.
-TEST_F(Settings, APasswordThatIsKnownIsNotStoredAgain) {
+TEST_F(Settings, KnownPasswordIsNotStoredAgain) {
   static std::string stored;
   stored.clear();
   static const Credentials::Service service{
@@ -251,7 +251,7 @@ TEST_F(Settings, APasswordThatIsKnownIsNotStoredAgain) {
   EXPECT_EQ(stored, "other,,,");
 }
 
-TEST_F(Settings, TheLocalIdIsMadeOnce) {
+TEST_F(Settings, LocalIdIsCreatedOnce) {
   const std::string id = AppInfo::getLocalID(restart());
   EXPECT_GE(id.find('-'), 1u);
   EXPECT_EQ(AppInfo::getLocalID(restart()), id);

@@ -29,7 +29,7 @@ void searchSources(const char* pattern, F&& found) {
 
 }  // namespace
 
-TEST(LangBook, PlaceholdersTakeTheValuesInTheirOrder) {
+TEST(LangBook, PlaceholdersAreReplacedByNumber) {
   LangBook::read(
       "<data><langs><old><lang name='a' text='x'/></old><a>"
       "<lang name='plain' text='No values'/><lang name='swapped' text='{1} before {0}'/>"
@@ -49,7 +49,7 @@ TEST(LangBook, PlaceholdersTakeTheValuesInTheirOrder) {
               testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("in line 2")));
 }
 
-TEST(Texts, EveryTextThatTheProgramNamesIsThere) {
+TEST(Texts, ExistForAllLookupsInCode) {
   LangBook::init();
   int looked = 0;
   searchSources(R"re(lookupString\(\s*"(\w+)",\s*"(\w+)")re",
@@ -62,7 +62,7 @@ TEST(Texts, EveryTextThatTheProgramNamesIsThere) {
 }
 
 // Callers pass the values in the order of their numbers.
-TEST(Texts, PlaceholdersCountUp) {
+TEST(Texts, PlaceholdersAreNumberedInOrder) {
   const std::string file = Files::read(Files::resource("art/texts/lang.xml"));
   pugi::xml_document document;
   ASSERT_TRUE(document.load_string(file.c_str()));
@@ -74,7 +74,7 @@ TEST(Texts, PlaceholdersCountUp) {
   }
 }
 
-TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
+TEST(ErrorCode, ErrorsHaveCompleteMessages) {
   LangBook::init();
   XMLBook::addXML("VariableBook.xml", "<a><variables><teamsMax>5</teamsMax></variables></a>");
   VariableBook::init();
@@ -109,7 +109,7 @@ TEST(ErrorCode, EveryErrorHasAMessageThatNamesItsSubject) {
 
 // In right-to-left text, the closing punctuation belongs at the left end. The name before the text
 // must not move.
-TEST(UntrustedText, ALineFromTheRightToTheLeftKeepsItsEndsWithinAnother) {
+TEST(UntrustedText, RightToLeftTextKeepsItsOrder) {
   const auto field = make<TextField>();
   for (const std::string name : {"Ann", "דנה"}) {
     field->setText(Util::ownDirection(name) + ": " + Util::ownDirection("שלום!"));

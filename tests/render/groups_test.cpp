@@ -13,8 +13,8 @@ struct Holder : Sprite {
   }
 };
 
-struct Wholes : Scene {
-  Wholes() { root->add(picture(100, 100, white)); }
+struct Groups : Scene {
+  Groups() { root->add(picture(100, 100, white)); }
   // Returns a red square whose lower half is covered in blue.
   static Ref<Sprite> window(Point at) {
     auto window = make<Sprite>();
@@ -26,7 +26,7 @@ struct Wholes : Scene {
   const Ref<Holder> holder = make<Holder>();
 };
 
-TEST_F(Wholes, FadeWithoutShiningThrough) {
+TEST_F(Groups, FadeAsOnePicture) {
   root->add(holder);
   holder->add(window({10, 10})).setAlpha(0.5);
   holder->add(window({55, 30})).setAlpha(0.25);
@@ -37,7 +37,7 @@ TEST_F(Wholes, FadeWithoutShiningThrough) {
   EXPECT_EQ(at(5, 5), white);
 }
 
-TEST_F(Wholes, KeepTheClipsColoursAndAlphaAroundThem) {
+TEST_F(Groups, KeepOuterClipColorAndAlpha) {
   const auto outer = make<Sprite>();
   root->add(outer);
   outer->add(holder);

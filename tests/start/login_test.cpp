@@ -81,7 +81,7 @@ void expectWayBack(Driver& game, const std::string& when) {
   EXPECT_EQ(count(game, "RevampedCharacterLoginWindow"), 1) << when << "\n" << game.tree();
 }
 
-TEST(Road, FromTheTitleThroughTheLogInToTheMainScreenAndBack) {
+TEST(LogIn, LeadsToMainScreenAndBack) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
@@ -96,7 +96,7 @@ TEST(Road, FromTheTitleThroughTheLogInToTheMainScreenAndBack) {
   EXPECT_EQ(Character::current()->level(), 1) << game.tree();
 }
 
-TEST(Road, NoPictureIsBlackBetweenTheLogInAndTheGame) {
+TEST(LogIn, ScreenIsNeverBlack) {
   Driver game;
   const auto expectPicturesUntil = [&game](const std::string& screen) {
     for (int i = 0; !game.has(screen) && i < 100; ++i, game.wait(34)) {
@@ -121,7 +121,7 @@ TEST(Road, NoPictureIsBlackBetweenTheLogInAndTheGame) {
   expectPicturesUntil("BattleScreen");
 }
 
-TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
+TEST(LogIn, NewAccountStartsGame) {
   Driver game;
   startPlaying(game);
   game.click("createBtn");
@@ -136,7 +136,7 @@ TEST(Road, ANewAccountLeadsStraightIntoTheGame) {
   EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 }
 
-TEST(Road, OnlyAWrongPasswordEmptiesTheForm) {
+TEST(LogIn, OnlyWrongPasswordClearsForm) {
   Driver game;
   startPlaying(game);
   enterLogin(game, "veteran@local.test");
@@ -161,7 +161,7 @@ TEST(Road, OnlyAWrongPasswordEmptiesTheForm) {
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
 
-TEST(Road, ARefusalThatCannotBeReadLeavesTheFormUsable) {
+TEST(LogIn, UnreadableErrorLeavesFormUsable) {
   Driver game;
   startPlaying(game);
   enterLogin(game, "veteran@local.test");
@@ -172,7 +172,7 @@ TEST(Road, ARefusalThatCannotBeReadLeavesTheFormUsable) {
   EXPECT_NO_THROW(game.aim("loginBtn"));
 }
 
-TEST(Road, NoDialogSurvivesTheLogIn) {
+TEST(LogIn, ClosesOpenDialogs) {
   Driver game;
   startPlaying(game);
   enterLogin(game, "veteran@local.test");
@@ -184,7 +184,7 @@ TEST(Road, NoDialogSurvivesTheLogIn) {
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
-TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
+TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
   {
     Driver game;
     startPlaying(game);
@@ -198,7 +198,7 @@ TEST(Road, ARememberedLogInIsUsedAtTheNextStart) {
 }
 
 // Otherwise, a crash during the log-in would never be reported.
-TEST(Road, ACrashIsReportedBeforeTheLogIn) {
+TEST(LogIn, EarlierCrashIsReportedFirst) {
   Driver game;
   Files::write(Files::storage("crash"), "signal SEGV\n");
   startPlaying(game);
@@ -235,7 +235,7 @@ const struct {
      }},
 };
 
-TEST(Road, ALostConnectionLeadsBackToTheLogInFromEveryStep) {
+TEST(LogIn, LostConnectionLeadsBackFromEveryStep) {
   Driver game;
   startPlaying(game);
   for (const auto& step : steps) {
@@ -250,7 +250,7 @@ TEST(Road, ALostConnectionLeadsBackToTheLogInFromEveryStep) {
   EXPECT_EQ(count(game, "MenuScreen"), 1) << game.tree();
 }
 
-TEST(Road, TheConnectionMayBreakAgainWhileConnecting) {
+TEST(LogIn, ConnectionMayDropAgainWhileReconnecting) {
   Driver game;
   game.wait(4000);
   game.server().control("silence on");
@@ -276,7 +276,7 @@ TEST(Road, TheConnectionMayBreakAgainWhileConnecting) {
   expectWayBack(game, "and again below the message");
 }
 
-TEST(Road, AServerThatStaysSilentIsGivenUpAfterAMinute) {
+TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
   Driver game;
   game.wait(4000);
   game.server().control("silence on");
@@ -298,7 +298,7 @@ TEST(Road, AServerThatStaysSilentIsGivenUpAfterAMinute) {
   }
 }
 
-TEST(Road, WithoutContentHostOrGameServerItCanBeTriedAgain) {
+TEST(LogIn, CanBeRetriedWithoutHostOrServer) {
   Driver game;
   const Launch whole = AppInfo::launch();
   Launch without = whole;
@@ -337,7 +337,7 @@ TEST(Road, WithoutContentHostOrGameServerItCanBeTriedAgain) {
   expectWayBack(game, "when all is well again");
 }
 
-TEST(Road, NewDataOnTheServerAsksForANewConnection) {
+TEST(LogIn, NewServerDataRequireReconnecting) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
@@ -357,7 +357,7 @@ TEST(Road, NewDataOnTheServerAsksForANewConnection) {
   EXPECT_FALSE(AssetLoader::urlIsCached(picture));
 }
 
-TEST(Road, ALogOutThatIsRefusedChangesNothing) {
+TEST(LogIn, RejectedLogOutChangesNothing) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
@@ -371,7 +371,7 @@ TEST(Road, ALogOutThatIsRefusedChangesNothing) {
   expectWayBack(game, "after a refused log-out");
 }
 
-TEST(Road, DataFilesMayBeMissingOrBroken) {
+TEST(LogIn, DataFilesMayBeMissingOrBroken) {
   const struct {
     const char* spoiled;
     bool needed;
@@ -397,7 +397,7 @@ TEST(Road, DataFilesMayBeMissingOrBroken) {
   }
 }
 
-TEST(Road, StaffSeeWhatIsWrongWithTheData) {
+TEST(LogIn, StaffSeeDataWarnings) {
   Driver game;
   for (auto& [id, player] : game.server().accounts.players) {
     player.state()[EsConstants::CHARACTER_ADMIN] = true;
@@ -416,7 +416,7 @@ TEST(Road, StaffSeeWhatIsWrongWithTheData) {
 
 // A portal accepts only the version of the game that it was given, and its players have no other
 // account.
-TEST(Road, APortalLogsItsPlayersIn) {
+TEST(LogIn, PortalLogsInItsPlayers) {
   Driver game;
   Launch launch = AppInfo::launch();
   launch.platform = AppInfo::PLATFORM_KONGREGATE;
