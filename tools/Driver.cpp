@@ -36,7 +36,7 @@ namespace {
 
 // Times in milliseconds
 constexpr double frame = 1000.0 / 30, longPress = 1000;
-constexpr double anAnimation = 3000, aWhile = 15'000, aBattle = 600'000;
+constexpr double animationTimeout = 3000, actionTimeout = 15'000, battleTimeout = 600'000;
 
 // Returns a temporary folder that is deleted when the program exits.
 const std::filesystem::path& settingsFolder() {
@@ -112,7 +112,7 @@ void Driver::login(const std::string& account, bool keepWindows) {
   if (!has(form)) {
     Droskans::SAVE_STATE().setEmail("");  // prevents an automatic log-in
     click("playBtn");
-    waitFor(aWhile, [&] { return has(form) || has("MenuScreen"); });
+    waitFor(actionTimeout, [&] { return has(form) || has("MenuScreen"); });
   }
   if (has(form)) {  // other platforms log in automatically
     click(form + "/passwordTxt");
@@ -123,7 +123,8 @@ void Driver::login(const std::string& account, bool keepWindows) {
     click(form + "/loginBtn");
   }
   // New players enter a name first, and then go from battle to battle.
-  if (!waitFor(aWhile, [&] { return has("MenuScreen") || has(nameWindow) || has("BattleScreen"); }))
+  if (!waitFor(actionTimeout,
+               [&] { return has("MenuScreen") || has(nameWindow) || has("BattleScreen"); }))
     fail("the log-in does not lead into the game");
   wait(1500 + 2 * line_->lag);
   for (int i = 0; i < 5 && !keepWindows && DialogManager::hasPopup(); ++i) {
@@ -198,16 +199,18 @@ void Driver::awaitGone(double milliseconds, const std::string& path) {
   if (!waitFor(milliseconds, [&] { return !has(path); })) fail(path + " is still there");
 }
 
-void Driver::until(const std::string& path, const std::string& text) { await(aBattle, path, text); }
-void Driver::untilGone(const std::string& path) { awaitGone(aBattle, path); }
-void Driver::expect(const std::string& path, const std::string& text) {
-  await(anAnimation, path, text);
+void Driver::until(const std::string& path, const std::string& text) {
+  await(battleTimeout, path, text);
 }
-void Driver::gone(const std::string& path) { awaitGone(anAnimation, path); }
+void Driver::untilGone(const std::string& path) { awaitGone(battleTimeout, path); }
+void Driver::expect(const std::string& path, const std::string& text) {
+  await(animationTimeout, path, text);
+}
+void Driver::gone(const std::string& path) { awaitGone(animationTimeout, path); }
 
 void Driver::expectGreyed(const std::string& path) {
   expect(path);
-  if (!waitFor(anAnimation, [&] { return Sight::greyed(find(path)); }))
+  if (!waitFor(animationTimeout, [&] { return Sight::greyed(find(path)); }))
     fail(path + (Sight::reach(find(path)) ? " takes clicks"
                                           : " could not be clicked even if it were enabled"));
 }
@@ -239,13 +242,13 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 }
 
 Point Driver::aim(const std::string& path) {
-  constexpr int restless = 8;  // looks after which the object seems to move forever
+  constexpr int maxLooks = 8;  // looks after which the object seems to move forever
   int looks = 0;
   std::optional<Point> at;
-  waitFor(aWhile, [&] {
+  waitFor(actionTimeout, [&] {
     const DisplayObject* object = withinReach(path);
     const auto before = std::exchange(at, object ? Sight::reach(*object) : std::nullopt);
-    return at && (at == before || ++looks > restless);
+    return at && (at == before || ++looks > maxLooks);
   });
   if (at) return *at;
   const Rect box = Sight::shownBox(find(path));
@@ -284,7 +287,7 @@ void Driver::click(Point at) {
 }
 
 void Driver::clickUntil(const std::string& path, const std::string& goal) {
-  for (const double end = Loop::now() + aBattle; !has(goal); wait(600)) {
+  for (const double end = Loop::now() + battleTimeout; !has(goal); wait(600)) {
     if (Loop::now() >= end) fail(goal + " does not appear after clicks on " + path);
     if (const DisplayObject* object = withinReach(path)) click(*Sight::reach(*object));
   }

@@ -29,7 +29,7 @@ void FrameWatch::draw() {
   began_ = Aside::gameMilliseconds();
 }
 
-std::string FrameWatch::tell() {
+std::string FrameWatch::takeSlowFrames() {
   began_ = Aside::gameMilliseconds();
   return std::exchange(slow_, {});
 }

@@ -11,7 +11,7 @@ class FrameWatch : public Object {
   explicit FrameWatch(double limit);  // milliseconds
 
   // Returns the slow frames since the last call in one line, or an empty string.
-  std::string tell();
+  std::string takeSlowFrames();
 
  private:
   void draw();

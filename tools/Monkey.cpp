@@ -16,7 +16,7 @@ namespace {
 
 constexpr double timeout = 90'000;  // longer than the game waits for a silent server
 constexpr int maxTries = 200;       // steps that only alternate between a few screens
-constexpr std::size_t aFewScreens = 3;
+constexpr std::size_t screensToRemember = 3;
 constexpr int maxStepsPerBattle = 3000;
 
 // Returns how many different clickable objects a real game must have shown.
@@ -60,7 +60,7 @@ class Memory {
     if (DisplayObject* top = DialogManager::getLastDialog()) windows.insert(Sight::className(*top));
     tries_ = std::erase(lastScreens_, choices.names) ? tries_ + 1 : 0;
     lastScreens_.push_back(choices.names);
-    if (lastScreens_.size() > aFewScreens) lastScreens_.pop_front();
+    if (lastScreens_.size() > screensToRemember) lastScreens_.pop_front();
   }
   bool goesInCircles() const { return tries_ > maxTries; }
 
@@ -99,7 +99,7 @@ class Dice {
       return "type " + pick<std::string>({"a", "Fern", "0", "99999999999", "-1", "<b>&", "üé 水",
                                           std::string(70, 'W')});
     const int roll = below(100);
-    if (roll < 40) return "click " + words(minTried(choices));
+    if (roll < 40) return "click " + words(leastTried(choices));
     if (roll < 62) return "click " + place();
     if (roll < 66) return "click " + anywhere();
     if (roll < 71) return "hold " + place();
@@ -144,7 +144,7 @@ class Dice {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
   // Returns the object that was tried least often. This leads out of screens with many tiles.
-  Point minTried(const Choices& choices) {
+  Point leastTried(const Choices& choices) {
     Choices::Place best = pick(choices.places);
     for (const Choices::Place& each : choices.places)
       if (tried_[each.path] < tried_[best.path]) best = each;

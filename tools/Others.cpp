@@ -71,11 +71,11 @@ void ask(Driver& game, Client& other, Words& words, int refusal) {
 }
 
 void expectHeard(Driver& game, Client& other, Words& words, bool wanted) {
-  constexpr double aWhile = 3000;
+  constexpr double timeout = 3000;
   const auto [dalc, action] = readKind(words);
   const Json values = readValues(game, words);
   std::optional<Json> message;
-  game.waitFor(wanted ? aWhile : 0, [&, dalc = dalc, action = action] {
+  game.waitFor(wanted ? timeout : 0, [&, dalc = dalc, action = action] {
     return (message = other.heard(dalc, action, values)).has_value();
   });
   if (message && !wanted)

@@ -58,15 +58,15 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
   Script script(game, options.pictures);
   std::map<GameSprite*, Weak<GameSprite>> shown;
   const bool isTour = !options.tour.empty();
-  bool sound = true;
+  bool ok = true;
   int number = 0;
   const auto watch = options.limit ? make<FrameWatch>(options.limit) : nullptr;
   std::filesystem::path failed;
   if (isTour) failed = Files::project("build/screens") / std::filesystem::path(options.tour).stem();
   if (!options.pictures.empty()) failed = options.pictures + "/failed";
-  const auto tell = [&](const std::string& what) {
+  const auto report = [&](const std::string& what) {
     std::cout << "failed: " << options.tour << ":" << number << ": " << what << std::endl;
-    sound = false;
+    ok = false;
     if (failed.empty()) return;
     const std::string picture = failed.string() + "-" + std::to_string(number) + ".png";
     game.shot(picture);
@@ -78,11 +78,11 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
     try {
       std::cout << script.run(line) << (isTour ? "" : "ok\n") << std::flush;
     } catch (const std::exception& error) {
-      tell(line + ": " + error.what());
+      report(line + ": " + error.what());
       return false;
     }
-    for (const std::string& flaw : std::exchange(script.flaws, {})) tell(flaw);
-    if (const std::string slow = watch ? watch->tell() : ""; !slow.empty())
+    for (const std::string& flaw : std::exchange(script.flaws, {})) report(flaw);
+    if (const std::string slow = watch ? watch->takeSlowFrames() : ""; !slow.empty())
       std::cout << "slow:" << slow << " ms: " << options.tour << ":" << number << ": " << line
                 << std::endl;
     Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& each) {
@@ -92,10 +92,10 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
   game.wait(2000);  // transitions continue even after the game has quit
   for (const auto& [any, window] : shown)
     if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // it stays in memory then
-      tell(Sight::className(*window.get()) + " was removed, but is still in memory");
+      report(Sight::className(*window.get()) + " was removed, but is still in memory");
   if (isTour)
-    for (const std::string& flaw : game.unseenFlaws()) tell(flaw);
-  return sound;
+    for (const std::string& flaw : game.unseenFlaws()) report(flaw);
+  return ok;
 }
 
 }  // namespace

@@ -39,11 +39,11 @@ class Host : public testing::Test {
   Host() {
     server_.Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
       const std::string path = request.path.substr(1);
-      if (path == dripping_) return serveByTheDrop(response);
+      if (path == slowPath_) return servePieces(response);
       const std::lock_guard lock(mutex_);
       ++asked_[path];
-      if (away) {
-        response.status = refusal;
+      if (unavailable) {
+        response.status = rejectionStatus;
         response.set_content("Come back later", "text/plain");
       } else if (const auto file = files.find(path); file != files.end()) {
         response.set_content(file->second, "application/octet-stream");
@@ -61,7 +61,7 @@ class Host : public testing::Test {
   ~Host() override {
     AssetLoader::clearCache();
     closing_ = true;
-    letFall();  // wakes a thread that waits for the next piece
+    sendNextPiece();  // wakes a thread that waits for the next piece
     while (!server_.is_running()) std::this_thread::yield();
     server_.stop();
     thread_.join();
@@ -83,27 +83,27 @@ class Host : public testing::Test {
   // Blocks all responses while the lock is held.
   std::unique_lock<std::mutex> holdAnswers() { return std::unique_lock(mutex_); }
 
-  // Sends this large file in small pieces from now on, one for each letFall().
-  void drip(const std::string& path, bool tellsLength) {
-    dripping_ = path;
-    tellsLength_ = tellsLength;
+  // Sends this large file in small pieces from now on, one for each sendNextPiece().
+  void sendSlowly(const std::string& path, bool sendsLength) {
+    slowPath_ = path;
+    sendsLength_ = sendsLength;
   }
-  void letFall() { drops_.release(); }
+  void sendNextPiece() { pieces_.release(); }
 
   std::map<std::string, std::string> files;  // contents by path
-  std::atomic<bool> away = false;            // true while the server rejects all requests
-  std::atomic<int> refusal = 503;            // HTTP status of a rejection
+  std::atomic<bool> unavailable = false;     // true while the server rejects all requests
+  std::atomic<int> rejectionStatus = 503;    // HTTP status of a rejection
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
 
  private:
-  void serveByTheDrop(httplib::Response& response) {
-    constexpr std::size_t all = 16 << 20, drop = 16 << 10;
+  void servePieces(httplib::Response& response) {
+    constexpr std::size_t all = 16 << 20, piece = 16 << 10;
     const auto next = [this](httplib::DataSink& sink) {
-      return drops_.try_acquire_for(std::chrono::seconds(5)) && !closing_ &&
-             sink.write(std::string(drop, ' ').data(), drop);
+      return pieces_.try_acquire_for(std::chrono::seconds(5)) && !closing_ &&
+             sink.write(std::string(piece, ' ').data(), piece);
     };
-    if (tellsLength_)
+    if (sendsLength_)
       response.set_content_provider(
           all, "image/png", [next](auto, auto, httplib::DataSink& sink) { return next(sink); });
     else
@@ -111,9 +111,9 @@ class Host : public testing::Test {
           "image/png", [next](auto, httplib::DataSink& sink) { return next(sink); });
   }
 
-  std::string dripping_;
-  std::atomic<bool> tellsLength_ = true, closing_ = false;
-  std::counting_semaphore<> drops_{0};
+  std::string slowPath_;
+  std::atomic<bool> sendsLength_ = true, closing_ = false;
+  std::counting_semaphore<> pieces_{0};
   httplib::Server server_;
   std::thread thread_;
   std::mutex mutex_;

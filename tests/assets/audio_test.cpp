@@ -122,7 +122,7 @@ TEST_F(Audio, OutageCausesNoLateEffectsAndMusicRecovers) {
   };
   Loop::step(1);  // a load that starts at 0 seems not to have started
   MusicBook::init();
-  away = true;
+  unavailable = true;
   AudioManager::playClick();
   AudioManager::playMusic("theme");
   wait();
@@ -130,7 +130,7 @@ TEST_F(Audio, OutageCausesNoLateEffectsAndMusicRecovers) {
   AudioManager::playClick();
   wait();
   EXPECT_EQ(asked(click), ++before);
-  away = false;
+  unavailable = false;
   wait();
   EXPECT_EQ(asked(click), before);
   EXPECT_THAT(volumes(), IsEmpty());

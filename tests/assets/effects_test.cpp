@@ -115,18 +115,18 @@ class SlowDownload : public Host, public testing::WithParamInterface<bool> {};
 
 TEST_P(SlowDownload, KeepsTransitionWaiting) {
   const BareStage game;
-  drip(picture, GetParam());
+  sendSlowly(picture, GetParam());
   const auto art = AssetLoader::getDisplayAsset(picture);
   game.stage->add(make<TransitionScreen>(nullptr, nullptr, art));
-  int fallen = 0;
-  art->on(event::change, nullptr, [&] { ++fallen; });
-  const auto nextDrop = [&] {
-    const int before = fallen;
-    letFall();
-    if (!until([&] { return fallen > before; }))
+  int arrived = 0;
+  art->on(event::change, nullptr, [&] { ++arrived; });
+  const auto nextPiece = [&] {
+    const int before = arrived;
+    sendNextPiece();
+    if (!until([&] { return arrived > before; }))
       throw std::runtime_error("no further data has arrived");
   };
-  EXPECT_EQ(endsWithin(400, nextDrop), 0);
+  EXPECT_EQ(endsWithin(400, nextPiece), 0);
   EXPECT_EQ(art->loadedPerc() > 0, GetParam());
 }
 

@@ -100,7 +100,7 @@ TEST_F(Host, UnreadableFilesStayEmptyAndAreRequestedOnce) {
 
 TEST_F(Host, IsAskedAgainAfterOutage) {
   files[hero] = png(8, 8);
-  away = true;
+  unavailable = true;
   const auto seconds = [](int count) {
     for (int i = 0; i < 2 * count; ++i) settle();
   };
@@ -108,19 +108,19 @@ TEST_F(Host, IsAskedAgainAfterOutage) {
   seconds(6);
   EXPECT_FALSE(patient->loaded());
   EXPECT_EQ(patient->loadedPerc(), 0);
-  away = false;
+  unavailable = false;
   seconds(3);
   EXPECT_TRUE(patient->bitmap());
 
   // After a long outage, the file is only requested again when it is needed again.
   AssetLoader::clearCache();
-  refusal = 429;
-  away = true;
+  rejectionStatus = 429;
+  unavailable = true;
   const auto lost = AssetLoader::getDisplayAsset(hero);
   seconds(20);
   EXPECT_TRUE(lost->loaded());
   EXPECT_FALSE(lost->bitmap());
-  away = false;
+  unavailable = false;
   const int before = asked(hero);
   seconds(60);
   EXPECT_EQ(asked(hero), before);

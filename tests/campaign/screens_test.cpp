@@ -34,7 +34,7 @@ class WorldMap : public Hub {
     return picture.bounds(picture.stage());
   }
   // Wins the first boss battle, and leaves the victory window open.
-  void beatTheFirstBoss() {
+  void beatFirstBoss() {
     server("copy veteran newcomer rail1");
     server("set newcomer cha12/0/pet1 60");
     server(
@@ -175,7 +175,7 @@ TEST_F(WorldMap, NewZoneDoesNotOpenOnLockedDifficulty) {
 }
 
 TEST_F(WorldMap, NewIsleUnlocksWhilePlayerWatches) {
-  beatTheFirstBoss();
+  beatFirstBoss();
   play({"wait 3000", "click nextBtn", "until DialogPopup", "wait 200"});
   const std::string story = text("DialogPopup/contentTxt");
   game.click(Point{240, 90});  // a place on the map, beside the dialog
@@ -187,7 +187,7 @@ TEST_F(WorldMap, NewIsleUnlocksWhilePlayerWatches) {
 }
 
 TEST_F(WorldMap, UnlockingIsleKeepsOpenZoneWindow) {
-  beatTheFirstBoss();
+  beatFirstBoss();
   play({"repeat homeBtn DialogPopup"});
   while (game.has("DialogPopup")) play({"click DialogPopup", "wait 1000"});
   menu().setPage(Page::PAGE_QUEST);  // as a click on a task does

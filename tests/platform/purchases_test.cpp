@@ -34,7 +34,7 @@ class Buyer : public Playing {
   }
 
   // Closes every window that appears, as a player would, until the main screen is free.
-  void clearUp() {
+  void closeWindows() {
     for (int i = 0; i < 20; ++i) {
       game.wait(1500);
       if (game.has("\"Reconnect\""))
@@ -61,7 +61,7 @@ class Buyer : public Playing {
   }
 
   // Fails unless each payment was credited exactly once, and client and server agree on the result.
-  void expectEven(int payments, int points) {
+  void expectConsistent(int payments, int points) {
     EXPECT_EQ(Simulation::payments(), payments);
     EXPECT_EQ(onServer().value("cha62", 0), pointsBefore_ + points);
     EXPECT_EQ(player().vipCurrentExperience(), pointsBefore_ + points);
@@ -180,25 +180,25 @@ TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
   ASSERT_TRUE(buyer.buy());
   buyer.play(cut.during);
   buyer.play("device store ok; server silence off");
-  buyer.clearUp();
+  buyer.closeWindows();
   EXPECT_EQ(buyer.ends, cut.ends);
 
   // Phones restore purchases from the store, and the web does so at the next log-in.
   for (int again = 0; again < 2; ++again) {
     cut.platform == 1 ? buyer.restore() : buyer.play("server drop");
-    buyer.clearUp();
-    buyer.expectEven(cut.paid, 10 * cut.paid);
+    buyer.closeWindows();
+    buyer.expectConsistent(cut.paid, 10 * cut.paid);
   }
 
   buyer.ends.clear();
   ASSERT_TRUE(buyer.buy());
   buyer.game.until("descTxt", "Thank you");
-  buyer.clearUp();
+  buyer.closeWindows();
   EXPECT_THAT(buyer.ends, ElementsAre(true));
-  buyer.expectEven(cut.paid + 1, 10 * (cut.paid + 1));
+  buyer.expectConsistent(cut.paid + 1, 10 * (cut.paid + 1));
 }
 
-INSTANTIATE_TEST_SUITE_P(At, InterruptedPurchase, ValuesIn(cuts), PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, InterruptedPurchase, ValuesIn(cuts), PrintToStringParamName());
 
 TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
   Buyer buyer(6);
@@ -206,9 +206,9 @@ TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
   for (const char* told : {"Nothing is lost", "Thank you"}) {
     buyer.buy();
     buyer.game.until("descTxt", told);
-    buyer.clearUp();
+    buyer.closeWindows();
   }
-  buyer.expectEven(1, 10);
+  buyer.expectConsistent(1, 10);
 }
 
 TEST(Purchases, WebPaymentWaitsUntilItsItemsExist) {
@@ -220,14 +220,14 @@ TEST(Purchases, WebPaymentWaitsUntilItsItemsExist) {
                         diamonds + R"(<item type="pet" id="999"/>)"));
   buyer.buy();
   buyer.play("until descTxt Nothing is lost");
-  buyer.clearUp();
+  buyer.closeWindows();
   buyer.play("server drop");
-  buyer.clearUp();
+  buyer.closeWindows();
   EXPECT_EQ(buyer.onServer().at("_webPayments").size(), 1u);
   data = localserver::StaticData(buyer.game.server().settings.data);
   buyer.play("server drop");
-  buyer.clearUp();
-  buyer.expectEven(1, 10);
+  buyer.closeWindows();
+  buyer.expectConsistent(1, 10);
 }
 
 TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
@@ -236,9 +236,9 @@ TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
   buyer.buy();
   const Json unconsumed = memory();
   buyer.play("server drop");
-  buyer.clearUp();
+  buyer.closeWindows();
   buyer.restore();
-  buyer.clearUp();
+  buyer.closeWindows();
   remember([&](Json& memory) { memory = unconsumed; });
 
   buyer.play("device store ok");
@@ -246,8 +246,8 @@ TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
   buyer.play("expect descTxt There is a previous purchase; click \"Close\"");
   buyer.restore();
   buyer.play("expect descTxt Purchase has already been redeemed.");
-  buyer.clearUp();
-  buyer.expectEven(1, 10);
+  buyer.closeWindows();
+  buyer.expectConsistent(1, 10);
 }
 
 TEST(Purchases, MissingTransactionIsReplacedByProduct) {
@@ -268,8 +268,8 @@ TEST(Purchases, ReceiptWithInvalidSignatureBringsNothing) {
   });
   buyer.restore();
   buyer.play("expect descTxt Not a valid purchase.");
-  buyer.clearUp();
-  buyer.expectEven(0, 0);
+  buyer.closeWindows();
+  buyer.expectConsistent(0, 0);
 
   bool answered = false;
   ask(BundleDALC::doCheckWeb(HANDFUL), nullptr, [&](DALCEvent& reply) {
@@ -285,15 +285,15 @@ TEST(Purchases, LateReceiptDoesNotCompleteNextPurchase) {
   buyer.play("device store slow");
   buyer.buy(HANDFUL);
   buyer.play("wait 1000; server drop");
-  buyer.clearUp();
+  buyer.closeWindows();
   buyer.buy(BAG);
   EXPECT_FALSE(buyer.buy(HANDFUL));
   buyer.play("expect descTxt still under way; wait 121000");
-  buyer.clearUp();
+  buyer.closeWindows();
   EXPECT_THAT(buyer.ends, ElementsAre(true));
   buyer.restore();
-  buyer.clearUp();
-  buyer.expectEven(2, 60);
+  buyer.closeWindows();
+  buyer.expectConsistent(2, 60);
 }
 
 TEST(Purchases, MessageAboutOtherProductDoesNotEndPurchase) {
@@ -301,8 +301,8 @@ TEST(Purchases, MessageAboutOtherProductDoesNotEndPurchase) {
   buyer.buy(BAG);
   buyer.storeSays(PURCHASE_FAILED, {{"productId", "gems_80"}, {"errorID", 1}});
   buyer.game.until("descTxt", "Thank you");
-  buyer.clearUp();
-  buyer.expectEven(1, 50);
+  buyer.closeWindows();
+  buyer.expectConsistent(1, 50);
 }
 
 TEST(Purchases, PaymentWithoutReceiptStaysInStore) {
@@ -310,14 +310,14 @@ TEST(Purchases, PaymentWithoutReceiptStaysInStore) {
   buyer.play("device store silent");
   buyer.buy();
   buyer.storeSays(PURCHASE_SUCCEEDED, {{"productId", "gems_80"}});
-  buyer.clearUp();
+  buyer.closeWindows();
   // Losing the connection during a restore must neither lose nor double the payment.
   buyer.play("server cut 19 8");
   for (int i = 0; i < 2; ++i) {
     buyer.restore();
-    buyer.clearUp();
+    buyer.closeWindows();
   }
-  buyer.expectEven(1, 10);
+  buyer.expectConsistent(1, 10);
 }
 
 TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
@@ -328,10 +328,10 @@ TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
   };
   tell();
   buyer.play("server drop");
-  buyer.clearUp();
+  buyer.closeWindows();
   tell();
   EXPECT_THAT(buyer.onServer().at("_webPayments"), IsEmpty());
-  buyer.expectEven(1, 10);
+  buyer.expectConsistent(1, 10);
 }
 
 TEST(Purchases, RestoringContinuesAfterAnyAnswer) {
@@ -340,25 +340,25 @@ TEST(Purchases, RestoringContinuesAfterAnyAnswer) {
   for (int bundle : {HANDFUL, BAG}) {
     buyer.buy(bundle);
     buyer.play("server drop");
-    buyer.clearUp();
+    buyer.closeWindows();
   }
   buyer.play("server refuse 151 19 8");
   buyer.restore();
-  buyer.clearUp();
+  buyer.closeWindows();
   EXPECT_EQ(memory().at("owned").size(), 1u);
 
   for (const char* mode : {"fail", "garbage", "silent"}) {
     buyer.play(std::string("device billing ") + mode);
     buyer.restore();
     buyer.play("until descTxt; gone \"no purchases\"");
-    buyer.clearUp();
+    buyer.closeWindows();
   }
   buyer.play("device billing ok");
   const auto forced = make<RestoreTransactions>();
   DialogManager::showDialog(forced);
   forced->forceRestore();
-  buyer.clearUp();
-  buyer.expectEven(2, 60);
+  buyer.closeWindows();
+  buyer.expectConsistent(2, 60);
 }
 
 TEST(Purchases, UnavailableStoreIsAskedAgain) {
@@ -406,8 +406,8 @@ TEST(Purchases, NothingIsCreditedWithoutStore) {
     Buyer buyer(platform);
     EXPECT_FALSE(buyer.buy());
     buyer.game.expect("descTxt", "no store");
-    buyer.clearUp();
-    buyer.expectEven(0, 0);
+    buyer.closeWindows();
+    buyer.expectConsistent(0, 0);
   }
 }
 
@@ -431,6 +431,6 @@ TEST(Purchases, LocalPlatformGivesItemsForFree) {
       "until RevampedItemListWindow 459 Diamonds; expect MenuVIPTile 2; "
       "server lag 0; click RevampedItemListWindow/closeBtn; click RevampedBundlePopup/closeBtn");
   EXPECT_EQ(buyer.player().credits(), before + 539);
-  buyer.clearUp();
-  buyer.expectEven(0, 60);
+  buyer.closeWindows();
+  buyer.expectConsistent(0, 60);
 }

@@ -56,7 +56,7 @@ int count(const Driver& game, const std::string& name) {
 }
 
 // Fails unless a message reports the lost connection and every other window is gone.
-void expectMessage(Driver& game, const std::string& when) {
+void expectDisconnected(Driver& game, const std::string& when) {
   game.wait(500);
   ASSERT_EQ(count(game, "RevampedDialogWindow"), 1) << when << "\n" << game.tree();
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("RECONNECT")) << when;
@@ -67,8 +67,8 @@ void expectMessage(Driver& game, const std::string& when) {
 
 // Reconnects from that message. This leads to the log-in form, or to the main screen if the
 // password is stored.
-void expectWayBack(Driver& game, const std::string& when) {
-  expectMessage(game, when);
+void expectReconnect(Driver& game, const std::string& when) {
+  expectDisconnected(game, when);
   const bool known = !Droskans::SAVE_STATE().password().empty();
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(4000);
@@ -217,7 +217,7 @@ const struct {
        game.click("createBtn");
        game.wait(1000);
      }},
-    {"while the player's record is on its way",
+    {"while the player's record is loading",
      [](Driver& game) {
        enterLogin(game, "veteran@local.test");
        game.server().control("silence on");
@@ -243,7 +243,7 @@ TEST(LogIn, LostConnectionLeadsBackFromEveryStep) {
       const std::string when = std::string(step.name) + time;
       step.go(game);
       game.server().control("drop");
-      expectWayBack(game, when);
+      expectReconnect(game, when);
     }
   }
   logIn(game, "newcomer@local.test");
@@ -257,23 +257,23 @@ TEST(LogIn, ConnectionMayDropAgainWhileReconnecting) {
   game.click("playBtn");
   game.wait(500);
   game.server().control("drop");
-  expectMessage(game, "while logging in to the server");
+  expectDisconnected(game, "while logging in to the server");
 
   for (const char* when : {"at the first new attempt", "at the second"}) {
     game.click("RevampedDialogWindow/closeBtn");
     game.wait(300);
     game.server().control("drop");
-    expectMessage(game, when);
+    expectDisconnected(game, when);
   }
 
   game.server().control("silence off");
   game.click("RevampedDialogWindow/closeBtn");
   while (!ServerPlugin::engine().connected()) game.wait(10);
   game.server().control("drop");  // the answer has arrived, but isn't read yet
-  expectMessage(game, "before the data is read");
+  expectDisconnected(game, "before the data is read");
   ServerPlugin::disconnect();
   Droskans::doConnectionClosed();
-  expectWayBack(game, "and again below the message");
+  expectReconnect(game, "after a second disconnect behind the message");
 }
 
 TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
@@ -285,7 +285,7 @@ TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
   EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
   game.wait(2000);
   game.server().control("silence off");
-  expectWayBack(game, "while logging in to the server");
+  expectReconnect(game, "while logging in to the server");
 
   for (const bool relog : {false, true}) {
     logIn(game, "veteran@local.test");
@@ -294,7 +294,7 @@ TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
     game.wait(100);
     game.server().control("silence off");
     game.wait(61'000);
-    expectWayBack(game, relog ? "while changing the account" : "while logging out");
+    expectReconnect(game, relog ? "while changing the account" : "while logging out");
   }
 }
 
@@ -316,7 +316,7 @@ TEST(LogIn, CanBeRetriedWithoutHostOrServer) {
   AppInfo::init(without);
   game.click("playBtn");
   game.wait(1000);
-  expectMessage(game, "without the address of the game server");
+  expectDisconnected(game, "without the address of the game server");
 
   httplib::Server host;
   host.set_keep_alive_max_count(1);
@@ -329,15 +329,15 @@ TEST(LogIn, CanBeRetriedWithoutHostOrServer) {
   AppInfo::init(without);
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(1000);
-  expectMessage(game, "without a game server");
+  expectDisconnected(game, "without a game server");
   host.stop();
   thread.join();
 
   AppInfo::init(whole);
-  expectWayBack(game, "when all is well again");
+  expectReconnect(game, "after everything works again");
 }
 
-TEST(LogIn, NewServerDataRequireReconnecting) {
+TEST(LogIn, NewServerDataRequiresReconnecting) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
@@ -353,7 +353,7 @@ TEST(LogIn, NewServerDataRequireReconnecting) {
   game.wait(100);
   EXPECT_FALSE(player->bundles());
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
-  expectWayBack(game, "after new data");
+  expectReconnect(game, "after new data");
   EXPECT_FALSE(AssetLoader::urlIsCached(picture));
 }
 
@@ -368,7 +368,7 @@ TEST(LogIn, RejectedLogOutChangesNothing) {
   game.wait(500);
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
   game.server().control("drop");
-  expectWayBack(game, "after a refused log-out");
+  expectReconnect(game, "after a rejected log-out");
 }
 
 TEST(LogIn, DataFilesMayBeMissingOrBroken) {

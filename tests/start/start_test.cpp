@@ -182,7 +182,7 @@ TEST(Start, SocialNetworkReplacesUserId) {
   }
 }
 
-TEST(Start, PhonesWaitForTheNetwork) {
+TEST(Start, PhonesWaitForNetwork) {
   Driver game;
   restart({{"platform", "1"}}, "<probeUrl>http://127.0.0.1:1/</probeUrl>");
   game.wait(1500);

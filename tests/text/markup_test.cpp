@@ -7,7 +7,7 @@
 namespace {
 
 // Returns the text with its formatting in brackets, such as "[b:bold]".
-std::string told(const StyledText& styled) {
+std::string describe(const StyledText& styled) {
   const TextFormat usual;
   std::string all;
   int at = 0;
@@ -63,7 +63,7 @@ TEST(Markup, BecomesFormattedText) {
       {"a\r\nb\rc\x01\x7F\xC2\x85 \xFF\xE2\x82", "a\nb\nc \uFFFD\uFFFD\uFFFD"},
   };
   for (const auto& [markup, expected] : cases)
-    EXPECT_EQ(told(parseMarkup(markup, {})), expected) << markup;
+    EXPECT_EQ(describe(parseMarkup(markup, {})), expected) << markup;
 }
 
 TEST(Markup, RandomTextsAreParsedAndLaidOut) {
