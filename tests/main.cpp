@@ -46,7 +46,7 @@ struct Scene {
   }
 };
 
-// Adds the failing lines of the test and a picture of the screen to each failure in a running game.
+// Adds the call stack and a picture of the screen to each failure while a game is running.
 class FailureReport : public testing::EmptyTestEventListener {
  public:
   // Called before the driver throws. Only stores the scene, because the test may expect the error.

@@ -16,8 +16,8 @@ using localserver::Json;
 
 namespace {
 
-// Returns an amount that refills over time, or null if the next point is due. The game and the
-// server may not add this point at the same moment.
+// Returns an amount that refills over time, or null if the next point is due soon, because the game
+// and the server may add it at slightly different times.
 Json settled(int amount, int most, double clock) {
   constexpr double aboutToCome = -3000;
   return amount < most && clock > aboutToCome ? Json() : Json(amount);

@@ -173,7 +173,7 @@ void Driver::wait(double milliseconds) {
   }
 }
 
-// Waits for delayed messages first, because they must not be delayed by the skipped time as well.
+// Waits for delayed messages first, so that they don't arrive after the skipped time.
 void Driver::skip(double milliseconds) {
   waitFor(60'000, [&] { return !line_->carriesSomething(); });
   Loop::skip(milliseconds);

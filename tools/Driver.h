@@ -44,7 +44,7 @@ class Driver {
   void wait(double milliseconds);
   // Waits until opening and closing windows have stopped moving.
   void comeToRest();
-  // Waits until `done` returns true, or until the time is over. Returns false in the second case.
+  // Waits until `done` returns true. Returns false if this takes longer than the given time.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
   // Lets time pass at once, as if the computer had slept.
   void skip(double milliseconds);
@@ -55,7 +55,7 @@ class Driver {
   // Like until() and untilGone(), but with only enough time for an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // Fails unless the object is disabled, but visible and not covered.
+  // Fails unless the object is disabled, visible and not covered.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;

@@ -38,5 +38,5 @@ class Line : public Object {
 
   std::deque<Parcel> travelling_;
   int handled_ = 0;      // requests that the server has finished
-  bool broken_ = false;  // true even before the game knows about it
+  bool broken_ = false;  // the connection has dropped, even if the game doesn't know yet
 };

@@ -313,7 +313,7 @@ TEST(Pictures, MatchMeasuresStoredInRelease) {
   while (Background::running()) Loop::step(0);
 }
 
-// Otherwise, a page that reappears would wait for all of its small drawings.
+// A page that reappears must not wait for all of its small drawings.
 TEST(Pictures, DiscardedRasterLeavesSketch) {
   const auto drawing = [](const char* shape) {
     return Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>" + std::string(shape) +

@@ -66,7 +66,7 @@ void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& c
 struct Source {
   std::string text;
   std::set<std::string> neighbours;  // itself, its includes, and files that include it
-  std::set<std::string> symbols;     // symbols named in its strings, or like the file
+  std::set<std::string> symbols;     // symbols with the name of one of its strings or of the file
 };
 
 std::map<std::string, Source> readSources() {

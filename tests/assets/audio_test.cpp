@@ -120,7 +120,7 @@ TEST_F(Audio, OutageCausesNoLateEffectsAndMusicRecovers) {
   const auto wait = [] {
     for (int i = 0; i < 40; ++i) settle();
   };
-  Loop::step(1);  // a load that starts at 0 seems not to have started
+  Loop::step(1);  // a start time of 0 means "not started"
   MusicBook::init();
   unavailable = true;
   AudioManager::playClick();

@@ -34,7 +34,7 @@ class Figures : public Host {
     EXPECT_TRUE(asset->loaded());
     return asset;
   }
-  // Returns the left edge of the square, or -100 if it is nowhere.
+  // Returns the left edge of the square, or -100 if it isn't visible.
   static int place(const SpineAsset& asset) {
     for (int x = -50; x < 200; ++x)
       if (asset.hit({x + 0.5, 5}, true)) return x;

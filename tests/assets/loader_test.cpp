@@ -129,7 +129,7 @@ TEST_F(Host, IsAskedAgainAfterOutage) {
   EXPECT_TRUE(next->bitmap());
 }
 
-// Otherwise, a battle would wait for its pictures until the session ends.
+// Without a timeout, a battle would wait for its pictures until the session ends.
 TEST_F(Host, UnansweredRequestTimesOut) {
   const auto held = holdAnswers();
   const auto lost = AssetLoader::getDisplayAsset(hero);

@@ -102,7 +102,7 @@ TEST_F(Campaign, BattlesRepeatAsOftenAsTheirHealth) {
   }
   EXPECT_EQ(met, "b0b0b1b1b1-");
 
-  // A battle without a health value is never used up.
+  // A battle without a health value stays available, however often the player wins it.
   EXPECT_EQ(node(2)->totalHealth(), 1);
   EXPECT_EQ(node(2)->getCurrentBattleRef(99), node(2)->getBattleRef(0));
 

@@ -24,7 +24,7 @@ TEST(Time, TimersDoNotDependOnFrameRate) {
   EXPECT_NEAR(frames, 30, 1);
 }
 
-// Otherwise, each frame would last longer by the time it takes to draw.
+// A frame must not last longer because it takes time to draw.
 TEST(Time, IdleTimeExcludesTimeAlreadySpent) {
   RealTime time;
   std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -7,7 +7,7 @@
 namespace {
 
 // Lengthens the texts in the data files. Names get 30 letters, and descriptions become twice as
-// long as our longest.
+// long as the longest one in our data.
 struct LongTexts : PlayTest {
   LongTexts() {
     constexpr std::size_t name = 30;

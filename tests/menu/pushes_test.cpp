@@ -42,13 +42,13 @@ std::string job(int id, int progress) {
       .dump();
 }
 
-// One push message of each kind, with a check of its effect. Later ones change what earlier ones
-// added.
+// A message that the server sends unasked, and a check of its effect.
 struct Push {
   const char* action;
   std::string data;
   bool (*arrived)();
 };
+// One push of each kind. Later ones change what earlier ones have added.
 const Push pushes[] = {
     {"5 1", R"({"cha0": 9, "cha1": "Fern", "chat0": "hi"})", nullptr},
     {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",

@@ -18,8 +18,8 @@ namespace {
 
 auto openFiles() { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); }
 
-// Waits for the condition in real time, up to about one millisecond per round. The game's clock
-// stands still.
+// Returns whether the condition becomes true within about this many milliseconds of real time. The
+// game's clock stands still.
 bool until(const std::function<bool()>& condition, int rounds = 5000) {
   for (int i = 0; i < rounds && !condition(); ++i) {
     Loop::step(0);

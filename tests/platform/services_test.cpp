@@ -218,7 +218,7 @@ TEST(Reminders, KeepTheirIdAndSkipNearEvents) {
   EXPECT_THAT(afterLeavingWith(50), ElementsAre(retention, retention, retention, EndsWith(",3]")));
 }
 
-// Runs in Los Angeles, where the local date is still the day before.
+// Uses the time zone of Los Angeles, where it is still the day before.
 TEST(Reminders, FreeBagIsAnnouncedForMidnightUtc) {
   setenv("TZ", "America/Los_Angeles", 1);
   tzset();

@@ -28,7 +28,7 @@ TEST_F(Scene, PicturesStayCrispAtAnyPosition) {
   }
 }
 
-// Otherwise, the parts of a window would jitter while it slides in.
+// The parts of a window must not jitter while it slides in.
 TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   const auto window = make<Sprite>();
   window->add(picture(10, 10, red, {0.3, 0}));
@@ -180,8 +180,7 @@ TEST_F(Scene, UnusedTexturesAreFreedAndRestored) {
     EXPECT_EQ(show()->at(5, 5), 0xFF000000 | i % 20);
     EXPECT_LE(Painter::shared().counters().textures, before + 10);
   }
-  // Pictures on the screen stay in the graphics memory, however many there are and however long
-  // nothing changes.
+  // Pictures on the screen are never removed from the graphics memory.
   for (const auto& each : pictures) root->add(each);
   show();
   Loop::step(5000);

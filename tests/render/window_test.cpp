@@ -106,7 +106,7 @@ TEST_F(WindowTest, FramesNeverWaitForPreviousOne) {
   EXPECT_GT(longest, 2000 / 59.94);
 }
 
-// The window draws pictures in their original colours in a faster way.
+// The window has a faster way to draw pictures in their original colours.
 TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
   window->setSize(1000, 900);
   const auto noise = make<Pixels>(700, 600);  // too large to share a texture
@@ -326,7 +326,7 @@ TEST_F(InputTest, TouchpadScrollsAtLimitedSpeed) {
   EXPECT_LE(lines, 3 * frames);
 
   listen(*stage, {event::wheel});
-  pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // already follows the player's preference
+  pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // SDL has already flipped the value
   pushWheel(0.5, 0.25, SDL_MOUSEWHEEL_FLIPPED);
   runFor(0.05);
   EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));

@@ -65,8 +65,8 @@ void expectDisconnected(Driver& game, const std::string& when) {
     EXPECT_EQ(count(game, gone), 0) << when << "\n" << game.tree();
 }
 
-// Reconnects from that message. This leads to the log-in form, or to the main screen if the
-// password is stored.
+// Fails unless the player can reconnect. This leads to the log-in form, or to the main screen if
+// the password is stored.
 void expectReconnect(Driver& game, const std::string& when) {
   expectDisconnected(game, when);
   const bool known = !Droskans::SAVE_STATE().password().empty();
@@ -197,7 +197,7 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
-// Otherwise, a crash during the log-in would never be reported.
+// Crashes must be reported before the log-in, because they may happen during it.
 TEST(LogIn, EarlierCrashIsReportedFirst) {
   Driver game;
   Files::write(Files::storage("crash"), "signal SEGV\n");
@@ -414,8 +414,7 @@ TEST(LogIn, StaffSeeDataWarnings) {
   EXPECT_FALSE(game.has("ServerWarningsWindow"));
 }
 
-// A portal accepts only the version of the game that it was given, and its players have no other
-// account.
+// Portals accept only their own version of the game, and log in their players automatically.
 TEST(LogIn, PortalLogsInItsPlayers) {
   Driver game;
   Launch launch = AppInfo::launch();

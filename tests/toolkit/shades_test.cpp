@@ -21,8 +21,7 @@ struct Shades : Screen {
     const Rect box = container->bounds();
     return (picture->at(int(at.x - box.x), int(at.y - box.y)) & 0xFF) / 255.0;
   }
-  // The minimum, maximum and last brightness during a time, and the largest change between two
-  // frames.
+  // The minimum, maximum and last brightness over time, and the largest change between two frames.
   struct Course {
     double least = 1, most = 0, last = 0, step = 0;
   };

@@ -9,8 +9,7 @@
 
 namespace {
 
-// Adds, moves and removes display objects in event handlers, while events are still being
-// dispatched.
+// Adds, moves and removes display objects while events are still being dispatched.
 struct Turmoil : Screen {
   Turmoil() {
     for (int i = 0; i < 24; ++i) all.push_back(makeObject(i));

@@ -237,7 +237,7 @@ TEST_F(Settings, PasswordLastsForRunWithoutWorkingService) {
   EXPECT_EQ(waiting.adminPassword(), "old");
 }
 
-// Otherwise, some players would have to allow access to the credential service at each log-in.
+// Some players must allow each access to the credential service.
 TEST_F(Settings, KnownPasswordIsNotStoredAgain) {
   static std::string stored;
   stored.clear();
