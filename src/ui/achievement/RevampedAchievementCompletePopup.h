@@ -5,7 +5,7 @@
 
 class AchievementData;
 
-// Celebrates a new rank in an achievement. Closes after a click or, with `autoClose`, by itself.
+// Announces a new rank in an achievement. Closes when clicked, or by itself if `autoClose` is true.
 class RevampedAchievementCompletePopup : public Celebration {
  public:
   RevampedAchievementCompletePopup(const AchievementData& record, const ItemList& rewards,

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Lets the staff look up the rewards of an event and add test participants.
+// Shows the rewards of an event and adds test participants, for use by the staff.
 class AdminEventTestWindow : public BasicWindow {
  public:
   AdminEventTestWindow();

@@ -22,7 +22,7 @@ Ref<ItemData> attachmentOf(const Record<ItemRef>& item) {
   return make<PetData>(PetBook::lookup(item->id()), PetState{.level = 0});
 }
 
-// An attachment with an editable quantity. Dispatches `clear` when the player removes it.
+// An attachment with an editable quantity. Dispatches `clear` when its remove button is clicked.
 class PromoLootTile : public GameSprite {
  public:
   explicit PromoLootTile(const Ref<ItemData>& itemData) {

@@ -8,7 +8,8 @@
 class RevampedDropdown;
 class RowList;
 
-// Lists all items that the staff can give away. Dispatches `select` and closes when one is clicked.
+// Lists all items that the staff can give away. Clicking an item dispatches `select` and closes the
+// window.
 class PromoItemWindow : public BasicWindow {
  public:
   // Items in `attached` can't be selected again.

@@ -12,8 +12,8 @@
 
 namespace {
 
-// Shows how long the player has been waiting for a live battle. A click asks whether to leave the
-// queue.
+// Shows how long the player has been waiting for a live battle. Clicking it lets the player leave
+// the queue.
 class PvPQueueWindow : public GameSprite {
  public:
   PvPQueueWindow() {

@@ -55,7 +55,7 @@ ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occ
   const auto button =
       Util::standardButton("StandardPurpleButtonLarge", "contributionsBtn", "CONTRIBUTIONS");
   Util::onClick(*button, this, [this] {
-    // After the end of the event, the server would return the points of the next one.
+    // Once the event has ended, the server returns the points of the next event.
     if (occurrence_->getMillisecondsUntilEnd() <= 0)
       return DialogManager::showMessage(EventRef::getEventName(occurrence_->type()),
                                         LangBook::lookupString("event", "ended"));

@@ -25,7 +25,7 @@ class ArenaRewardsWindow : public BasicTabbedWindow {
   Ref<EventRewardsLeaderboardPanel> leaderboard_;
 };
 
-// Ranks guilds instead of players, and also shows the points of each guild member.
+// A leaderboard of guilds, which also shows the points of each guild member.
 class ArenaGuildRewardsWindow : public ArenaRewardsWindow {
  public:
   ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing);

@@ -8,7 +8,7 @@ class CurrentArenaInfoPanel : public GameSprite {
   CurrentArenaInfoPanel(int streak, double multiplier, int points, int nextGoal);
 
   void populateWithData(int streak, double multiplier, int points, int nextGoal);
-  // The following functions change a value. The animation starts after `delay` seconds.
+  // The following functions animate the change of a value, starting after `delay` seconds.
   void setNewWinStreak(int streak, double delay = 0);
   void setNewMultiplier(double multiplier, double delay = 0);
   void setNewCurrent(int points, double delay = 0);

@@ -24,7 +24,7 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 }
 
 void CharacterCustomizeWindow::submit() {
-  // The server has accepted a name, but the tutorial hasn't continued. End the session, because the
+  // If the server has accepted a name but the tutorial hasn't continued, end the session. The
   // tutorial continues after the next log-in.
   if (taken_) return ServerPlugin::timeOut();
   const std::string name = value("nameTxt");

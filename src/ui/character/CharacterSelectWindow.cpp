@@ -40,7 +40,7 @@ CharacterSelectWindow::CharacterSelectWindow(const CharData& user, const CharDat
   addTile(link_, "placeholderLink");
 }
 
-// Skips the question if one of the accounts doesn't have a name yet.
+// If one of the accounts doesn't have a name yet, selects the other one without asking.
 void CharacterSelectWindow::created() {
   if (user_.name.empty())
     select(link_);

@@ -5,11 +5,11 @@
 #include "model/character/CharProfileData.h"
 #include "ui/game/GameSprite.h"
 
-// Asks the player to choose between two accounts, after they have linked a platform that already
-// had an account. Then closes the surrounding window.
+// Lets the player choose which account to use after linking a platform that already has one. Closes
+// the surrounding window afterwards.
 class CharacterSelectWindow : public GameSprite {
  public:
-  // Opens the window and returns true if `answer` contains two accounts. Calls `chosen` when the
+  // If `answer` contains two accounts, opens the window and returns true. Calls `chosen` when the
   // window closes.
   static bool offer(const ServerObject& answer, const std::string& linkID,
                     const std::string& linkToken, const Object* owner,

@@ -33,7 +33,7 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
   return loggedIn;
 }
 
-// Clears the answers saved on this device, so that a new player is asked again.
+// Clears what this device has saved about the previous player, such as their age confirmation.
 void forgetAnswers() {
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setJobsOpen(false);
@@ -48,7 +48,7 @@ void addLoginBackground(Sprite& window) {
       make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg", -1, -1,
                         ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.usePlaceholder = false});
   window.insert(picture, 0);
-  const Ref<Sprite> sky = Art::create("NightSky");  // shown until the picture has loaded
+  const Ref<Sprite> sky = Art::create("NightSky");  // visible until the picture has loaded
   window.insert(sky, 0);
   Util::coverScreen(sky, 1);
   whenLoaded(picture->imageAsset(), picture, [picture = picture.get(), sky] {
@@ -80,8 +80,8 @@ CharacterLoginWindow::CharacterLoginWindow()
   restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
   restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
-  // Ignore a password without an address. It remains when a player logs out while the keyring is
-  // locked.
+  // Ignore a saved password without an address. It is left over if the player logged out while the
+  // keyring was locked.
   if (!value("emailTxt").empty()) field("passwordTxt").setText(Droskans::SAVE_STATE().password());
   Util::onClick(child<StateButton>("createBtn"), this, [this] { showCreation(); });
 }
@@ -97,7 +97,7 @@ void CharacterLoginWindow::submit() {
   if (email.empty()) return DialogManager::showError("Please enter an email");
   if (password.empty()) return DialogManager::showError("Please enter a password");
   disable();
-  // Let the player correct the address if the log-in fails.
+  // Select the address, so that the player can correct it if the log-in fails.
   if (!AppInfo::isMobile()) Droskans::STAGE()->setFocus(&field("emailTxt"));
   ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
       [this, email, password](DALCEvent& reply) {

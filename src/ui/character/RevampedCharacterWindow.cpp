@@ -23,7 +23,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Shows the message of the first failed check and returns true. Returns false if none failed.
+// Shows the message of the first failed check and returns true. Returns false if all checks passed.
 bool showFirstError(std::initializer_list<std::pair<bool, std::string>> checks) {
   for (const auto& [failed, message] : checks) {
     if (!failed) continue;
@@ -51,7 +51,8 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
   Util::onClick(saveName, this, &RevampedCharacterWindow::askToRename);
   Util::onClick(content().child("saveIdBtn"), this, &RevampedCharacterWindow::changeID);
 
-  // Disable the button until the number of earlier names is known, because the price depends on it.
+  // Disable the button until the number of previous name changes is known, because the price
+  // depends on it.
   Util::disableButton(&saveName);
   ask(CharacterDALC::getPriorNameChanges(player().id()), this, [this, &saveName](DALCEvent& reply) {
     earlierNames_ = static_cast<int>(reply.esob.getObjects(PRIOR_NAMES).size());
@@ -88,7 +89,7 @@ void RevampedCharacterWindow::rename(const ServiceRef& service, const std::strin
     AudioManager::playSound(SoundRef::PURCHASE);
     Util::flash(&field("nameTxt"));
   };
-  // The reply contains the player's new totals even if the request fails.
+  // The reply contains the player's current balances even if the request fails.
   ask(MerchantDALC::doBuyService(service.id(), CurrencyRef::CURRENCY_CREDITS, 1, name), this,
       renamed, {.apply = apply, .failed = [](DALCEvent& reply) { creditTotals(reply.esob); }});
 }

@@ -49,7 +49,7 @@ void askIfTooYoung(const Object* owner) {
   });
 }
 
-// No confirmation is needed if the server's text for it is empty.
+// An empty text from the server disables the age confirmation.
 bool lacksAge() {
   return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
 }

@@ -82,12 +82,11 @@ void WorldChat::addChannels() {
     player().setChatChannel(channel);
     CharacterDALC::doSaveConfig(player());
   };
-  join();  // joins the first channel if the player's own no longer exists
+  join();  // joins the first channel if the saved one no longer exists
   dropdown.on(event::change, this, join);
 }
 
-// Both boxes start checked, whatever was saved, because a player who opens the chat wants to read
-// it.
+// Both boxes always start checked, because a player who opens the chat wants to read it.
 void WorldChat::addCheckBoxes() {
   Droskans::SAVE_STATE().setGlobalChatAutoscroll(true);
   CheckBox& autoscroll =

@@ -16,7 +16,8 @@ class ChatBox : public ChatPane {
 
  protected:
   explicit ChatBox(std::string_view symbol);
-  // Allows the last message to be sent again, because it has failed or the recipient has changed.
+  // Allows the last message to be sent again. Called if it has failed, and when the recipient
+  // changes.
   void forgetLine() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
@@ -26,7 +27,7 @@ class ChatBox : public ChatPane {
   void countMessage();
 
   std::string previousMessage_;
-  int messageCount_ = 0;  // number of recent messages, decreased by the timer
+  int messageCount_ = 0;  // number of recent messages, decremented by the timer
   Ref<Timer> messageTimer_;
 };
 
@@ -52,7 +53,8 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds a message if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // Puts the text back into the input, or into the draft for the friend it was meant for.
+  // Puts the rejected text back into the input field, or into the draft for its recipient if the
+  // player has switched to another friend.
   void refuse(std::string_view why) override;
 
  private:
@@ -64,5 +66,5 @@ class OneToOneChat : public ChatBox {
 
   FriendList* friends_;
   int charIDToSend_ = 0, typingTo_ = 0, sentTo_ = 0;
-  std::map<int, std::string> drafts_;  // unsent messages, by friend
+  std::map<int, std::string> drafts_;  // unsent messages, keyed by the friend's character id
 };

@@ -16,7 +16,7 @@ namespace {
 
 enum Index { HELP, WHISPER, CLEAR };
 const struct {
-  std::vector<std::string> words;  // the first is the command's name
+  std::vector<std::string> words;  // the command's name, followed by its aliases
   const char* desc;
 } commands[] = {
     {{"help", "h", "info", "i", "all", "options"}, "shows a list of all commands"},

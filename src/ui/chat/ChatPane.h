@@ -9,7 +9,7 @@ class ScrolledText;
 class TextField;
 
 // Base class of the chat window's tabs and of the whisper windows. Shows a log of messages above an
-// input field. Clicking a name dispatches a LinkEvent, which bubbles up to the window.
+// input field. Clicking a name dispatches a LinkEvent that bubbles up to the window.
 class ChatPane : public GameSprite {
  public:
   void addText(std::string markup);           // markup of a ChatLine
@@ -25,7 +25,8 @@ class ChatPane : public GameSprite {
   // window.
   ChatPane(std::string_view symbol, int maxLines);
 
-  // Called with the text that the player has entered, without tags. The input is already empty.
+  // Called when the player submits a text. Tags have been removed, and the input field is already
+  // empty.
   virtual void send(const std::string& text) = 0;
 
   // Disables the input and shows a notice over the pane. An empty notice enables the pane again.

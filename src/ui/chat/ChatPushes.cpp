@@ -22,7 +22,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Returns nullopt if the player ignores the sender.
+// Returns nullopt if the message is malformed or the player ignores its sender.
 std::optional<ChatLine> wanted(const ServerObject& message) {
   const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
   return line && !line->isIgnored() ? line : std::nullopt;
@@ -101,7 +101,9 @@ void ChatPushes::onGlobalMessage(Message message) {
   }
   const std::optional<ChatLine> line = wanted(message);
   const bool enabled = player().globalChatEnabled();
-  if (!line || (window_ && !enabled)) return;  // opening the chat for the first time enables it
+  // Keep messages for the chat window even if the chat is disabled, because the player enables it
+  // by opening the window for the first time.
+  if (!line || (window_ && !enabled)) return;
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {
     window_->worldChat().addText(line->markup());

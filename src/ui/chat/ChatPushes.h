@@ -36,9 +36,10 @@ class ChatPushes : public MenuPushes {
 
   static const bool registered;
   Ref<RevampedChatWindow> window_;
-  std::deque<ChatLine> persistentChatMessages_;  // world messages received before the window exists
-  std::map<std::string, int> writers_;           // character ids by lower-case name
-  // Senders whose whispers open no window, because the player ignores them or hasn't agreed to the
-  // chat's terms yet.
+  // World messages received before the window was created.
+  std::deque<ChatLine> persistentChatMessages_;
+  std::map<std::string, int> writers_;  // character ids by lower-case name
+  // Senders whose whispers don't open a window, because the player ignores them or hasn't agreed to
+  // the chat's terms yet.
   std::set<int> unseenWhispers_;
 };

@@ -10,8 +10,8 @@
 
 namespace {
 
-// Shows the messages of the player's guild, starting with the server's log. Loads the new log when
-// the player changes guild.
+// Shows the messages of the player's guild, starting with the server's log. Reloads the log when
+// the player joins another guild.
 class GuildChat : public ChatPane {
  public:
   GuildChat() : ChatPane("ChatPane", MAX_MESSAGE_LOG_SIZE) {

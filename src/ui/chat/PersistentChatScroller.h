@@ -4,8 +4,8 @@
 #include "ui/game/GameSprite.h"
 
 // The chat's ticker, which briefly shows the latest message while the chat window is closed. Add it
-// to the container of the chat button, which must also contain a "placeholderChatLine". It is
-// visible only if the button is.
+// to the container of the chat button, which must also contain a "placeholderChatLine". The ticker
+// is only visible if the button is.
 class PersistentChatScroller : public GameSprite {
  public:
   explicit PersistentChatScroller(DisplayObject& button);

@@ -6,8 +6,8 @@ class OneToOneChat;
 class WorldChat;
 struct ChatLine;
 
-// The chat window. ChatPushes keeps it until the log-out, so closing it only hides it, and its logs
-// continue to receive messages.
+// The chat window. Closing it only hides it, so that its logs continue to receive messages.
+// ChatPushes discards it when the player logs out.
 class RevampedChatWindow : public BasicTabbedWindow {
  public:
   enum Tab { WORLD, GUILD, MESSAGING };

@@ -39,8 +39,7 @@ std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(rew
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
 bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
 
-// Draws the items so that they overlap diagonally. The last one is on top, because the tile shows
-// its quantity.
+// Stacks the items diagonally. The last item is on top, because the tile shows its quantity.
 void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
   const Rect box = placeholder.bounds();
   const double size = items.size() > 1 ? 0.7 * box.width : box.width;
@@ -121,7 +120,7 @@ class DailyRewardsMonthTile : public GameSprite {
   }
 };
 
-// Shows the calendar and, next to it, today's or the next reward. Dispatches `complete` when the
+// Shows the calendar, with the current or next reward beside it. Dispatches `complete` when the
 // next reward is available.
 class DailyRewardsPanelMonth : public GameSprite {
  public:
@@ -151,7 +150,7 @@ class DailyRewardsPanelMonth : public GameSprite {
       timer->setCountDown(std::max(Util::secondsToMidnight(), 1));
       dispatch(event::complete);
     });
-    // After midnight, the next reward is available immediately.
+    // If midnight has already passed, the next reward is available immediately.
     const bool due = Util::utcDay(player().dailyTime()) != Util::utcDay(Util::dateToNumber());
     timer->setCountDown(due ? 1 : std::max(Util::secondsToMidnight(), 1));
   }

@@ -104,7 +104,8 @@ void DroskansPopup::createButtons() {
 
 bool DroskansPopup::determineVisibilityOfIndicator() { return PetRoster::canImproveAny(player()); }
 
-// Updates the list when the window reappears, because the player may have spent shards in between.
+// Updates the list when the window reappears, because the player may have spent shards in the
+// meantime.
 void DroskansPopup::setVisible(bool shown) {
   if (shown && !visible() && stage()) panel_->update();
   BasicTabbedWindow::setVisible(shown);

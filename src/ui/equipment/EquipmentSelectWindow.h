@@ -10,7 +10,7 @@ class ItemBrowser;
 class StatLines;
 
 // Lets the player choose a piece of equipment for a pet, but doesn't equip it. Dispatches `select`
-// when the player confirms selectedData(), `clear` when the current piece is to be removed, and
+// when the player confirms selectedData(), `clear` when the player removes the current piece, and
 // `change` when the selection changes.
 class EquipmentSelectWindow : public GameSprite {
  public:

@@ -36,7 +36,6 @@ void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   child("placeholderQuality").setVisible(piece && parts_.quality);
   auto& nameTxt = child<TextField>("nameTxt");
   Util::setFittedHtml(nameTxt, record ? record->coloredName() : "");
-  // Centre the text vertically.
   nameTxt.setShift({0, (nameTxt.height() - nameTxt.textHeight()) / 2});
   if (piece) {
     piece->on(event::change, this, &EquipmentShowcase::update);
@@ -56,7 +55,7 @@ void EquipmentShowcase::update() {
 void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
-  constexpr double fadeTime = 0.25;  // seconds until the window above has faded out
+  constexpr double fadeTime = 0.25;  // seconds that the window above takes to fade out
   Loop::later(fadeTime, this, [this] {
     DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
     Util::flash(&picture);

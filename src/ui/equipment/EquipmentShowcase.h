@@ -17,7 +17,7 @@ class EquipmentShowcase : public GameSprite {
 
   // Asks the player to choose a piece if `piece` is null.
   void show(const Ref<EquipmentData>& piece);
-  // Moves the bar to the quality that the piece would have after an upgrade.
+  // Moves the quality bar to the value that the piece would have after an upgrade.
   void previewQuality(int quality);
   // Plays an animation after the piece has been improved.
   void celebrate();

@@ -62,8 +62,7 @@ void EquipmentUpgradeWindow::createBrowser() {
              const bool chosen = isChosen(tile.itemData());
              chosen ? tile.disable() : tile.enable();
              tile.setClickable();
-             // Fade the picture too, because the red tint is hard to see on the orange and red
-             // cards.
+             // Also fade the picture, because the red tint is hard to see on orange and red cards.
              tile.child("placeholderThumbnail").setAlpha(chosen ? 0.3 : 1);
            }});
 }

@@ -10,7 +10,7 @@ class ItemBrowser;
 class RowList;
 class StatLines;
 
-// Improves a piece of equipment by using up others. Dispatches `complete` after the upgrade.
+// Upgrades a piece of equipment by consuming others. Dispatches `complete` after the upgrade.
 class EquipmentUpgradeWindow : public GameSprite {
  public:
   explicit EquipmentUpgradeWindow(const Ref<EquipmentData>& target);
@@ -28,7 +28,7 @@ class EquipmentUpgradeWindow : public GameSprite {
   void onUpgraded(DALCEvent& reply);
 
   const Ref<EquipmentData> target_;
-  EquipmentList chosen_;  // pieces to use up, in the order of selection
+  EquipmentList chosen_;  // pieces to consume, in the order of selection
   EquipmentShowcase* showcase_;
   StatLines* stats_;
   GoldCost* cost_;

@@ -4,7 +4,7 @@
 
 class DailyDungeonEventRef;
 
-// Lets the player choose the difficulty of a daily dungeon. Higher ones require more stars.
+// Lets the player choose the difficulty of a daily dungeon. Higher difficulties require more stars.
 class DailyDungeonChallengesWindow : public BasicWindow {
  public:
   explicit DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon);

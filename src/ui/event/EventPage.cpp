@@ -24,7 +24,7 @@ namespace {
 
 constexpr int NUM_SECONDS_BETWEEN_SERVER_CALLS = 15, SECONDS_TO_FIRST_CALL = 3;
 constexpr double PITCH = EventTile::WIDTH + 10;
-// The time in milliseconds that an event must have left to be shown.
+// Events that end within this many milliseconds aren't shown.
 constexpr double MIN_REMAINING_TIME = 3000;
 
 std::string background() {
@@ -105,7 +105,7 @@ void EventPage::layOut() {
 // Reloads the cards. The loading window prevents clicks on the old cards, but it must not cover a
 // battle or another window.
 void EventPage::refreshTiles() {
-  // Don't wait for the next tick, because an event may start before it.
+  // Find the next event now, because it may already have started by the next tick.
   trackNext();
   serverContent_->options.loading =
       !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());
@@ -139,7 +139,7 @@ void EventPage::showTiles() {
   strip_->renew(int(tiles_.size()), [tiles = tiles_](int i) { return tiles[i]; });
 }
 
-// Removes the card of an ended event, and moves the other cards together.
+// Removes the card of an event that has ended, and closes the gap.
 void EventPage::onTileEnded(EventTile* tile) {
   const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
   if (ended == tiles_.end() || !parent()) return;  // the page is being closed

@@ -33,8 +33,8 @@ class EventPage : public Page {
   std::vector<Ref<EventTile>> tiles_;
   RowList* strip_ = nullptr;
   ServerContent* serverContent_;
-  // The next event to start. After its start, the server is asked repeatedly until it lists the
-  // event.
+  // The next event to start. Once it has started, the page asks the server repeatedly until the
+  // event is listed.
   Record<EventInfoRef> next_;
   int reloadCount_;
 };

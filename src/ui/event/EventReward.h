@@ -10,12 +10,11 @@ class EventReward : public GameSprite {
   explicit EventReward(const Ref<ItemData>& item);
 };
 
-// Shows items in a row at the right edge of a placeholder. The row is scaled down if it doesn't
-// fit.
+// Shows items in a row at the right edge of a placeholder. The row shrinks to fit.
 void showRewards(DisplayObject& placeholder, const ItemList& items);
 
-// Returns the ranks of a tier as a text, such as "1", "6-25", "26+" or "51-100%". `written` formats
-// a number.
+// Returns the ranks of a tier as text, such as "1", "6-25", "26+" or "51-100%". `written` formats a
+// number.
 std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int));
 
 // A row with the ranks and rewards of a tier. It is 448 units wide, and its origin is the upper

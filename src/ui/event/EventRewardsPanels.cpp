@@ -60,7 +60,7 @@ RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) 
   Util::vacate(child(head ? "placeholderList" : "placeholderRest"));
   RowList& list =
       RowList::in(child(head ? "placeholderRest" : "placeholderList"), {.pitch = pitch});
-  list.scrollBar().listenForWheel(this);  // also scroll while the pointer is over the header
+  list.scrollBar().listenForWheel(this);  // also scrolls while the pointer is over the header
   return list;
 }
 

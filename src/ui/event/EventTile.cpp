@@ -167,7 +167,8 @@ void EventTile::showRewards() {
   });
 }
 
-// Listens for all EVENT_ENTER replies, because gauntlets are entered later, from their own window.
+// Listens for all EVENT_ENTER replies, because the player enters a gauntlet later, in its own
+// window.
 void EventTile::enter() {
   EventDALC::off(EventDALCEvent::EVENT_ENTER, this);
   EventDALC::on(EventDALCEvent::EVENT_ENTER, this, [this](DALCEvent& reply) {

@@ -64,11 +64,11 @@ void FriendList::setCurrentlyChatting(int charID) {
   invalidate();
 }
 
-// Updates the list only once per frame, because a single message may change many friends.
+// Updates the list in the next frame, because a single message may change many friends.
 void FriendList::invalidate() { Loop::phases().once(event::frame, this, &FriendList::update); }
 
 void FriendList::update() {
-  // Wait until the mouse button is released, otherwise the click would be lost.
+  // Wait until the mouse button is released. Otherwise the click would be lost.
   if (stage() && stage()->pointerPressed()) return invalidate();
   std::vector<Ref<FriendData>> friends = player().friends();
   std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {

@@ -74,7 +74,8 @@ void FriendOptionsWindow::chat() {
       return void(DialogManager::showConversation(player().conversationWith(id, friend_->name())));
     if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
     MenuOpeners::get().openChat();
-    MenuPushes::of<ChatPushes>()->window()->talkTo(id);  // unread messages are in this window
+    // Unread messages are shown in the chat window, not in a whisper window.
+    MenuPushes::of<ChatPushes>()->window()->talkTo(id);
   });
 }
 

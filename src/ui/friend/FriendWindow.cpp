@@ -62,7 +62,7 @@ void FriendWindow::addFriend() {
   const std::string playerID = Util::trimSpacing(input.text());
   if (playerID.empty())
     return DialogManager::showError(LangBook::lookupString("error", "friend_id"));
-  input.select(0, input.length());  // the next id replaces this one
+  input.select(0, input.length());  // typing another id replaces this one
   sendFriendRequest(playerID);
 }
 

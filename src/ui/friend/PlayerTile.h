@@ -18,6 +18,6 @@ class PlayerTile : public GameSprite {
              const std::string& initials = "");
 };
 
-// Sets the content of a window to the artwork `symbol`, and returns a list of PlayerTiles in its
-// placeholderTiles.
+// Sets the content of a window to the artwork `symbol`, and returns the list of PlayerTiles in its
+// "placeholderTiles".
 RowList& setPlayerList(BasicWindow& window, std::string_view symbol);

@@ -35,8 +35,8 @@ void payFee(int gold) {
        .showError = false});
 }
 
-// The server refunds the fee if it rejects the gem. A payment of 0 gold makes it send the player's
-// current gold.
+// Requests the player's current gold by paying a fee of 0, because the server refunds the fee if it
+// rejects the gem.
 void refreshGold() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
@@ -138,8 +138,8 @@ void GemSelectWindow::onSocket() {
 }
 
 void GemSelectWindow::confirm() {
-  // There is no need to wait for the answer. If the payment fails, the server also rejects the gem,
-  // and the player sees that error.
+  // Don't wait for the answer. If the payment fails, the server also rejects the gem, and the
+  // player sees that error.
   payFee(fee());
   dispatch(event::select);
   closeWindow();

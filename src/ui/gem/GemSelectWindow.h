@@ -7,7 +7,7 @@ class GemWindow;
 class GoldCost;
 class ItemBrowser;
 
-// Lets the player choose a gem for a socket. After a confirmation, pays the fee, dispatches
+// Lets the player choose a gem for a socket. When the player confirms, pays the fee, dispatches
 // `select` and closes. If `subtype` is null, all gems are offered. `piece` may be null.
 class GemSelectWindow : public BasicWindow {
  public:

@@ -11,7 +11,8 @@ struct GuildPlayerData;
 // Shows a level and the progress towards the next one.
 class GuildLevelBar : public GameSprite {
  protected:
-  // The names of the symbol's text fields start with the prefix, as in "buildingLevelText".
+  // `prefix` is the start of the names of the text fields, such as "building" in
+  // "buildingLevelText".
   GuildLevelBar(const char* symbol, std::string prefix, Color color);
   // `needed` is 0 at the highest level.
   void show(int level, double progress, double needed);

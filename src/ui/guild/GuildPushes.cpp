@@ -40,7 +40,7 @@ void GuildPushes::onGuildChange(Message message) {
   if (message.has(GUILD_RANK)) {
     if (message.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
     player().setGuildData(nullptr, nullptr);
-    // During a battle, leave the page only after the battle has closed and returned to it.
+    // During a battle, wait until the player has returned to the page before leaving it.
     if (!menu_.battleScreen()) return leaveGuildPages();
     menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
     return;
@@ -50,7 +50,7 @@ void GuildPushes::onGuildChange(Message message) {
   if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
 
   const auto oldGuild = player().guildData();
-  // The founder of a guild is already stored as a member, and so isn't announced as a new one.
+  // The founder is already stored as a member, so founding a guild isn't announced as joining one.
   const auto oldMember = player().guildPlayerData();
   if (member && (!oldMember || oldMember->guildID == 0)) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);

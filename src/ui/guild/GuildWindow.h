@@ -5,8 +5,8 @@
 // Closes the window when the player is no longer in a guild.
 void closeWithoutGuild(GameSprite& window);
 
-// The content of a window for guild members. Closes the window when the player is no longer in a
-// guild.
+// Base class for the content of windows that are only for guild members. Closes the window when the
+// player is no longer in a guild.
 class GuildWindow : public GameSprite {
  protected:
   explicit GuildWindow(const char* symbol);

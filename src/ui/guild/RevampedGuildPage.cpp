@@ -24,14 +24,14 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GATE_ZONE = 1;  // guilds are unlocked by completing this zone's story
+constexpr int GATE_ZONE = 1;  // the guild is unlocked by completing this zone's story
 
 void takeBuildings(DALCEvent& reply) {
   eachObject(reply.esob, GUILD_BUILDINGS, GuildBuildingData::updateFromEsObject);
 }
 
-// Loads the buildings before the page opens. Otherwise the page would first show those of a new
-// guild.
+// Loads the buildings before the page opens. Otherwise the page would first show the buildings of a
+// new guild.
 void preload(MenuScreen& menu) {
   if (player().guildData())
     ask(GuildDALC::doGetAllGuildBuildings(), &menu, [](DALCEvent& reply) { takeBuildings(reply); },
@@ -177,7 +177,7 @@ void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   open(pendingBuildingID_);
 }
 
-// Asks a player without a guild to join one. Keeps a join window that is already open.
+// Asks a player without a guild to join one. Reuses the join window if it is already open.
 void RevampedGuildPage::finishLoading() {
   if (!player().guildData() && !isStoryMode() && !blocking_) {
     const Ref open = DialogManager::getDialogByClass<RevampedGuildJoinWindow>();
@@ -211,8 +211,8 @@ void RevampedGuildPage::onTreasuryInfo(DALCEvent& message) {
     noteTreasuryCollect(message.esob);
 }
 
-// Waits a frame after the window has closed. If it closed because the player opened another page,
-// this page is gone by then.
+// Waits a frame after the window has closed. If the player closed it by opening another page, this
+// page no longer exists by then.
 void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
   if (blocking_) return;
   blocking_ = window;
@@ -227,7 +227,7 @@ void RevampedGuildPage::onUnblocked() {
   player().guildData() && hasPassedGate() ? load() : goHome();
 }
 
-// The battlefield has no pages of its own, so this page stays visible and shows a notice.
+// There are no pages for the battlefield, so this page stays visible and shows a notice instead.
 void RevampedGuildPage::onPageChange() {
   const int shown = MenuScreen::current()->pageID();
   child("noBattlefield").setVisible(shown == PAGE_BATTLEFIELD || shown == PAGE_BATTLEFIELD_MAP);

@@ -32,7 +32,7 @@ class RevampedGuildPage : public Page {
 
   RevampedGuildPage();
 
-  GuildBuilding* building(int type) const;  // null if it isn't on this page
+  GuildBuilding* building(int type) const;  // null if the building isn't on this page
   // Opens a building as soon as the buildings have loaded. Ignores the guild hall.
   void gotoBuilding(int type);
   // Opens a building that the player has clicked. Loads the buildings first if necessary.

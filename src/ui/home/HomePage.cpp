@@ -51,8 +51,6 @@ Sprite& HomePage::place(const char* name) const {
   return child<Sprite>("scene").child<Sprite>(name);
 }
 
-// Makes an isle open a page. While the pointer is over the isle, it is brighter and its sign is
-// larger.
 void HomePage::openPageOnClick(Sprite& place, int page) {
   place.mouseEnabled = place.handCursor = true;
   Util::addPressFeedback(&place, {.over = 18, .down = -12, .scale = 0.98});
@@ -89,6 +87,6 @@ void HomePage::checkFreeBag() {
   const bool waiting = BundleChecker::isFreeBagAvailable();
   Sprite& sign = shopBtn().child<Sprite>("sign");
   Util::setGlow(&sign.child("board"), waiting);
-  // The distance keeps the badge on the screen even in a portrait window.
+  // Move the badge inwards, so that it stays on the screen even in a portrait window.
   Util::setBadge(&sign, waiting, {}, 22);
 }

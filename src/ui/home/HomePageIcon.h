@@ -2,8 +2,8 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// An icon at the side of the main screen, which opens a window. It has a badge if the window
-// contains something new.
+// An icon at the side of the main screen that opens a window. It has a badge if the window contains
+// something new.
 class HomePageIcon : public GameSprite {
  public:
   static constexpr const char *chat = "Chat", *mail = "Mail", *more = "More", *drosks = "Heroes";

@@ -16,7 +16,7 @@ class HomePetTile : public MenuTile {
   void onClick() override;
   void updateIndicator() { setIndicator(false); }  // pets don't need an indicator at present
 
-  // At first, the tile only shows the figure. These functions add the other parts.
+  // The tile initially shows only the figure. These functions add the other parts.
   void updateName();
   void updateLevel();
   void createStars();

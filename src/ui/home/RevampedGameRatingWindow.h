@@ -2,8 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Asks the player to rate the game. Four or five stars open the device's store, and fewer open the
-// support page.
+// Asks the player to rate the game. Opens the device's store after four or five stars, and the
+// support page after fewer.
 class RevampedGameRatingWindow : public BasicWindow {
  public:
   RevampedGameRatingWindow();

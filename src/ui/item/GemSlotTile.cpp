@@ -17,7 +17,7 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
   const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
   Util::adjustColor(&child("border"), 1, subtype->colorUint());
   if (itemData()) return;
-  // Show a faint picture of the matching gem, because not all players can tell the colours apart.
+  // Show a faint picture of the matching gem for players who can't tell the colours apart.
   auto& stone = child("placeholderThumbnail");
   Util::showPicture(stone, subtype->icon());
   stone.setAlpha(0.5);

@@ -15,7 +15,7 @@ class GemSlotTile : public ItemTile {
   GemSlotTile(int slot, const Ref<EquipmentData>& piece);
 
   // Shows the sockets of a piece in a row, each as high as the placeholder. If `holder` is given,
-  // the sockets of the player's own equipment can be clicked, and `holder` dispatches GEM_SET.
+  // the player can click the sockets of their own equipment, and `holder` dispatches GEM_SET.
   static void showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
                       Dispatcher* holder = nullptr);
 

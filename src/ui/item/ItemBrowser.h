@@ -8,7 +8,7 @@
 #include "ui/item/ItemTile.h"
 #include "ui/utility/RowList.h"
 
-// A grid of items with a search field and a dropdown, which filters or sorts them.
+// A grid of items with a search field and a dropdown that filters or sorts them.
 class ItemBrowser : public GameSprite {
  public:
   struct Options {

@@ -38,7 +38,7 @@ class ItemSelectWindow : public GameSprite {
     const int count = int(items.size()), maxColumns = int(place.width() / TILE_OFFSET_X);
     const int columns = count == 0 ? maxColumns : std::min(count, maxColumns);
     const int rows = std::max(1, (count + columns - 1) / columns);
-    // Show a small number of items larger, and shrink the frame to fit them.
+    // If there are only a few items, enlarge them and shrink the frame to fit.
     const double zoom = std::min(MAX_ZOOM, double(maxColumns) / columns);
     const double unused = (maxColumns - columns * zoom) * TILE_OFFSET_X;
     const double spare = place.height() - rows * zoom * TILE_OFFSET_Y;

@@ -7,8 +7,8 @@
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/dialog/DialogManager.h"
 
-// A list of items, which open their windows when they are clicked. The panel is as high as its
-// items, up to a maximum height. Its origin is the upper left corner.
+// A list of items. Clicking an item opens its window. The panel is as high as its items, up to a
+// maximum height. Its origin is the upper left corner.
 class RevampedItemListPanel : public GameSprite {
  public:
   static constexpr double PANEL_WIDTH = 270, PANEL_MAX_HEIGHT = 300;
@@ -28,8 +28,8 @@ class RevampedItemListPanel : public GameSprite {
 class RevampedItemListWindow : public BasicWindow {
  public:
   RevampedItemListWindow(const std::string& title, ItemList items);
-  // Lists the items in a server's reply, with equal items combined. They can differ from the
-  // promised items, because bags are opened immediately.
+  // Lists the items in a server's reply, with equal items combined. They can differ from the items
+  // that were announced, because bags are opened immediately.
   static Ref<RevampedItemListWindow> collected(const std::string& title, const ServerObject& reply);
 };
 

@@ -5,7 +5,8 @@
 
 class ItemTile;
 
-// Shows an item with its name and description. `zoom` plays an animation when the item appears.
+// Shows an item with its name and description. If `zoom` is true, the item appears with an
+// animation.
 class ItemLootWindow : public GameSprite {
  public:
   explicit ItemLootWindow(const Ref<ItemData>& item, bool zoom = false, bool allowUse = false);
@@ -16,7 +17,7 @@ class ItemLootWindow : public GameSprite {
   ItemTile* tile_;
 };
 
-// The window for items that don't have a special one. For shards, it has a button that shows their
+// Shows an item that has no special window of its own. For shards, adds a button that shows their
 // pet.
 class RevampedItemLootWindow : public BasicWindow {
  public:

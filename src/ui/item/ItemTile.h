@@ -42,8 +42,8 @@ struct ItemTileOptions {
   bool forceLoot = false;  // open the item's window without buttons
 };
 
-// A card for an item, in the colour of its rarity. Shows the item's stars and its quantity, level
-// or quality. The card is empty until loadAssets() is called.
+// A card for an item, in the colour of its rarity, with its stars and its quantity, level or
+// quality. The card is empty until loadAssets() is called.
 class ItemTile : public ItemTileBase {
  public:
   static constexpr double WIDTH = 100, HEIGHT = 120;  // centred on the origin
@@ -57,7 +57,7 @@ class ItemTile : public ItemTileBase {
   void setClickable(bool clickable = true);
 
   void updateText(bool hide = false);
-  // Replaces the quantity, level or quality with a text. Hides it if `html` is empty.
+  // Shows a text instead of the quantity, level or quality. Shows nothing if `html` is empty.
   void setText(std::string_view html, Color color = 0xFFFFFF);
   void removeValueText();
   // Adds the sockets of a piece of equipment. They can't be clicked.
@@ -72,7 +72,7 @@ class ItemTile : public ItemTileBase {
   // Returns true if the item is a piece of equipment that one of the player's pets wears.
   bool isEquipped() const;
   RarityStars* stars() const { return stars_; }  // may be null
-  // Releases the item and stops listening to its changes.
+  // Releases the item and stops listening for its changes.
   void clear();
 
  protected:

@@ -6,7 +6,7 @@
 
 class SaveState;
 
-// Lets the player choose how items are sorted, and saves the selected index.
+// Lets the player choose the sort order of items, and saves the selected index.
 class SortDropdown : public RevampedDropdown {
  public:
   struct Order {
@@ -15,10 +15,11 @@ class SortDropdown : public RevampedDropdown {
     bool ascending = false;
   };
 
-  // Adds orders by rarity and by each visible stat after those in `first`.
+  // Offers the orders in `first`, followed by rarity and each visible stat.
   SortDropdown(std::vector<Order> first, int (SaveState::*load)() const,
                void (SaveState::*save)(int));
 
-  // Returns the items in the selected order. Gems are sorted by their stats in `piece`.
+  // Returns the items in the selected order. Gems are sorted by the stats that they would have in
+  // `piece`.
   ItemList sorted(const ItemList& items, const EquipmentData* piece = nullptr) const;
 };

@@ -13,7 +13,7 @@ struct Line {
   const char *name, *icon;
   bool onEquipment;
 };
-// The stats, in the order in which they are shown.
+// The stats, in display order.
 constexpr Line lines[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
                           {PetStats::STAT_MAGIC, "magic", "StatMagic", false},
                           {PetStats::STAT_ARMOR, "armor", "StatDefense", true},

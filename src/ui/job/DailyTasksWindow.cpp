@@ -36,7 +36,7 @@ class DailyTaskTile : public GameSprite {
     child("goBtn").setVisible(!complete && task.id != JobRef::getCompleteAllTasksJobID());
     if (complete) Util::addButtonSparkleTo(&child("claimBtn"));
     Util::onClick(child("claimBtn"), this, [this, job] {
-      // JobPushes handles the answer, even if it is an error.
+      // JobPushes handles the reply, even if it is an error.
       ask(JobDALC::getLoot(job->id()), this, [] {},
           {.accepts = Jobs::payment(job->id()), .showError = false});
     });

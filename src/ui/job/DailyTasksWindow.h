@@ -2,7 +2,7 @@
 
 #include "ui/job/QuestWindowContent.h"
 
-// The tab with today's tasks, starting with those that can be claimed.
+// The tab with today's tasks. Tasks whose reward can be claimed come first.
 class DailyTasksWindow : public QuestWindowContent {
  public:
   DailyTasksWindow();

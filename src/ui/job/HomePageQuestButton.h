@@ -5,7 +5,7 @@
 class JobNPCTile;
 class MenuScreen;
 
-// The button on the main screen that opens the quests. Glows if a reward can be collected, and
+// The button on the main screen that opens the quests. It glows if a reward can be collected, and
 // shows new quests beside it.
 class HomePageQuestButton : public GameSprite {
  public:
@@ -16,7 +16,7 @@ class HomePageQuestButton : public GameSprite {
 
   // True if a quest or questline has a reward to collect.
   static bool checkJobStatus();
-  // Opens the quests tab, unless it is already open. Selects a job unless `jobID` is 0.
+  // Opens the quests tab, unless it is already open, and selects a job unless `jobID` is 0.
   static void openQuests(int jobID = 0);
 
   void createTiles();

@@ -67,7 +67,8 @@ void HomePageTaskBar::showTimeLeft() {
   dispatch(event::change);
 }
 
-// Announces the new tasks if the quest window is open. Its pages have already been updated.
+// If the quest window is open, announces the new tasks. The tabs of the window have already been
+// updated.
 void HomePageTaskBar::onDailyReset(DALCEvent& message) {
   showTimeLeft();
   const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();

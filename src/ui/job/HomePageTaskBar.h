@@ -5,9 +5,9 @@
 class DALCEvent;
 class MenuScreen;
 
-// The button on the main screen that opens the daily tasks. Shows how many are completed, and the
-// time until new ones arrive. It appears from the second zone on. Dispatches `event::change` every
-// second.
+// The button on the main screen that opens the daily tasks. Shows how many of them are completed
+// and the time until new ones arrive. It is hidden until the second zone is unlocked. Dispatches
+// `event::change` every second.
 class HomePageTaskBar : public ClickableGameSprite {
  public:
   static constexpr int NUM_DAILYS = 7, COMPLETE_ALL_ID = 1000;

@@ -18,7 +18,7 @@
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
-// Opens the right screen when the player clicks "GO NOW" on a job.
+// Opens the appropriate screen when the player clicks "GO NOW" on a job.
 namespace {
 
 using Job = const JobRef&;
@@ -99,7 +99,7 @@ void toStars(Job) {
   DialogManager::showDialog(make<StarLevelWindow>());
 }
 
-// The server can't tell when these two jobs are done, so the client reports them.
+// The server can't detect when these two jobs are done, so the client reports them.
 void toSocialNetwork(Job job) {
   if (AppInfo::isWeb() || AppInfo::isDesktop()) return refuse("job_invalid_platform");
   if (job.target() == JobRef::TARGET_FB_LOGIN) {
@@ -144,11 +144,10 @@ constexpr struct {
 
 void navigate(Job job) {
   if (!MenuScreen::current()) return;
-  // The loot window of a victory can also lead here. It must stay open, because it is the only way
-  // out of the battle.
+  // The player can also get here from the loot window after a victory. That window must stay open,
+  // because it is the only way out of the battle.
   if (menu().battleScreen()) return refuse("job_in_battle");
-  // The rewards of the first quests can lead here as well, but changing the page would close the
-  // guide.
+  // During the tutorial, changing the page would close the guide.
   if (!player().railManager()->homePageUnlocked()) return refuse("job_in_tutorial");
   const KeepAlive keep;  // the job may belong to a window that is closed here
   menu().clearZoneWindow();

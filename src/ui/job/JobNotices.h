@@ -8,11 +8,11 @@
 
 class JobRef;
 
-// Announces a completed job on the whole screen. Closes when clicked, and then shows the job's
+// A full-screen announcement of a completed job. Closes when clicked, and then shows the job's
 // story.
 class JobCompletePopup : public Celebration {
  public:
-  // `given` lists the rewards that the player received. They may differ from those of the job,
+  // `given` lists the rewards that the player received. They may differ from the job's rewards,
   // because a pet that the player already has is replaced with badges.
   explicit JobCompletePopup(Record<JobRef> job, const std::optional<ItemList>& given = {});
   void remove() override;
@@ -22,7 +22,7 @@ class JobCompletePopup : public Celebration {
 };
 
 // A banner that briefly slides in from the left edge of the screen when a job is finished. Its
-// artwork determines its vertical position.
+// vertical position is defined in the artwork.
 class QuestCompleteSlideOut : public GameSprite {
  public:
   explicit QuestCompleteSlideOut(const Record<JobRef>& job);

@@ -25,7 +25,7 @@ std::shared_ptr<Jobs> readJobs(Message message) {
                                 Jobs::completeJobsFromEsObject(message));
 }
 
-// Sets the questlines first, because listeners for the jobs read both.
+// Sets the questlines first, because listeners for job changes read both.
 void setJobs(Message message, const std::shared_ptr<Jobs>& jobs) {
   player().setQuestlinesFromEsObject(message);
   player().setJobs(jobs);
@@ -77,8 +77,8 @@ void JobPushes::onJobComplete(Message message) {
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(message);
   readJobDate(message);
-  // If several jobs are completed at once, the items can't be assigned to them. In that case, show
-  // the rewards listed for each job.
+  // If several jobs were completed at once, it is unknown which items belong to which job. In that
+  // case, show the rewards listed for each job.
   const auto given = items.empty() || done.size() > known + 1 ? std::nullopt : std::optional(items);
   for (std::size_t i = done.size(); i > known; --i) {
     const Record<JobRef> job = JobBook::lookup(done[i - 1]);
@@ -121,7 +121,7 @@ void JobPushes::onDailyReset(Message message) {
   menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, message));
 }
 
-// Doesn't show the banner as a window, so that it doesn't take the keyboard focus or the back key.
+// The banner isn't opened as a window, because it would take the keyboard focus and the back key.
 void JobPushes::onJobSlideOut(Message message) {
   const Record<JobRef> job = JobBook::lookup(message.getInteger(JOB_ID));
   if (!job) return;
@@ -131,7 +131,7 @@ void JobPushes::onJobSlideOut(Message message) {
 }
 
 void JobPushes::showCompletedJobs() {
-  if (menu_.battleScreen()) return;  // the wipe may have led into a battle
+  if (menu_.battleScreen()) return;  // the transition may have opened a battle
   for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
     DialogManager::showOn(GameContainer::LAYER_WARNINGS,
                           make<JobCompletePopup>(jobs.back().job, jobs.back().given));

@@ -14,14 +14,14 @@ class JobPushes : public MenuPushes {
  public:
   explicit JobPushes(MenuScreen& menu);
 
-  // Lets a window announce the reward of this job instead, as long as the window is open.
+  // Lets a window announce the reward of this job while the window is open.
   void delegateNotice(GameSprite& window, int jobID);
 
   struct Paid {
     Record<JobRef> job;
     std::optional<ItemList> given;
   };
-  // Jobs to announce after the next wipe, or on MenuScreen::SHOW_POPUPS.
+  // Jobs to announce after the next screen transition, or on MenuScreen::SHOW_POPUPS.
   std::vector<Paid> justCompletedJobs;
 
  private:

@@ -93,8 +93,7 @@ void JobWindow::setup() {
   });
 }
 
-// Creates the tiles again. Clears the selection, because the selected quest may no longer be
-// available.
+// Recreates the tiles. Clears the selection, because the selected quest may no longer be available.
 void JobWindow::createTiles() {
   const std::vector<Record<JobRef>> listed = listedJobs();
   hideInfo(!listed.empty());
@@ -220,7 +219,7 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
   write(info_, "loreTxt", lore);
 }
 
-// JobPushes handles the answer first. It credits the reward and replaces the jobs, or shows the
+// JobPushes handles the reply first. It credits the reward and replaces the jobs, or shows the
 // error.
 void JobWindow::collect() {
   MenuPushes::of<JobPushes>()->delegateNotice(*this, job_->id());

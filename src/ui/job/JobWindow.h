@@ -11,8 +11,8 @@ class StateButton;
 struct JobData;
 
 // The quests tab, with a tile for each questline and single quest, and the details of the selected
-// one. When a quest is opened for the first time, dispatches `event::change` after showing its
-// story.
+// quest. Dispatches `event::change` when a quest has been opened for the first time and its story
+// has been shown.
 class JobWindow : public QuestWindowContent {
  public:
   JobWindow();
@@ -43,5 +43,5 @@ class JobWindow : public QuestWindowContent {
   std::vector<Ref<JobNPCTile>> tiles_;
   Ref<JobNPCTile> selected_;
   Record<JobRef> job_;              // the job of the selected tile
-  Record<QuestlineRef> questline_;  // the questline of that job, or null
+  Record<QuestlineRef> questline_;  // the questline of the job, or null
 };

@@ -4,8 +4,8 @@
 
 class RowList;
 
-// Base class for the pages of the quest window. Shows a scrolling list of tiles, which are created
-// when the page is first shown.
+// Base class for the tabs of the quest window. Shows a scrolling list of tiles, which are created
+// when the tab is first shown.
 class QuestWindowContent : public GameSprite {
  public:
   static constexpr double TILE_SPACING = 5;

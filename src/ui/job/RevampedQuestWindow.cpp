@@ -78,7 +78,7 @@ void RevampedQuestWindow::onTabSelected() {
   markTabs();
 }
 
-// Marks a tab if it has a reward to collect, unless it is already open.
+// Marks a tab if it contains a reward to collect, unless the tab is already open.
 void RevampedQuestWindow::markTabs() {
   for (int each : {TAB_JOBS, TAB_DAILY})
     tab(each)->setBadge(each != selectedTabIndex() &&

@@ -84,7 +84,7 @@ void LandingScreen::drawAhead(double frameBudget) {
   const Point center = Droskans::CENTER();
   Painter& painter = Painter::shared();
   painter.setFrameBudget(frameBudget);
-  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame replaces it
+  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // overdrawn by the next frame
   for (double zoom : {1.0, firstZoom}) {
     const double scale = zoom * Droskans::STAGE_SCALE(), back = Droskans::STAGE_SCALE() - scale;
     painter.push({scale, 0, 0, scale, center.x * back, center.y * back}, {}, 1);
@@ -154,7 +154,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
   allowStart();
 }
 
-// Shows the play button. Phones wait for the games service, because the log-in depends on its
+// Shows the play button. On phones, waits for the games service first, because the log-in uses its
 // account.
 void LandingScreen::allowStart() {
   if (canStart_ || !serversLoaded_ || (AppInfo::isMobile() && !GameCenter::connected())) return;
@@ -164,7 +164,7 @@ void LandingScreen::allowStart() {
 }
 
 void LandingScreen::onClick(MouseEvent& event) {
-  // Ignore the click if the mouse button was pressed and released on different parts of the screen.
+  // Ignore the click if the button was pressed on one part of the screen and released on another.
   if (!canStart_ || !onTop_ || event.target == this) return;
   const auto pressed = [&](const Sprite* part) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));
@@ -181,7 +181,7 @@ void LandingScreen::onClick(MouseEvent& event) {
     Util::tweenOut(this);
 }
 
-// Shows the loading window without a timeout, because the log-in may take the player a while.
+// Shows the loading window without a timeout, because it may take the player a while to log in.
 void LandingScreen::signInToFacebook() {
   DialogManager::showLoading(false);
   SocialUtil::facebookLogin(this, [this](SocialEvent& login) {

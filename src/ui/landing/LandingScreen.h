@@ -10,7 +10,7 @@ class RevampedDropdown;
 struct WebReply;
 
 // The title screen, where the player selects a server and starts the game. The session starts when
-// the screen closes.
+// this screen closes.
 class LandingScreen : public GameMovieClip {
  public:
   LandingScreen();

@@ -56,7 +56,7 @@ class GuildAnnouncementsContent : public GuildWindow {
   static bool mayEdit() { return playerMay(GuildRankData::PERMISSION_EDIT_MESSAGE); }
   bool edited() const { return field_.text() != unedited_; }
 
-  // Keeps unsaved text, even if the player may no longer post it.
+  // Keeps unsaved text, even if the player is no longer allowed to post it.
   void onGuildChange() override { edited() ? update() : showSaved(); }
 
   void showSaved() {
@@ -73,7 +73,7 @@ class GuildAnnouncementsContent : public GuildWindow {
     ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
         [this] {
           showSaved();
-          // Flash only faintly, because such a large area would be glaring in white.
+          // Use a faint flash, because it covers a large area.
           Tween::value(this, 60, 0, 0.4,
                        [this](double light) { Util::offsetColorTransform(this, light); });
         },
@@ -81,7 +81,8 @@ class GuildAnnouncementsContent : public GuildWindow {
          .showError = false,
          .failed =
              [](DALCEvent& refusal) {
-               // Losing a permission or the guild is normal, so don't quit the game for it.
+               // Losing a permission or the guild isn't a serious error, so don't quit the game for
+               // it.
                const int code = refusal.error();
                DialogManager::showErrorCode(
                    code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);

@@ -66,7 +66,7 @@ void keepOnlyShown(Sprite& picture) {
 
 GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   Art::fill(*this, kinds[type].symbol);
-  // Measure the hitbox, because measuring the picture would first draw it for every level.
+  // Measure the hitbox instead of the picture, which would have to be drawn at every level first.
   box_ = hitbox().bounds(this);
   box_.height = FOOTING - box_.y;
   picture().goStop(1);
@@ -77,7 +77,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   hitbox().handCursor = true;
   Util::addPressFeedback(&hitbox(), {.over = 18, .down = -12, .scale = 0.98}, &picture());
   hitbox().on(event::click, this, &GuildBuilding::onClick);
-  if (!Character::current()) return;  // there is no player when a tool previews the artwork
+  if (!Character::current()) return;  // tools preview the artwork without a player
 
   data_ = player().getGuildBuildingData(type);
   if (data_) {

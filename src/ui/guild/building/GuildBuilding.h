@@ -11,7 +11,8 @@ class GuildBuilding : public GameSprite {
  public:
   static constexpr int COUNT = GuildBuildingRef::GUILD_BUILDING_APPLICATIONS + 1;
 
-  // Called when a guest of the story guild clicks a building for members. The tutorial sets it.
+  // Called when a visitor of the story guild clicks a building that is only for members. Set by the
+  // tutorial.
   static inline void (*turnGuestAway)(GuildBuilding& building) = nullptr;
 
   explicit GuildBuilding(int type);
@@ -24,11 +25,11 @@ class GuildBuilding : public GameSprite {
   Sprite& hitbox() const { return child<Sprite>("hitbox"); }
 
   void onClick();
-  void showBuilding();  // works even without a guild
+  void showBuilding();  // doesn't check whether the player is in a guild
   void onClickUpgrade();
 
   Ref<Sprite> makeLabel() const;
-  // Returns a copy for display. It follows the building's level, but has no sign or glow and
+  // Returns a copy for display. The copy follows the building's level, but has no sign or glow and
   // ignores clicks.
   Ref<GuildBuilding> makeDummy() const;
 
@@ -47,7 +48,7 @@ class GuildBuilding : public GameSprite {
   bool dummy_ = false;
 };
 
-// A still picture of a type of building. Its frames show the building at different levels.
+// A still picture of a type of building. `frame` selects the appearance at a certain level.
 class GuildBuildingIcon : public Sprite {
  public:
   explicit GuildBuildingIcon(int type = GuildBuildingRef::GUILD_BUILDING_HALL, int frame = 1);

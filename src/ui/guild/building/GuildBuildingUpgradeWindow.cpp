@@ -130,7 +130,7 @@ void GuildBuildingUpgradeContent::updatePage() {
   child<GuildReputationProgressBar>("reputationProgressBar")
       .setGuildPlayerData(player().guildPlayerData());
   updateStoneSlider();
-  updateDescriptions(pageLevel_);  // the level may have been unlocked
+  updateDescriptions(pageLevel_);  // the level on display may have been unlocked
 }
 
 void GuildBuildingUpgradeContent::updateStoneSlider() {
@@ -207,7 +207,7 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
   Util::setFittedText(text("upgradeDescription"), messages);
   showGoods();
 
-  // The hall's rewards are for all members, whatever their reputation.
+  // The hall's rewards are for all members, regardless of their reputation.
   const bool forAll = data_->type() == GuildBuildingRef::GUILD_BUILDING_HALL;
   const bool open =
       pageLevel_ <= data_->level() && (forAll || pageLevel_ <= playerReputationLevel());
@@ -220,7 +220,7 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
                number);
 }
 
-// Shows what the store sells at this level, or the building's appearance if it sells nothing.
+// Shows what the store sells at this level, or the building itself if it isn't a store.
 void GuildBuildingUpgradeContent::showGoods() {
   const auto* store = dynamic_cast<const GuildBuildingStoreRef*>(data_->ref().get());
   const ItemList goods = store ? store->items(pageLevel_) : ItemList{};

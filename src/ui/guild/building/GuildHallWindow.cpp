@@ -17,7 +17,7 @@
 
 namespace {
 
-// Shows every list of members that arrives, no matter which window has requested it.
+// Shows every list of members that the server sends, even if another window has requested it.
 class GuildMembersPanel : public GameSprite {
  public:
   GuildMembersPanel() {
@@ -29,7 +29,6 @@ class GuildMembersPanel : public GameSprite {
         &ServerContent::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
   }
 
-  // Reloads the list in the background.
   void load() {
     serverContent_->options = {.loading = false, .showError = false};
     serverContent_->ask();

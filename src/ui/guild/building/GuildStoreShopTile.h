@@ -25,6 +25,6 @@ class GuildStoreShopTile : public RevampedShopTile {
   void hideChildren();
 
   std::optional<GuildBuildingStoreItemData> offer_;
-  std::string lock_;  // why the slot is locked, or empty
+  std::string lock_;  // reason why the slot is locked, or an empty string
   bool shown_ = false;
 };

@@ -24,7 +24,7 @@ namespace {
 
 std::string goldText(double amount) { return Util::numberFormat(amount) + " Gold"; }
 
-// Shows today's gold with a button to collect it, or the time until there is more.
+// Shows today's gold with a button to collect it, or the time until more gold is available.
 class GuildTreasuryWindowContent : public GameSprite {
  public:
   GuildTreasuryWindowContent() {
@@ -48,7 +48,7 @@ class GuildTreasuryWindowContent : public GameSprite {
     canCollect ? countdown_->stop() : countdown_->setCountDownTo(nextCollection);
   }
 
-  // Counts the gold down to 0, and then shows the time until there is more.
+  // Counts the gold down to 0, and then shows the time until more gold is available.
   void animateGoldUpdate(double nextCollection) {
     if (amount_ <= 0) return setState(nextCollection, 0, false);
     constexpr int ticks = 53, tickMilliseconds = 25;
@@ -95,7 +95,7 @@ void credit(DALCEvent& reply) {
   GameAnalytics::track(GameAnalyticsEventIDs::USE_TREASURY, {{"gold", gold}});
 }
 
-// Doesn't store updates or show errors, because RevampedGuildPage does both.
+// Doesn't store the server's updates or show its errors, because RevampedGuildPage does both.
 class GuildTreasuryWindow : public GuildBuildingWindow {
  public:
   explicit GuildTreasuryWindow(GuildBuilding& treasury)

@@ -56,7 +56,7 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     serverContent_->ask();
   });
 
-  // At midnight the server also sends the stock of the other store.
+  // At midnight, the server sends the stock of both stores.
   const auto isForThisStore = [type = building.type()](const ServerObject& message) {
     return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
   };
@@ -77,7 +77,8 @@ RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
-    // Milliseconds until stock that has already expired is requested again.
+    // Wait at least this many milliseconds before requesting new stock, even if the old stock has
+    // already expired.
     constexpr double retryDelay = 5000;
     countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
                                         ServerPlugin::getDate() + retryDelay));

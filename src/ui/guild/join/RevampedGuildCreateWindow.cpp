@@ -22,8 +22,8 @@ namespace {
 
 constexpr int maxNameLength = 20;
 
-// Stores the founder's membership. The guild itself arrives in a push, which would otherwise report
-// the founder as a new member.
+// Stores the founder's membership. Otherwise the push that contains the guild would report the
+// founder as a new member.
 void storeFounding(DALCEvent& reply) {
   player().setGuildPlayerData(GuildPlayerData::fromEsObject(reply.esob));
   creditTotals(reply.esob);

@@ -54,8 +54,8 @@ class RevampedGuildJoinTile : public GameSprite {
     child("applyBtn").setVisible(!canJoin);
   }
 
-  // Keeps the loading window open until the membership arrives in a push and the guild's page has
-  // loaded. A guild that is no longer open may still accept applications.
+  // Keeps the loading window open until the server has sent the membership and the guild's page has
+  // loaded. If the guild is no longer open, offers to apply instead.
   void join(int id) {
     ask(GuildDALC::doJoinGuild(id), this, [] {},
         {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
@@ -88,7 +88,8 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     list_->setEmptyText(emptyText);
   }
 
-  // Allows the last search to be repeated, because the list may show the other view's results.
+  // Allows the last search to be repeated, because the list may contain the results of the other
+  // view.
   void forgetSearch() { isChanged_ = true; }
 
  protected:

@@ -26,8 +26,8 @@ class GuildLeaderChangeContent : public GuildWindow {
   GuildLeaderChangeContent()
       : GuildWindow("GuildLeaderChangeWindow"),
         list_(RowList::in(child("placeholderList"), {.pitch = 46})) {
-    // Show every new list of members, because the guild hall requests one whenever the guild
-    // changes.
+    // Show every list of members that arrives, because the guild hall requests one whenever the
+    // guild changes.
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::onMembers);
     ask(GuildDALC::doLoadMembers(), this, [] {}, {.failed = [this] { window().close(); }});
   }
@@ -51,7 +51,7 @@ class GuildLeaderChangeContent : public GuildWindow {
     });
   }
 
-  // The server answers only if it rejects the change. The new ranks arrive in a push.
+  // The server only answers if it rejects the change. Otherwise it sends the new ranks in a push.
   void confirm(const GuildMemberData& member) {
     const auto swap = [this, id = member.charID] {
       ask(GuildDALC::doLeaderSwap(id), &player(), [] {}, {.loading = false});

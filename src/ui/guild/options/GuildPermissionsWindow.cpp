@@ -31,8 +31,8 @@ constexpr struct {
     {Rank::PERMISSION_RAID_UPGRADE, "accessUpgradeCheckbox", "Raid Upgrade"}};
 
 // Edits copies of the ranks, so that changes take effect only when the server has accepted them.
-// Ranks that the player hasn't edited follow changes by other members, which saving would otherwise
-// undo.
+// Ranks that the player hasn't edited are updated when other members change them. Otherwise saving
+// would undo those changes.
 class GuildPermissionsWindowContent : public GuildWindow {
  public:
   explicit GuildPermissionsWindowContent(const GuildData& guild)

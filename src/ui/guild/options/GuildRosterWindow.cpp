@@ -35,8 +35,8 @@ class GuildRosterWindowContent : public GuildWindow {
   using Change = GuildDALC::RankChange;
   using enum GuildDALC::RankChange;
 
-  // Updates the list with changes made by others, so that two officers don't promote the same
-  // member twice by accident. Members who are already listed keep their position.
+  // Updates the list when others change it, so that two officers don't promote the same member
+  // twice by accident. Members who are already listed keep their position.
   void follow(DALCEvent& reply) {
     if (reply.error()) return;
     const std::vector<GuildMemberData> now = GuildMemberData::listFromEsObject(reply.esob);
@@ -71,7 +71,7 @@ class GuildRosterWindowContent : public GuildWindow {
     });
   }
 
-  // Selects the member with this id, or nobody if there is no such member.
+  // Selects a member by id. Clears the selection if nobody in the list has this id.
   void choose(int id) {
     const auto found = std::ranges::find(members_, id, &GuildMemberData::charID);
     const bool anybody = found != members_.end();
@@ -99,7 +99,7 @@ class GuildRosterWindowContent : public GuildWindow {
   void request(Change change) {
     if (!chosenID_) return;
     const int id = chosenID_;
-    // Otherwise a double click on a slow connection would change the rank twice.
+    // Clear the selection, so that a double click doesn't change the rank twice.
     choose(0);
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
         {.loading = false, .failed = [=, this] {
