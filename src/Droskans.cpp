@@ -162,7 +162,8 @@ void Droskans::fetchAccount() {
   });
 }
 
-// Shows that the player could not be identified. The button reloads the page or exits the game.
+// Shows an error because the player couldn't be identified. Its button reloads the page or exits
+// the game.
 void Droskans::refuseStart() {
   DialogManager::hideLoading();
   showBlockingMessage(LangBook::lookupString("general", "error"),
@@ -182,8 +183,8 @@ void Droskans::shutDown() {
 }
 
 void Droskans::updateBounds() {
-  // Phones are played in landscape, so a phone in portrait is about to be rotated. A window that is
-  // taller than wide gets a square picture instead.
+  // Phones show the game in landscape, so a phone in portrait is about to be rotated. On desktops,
+  // a window that is taller than wide gets a square picture.
   const double width = AppInfo::isMobile() ? std::max(STAGE()->stageWidth(), STAGE()->stageHeight())
                                            : STAGE()->stageWidth();
   const double height = std::min(STAGE()->stageWidth(), STAGE()->stageHeight());
@@ -393,7 +394,7 @@ void Droskans::takeScreenshot() {
   const std::filesystem::path folder = Files::userPictures();
   int number = 1;
   std::filesystem::path file;
-  std::error_code error;  // errors are ignored here, because writing the file reports them
+  std::error_code error;  // ignored, because writing the file reports any error
   do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
   while (std::filesystem::exists(file, error));
   const auto bytes = picture->encodePng();

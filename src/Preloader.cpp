@@ -10,7 +10,7 @@
 Preloader::Preloader(Stage& stage) {
   Art::fill(*this, "Preloader");
   const auto center = [this, &stage] {
-    // In a portrait window, the game only fills a square at the top.
+    // If the window is taller than wide, the game only fills a square at the top.
     const double width = stage.stageWidth(), height = std::min<double>(width, stage.stageHeight());
     constexpr double full = 512;
     const double size = std::min(full, height);

@@ -318,7 +318,7 @@ void Project::clear() {
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
-// Shows a background behind the title screen and the log-in windows. Without it, they would fade to
+// Shows a background behind the title screen and the log-in windows, which would otherwise fade to
 // black.
 void Project::showLoginBackground(double alpha) {
   if (!loginBackground_) {

@@ -31,10 +31,10 @@ class Project : public GameSprite {
 
   Character* character() const { return character_.get(); }
   MenuScreen* menuScreen() const { return menuScreen_.get(); }
-  // The ticker for short notices.
+  // The ticker for short messages.
   GameNotification* notification() const { return notification_.get(); }
   Sprite& container() const { return *container_; }
-  // True if the background of the title and log-in screens is visible. It covers everything below
+  // True if the background of the title and log-in screens is visible. It covers everything behind
   // the game.
   bool hasLoginBackground() const { return loginBackground_; }
 

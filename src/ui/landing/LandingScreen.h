@@ -14,8 +14,8 @@ struct WebReply;
 class LandingScreen : public GameMovieClip {
  public:
   LandingScreen();
-  // Draws the artwork of the title screen in advance, because this takes a long time. Worker
-  // threads draw what isn't finished after `frameBudget` milliseconds.
+  // Draws the artwork of the title screen in advance, because this takes a long time. Anything that
+  // isn't finished after `frameBudget` milliseconds is drawn by worker threads.
   static void drawAhead(double frameBudget);
 
   // The id and the access token of the player's account in the social network. Empty if the player

@@ -3,7 +3,7 @@
 #include "model/leaderboard/LeaderboardData.h"
 #include "ui/game/GameSprite.h"
 
-// Rows for leaderboards. A click on a player opens their profile. With `percent`, the rank is a
+// Rows for leaderboards. Clicking a row opens the player's profile. With `percent`, the rank is a
 // percentile. The origin is the upper left corner.
 
 // Shows the player's name with the initials of their guild, and highlights the current player. The

@@ -36,8 +36,8 @@ class InboxMessageTile : public GameSprite {
                         message_->itemsAttached->front()->itemRef()->thumbnail());
     for (const char* part : {"opener", "viewBtn", "viewNewBtn"})
       Util::onClick(child(part), this, &InboxMessageTile::onView);
-    // The clickable area ends where the Delete button of an open message begins. Otherwise a second
-    // click on Delete would open another message.
+    // The clickable area ends at the Delete button of an open message. Otherwise a second click on
+    // Delete would open another message.
     Sprite& opener = child<Sprite>("opener");
     const Rect area = opener.bounds();
     opener.handCursor = true;

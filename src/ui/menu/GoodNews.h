@@ -6,8 +6,8 @@
 
 class MenuScreen;
 
-// True if the player can be interrupted. False during a battle, a reveal or a conversation, and
-// while the player is typing or waiting for the server.
+// True if the player can be interrupted. False during a battle, a celebration or a conversation,
+// while new items are being revealed, and while the player is typing or waiting for the server.
 bool isFree(const MenuScreen& menu);
 // Calls a function as soon as isFree() is true, unless the owner has been deleted by then.
 void whenFree(const Object* owner, const std::function<void()>& call);

@@ -1,4 +1,5 @@
-// The checks that MenuScreen runs after the log-in, and its actions for other screens.
+// Implements the checks that MenuScreen runs after the log-in, and the actions that other screens
+// can start.
 
 #include "Droskans.h"
 #include "Project.h"
@@ -52,7 +53,7 @@ void MenuScreen::checkDailyRewards() {
       {.loading = false, .showError = false, .failed = proceed});
 }
 
-// Stores the items from the server even if the catalogue has no reward for this day.
+// Credits the items from the server even if the catalogue has no reward for this day.
 void MenuScreen::onDailyReward(DALCEvent& reply) {
   const ServerObject& esob = reply.esob;
   if (esob.has(ACTION_ERROR)) return checkPendingPurchases();
@@ -141,7 +142,7 @@ void MenuScreen::doRelog() {
       {.failed = [this] { enable(); }});
 }
 
-// Leaves the screen disabled until it has gone, because nobody is logged in any more.
+// Keeps the screen disabled until it closes, because the player is already logged out.
 void MenuScreen::leave() {
   const auto wipe = make<TransitionScreen>(this);
   wipe->once(event::toggle, this, [this] {

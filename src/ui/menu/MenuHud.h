@@ -13,8 +13,8 @@ class RevampedHomePageIcon;
 class MenuHud : public GameSprite {
  public:
   MenuHud();
-  // Adds the pieces registered in MenuOpeners. The main screen must already exist, because they may
-  // use it.
+  // Adds the parts registered in MenuOpeners. Call this after the main screen has been created,
+  // because they may use it.
   void addSuppliedPieces();
   void showFor(int page);
 

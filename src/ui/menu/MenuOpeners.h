@@ -23,11 +23,11 @@ struct MenuOpeners {
   // instead.
   std::vector<std::function<void(MenuScreen&)>> onCreate;
 
-  // Functions that create the pages, by id. Pages are placed at the top left corner of the screen,
-  // behind the HUD.
+  // Functions that create the pages, keyed by page id. Pages are placed at the top left corner of
+  // the screen, behind the HUD.
   std::map<int, std::function<Ref<Page>()>> pages;
-  // Functions that return whether the player may open a page. If not, they also tell the player
-  // why. Most pages don't need one.
+  // Functions that check whether the player may open a page. Before returning false, they tell the
+  // player why. Most pages don't need one.
   std::map<int, std::function<bool()>> gates;
 
   // Pieces of the HUD, centred on their origins. They can listen for the events of MenuScreen.
@@ -41,7 +41,7 @@ struct MenuOpeners {
   std::function<void()> openChat, closeChat;
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
 
-  // Called when a quest has opened the page of the shop or the guild.
+  // Called when a quest has opened the shop or the guild.
   std::function<void()> firstSummon;
   std::function<void(int buildingID)> gotoBuilding;
 

@@ -30,7 +30,7 @@ class MenuPushes : public Object {
 
  protected:
   using Message = const ServerObject&;
-  static constexpr bool errorsToo = true;  // take() otherwise ignores messages with an error
+  static constexpr bool errorsToo = true;  // for take(), which ignores errors by default
 
   explicit MenuPushes(MenuScreen& menu);
 

@@ -27,8 +27,8 @@ namespace {
 
 struct PageRow {
   int id;
-  int back = Page::PAGE_HOME;  // where the back button leads
-  bool hasPage = true;         // otherwise the previous page stays visible
+  int back = Page::PAGE_HOME;  // page that the back button opens
+  bool hasPage = true;         // if false, the previous page stays visible
   bool snows = false;
 };
 
@@ -58,14 +58,15 @@ Weak<MenuScreen>& currentScreen() {
 
 MenuScreen::MenuScreen() {
   currentScreen() = this;
-  setVisible(false);  // the wipe will show it
+  setVisible(false);  // the transition will show it
   hud_ = make<MenuHud>();
   add(hud_);
   backBtn().on(event::click, this, &MenuScreen::onBack);
   player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
   checkIdleTimer();
   once(event::toStage, this, [this] {
-    Util::removeObject(std::exchange(battleScreen_, nullptr));  // a battle that started too early
+    // Remove a battle that started too early.
+    Util::removeObject(std::exchange(battleScreen_, nullptr));
     loadScreen();
   });
   AudioManager::playMusic("theme");
@@ -173,7 +174,7 @@ void MenuScreen::putUp(const Ref<Page>& page) {
   insert(page, 0);
 }
 
-// Shows falling snow in winter, which lets clicks and the back key through.
+// Shows falling snow in winter. Clicks and the back key pass through it.
 void MenuScreen::showSeasonalOverlay() {
   if (VariableBook::season() != Seasonal::SEASON_WINTER) return;
   const Ref<SWFAsset> snow = AssetLoader::getSWFAsset(Seasonal::OVERLAY_SNOW);

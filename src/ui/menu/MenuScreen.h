@@ -14,18 +14,18 @@ class PageButtonRow;
 class RevampedHomePageIcon;
 
 // The main screen, which exists from log-in to log-out. Shows one page at a time behind the HUD
-// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other families of screens add
-// to it with MenuOpeners and MenuPushes.
+// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other families of screens
+// extend it through MenuOpeners and MenuPushes.
 class MenuScreen : public GameSprite {
  public:
-  // Events of the main screen, mostly for the pieces of the HUD.
+  // Events of the main screen, mostly for the HUD.
   static constexpr Name PAGE_CHANGE{"PAGE_CHANGE"};    // dispatched before the HUD changes
   static constexpr Name JOB_DISPLAYS{"JOB_DISPLAYS"};  // the player's jobs have changed
-  static constexpr Name NEW_JOB_FLAG{"NEW_JOB_FLAG"};  // a reward may be waiting
+  static constexpr Name NEW_JOB_FLAG{"NEW_JOB_FLAG"};  // a reward may be available
   static constexpr Name DAILY_RESET{"DAILY_RESET"};    // a DALCEvent, which may contain an error
-  // Dispatched by other classes, to show the notices of new level caps and finished quests.
+  // Dispatched by other classes to show notices about new level caps and finished quests.
   static constexpr Name SHOW_POPUPS{"SHOW_POPUPS"};
-  // Dispatched on a starter pack's banner, to open its offer.
+  // Dispatched on the banner of a starter pack to open its offer.
   static constexpr Name SHOW_OFFER{"SHOW_OFFER"};
 
   static constexpr int NO_PAGE = -1;
@@ -53,7 +53,7 @@ class MenuScreen : public GameSprite {
   void clearZoneWindow();
   GameSprite* zoneWindow() const { return zoneWindow_.get(); }
 
-  // The current battle, or null. Remains set until the wipe after the battle has finished.
+  // The current battle, or null. Remains set until the transition after the battle has finished.
   GameSprite* battleScreen() const { return battleScreen_; }
   void setBattleScreen(const Ref<GameSprite>& screen) { battleScreen_ = screen; }
 
@@ -104,8 +104,8 @@ class MenuScreen : public GameSprite {
 
   int pageID_ = NO_PAGE;
   std::map<int, Ref<Page>> pages_;
-  Ref<Page> shownPage_;          // the visible page, even if the current id has no page of its own
-  Ref<DisplayObject> snapshot_;  // replaces the main screen behind a windowed page
+  Ref<Page> shownPage_;          // the page on display, which may differ from currentPage()
+  Ref<DisplayObject> snapshot_;  // shown instead of the main screen while a windowed page is open
   Ref<MenuHud> hud_;
   Weak<GameSprite> zoneWindow_;
   Weak<DisplayObject> seasonalOverlay_;

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// A tile that handles all clicks on it as a whole.
+// A tile that handles the clicks on all its parts.
 class MenuTile : public ClickableGameSprite {
  public:
   explicit MenuTile(bool clickable = true);

@@ -103,7 +103,7 @@ MenuStarLevelTile::MenuStarLevelTile() {
   Art::fill(*this, "MenuStarLevelTile");
   levelStar_ = MenuOpeners::get().levelStar();
   Util::showIn(child("starLevelPlaceholder"), levelStar_);
-  // onClick() passes the click on to the star. It must not bubble back to this tile.
+  // onClick() passes clicks on to the star. Don't let them bubble back to this tile.
   levelStar_->on(event::click, this, [](Event& click) { click.stop(); });
   levelStar_->on(event::change, this, [this] {
     onCharacterStarsChange();
@@ -123,7 +123,7 @@ void MenuStarLevelTile::onCharacterStarsChange() {
   if (max_ >= 0) player().dispatch(CharacterEvent::STAR_LEVEL_CHANGE);
 }
 
-// On the bright map a glow alone is hard to see.
+// Adds a badge, because a glow alone is hard to see on the bright map.
 void MenuStarLevelTile::checkGlow() {
   const bool claimable = max_ >= 0 && starsEarned_ >= max_;
   Util::setGlow(this, claimable);

@@ -35,7 +35,7 @@ std::function<void()> opens(DisplayObject* parent, A... arguments) {
   return [=] { DialogManager::showDialog(make<Window>(arguments...), parent); };
 }
 
-// Moves the remaining entries together. They fill the first column and then the second.
+// Closes the gaps between the remaining entries, which fill the first column and then the second.
 void closeGaps(const std::vector<Sprite*>& present) {
   const Point first = present[0]->position();
   const double pitch = present[1]->y() - first.y;

@@ -89,7 +89,7 @@ void RestoreTransactions::onRestored(PurchaseEvent& event) {
   afterMessages();
 }
 
-// Waits until the player has closed all messages before it restores the next purchase.
+// Waits until the player has closed all messages before restoring the next purchase.
 void RestoreTransactions::afterMessages() {
   DisplayObject* top = DialogManager::getLastDialog();
   if (!top || top == this) return next();

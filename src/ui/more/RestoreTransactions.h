@@ -7,8 +7,8 @@
 
 class PurchaseEvent;
 
-// Credits all purchases that the player has paid for but not received. The window can't be closed
-// during this, and closes automatically at the end.
+// Credits all purchases that the player has paid for but not received. The window closes
+// automatically when it has finished, and can't be closed before that.
 class RestoreTransactions : public BasicWindow {
  public:
   RestoreTransactions();

@@ -5,8 +5,8 @@
 class CountDownTimer;
 class ImageLoader;
 
-// A large banner that opens a page. It shows a seasonal picture, and glows if there is something
-// new on the page.
+// A large banner that opens a page. It shows a seasonal picture, and glows if the page contains
+// something new.
 class PageButton : public GameSprite {
  public:
   explicit PageButton(int page);  // throws if the page has no name

@@ -28,8 +28,8 @@ using namespace EsConstants;
 
 namespace {
 
-// Timeouts in seconds for lists from the store and for payments. A payment may take long, because
-// the player may have to look for a credit card.
+// Timeouts in seconds for lists from the store and for payments. During a payment, the player may
+// have to look for a credit card.
 constexpr double LIST_TIMEOUT = 20, PAYMENT_TIMEOUT = 15 * 60;
 
 // Returns a message if the error is final, or null otherwise.

@@ -96,7 +96,7 @@ class Purchase : public Dispatcher {
   // The event for the purchase whose confirmation is open. On the local platform, the items arrive
   // later in a push and are added to this event.
   std::weak_ptr<PurchaseEvent> confirmed_;
-  bool cutOff_ = false;  // true if the connection closed between a payment and its confirmation
+  bool cutOff_ = false;  // true if the connection was lost between a payment and its confirmation
   // Ids of the bundles that were paid for on the web but not credited yet. Buying one of them again
   // only repeats the check. Otherwise the store would charge the player twice.
   std::set<int> unconfirmed_;

@@ -12,7 +12,7 @@ class PetTypeRef;
 class PetFigure : public GameSprite {
  public:
   explicit PetFigure(const PetDisplayRef& look);
-  // Adds a figure to a placeholder. It stands on the lower edge and is scaled to fit.
+  // Adds a figure to a placeholder. The figure stands on the lower edge and is scaled to fit.
   static PetFigure& in(DisplayObject& placeholder, const PetDisplayRef& look);
 
   // Plays an animation once and then returns to the idle animation. Returns false if the artwork

@@ -51,7 +51,7 @@ class PetPortraitBase : public GameSprite {
   Point dragPoint_;
 };
 
-// Shows the pet's icon, but never updates it. Invisible if `pet` is null.
+// Shows the pet's icon, but doesn't update it. Invisible if `pet` is null.
 class PetPortraitSmallBase : public PetPortraitBase {
  public:
   explicit PetPortraitSmallBase(const Ref<PetData>& pet = {});
@@ -73,7 +73,7 @@ class PetPortraitHelper : public GameSprite {
   const Ref<PetPortraitBase> portrait_;
 };
 
-// The portrait for use in screens. It measures 88 x 88 and is centred on its origin.
+// The standard portrait. It measures 88 x 88 and is centred on its origin.
 class PetPortrait : public PetPortraitHelper {
  public:
   using PetPortraitHelper::PetPortraitHelper;

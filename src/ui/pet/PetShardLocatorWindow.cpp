@@ -40,7 +40,7 @@ Ref<Sprite> generateContent(const PetRef* pet) {
   for (const Record<PetShardLocatorRef>& place : pet->shardLocators())
     tiles.push_back(make<PetShardLocatorTilePanel>(place, *pet));
   constexpr double width = 450, pitch = 45, gap = 5;
-  constexpr std::size_t inView = 7;  // with more rows, the close button would be off the screen
+  constexpr std::size_t inView = 7;  // more rows would push the close button off the screen
   const bool scrolls = tiles.size() > inView;
   const auto list = make<RowList>(
       width + (scrolls ? ScrollBar::WIDTH + 4 : 0), std::min(tiles.size(), inView) * pitch - gap,

@@ -7,7 +7,6 @@
 
 namespace {
 
-// Returns a row of overlapping icons.
 Ref<Sprite> iconsOf(const PetTypeIconTabs::Types& types) {
   constexpr double shown = 0.45;
   const auto row = make<Sprite>();

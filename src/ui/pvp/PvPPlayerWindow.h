@@ -4,7 +4,7 @@
 #include "model/pvp/PvPPlayerData.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 
-// Shows the opponent in a gauntlet. The player can only fight or flee.
+// Shows the player's opponent in a gauntlet. The player can only fight or flee.
 class PvPPlayerWindow : public BasicWindow {
  public:
   static constexpr Name FLED{"fled"};

@@ -124,7 +124,7 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
         .child<TextField>("pointsTxt")
         .setText(decimal(own ? std::max(own->damageContributed, 0) : 0));
   };
-  tile.on(event::change, this, showPoints);  // a new raid may start
+  tile.on(event::change, this, showPoints);  // a new raid may have started
   showPoints();
   Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
   RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2})

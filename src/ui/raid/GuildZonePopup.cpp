@@ -36,7 +36,7 @@ class GuildZonePopupContent : public Sprite {
   Rect contentBounds() const override { return contentBox; }
 };
 
-// Scales a picture to fill the placeholder, and crops it to its middle.
+// Scales a picture to fill the placeholder, and crops the edges.
 void showScene(Sprite& placeholder, const std::string& path) {
   const Rect box = Util::vacate(placeholder);
   const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, true);

@@ -8,7 +8,7 @@ class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
 // Base class of the windows for raids and spirit wells. Shows the scene, a choice of difficulty and
-// a button to start the battle, and follows the data of its tile.
+// a button to start the battle, and updates when the data of its tile changes.
 class GuildZonePopup : public BasicWindow {
  public:
   // Creates the window for a raid or a spirit well.

@@ -155,7 +155,7 @@ void GuildZoneRaidTracker::layOut() {
   plate.setHeight(plate.height() + more);
   plate.setY(plate.y() + more / 2);
   button.setY(button.y() + more);
-  offersLoot_.reset();  // the button's sparkle has to move as well
+  offersLoot_.reset();  // restart the sparkle at the new position
 
   list_->resize(list_->width(), list_->height() + more);
   setTiles(tiles_);

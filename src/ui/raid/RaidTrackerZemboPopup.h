@@ -8,8 +8,8 @@ class RevampedGuildRaidHealthBar;
 class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
-// A compact window for a raid or spirit well, opened by a row of the tracker. It closes only when
-// another one opens, so it doesn't cover the tiles of the map and ignores the back key.
+// A compact window for a raid or a spirit well, opened by a row of the tracker. It stays open until
+// another one replaces it. It ignores the back key and leaves the tiles of the map visible.
 class RaidTrackerZemboPopup : public GameSprite {
  public:
   explicit RaidTrackerZemboPopup(RevampedGuildZoneTile& tile);

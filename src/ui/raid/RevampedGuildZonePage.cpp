@@ -53,7 +53,7 @@ class DangerRoom : public Scenery {
   }
 };
 
-// Returns the records by zone. If there are several for a zone, the last one counts.
+// Returns the records by zone. If a zone has several, the last one is used.
 std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& reply) {
   std::map<int, RevampedGuildZoneTile::Records> zones;
   eachObject(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {

@@ -23,7 +23,7 @@ class RevampedGuildZonePage : public Page {
   const std::vector<int>& completedRaidIDs() const { return completed_; }
   void addCompletedRaid(int zoneID);
 
-  // Shows a popup in place of the one that is open.
+  // Replaces the popup that is currently open.
   void showRaidPopup(const Ref<GameSprite>& popup);
   // Starts the animation of the danger room, which runs until the page closes.
   void openDangerRoom();

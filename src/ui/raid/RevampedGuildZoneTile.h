@@ -39,7 +39,7 @@ class RevampedGuildZoneTile : public GameSprite {
   // is already there.
   void showFigure(Sprite& stand, double scale) const;
 
-  // Each of these is null or empty if there is no such data.
+  // These functions return null or an empty value if there is no such data.
   const RevampedGuildRaidData* raidData() const { return records_.raid; }
   const auto& raidCharData() const { return records_.contribution; }
   const auto& holdpointData() const { return records_.well; }
@@ -51,7 +51,7 @@ class RevampedGuildZoneTile : public GameSprite {
   int lastSelectedDifficulty() const;
   void setLastSelectedDifficulty(int index);
 
-  // Takes the data of a reply or push. Ignores data of other zones.
+  // Updates the tile from a reply or push. Ignores the data of other zones.
   void reloadRaidData(const ServerObject& object);
   void populateWithRaidData();
   void checkUnlock();

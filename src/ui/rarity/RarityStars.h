@@ -14,9 +14,9 @@ class RarityStar : public GameSprite {
   bool filled() const { return find("fillMC") != nullptr; }
 };
 
-// Shows the rarity of a pet, a piece of equipment or a gem as stars. Other items have none. Pets
-// have an additional star for each fusion, and the stars up to `fusion` are filled. Several rows
-// are arranged like bricks. A single short row is padded with hidden stars.
+// Shows the rarity of a pet, a piece of equipment or a gem as stars. Other items have no stars.
+// Pets have an additional star for each fusion, and the stars up to `fusion` are filled. Several
+// rows are arranged like bricks. A single short row is padded with hidden stars.
 class RarityStars : public GameSprite {
  public:
   static constexpr double SCALE_VALUE = 40;  // height of an object at which the scale is 1

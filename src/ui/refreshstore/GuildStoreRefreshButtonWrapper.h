@@ -4,7 +4,7 @@
 #include "ui/game/GameSprite.h"
 
 // The button that refreshes the stock of a store, with the icon of the currency. Listen for clicks
-// on this object, because players may click the icon too.
+// on this object instead of button(), because players may click the icon too.
 class GuildStoreRefreshButtonWrapper : public GameSprite {
  public:
   explicit GuildStoreRefreshButtonWrapper(int currencyID);

@@ -26,7 +26,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Updates how much the player has of the store's currency. Every reply contains this number.
+// Updates the player's balance in the store's currency, which every reply contains.
 void takeBalance(const ServerObject& reply, int currencyID) {
   player().setItemQty(CurrencyBook::lookup(currencyID),
                       reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));

@@ -11,7 +11,7 @@ class RevampedGrabbagPopup : public RevampedBundlePopupBase {
 
   StateButton& oneSummon() const { return content().child<StateButton>("oneSummon"); }
   StateButton& tenSummon() const { return content().child<StateButton>("tenSummon"); }
-  // Stops the buttons from buying anything.
+  // Disables buying, so that the tutorial can handle the clicks instead.
   void removeEventListeners();
 
  protected:

@@ -80,7 +80,8 @@ std::string pictureOf(const ItemRef& item) {
   return item.itemType() == ItemRef::ITEM_TYPE_MATERIAL ? item.icon() : item.thumbnail();
 }
 
-// Loads the items' pictures in advance, so that none of them first appears blurred or as a spinner.
+// Loads the items' pictures in advance, so that none of them appears blurred or as a spinner at
+// first.
 Ref<Rehearsal> rehearse(const ItemList& items) {
   const auto rehearsal = make<Rehearsal>();
   for (const Ref<ItemData>& item : items) {
@@ -93,7 +94,7 @@ Ref<Rehearsal> rehearse(const ItemList& items) {
   return rehearsal;
 }
 
-// Tracks the two pets that the player receives in the tutorial.
+// Reports the two pets of the tutorial to the analytics service.
 void trackFirstPets(const ItemList& items) {
   using namespace GameAnalyticsEventIDs;
   if (items.size() != 1 || items[0]->itemType() != ItemRef::ITEM_TYPE_PET) return;

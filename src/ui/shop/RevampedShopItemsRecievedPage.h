@@ -26,8 +26,8 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   };
   static int getChestType(std::string_view crystalType);
 
-  // `items` must not be empty. Only a bundle can be bought again. The button then buys ten units if
-  // `qty` is more than one. `popup` is hidden until the page closes.
+  // `items` must not be empty. A button offers to buy `bundle` again, unless it is null or sold
+  // out. It buys ten units if `qty` is more than one. `popup` is hidden until the page closes.
   RevampedShopItemsRecievedPage(Record<BundleRef> bundle, ItemList items, int qty,
                                 int chestType = CHEST_TYPE_CRYSTAL,
                                 std::function<void(int qty)> buyAgain = {},

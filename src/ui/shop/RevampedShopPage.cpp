@@ -29,8 +29,8 @@ namespace {
 const bool registered = (
     MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
-// Returns the player's starter pack, or else the first sale of something that they have never
-// bought.
+// Returns the player's starter pack. If there is none, returns the first sale of something that the
+// player has never bought.
 std::optional<SalesBannerRef> currentSale() {
   if (const Record<StarterPackRef> pack = player().starterPacks()->getNewestStarterPackRef()) {
     const double now = ServerPlugin::getDate();
@@ -50,7 +50,7 @@ std::optional<SalesBannerRef> currentSale() {
   return std::nullopt;
 }
 
-// Shows the picture of a sale and the time that it has left. Opens the offer when clicked.
+// Shows the picture of a sale and its remaining time. Opens the offer when clicked.
 class SaleBanner : public GameSprite {
  public:
   explicit SaleBanner(const SalesBannerRef& sale)

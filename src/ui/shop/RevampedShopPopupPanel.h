@@ -15,14 +15,14 @@ class RevampedShopPopupPanel : public GameSprite {
   using Tiles = std::vector<Ref<RevampedShopTile>>;
   static constexpr int NO_SALE = -1;
 
-  // The bundle `saleBundleID` gets no tile, because it already has a banner.
+  // The bundle `saleBundleID` doesn't get a tile, because it already has a banner.
   RevampedShopPopupPanel(double width, double height, int saleBundleID);
   ~RevampedShopPopupPanel() override;
   // Creates a panel that fills a placeholder.
   static RevampedShopPopupPanel& in(DisplayObject& placeholder, int saleBundleID = NO_SALE);
 
-  // Loads what the tiles need: the player's purchase counters, and then the prices of the
-  // platform's store. Calls `counted` after the counters, and `done` after the prices.
+  // Loads the player's purchase counters and calls `counted`. Then loads the prices from the
+  // platform's store and calls `done`.
   static void prepare(const Object* owner, std::function<void()> counted,
                       std::function<void(bool priced)> done);
 

@@ -4,7 +4,7 @@
 
 class CountDownTimer;
 
-// Shows the time that an offer has left. The time doesn't count down if it is two days or more.
+// Shows the remaining time of an offer. Only counts down if less than two days are left.
 class StopWatchCounter : public GameSprite {
  public:
   explicit StopWatchCounter(int seconds);

@@ -56,7 +56,7 @@ bool hasUnclaimedLevel(const Character& player) {
   return player.lastStarLevelClaimed() < player.starLevelData()->level();
 }
 
-// A successful claim may not contain any items, because some levels only raise the level cap.
+// Doesn't look for items in the reply, because some levels only raise the level cap.
 bool isClaimed(DALCEvent& answer) { return answer.esob.has(EsConstants::STAR_LAST_LEVEL_CLAIMED); }
 
 void creditRewards(DALCEvent& answer) {
@@ -65,7 +65,8 @@ void creditRewards(DALCEvent& answer) {
       StarLevelBook::bounded(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED)));
   // Don't combine equal items, because each pet and piece of equipment has its own id.
   player().addItems(itemsOf(answer.esob));
-  // Update the top bar here, because it only notices changes if it has opened the window itself.
+  // Update the top bar here, because it doesn't notice changes unless it has opened this window
+  // itself.
   if (MenuScreen* menu = MenuScreen::current()) {
     menu->menuStarLevelTile().onCharacterStarsChange();
     menu->menuStarLevelTile().checkGlow();

@@ -24,7 +24,7 @@ class StarLevelWindow : public DrawnWindow {
   GameSprite* chestBtn_;
 };
 
-// Announces a higher level cap for pets. Closes after a click or, with `autoClose`, by itself.
+// Announces a higher level cap for pets. Closes when clicked, or by itself if `autoClose` is true.
 class StarLevelUpPopup : public Celebration {
  public:
   explicit StarLevelUpPopup(int cap, bool autoClose = true);

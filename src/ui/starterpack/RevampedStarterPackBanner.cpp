@@ -40,7 +40,7 @@ void RevampedStarterPackBanner::follow() {
 }
 
 void RevampedStarterPackBanner::openWindow() {
-  // If this pack has been bought or has expired, open the newest other one.
+  // If this pack has been bought or has expired, open the newest remaining pack instead.
   StarterPacks& packs = *player().starterPacks();
   const StarterPackData* own = packs.getPack(pack_->id());
   const bool open = own && own->status == StarterPackData::PACK_OPEN;

@@ -12,8 +12,8 @@ class Supersonic {
 
   // Shows offers that earn premium currency. Updates the player's balance afterwards.
   static void showOfferwall();
-  // Plays a video and pauses the music. `rewarded` is called at most once, if the player has earned
-  // the reward for this video.
+  // Plays a video and pauses the music. Calls `rewarded` once if the player has earned the reward
+  // for this video.
   static void showAd(const std::string& placement, const Object* owner,
                      std::function<void()> rewarded);
 };

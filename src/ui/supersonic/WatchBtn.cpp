@@ -15,7 +15,7 @@
 
 namespace {
 
-// The spaces leave room for the icon.
+// These texts start with spaces to leave room for the icon.
 constexpr const char *WATCH = "     Watch", *BEFORE_TIME = "    ";
 
 void storeState(DALCEvent& reply) {

@@ -1,5 +1,5 @@
-// The lessons of the first three battles. For the server these are normal battles, and the scripts
-// only guide the player. Lessons about an ability that the pets don't have are skipped.
+// The lessons of the first three battles. The server treats these as normal battles, and the
+// scripts only guide the player. Lessons about an ability that the pets don't have are skipped.
 
 #include "events/battle/BattleEvent.h"
 #include "model/gameanalytics/GameAnalytics.h"

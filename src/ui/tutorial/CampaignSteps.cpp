@@ -62,7 +62,7 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
                     window->remove();
                   }};
     if (pointAtClose || !goNow->visible() || !goNow->parent()->visible()) lesson.targets = {close};
-    if (pointAtClose) Util::disableButton(goNow);  // it doesn't lead anywhere yet
+    if (pointAtClose) Util::disableButton(goNow);  // the button doesn't lead anywhere yet
     Oracle::showOracle(lesson);
   });
 }
@@ -144,7 +144,7 @@ void doPBSNodeSelection(ZonePage*) {
   pointAtNextBattle();
 }
 
-// The new pet
+// Lessons about the new pet
 
 void askAbout(const PetData& pet, const char* text, DisplayObject& target,
               std::function<void()> onTarget, bool fromLeft = false) {
@@ -205,7 +205,7 @@ void doDroskanXP(ZonePage*) {
                       .onTarget = [pet] { onDrosksBtnClickTutorial(pet); }});
 }
 
-// The way home
+// Returning to the home page
 
 void askToGoHome() {
   menu().backBtn().setVisible(true);
@@ -295,7 +295,7 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
     if (fourth) onClickPBSTutorial(editor);
     return true;
   }
-  // The first battles use the team as it is, so start the fight without showing the editor.
+  // The first battles use the current team, so start the fight without showing the editor.
   Util::click(&editor.pbsContent().fightIcon());
   return false;
 }

@@ -1,4 +1,4 @@
-// The tutorial's steps on the home page. They lead to a free summon in the shop, and then back to
+// The tutorial's steps on the home page, which lead to a free summon in the shop and then back to
 // the campaign.
 
 #include <pugixml.hpp>
@@ -58,7 +58,7 @@ void doCampaignClickTutorial(HomePage* home) {
                       .onAnywhere = onCampaignPageButtonSelect});
 }
 
-// The free summon, with the last step first
+// Steps of the free summon, in reverse order
 
 void pointAtWayBack() {
   if (!rails().tutorialComplete()) Oracle::pointAt(menu().backBtn());
@@ -68,7 +68,7 @@ void pointAtWayBack() {
 // has already changed the page when this listener runs.
 void awaitWayBack() {
   menu().backBtn().once(event::click, &menu(), [] {
-    // The click has only closed a window.
+    // If the click only closed a window, keep waiting.
     if (menu().pageID() != Page::PAGE_HOME) return awaitWayBack();
     if (!rails().tutorialComplete() && homePage()) doCampaignClickTutorial(homePage());
     GameAnalytics::trackOnce(TUTORIAL_LEAVE_SHOP);

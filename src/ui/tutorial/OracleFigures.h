@@ -5,7 +5,7 @@
 
 class TextField;
 
-// Base class for the figures of Maple, the guide who shows new players around. The artwork must
+// Base class for the figures of Maple, who guides new players through the game. The artwork must
 // contain a "bubble" with a "speechTxt" in it. The figures ignore input.
 class OracleBase : public GameSprite {
  public:
@@ -49,7 +49,7 @@ class OracleLarge : public OracleBase {
   void tweenIn() override;
 
   Rect bubbleAtRest() const { return bubbleAtRest_; }  // includes the name, but not the tail
-  // Moves the bubble up from its normal position, and connects it with a long tail.
+  // Moves the bubble up from its normal position, and connects it to the guide with a long tail.
   void raiseBubble(double rise);
 
  private:

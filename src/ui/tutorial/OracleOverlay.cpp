@@ -25,8 +25,8 @@ constexpr double ARROW_REACH = 66;  // space that an arrow needs above its targe
 constexpr double EDGE_MARGIN = 8;
 constexpr double DOUBLE_CLICK = 400;  // maximum milliseconds between the clicks of a double click
 
-// Returns the window that contains an object, or null if the object is on the main screen or not on
-// display.
+// Returns the window that contains an object. Returns null if the object is on the main screen or
+// isn't displayed.
 const DisplayObject* windowOf(const DisplayObject* object) {
   GameContainer& root = *Droskans::CONTAINER();
   const int layer = root.layerOf(object);
@@ -35,13 +35,14 @@ const DisplayObject* windowOf(const DisplayObject* object) {
   return object;
 }
 
-// Draws an object above the cover without moving the object itself, so that its screen can still
-// lay it out.
+// Draws an object above the cover without moving the object itself, so that the layout of its
+// screen still works.
 class Lifted : public GameSprite {
  public:
   Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {}
 
-  // Returns the child indices that lead to the object. Comparing them gives the drawing order.
+  // Returns the child indices that lead to the object. Sorting objects by this list restores their
+  // drawing order.
   std::vector<int> order() const {
     std::vector<int> path;
     for (const DisplayObject* at = object_.get(); at && at->parent(); at = at->parent())
@@ -99,7 +100,8 @@ class OracleHolder : public GameSprite {
   std::vector<Lifted*> lifted_;
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
   bool probing_ = false;
-  // Time at which the lesson appeared. For a moment after that, only clicks on the targets count.
+  // Time at which the lesson appeared. For a moment after that, clicks outside the targets are
+  // ignored.
   double shownAt_ = 0;
 };
 
@@ -194,9 +196,9 @@ void OracleHolder::follow() {
     oracle_->tweenIn();
 }
 
-// Returns true if another window is in front of the subject. Tests the bottom of the screen,
-// because some windows don't cover the top. Celebrations and stories ignore clicks at first, so
-// they are tested separately.
+// Returns true if another window is in front of the subject. Tests a point at the bottom of the
+// screen, because some windows don't cover the top. Celebrations and stories are tested separately,
+// because they ignore clicks at first.
 bool OracleHolder::isInTheWay() {
   if (!Util::isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||

@@ -5,7 +5,7 @@
 // A message from the guide, or an action that she asks the player to take.
 struct Lesson {
   using Objects = std::vector<DisplayObject*>;
-  // The cover over the screen. All except OPEN block clicks.
+  // The cover over the screen. All covers except OPEN block clicks.
   enum Cover { OPEN, CLEAR, SIDE, DARK };
 
   std::string text{};  // link of a dialogue, or empty to hide the guide
@@ -18,11 +18,11 @@ struct Lesson {
   Objects spokenOf{};             // shown above the cover, and never hidden by the large bubble
   DisplayObject* over = nullptr;  // subject of the lesson, by default the first target
 
-  // Called when a click on a glowing object, or anywhere else, ends the lesson. Without a function,
-  // such a click does nothing.
+  // `onTarget` handles clicks on a glowing object, and `onAnywhere` all other clicks. Both end the
+  // lesson. Clicks without a function are ignored.
   std::function<void()> onTarget{}, onAnywhere{};
   bool saysAnywhere = false;  // shows "Click anywhere to continue"
-  bool targetsWork = false;   // the targets receive the player's input themselves
+  bool targetsWork = false;   // the targets handle input themselves
   bool fromLeft = false;      // arrows point from the left instead of from above
 };
 

@@ -11,7 +11,7 @@ namespace Steps {
 
 constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,
               BATTLE_THREE = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-constexpr int SUMMON_JOB = 4;  // the quest that is completed by the free summon
+constexpr int SUMMON_JOB = 4;  // the quest that the free summon completes
 
 MenuScreen& menu();
 TutorialRailManager& rails();
@@ -19,7 +19,7 @@ TutorialRailManager& rails();
 // confirmed it.
 void report(int rail, int step, bool waitFor = false);
 
-// Opens a page. Right after the log-in, this also reveals the main screen with a wipe.
+// Opens a page. Right after the log-in, this also reveals the main screen.
 void loadPage(int page);
 // Opens the window of the first zone, unless a zone's window is already open.
 void openStarterZone();

@@ -10,8 +10,8 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
-// The tutorial of the story guild. Its steps have no fixed order. All uncompleted steps start
-// whenever the guild's page has loaded, and each waits for its own condition.
+// The tutorial of the story guild. Its steps have no fixed order. Whenever the guild's page has
+// loaded, all uncompleted steps start, and each waits for its own condition.
 namespace {
 
 using Status = GuildStoryGuildStatus;
@@ -73,8 +73,8 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
   bubble->once(event::fromStage, &building, [&building] { Util::disableHighlight(&building); });
 }
 
-// Number of welcome texts already shown. A player who leaves the page sees the rest on the next
-// visit.
+// Number of welcome texts already shown. If the player leaves the page, the remaining texts are
+// shown on the next visit.
 int welcomeTextsSaid = 0;
 const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
 

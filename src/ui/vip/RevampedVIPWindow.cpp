@@ -69,7 +69,7 @@ class RevampedVIPWindowContent : public GameSprite {
   }
 
   ScrolledText* description_;
-  int level_ = 0;  // currently shown level
+  int level_ = 0;  // level on display
 };
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include "ui/dialog/Celebration.h"
 
-// Celebrates a new VIP level. Closes after a click or, with `autoClose`, by itself.
+// Announces a new VIP level. Closes when clicked, or by itself if `autoClose` is true.
 class VIPIncreasePopup : public Celebration {
  public:
   explicit VIPIncreasePopup(int level, bool autoClose = true);

@@ -8,7 +8,7 @@ class RowList;
 class ZoneDifficultyRef;
 class ZoneNodeTile;
 
-// Lists the nodes of a zone in one difficulty. At first, the last unlocked node is visible.
+// Lists the nodes of a zone in one difficulty. Initially scrolls to the last unlocked node.
 class ZoneDifficultyPanel : public GameSprite {
  public:
   static constexpr int SPACE_BETWEEN_TILES = 10;

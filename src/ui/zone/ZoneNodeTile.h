@@ -22,8 +22,8 @@ class ZoneNodeTile : public GameSprite {
   void onClick();
   void enterBattle();  // uses the saved team
 
-  // Decides whether to show the team editor during the tutorial. Returns false if the editor stays
-  // hidden. Set by the tutorial.
+  // Called when the player selects a battle during the tutorial. Shows the team editor, or starts
+  // the battle and returns false. Set by the tutorial.
   static inline bool (*openInTutorial)(const ZoneNodeRef& node, GameSprite& editor);
 
  private:

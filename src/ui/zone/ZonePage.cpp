@@ -56,7 +56,7 @@ ZonePage::ZonePage()
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
   menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
   GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
-  // Show the back button if the tutorial ends on this page.
+  // Show the back button if the tutorial ends while this page is open.
   CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this, [] {
     if (menu().pageID() == PAGE_QUEST && player().railManager()->homePageUnlocked())
       menu().backBtn().setVisible(true);
@@ -91,7 +91,7 @@ void ZonePage::build() {
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
 }
 
-// Returns the size of the world. A missing width or height is taken from the picture.
+// Returns the size of the world. If the catalogue has no width or height, uses that of the picture.
 Point ZonePage::worldSize() const {
   const ZoneWorldRef& world = *ZoneBook::worldRef();
   const DisplayObject* shown = asset_ ? asset_->object() : nullptr;
@@ -174,7 +174,7 @@ void ZonePage::openZone() {
 }
 
 void ZonePage::onShown() {
-  // Ignore the return from a battle, because the whole main screen was hidden, not just this page.
+  // Do nothing after a battle, because the whole main screen was hidden, not just this page.
   if (menu().battleScreen()) return;
   menu().displayNewJobFlag();
   if (applyBackButtonRule() && !menu().zoneWindow())

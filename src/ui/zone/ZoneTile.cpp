@@ -24,7 +24,7 @@
 
 namespace {
 
-// The frames of DifficultyIcon. There is one for each open difficulty, starting with
+// The frames of DifficultyIcon. There is a frame for each open difficulty, starting at
 // FIRST_OPEN_FRAME.
 enum { COMPLETED_FRAME = 1, LOCKED_FRAME, FIRST_OPEN_FRAME };
 

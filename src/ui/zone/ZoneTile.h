@@ -15,7 +15,7 @@ class ZoneTile : public GameSprite {
   ~ZoneTile() override;
 
   const Record<ZoneRef>& zoneRef() const { return zone_; }
-  // Updates the tile for the difficulty that is selected now.
+  // Updates the tile for the currently selected difficulty.
   void createTimerAndTile();
   void update() override;
   void playUnlockTransition();

@@ -47,7 +47,7 @@ void PetProfileInfoContent::update() {
   expBar_->tweenToValue(std::min(progress.gained, progress.span));
   showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
 
-  // The tutorial asks for a click on this button, even if the player has no experience to give.
+  // The tutorial asks the player to click this button, even if they have no experience to give.
   const bool mayGive = player().exp() > 0 || !player().railManager()->tutorialComplete();
   Util::setButtonText(expBtn(), "+" + decimal(portion(progress)) + " XP");
   Util::enableButton(&expBtn(), mayGive && reworkWindow_.ownsPet());

@@ -40,7 +40,7 @@ Ref<DisplayObject> thumbnailOf(const ItemData& shards) {
   const auto thumbnail = make<ItemThumbnail>(shards.itemRef());
   thumbnail->name = shards.itemRef()->name();
   thumbnail->child("bg").setVisible(false);
-  // Shows the quantity even if it is 1.
+  // Show the quantity even if it is 1.
   writeAmount(thumbnail->child<TextField>("qtyTxt"), shards.qty());
   thumbnail->setSize(size, size);
   return thumbnail;
@@ -55,7 +55,7 @@ ShardDustWindowContent::ShardDustWindowContent() {
   grid_ = &RowList::in(child("placeholderPanel"), {.pitch = 100, .columns = 4});
   grid_->setEmptyText(
       "Once a Pet is fully fused, its spare badges show up here, to be ground to dust.");
-  // The alchemy store may spend dust while this window is open below it.
+  // The player may spend dust in the alchemy store while this window is open behind it.
   player().on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
   update();
 }
@@ -99,7 +99,7 @@ ShardDustWindow::ShardDustWindow()
   setContent(shards_);
   buttons_->child("crunchBtn").on(event::click, this, &ShardDustWindow::grind);
   Util::onClick(buttons_->child("alchemyBtn"), this, [] { RefreshStoreWindow::open(); });
-  // The alchemy store also sells shards.
+  // Update the amount, because the player can also buy shards in the alchemy store.
   player().on(CharacterEvent::INVENTORY_CHANGE, this,
               [this] { buttons_->setAmount(player().futureShardDust()); });
 }
