@@ -21,7 +21,7 @@ class Project : public GameSprite {
   // Starts with the version check if `showTitle` is false.
   explicit Project(bool showTitle = true);
 
-  // Problems found in the game data, which staff players see after the log-in.
+  // Problems found in the game data. Staff members see them after the log-in.
   static std::vector<std::string>& WARNINGS;
   static void warn(const std::string& text) { WARNINGS.push_back(text); }
 

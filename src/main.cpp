@@ -34,7 +34,8 @@ int main(int count, char** arguments) {
       try {
         Droskans::init(stage, parameters);
       } catch (...) {
-        // The main loop would only log the exception and leave the splash on the screen.
+        // Rethrow this exception below, because the main loop would only log it and leave the
+        // splash on the screen.
         failure = std::current_exception();
         window->close();
       }

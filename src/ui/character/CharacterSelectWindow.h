@@ -15,7 +15,7 @@ class CharacterSelectWindow : public GameSprite {
                     const std::string& linkToken, const Object* owner,
                     std::function<void()> chosen);
 
-  // `user` is the current account, and `link` is the platform's previous one.
+  // `user` is the current account, and `link` is the account that the platform already had.
   CharacterSelectWindow(const CharData& user, const CharData& link, const std::string& linkID,
                         const std::string& linkToken);
 

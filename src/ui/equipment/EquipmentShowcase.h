@@ -34,8 +34,8 @@ class EquipmentShowcase : public GameSprite {
   RevampedGuildRaidHealthBar* bar_;
 };
 
-// Shows an item in the view's sunburst, placeholderThumbnail and placeholderStars. Clears them if
-// `item` is null.
+// Shows an item in the view's "sunburst", "placeholderThumbnail" and "placeholderStars". Clears
+// them if `item` is null.
 void showPictureAndStars(Sprite& view, const ItemRef* item);
 
 // Returns true if a piece has bonuses besides its stats. showBonuses() describes them in a message.

@@ -35,8 +35,8 @@ void payFee(int gold) {
        .showError = false});
 }
 
-// Requests the player's current gold by paying a fee of 0, because the server refunds the fee if it
-// rejects the gem.
+// Requests the player's current gold by paying 0, because the server refunds the fee if it rejects
+// the gem.
 void refreshGold() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {

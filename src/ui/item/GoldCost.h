@@ -11,7 +11,8 @@ class GoldCost : public GameSprite {
   explicit GoldCost(StateButton& button);
 
   void setCost(int cost);
-  // Returns true if the player can afford the price. Otherwise shows `refusal` in a message.
+  // Returns true if the player can afford the price. Otherwise shows `refusal` in a message and
+  // returns false.
   bool check(const std::string& refusal) const;
 
   void update() override;

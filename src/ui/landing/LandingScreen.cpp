@@ -84,7 +84,7 @@ void LandingScreen::drawAhead(double frameBudget) {
   const Point center = Droskans::CENTER();
   Painter& painter = Painter::shared();
   painter.setFrameBudget(frameBudget);
-  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // overdrawn by the next frame
+  painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame paints over this
   for (double zoom : {1.0, firstZoom}) {
     const double scale = zoom * Droskans::STAGE_SCALE(), back = Droskans::STAGE_SCALE() - scale;
     painter.push({scale, 0, 0, scale, center.x * back, center.y * back}, {}, 1);
@@ -164,7 +164,8 @@ void LandingScreen::allowStart() {
 }
 
 void LandingScreen::onClick(MouseEvent& event) {
-  // Ignore the click if the button was pressed on one part of the screen and released on another.
+  // Ignore the click if the mouse button was pressed on one part of the screen and released on
+  // another.
   if (!canStart_ || !onTop_ || event.target == this) return;
   const auto pressed = [&](const Sprite* part) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));

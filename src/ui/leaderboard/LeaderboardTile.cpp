@@ -19,7 +19,7 @@ std::string placeText(int rank, bool percent, int highest) {
   return rank > 0 ? std::to_string(rank) : "-";
 }
 
-// The clip has a frame for each place with a medal, and a last frame for all other places.
+// The clip has a frame for each place with a medal, followed by one for all other places.
 void showMedal(Sprite& tile, int place) {
   Clip& medal = tile.child<Clip>("placementBG");
   medal.goStop(place > 0 ? std::min(place, medal.frames()) : medal.frames());

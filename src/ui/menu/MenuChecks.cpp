@@ -80,8 +80,8 @@ void MenuScreen::checkIfRatedGameOnDate() {
   if (!Util::numDaysPassed(created, 2)) return;
   if (Util::numDaysPassed(created, 7)) {
     const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
-    // These times are hardly ever equal, because they are in milliseconds. Older accounts are
-    // therefore checked after every log-in.
+    // This value changes every millisecond, so accounts older than a week are checked after almost
+    // every log-in.
     if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
     Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
   }

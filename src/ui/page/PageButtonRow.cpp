@@ -14,7 +14,6 @@
 
 namespace {
 
-// A door that opens once and then fades out.
 struct OpeningDoor : GameSprite {
   OpeningDoor() {
     auto& door = static_cast<Clip&>(add(Art::create("OpenDoor")));

@@ -16,7 +16,7 @@ class PageButtonRow : public GameSprite {
   PageButton& createPageButton(int page);
   PageButton* getPageButton(int page) const;
   void repositionPageButtons();
-  void respawnPageButtons();  // removes all buttons
+  void respawnPageButtons();  // currently only removes the buttons
   void checkBadges();
 
   // Slides the buttons out to the sides or back in, while a door opens between them.

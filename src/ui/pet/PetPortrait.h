@@ -16,7 +16,7 @@ class PetPortraitBase : public GameSprite {
   RarityStars* stars() const { return stars_; }  // may be null
   // This text isn't updated automatically when the pet's power changes.
   TextField& powerTxt() const;
-  // Hide parts of the portrait, for screens that show them elsewhere.
+  // These functions hide parts of the portrait, for screens that show them elsewhere.
   void hideStars();
   void hidePower();
   void checkTraining();

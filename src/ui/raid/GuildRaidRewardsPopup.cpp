@@ -79,7 +79,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     return latest;
   }
 
-  // The server sends the entries in the order of their rank.
+  // The server sends the entries sorted by rank.
   void show(int summoning) {
     if (std::exchange(shown_, summoning) == summoning) return;
     Entries ranking = entries_;

@@ -69,7 +69,7 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
               const std::function<void()>& joined) {
   ask(GuildRaidDALC::doSummonRaid(tile.raidRef()->id()), owner, joined,
       {.apply = [tile = Ref(&tile)](DALCEvent& reply) {
-        // The reply to joining a raid may contain only the player's own data.
+        // The reply doesn't always contain the raid's id.
         ServerObject raid = reply.esob;
         if (!raid.has(GUILD_ZONE_RAID_ID))
           raid.setInteger(GUILD_ZONE_RAID_ID, tile->raidRef()->id());

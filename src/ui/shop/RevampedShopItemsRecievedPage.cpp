@@ -68,7 +68,6 @@ void popIn(DisplayObject& object, double seconds, double delay) {
           {.delay = delay, .ease = ease::backOut});
 }
 
-// Fades out an object, or hides it at once if it is not on the stage yet.
 void fadeOut(DisplayObject& object) {
   object.leaving = true;
   if (!object.stage()) return object.setVisible(false);

@@ -26,8 +26,9 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   };
   static int getChestType(std::string_view crystalType);
 
-  // `items` must not be empty. A button offers to buy `bundle` again, unless it is null or sold
-  // out. It buys ten units if `qty` is more than one. `popup` is hidden until the page closes.
+  // `items` must not be empty. A button offers to buy the bundle again, unless `bundle` is null or
+  // sold out. The button buys ten units if `qty` is more than one. `popup` is hidden until the page
+  // closes.
   RevampedShopItemsRecievedPage(Record<BundleRef> bundle, ItemList items, int qty,
                                 int chestType = CHEST_TYPE_CRYSTAL,
                                 std::function<void(int qty)> buyAgain = {},

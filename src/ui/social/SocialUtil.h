@@ -21,7 +21,7 @@ class SocialUtil {
  public:
   enum {
     LOGIN_STATUS_NOTSUPPORTED = -2,
-    LOGIN_STATUS_ERROR,  // also if the player cancelled the log-in
+    LOGIN_STATUS_ERROR,  // also used if the player cancelled the log-in
     LOGIN_STATUS_OK,
     LOGIN_STATUS_LOGGEDIN  // the player was already logged in
   };

@@ -54,7 +54,7 @@ void showQuest(int job, bool pointAtClose, std::function<void()> then) {
   auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
   if (!window) return;
   window->once(event::close, &menu(), [then] { Loop::nextFrame(&menu(), then); });
-  // Wait a frame, until the window has chosen a quest to show.
+  // Wait a frame for the window to select a quest.
   Loop::nextFrame(window, [=] {
     DisplayObject *goNow = &window->jobWindow().gotoButton(), *close = &window->closeBtn();
     Lesson lesson{.cover = Lesson::CLEAR, .targets = {goNow}, .onTarget = [window] {

@@ -50,8 +50,8 @@ void onReportFailed(int error, const Object* owner, std::function<void()> again)
     message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
 }
 
-// Starts the second rail if the server confirms the end of the first one only after the third
-// battle has closed.
+// Starts the second rail if the server hadn't confirmed the end of the first one by the time the
+// third battle closed.
 void awaitSecondRail(MenuScreen& screen) {
   CharacterDALC::on(
       CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& news) {

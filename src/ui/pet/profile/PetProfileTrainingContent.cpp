@@ -16,7 +16,7 @@
 
 namespace {
 
-// Shows an item that is required for a training, and how many the player has.
+// Shows an item that the next training requires, and how many of them the player has.
 class PetTrainingReqTile : public ItemTileBase {
  public:
   explicit PetTrainingReqTile(const Ref<ItemData>& needed) : ItemTileBase(needed) {
