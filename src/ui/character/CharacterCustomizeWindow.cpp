@@ -26,7 +26,7 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 void CharacterCustomizeWindow::submit() {
   // If the server has accepted a name but the tutorial hasn't continued, end the session. The
   // tutorial continues after the next log-in.
-  if (taken_) return ServerPlugin::timeOut();
+  if (nameAccepted_) return ServerPlugin::timeOut();
   const std::string name = value("nameTxt");
   Droskans::STAGE()->setFocus(AppInfo::isMobile() ? nullptr : &field("nameTxt"));
   if (name.empty()) return DialogManager::showError(LangBook::lookupString("error", "enter_name"));
@@ -35,7 +35,7 @@ void CharacterCustomizeWindow::submit() {
   if (DialogManager::isLoading()) return;
   ask(CharacterDALC::doCustomize(name), this, [this] { dispatch(event::select); },
       {.apply = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
-        if (window) window->taken_ = true;
+        if (window) window->nameAccepted_ = true;
         player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
       }});
 }

@@ -34,7 +34,7 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
 }
 
 // Clears what this device has saved about the previous player, such as their age confirmation.
-void forgetAnswers() {
+void forgetPreviousPlayer() {
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setJobsOpen(false);
   saved.forgetPlayer();
@@ -159,7 +159,7 @@ void CharacterCreateWindow::submit() {
   // closed.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
       [email, password](DALCEvent& reply) {
-        forgetAnswers();
+        forgetPreviousPlayer();
         enterGame(reply, email, password);
       },
       {.failed = [form = Weak<CharacterCreateWindow>(this)] {

@@ -50,25 +50,25 @@ void askIfTooYoung(const Object* owner) {
 }
 
 // An empty text from the server disables the age confirmation.
-bool lacksAge() {
+bool mustConfirmAge() {
   return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
 }
-bool lacksTerms() {
+bool mustAcceptTerms() {
   return !Droskans::SAVE_STATE().chatTosVerified() && !VariableBook::chatTermsOfService().empty();
 }
 
 }  // namespace
 
-bool mayChat() { return !lacksAge() && !lacksTerms(); }
+bool mayChat() { return !mustConfirmAge() && !mustAcceptTerms(); }
 
 void checkChat(const Object* owner, const std::function<void()>& passed) {
-  if (lacksAge()) {
+  if (mustConfirmAge()) {
     const auto question = confirm(VariableBook::chatAgeConfirm(), owner, [owner, passed] {
       Droskans::SAVE_STATE().setAgeVerified(true);
       checkChat(owner, passed);
     });
     question->on(DialogEvent::DIALOG_NO, owner, [owner] { askIfTooYoung(owner); });
-  } else if (lacksTerms()) {
+  } else if (mustAcceptTerms()) {
     const auto terms = make<RevampedChatAgreementWindow>();
     terms->once(RevampedChatAgreementWindow::AGREED, owner, passed);
     DialogManager::showOn(GameContainer::LAYER_CHAT, terms);

@@ -34,7 +34,7 @@ constexpr double messageDelay = 2000;
 ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
   for (const auto& sent : {ChatDALCEvent::GLOBAL_MESSAGE, ChatDALCEvent::ONE_TO_ONE_MESSAGE})
     ChatDALC::on(sent, this, [this](DALCEvent& message) {
-      if (message.error()) forgetLine();
+      if (message.error()) allowRepeat();
     });
 }
 
@@ -145,7 +145,7 @@ void OneToOneChat::onPicked(int charID) {
 void OneToOneChat::updateChatPanel(int charID) {
   const Ref<FriendData> recipient = player().getFriendData(charID);
   if (!recipient) return;
-  if (charID != typingTo_) forgetLine();
+  if (charID != typingTo_) allowRepeat();
   drafts_[std::exchange(typingTo_, charID)] = input().text();
   setTyped(drafts_[charID]);
   charIDToSend_ = 0;

@@ -18,7 +18,7 @@ class ChatBox : public ChatPane {
   explicit ChatBox(std::string_view symbol);
   // Allows the last message to be sent again. Called if it has failed, and when the recipient
   // changes.
-  void forgetLine() { previousMessage_.clear(); }
+  void allowRepeat() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
   void send(const std::string& text) override;

@@ -48,15 +48,15 @@ bool PersistentChatScroller::isAbleToBeSeen() const {
 void PersistentChatScroller::write(ChatLine line, double widest) {
   auto& field = child<TextField>("lineTxt");
   const auto width = [&] { return field.textWidth() + 2 * field.x(); };
-  const std::string whole = line.message;
+  const std::string fullText = line.message;
   field.setHtmlText(line.markup(false));
   if (width() > widest) {
     line.name = Util::shortName(line.name);
     field.setHtmlText(line.markup(false));
   }
-  for (int kept = Util::countCharacters(whole); width() > widest && kept > 0;) {
+  for (int kept = Util::countCharacters(fullText); width() > widest && kept > 0;) {
     kept = std::min(kept - 1, toInt(kept * widest / width()));
-    line.message = Util::firstCharacters(whole, kept) + " ...";
+    line.message = Util::firstCharacters(fullText, kept) + " ...";
     field.setHtmlText(line.markup(false));
   }
   child("background").setWidth(width());

@@ -29,7 +29,7 @@ std::string nameOf(const Challenge& challenge) {
 }
 
 // Shows the boss of a challenge, or its last enemy if it has no boss.
-void showMaster(Sprite& tile, const Challenge& challenge) {
+void showBoss(Sprite& tile, const Challenge& challenge) {
   const auto& pets = challenge.battlePets();
   const auto boss = std::ranges::find(pets, true, &ZoneNodePetRef::isBoss);
   if (const auto pet = boss != pets.end() ? boss->petRef
@@ -42,7 +42,7 @@ class DailyDungeonChallengeTile : public GameSprite {
  public:
   DailyDungeonChallengeTile(const Challenge& challenge, bool chosen, std::function<void()> choose) {
     Art::fill(*this, "DailyDungeonChallengeTile");
-    showMaster(*this, challenge);
+    showBoss(*this, challenge);
     StateButton& button = child<StateButton>("challengeBtn");
     Util::setButtonText(button, nameOf(challenge));
     // Ignore the click if the player was dragging the list.
@@ -71,7 +71,7 @@ class DailyDungeonRewardsTile : public GameSprite {
  public:
   explicit DailyDungeonRewardsTile(const Challenge& challenge) {
     Art::fill(*this, "DailyDungeonRewardsTile");
-    showMaster(*this, challenge);
+    showBoss(*this, challenge);
     Util::setFittedText(child<TextField>("nameTxt"), nameOf(challenge));
     ItemList items;
     for (const Record<LootRef>& table : challenge.loot())

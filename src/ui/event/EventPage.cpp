@@ -145,15 +145,15 @@ void EventPage::onTileEnded(EventTile* tile) {
   if (ended == tiles_.end() || !parent()) return;  // the page is being closed
   tiles_.erase(ended);
   const Sprite& row = strip_->panel().contents();
-  std::vector<double> places;
+  std::vector<double> positions;
   for (double next = 0; const Ref<EventTile>& each : tiles_) {
     // Cards outside the visible area have no parent.
-    places.push_back(each->parent() ? row.x() + each->x() : next);
-    next = places.back() + PITCH;
+    positions.push_back(each->parent() ? row.x() + each->x() : next);
+    next = positions.back() + PITCH;
   }
   showTiles();
   for (std::size_t i = 0; i < tiles_.size(); ++i)
-    if (tiles_[i]->parent()) tiles_[i]->slideFrom(places[i] - row.x() - tiles_[i]->x());
+    if (tiles_[i]->parent()) tiles_[i]->slideFrom(positions[i] - row.x() - tiles_[i]->x());
 }
 
 void EventPage::trackNext() {

@@ -68,14 +68,14 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
   constexpr double ITEM_TILE_HEIGHT = 60, ITEM_TILE_VERTICAL_BUFFER = 5;
   constexpr double pitch = ITEM_TILE_HEIGHT + ITEM_TILE_VERTICAL_BUFFER;
   std::erase(items, nullptr);
-  const double whole = items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER;
-  const double height = std::min(maxHeight, whole);
+  const double fullHeight = items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER;
+  const double height = std::min(maxHeight, fullHeight);
   Sprite& ground = add(Art::create("PanelInteriorPlain"));
   ground.setSize(PANEL_WIDTH, height);
   ground.setPosition(PANEL_WIDTH / 2, height / 2);
   RowList& list =
       add(make<RowList>(PANEL_WIDTH, height - 2 * ITEM_TILE_VERTICAL_BUFFER,
-                        RowList::Layout{.pitch = pitch, .scrollBar = whole > maxHeight}));
+                        RowList::Layout{.pitch = pitch, .scrollBar = fullHeight > maxHeight}));
   list.setY(ITEM_TILE_VERTICAL_BUFFER);
   list.setRows(int(items.size()), [this, items](int index) {
     const auto row = make<ItemListTile>(items[index]);

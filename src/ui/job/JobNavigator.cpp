@@ -119,7 +119,7 @@ constexpr int ANY = -1;
 constexpr struct {
   int objective, target;
   void (*go)(Job);
-} ways[] = {
+} routes[] = {
     {JobRef::OBJ_DEFEAT, JobRef::TARGET_PET, toPage<Page::PAGE_QUEST>},
     {JobRef::OBJ_DEFEAT, JobRef::TARGET_RAID, toRaids},
     {JobRef::OBJ_DEFEAT, JobRef::TARGET_RAID_OR_HOLDPOINT, toRaids},
@@ -152,9 +152,9 @@ void navigate(Job job) {
   const KeepAlive keep;  // the job may belong to a window that is closed here
   menu().clearZoneWindow();
   const int objective = job.objective() == JobRef::OBJ_FEED ? JobRef::OBJ_OBTAIN : job.objective();
-  for (const auto& way : ways)
-    if (way.objective == objective && (way.target == ANY || way.target == job.target()))
-      return way.go(job);
+  for (const auto& route : routes)
+    if (route.objective == objective && (route.target == ANY || route.target == job.target()))
+      return route.go(job);
 }
 
 const bool registered = (JobRef::navigator = navigate, true);

@@ -54,9 +54,9 @@ void onReportFailed(int error, const Object* owner, std::function<void()> again)
 // third battle closed.
 void awaitSecondRail(MenuScreen& screen) {
   CharacterDALC::on(
-      CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& news) {
-        if (news.esob.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
-            news.esob.getInteger(EsConstants::RAIL_ID, 0) == MAIN && !screen.battleScreen())
+      CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& message) {
+        if (message.esob.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
+            message.esob.getInteger(EsConstants::RAIL_ID, 0) == MAIN && !screen.battleScreen())
           rails().continueTutorialRail(screen.getPage(Page::PAGE_QUEST));
       });
 }

@@ -86,12 +86,12 @@ class GuildBuildingUpgradeContent : public GameSprite {
   void onBuildingChange();
   void playUpgradeAnimation(bool levelUp, double ratio);
   void updateDescriptions(int level);
-  void showGoods();
+  void showStock();
 
   const Ref<GuildBuildingData> data_;
   int previousLevel_, pageLevel_ = 1;
   double amount_ = 0;
-  RowList* goods_;
+  RowList* stock_;
   Slider* slider_ = nullptr;
   Color lockedColor_;
 };
@@ -103,7 +103,7 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   Util::showIn(child("placeholderBuilding"), building.makeDummy());
   Util::showPicture(child("placeholderCurrency"), stones()->thumbnail());
   Util::setFittedText(text("stoneNameText"), stones()->name());
-  goods_ = &RowList::in(child("placeholderUpgradeItems"),
+  stock_ = &RowList::in(child("placeholderUpgradeItems"),
                         {.pitch = 72.5, .horizontal = true, .centered = true});
   Clip& burst = child<Clip>("upgradeAnimation");
   burst.goStop(burst.frames());
@@ -205,7 +205,7 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
       messages += (messages.empty() ? "" : "\n") + message;
   text("upgradeTitle").setText("Level " + number + " Rewards:");
   Util::setFittedText(text("upgradeDescription"), messages);
-  showGoods();
+  showStock();
 
   // The hall's rewards are for all members, regardless of their reputation.
   const bool forAll = data_->type() == GuildBuildingRef::GUILD_BUILDING_HALL;
@@ -221,20 +221,20 @@ void GuildBuildingUpgradeContent::updateDescriptions(int level) {
 }
 
 // Shows what the store sells at this level, or the building itself if it isn't a store.
-void GuildBuildingUpgradeContent::showGoods() {
+void GuildBuildingUpgradeContent::showStock() {
   const auto* store = dynamic_cast<const GuildBuildingStoreRef*>(data_->ref().get());
-  const ItemList goods = store ? store->items(pageLevel_) : ItemList{};
+  const ItemList stock = store ? store->items(pageLevel_) : ItemList{};
   const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_);
-  goods_->setRows(static_cast<int>(goods.size()), [goods](int index) {
-    const auto tile = make<ItemThumbnail>(goods[index]->itemRef(), goods[index]->qty());
-    if (goods[index]->qty() > 1)
-      tile->child<TextField>("qtyTxt").setText("x" + Util::numberFormat(goods[index]->qty()));
-    inspectOnClick(*tile, goods[index]->itemRef());
+  stock_->setRows(static_cast<int>(stock.size()), [stock](int index) {
+    const auto tile = make<ItemThumbnail>(stock[index]->itemRef(), stock[index]->qty());
+    if (stock[index]->qty() > 1)
+      tile->child<TextField>("qtyTxt").setText("x" + Util::numberFormat(stock[index]->qty()));
+    inspectOnClick(*tile, stock[index]->itemRef());
     return tile;
   });
   Util::showIn(
       child("placeholderLook"),
-      goods.empty() && upgrade ? make<GuildBuildingIcon>(data_->type(), upgrade->frame) : nullptr);
+      stock.empty() && upgrade ? make<GuildBuildingIcon>(data_->type(), upgrade->frame) : nullptr);
 }
 
 }  // namespace

@@ -60,10 +60,10 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   const auto isForThisStore = [type = building.type()](const ServerObject& message) {
     return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
   };
-  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [=, this](DALCEvent& news) {
-    if (news.error() || !isForThisStore(news.esob)) return;
-    creditTotals(news.esob);
-    takeStock(news.esob);
+  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [=, this](DALCEvent& message) {
+    if (message.error() || !isForThisStore(message.esob)) return;
+    creditTotals(message.esob);
+    takeStock(message.esob);
   });
   serverContent_ = &ServerContent::forListener(
       content().child("placeholderTiles"),
