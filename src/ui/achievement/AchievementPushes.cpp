@@ -30,6 +30,6 @@ void AchievementPushes::onAchieveReward(Message message) {
            [=] { return make<RevampedAchievementCompletePopup>(*achievement, items, false); });
 }
 
-const bool registered = MenuPushes::enter<AchievementPushes>();
+const bool registered = MenuPushes::add<AchievementPushes>();
 
 }  // namespace

@@ -221,6 +221,6 @@ class BattleHandover : public MenuPushes {
   std::vector<int> newCaps_;  // new level caps of pets, not yet announced
 };
 
-const bool registered = MenuPushes::enter<BattleHandover>();
+const bool registered = MenuPushes::add<BattleHandover>();
 
 }  // namespace

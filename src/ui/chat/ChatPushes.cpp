@@ -37,7 +37,7 @@ const bool ChatPushes::registered = [] {
   MenuOpeners::get().closeChat = [] {
     if (auto* window = DialogManager::getDialogByClass<RevampedChatWindow>()) window->dismiss();
   };
-  return enter<ChatPushes>();
+  return add<ChatPushes>();
 }();
 
 ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {

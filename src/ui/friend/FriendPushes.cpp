@@ -65,6 +65,6 @@ void FriendPushes::onFriendsOnline(Message message) {
   for (int id : message.getIntegers(FRIEND_CHARID)) player().setFriendOnline(id, true);
 }
 
-const bool registered = MenuPushes::enter<FriendPushes>();
+const bool registered = MenuPushes::add<FriendPushes>();
 
 }  // namespace

@@ -76,6 +76,6 @@ void GuildPushes::onSilentNotification(Message message) {
     menu_.doGetCurrentElementalBoosts();
 }
 
-const bool registered = MenuPushes::enter<GuildPushes>();
+const bool registered = MenuPushes::add<GuildPushes>();
 
 }  // namespace

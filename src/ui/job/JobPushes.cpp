@@ -50,7 +50,7 @@ const bool holdsNews = holdNewsWhile([] {
   const JobPushes* pushes = MenuPushes::of<JobPushes>();
   return pushes && !pushes->justCompletedJobs.empty();
 });
-const bool registered = MenuPushes::enter<JobPushes>();
+const bool registered = MenuPushes::add<JobPushes>();
 
 }  // namespace
 

@@ -24,6 +24,6 @@ class MailPushes : public MenuPushes {
   }
 };
 
-const bool registered = MenuPushes::enter<MailPushes>();
+const bool registered = MenuPushes::add<MailPushes>();
 
 }  // namespace

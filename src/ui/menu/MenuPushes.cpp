@@ -34,6 +34,6 @@ class TickerPushes : public MenuPushes {
   }
 };
 
-const bool registered = MenuPushes::enter<TickerPushes>();
+const bool registered = MenuPushes::add<TickerPushes>();
 
 }  // namespace

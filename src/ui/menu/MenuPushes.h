@@ -11,14 +11,14 @@
 //   ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
 //     take<BundleDALC>(BundleDALCEvent::UPDATE_BUNDLES, &ShopPushes::onUpdateBundles);
 //   }
-//   const bool registered = MenuPushes::enter<ShopPushes>();
+//   const bool registered = MenuPushes::add<ShopPushes>();
 //
 // Handlers must read all fields of a message before they change anything. Otherwise a message with
 // a missing field would leave the player's record half updated.
 class MenuPushes : public Object {
  public:
   template <class T>
-  static bool enter() {
+  static bool add() {
     MenuOpeners::get().onCreate.push_back([](MenuScreen& menu) { instance<T>() = make<T>(menu); });
     return true;
   }

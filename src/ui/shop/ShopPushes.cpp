@@ -38,7 +38,7 @@ void ShopPushes::onUpdateBundles(Message message) {
         this, [code = errorOf(message)] { DialogManager::showErrorCode(code); });
 }
 
-const bool registered = MenuPushes::enter<ShopPushes>();
+const bool registered = MenuPushes::add<ShopPushes>();
 const bool holdsNews = holdNewsWhile(
     [] { return DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>() != nullptr; });
 
