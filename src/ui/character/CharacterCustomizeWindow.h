@@ -10,7 +10,7 @@ class CharacterCustomizeWindow : public AccountForm {
  private:
   void submit() override;
 
-  bool nameAccepted_ = false;  // true if the server has accepted a name
+  bool nameAccepted_ = false;
 };
 
 // The player can't close this window. Only the tutorial can.

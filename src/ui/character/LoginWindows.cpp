@@ -33,7 +33,6 @@ bool enterGame(const DALCEvent& reply, const std::string& email, const std::stri
   return loggedIn;
 }
 
-// Clears what this device has saved about the previous player, such as their age confirmation.
 void forgetPreviousPlayer() {
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setJobsOpen(false);

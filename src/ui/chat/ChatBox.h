@@ -16,8 +16,7 @@ class ChatBox : public ChatPane {
 
  protected:
   explicit ChatBox(std::string_view symbol);
-  // Allows the last message to be sent again. Called if it has failed, and when the recipient
-  // changes.
+  // Called if the last message has failed, and when the recipient changes.
   void allowRepeat() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
