@@ -154,7 +154,7 @@ class Character : public Dispatcher {
   void addTeam(const Ref<PetTeam>& team);
   Ref<PetTeam> getTeamForBattleType(int battleType);
   Pets getTeamList(int kind);
-  // Updates the team if the server has added a new pet to it.
+  // Updates the team in the answer, if any: one that was just saved, or that got a new pet.
   void checkAutoAssignPet(const ServerObject& answer);
   VALUE(int, teamsMax, setTeamsMax)
 

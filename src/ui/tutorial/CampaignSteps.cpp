@@ -114,11 +114,6 @@ void onClickTutorial(ZoneNodeTile& tile) {
 
 void doNodeSelection(ZonePage*) { askForBattle(FIRST_PRE_BATTLE_SELECT_TEXT, onClickTutorial); }
 
-void onTeamSet(DALCEvent& reply) {
-  const Ref<PetTeam> saved = PetTeam::fromEsObject(reply.esob);
-  player().getTeam(saved->id())->setPetUIDs(saved->petUIDs());
-}
-
 void onBattle3DialogClose(ZoneNodeTile& tile) {
   tile.enterBattle();
   report(MAIN, Rail::CLICK_NODE_3_STEP_ID);
@@ -134,8 +129,9 @@ void onClickBattle3Node(ZoneNodeTile& tile) {
 void doClickNode3Battle(ZonePage*) {
   std::vector<int> everybody;
   for (const Ref<PetData>& pet : player().pets()) everybody.push_back(pet->uid());
-  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody, 0, 0), &menu(),
-      [](DALCEvent& reply) { onTeamSet(reply); }, {.loading = false});
+  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody, 0, 0), &menu(), [] {},
+      {.loading = false,
+       .apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); }});
   askForBattle(CLICK_NODE_3_TEXT1, onClickBattle3Node);
 }
 

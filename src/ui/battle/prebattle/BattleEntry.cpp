@@ -33,12 +33,6 @@ std::vector<int> uidsOf(const PetList& pets) {
   return uids;
 }
 
-void storeTeam(DALCEvent& reply) {
-  const Ref<PetTeam> saved = PetTeam::fromEsObject(reply.esob);
-  if (Character* player = Character::current())
-    player->getTeam(saved->id())->setPetUIDs(saved->petUIDs());
-}
-
 }  // namespace
 
 const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::placeAt(
@@ -109,7 +103,7 @@ void RevampedPreBattleSelectContent::doBattle() {
                        : CharacterDALC::doSetTeamPets(teamKind(), uids, place_.eventType,
                                                       dungeon ? dungeon->eventID() : 0),
       this, &RevampedPreBattleSelectContent::doTeamReady,
-      {.apply = [](DALCEvent& reply) { storeTeam(reply); }});
+      {.apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); }});
 }
 
 void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
@@ -178,5 +172,6 @@ void RevampedPreBattleSelectContent::doSaveAndClose() {
   if (uids.size() < team_.size())
     return DialogManager::showError("You cannot save a partial team.");
   ask(EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids), this,
-      [this] { window_.close(); }, {.apply = [](DALCEvent& reply) { storeTeam(reply); }});
+      [this] { window_.close(); },
+      {.apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); }});
 }
