@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
+#include <malloc.h>
 #include <random>
+#include <unistd.h>
 
 #include "runtime/art/Art.h"
 #include "runtime/art/Drawing.h"
@@ -168,6 +170,22 @@ TEST(UntrustedArtwork, MemoryLimitIncludesBackgroundDrawing) {
     pixels += double(raster->pixels->width()) * raster->pixels->height();
   }
   EXPECT_LT(4 * pixels, 300 << 20);
+}
+
+// A suite of this name runs first, while the process has no other threads yet.
+TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
+  const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
+  const auto exitWhileReading = [&] {
+    mallopt(M_ARENA_MAX, 1);  // as in the game, so that the thread overwrites freed memory
+    std::atexit([] { usleep(50'000); });  // runs after static objects were destroyed
+    readUntrusted(clip);
+    const auto read = [&]() -> int {
+      while (true) Symbol::read(clip, Svg::Source::untrusted);
+    };
+    Background::run(nullptr, read, [](int) {});
+    std::exit(0);
+  };
+  EXPECT_EXIT(exitWhileReading(), testing::ExitedWithCode(0), "");
 }
 
 // Damages a file at random. It must either be rejected or still play.

@@ -9,6 +9,7 @@
 #include "runtime/art/Svg.h"
 #include "runtime/core/Budget.h"
 
+// The tables here are never destroyed, because a thread may still read a clip while the game exits.
 namespace {
 
 using Text = std::string_view;
@@ -41,8 +42,8 @@ bool isPaint(Text text) { return isColor(text) || isLink(text); }
 bool hasNoEffect(Text text) { return text == "none" || text == "normal"; }
 
 bool isShape(Text element) {
-  static const std::set<Text> shapes{"path", "rect",     "circle", "ellipse",
-                                     "line", "polyline", "polygon"};
+  static const auto& shapes =
+      *new std::set<Text>{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
   return shapes.contains(element);
 }
 
@@ -95,9 +96,9 @@ std::map<Text, Form> forms() {
 }  // namespace
 
 void svg::checkUntrusted(pugi::xml_node element) {
-  static const std::set<Text> others{"svg", "g", "defs", "linearGradient", "radialGradient",
-                                     "stop"};
-  static const std::map<Text, Form> attributes = forms();
+  static const auto& others =
+      *new std::set<Text>{"svg", "g", "defs", "linearGradient", "radialGradient", "stop"};
+  static const auto& attributes = *new std::map<Text, Form>(forms());
   const Text kind = element.name();
   if (!isShape(kind) && !others.contains(kind)) refuse("<" + std::string(kind) + "> isn't allowed");
   if (kind == "svg" && element.parent().parent()) refuse("a nested <svg> isn't allowed");
