@@ -1,5 +1,6 @@
 #include "runtime/core/Object.h"
 
+#include <thread>
 #include <vector>
 
 #include "runtime/core/Census.h"
@@ -23,6 +24,11 @@ Object::~Object() {
   --watched;
   life_->object = nullptr;
   if (--life_->holders == 0) delete life_;
+}
+
+bool Object::onOwningThread() {
+  static const auto first = std::this_thread::get_id();  // the first to use any object
+  return std::this_thread::get_id() == first;
 }
 
 void Object::drop() const {

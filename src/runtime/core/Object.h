@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <concepts>
 #include <utility>
 
@@ -22,8 +23,12 @@ class Object {
   Object(const Object&) = delete;
   Object& operator=(const Object&) = delete;
 
-  void retain() const { ++refs_; }
+  void retain() const {
+    assert(onOwningThread());
+    ++refs_;
+  }
   void release() const {
+    assert(onOwningThread());
     if (--refs_ == 0) drop();
   }
 
@@ -43,6 +48,7 @@ class Object {
   friend class LifeRef;
   friend class KeepAlive;
 
+  static bool onOwningThread();
   void drop() const;
 
   mutable unsigned refs_ = 1;
@@ -114,6 +120,7 @@ class LifeRef {
 
   // Returns null once the object has no references left.
   Object* object() const {
+    assert(Object::onOwningThread());
     return life_ && life_->object && life_->object->refs_ > 0 ? life_->object : nullptr;
   }
   unsigned epoch() const { return life_ ? life_->epoch : 0; }
