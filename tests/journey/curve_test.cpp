@@ -4,6 +4,7 @@
 #include <iomanip>
 
 #include "model/battle/BattleType.h"
+#include "model/pet/PetRef.h"
 #include "model/pet/PetTeam.h"
 #include "tests/journey/Career.h"
 
@@ -239,6 +240,43 @@ TEST_F(Curve, AutoPlayWinsTheStoryButSoonNotItsStars) {
   EXPECT_GE(average(curve.at({1, STORY}), &Chances::threeStars), 45);
   const std::vector<Chances>& second = curve.at({2, STORY});
   EXPECT_LE(average({second.begin() + 5, second.end()}, &Chances::threeStars), 35);
+}
+
+// The tutorial ends when its new pet has taken the place of any of the first four.
+TEST_F(Curve, AutoPlayWinsForANewcomerWhoNeverTrains) {
+  constexpr int PEBBLIT = 4, STATICAT = 5;
+  const std::vector<Stop> stops = road();
+  const auto win = [this](const Stop& stop) {
+    for (int defeats = 0; !fight(stop) && defeats < 30;) ++defeats;
+  };
+  const auto saveTeam = [this](const std::vector<int>& uids) {
+    ask(SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
+  };
+  const std::vector<int> firstFour{1, 2, 3, PEBBLIT};
+  win(stops[0]);
+  win(stops[1]);
+  teach(PEBBLIT, PetRef::getExpFromLevel(2));
+  saveTeam(firstFour);
+  win(stops[2]);
+  ask(FIRST_SUMMON);
+
+  const Json beforeChoice = state();
+  for (int leaving : firstFour) {
+    SCOPED_TRACE(testing::Message() << "without pet " << leaving);
+    state() = beforeChoice;
+    std::vector<int> team = firstFour;
+    std::ranges::replace(team, leaving, STATICAT);
+    saveTeam(team);
+    win(stops[3]);
+
+    EXPECT_GE(chancesIn(stops[4]).victory, 90) << "in the first battle without the guide";
+    std::vector<Chances> later;
+    for (int i = 4; i < 10; ++i) {
+      later.push_back(chancesIn(stops[i]));
+      win(stops[i]);
+    }
+    EXPECT_GE(average(later, &Chances::victory), 50);
+  }
 }
 
 TEST_F(Curve, WhoPlaysWellMeetsNoWallAndNoEmptyFight) {
