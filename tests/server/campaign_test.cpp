@@ -1,10 +1,12 @@
 #include "es/BattleAction.h"
 #include "localserver/game/Battles.h"
+#include "localserver/game/Books.h"
 #include "localserver/game/Holdings.h"
 #include "localserver/game/PetValues.h"
 #include "model/book/Catalogues.h"
 #include "model/character/Character.h"
 #include "model/error/ErrorCode.h"
+#include "model/item/CurrencyBook.h"
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
 #include "plugins/ServerPlugin.h"
@@ -23,6 +25,54 @@ using LocalBattles = WithServer;
 
 TEST_F(LocalBattles, HaveNoWordsThatDoNothing) {
   EXPECT_THAT(combatRules(*server).unknownWords(), IsEmpty());
+}
+
+double amountIn(const pugi::xml_node& items, int currency) {
+  double sum = 0;
+  for (const pugi::xml_node& element : items.children("item"))
+    if (const Item item(element); item.type == CURRENCY && item.id == currency)
+      sum += item.count * element.attribute("perc").as_double(100) / 100;
+  return sum;
+}
+
+// Battles with a health are left out, because they have to be reset before they can be repeated.
+TEST_F(LocalBattles, EarnBackLessThanARefillCosts) {
+  const pugi::xml_node bundles = server->data.root("BundleBook.xml"), dailyBag = withId(bundles, 1);
+  const auto priceOf = [](const pugi::xml_node& bundle) {
+    return bundle.child("cost").attribute("qty").as_double();
+  };
+  // Gold buys Daily Bags, which may hold diamonds.
+  constexpr double GOLD_BONUS = 2;  // with the highest VIP level and a potion
+  const double diamondsPerGold = GOLD_BONUS * amountIn(dailyBag.child("items"), CREDITS) /
+                                 (priceOf(dailyBag) - amountIn(dailyBag.child("items"), GOLD));
+
+  for (const auto& [currency, book, cost] :
+       {std::tuple(CurrencyRef::CURRENCY_ENERGY, "ZoneBook.xml", "ancestor::node/@energy"),
+        {CurrencyRef::CURRENCY_TOKENS, "GuildZoneBook.xml", "@honor"}}) {
+    double best = 0;  // diamonds earned by each point spent
+    for (const pugi::xpath_node& file : server->data.root(book).select_nodes("//zone/@xml"))
+      for (const pugi::xpath_node& battle :
+           server->data.root(file.attribute().value()).select_nodes("//battle[not(@health)]")) {
+        double earned = 0;
+        for (const std::string& link : XMLReader::texts(battle.node(), "loot")) {
+          const pugi::xml_node loot = server->data.root("LootBook.xml")
+                                          .find_child_by_attribute("link", link.c_str())
+                                          .child("loot");
+          earned += amountIn(loot, CREDITS) + amountIn(loot, GOLD) * diamondsPerGold;
+        }
+        best = std::max(best, earned / battle.node().select_node(cost).attribute().as_double());
+      }
+
+    int refills = 0;
+    for (const pugi::xml_node& bundle : bundles.children("bundle")) {
+      const double points = amountIn(bundle.child("items"), currency);
+      if (points == 0 || bundle.child("cost").attribute("name").value() != std::string("Diamonds"))
+        continue;
+      ++refills;
+      EXPECT_LT(best * points, priceOf(bundle)) << bundle.attribute("name").value();
+    }
+    EXPECT_GT(refills, 0) << book;
+  }
 }
 
 struct Campaign : WithServer {

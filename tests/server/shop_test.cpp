@@ -108,7 +108,7 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
 
 TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
   set("cha63 4");  // two a day
-  int expected = gold() - 3 * 1000;
+  int expected = gold() - 3 * 5000;
   const ServerObject reply = buy(FREE_BAG, 5);
   ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(5));
   for (const ServerObject& item : reply.getObjects(ITEM_LIST))

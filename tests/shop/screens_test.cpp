@@ -173,7 +173,7 @@ TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
   play({"server clock 2026-12-10 20:00:00", "login veteran"});
   DialogManager::purchaseSummons();
   play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
-        "expect oneSummon 1,000"});
+        "expect oneSummon 5,000"});
   ASSERT_FALSE(BundleChecker::isFreeBagAvailable());
   play({"skip 36000000", "expect oneSummon FREE"});
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
@@ -185,7 +185,7 @@ TEST_F(ShopScreens, ABagIsFreeInOneWindowOnly) {
   for (int window = 0; window < 2; ++window) tile->openPopup();
   play({"click oneSummon", "until continueBtn", "click continueBtn",
         "click RevampedGrabbagPopup/closeBtn", "gone RevampedGrabbagPopup#3",
-        "expect oneSummon 1,000"});
+        "expect oneSummon 5,000"});
 }
 
 TEST_F(ShopScreens, LeavesTheResourcesClearWhileAnotherWindowSlidesOut) {
@@ -385,7 +385,7 @@ TEST_F(ShopScreens, TheBagIsFreeOnceThoughTheCountersAreRefusedAtMidnight) {
         "click bundle1", "server refuse 151 19 1", "wait 9000"});
   dismiss("short break");
   play({"click oneSummon", "until continueBtn", "wait 1500", "click continueBtn", "wait 1500",
-        "expect oneSummon 1,000"});
+        "expect oneSummon 5,000"});
 }
 
 TEST_F(ShopScreens, AStarterPackPromisesOnlyWhatItHolds) {
