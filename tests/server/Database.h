@@ -4,7 +4,7 @@
 
 #include "tests/server/Playground.h"
 
-// The accounts lie in a file and outlast their server.
+// Keeps the accounts in a file, so that they survive a restart of the server.
 struct WithDatabase : WithServer {
   WithDatabase() : WithServer(file) {}
   ~WithDatabase() override {
@@ -15,7 +15,7 @@ struct WithDatabase : WithServer {
     server = nullptr;
     server = make<Server>(Settings::isolated(file));
   }
-  // What a query of one text gives, without the server.
+  // Runs SQL directly on the file, and returns the last value that it selects.
   static std::string query(const std::string& text) {
     sqlite3* database;
     sqlite3_open(file.c_str(), &database);

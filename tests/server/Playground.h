@@ -15,7 +15,7 @@
 
 using namespace localserver;
 
-// A server of its own for each test, which begins at the scripts' date.
+// Starts a new server for each test, with the clock at SCRIPT_DATE.
 struct WithServer : testing::Test {
   explicit WithServer(const std::string& database = ":memory:",
                       const std::string& data = "localserver/data") {
@@ -25,7 +25,8 @@ struct WithServer : testing::Test {
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
   void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
-  // Puts one thing in place of another, once, in a copy of a data file.
+  // Replaces the first `from` in a data file, for this server only. Always starts from the file on
+  // disk, so a second call for the same file undoes the first.
   void alter(const std::string& file, const std::string& from, const std::string& to) {
     std::string text = Files::read(server->settings.data + "/" + file);
     server->data.put(file, text.replace(text.find(from), from.size(), to));
@@ -33,7 +34,7 @@ struct WithServer : testing::Test {
   Player& account(const std::string& name) {
     return *server->accounts.withLogin(name + "@local.test");
   }
-  // That player has just logged in.
+  // Logs in as this player, and returns the client.
   Ref<Client> enter(const std::string& name) {
     const auto client = make<Client>(*server);
     EXPECT_EQ(errorOf(client->enter(name + "@local.test")), 0) << name;
@@ -43,7 +44,7 @@ struct WithServer : testing::Test {
   Ref<Server> server;
 };
 
-// A room that tells everybody in it whatever is played there.
+// A room that sends everybody in it a message after each move.
 struct EchoRoom : localserver::GameRoom {
   void play(localserver::Session& session, const ServerObject& message) override {
     played.push_back(session.player->id * 100 + message.getInteger("act0"));

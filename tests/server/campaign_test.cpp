@@ -17,7 +17,7 @@ using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-constexpr int GAME = 1, ACCOUNT = 2;  // the classes of the requests
+constexpr int GAME = 1, ACCOUNT = 2;  // values of DALC_ID
 enum { STORY, HARD, HEROIC };
 constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 
@@ -95,7 +95,7 @@ struct Campaign : WithServer {
     return ServerObject().setInteger(ZONE_ID, id).setInteger(ZONE_DIFFICULTY, difficulty);
   }
 
-  // Gives the error code.
+  // Starts a battle. Returns the error code, or 0.
   int enter(int zoneId, int difficulty, int node) {
     const int error =
         errorOf(client->ask(GAME, 1, zone(zoneId, difficulty).setInteger(ZONE_NODE_ID, node)));
@@ -103,7 +103,7 @@ struct Campaign : WithServer {
     return error;
   }
 
-  // Gives the actions that answer it.
+  // Makes a move, and returns the server's battle actions in reply.
   std::vector<ServerObject> send(int action, ServerObject keys = {}) {
     client->unread.clear();
     client->move(action, std::move(keys));
@@ -113,7 +113,7 @@ struct Campaign : WithServer {
     return client->unread;
   }
 
-  // Gives the last action: the results, the offer to revive, or the end.
+  // Plays automatically, and returns the last action: the results, the offer to revive, or the end.
   ServerObject playOut() {
     for (int i = 0; i < 1000; ++i) {
       const auto actions = send(BattleAction::AUTO_PLAY);
@@ -226,7 +226,7 @@ TEST_F(Campaign, WhatIsRefusedCostsNothing) {
 }
 
 TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
-  logIn("newcomer");  // a martial pet and two mundane ones, all of one star and level 1
+  logIn("newcomer");  // a martial pet and two mundane ones, all with one star and at level 1
   const std::pair<const char*, bool> cases[] = {
       {"type='petcount' maxAmount='3'", true},
       {"type='petcount' maxAmount='2'", false},
@@ -263,7 +263,7 @@ TEST_F(Campaign, EveryMoveIsCheckedAndAnswered) {
         .setInteger(BATTLE_TARGET_PET_INDEX, 0);
   };
   const std::pair<int, ServerObject> moves[] = {
-      {BattleAction::SKILL, skill(37, 1, 1)},  // not that pet's turn
+      {BattleAction::SKILL, skill(37, 1, 1)},  // not this pet's turn
       {BattleAction::SKILL, skill(36, 1, 0)},
       {BattleAction::SKILL, {}},
       {BattleAction::REVIVE, {}},
@@ -341,7 +341,7 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
   EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
-  control("clock 2025-01-01 12:00:00");  // it was ahead
+  control("clock 2025-01-01 12:00:00");  // corrects a clock that was fast
   logIn("veteran");
   EXPECT_EQ(errorOf(reset(HEROIC)), 0);
 }
@@ -371,7 +371,7 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
   logIn("newcomer");
   ASSERT_EQ(enter(1, STORY, 1), 0);
   ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
-  client = make<Client>(*server);  // deeds count once the battle is left
+  client = make<Client>(*server);  // quests progress only after the player has left the battle
   logIn("newcomer");
   Json jobs = player->state().at(CHARACTER_JOBS_ACTIVE);
   for (const auto& [id, progress] : {std::pair(1, 2), {2, 1}, {3, 2}, {4, 0}, {5, 0}})

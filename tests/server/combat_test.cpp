@@ -86,7 +86,7 @@ constexpr const char* book = R"(<data>
 enum { HIT = 1, SPELL, DRAIN, HEAL, POISON, STUN, GUARD, RALLY, REST, FIRST, SECOND };
 constexpr Combat::Place FRIEND{0, 0}, ENEMY{1, 0};
 
-// Attack, magic, armor, resist, health and luck.
+// The stats are: unused, attack, magic, armour, resistance, health, luck.
 Fighter pet(Stats stats = {0, 100, 200, 0, 0, 1000, 0}, const char* element = "none") {
   Fighter fighter{Json::object(), stats, element, {}};
   for (const char* link :
@@ -97,7 +97,7 @@ Fighter pet(Stats stats = {0, 100, 200, 0, 0, 1000, 0}, const char* element = "n
 
 Fighter weakling() { return pet({0, 100, 200, 0, 0, 100, 0}); }
 
-// With a FIRST and a SECOND skill besides.
+// Returns the fighter with two more skills, FIRST and SECOND.
 Fighter knowing(const char* first, const char* second = "rest", Fighter fighter = pet()) {
   fighter.skills.insert({{FIRST, first}, {SECOND, second}});
   return fighter;
@@ -377,7 +377,7 @@ TEST(CombatCosts, ManaAndHealthAreNeededAndSpent) {
               ElementsAre(10, 100, 400));
   EXPECT_FALSE(match.useSkill(SECOND, {}));
   EXPECT_EQ(match.tally(1).damage, 0);
-  Match({{knowing("nova", "bolt")}}).use(FIRST);  // costs more than others have
+  Match({{knowing("nova", "bolt")}}).use(FIRST);  // costs more mana than other pets can have
 }
 
 TEST(CombatBuffs, SilenceForbidsOnlyWhatCosts) {

@@ -1,4 +1,4 @@
-// What some connections can do to everybody else.
+// Checks that a client that misbehaves can't disturb the other players.
 
 #include <asio/write.hpp>
 
@@ -17,7 +17,7 @@ int profiles = 0;
 const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profiles; }}};
 
 struct Company : WithServer {
-  // Without waiting for the answers.
+  // Sends a request many times, without waiting for the answers.
   void flood(const DALCAction& action, int count, const ServerObject& request) {
     ServerObject message = request;
     message.setInteger(DALC_ID, ServerPlugin::CHARACTER_DALC).setInteger(ACTION_TYPE, action.code);
@@ -74,7 +74,8 @@ TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
   EXPECT_FALSE(polite->closed);
 }
 
-// The passwords of the first accounts stand in the README.
+// The passwords of the first accounts are in the README, so other users of the machine must not
+// connect.
 TEST_F(Company, NobodyElseOnThisMachineIsLetIn) {
   constexpr uid_t nobody = 65534;
   if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
@@ -109,7 +110,7 @@ TEST_F(Company, ErrorReportsDoNotFillTheDisk) {
   EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(200'000u)));
 }
 
-// A suite of this name runs first, while the process has hardly any threads yet.
+// GoogleTest runs suites named *DeathTest first, while the process has hardly any threads.
 TEST(LogDeathTest, IsFullOneDay) {
   const auto logForDays = [] {
     for (int i = 0; i < 100'000; ++i) logLine(std::to_string(i));

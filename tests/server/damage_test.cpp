@@ -1,4 +1,4 @@
-// Damage to a database that has seen some life.
+// Checks that the server survives damage to its database.
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
@@ -49,7 +49,8 @@ struct Damage : WithDatabase {
          {CHAT_LOG, ""}});
   }
 
-  // Changes the database behind the server's back. Gives what the next start says to that.
+  // Changes the database while the server is stopped. Returns what the server prints when it starts
+  // again.
   std::string spoil(const std::string& statement) {
     server = nullptr;
     EXPECT_NE(query(statement + "; SELECT total_changes()"), "0") << statement;
@@ -58,7 +59,7 @@ struct Damage : WithDatabase {
     return testing::internal::GetCapturedStderr();
   }
 
-  // The residents' habits, with which the others log in as ever.
+  // Checks that players can still log in and residents can still act, now and on later days.
   void goOn() {
     std::vector<std::string> failures;
     catchFlaws([&](const std::string& flaw) {
@@ -76,8 +77,8 @@ struct Damage : WithDatabase {
   }
 };
 
-// As if a guild's hall, the last step of the tutorial, a rail, the points of a defender and most of
-// a deed had come later, and a type of event had gone.
+// Simulates a database from an earlier version, which lacks newer values and contains a type of
+// event that no longer exists.
 TEST_F(Damage, WhoWasThereBeforeGoesOnWithWhatIsNew) {
   live();
   spoil(R"(
@@ -93,8 +94,8 @@ TEST_F(Damage, WhoWasThereBeforeGoesOnWithWhatIsNew) {
   goOn();
 }
 
-// Round by round a wrong byte stands in the first, the second, … record of each shelf, and in a
-// player whom others know. It can be read as before, and means something else.
+// The parameter says whether the first, second or third record of each shelf is damaged. Three
+// players are damaged as well. All remain valid JSON, so only their checksums are wrong.
 struct WrongBytes : Damage, testing::WithParamInterface<int> {};
 
 TEST_P(WrongBytes, CostTheirOwnRecordAloneAndStopNothing) {

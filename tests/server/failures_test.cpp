@@ -1,4 +1,4 @@
-// What can't be taken back with the stored records: connections, log-ins and battles.
+// Checks failures during log-ins and battles, which a database rollback alone can't undo.
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
@@ -15,7 +15,7 @@ using testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-std::string failing;  // the place that throws, once
+std::string failing;  // pass() throws once at this place
 
 void pass(const char* place) {
   if (failing != place) return;
@@ -27,7 +27,7 @@ const Hooks hooks{{.record = [](Server&, Player&, Json&) { pass("record"); },
                    .entered = [](Server&, Player&) { pass("entered"); },
                    .left = [](Server&, Player&) { pass("left"); }}};
 
-// The veteran and the staff's account fight. An ending pays the winner 10 gold and the loser 1.
+// A battle between two players. At its end, the winner gets 10 gold and the loser 1.
 struct Failures : WithServer {
   Failures() {
     server->change([&] { veteran.state()[CHARACTER_GOLD] = staff.state()[CHARACTER_GOLD] = 0; });

@@ -19,7 +19,7 @@ using testing::ElementsAre, testing::SizeIs, testing::Test;
 
 namespace {
 
-constexpr int ACCOUNT = 2, PETS = 8, EQUIPMENTS = 17;  // the classes of the requests
+constexpr int ACCOUNT = 2, PETS = 8, EQUIPMENTS = 17;  // values of DALC_ID
 
 struct Game : WithServer {
   Game() {
@@ -68,7 +68,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
         3, 2, of(ITEM_ID, service).setInteger(CURRENCY_ID, 2).setString(SERVICE_DATA, name));
   };
   EXPECT_EQ(rename(3, "Moss").getInteger(CHARACTER_CREDITS), 10);
-  EXPECT_NE(errorOf(rename(3, "Ivy")), 0);  // no longer on offer
+  EXPECT_NE(errorOf(rename(3, "Ivy")), 0);  // the cheaper service can be used only once
   EXPECT_EQ(errorOf(rename(2, "Ivy")), ErrorCode::INSUFFICIENT_FUNDS);
   EXPECT_EQ(player.state()[CHARACTER_NAME], "Moss");
 
@@ -115,7 +115,7 @@ TEST_F(Game, EachDayHasItsReward) {
       {0, 1, true, true},    {0.5, 1, true, false}, {1, 2, true, true},
       {5, 3, true, true},    {6, 4, true, true},    {7, 5, true, true},
       {8, 6, true, true},    {9, 7, true, true},    {9.9, 7, true, false},
-      {10, 30, false, true}, {12, 1, false, true},  {11, 31, false, true}};  // the clock was ahead
+      {10, 30, false, true}, {12, 1, false, true},  {11, 31, false, true}};  // sets the clock back
   const double begin = 1'716'163'200'000;  // 20 May 2024, 00:00 UTC
   for (const auto& [days, day, week, granted] : cases) {
     Loop::setWallClock(begin + days * DAY);
@@ -129,7 +129,7 @@ TEST_F(Game, EachDayHasItsReward) {
 
   server->data.put("DailyBook.xml", R"(<x><week><reward day="2"><items>
       <item type="gem" id="1"/></items></reward></week></x>)");
-  Loop::setWallClock(begin + 13 * DAY);  // the second of a month without rewards
+  Loop::setWallClock(begin + 13 * DAY);  // 2 June, in a month without rewards
   EXPECT_THAT(client->ask(ACCOUNT, 14).getObjects(ITEM_LIST), SizeIs(0));
 }
 
@@ -147,16 +147,16 @@ TEST_F(Game, StarsAreRewardedOnce) {
   EXPECT_EQ(state()[CHARACTER_CREDITS], diamonds + 15);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 
-  // A level may only let the pets grow on, but what none can have yet is not lost.
+  // A level without rewards can be claimed, but not one with rewards that can't be read.
   server->data.put("StarLevelBook.xml", R"(<x><starLevel id="4"/><starLevel id="5"/></x>)");
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 5);
   for (const char* rewards : {"<rewards><item type='boost' id='1'/></rewards>",
-                              "<reward><item type='currency' id='2'/></reward>"}) {  // a slip
+                              "<reward><item type='currency' id='2'/></reward>"}) {  // a typo
     server->data.put("StarLevelBook.xml",
                      "<x><starLevel id='6'>" + std::string(rewards) + "</starLevel></x>");
     EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
   }
-  // A mistyped number pays nobody the levels up to it.
+  // A typo in the id of a level must not pay out the levels below it.
   server->data.put("StarLevelBook.xml",
                    "<x><starLevel id='60' minStars='1'/><starLevel id='6' minStars='2'/></x>");
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
@@ -208,7 +208,7 @@ TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
         PETS, 7,
         ServerObject().setObjects(CHARACTER_PETS, {of(PET_UID, uid).setInteger(PET_EXP, amount)}));
   };
-  pet(4)[PET_LEVEL] = 8;  // its fusion step ends at level 10
+  pet(4)[PET_LEVEL] = 8;  // its fusion rank allows no more than level 10
   pet(4)[PET_EXP] = 986;
   state()[CHARACTER_EXP] = 5000;
   EXPECT_EQ(give(4, 322).dump(),
@@ -219,7 +219,7 @@ TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
   EXPECT_EQ(state()[PET_COLLECTION][PET_LEVELS][4], 10);
   EXPECT_NE(errorOf(give(4, -1)), 0);
   EXPECT_NE(errorOf(give(99, 1)), 0);
-  // Tens of thousands would hold up everybody for seconds.
+  // A long list is rejected, because the server would be busy with it for seconds.
   const std::vector<ServerObject> often(100, of(PET_UID, 4).setInteger(PET_EXP, 0));
   EXPECT_NE(errorOf(client->ask(PETS, 7, ServerObject().setObjects(CHARACTER_PETS, often))), 0);
   EXPECT_EQ(errorOf(give(36, 100'000)), 0);
@@ -243,11 +243,11 @@ TEST_F(Game, PetsGrowForTheirPrice) {
   EXPECT_EQ(trained.getInteger(PET_TRAINING), 3);
   EXPECT_EQ(trained.getObjects(CHARACTER_INVENTORY_ITEMS)[1].getInteger(ITEM_QTY), scrolls - 2);
   EXPECT_EQ(trained.getInteger(CHARACTER_GOLD), gold - 1500);
-  EXPECT_NE(errorOf(client->ask(PETS, 14, of(PET_UID, 2))), 0);  // that was the last tier
+  EXPECT_NE(errorOf(client->ask(PETS, 14, of(PET_UID, 2))), 0);  // the pet is fully trained
 
   state()[CHARACTER_GOLD] = 10;
   EXPECT_EQ(errorOf(client->ask(PETS, 13, of(PET_UID, 2))), ErrorCode::NOT_ENOUGH_GOLD);
-  EXPECT_EQ(shards(2), before - 20);  // paid back
+  EXPECT_EQ(shards(2), before - 20);  // the failed fusion cost nothing
 
   server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training><rank id="4">
       <item type="material" id="22"/></rank></training></pet></pets></x>)");
@@ -296,7 +296,7 @@ TEST_F(Game, EquipmentIsLostOrBoughtFree) {
   EXPECT_EQ(wear(1, 0, 125), ErrorCode::INVALID_EQUIPMENT);
   EXPECT_EQ(wear(99, 0, 126), ErrorCode::INVALID_PET);
 
-  // One that the data lack looks like an empty place.
+  // A piece that is missing from the data files looks like an empty slot.
   EXPECT_EQ(wear(1, 0, 126), 0);
   server->data.put("EquipmentBook.xml", "<x><items><item id='3'/></items></x>");
   EXPECT_EQ(wear(1, 0, 127), 0);
@@ -373,7 +373,7 @@ TEST_F(Game, TwoLogInsCanLeadToOnePlayer) {
   EXPECT_EQ(enter(user(1, "phone", "a")), other);
 }
 
-// Whatever a client may ask, and with whatever it finds in its hands.
+// Sends thousands of random requests, first without a log-in and then as a player.
 TEST_F(Game, NoRequestGetsWhatIsNotThePlayers) {
   std::mt19937 random(3);
   const auto number = [&] {
@@ -410,7 +410,7 @@ TEST_F(Game, NoRequestGetsWhatIsNotThePlayers) {
     EXPECT_TRUE(from.connection->connected());
   };
 
-  testing::internal::CaptureStderr();  // the server tells of each that it can't answer
+  testing::internal::CaptureStderr();  // the server reports each request that it can't answer
   const Json before = state();
   const std::size_t players = server->accounts.players.size();
   const auto stranger = make<Client>(*server);

@@ -12,7 +12,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Another studio's game. The server has to read its files as clients do.
+// Runs another studio's game. The server must read its files in the same way as clients do.
 struct OtherGame : WithServer {
   OtherGame() : WithServer(":memory:", "tests/othergame") {}
 

@@ -35,7 +35,7 @@ struct Quests : WithServer {
   }
 
   Player& player() { return *server->sessions.at(0)->player; }
-  // "id:progress" of each active job.
+  // Returns "id:progress" for each active job.
   std::vector<std::string> jobs() {
     std::vector<std::string> all;
     for (const Json& job : player().state().at(CHARACTER_JOBS_ACTIVE))
@@ -56,7 +56,7 @@ struct Quests : WithServer {
   int collectLine(int id) {
     return errorOf(client->ask(JOBS, COLLECT_LINE, ServerObject().setInteger(QUESTLINE_ID, id)));
   }
-  // What has been pushed under this action since the last request.
+  // Returns the messages of this kind that have arrived since the last request.
   std::vector<ServerObject> pushes(int dalc, int action) {
     client->catchUp();
     std::vector<ServerObject> found;
@@ -88,7 +88,7 @@ TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), 1500);
   EXPECT_EQ(collectLine(1), ErrorCode::JOB_INCOMPLETE);
 
-  ASSERT_EQ(level(1), 0);  // another pet
+  ASSERT_EQ(level(1), 0);  // the quest is about pet 2
   EXPECT_EQ(collect(2), ErrorCode::JOB_INCOMPLETE);
   ASSERT_EQ(level(2), 0);
   EXPECT_EQ(collect(2), 0);
@@ -158,7 +158,7 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
        ServerObject()
            .setInteger(EQUIPMENT_UID, pieces[0])
            .setIntegers(EQUIPMENT_UIDS, {pieces[1]})},
-      {19, 5, bundle(13)},  // energy is no summon
+      {19, 5, bundle(13)},  // buys energy, which doesn't count as a summon
       {19, 5, bundle(2)},
   };
   for (const auto& [dalc, action, request] : requests)
@@ -175,21 +175,21 @@ TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
   pugi::xml_document rewards;
   rewards.load_string(
       "<item type='pet' id='1'/><item type='grabbag' id='2' qty='2'/>"
-      "<item type='pet' id='999'/>"  // which the data lack
+      "<item type='pet' id='999'/>"  // not in the data files
       "<item type='boost' id='1'/><item type='pet' id='3' qty='3'/>");
   const int pets = achieved(3);
   Json given;
   server->change([&] { given = giveRewards(*server, player(), rewards); });
   ASSERT_EQ(given.size(), 5u);
   EXPECT_EQ(given[0].at(ITEM_TYPE), SHARD);
-  EXPECT_EQ(given[2].at(ITEM_TYPE), GEM);  // as the shop's bag of that number
+  EXPECT_EQ(given[2].at(ITEM_TYPE), GEM);  // the contents of the shop's bag 2
   EXPECT_EQ(countOf(player(), GRABBAG, 2), 0);
   EXPECT_EQ(given[3].at(ITEM_TYPE), PET);
   EXPECT_EQ(given[4].at(ITEM_QTY), 2 * given[0].at(ITEM_QTY).get<int>());
   EXPECT_EQ(achieved(3), pets + 4);
 }
 
-// As while the staff has uploaded data with a slip.
+// Covers mistakes in data files that the staff uploads.
 TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
   const auto pay = [&](const std::string& pet) {
     const std::string items = "<item type='currency' id='1' qty='5'/>" + pet,
@@ -223,7 +223,7 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
   server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
   for (const auto& [dalc, action, request] : ways)
     EXPECT_EQ(errorOf(client->ask(dalc, action, request)), 0) << dalc << "/" << action;
-  EXPECT_EQ(pets(), before + 1);  // the others have come as its badges
+  EXPECT_EQ(pets(), before + 1);  // further copies of the pet become badges
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5 * std::ssize(ways));
 }
 
@@ -250,7 +250,7 @@ TEST_F(Quests, AMisspeltTypeHoldsBackWhatIsPaidUnaskedButNoDayOfTheMonth) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold);
 
   server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });
-  offer("<item type='pett' id='1'/>");  // all of it, so it may still come today
+  offer("<item type='pett' id='1'/>");  // nothing can be paid, so the day stays unclaimed
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
   offer(items);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), 0);
@@ -273,11 +273,11 @@ TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
       lines.push_back(line.at(QUESTLINE_ID));
     return lines;
   };
-  // As with data that have had no questlines yet.
+  // Simulates a player who began before there were questlines.
   server->change([&] { player().state()[QUESTLINE_QUESTLINES] = Json::array(); });
   did({.kind = Deed::EQUIP_PET});
   ASSERT_EQ(collect(1), 0);
-  EXPECT_THAT(begun(), ElementsAre(8));  // nothing is left to do in the other
+  EXPECT_THAT(begun(), ElementsAre(8));  // questline 7 is already finished
   EXPECT_THAT(jobs(), UnorderedElementsAre("101:0", "102:0", "1000:0", "0:0", "2:0", "3:1", "5:1"));
   ASSERT_EQ(collect(3), 0);
   EXPECT_THAT(jobs(), testing::Contains("4:1"));
@@ -320,7 +320,7 @@ TEST_F(Quests, ADayMayHaveFewerTasksThanItsCounterAsksForOrNoCounter) {
   EXPECT_THAT(jobs(), testing::IsSupersetOf({"101:1", "102:0", "1000:1"}));
   did({.kind = Deed::TRAIN_PET});
   EXPECT_THAT(jobs(), testing::Contains("1000:7"));
-  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // no task of the day
+  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // not the counter of daily tasks
 
   alter("VariableBook.xml", "<completeAllTasksJobID>1000</completeAllTasksJobID>", "");
   begin("2027-02-02 12:00:00");
@@ -343,7 +343,7 @@ TEST_F(Quests, TasksBeginAnewAtMidnight) {
   ASSERT_EQ(pushes(JOBS, 5).size(), 1u);
   EXPECT_THAT(pushes(JOBS, 5)[0].getIntegers(CHARACTER_JOBS_COMPLETE), IsEmpty());
   EXPECT_THAT(jobs(), UnorderedElementsAre("1:0", "101:0", "102:0", "1000:0"));
-  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);  // for what was not collected
+  EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);  // includes the uncollected reward
 }
 
 TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
@@ -376,7 +376,7 @@ TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
   EXPECT_THAT(ranks, ElementsAre(1, 2));
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), 2000);
   EXPECT_EQ(countOf(player(), MATERIAL, 21), 3);
-  // What a rank gives has been collected, too.
+  // Rewards for a rank count towards the achievement for collecting items.
   const Json* items = findEntry(player().state().at(CHARACTER_ACHIEVEMENTS), ACHIEVEMENT_ID, 5);
   EXPECT_EQ(items->at(ACHIEVEMENT_PROGRESS), 3);
 }

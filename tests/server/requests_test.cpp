@@ -9,7 +9,8 @@ using testing::ElementsAre, testing::IsEmpty, testing::Test;
 
 namespace {
 
-// Its answers are made up here. The server answers XmlDALC without a log-in.
+// The tests make up the answers to these requests. XmlDALC gets real answers, because it needs no
+// log-in.
 class SampleDALC : public DALC<SampleDALC> {
  public:
   static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};
@@ -31,7 +32,7 @@ ServerObject refusal(int code, const DALCAction& action = SampleDALC::GET) {
   return reply(0, action).setInteger(ACTION_ERROR, code);
 }
 
-// Everything runs on the one channel of the program, so each test begins and ends a session.
+// All tests share the program's only connection, so each test logs in and disconnects.
 struct RequestsTest : Test {
   static void SetUpTestSuite() {
     ServerPlugin::init(7, "salt");
@@ -65,7 +66,7 @@ TEST_F(RequestsTest, AnAnswerReachesTheListenersAndTheOneWhoAsked) {
   int events = 0;
   XmlDALC::on(XmlDALC::GET_XMLS, screen, [&](DALCEvent& event) { events += event.esob.has(XMLS); });
   ask(XmlDALC::doGetXMLs(), screen, [&](DALCEvent& event) {
-    EXPECT_EQ(events, 1);  // the listeners come first
+    EXPECT_EQ(events, 1);  // listeners are called first
     heard.push_back(event.esob.has(XMLS) ? "answer" : "nothing");
   });
   EXPECT_THAT(heard, ElementsAre("loading"));
@@ -94,13 +95,13 @@ TEST_F(RequestsTest, EachAnswerGoesToTheOldestRequestOfItsKind) {
   SampleDALC::parse(reply(20, SampleDALC::UNHEARD));
   EXPECT_THAT(screen->replies, ElementsAre(10));
   EXPECT_THAT(second->replies, ElementsAre(12, 20));
-  // The loading window stays as long as anybody waits.
+  // The loading window stays open until every request has been answered.
   EXPECT_THAT(heard, ElementsAre("loading", "loading", "loading", "loading", "loaded"));
 }
 
 TEST_F(RequestsTest, AnswersThatAreNotItsOwnPassARequestBy) {
   server->control("silence on");
-  SampleDALC::get();  // nobody waits for this one
+  SampleDALC::get();  // nobody waits for this answer
   SampleDALC::once(SampleDALC::GET, screen, [&] {
     ask(SampleDALC::get(), screen.get(), &Screen::onReply,
         {.accepts = [](const ServerObject& message) { return message.getInteger("n") != 3; }});
@@ -144,7 +145,7 @@ TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
   request("second");
   request("third");
   EXPECT_TRUE(settled());
-  Loop::step(100'000);  // nothing is asked again, and no error opens by itself
+  Loop::step(100'000);  // no request is repeated, and no error is shown
   EXPECT_THAT(heard, ElementsAre("no second", "third"));
 }
 
@@ -154,7 +155,7 @@ TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
   EXPECT_THAT(heard, ElementsAre("loading", "closed"));
   SampleDALC::get();
   EXPECT_FALSE(ServerPlugin::engine().busy());
-  SampleDALC::parse(reply(1));  // belongs to nobody any more
+  SampleDALC::parse(reply(1));  // nobody waits for this answer any more
   EXPECT_THAT(screen->replies, IsEmpty());
   ServerPlugin::disconnect();
   EXPECT_EQ(heard.back(), "unreachable");

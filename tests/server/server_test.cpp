@@ -22,7 +22,7 @@ struct ServerTest : WithServer {
 
 }  // namespace
 
-// tools/start shows what "is damaged".
+// tools/start searches the log for the words "is damaged".
 TEST_F(ServerTest, TellsInWhichLineABookIsDamaged) {
   testing::internal::CaptureStderr();
   server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");
@@ -106,7 +106,7 @@ TEST_F(ServerTest, RefusesStaffRequestsWithoutAStaffLogIn) {
   const auto password = ServerObject().setString(
       ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt));
   client->enter("newcomer@local.test");
-  EXPECT_EQ(errorOf(client->ask(4, 1, password)), 28);  // no member of the staff
+  EXPECT_EQ(errorOf(client->ask(4, 1, password)), 28);  // not a staff account
   EXPECT_EQ(errorOf(client->ask(4, 3)), 28);
   server->accounts.players.at(1).state()[CHARACTER_ADMIN] = true;
   server->accounts.save();
@@ -164,7 +164,7 @@ TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {
 TEST_F(ServerTest, DoesWhatItsSwitchesSay) {
   client->enter("newcomer@local.test");
   EXPECT_EQ(server->control("refuse 151 23 1"), "ok");
-  EXPECT_EQ(errorOf(client->ask(2, 7)), 149);  // it lacks its keys
+  EXPECT_EQ(errorOf(client->ask(2, 7)), 149);  // the request has no fields
   EXPECT_EQ(errorOf(client->ask(23, 1)), 151);
   EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
 
@@ -229,7 +229,8 @@ TEST_F(ServerTest, ABadPeerCostsOnlyItsOwnConnection) {
             {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
     asio::write(peers.back(), asio::buffer(opening));
   }
-  // All but the one that may still go on are thrown out, and the player notices nothing.
+  // Every peer is disconnected except the one whose frame may still arrive. The player isn't
+  // affected.
   EXPECT_TRUE(until([&] { return server->sessions.size() == 2; }));
   EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
 }
@@ -284,7 +285,7 @@ TEST(ServerConnection, BearsAnyServer) {
   });
   connection->on(event::connectionClosed, nullptr, [&] { heard += "closed"; });
 
-  // Each peer gets a message of the server.
+  // The first bytes that the server sends to a new client.
   std::string greeting;
   asio::ip::tcp::acceptor server(Network::context(), {asio::ip::address_v4::loopback(), 0});
   asio::ip::tcp::socket peer(Network::context());
@@ -320,9 +321,9 @@ TEST(ServerConnection, BearsAnyServer) {
     EXPECT_EQ(connect("/good.xml"), "connected closed");
   }
   serve();
-  EXPECT_EQ(connect("/elsewhere.xml"), "failed");  // not this machine, and no encryption
+  EXPECT_EQ(connect("/elsewhere.xml"), "failed");  // another machine needs encryption
 
-  // Messages that make no sense are reported, each by itself.
+  // Each invalid message is reported separately.
   ServerObject::Bytes senseless;
   for (int i = 0; i < 1000; ++i) {
     Frames::write(senseless, ServerObject().setInteger("op", i % 7 - 1));

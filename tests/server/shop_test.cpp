@@ -29,7 +29,8 @@ struct Market : WithServer {
     return client->ask(BUNDLES, 5,
                        ServerObject().setInteger(BUNDLE_ID, bundle).setInteger(ITEM_QTY, count));
   }
-  // The shop sells these contents as its silver chest, for this price. There is no such limit.
+  // Changes the contents and the price of the silver chest. Its limit is of an unknown type, which
+  // must have no effect.
   void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")",
             const std::string& more = "") {
     server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="weekly"/><cost )" + cost +
@@ -66,7 +67,7 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
       {SILVER_CHEST, 10, ErrorCode::INSUFFICIENT_FUNDS},
       {FREE_BAG, 2, ErrorCode::NOT_ENOUGH_GOLD},
       {TOKEN_REFILL, 4, ErrorCode::BUNDLE_SOLDOUT},
-      {BASKET, 1, ErrorCode::BUNDLE_SOLDOUT},  // nobody can have all that is in it
+      {BASKET, 1, ErrorCode::BUNDLE_SOLDOUT},  // contains an unknown item
   };
   const Json before = player().state();
   for (const auto& each : cases) {
@@ -76,9 +77,9 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
 }
 
 TEST_F(Market, ALimitLastsForItsPeriod) {
+  // `repeat` has no effect on a daily limit, such as that of TOKEN_REFILL.
   alter("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
-        R"(repeat="7"><vip level="0"><limit num="3")");  // of TOKEN_REFILL: so many a day all the
-                                                         // same
+        R"(repeat="7"><vip level="0"><limit num="3")");
   const struct {
     int bundle, limit;
     const char *lastMoment, *renewed;
@@ -92,7 +93,7 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
     at(each.lastMoment);
     EXPECT_EQ(errorOf(buy(each.bundle)), ErrorCode::BUNDLE_SOLDOUT) << each.bundle;
     if (!each.renewed) continue;
-    for (const char* when : {each.renewed, "2026-11-01 12:00:00"}) {  // the clock was ahead
+    for (const char* when : {each.renewed, "2026-11-01 12:00:00"}) {  // then an earlier date
       at(when);
       EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << when;
     }
@@ -107,7 +108,7 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
 }
 
 TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
-  set("cha63 4");  // two a day
+  set("cha63 4");  // two free bags a day
   int expected = gold() - 3 * 5000;
   const ServerObject reply = buy(FREE_BAG, 5);
   ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(5));
@@ -121,7 +122,7 @@ TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
 TEST_F(Market, SeasonsComeBackEachYear) {
   for (const char* date : {"2026-12-10 12:00:00", "2029-12-10 12:00:00", "2048-07-10 12:00:00"}) {
     at(date);
-    client = enter("veteran");  // which gets the data of that day
+    client = enter("veteran");  // the log-in loads the data for this date
     const bool winter = std::string_view(date).substr(5, 2) == "12";
     EXPECT_EQ(errorOf(buy(WINTER)), winter ? 0 : ErrorCode::INVALID_BUNDLE) << date;
     EXPECT_EQ(errorOf(buy(SUMMER)), winter ? ErrorCode::INVALID_BUNDLE : 0) << date;
@@ -176,7 +177,7 @@ TEST_F(Market, ABagHasContentsOfItsOwnOrThoseOfItsSummon) {
       <grabbag id="8"><items><item type="grabbag" id="8"/></items></grabbag></x>)");
   const struct {
     int bag;
-    std::vector<int> materials;  // sold out without any
+    std::vector<int> materials;  // empty if the chest is sold out
   } cases[] = {{3, {1, 1}}, {4, {2}}, {5, {2}}, {6, {2}}, {7, {}}, {8, {}}, {9, {}}, {10, {}}};
   for (const auto& each : cases) {
     sell(R"(<item type="grabbag" id=")" + std::to_string(each.bag) + R"("/>)",
@@ -205,14 +206,14 @@ TEST_F(Market, APriceIsPaidInFullAndFromWhatHasRefilled) {
   set("cha21 0");
   sell(goods, R"(name="Energy" qty="20")");
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INSUFFICIENT_FUNDS);
-  at("2026-12-10 13:00:00");  // brings 30
+  at("2026-12-10 13:00:00");  // an hour restores 30 energy
   const ServerObject reply = buy(SILVER_CHEST);
   ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(1));
   EXPECT_EQ(reply.getObjects(ITEM_LIST)[0].getInteger(PET_SKIN), 1);
   EXPECT_EQ(player().state().at(CHARACTER_PETS).back().at(PET_SKIN), 1);
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INSUFFICIENT_FUNDS);
 
-  sell(goods, R"(productID="gems" name="Gold")");  // money
+  sell(goods, R"(productID="gems" name="Gold")");  // sold for real money
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INVALID_BUNDLE);
 }
 
@@ -231,7 +232,7 @@ TEST_F(Market, APurchaseForMoneyBringsItsGoodsOrIsRefused) {
   EXPECT_EQ(pay(SILVER_CHEST), 0);
   sell(R"(<item type="material" id="1"/><item icon="picture.png"/>)", R"(productID="gems")");
   EXPECT_EQ(pay(SILVER_CHEST), 0);
-  sell(R"(<item type="material" id="1"/>)");  // for gold
+  sell(R"(<item type="material" id="1"/>)");  // sold for gold
   EXPECT_EQ(pay(SILVER_CHEST), 0);
 
   server->data.put("StarterPackBook.xml", R"(<x><starterPack id="7"><pools>
@@ -243,7 +244,7 @@ TEST_F(Market, APurchaseForMoneyBringsItsGoodsOrIsRefused) {
   int order = 0;
   for (const char* name : {"veteran", "newcomer"}) {
     client = enter(name);
-    at("2026-12-12 11:59:59");  // open for two days
+    at("2026-12-12 11:59:59");  // the pack is on sale for two days
     const std::size_t goods = player().id % 2 == 0 ? 1 : 2;
     EXPECT_EQ(pay(Offer::FIRST_PACK + 7), goods);
     EXPECT_EQ(pay(Offer::FIRST_PACK + 7), 0);
@@ -313,7 +314,7 @@ TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
   EXPECT_EQ(countOf(player(), CURRENCY, DUST), left - 10);
   server->change([&] { pay(player(), {CURRENCY, DUST, left - 10 - 9}, 0); });
   EXPECT_EQ(errorOf(alchemy(2)), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
-  for (const char* day : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {  // the clock was ahead
+  for (const char* day : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {  // then an earlier date
     at(day);
     EXPECT_EQ(alchemy(1).getNumber(REFRESH_STORE_EXPIRATION), nextMidnight()) << day;
   }

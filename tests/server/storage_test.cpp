@@ -9,7 +9,7 @@
 using namespace EsConstants;
 using testing::IsEmpty, testing::SizeIs;
 
-// A real limit would stop the sanitizers too, which need files of their own.
+// Simulates running out of file descriptors. A real limit would also stop the sanitizers.
 static thread_local bool outOfFiles = false;
 extern "C" int accept(int socket, sockaddr* address, socklen_t* length) {
   if (!outOfFiles) return static_cast<int>(syscall(SYS_accept, socket, address, length));
@@ -57,7 +57,7 @@ TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
     EXPECT_EQ(gold(5), 7);
     restart();
   }
-  EXPECT_EQ(things().add({}), 3);  // the number of one that is gone is not given again
+  EXPECT_EQ(things().add({}), 3);  // ids of erased records aren't reused
 }
 
 TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
@@ -131,7 +131,7 @@ TEST_F(Storage, AResidentIsUnderTheRulesOfEverybody) {
     return 0;
   };
   EXPECT_EQ(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 2}}}), 0);
-  EXPECT_NE(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 36}}}), 0);  // the veteran's
+  EXPECT_NE(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 36}}}), 0);  // the veteran's pet
   EXPECT_EQ(refusal(4, 3, Json::object()), ErrorCode::INCORRECT_PASSWORD);
 }
 
@@ -169,7 +169,7 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::AllOf(testing::HasSubstr(file), testing::HasSubstr("veteran@local.test")));
 
-    const auto client = enter("newcomer");  // a friend of the player
+    const auto client = enter("newcomer");  // a friend of the veteran
     EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
     EXPECT_EQ(errorOf(client->ask(18, MailDALC::GET_MESSAGES.code)), 0);
     server->change([&] {
@@ -178,7 +178,7 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
     });
     server = nullptr;
     EXPECT_EQ(query(veteran), damaged);
-    query("REPLACE INTO states SELECT * FROM whole");  // somebody has mended it
+    query("REPLACE INTO states SELECT * FROM whole");  // repairs the record
     restart();
     enter("veteran");
   }
@@ -220,7 +220,7 @@ TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
   fs::permissions(file, fs::perms::owner_read);
   const uid_t user = geteuid();
   constexpr uid_t nobody = 65534;
-  if (user == 0)  // who may write to everything
+  if (user == 0)  // root can write to any file
     for (const std::string& path : {folder, file}) ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
   ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0);
   for (int start = 0; start < 2; ++start)

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each file is an element with its name.
+// Returns the contents of all data files, each as an element named after its file.
 pugi::xml_document allData() {
   pugi::xml_document all;
   for (const char* folder : {"data", "content"})
@@ -20,7 +20,7 @@ pugi::xml_document allData() {
   return all;
 }
 
-// Whatever a text counts, in digits or in words.
+// Returns the numbers in a text, whether written in digits or in words.
 std::vector<int> numbersIn(const std::string& text) {
   std::map<std::string, int> words{{"second", 2}, {"third", 3}, {"fifty", 50}};
   for (int number = 1; number <= 10; ++number) words[Util::intToNumberString(number)] = number;
@@ -50,8 +50,8 @@ std::vector<double> valuesOf(const pugi::xpath_query& query, const pugi::xml_nod
 
 }  // namespace
 
-// A number that a text states is one of these values, which may be a share of 1 where the text
-// speaks of per cent. $level is that of the text.
+// Each number in a text must be one of these values, or 100 times the value for a percentage. In
+// the expressions, $level is the level that the text belongs to.
 TEST(Texts, StateTheNumbersOfTheData) {
   constexpr const char* ofSkill =
       ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";
@@ -87,7 +87,7 @@ TEST(Texts, StateTheNumbersOfTheData) {
        {"//bundle[@id = 13]//vip[@level = $level]/limit/@num"}},
       {"//bundle[count(items/item) = 1]", "@desc", {"items/item/@qty"}},
       {"//service[@value]", "@desc", {"@value"}},
-      // What the screen of a spirit well says.
+      // This text is in the code of the spirit well's screen.
       {"//raid[@type = 'holdpoint']",
        "'Reduce Corruption to 200 to collect rewards.'",
        {"@health - points/reward[1]/@min"}},
@@ -102,7 +102,7 @@ TEST(Texts, StateTheNumbersOfTheData) {
        {"../@attackPerc - sum(../preceding-sibling::rank[1]/@attackPerc)"}},
       {"//skills/skill[@desc]", "@desc", {ofSkill, "count(action)"}},
       {"//buff", "@desc", {ofSkill}},
-      // One more than allowed may be named, too.
+      // A text may also name the first number that is no longer allowed.
       {"//difficulty//node",
        "@desc",
        {".//restriction/@minAmount | .//restriction/@maxAmount", ".//restriction/@maxAmount + 1"}},

@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 static std::atomic<int> lookUps, answers;
 static std::atomic<bool> lookUpMayEnd;
 
-// Stands in for a name server that does not answer. No name ending in ".invalid" leaves here.
+// Simulates a name server that never answers for names ending in ".invalid".
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
   if (name && std::string_view(name).ends_with(".test")) ++answers;
@@ -42,7 +42,7 @@ std::string read(const fs::path& path) {
 
 void write(const fs::path& path, const std::string& text) { std::ofstream(path) << text; }
 
-// A web server that answers as told, on a thread of its own.
+// Runs a web server with test pages on its own thread.
 struct WebTest : Test {
   WebTest() {
     web.Post("/echo", [](const httplib::Request& request, httplib::Response& response) {
@@ -112,7 +112,8 @@ struct WebTest : Test {
 
 struct Owner : Object {};
 
-// Where the system finds the browser. It only looks once where that folder is.
+// Folder in which the system finds a fake browser. GLib reads XDG_DATA_HOME only once, so it is set
+// before any test runs.
 const fs::path applications = [] {
   const fs::path data = fs::path(TempDir()) / "desktop";
   fs::create_directories(data / "applications");
@@ -191,7 +192,7 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
 
 TEST_F(WebTest, WhatIsLookedAtNowComesFirst) {
   const auto owner = make<Owner>();
-  std::vector<Ref<WebRequest>> slow(6);  // take all places
+  std::vector<Ref<WebRequest>> slow(6);  // as many as may run at once
   for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
   std::string came;
   const auto ask = [&](char name) {
@@ -214,11 +215,11 @@ TEST_F(WebTest, DownloadsWaitForNoFrame) {
   EXPECT_LT(Loop::idle(), 10);
   EXPECT_TRUE(answer().ok());
   Loop::step(10);
-  EXPECT_GT(Loop::idle(), 100);  // and without any the loop rests
+  EXPECT_GT(Loop::idle(), 100);  // the loop sleeps when nothing is loading
   Loop::setFrameRate(30);
 }
 
-// In one connection for all, as HTTP 2 has it, what is looked at now would wait behind the rest.
+// HTTP/2 would use a single connection, in which urgent downloads wait behind the others.
 TEST_F(WebTest, DownloadsShareNoConnection) {
   asio::ip::tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   asio::ip::tcp::socket peer(Network::context());
@@ -241,7 +242,8 @@ TEST_F(WebTest, ADeadFirstAddressLeavesTimeForTheNext) {
   EXPECT_TRUE(answer().ok());
 }
 
-// In another network they are dead, and nobody is told. Its log-in page answers for every name.
+// After a change of network, old connections are dead, and known addresses may be those of the old
+// network's log-in page.
 TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotUsedAgain) {
   web.set_keep_alive_max_count(2);
   web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
@@ -254,7 +256,8 @@ TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotUsedAgain) {
   const std::string before = ask();
   EXPECT_EQ(keepAlive(port, TCP_KEEPIDLE), 45);
   const int known = answers;
-  std::this_thread::sleep_for(std::chrono::milliseconds(2100));  // its age counts in seconds
+  // The age of a connection is measured in whole seconds.
+  std::this_thread::sleep_for(std::chrono::milliseconds(2100));
   WebRequest::forgetConnections();
   const std::string after = ask();
   EXPECT_NE(after, before);
@@ -343,7 +346,7 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
       "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'>"
       "<rect x='-4' y='-2' width='8' height='4' fill='red'/></svg>";
   write(top / "content/images/wide.svg", wide);
-  fs::remove(Files::project("build/pictures") / (md5(wide) + ".png"));  // of an earlier run
+  fs::remove(Files::project("build/pictures") / (md5(wide) + ".png"));  // left by an earlier run
   write(top / "content/images/broken.svg", "no drawing");
   for (const std::string width : {"6400", "18300"})
     write(top / ("content/images/map" + width + ".svg"),
@@ -365,18 +368,18 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   for (const char* path : {"/images/pet.png", "/images/pet.jpg", "/images/wide.png"})
     EXPECT_THAT(picture(path).data, testing::ElementsAreArray(std::vector(8 * 4, 0xFFFF0000)))
         << path;
-  // As large as the game reads.
+  // Drawings are scaled down only as far as the game requires.
   EXPECT_GT(picture("/images/map6400.jpg").width, 5000);
   EXPECT_GT(picture("/images/map18300.jpg").width, 8000);
   for (const char* path : {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt",
                            "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
                            "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})
     EXPECT_EQ(get(path), "nothing") << path;
-  // What an earlier start has drawn is still there.
+  // Pictures drawn by an earlier run are reused.
   write(top / "content/images/old.svg", "drawn before");
   write(Files::project("build/pictures") / (md5("drawn before") + ".png"), "kept");
   EXPECT_EQ(get("/images/old.png"), "kept");
-  // What scripts draw stands behind the folder.
+  // The folder takes precedence over drawings generated by scripts.
   const std::string gold = "zembo_assets/images/currency/icon/gold";
   EXPECT_EQ(picture("/" + gold + ".png").width, 128);
   fs::create_directories((top / "content" / gold).parent_path());
@@ -405,7 +408,7 @@ TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
   ASSERT_TRUE(file);
   EXPECT_EQ(file->body, "text");
 
-  // On a busy machine a request may take that long.
+  // A request may take this long on a busy machine, so it must still be answered.
   std::this_thread::sleep_for(std::chrono::milliseconds(1500));
   asio::write(sockets.front(), asio::buffer("a.txt HTTP/1.1\r\n\r\n", 18));
   std::string answer;
@@ -434,7 +437,7 @@ TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachineAndSaysSo) {
 TEST_F(WebTest, CancellingDoesNotWaitForTheNameServer) {
   setenv("no_proxy", "*", 1);
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
-  ASSERT_TRUE(until([] { return lookUps > 0; }));  // newer versions begin two at once
+  ASSERT_TRUE(until([] { return lookUps > 0; }));  // newer versions of curl start two at once
   request->cancel();
   request = nullptr;
   EXPECT_GT(lookUps, 0);
