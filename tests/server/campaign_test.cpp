@@ -23,7 +23,7 @@ constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 
 using LocalBattles = WithServer;
 
-TEST_F(LocalBattles, HaveNoWordsThatDoNothing) {
+TEST_F(LocalBattles, ContainNoUnknownKeywords) {
   EXPECT_THAT(combatRules(*server).unknownWords(), IsEmpty());
 }
 
@@ -136,7 +136,7 @@ std::vector<int> codesOf(const std::vector<ServerObject>& actions) {
   return codes;
 }
 
-TEST_F(Campaign, PetsFightWithTheStatsThatTheClientShows) {
+TEST_F(Campaign, PetStatsAndSkillIdsMatchClient) {
   logIn("veteran");
   Catalogues::build(client->login);
   const Ref<Character> character = Character::fromEsObject(record);
@@ -152,7 +152,7 @@ TEST_F(Campaign, PetsFightWithTheStatsThatTheClientShows) {
   EXPECT_EQ(SkillBook::lookupFX(rules.skill("meteor").actions[0].effect)->link(), "meteor");
 }
 
-TEST_F(Campaign, PetsLearnWhatTheCatalogueHasNow) {
+TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
   logIn("newcomer");
   alter("PetBook.xml", "</skills>", "<skill id=\"4\" link=\"hush\"/></skills>");
   const Fighter pet = fightersOf(*server, *player, std::vector{1}).at(0);
@@ -160,7 +160,7 @@ TEST_F(Campaign, PetsLearnWhatTheCatalogueHasNow) {
   EXPECT_EQ(pet.skills.at(4), "hush");
 }
 
-TEST_F(Campaign, EnemiesWhoFallBeforeTheFirstMoveAreSeenStanding) {
+TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
   logIn("newcomer");
   setTeam({1});
   alter("PetBook.xml", "</skills>", R"(<skill id="4" link="aura"/></skills>)");
@@ -174,7 +174,7 @@ TEST_F(Campaign, EnemiesWhoFallBeforeTheFirstMoveAreSeenStanding) {
   EXPECT_TRUE(client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::RESULTS));
 }
 
-TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
+TEST_F(Campaign, VictoryPaysOnceAndUnlocksNextNode) {
   logIn("newcomer");
   EXPECT_EQ(enter(1, STORY, 2), NOT_OPEN);
   ASSERT_EQ(enter(1, STORY, 1), 0);
@@ -199,7 +199,7 @@ TEST_F(Campaign, AVictoryIsPaidOnceAndOpensTheNextNode) {
   EXPECT_TRUE(player->session->room);
 }
 
-TEST_F(Campaign, LootIsReadAsClientsReadIt) {
+TEST_F(Campaign, LootTableParsingMatchesClient) {
   logIn("newcomer");
   server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
       <item type="Pet" id="20" qty=""/><item type="boost" id="1"/></loot></table></x>)");
@@ -210,7 +210,7 @@ TEST_F(Campaign, LootIsReadAsClientsReadIt) {
   EXPECT_THAT(loot, ElementsAre(std::pair(PET, 20), std::pair(SHARD, 20), std::pair(SHARD, 20)));
 }
 
-TEST_F(Campaign, WhatIsRefusedCostsNothing) {
+TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
   logIn("newcomer");
   EXPECT_EQ(enter(2, STORY, 1), NOT_OPEN);
   EXPECT_EQ(enter(1, HARD, 1), NOT_OPEN);
@@ -225,7 +225,7 @@ TEST_F(Campaign, WhatIsRefusedCostsNothing) {
   EXPECT_FALSE(player->session->room);
 }
 
-TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
+TEST_F(Campaign, TeamMustMeetRestrictions) {
   logIn("newcomer");  // a martial pet and two mundane ones, all with one star and at level 1
   const std::pair<const char*, bool> cases[] = {
       {"type='petcount' maxAmount='3'", true},
@@ -252,7 +252,7 @@ TEST_F(Campaign, TheTeamMustMeetTheRestrictions) {
   }
 }
 
-TEST_F(Campaign, EveryMoveIsCheckedAndAnswered) {
+TEST_F(Campaign, InvalidMovesAreAnsweredWithCurrentTurn) {
   logIn("veteran");
   ASSERT_EQ(enter(3, HARD, 1), 0);
   const auto skill = [](int pet, int id, int side) {
@@ -281,7 +281,7 @@ TEST_F(Campaign, EveryMoveIsCheckedAndAnswered) {
   EXPECT_EQ(player->state().at(CHARACTER_ZONES), before);
 }
 
-TEST_F(Campaign, AFaintedTeamCanBeRevivedOnceForGems) {
+TEST_F(Campaign, DefeatedTeamCanBeRevivedOnceForDiamonds) {
   logIn("veteran");
   setTeam({6});
   set(CHARACTER_CREDITS, 19);
@@ -299,7 +299,7 @@ TEST_F(Campaign, AFaintedTeamCanBeRevivedOnceForGems) {
   EXPECT_EQ(end.getInteger(BATTLE_PLAYER_INDEX), 1);
 }
 
-TEST_F(Campaign, ARevivalThatTheLineOrTheStaffBreaksOffComesBack) {
+TEST_F(Campaign, InterruptedBattleRefundsRevival) {
   const auto drop = [&] { server->control("drop"); };
   const auto callOff = [&] { server->change([&] { callOffBattles(*server); }); };
   const std::tuple<bool, std::function<void()>, int> ways[] = {
@@ -318,7 +318,7 @@ TEST_F(Campaign, ARevivalThatTheLineOrTheStaffBreaksOffComesBack) {
   }
 }
 
-TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
+TEST_F(Campaign, PotionRaisesRewardsAndLastNodeCompletesZone) {
   logIn("veteran");
   set("_boosts", {{{ITEM_ID, 3}, {"end", Loop::wallClock() + 1000}}});
   ASSERT_EQ(enter(1, STORY, 10), 0);
@@ -328,7 +328,7 @@ TEST_F(Campaign, PotionsAddAndTheLastNodeCompletesTheZone) {
   EXPECT_EQ(player->state().at(CHARACTER_ZONES)[0].at(ZONE_COMPLETES), 2);
 }
 
-TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
+TEST_F(Campaign, HeroicNodesCanBeWonOncePerReset) {
   alter("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");
   logIn("veteran");
   const auto reset = [&](int difficulty) { return client->ask(ACCOUNT, 8, zone(1, difficulty)); };
@@ -346,7 +346,7 @@ TEST_F(Campaign, HeroicNodesAreWonOnceBetweenResets) {
   EXPECT_EQ(errorOf(reset(HEROIC)), 0);
 }
 
-TEST_F(Campaign, TheStrongestTeamWinsEveryBattleOfTheData) {
+TEST_F(Campaign, StrongestTeamWinsEveryBattle) {
   logIn("veteran");
   const Waves team{fightersOf(*server, *player, 0)};
   const CombatRules rules = combatRules(*server);
@@ -378,7 +378,7 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
     EXPECT_EQ(findEntry(jobs, JOB_ID, id)->at(JOB_PROGRESS), progress) << id;
 }
 
-TEST_F(Campaign, ABattleEndsWithItsConnection) {
+TEST_F(Campaign, DisconnectEndsBattle) {
   logIn("veteran");
   ASSERT_EQ(enter(1, STORY, 1), 0);
   const Weak<GameRoom> room = player->session->room;

@@ -127,14 +127,14 @@ struct Match : Combat {
     return describe(0).at(BATTLE_PETS).at(0).at(BATTLE_PET_COOLDOWNS).at(skill);
   }
   int acting() const { return turnAction().at(BATTLE_CURRENT_PET_INDEX); }
-  std::vector<int> told() {
+  std::vector<int> takeCodes() {
     std::vector<int> codes;
     for (const Json& action : takeActions()) codes.push_back(action.at(ACTION_TYPE));
     return codes;
   }
 };
 
-TEST(CombatDamage, FollowsDefenceElementsAndLuck) {
+TEST(CombatDamage, DependsOnDefenseElementsAndLuck) {
   const struct {
     const char* what;
     int skill, armor, resist, luck;
@@ -156,7 +156,7 @@ TEST(CombatDamage, FollowsDefenceElementsAndLuck) {
   }
 }
 
-TEST(CombatDamage, AProtectionHoldsForItsRoundsWhoeverHasYetToMove) {
+TEST(CombatDamage, ProtectionLastsItsFullRounds) {
   for (int hurt : {0, 1}) {
     Match match({{knowing("ward"), pet()}}, {{pet(), pet()}});
     match.use(FIRST);
@@ -170,7 +170,7 @@ TEST(CombatDamage, AProtectionHoldsForItsRoundsWhoeverHasYetToMove) {
   }
 }
 
-TEST(CombatDamage, AHitIsToldInTheOrderOfItsReplay) {
+TEST(CombatDamage, HitIsReportedInReplayOrder) {
   Match match({{pet({0, 100, 0, 0, 0, 1000, 0}, "fire")}},
               {{pet({0, 0, 0, 0, 0, 1000, 0}, "leaf")}});
   match.use(HIT, ENEMY);
@@ -182,7 +182,7 @@ TEST(CombatDamage, AHitIsToldInTheOrderOfItsReplay) {
     {"act0": 3, "bat8": 1, "bat9": 0}])"));
 }
 
-TEST(CombatMoves, ForbiddenOnesChangeNothing) {
+TEST(CombatMoves, InvalidMovesChangeNothing) {
   Match match({{pet()}}, {{weakling(), pet()}});
   match.use(HIT, ENEMY);
   match.use(REST);
@@ -194,10 +194,10 @@ TEST(CombatMoves, ForbiddenOnesChangeNothing) {
       {0, {}},      {SPELL, {{1, 1}}}, {HEAL, {{1, 1}}}, {99, {}},        {-1, {}}};
   for (const auto& [skill, target] : moves) EXPECT_FALSE(match.useSkill(skill, target)) << skill;
   EXPECT_FALSE(match.handTurnTo(1));
-  EXPECT_THAT(match.told(), ElementsAre());
+  EXPECT_THAT(match.takeCodes(), ElementsAre());
 }
 
-TEST(CombatTurns, EveryPetThatStandsActsOnceInARound) {
+TEST(CombatTurns, EachPetActsOncePerRoundUntilItFaints) {
   Match match({{pet(), weakling(), pet()}}, {{pet()}});
   std::vector<int> order;
   for (int i = 0; i < 9; ++i) {
@@ -207,7 +207,7 @@ TEST(CombatTurns, EveryPetThatStandsActsOnceInARound) {
   EXPECT_THAT(order, ElementsAre(0, 10, 1, 2, 0, 10, 2, 0, 10));
 }
 
-TEST(CombatTurns, ACooldownLastsSoManyOwnTurns) {
+TEST(CombatTurns, CooldownCountsOwnTurns) {
   Match match;
   std::vector<bool> ready;
   for (int i = 0; i < 5; ++i) {
@@ -218,7 +218,7 @@ TEST(CombatTurns, ACooldownLastsSoManyOwnTurns) {
   EXPECT_THAT(ready, ElementsAre(true, false, false, true, false));
 }
 
-TEST(CombatBuffs, AnInstantSkillHelpsInItsOwnTurnAndOnce) {
+TEST(CombatBuffs, InstantSkillHelpsOnlyInSameTurn) {
   Match match;
   match.use(RALLY);
   EXPECT_EQ(match.cooldown(RALLY), 1) << "clients show that it can't be used again";
@@ -230,7 +230,7 @@ TEST(CombatBuffs, AnInstantSkillHelpsInItsOwnTurnAndOnce) {
   EXPECT_EQ(match.health(1), 1000 - 125 - 100);
 }
 
-TEST(CombatBuffs, WhatActsAsATurnStartsDoesSoInAllItsTurns) {
+TEST(CombatBuffs, TurnStartEffectRunsOnEveryTurnOfItsDuration) {
   Match match({{knowing("soothe")}});
   for (int i = 0; i < 4; ++i) {
     if (i == 0) match.use(FIRST);
@@ -240,17 +240,17 @@ TEST(CombatBuffs, WhatActsAsATurnStartsDoesSoInAllItsTurns) {
   EXPECT_EQ(match.health(0), 1000 - 4 * 100 + 2 * 10);
 }
 
-TEST(CombatBuffs, ABurnHurtsByTheStrengthOfWhoGaveIt) {
+TEST(CombatBuffs, BurnDamageDependsOnItsCaster) {
   Match match({{pet({0, 500, 0, 0, 0, 1000, 0})}},
               {{knowing("burn", "rest", weakling())}, {pet()}});
   match.use(REST);
   match.use(FIRST, FRIEND);
   EXPECT_EQ(match.health(0), 1000 - 30);
   match.use(HIT, ENEMY);
-  EXPECT_EQ(match.health(0), 1000 - 30 - 30) << "also when that pet has gone";
+  EXPECT_EQ(match.health(0), 1000 - 30 - 30) << "even after that pet has fainted";
 }
 
-TEST(CombatBuffs, AGuardAndItsShieldWearOff) {
+TEST(CombatBuffs, GuardAndShieldWearOff) {
   Match match;
   match.use(GUARD);
   std::vector<int> health;
@@ -262,18 +262,19 @@ TEST(CombatBuffs, AGuardAndItsShieldWearOff) {
   EXPECT_THAT(health, ElementsAre(1000, 970, 870));
 }
 
-TEST(CombatBuffs, AStunCostsOneTurn) {
+TEST(CombatBuffs, StunCostsOneTurn) {
   Match match;
   match.use(STUN, ENEMY);
   EXPECT_FALSE(match.useSkill(HIT, FRIEND) || match.defend());
   match.takeActions();
   match.autoMove();
-  EXPECT_THAT(match.told(), ElementsAre(BattleAction::BUFF_REMOVE, BattleAction::CURRENT_PLAYER));
+  EXPECT_THAT(match.takeCodes(),
+              ElementsAre(BattleAction::BUFF_REMOVE, BattleAction::CURRENT_PLAYER));
   match.use(REST);
   match.use(HIT, FRIEND);
 }
 
-TEST(CombatBuffs, PoisonDecidesABattleUnlessItIsCured) {
+TEST(CombatBuffs, PoisonDefeatsPetUnlessCured) {
   for (const bool cured : {false, true}) {
     Match match;
     match.use(POISON, ENEMY);
@@ -284,7 +285,7 @@ TEST(CombatBuffs, PoisonDecidesABattleUnlessItIsCured) {
   }
 }
 
-TEST(CombatHealing, NeverGivesMoreThanWasTakenOrIsMissing) {
+TEST(CombatHealing, NeverExceedsDrainedOrMissingHealth) {
   Match match({{pet({0, 500, 900, 0, 0, 1000, 0})}}, {{weakling(), pet()}});
   match.use(REST);
   match.use(SPELL, FRIEND);
@@ -296,10 +297,10 @@ TEST(CombatHealing, NeverGivesMoreThanWasTakenOrIsMissing) {
   EXPECT_EQ(match.health(0), 1000);
 }
 
-TEST(CombatWaves, TheNextOneEntersAndTheVictorsGoOn) {
+TEST(CombatWaves, NextWaveEntersWhileWinnersKeepTurn) {
   Match match({{pet()}}, {{weakling()}, {weakling(), weakling()}});
   match.use(HIT, ENEMY);
-  EXPECT_THAT(match.told(),
+  EXPECT_THAT(match.takeCodes(),
               ElementsAre(BattleAction::SKILL, BattleAction::FX, BattleAction::HEALTH_CHANGE,
                           BattleAction::PET_ADD, BattleAction::PET_ADD, BattleAction::ADVANCE_WAVE,
                           BattleAction::CURRENT_PLAYER));
@@ -311,7 +312,7 @@ TEST(CombatWaves, TheNextOneEntersAndTheVictorsGoOn) {
   EXPECT_FALSE(match.useSkill(REST, {}));
 }
 
-TEST(CombatTargets, ASkillMayBeForSomeElementsOnly) {
+TEST(CombatTargets, SkillCanBeLimitedToElements) {
   Fighter dowser = pet();
   dowser.skills = {{FIRST, "dowse"}};
   for (const auto& [element, fits] :
@@ -322,7 +323,7 @@ TEST(CombatTargets, ASkillMayBeForSomeElementsOnly) {
   }
 }
 
-TEST(CombatWaves, TheLastMayFallAsATurnBegins) {
+TEST(CombatWaves, LastWaveCanFaintAtStartOfTurn) {
   Match match({{knowing("thorns")}}, {{weakling()}, {weakling()}});
   for (int wave = 0; wave < 2; ++wave) {
     EXPECT_EQ(match.winner(), std::nullopt);
@@ -332,7 +333,7 @@ TEST(CombatWaves, TheLastMayFallAsATurnBegins) {
   EXPECT_EQ(match.winner(), 0);
 }
 
-TEST(CombatWaves, AllComeAgainAfterARevive) {
+TEST(CombatWaves, ReviveBringsBackAllWaves) {
   Match match({{weakling()}, {weakling()}}, {{pet()}});
   match.use(HIT, ENEMY);
   match.use(HIT, FRIEND);
@@ -346,7 +347,7 @@ TEST(CombatWaves, AllComeAgainAfterARevive) {
   EXPECT_EQ(match.health(1), 800);
 }
 
-TEST(CombatTally, TellsWhatAllWavesHaveLost) {
+TEST(CombatTally, CountsDamageToAllWaves) {
   Match match({{pet({0, 100, 250, 0, 0, 1000, 0})}}, {{weakling()}, {pet()}});
   match.use(HIT, ENEMY);
   match.use(SPELL, Combat::Place{1, 1});
@@ -355,17 +356,17 @@ TEST(CombatTally, TellsWhatAllWavesHaveLost) {
   EXPECT_DOUBLE_EQ(tally.share, 350 / 1100.0);
 }
 
-TEST(CombatRules, AnUnknownKeywordSpoilsOnlyItsOwnAction) {
+TEST(CombatRules, UnknownKeywordDisablesOnlyItsAction) {
   EXPECT_THAT(rules().unknownWords(), ElementsAre("critchance", "death", "healMultiplier",
                                                   "linkType", "removeBuff", "transform"));
-  EXPECT_EQ(rules().skill("hush").actions[0].buffs[0].id, 6) << "as clients count";
+  EXPECT_EQ(rules().skill("hush").actions[0].buffs[0].id, 6) << "must match the client's numbering";
   Match match({{knowing("odd", "missing", pet({0, 100, 0, 0, 0, 1, 0}, "plasma"))}});
   EXPECT_FALSE(match.useSkill(SECOND, {}));
   match.use(FIRST, ENEMY);
   EXPECT_EQ(match.health(1), 900);
 }
 
-TEST(CombatCosts, ManaAndHealthAreNeededAndSpent) {
+TEST(CombatCosts, SkillsRequireAndSpendManaAndHealth) {
   Match match({{knowing("bolt", "rush")}}, {{knowing("bolt", "sip")}});
   match.use(FIRST);
   match.use(FIRST);
@@ -380,7 +381,7 @@ TEST(CombatCosts, ManaAndHealthAreNeededAndSpent) {
   Match({{knowing("nova", "bolt")}}).use(FIRST);  // costs more mana than other pets can have
 }
 
-TEST(CombatBuffs, SilenceForbidsOnlyWhatCosts) {
+TEST(CombatBuffs, SilenceBlocksOnlySkillsWithCost) {
   Match match({{knowing("hush")}}, {{knowing("bolt", "rush")}});
   match.use(FIRST);
   EXPECT_FALSE(match.useSkill(FIRST, {}) || match.useSkill(SECOND, {}));
@@ -389,7 +390,7 @@ TEST(CombatBuffs, SilenceForbidsOnlyWhatCosts) {
   match.use(FIRST);
 }
 
-TEST(CombatBuffs, DamageEndsASleep) {
+TEST(CombatBuffs, DamageEndsSleep) {
   Match match({{knowing("sleep")}});
   match.use(FIRST);
   EXPECT_FALSE(match.hasChoice());
@@ -398,7 +399,7 @@ TEST(CombatBuffs, DamageEndsASleep) {
   EXPECT_TRUE(match.hasChoice());
 }
 
-TEST(CombatBuffs, AHiddenPetIsHitOnlyWithItsTeam) {
+TEST(CombatBuffs, HiddenPetIsHitOnlyByTeamAttacks) {
   Match match({{knowing("hide"), pet()}});
   match.use(FIRST);
   EXPECT_FALSE(match.useSkill(HIT, FRIEND));
@@ -406,7 +407,7 @@ TEST(CombatBuffs, AHiddenPetIsHitOnlyWithItsTeam) {
   EXPECT_EQ(match.health(0), 800);
 }
 
-TEST(CombatBuffs, APassiveHoldsWhileItsPetStands) {
+TEST(CombatBuffs, PassiveSkillWorksUntilItsPetFaints) {
   Match match({{knowing("lead", "rest", weakling()), knowing("raise")}});
   EXPECT_FALSE(match.useSkill(FIRST, {}));
   match.use(HIT, ENEMY);
@@ -421,7 +422,7 @@ TEST(CombatBuffs, APassiveHoldsWhileItsPetStands) {
   EXPECT_EQ(match.health(1), 750 - 150);
 }
 
-TEST(CombatBuffs, APassiveIsOnEachWave) {
+TEST(CombatBuffs, PassiveSkillAffectsEveryWave) {
   Match match({{knowing("dread")}}, {{weakling()}, {pet()}});
   match.use(HIT, ENEMY);
   match.use(REST);
@@ -429,7 +430,7 @@ TEST(CombatBuffs, APassiveIsOnEachWave) {
   EXPECT_EQ(match.health(0), 950);
 }
 
-TEST(CombatHealing, BringsNoPetBackThatWasRemoved) {
+TEST(CombatHealing, DoesNotReviveRemovedPets) {
   Match match({{weakling(), knowing("raise")}}, {{pet(), knowing("devour")}});
   match.use(REST);
   match.use(HIT, FRIEND);
@@ -438,14 +439,14 @@ TEST(CombatHealing, BringsNoPetBackThatWasRemoved) {
   EXPECT_FALSE(match.useSkill(FIRST, FRIEND));
 }
 
-TEST(CombatTurns, TeamsThatCannotHurtEachOtherComeToAnEnd) {
+TEST(CombatTurns, StalemateEndsAfterMaximumTurns) {
   const Fighter idle{Json::object(), {}, "none", {}};
   Match match({{idle}}, {{idle}});
   for (int i = 0; i < Combat::MAX_TURNS; ++i) match.autoMove();
   EXPECT_EQ(match.winner(), 1);
 }
 
-TEST(CombatAutoPlay, HurtsEnemiesAndWastesNoTurnHoweverTheAmountsAreWritten) {
+TEST(CombatAutoPlay, AlwaysDamagesEnemiesOnly) {
   Fighter odd = pet();
   odd.skills = {{1, "salve"}, {2, "trance"}, {3, "jab"}};
   for (unsigned seed = 0; seed < 20; ++seed) {
@@ -459,7 +460,7 @@ TEST(CombatAutoPlay, HurtsEnemiesAndWastesNoTurnHoweverTheAmountsAreWritten) {
   }
 }
 
-TEST(CombatAutoPlay, IsTheSameForTheSameSeed) {
+TEST(CombatAutoPlay, IsRepeatableWithSameSeed) {
   const auto play = [](unsigned seed) {
     Match match({{pet(), pet()}}, {{pet(), pet()}}, seed);
     for (int i = 0; i < 40; ++i) match.autoMove();

@@ -16,7 +16,7 @@ namespace {
 int profiles = 0;
 const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profiles; }}};
 
-struct Company : WithServer {
+struct SharedServer : WithServer {
   // Sends a request many times, without waiting for the answers.
   void flood(const DALCAction& action, int count, const ServerObject& request) {
     ServerObject message = request;
@@ -30,7 +30,7 @@ struct Company : WithServer {
 
 }  // namespace
 
-TEST_F(Company, AFloodOfRequestsHoldsUpNobodyElse) {
+TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
   rude->enter("newcomer@local.test");
   polite->enter("veteran@local.test");
   profiles = 0;
@@ -39,7 +39,7 @@ TEST_F(Company, AFloodOfRequestsHoldsUpNobodyElse) {
   EXPECT_LT(profiles, 500);
 }
 
-TEST_F(Company, ManyWhoGuessPasswordsHoldUpNoPlayer) {
+TEST_F(SharedServer, PasswordGuessingDoesNotDelayOtherPlayers) {
   polite->enter("veteran@local.test");
   std::vector<Ref<Client>> all;
   for (int i = 0; i < 20; ++i) {
@@ -60,7 +60,7 @@ TEST_F(Company, ManyWhoGuessPasswordsHoldUpNoPlayer) {
   EXPECT_TRUE(until([&] { return answered(4); }));
 }
 
-TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
+TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
   polite->enter("veteran@local.test");
   std::vector<asio::ip::tcp::socket> silent;
   for (int i = 0; i < 350; ++i) {
@@ -76,9 +76,9 @@ TEST_F(Company, WhoOnlyConnectsTakesNobodysPlace) {
 
 // The passwords of the first accounts are in the README, so other users of the machine must not
 // connect.
-TEST_F(Company, NobodyElseOnThisMachineIsLetIn) {
+TEST_F(SharedServer, OtherUsersOfMachineAreRejected) {
   constexpr uid_t nobody = 65534;
-  if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  if (geteuid() != 0) GTEST_SKIP() << "only root can act as another user";
   server->onlyForItsUser = true;
   using asio::ip::tcp, asio::ip::make_address_v4;
   for (const auto& [user, address] : {std::pair(nobody, "127.0.0.1"), {uid_t(0), "127.0.0.2"}}) {
@@ -100,7 +100,7 @@ TEST_F(Company, NobodyElseOnThisMachineIsLetIn) {
   }
 }
 
-TEST_F(Company, ErrorReportsDoNotFillTheDisk) {
+TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
   testing::internal::CaptureStderr();
   for (int i = 0; i < 60; ++i)
     flood(CharacterDALC::SEND_ERROR_REPORT, 1,
@@ -111,7 +111,7 @@ TEST_F(Company, ErrorReportsDoNotFillTheDisk) {
 }
 
 // GoogleTest runs suites named *DeathTest first, while the process has hardly any threads.
-TEST(LogDeathTest, IsFullOneDay) {
+TEST(LogDeathTest, LimitsNumberOfLines) {
   const auto logForDays = [] {
     for (int i = 0; i < 100'000; ++i) logLine(std::to_string(i));
     std::exit(0);

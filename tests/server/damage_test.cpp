@@ -29,7 +29,7 @@ struct Damage : WithDatabase {
         {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}});
   }
 
-  void live() {
+  void fillDatabase() {
     constexpr int chat = ServerPlugin::CHAT_DALC, friends = ServerPlugin::FRIEND_DALC;
     ask("veteran", ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON,
         {{GUILD_ZONE_RAID_ID, 1}});
@@ -60,7 +60,7 @@ struct Damage : WithDatabase {
   }
 
   // Checks that players can still log in and residents can still act, now and on later days.
-  void goOn() {
+  void playOn() {
     std::vector<std::string> failures;
     catchFlaws([&](const std::string& flaw) {
       if (flaw.starts_with("the server failed")) failures.push_back(flaw);
@@ -79,8 +79,8 @@ struct Damage : WithDatabase {
 
 // Simulates a database from an earlier version, which lacks newer values and contains a type of
 // event that no longer exists.
-TEST_F(Damage, WhoWasThereBeforeGoesOnWithWhatIsNew) {
-  live();
+TEST_F(Damage, DatabaseFromEarlierVersionStillWorks) {
+  fillDatabase();
   spoil(R"(
       UPDATE records SET checksum = NULL, state = json_remove(state, '$.gui39', '$._offer.stakes.enemyWin');
       INSERT INTO records SELECT shelf, '"old"', json_set(state, '$.type', 99), NULL FROM records
@@ -91,15 +91,15 @@ TEST_F(Damage, WhoWasThereBeforeGoesOnWithWhatIsNew) {
   ask("newcomer", ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS,
       {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
   control("guild newcomer none");
-  goOn();
+  playOn();
 }
 
 // The parameter says whether the first, second or third record of each shelf is damaged. Three
 // players are damaged as well. All remain valid JSON, so only their checksums are wrong.
 struct WrongBytes : Damage, testing::WithParamInterface<int> {};
 
-TEST_P(WrongBytes, CostTheirOwnRecordAloneAndStopNothing) {
-  live();
+TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
+  fillDatabase();
   const std::string said = spoil(
       "UPDATE records SET state = state || ' ' WHERE rowid IN (SELECT rowid FROM"
       " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM"
@@ -109,29 +109,29 @@ TEST_P(WrongBytes, CostTheirOwnRecordAloneAndStopNothing) {
       " WHERE id IN (3, 5, 6)");
   for (const char* named : {"of \"guilds\" is damaged", "player 3 (staff@local.test) is damaged"})
     EXPECT_THAT(said, HasSubstr(named));
-  goOn();
+  playOn();
 }
 
 INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
 
-TEST_F(Damage, AWrongNumberOfAPlayerCostsOnlyThatOneAndIsNotGivenToANewcomer) {
+TEST_F(Damage, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
   const int next = static_cast<int>(server->accounts.players.size()) + 1;
   for (const auto& [wrong, free] : {std::pair(next, next + 1), {0, next + 2}}) {
     EXPECT_THAT(spoil("UPDATE states SET id = " + std::to_string(wrong) +
                       " WHERE state LIKE '%\"cha0\":5,%'"),
                 HasSubstr("player 5 "));
-    goOn();
+    playOn();
     const auto state = [&](int) { return server->accounts.withId(1)->saved(); };
     EXPECT_EQ(server->accounts.createWithoutLogin(state).id, free);
   }
 }
 
-TEST_F(Damage, AWrongLogInOpensNobodyElsesAccount) {
+TEST_F(Damage, DamagedLogInDoesNotOpenOtherAccount) {
   EXPECT_THAT(spoil("UPDATE logins SET player = 2 WHERE player = 3"),
               HasSubstr("log-in staff@local.test is damaged"));
   EXPECT_EQ(errorOf(make<Client>(*server)->enter("staff@local.test")),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
-  goOn();
+  playOn();
 }
 
 }  // namespace

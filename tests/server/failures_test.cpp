@@ -62,18 +62,18 @@ struct Failures : WithServer {
   Ref<Client> first = enter("veteran"), second = enter("staff");
 };
 
-TEST_F(Failures, ALogInOverABattleGetsWhatItsEndingBrings) {
+TEST_F(Failures, LogInDuringBattleIncludesItsRewards) {
   start();
   const auto newer = make<Client>(*server);
   EXPECT_EQ(newer->enter("veteran@local.test").getInteger(CHARACTER_GOLD), goldOf(veteran));
-  EXPECT_THAT(newer->messages, SizeIs(1)) << "nothing is counted after the record";
+  EXPECT_THAT(newer->messages, SizeIs(1)) << "no reward may arrive after the record";
   EXPECT_GT(goldOf(veteran), 0);
   second->catchUp();
   EXPECT_TRUE(second->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE));
   EXPECT_EQ(goldOf(staff), 10);
 }
 
-TEST_F(Failures, ARefusedLogInIsNone) {
+TEST_F(Failures, RejectedLogInLeavesPlayerLoggedOut) {
   first->leave();
   const auto client = make<Client>(*server);
   failing = "entered";
@@ -82,7 +82,7 @@ TEST_F(Failures, ARefusedLogInIsNone) {
   EXPECT_EQ(errorOf(client->enter("veteran@local.test")), 0);
 }
 
-TEST_F(Failures, AGarbledMoveCostsTheOpponentNothing) {
+TEST_F(Failures, InvalidMoveDoesNotCostOpponentTheVictory) {
   start();
   first->connection->sendToRoom(*first->connection->room(1, veteran.session->room->id),
                                 "BattlePlugin", ServerObject().setString(ACTION_TYPE, "?"));
@@ -92,7 +92,7 @@ TEST_F(Failures, AGarbledMoveCostsTheOpponentNothing) {
 
 struct BrokenBattle : Failures, testing::WithParamInterface<std::pair<std::string, std::string>> {};
 
-TEST_P(BrokenBattle, PaysNobodyAndLeavesNobodyWaiting) {
+TEST_P(BrokenBattle, PaysNobodyAndDisconnectsBothPlayers) {
   const auto& [cause, place] = GetParam();
   failing = place;
   start();

@@ -45,7 +45,7 @@ ServerObject of(std::string_view key, const std::string& text) {
 
 }  // namespace
 
-TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
+TEST_F(Game, FirstNameIsFreeAndLaterOnesCostDiamonds) {
   client->enter("newcomer@local.test");
   Player& player = account("newcomer");
   player.state()[CHARACTER_CREDITS] = 60;
@@ -84,7 +84,7 @@ TEST_F(Game, APlayerIsNamedOnceAndPaysForMoreNames) {
       "moss-1");
 }
 
-TEST_F(Game, OthersSeeOnlyTheProfile) {
+TEST_F(Game, OtherPlayersSeeOnlyPublicProfile) {
   client->enter("newcomer@local.test");
   const int id = account("veteran").id;
   const ServerObject profile = client->ask(ACCOUNT, 17, of(CHARACTER_ID, id));
@@ -105,7 +105,7 @@ TEST_F(Game, OthersSeeOnlyTheProfile) {
             ErrorCode::PLAYER_DOESNT_EXIST);
 }
 
-TEST_F(Game, EachDayHasItsReward) {
+TEST_F(Game, DailyRewardIsGrantedOncePerDay) {
   client->enter("newcomer@local.test");
   const struct {
     double days;
@@ -133,7 +133,7 @@ TEST_F(Game, EachDayHasItsReward) {
   EXPECT_THAT(client->ask(ACCOUNT, 14).getObjects(ITEM_LIST), SizeIs(0));
 }
 
-TEST_F(Game, StarsAreRewardedOnce) {
+TEST_F(Game, StarRewardsAreGrantedOnce) {
   server->data.put("StarLevelBook.xml", R"(<x><starLevel id="1"/>
       <starLevel id="2" minStars="5"><rewards><item type="currency" id="2" qty="7"/></rewards></starLevel>
       <starLevel id="3" minStars="9"><rewards><item type="currency" id="2" qty="8"/>
@@ -162,13 +162,13 @@ TEST_F(Game, StarsAreRewardedOnce) {
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
 }
 
-TEST_F(Game, TheLastRecordOfANumberCountsInWhateverListItStands) {
+TEST_F(Game, LastDefinitionOfPetIdWins) {
   server->data.put("PetBook.xml", R"(<x><pets><pet id="2" type="fire"/></pets>
       <pets><pet id="02" type="water"/><pet id="2O" type="earth"/></pets></x>)");
   EXPECT_STREQ(findPet(*server, 2).attribute("type").value(), "water");
 }
 
-TEST_F(Game, TheTutorialIsKept) {
+TEST_F(Game, TutorialProgressIsSaved) {
   client->enter("newcomer@local.test");
   const auto step = [&](int rail, int step) {
     return client->ask(
@@ -190,7 +190,7 @@ TEST_F(Game, TheTutorialIsKept) {
   EXPECT_THAT(record.getObjects(CHARACTER_PETS), SizeIs(4));
 }
 
-TEST_F(Game, TheTutorialsGiftIsNotForWhoHasThatPet) {
+TEST_F(Game, TutorialGiftIsNeverAnOwnedPet) {
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
   std::erase_if(state()[CHARACTER_PETS].get_ref<Json::array_t&>(),
                 [](const Json& pet) { return pet[PET_ID] == 20; });
@@ -202,7 +202,7 @@ TEST_F(Game, TheTutorialsGiftIsNotForWhoHasThatPet) {
   EXPECT_EQ(reply.getObject(CHARACTER_INVENTORY_ITEMS).getInteger(PET_ID), 3);
 }
 
-TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
+TEST_F(Game, PetsAcceptExperienceUpToLevelCap) {
   const auto give = [&](int uid, int amount) {
     return client->ask(
         PETS, 7,
@@ -228,7 +228,7 @@ TEST_F(Game, PetsTakeExperienceUpToTheirCap) {
   EXPECT_EQ(errorOf(give(5, 6)), ErrorCode::INSUFFICIENT_FUNDS);
 }
 
-TEST_F(Game, PetsGrowForTheirPrice) {
+TEST_F(Game, FusionAndTrainingChargeTheirPrice) {
   server->data.put("RarityBook.xml", grades);
   ASSERT_EQ(pet(2)[PET_FUSION], 0);
   const int before = shards(2), gold = state()[CHARACTER_GOLD];
@@ -252,10 +252,11 @@ TEST_F(Game, PetsGrowForTheirPrice) {
   server->data.put("PetBook.xml", R"(<x><pets><pet id="2"><training><rank id="4">
       <item type="material" id="22"/></rank></training></pet></pets></x>)");
   EXPECT_EQ(errorOf(client->ask(PETS, 14, of(PET_UID, 2))), 0);
-  EXPECT_EQ(countOf(account("veteran"), MATERIAL, 22), scrolls - 2) << "was shown as 0";
+  EXPECT_EQ(countOf(account("veteran"), MATERIAL, 22), scrolls - 2)
+      << "an item without a quantity costs nothing";
 }
 
-TEST_F(Game, ShardsSummonAPetThatIsNotThereYet) {
+TEST_F(Game, BadgesSummonOnlyPetsNotOwned) {
   EXPECT_EQ(errorOf(client->ask(PETS, 12, of(PET_ID, 3))), ErrorCode::PET_OWNED);
   client->enter("newcomer@local.test");
   Player& player = account("newcomer");
@@ -271,7 +272,7 @@ TEST_F(Game, ShardsSummonAPetThatIsNotThereYet) {
   EXPECT_EQ(errorOf(client->ask(PETS, 12, of(PET_ID, 99))), ErrorCode::INVALID_PET);
 }
 
-TEST_F(Game, EquipmentIsLostOrBoughtFree) {
+TEST_F(Game, EquipmentIsDestroyedUnlessUnboundForGold) {
   const auto wear = [&](int pet, int slot, int piece) {
     return errorOf(client->ask(
         PETS, 11,
@@ -311,7 +312,7 @@ TEST_F(Game, EquipmentIsLostOrBoughtFree) {
             0);
 }
 
-TEST_F(Game, TeamsHoldThePlayersPets) {
+TEST_F(Game, TeamsAcceptOnlyPlayersOwnPets) {
   const auto save = [&](int team, std::vector<int> pets) {
     return client->ask(ACCOUNT, 22, of(TEAM_ID, team).setIntegers(TEAM_PET_UIDS, pets));
   };
@@ -324,7 +325,7 @@ TEST_F(Game, TeamsHoldThePlayersPets) {
   EXPECT_EQ(errorOf(save(-1, {1})), ErrorCode::INVALID_TEAM);
 }
 
-TEST_F(Game, APotionEndsTheOneThatDidTheSame) {
+TEST_F(Game, PotionReplacesOthersWithSameEffect) {
   const auto use = [&](int id) { return client->ask(ACCOUNT, 18, of(ITEM_ID, id)); };
   const auto running = [](const ServerObject& reply) {
     std::vector<int> ids;
@@ -344,7 +345,7 @@ TEST_F(Game, APotionEndsTheOneThatDidTheSame) {
   EXPECT_THAT(running(client->enter("veteran@local.test")), ElementsAre());
 }
 
-TEST_F(Game, TwoLogInsCanLeadToOnePlayer) {
+TEST_F(Game, PlatformLogInsCanBeLinkedToOnePlayer) {
   const auto user = [](int platform, const std::string& id, const std::string& token) {
     return of(USER_PLATFORM, platform).setString(USER_ID, id).setString(USER_TOKEN, token);
   };
@@ -374,7 +375,7 @@ TEST_F(Game, TwoLogInsCanLeadToOnePlayer) {
 }
 
 // Sends thousands of random requests, first without a log-in and then as a player.
-TEST_F(Game, NoRequestGetsWhatIsNotThePlayers) {
+TEST_F(Game, RandomRequestsDoNotCorruptAccounts) {
   std::mt19937 random(3);
   const auto number = [&] {
     constexpr int odd[] = {

@@ -28,7 +28,7 @@ struct OtherGame : WithServer {
   Ref<Client> client = enter("veteran");
 };
 
-TEST_F(OtherGame, NeitherOddWordsNorWhatTheDataLackClosesABattle) {
+TEST_F(OtherGame, BattleStartsDespiteUnusualOrMissingData) {
   const struct {
     const char *file, *from, *to;
   } cases[] = {
@@ -47,34 +47,34 @@ TEST_F(OtherGame, NeitherOddWordsNorWhatTheDataLackClosesABattle) {
   }
 }
 
-TEST_F(OtherGame, APetThatTheDataLackDoesNotFightUnseen) {
+TEST_F(OtherGame, PetMissingFromDataDoesNotJoinBattle) {
   alter("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
   enterLastIsle();
   const ServerObject side = client->messages.at(1).getObjects(BATTLE_PLAYERS).at(0);
   EXPECT_EQ(side.getObjects(BATTLE_PETS).size(), 2u);
 }
 
-TEST_F(OtherGame, ATitanThatTheDataLackLeavesItsGauntletOpen) {
+TEST_F(OtherGame, GauntletOpensEvenIfItsTitanIsMissing) {
   alter("BossPvPEventBook.xml", R"(bossID="500")", R"(bossID="50")");
   const Json event = {{EVENT_TYPE, EventRef::EVENT_TYPE_BOSS_PVP}};
   EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, event)), 0);
   EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, event)), 0);
 }
 
-TEST_F(OtherGame, OfTwoEventsWithOneNumberTheFirstIsPlayedAsItIsShown) {
+TEST_F(OtherGame, FirstOfTwoEventsWithSameIdIsPlayed) {
   alter("BossPvPEventBook.xml", "</events>", R"(<event id="5" name="Copy"/></events>)");
   const auto run = EventRun::current(*server, kindOf(EventRef::EVENT_TYPE_BOSS_PVP));
   EXPECT_STREQ(run.value().definition().attribute("name").value(), "Pike Race");
 }
 
-TEST_F(OtherGame, BadgesOfAMissingPetAreNotGround) {
+TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
   give(*server, account("veteran"), Item(SHARD, 3, 9));
   alter("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
   ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::GRIND_MAX_FUSION_SHARDS);
   EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
 }
 
-TEST_F(OtherGame, NoStoreHasBadgesOfAPetThatOnlyFights) {
+TEST_F(OtherGame, StoresNeverOfferBadgesOfEnemyOnlyPets) {
   for (int day = 0; day < 5; ++day) {
     const ServerObject store = ask(ServerPlugin::REFRESH_STORE_DALC,
                                    RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, 1}});
@@ -84,7 +84,7 @@ TEST_F(OtherGame, NoStoreHasBadgesOfAPetThatOnlyFights) {
   }
 }
 
-TEST_F(OtherGame, OfAMonthThatStandsTwiceTheLastPays) {
+TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
   alter("DailyBook.xml", "<month",
         R"(<month month="December"><reward day="27"><items/></reward></month><month)");
   control("clock +86400");
@@ -93,7 +93,7 @@ TEST_F(OtherGame, OfAMonthThatStandsTwiceTheLastPays) {
   EXPECT_EQ(have(CHARACTER_CREDITS), before + 3);
 }
 
-TEST_F(OtherGame, AGuildOpensAndPaysWithoutNumbersOfItsOwn) {
+TEST_F(OtherGame, TreasuryWithoutOwnPayoutPaysThatOfLowerLevel) {
   control("guild veteran Rowers 2");
   alter("GuildTreasuryBook.xml", R"(gold="90")", R"(gold="0")");
   const int before = have(CHARACTER_GOLD);

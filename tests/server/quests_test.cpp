@@ -69,7 +69,7 @@ struct Quests : WithServer {
   Ref<Client> client = make<Client>(*server);
 };
 
-TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
+TEST_F(Quests, FollowQuestlineAndPayOnce) {
   const auto level = [&](int uid) {
     const ServerObject food = ServerObject().setInteger(PET_UID, uid).setInteger(PET_EXP, 100);
     return errorOf(client->ask(PETS, 7, ServerObject().setObjects(CHARACTER_PETS, {food})));
@@ -98,7 +98,7 @@ TEST_F(Quests, FollowTheirQuestlineAndPayOnce) {
   EXPECT_EQ(player().state().at(CHARACTER_CREDITS), 57);
 }
 
-TEST_F(Quests, CountWhatWasDoneBeforeTheyOpened) {
+TEST_F(Quests, IncludeProgressMadeBeforeTheyStart) {
   server->data.put("JobBook.xml", R"(<x><jobs>
     <job id="1" objective="level" target="pet" count="1"/>
     <job id="2" objective="defeat" target="zonenode" zoneID="1" nodeID="2" count="1" jobsReq="1"/>
@@ -120,7 +120,7 @@ TEST_F(Quests, CountWhatWasDoneBeforeTheyOpened) {
   EXPECT_THAT(jobs(), UnorderedElementsAre("3:3", "4:1", "5:0", "6:1"));
 }
 
-TEST_F(Quests, CountWhatTheRequestsDo) {
+TEST_F(Quests, CountFusionTrainingEquipmentAndPurchases) {
   server->data.put("JobBook.xml", R"(<x><jobs>
     <job id="1" objective="fusion" count="9"/><job id="2" objective="train" count="9"/>
     <job id="3" objective="equip" count="9"/><job id="4" objective="upgrade" count="9"/>
@@ -169,7 +169,7 @@ TEST_F(Quests, CountWhatTheRequestsDo) {
   EXPECT_EQ(achieved(7), 1);
 }
 
-TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
+TEST_F(Quests, RewardsOpenBagsAndTurnDuplicatePetsIntoBadges) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="2" type="grabbag"><items>
       <item type="gem" id="5"/><item type="pet" id="999"/></items></bundle></x>)");
   pugi::xml_document rewards;
@@ -190,7 +190,7 @@ TEST_F(Quests, ARewardHoldsNoClosedBagAndNoSecondPetOfAKind) {
 }
 
 // Covers mistakes in data files that the staff uploads.
-TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
+TEST_F(Quests, RewardWithUnknownItemCannotBeCollectedYet) {
   const auto pay = [&](const std::string& pet) {
     const std::string items = "<item type='currency' id='1' qty='5'/>" + pet,
                       rewards = "<rewards>" + items + "</rewards>";
@@ -227,7 +227,7 @@ TEST_F(Quests, WhatThePlayerCollectsWaitsUntilTheDataHaveAllOfIt) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5 * std::ssize(ways));
 }
 
-TEST_F(Quests, AMisspeltTypeHoldsBackWhatIsPaidUnaskedButNoDayOfTheMonth) {
+TEST_F(Quests, MisspelledItemDelaysAutomaticButNotDailyRewards) {
   const std::string items = "<item type='pett' id='1'/><item type='currency' id='1' qty='5'/>",
                     rewards = "<rewards>" + items + "</rewards>";
   server->data.put("JobBook.xml",
@@ -257,7 +257,7 @@ TEST_F(Quests, AMisspeltTypeHoldsBackWhatIsPaidUnaskedButNoDayOfTheMonth) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 5);
 }
 
-TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
+TEST_F(Quests, StepsOfQuestlineOpenOneByOne) {
   server->data.put("JobBook.xml", R"(<x><jobs>
     <job id="1" objective="equip" count="1"/><job id="2" objective="facebook" target="fblike" count="1"/>
     <job id="3" objective="equip" count="1"/><job id="4" objective="equip" count="1"/>
@@ -283,7 +283,7 @@ TEST_F(Quests, StepsComeOneAfterTheOtherWithTheirQuestline) {
   EXPECT_THAT(jobs(), testing::Contains("4:1"));
 }
 
-TEST_F(Quests, ALessonPaysNoQuestThatAsksForMore) {
+TEST_F(Quests, TutorialFinishesOnlyQuestsItFulfills) {
   const std::string level = "objective='level' count='1'", wins = "objective='defeat' count='100'",
                     summon = "objective='spend' target='bundle' count=";
   const struct {
@@ -305,7 +305,7 @@ TEST_F(Quests, ALessonPaysNoQuestThatAsksForMore) {
   }
 }
 
-TEST_F(Quests, ADayMayHaveFewerTasksThanItsCounterAsksForOrNoCounter) {
+TEST_F(Quests, DailyCounterFinishesWhenNoTasksAreLeft) {
   const auto begin = [&](const std::string& day) {
     server->data.put("JobBook.xml", R"(<x><jobs>
       <job id="1" objective="defeat" target="job" count="9"/>
@@ -327,7 +327,7 @@ TEST_F(Quests, ADayMayHaveFewerTasksThanItsCounterAsksForOrNoCounter) {
   EXPECT_THAT(jobs(), UnorderedElementsAre(testing::StartsWith("1:"), "101:0", "102:0"));
 }
 
-TEST_F(Quests, TasksBeginAnewAtMidnight) {
+TEST_F(Quests, DailyTasksRestartAtMidnight) {
   did({.kind = Deed::WIN_NODE});
   EXPECT_EQ(collect(101), 0);
   did({.kind = Deed::BUY_BUNDLE, .bundle = 5});
@@ -346,7 +346,7 @@ TEST_F(Quests, TasksBeginAnewAtMidnight) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);  // includes the uncollected reward
 }
 
-TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
+TEST_F(Quests, UnpayableTaskDoesNotBlockLogIn) {
   server->data.put("JobBook.xml", R"(<x><jobs>
       <job id="101" objective="defeat" target="node" count="1"><rewards><item type="moon"/></rewards></job>
       <job id="102" objective="defeat" target="node" count="1"><rewards>
@@ -362,7 +362,7 @@ TEST_F(Quests, ATaskThatCannotBePaidKeepsNobodyOut) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);
 }
 
-TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
+TEST_F(Quests, AchievementRanksPayOnceAndIgnoreRejectedDeeds) {
   server->change([&] {
     reportDeed(player(), {.kind = Deed::DEFEAT_PETS, .count = 300});
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -371,8 +371,8 @@ TEST_F(Quests, EachRankIsPaidOnceAndARefusedDeedCountsForNothing) {
   did({.kind = Deed::DEFEAT_PETS, .count = 300, .difficulty = 1});
   did({.kind = Deed::DEFEAT_PETS, .count = 1});
   std::vector<int> ranks;
-  for (const ServerObject& news : pushes(ACHIEVEMENTS, 1))
-    ranks.push_back(news.getInteger(ACHIEVEMENT_RANK));
+  for (const ServerObject& push : pushes(ACHIEVEMENTS, 1))
+    ranks.push_back(push.getInteger(ACHIEVEMENT_RANK));
   EXPECT_THAT(ranks, ElementsAre(1, 2));
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), 2000);
   EXPECT_EQ(countOf(player(), MATERIAL, 21), 3);

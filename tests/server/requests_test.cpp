@@ -62,7 +62,7 @@ struct RequestsTest : Test {
 
 }  // namespace
 
-TEST_F(RequestsTest, AnAnswerReachesTheListenersAndTheOneWhoAsked) {
+TEST_F(RequestsTest, AnswerReachesListenersAndCaller) {
   int events = 0;
   XmlDALC::on(XmlDALC::GET_XMLS, screen, [&](DALCEvent& event) { events += event.esob.has(XMLS); });
   ask(XmlDALC::doGetXMLs(), screen, [&](DALCEvent& event) {
@@ -74,7 +74,7 @@ TEST_F(RequestsTest, AnAnswerReachesTheListenersAndTheOneWhoAsked) {
   EXPECT_THAT(heard, ElementsAre("loading", "loaded", "answer"));
 }
 
-TEST_F(RequestsTest, ARefusalIsShownAndNotHandled) {
+TEST_F(RequestsTest, ErrorIsShownAndSkipsHandler) {
   server->control("refuse 151");
   ask(XmlDALC::doGetXMLs(), screen.get(), &Screen::onReply,
       {.loading = false, .failed = [] { heard.push_back("failed"); }});
@@ -83,7 +83,7 @@ TEST_F(RequestsTest, ARefusalIsShownAndNotHandled) {
   EXPECT_THAT(screen->replies, IsEmpty());
 }
 
-TEST_F(RequestsTest, EachAnswerGoesToTheOldestRequestOfItsKind) {
+TEST_F(RequestsTest, AnswerGoesToOldestRequestOfItsKind) {
   const auto second = make<Screen>();
   auto closed = make<Screen>();
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
@@ -99,7 +99,7 @@ TEST_F(RequestsTest, EachAnswerGoesToTheOldestRequestOfItsKind) {
   EXPECT_THAT(heard, ElementsAre("loading", "loading", "loading", "loading", "loaded"));
 }
 
-TEST_F(RequestsTest, AnswersThatAreNotItsOwnPassARequestBy) {
+TEST_F(RequestsTest, RequestIgnoresAnswersMeantForOthers) {
   server->control("silence on");
   SampleDALC::get();  // nobody waits for this answer
   SampleDALC::once(SampleDALC::GET, screen, [&] {
@@ -116,7 +116,7 @@ TEST_F(RequestsTest, AnswersThatAreNotItsOwnPassARequestBy) {
   EXPECT_THAT(screen->replies, ElementsAre(2, 4));
 }
 
-TEST_F(RequestsTest, TheCallerMayTakeARefusalAndTheRecordOutlivesTheScreen) {
+TEST_F(RequestsTest, CallerCanHandleErrorAndApplyOutlivesScreen) {
   ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
       {.keepLoading = true, .showError = false, .failed = [](DALCEvent& reply) {
          heard.push_back("own " + std::to_string(reply.error()));
@@ -130,7 +130,7 @@ TEST_F(RequestsTest, TheCallerMayTakeARefusalAndTheRecordOutlivesTheScreen) {
   EXPECT_THAT(screen->replies, IsEmpty());
 }
 
-TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
+TEST_F(RequestsTest, LostAnswerIsNotMistakenForAnother) {
   const auto request = [&](const char* name) {
     ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name); },
         {.loading = false, .showError = false, .failed = [name] {
@@ -149,7 +149,7 @@ TEST_F(RequestsTest, ALostOrLateAnswerIsNotTakenForThatOfAnotherRequest) {
   EXPECT_THAT(heard, ElementsAre("no second", "third"));
 }
 
-TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
+TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutConnection) {
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
   ServerPlugin::disconnect();
   EXPECT_THAT(heard, ElementsAre("loading", "closed"));
@@ -161,14 +161,14 @@ TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutAConnection) {
   EXPECT_EQ(heard.back(), "unreachable");
 }
 
-TEST_F(RequestsTest, NobodyCanWaitForWhatHasCome) {
+TEST_F(RequestsTest, WaitingForAnsweredRequestThrows) {
   const Request request = XmlDALC::doGetXMLs();
   EXPECT_TRUE(settled());
   EXPECT_THROW(ask(request, screen.get(), &Screen::onReply), std::logic_error);
   EXPECT_THAT(heard, IsEmpty());
 }
 
-TEST_F(RequestsTest, KeepsTheServersClock) {
+TEST_F(RequestsTest, DateFollowsServerClock) {
   const double date = 1'700'000'000'000;
   ServerPlugin::setDate(date, "1.1");
   Loop::step(1500);
@@ -182,7 +182,7 @@ TEST_F(RequestsTest, KeepsTheServersClock) {
   EXPECT_EQ(seconds, 10);
 }
 
-TEST_F(RequestsTest, HashesWithTheSalt) {
+TEST_F(RequestsTest, HashIncludesSalt) {
   EXPECT_EQ(md5(""), "d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(ServerPlugin::generateHash("pets"), md5("petssalt"));
 }

@@ -23,7 +23,7 @@ struct ServerTest : WithServer {
 }  // namespace
 
 // tools/start searches the log for the words "is damaged".
-TEST_F(ServerTest, TellsInWhichLineABookIsDamaged) {
+TEST_F(ServerTest, ReportsLineOfDamagedDataFile) {
   testing::internal::CaptureStderr();
   server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");
   server->data.put("ItemBook.xml", "<x>\n\n<item name='Caf\xE9'/></x>");
@@ -32,7 +32,7 @@ TEST_F(ServerTest, TellsInWhichLineABookIsDamaged) {
                     testing::HasSubstr("ItemBook.xml is damaged in line 3")));
 }
 
-TEST_F(ServerTest, StartsWhileAnEditorHasABookLocked) {
+TEST_F(ServerTest, StartsWhileEditorLocksDataFile) {
   const std::filesystem::path folder = TempDir() + "books" + std::to_string(getpid());
   std::filesystem::create_directory(folder);
   std::filesystem::create_symlink("robin@isles.4711:1700000000", folder / ".#PetBook.xml");
@@ -40,7 +40,7 @@ TEST_F(ServerTest, StartsWhileAnEditorHasABookLocked) {
   std::filesystem::remove_all(folder);
 }
 
-TEST_F(ServerTest, SendsItsClockAndTheStaticDataAtTheLogIn) {
+TEST_F(ServerTest, SendsClockAndStaticDataAtLogIn) {
   EXPECT_NEAR(client->login.getNumber(SERVER_TIME), Loop::wallClock(), 2);
   const auto& files = client->login.getObjects(XMLS);
   EXPECT_THAT(files, SizeIs(Gt(0u)));
@@ -48,7 +48,7 @@ TEST_F(ServerTest, SendsItsClockAndTheStaticDataAtTheLogIn) {
   EXPECT_EQ(files[0].getBytes(XML_DATA)[0], 0x78);  // a zlib stream
 }
 
-TEST_F(ServerTest, GivesThePlayerRecordOnlyForTheRightPassword) {
+TEST_F(ServerTest, SendsPlayerRecordOnlyWithRightPassword) {
   EXPECT_EQ(errorOf(client->enter("veteran@local.test", "wrong")), 1);
   EXPECT_EQ(errorOf(client->enter("nobody@local.test")), 1);
   const ServerObject record = client->enter("Veteran@Local.test");
@@ -72,7 +72,7 @@ TEST_F(ServerTest, GivesThePlayerRecordOnlyForTheRightPassword) {
     EXPECT_NO_THROW(record.getObject("pet22").getIntegers(key)) << key;
 }
 
-TEST_F(ServerTest, CreatesAccountsWithTheStaffPassword) {
+TEST_F(ServerTest, CreatesAccountsOnlyWithStaffPassword) {
   const auto request = [](const std::string& email, const std::string& adminPassword) {
     return ServerObject()
         .setString(CHARACTER_EMAIL, email)
@@ -88,7 +88,7 @@ TEST_F(ServerTest, CreatesAccountsWithTheStaffPassword) {
   EXPECT_EQ(errorOf(client->ask(2, 4)), 26);  // nobody is logged in any more
 }
 
-TEST_F(ServerTest, KeepsAPlatformAccountForItsToken) {
+TEST_F(ServerTest, PlatformAccountRequiresItsToken) {
   const auto request = [](const std::string& id, const std::string& token) {
     return ServerObject()
         .setInteger(USER_PLATFORM, 5)
@@ -102,7 +102,7 @@ TEST_F(ServerTest, KeepsAPlatformAccountForItsToken) {
   EXPECT_EQ(errorOf(client->ask(2, 1, request("", ""))), 1);
 }
 
-TEST_F(ServerTest, RefusesStaffRequestsWithoutAStaffLogIn) {
+TEST_F(ServerTest, RejectsStaffRequestsWithoutStaffLogIn) {
   const auto password = ServerObject().setString(
       ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt));
   client->enter("newcomer@local.test");
@@ -115,14 +115,14 @@ TEST_F(ServerTest, RefusesStaffRequestsWithoutAStaffLogIn) {
   EXPECT_NE(errorOf(client->ask(4, 3)), 28);
 }
 
-TEST_F(ServerTest, ANewerLogInEndsTheOlderOne) {
+TEST_F(ServerTest, NewLogInDisconnectsOldOne) {
   client->enter("veteran@local.test");
   const auto second = enter("veteran");
   EXPECT_TRUE(until([&] { return client->closed; }));
   EXPECT_EQ(errorOf(second->ask(2, 4)), 0);
 }
 
-TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
+TEST_F(ServerTest, RefillsEnergyAndTicketsOverTime) {
   server->data.put("VariableBook.xml",
                    "<data><variables><energyMax>10</energyMax><energyCooldown>60000"
                    "</energyCooldown><ticketMax>3</ticketMax></variables></data>");
@@ -141,7 +141,7 @@ TEST_F(ServerTest, RefillsWhatTimeGivesBack) {
   EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), 3);
 }
 
-TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {
+TEST_F(ServerTest, KeepsSavedChangesAndUndoesOthers) {
   const std::string file = TempDir() + std::to_string(getpid()) + "accounts.db";
   std::remove(file.c_str());
   {
@@ -161,7 +161,7 @@ TEST_F(ServerTest, KeepsWhatWasSavedAndTakesBackWhatFailed) {
   EXPECT_EQ(accounts.find("' OR 1=1 --", "secret"), nullptr);
 }
 
-TEST_F(ServerTest, DoesWhatItsSwitchesSay) {
+TEST_F(ServerTest, ObeysControlCommands) {
   client->enter("newcomer@local.test");
   EXPECT_EQ(server->control("refuse 151 23 1"), "ok");
   EXPECT_EQ(errorOf(client->ask(2, 7)), 149);  // the request has no fields
@@ -184,7 +184,7 @@ TEST_F(ServerTest, DoesWhatItsSwitchesSay) {
   EXPECT_EQ(server->control("dance"), "unknown command");
 }
 
-TEST_F(ServerTest, CarriesMessagesWithinRooms) {
+TEST_F(ServerTest, DeliversMessagesWithinRooms) {
   client->enter("veteran@local.test");
   const auto other = enter("newcomer");
   const auto room = make<EchoRoom>();
@@ -205,7 +205,7 @@ TEST_F(ServerTest, CarriesMessagesWithinRooms) {
   EXPECT_THAT(room->sessions, SizeIs(1));
 }
 
-TEST_F(ServerTest, ABadPeerCostsOnlyItsOwnConnection) {
+TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
   client->enter("newcomer@local.test");
   std::mt19937 random(7);
   const std::string greeting = std::string("MOB\2", 4);
@@ -235,7 +235,7 @@ TEST_F(ServerTest, ABadPeerCostsOnlyItsOwnConnection) {
   EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
 }
 
-TEST_F(ServerTest, APeerThatNeverReadsLosesItsConnection) {
+TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
   server->data.put(
       "Large.xml", "<a>" + [] {
         std::mt19937 random(1);
@@ -262,7 +262,7 @@ TEST_F(ServerTest, APeerThatNeverReadsLosesItsConnection) {
   EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
-TEST_F(ServerTest, AFloodOfFramesDoesNotStopTheOthers) {
+TEST_F(ServerTest, FrameFloodDoesNotBlockOtherPlayers) {
   client->enter("newcomer@local.test");
   const auto flood = enter("veteran");
   for (int i = 0; i < 20'000; ++i) {
@@ -277,7 +277,7 @@ TEST_F(ServerTest, AFloodOfFramesDoesNotStopTheOthers) {
   EXPECT_TRUE(until([&] { return !flood->connection->busy(); }));
 }
 
-TEST(ServerConnection, BearsAnyServer) {
+TEST(ServerConnection, SurvivesInvalidServers) {
   const auto connection = make<ServerConnection>();
   std::string heard;
   connection->on(event::connectionResponse, nullptr, [&](ConnectionResponseEvent& event) {

@@ -17,11 +17,11 @@ constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, BASKET = 31, FE
 
 struct Market : WithServer {
   Market() {
-    at("2026-12-10 12:00:00");
+    setClock("2026-12-10 12:00:00");
     record = client->enter("veteran@local.test");
   }
 
-  void at(const std::string& time) { control("clock " + time); }
+  void setClock(const std::string& time) { control("clock " + time); }
   Player& player() { return *server->sessions.back()->player; }
   int gold() { return countOf(player(), CURRENCY, GOLD); }
   void set(const std::string& value) { control("set veteran " + value); }
@@ -47,7 +47,7 @@ struct Market : WithServer {
 
 }  // namespace
 
-TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
+TEST_F(Market, RejectedPurchaseChangesNothing) {
   set("cha7 999");
   set("cha9 499");
   control("guild veteran none");
@@ -76,7 +76,7 @@ TEST_F(Market, WhatCannotBeBoughtChangesNothing) {
   }
 }
 
-TEST_F(Market, ALimitLastsForItsPeriod) {
+TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
   // `repeat` has no effect on a daily limit, such as that of TOKEN_REFILL.
   alter("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
         R"(repeat="7"><vip level="0"><limit num="3")");
@@ -88,13 +88,13 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
                {LESSON, 2, "2026-12-31 23:59:59", "2027-01-01 00:00:00"},
                {BASKET, 1, "2040-01-01 00:00:00", nullptr}};
   for (const auto& each : cases) {
-    at("2026-12-10 12:00:00");
+    setClock("2026-12-10 12:00:00");
     EXPECT_EQ(buy(each.bundle, each.limit).getInteger(BUNDLE_NUM_USED), each.limit);
-    at(each.lastMoment);
+    setClock(each.lastMoment);
     EXPECT_EQ(errorOf(buy(each.bundle)), ErrorCode::BUNDLE_SOLDOUT) << each.bundle;
     if (!each.renewed) continue;
     for (const char* when : {each.renewed, "2026-11-01 12:00:00"}) {  // then an earlier date
-      at(when);
+      setClock(when);
       EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << when;
     }
   }
@@ -103,11 +103,11 @@ TEST_F(Market, ALimitLastsForItsPeriod) {
   };
   EXPECT_EQ(watch(), 0);
   EXPECT_EQ(watch(), ErrorCode::BUNDLE_SOLDOUT);
-  at("2026-12-10 12:00:00");
+  setClock("2026-12-10 12:00:00");
   EXPECT_EQ(watch(), 0);
 }
 
-TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
+TEST_F(Market, OnlyBagsBeyondFreeOnesCostGold) {
   set("cha63 4");  // two free bags a day
   int expected = gold() - 3 * 5000;
   const ServerObject reply = buy(FREE_BAG, 5);
@@ -119,9 +119,9 @@ TEST_F(Market, OnlyTheBagsBeyondTheFreeOnesArePaid) {
   EXPECT_EQ(reply.getInteger(CHARACTER_GOLD), expected);
 }
 
-TEST_F(Market, SeasonsComeBackEachYear) {
+TEST_F(Market, SeasonalOffersReturnEveryYear) {
   for (const char* date : {"2026-12-10 12:00:00", "2029-12-10 12:00:00", "2048-07-10 12:00:00"}) {
-    at(date);
+    setClock(date);
     client = enter("veteran");  // the log-in loads the data for this date
     const bool winter = std::string_view(date).substr(5, 2) == "12";
     EXPECT_EQ(errorOf(buy(WINTER)), winter ? 0 : ErrorCode::INVALID_BUNDLE) << date;
@@ -129,7 +129,7 @@ TEST_F(Market, SeasonsComeBackEachYear) {
   }
 }
 
-TEST_F(Market, OffersAreReadAsClientsReadThem) {
+TEST_F(Market, OfferParsingMatchesClient) {
   set("cha63 4");
   server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="days">
       <vip level="0"><limit num="2"/></vip><vip level="3"><limit num="0"/></vip></limit>
@@ -140,11 +140,11 @@ TEST_F(Market, OffersAreReadAsClientsReadThem) {
   ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(2));
   EXPECT_EQ(reply.getObjects(ITEM_LIST)[0].getInteger(ITEM_QTY), 1);
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::BUNDLE_SOLDOUT);
-  at("2026-12-10 20:00:01");
+  setClock("2026-12-10 20:00:01");
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INVALID_BUNDLE);
 }
 
-TEST_F(Market, PrizesComeByTheirWeightsAndNoPetTwice) {
+TEST_F(Market, PrizesFollowWeightsAndRepeatNoPet) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
       <items><item type="pet" id="21" perc="3"/><item type="material" id="1" perc="1"/>
       <item type="material" id="2"/></items></bundle></x>)");
@@ -158,7 +158,7 @@ TEST_F(Market, PrizesComeByTheirWeightsAndNoPetTwice) {
   EXPECT_NEAR((drawn[{MATERIAL, 1}]), 200, 40);
 }
 
-TEST_F(Market, PrizesWithoutWeightsHaveAllTheSameChance) {
+TEST_F(Market, PrizesWithoutWeightsAreEquallyLikely) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
       <items><item type="material" id="1"/><item type="material" id="2"/></items></bundle></x>)");
   int first = 0;
@@ -168,7 +168,7 @@ TEST_F(Market, PrizesWithoutWeightsHaveAllTheSameChance) {
   EXPECT_NEAR(first, 400, 60);
 }
 
-TEST_F(Market, ABagHasContentsOfItsOwnOrThoseOfItsSummon) {
+TEST_F(Market, BagContainsOwnItemsOrThoseOfItsSummon) {
   server->data.put("GrabBagBook.xml", R"(<x>
       <grabbag id="3" roll="2"><items><item type="material" id="1"/></items></grabbag>
       <grabbag id="5"><items><item type="grabbag" id="4"/></items></grabbag>
@@ -196,7 +196,7 @@ TEST_F(Market, ABagHasContentsOfItsOwnOrThoseOfItsSummon) {
   }
 }
 
-TEST_F(Market, APriceIsPaidInFullAndFromWhatHasRefilled) {
+TEST_F(Market, PriceIsPaidInFullAndCanUseRefilledEnergy) {
   const std::string goods = R"(<item type="pet" id="21" skin="1"/>)";
   set("cha7 2147483647");
   sell(goods, R"(name="Gold" qty="3000000")");
@@ -206,7 +206,7 @@ TEST_F(Market, APriceIsPaidInFullAndFromWhatHasRefilled) {
   set("cha21 0");
   sell(goods, R"(name="Energy" qty="20")");
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INSUFFICIENT_FUNDS);
-  at("2026-12-10 13:00:00");  // an hour restores 30 energy
+  setClock("2026-12-10 13:00:00");  // an hour restores 30 energy
   const ServerObject reply = buy(SILVER_CHEST);
   ASSERT_THAT(reply.getObjects(ITEM_LIST), SizeIs(1));
   EXPECT_EQ(reply.getObjects(ITEM_LIST)[0].getInteger(PET_SKIN), 1);
@@ -217,7 +217,7 @@ TEST_F(Market, APriceIsPaidInFullAndFromWhatHasRefilled) {
   EXPECT_EQ(errorOf(buy(SILVER_CHEST)), ErrorCode::INVALID_BUNDLE);
 }
 
-TEST_F(Market, APurchaseForMoneyBringsItsGoodsOrIsRefused) {
+TEST_F(Market, MoneyPurchaseDeliversEverythingOrIsRejected) {
   const auto pay = [&](int offer) {
     server->change([&] { player().state()["_platform"] = AppInfo::PLATFORM_LOCAL; });
     const int error = errorOf(client->ask(BUNDLES, 7, ServerObject().setInteger(BUNDLE_ID, offer)));
@@ -244,7 +244,7 @@ TEST_F(Market, APurchaseForMoneyBringsItsGoodsOrIsRefused) {
   int order = 0;
   for (const char* name : {"veteran", "newcomer"}) {
     client = enter(name);
-    at("2026-12-12 11:59:59");  // the pack is on sale for two days
+    setClock("2026-12-12 11:59:59");  // the pack is on sale for two days
     const std::size_t goods = player().id % 2 == 0 ? 1 : 2;
     EXPECT_EQ(pay(Offer::FIRST_PACK + 7), goods);
     EXPECT_EQ(pay(Offer::FIRST_PACK + 7), 0);
@@ -257,11 +257,11 @@ TEST_F(Market, APurchaseForMoneyBringsItsGoodsOrIsRefused) {
                         .setString(PURCHASE_DATA, receipt)
                         .setString(PURCHASE_SIGNATURE, sign(server->settings.storeKey, receipt)));
     EXPECT_THAT(credit.getObjects(ITEM_LIST), SizeIs(goods));
-    at("2026-12-10 12:00:00");
+    setClock("2026-12-10 12:00:00");
   }
 }
 
-TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
+TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
   client->enter("newcomer@local.test");
   const auto canBuy = [&] {
     return client->ask(BUNDLES, 2, ServerObject().setInteger(BUNDLE_ID, Offer::FIRST_PACK + 1))
@@ -276,11 +276,11 @@ TEST_F(Market, AStarterPackOpensWithItsLevelAndRunsOut) {
         client->messages, [](const ServerObject& message) { return message.has(STARTER_PACK_ID); });
   }));
   EXPECT_TRUE(canBuy());
-  at("2026-12-12 12:00:00");
+  setClock("2026-12-12 12:00:00");
   EXPECT_FALSE(canBuy());
 }
 
-TEST_F(Market, AGuildStoreFillsSlotsThatOpenedWithoutGoods) {
+TEST_F(Market, GuildStoreFillsNewlyOpenedSlots) {
   constexpr int GUILDS = 11, TRADING = 2;
   server->data.put("GuildTradingPostBook.xml",
                    R"(<x><trading><upgrades><upgrade level="2"/></upgrades>
@@ -294,7 +294,7 @@ TEST_F(Market, AGuildStoreFillsSlotsThatOpenedWithoutGoods) {
   EXPECT_THAT(store.getObjects(GUILD_STORE_ITEMS), SizeIs(3));
 }
 
-TEST_F(Market, AVipBonusIsKnownByWhatItsNameHolds) {
+TEST_F(Market, VipBonusIsFoundByPartOfItsName) {
   set("cha63 1");
   server->data.put("VIPBook.xml", R"(<x><levels><level level="1"><bonuses>
       <bonus type="VIP_Battle_Gold" multiplier="0.5"/></bonuses></level></levels></x>)");
@@ -302,7 +302,7 @@ TEST_F(Market, AVipBonusIsKnownByWhatItsNameHolds) {
   EXPECT_EQ(vipBonus(*server, player(), "exp"), 0);
 }
 
-TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
+TEST_F(Market, AlchemistSellsOffersOnceAndRestocksForFeeOrAtMidnight) {
   const ServerObject store = alchemy(1);
   const ServerObject offer = store.getObjects(REFRESH_STORE_ITEMS)[0].getObject(REFRESH_STORE_ITEM);
   const int dust = store.getInteger(REFRESH_STORE_REFRESH_COST_ITEM);
@@ -315,13 +315,13 @@ TEST_F(Market, TheAlchemistSellsEachOfferOnceAndRestocksForAFeeOrAtMidnight) {
   server->change([&] { pay(player(), {CURRENCY, DUST, left - 10 - 9}, 0); });
   EXPECT_EQ(errorOf(alchemy(2)), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
   for (const char* day : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {  // then an earlier date
-    at(day);
+    setClock(day);
     EXPECT_EQ(alchemy(1).getNumber(REFRESH_STORE_EXPIRATION), nextMidnight()) << day;
   }
 
   server->data.put("VariableBook.xml", R"(<x><variables><fusionDustShopSlots>2</fusionDustShopSlots>
       <fusionDustRefreshCost>4,9</fusionDustRefreshCost></variables></x>)");
-  at("2026-12-12 00:00:00");
+  setClock("2026-12-12 00:00:00");
   EXPECT_THAT(alchemy(1).getObjects(REFRESH_STORE_ITEMS), SizeIs(2));
   EXPECT_EQ(alchemy(1).getInteger(REFRESH_STORE_REFRESH_COST), 4);
 }

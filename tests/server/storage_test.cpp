@@ -35,7 +35,7 @@ struct Storage : WithDatabase {
 
 }  // namespace
 
-TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
+TEST_F(Storage, ChangeIsSavedCompletelyOrNotAtAll) {
   server->change([&] {
     things().add({{"name", "kept"}});
     things().add({{"name", "erased"}});
@@ -60,7 +60,7 @@ TEST_F(Storage, AChangeLandsWholeOrNotAtAllAcrossPlayersAndShelves) {
   EXPECT_EQ(things().add({}), 3);  // ids of erased records aren't reused
 }
 
-TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
+TEST_F(Storage, DatabaseWithAllRecordsInOneRowStillOpens) {
   server = nullptr;
   query(R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
       DELETE FROM states WHERE id > 2;
@@ -78,7 +78,7 @@ TEST_F(Storage, ADatabaseWithOneRowForTheWorldStillOpens) {
   }
 }
 
-TEST_F(Storage, WhatIsNewInNewcomerJsonReachesThoseWhoWereThereBefore) {
+TEST_F(Storage, NewFieldsOfNewcomerJsonReachExistingPlayers) {
   server = nullptr;
   query(R"(UPDATE states SET checksum = NULL,
       state = json_remove(state, '$.cha58', '$.cha12[0].pet25', '$.pet22.pet21'))");
@@ -90,7 +90,7 @@ TEST_F(Storage, WhatIsNewInNewcomerJsonReachesThoseWhoWereThereBefore) {
   EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000);
 }
 
-TEST_F(Storage, NoTwoPlayersHaveOnePlayerId) {
+TEST_F(Storage, PlayerIdsStayUnique) {
   const std::string next = "K" + std::to_string(100'001 + server->accounts.players.size());
   const auto client = enter("veteran");
   ASSERT_EQ(errorOf(client->ask(2, 12, ServerObject().setString(CHARACTER_PLAYER_ID, next))), 0);
@@ -104,7 +104,7 @@ TEST_F(Storage, NoTwoPlayersHaveOnePlayerId) {
   EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr);
 }
 
-TEST_F(Storage, TheLogInOfADeletedRowOpensNobodyElsesAccount) {
+TEST_F(Storage, LogInOfDeletedPlayerDoesNotOpenOtherAccount) {
   const auto enter = [&](const char* name) {
     return make<Client>(*server)->ask(2, 1,
                                       ServerObject()
@@ -120,7 +120,7 @@ TEST_F(Storage, TheLogInOfADeletedRowOpensNobodyElsesAccount) {
   EXPECT_EQ(errorOf(enter("first")), ErrorCode::LOGIN_ERROR);
 }
 
-TEST_F(Storage, AResidentIsUnderTheRulesOfEverybody) {
+TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
   Player& resident = *residents(*server).front();
   const auto refusal = [&](int dalc, int action, const Json& request) {
     try {
@@ -135,7 +135,7 @@ TEST_F(Storage, AResidentIsUnderTheRulesOfEverybody) {
   EXPECT_EQ(refusal(4, 3, Json::object()), ErrorCode::INCORRECT_PASSWORD);
 }
 
-TEST_F(Storage, WithoutFreeFilesTheServerWaitsAndThenGoesOn) {
+TEST_F(Storage, ServerRecoversAfterRunningOutOfFiles) {
   asio::ip::tcp::socket caller(Network::context());
   caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
   outOfFiles = true;
@@ -148,7 +148,7 @@ TEST_F(Storage, WithoutFreeFilesTheServerWaitsAndThenGoesOn) {
   EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
-TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
+TEST_F(Storage, DamagedRecordLocksOutOnlyItsPlayerAndIsKept) {
   const std::string veteran = "SELECT state FROM states WHERE id = 2";
   const int guild = guildIdOf(*server->accounts.withId(2));
   server->control("friends veteran newcomer");
@@ -184,7 +184,7 @@ TEST_F(Storage, AWrongByteKeepsOutOnePlayerAndIsLeftAsItIs) {
   }
 }
 
-TEST_F(Storage, ADatabaseWithoutSumsStillOpensAndGetsThem) {
+TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
   server->change([&] { things().add({{"name", "kept"}}); });
   server = nullptr;
   query("ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
@@ -197,7 +197,7 @@ TEST_F(Storage, ADatabaseWithoutSumsStillOpensAndGetsThem) {
   EXPECT_FALSE(things().find(1));
 }
 
-TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
+TEST_F(Storage, FullDiskIsReportedAndLosesNothing) {
   const auto client = enter("veteran");
   sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
   for (const char* call : {"pwrite", "pwrite64"}) {
@@ -214,7 +214,7 @@ TEST_F(Storage, AFullDiskIsNamedAndTakesNothing) {
   EXPECT_EQ(errorOf(client->ask(8, 2, team)), 0);
 }
 
-TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
+TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
   namespace fs = std::filesystem;
   server = nullptr;
   fs::permissions(file, fs::perms::owner_read);
@@ -233,7 +233,7 @@ TEST_F(Storage, AReadOnlyFileIsNamedAtEachStartAndStaysAsItIs) {
   enter("veteran");
 }
 
-TEST_F(Storage, IsForItsOwnerOnly) {
+TEST_F(Storage, IsAccessibleOnlyToOwner) {
   namespace fs = std::filesystem;
   constexpr auto others = fs::perms::group_all | fs::perms::others_all;
   EXPECT_EQ(fs::status(folder).permissions() & others, fs::perms::none);

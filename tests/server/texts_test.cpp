@@ -52,7 +52,7 @@ std::vector<double> valuesOf(const pugi::xpath_query& query, const pugi::xml_nod
 
 // Each number in a text must be one of these values, or 100 times the value for a percentage. In
 // the expressions, $level is the level that the text belongs to.
-TEST(Texts, StateTheNumbersOfTheData) {
+TEST(Texts, StateSameNumbersAsData) {
   constexpr const char* ofSkill =
       ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";
   const struct {
@@ -127,15 +127,15 @@ TEST(Texts, StateTheNumbersOfTheData) {
           return std::abs(value - number) < 1e-6 || std::abs(100 * value - number) < 1e-6;
         };
         EXPECT_TRUE(std::ranges::any_of(values, isMeant))
-            << "its data have no " << number << ": '" << words << "' of " << node.path()
-            << " needs another number, or none";
+            << "the data don't contain the number " << number << " of the text '" << words
+            << "' in " << node.path();
       }
     }
     EXPECT_GT(stated, 0) << place;
   }
 }
 
-TEST(Texts, SpellPetsAndTheMarketAlike) {
+TEST(Texts, CapitalizePetAndMarket) {
   const std::regex word(R"( (pets?|market)\b|\b(pets?|market) )"), literal(R"("[^"\n]*")");
   const auto check = [&](const std::string& text, const std::filesystem::path& file) {
     EXPECT_FALSE(std::regex_search(text, word))

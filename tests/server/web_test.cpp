@@ -140,14 +140,14 @@ TEST_F(WebTest, SendsFormsAndJson) {
   }
 }
 
-TEST_F(WebTest, GivesTheBodyOfAnErrorToo) {
+TEST_F(WebTest, ErrorReplyIncludesBody) {
   WebRequest::get(address + "/missing", nullptr, keep());
   EXPECT_FALSE(answer().ok());
   EXPECT_EQ(reply.status, 404);
   EXPECT_EQ(reply.body, "no such thing");
 }
 
-TEST_F(WebTest, TellsTheProgressAndKeepsToTheLimit) {
+TEST_F(WebTest, ReportsProgressAndEnforcesSizeLimit) {
   double loaded = 0, expected = 0;
   WebRequest::get(address + "/large", nullptr, keep(), {.progress = [&](double a, double b) {
                     EXPECT_GT(a, loaded);
@@ -161,7 +161,7 @@ TEST_F(WebTest, TellsTheProgressAndKeepsToTheLimit) {
   EXPECT_FALSE(answer().ok());
 }
 
-TEST_F(WebTest, OnlyTheWebIsReached) {
+TEST_F(WebTest, OnlyWebAddressesAreAllowed) {
   for (const std::string url :
        {"file:///etc/passwd", "ftp://127.0.0.1/", "", "etc/passwd", "http://127.0.0.1:1/"}) {
     WebRequest::get(url, nullptr, keep());
@@ -176,7 +176,7 @@ TEST_F(WebTest, OnlyTheWebIsReached) {
   EXPECT_FALSE(answer().ok());
 }
 
-TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
+TEST_F(WebTest, RequestEndsAtTimeoutOrWithItsOwner) {
   WebRequest::get(address + "/never", nullptr, keep(), {.timeout = 5});
   auto owner = make<Owner>();
   WebRequest::get(address + "/large", owner, keep());
@@ -190,7 +190,7 @@ TEST_F(WebTest, EndsInTimeAndWithItsOwner) {
   EXPECT_FALSE(reply.ok());
 }
 
-TEST_F(WebTest, WhatIsLookedAtNowComesFirst) {
+TEST_F(WebTest, HurriedDownloadsComeFirst) {
   const auto owner = make<Owner>();
   std::vector<Ref<WebRequest>> slow(6);  // as many as may run at once
   for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
@@ -209,7 +209,7 @@ TEST_F(WebTest, WhatIsLookedAtNowComesFirst) {
   EXPECT_EQ(came, "debac");
 }
 
-TEST_F(WebTest, DownloadsWaitForNoFrame) {
+TEST_F(WebTest, DownloadsDoNotWaitForNextFrame) {
   Loop::setFrameRate(1);
   WebRequest::get(address + "/large", nullptr, keep());
   EXPECT_LT(Loop::idle(), 10);
@@ -220,7 +220,7 @@ TEST_F(WebTest, DownloadsWaitForNoFrame) {
 }
 
 // HTTP/2 would use a single connection, in which urgent downloads wait behind the others.
-TEST_F(WebTest, DownloadsShareNoConnection) {
+TEST_F(WebTest, DownloadsDoNotShareConnection) {
   asio::ip::tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   asio::ip::tcp::socket peer(Network::context());
   std::string greeting(4096, ' ');
@@ -235,7 +235,7 @@ TEST_F(WebTest, DownloadsShareNoConnection) {
   EXPECT_THAT(greeting, testing::AllOf(HasSubstr("\x08http/1.1"), Not(HasSubstr("\x02h2"))));
 }
 
-TEST_F(WebTest, ADeadFirstAddressLeavesTimeForTheNext) {
+TEST_F(WebTest, UnreachableFirstAddressLeavesTimeForNext) {
   const DeadAddress dead(port);
   WebRequest::get("http://21.test:" + std::to_string(port) + "/large", nullptr, keep(),
                   {.timeout = 3});
@@ -244,7 +244,7 @@ TEST_F(WebTest, ADeadFirstAddressLeavesTimeForTheNext) {
 
 // After a change of network, old connections are dead, and known addresses may be those of the old
 // network's log-in page.
-TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotUsedAgain) {
+TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotReused) {
   web.set_keep_alive_max_count(2);
   web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
     response.set_content(std::to_string(request.remote_port), "text/plain");
@@ -265,7 +265,7 @@ TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotUsedAgain) {
   EXPECT_EQ(ask(), after);
 }
 
-TEST_F(WebTest, FilesComePackedFromOtherMachines) {
+TEST_F(WebTest, FilesFromOtherMachinesAreCompressed) {
   double loaded = 0, expected = 0;
   for (const std::string host : {"127.0.0.1", "far.localhost"}) {
     WebRequest::get("http://" + host + address.substr(address.rfind(':')) + "/large", nullptr,
@@ -276,7 +276,7 @@ TEST_F(WebTest, FilesComePackedFromOtherMachines) {
   }
 }
 
-TEST_F(WebTest, NobodyGainsTimeByDripping) {
+TEST_F(WebTest, TrickledResponseStillTimesOut) {
   for (const bool service : {true, false}) {
     double loaded = 0;
     replies = 0;
@@ -293,7 +293,7 @@ TEST_F(WebTest, NobodyGainsTimeByDripping) {
   }
 }
 
-TEST_F(WebTest, ThisMachineIsReachedWithoutAProxy) {
+TEST_F(WebTest, LocalAddressesBypassProxy) {
   setenv("no_proxy", "", 1);
   setenv("NO_PROXY", "", 1);
   setenv("http_proxy", "http://127.0.0.1:1", 1);
@@ -302,7 +302,7 @@ TEST_F(WebTest, ThisMachineIsReachedWithoutAProxy) {
   unsetenv("http_proxy");
 }
 
-TEST_F(WebTest, ProbesWhetherAServerAnswers) {
+TEST_F(WebTest, ProbeReportsWhetherServerAnswers) {
   std::string heard;
   const auto hear = [&](bool reachable) { heard += reachable ? 'y' : 'n'; };
   probeAddress(address + "/large", nullptr, hear);
@@ -311,7 +311,7 @@ TEST_F(WebTest, ProbesWhetherAServerAnswers) {
   EXPECT_TRUE(until([&] { return heard == "yn"; }));
 }
 
-TEST(OpenAddress, HandsWebAddressesOverAsTheyAre) {
+TEST(OpenAddress, PassesOnlyWebAddressesUnchanged) {
   const fs::path opened = applications / "opened";
   write(applications / "browser", "#!/bin/sh\nprintf '%s' \"$1\" > '" + opened.string() +
                                       ".part'\nmv '" + opened.string() + ".part' '" +
@@ -332,7 +332,7 @@ TEST(OpenAddress, HandsWebAddressesOverAsTheyAre) {
   EXPECT_EQ(failures, 1);
 }
 
-TEST(ContentHost, ServesItsFolderAndNothingElse) {
+TEST(ContentHost, ServesOnlyItsFolder) {
   const fs::path top = fs::path(TempDir()) / "host";
   fs::remove_all(top);
   fs::create_directories(top / "content/images");
@@ -391,7 +391,7 @@ TEST(ContentHost, ServesItsFolderAndNothingElse) {
   EXPECT_EQ(twice->status, 416);
 }
 
-TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
+TEST(ContentHost, SlowClientsDoNotBlockOthers) {
   const fs::path folder = fs::path(TempDir()) / "slow";
   fs::create_directories(folder);
   write(folder / "a.txt", "text");
@@ -417,7 +417,7 @@ TEST(ContentHost, SlowClientsDoNotStopTheOthers) {
   EXPECT_THAT(answer, testing::EndsWith("text"));
 }
 
-TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachineAndSaysSo) {
+TEST_F(WebTest, SecureRequestRejectsUnencryptedAddressesAndReportsThem) {
   std::vector<std::string> told;
   catchFlaws([&](const std::string& flaw) { told.push_back(flaw); });
   for (const auto& [url, arrives] : {std::pair<std::string, bool>{address + "/large", true},
@@ -434,7 +434,7 @@ TEST_F(WebTest, ASecureRequestTakesNoPlainWayOffThisMachineAndSaysSo) {
   EXPECT_THAT(told, ElementsAre(EndsWith(": 127.0.0.1.invalid"), EndsWith(": host.invalid")));
 }
 
-TEST_F(WebTest, CancellingDoesNotWaitForTheNameServer) {
+TEST_F(WebTest, CancelingDoesNotWaitForNameServer) {
   setenv("no_proxy", "*", 1);
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
   ASSERT_TRUE(until([] { return lookUps > 0; }));  // newer versions of curl start two at once
