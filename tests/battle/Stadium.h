@@ -27,7 +27,7 @@ struct ScriptedRoom : localserver::GameRoom {
   std::vector<ServerObject>& heard;
 };
 
-// The veteran in a room whose every message the test writes itself.
+// Puts the player into a battle in which the test writes every message of the server.
 struct Stadium : PlayTest {
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };
 
@@ -47,7 +47,8 @@ struct Stadium : PlayTest {
     return plain->text();
   }
 
-  // The veteran's first pets have their kinds for uids.
+  // Returns the battle data of one of the player's pets. `kind` is its position in the list of
+  // pets, from 1.
   Json pet(int index, int kind = MOSSBACK) {
     Json pet = session().player->state()["cha12"][kind - 1];
     pet.update({{"bat3", index},
@@ -83,7 +84,7 @@ struct Stadium : PlayTest {
     game.wait(4000);
   }
   void enter(int type, const Json& keys) { push(entry(type, keys)); }
-  // The last node of the first zone has three waves and a boss.
+  // Identifies a node of the first isle. Node 10 has three waves and a boss.
   static Json node(int id = 3) { return {{"zon0", 1}, {"zon4", 0}, {"zon2", id}, {"zon5", 0}}; }
   void enterNode(int id = 3) { enter(BattleType::TYPE_NODE, node(id)); }
 

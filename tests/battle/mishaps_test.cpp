@@ -12,14 +12,14 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 
-// Battles against the real rules of the local server, and what can go wrong on their way.
+// Plays whole battles on the local server, with failures at every stage.
 
 namespace {
 
 using Json = localserver::Json;
 
 struct BattleRoad : PlayTest {
-  // A young team that is about to rise, and a node that lacks stars.
+  // Starts with a team that is about to level up, and with only one star at the second node.
   void SetUp() override {
     play({"server set veteran cha31/0/tea2 [1,2,4,8]", "server set veteran cha12/7/pet1 9",
           "server set veteran cha12/7/pet2 1690", "server set veteran cha13/0/zon7/2 1",
@@ -27,7 +27,8 @@ struct BattleRoad : PlayTest {
   }
 
   Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
-  // In the story of the first zone, by the game and by the server.
+  // Return how often the player has won a node of the first isle, according to the game and the
+  // server.
   static int wins(int node = 2) {
     return player().zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
   }
@@ -91,8 +92,8 @@ TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
        "click supportBtn", "click yesBtn"},
       {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
        "wait 3000", "click autoPlayBtn"},
-      {"server fight veteran 2 0 7", "click autoPlayBtn"},  // fewer stars than before
-      // A difficulty in which the player has not been, and whose window was never open.
+      {"server fight veteran 2 0 7", "click autoPlayBtn"},  // earns fewer stars than before
+      // The player has never played this difficulty or opened its window.
       {"server set veteran cha13/1/zon4 7", "restart", "login veteran",
        "server fight veteran 1 1 1", "click autoPlayBtn"}};
   for (const auto& steps : battles) {
@@ -111,7 +112,7 @@ TEST_F(BattleRoad, GoNowLeavesTheVictoryWindowStanding) {
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
-// From the fourth node on, the first zone is still to be won.
+// The player has won the first three nodes of the first isle, and none after them.
 struct MainRoad : BattleRoad {
   void SetUp() override {
     play({"server set veteran cha13/0/zon3 [0,1,1,1]",
@@ -145,10 +146,10 @@ TEST_F(MainRoad, ACutConnectionLosesNoVictoryAndCountsNoneTwice) {
     EXPECT_EQ(wins(4), count);
     play({"check", "audit", "login veteran"});
   };
-  fight();  // cut in the first turn
+  fight();  // disconnects during the first turn
   expectWinsAfterCut(0);
 
-  fight();  // cut while the last blow is shown
+  fight();  // disconnects while the last attack is shown
   for (int i = 0; i < 5000 && countedWins(4) == 0; ++i) game.wait(100);
   ASSERT_FALSE(game.has("RevampedVictoryWindow"));
   expectWinsAfterCut(1);
@@ -158,11 +159,11 @@ TEST_F(MainRoad, ACutConnectionLosesNoVictoryAndCountsNoneTwice) {
   expectWinsAfterCut(2);
 }
 
-// The connection is cut, or the server falls silent, at some moment of the road.
+// A stage of the battle at which the connection drops or the server stops answering.
 struct Mishap {
   const char* name;
-  std::vector<std::string> before, after;  // around the moment
-  int wins;                                // that the server has counted by then
+  std::vector<std::string> before, after;  // commands before and after the failure
+  int wins;                                // wins that the server has counted by then
 };
 
 void PrintTo(const Mishap& mishap, std::ostream* out) { *out << mishap.name; }
@@ -175,7 +176,8 @@ TEST_P(BattleMishaps, LeaveAWayOnAndCountAWinOnce) {
   const int before = wins();
   chooseTeam();
   play(mishap.before);
-  // A win: the last move is made, and its replay has yet to come to the results.
+  // After the last move of a won battle, the server counts the win before the game shows the
+  // results.
   for (int i = 0; i < 1000 && countedWins() < before + mishap.wins; ++i) game.wait(100);
   play({cut ? "server drop" : "server silence on"});
   if (!cut) play(mishap.after);
@@ -263,7 +265,7 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   play({"as staff enter"});
   AppInfo::init(hanging);
   AssetLoader::clearCache();
-  // The ground waits behind these, or it would be given up before the minute is over.
+  // These downloads hold up the one of the background, which would otherwise time out too early.
   for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   game.live = true;
   play({"server fight veteran 1 0 2"});
@@ -274,7 +276,7 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   }
   game.expect("RevampedDialogWindow", "disconnected");
 
-  // What hung is neither in the way nor missing.
+  // The downloads that hung must be loaded again after reconnecting.
   AppInfo::init(usual);
   game.click("\"Reconnect\"");
   game.until("MenuScreen");
@@ -317,10 +319,10 @@ TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
   game.check();
 }
 
-// It lies beside the one for a picture.
+// Players may hit this key by mistake, because it is next to the one for screenshots.
 TEST_F(BattleRoad, TheKeyForTheLogOutOnlyPausesAFight) {
   play({"server fight veteran 1 0 2", "until ability0",
-        "wait 1000",  // it slides in
+        "wait 1000",  // the skills slide in
         "key F9", "expect RevampedOptionsWindow", "key F9", "until gone RevampedOptionsWindow",
         "expect BattleScreen", "check"});
 }
@@ -345,7 +347,7 @@ TEST_F(BattleRoad, BattlesLeaveNothingBehind) {
     game.wait(1000);
     objects.push_back(watchedObjects());
   }
-  // Loot that was not seen before brings its picture. A battle has some hundred objects.
+  // New kinds of loot load their pictures, which adds a few objects. A battle has several hundred.
   EXPECT_LT(objects[4], objects[2] + 20) << testing::PrintToString(objects);
 }
 

@@ -120,7 +120,7 @@ TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
     EXPECT_EQ(game.has("PlayerWaves"), each.type == T::TYPE_DAILY_DUNGEON);
     EXPECT_THAT(game.flaws(), IsEmpty());
 
-    // A new pet stands on the field at once, or with its wave.
+    // A new pet appears immediately or, in battles with waves, together with its wave.
     Json late = pet(7, 3);
     late.update({{"act0", A::PET_ADD}, {"bat1", 1}});
     play({late}, 1000);
@@ -145,7 +145,7 @@ TEST_F(Stadium, ASkillGoesToTheMarkedPetOrToAChosenOne) {
   enterNode();
   game.drag("foe1/statusBarSmall", "foe1/hitbox");
   game.click("ability0");
-  game.click(game.aim("ability0"));  // a second tap while the answer is awaited
+  game.click(game.aim("ability0"));  // taps again before the server has answered
   ASSERT_THAT(codesHeard(), ElementsAre(A::SKILL));
   EXPECT_EQ(heard[0].getInteger("bat29"), VINE_WHIP);
   EXPECT_EQ(heard[0].getInteger("pet4"), MOSSBACK);
@@ -157,7 +157,7 @@ TEST_F(Stadium, ASkillGoesToTheMarkedPetOrToAChosenOne) {
   game.click("own1/hitbox");
   game.click("ability0");
   game.expect("BattlePetSelectWindow", "Choose a target for Vine Whip");
-  play({health(1, 0, 90, -10)});  // any news closes it, and gives the pets back
+  play({health(1, 0, 90, -10)});  // any action closes the window
   EXPECT_FALSE(game.has("BattlePetSelectWindow"));
   EXPECT_TRUE(game.has("BattleScreen/foe1"));
   EXPECT_EQ(heard.size(), 1u);
@@ -256,14 +256,14 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
     while (!screen().plugin().isIdle()) game.wait(5);
     return Loop::now() - start;
   };
-  EXPECT_NEAR(timeOf(), 700 + 750, 50);  // as long as the figure attacks
+  EXPECT_NEAR(timeOf(), 700 + 750, 50);  // the attack animation lasts 700 ms
   game.click("battleSpeedBtn");
   game.expect("battleSpeedBtn", "2X");
   EXPECT_NEAR(timeOf(), (500 + 750) / 2, 50);
   Droskans::SAVE_STATE().setReducedAnimations(true);
   EXPECT_NEAR(timeOf(), (500 + 500) / 2, 50);
 
-  // The death of a boss slows the rest of the battle down, and that alone.
+  // The death of a boss slows down the rest of this battle, but doesn't change the saved speed.
   foe(1).isBoss = true;
   play({health(1, 1, 0, -100)});
   game.expect("battleSpeedBtn", "1X");
@@ -282,7 +282,7 @@ TEST_F(Stadium, AHitPetFlinchesUnlessItIsAttacking) {
   EXPECT_EQ(movement(), "hit");
   game.wait(700);
   EXPECT_EQ(movement(), "idle");
-  foe(0).playAnimation("Dance");  // which its figure lacks
+  foe(0).playAnimation("Dance");  // an unknown animation
   EXPECT_EQ(movement(), "idle");
 
   foe(0).playAnimation(PetRef::ANIMATION_ATTACK);
@@ -313,8 +313,8 @@ TEST_F(Stadium, TheServerPlaysForAStunnedPetOnce) {
   EXPECT_TRUE(game.has("ability0/disableIcon"));
 }
 
-// What the local game's skills make no use of. Cindercub's Strike is free, Heavy Strike costs mana
-// and Flurry health; Mossback's Guard is passive.
+// Adds features of skills that the local data doesn't use. Cindercub's Strike is free, its Heavy
+// Strike costs mana, and its Flurry costs health. Mossback's Guard is passive.
 struct OtherSkills : Stadium {
   void SetUp() override {
     pugi::xml_node book = game.server().data.root("SkillBook.xml"), skills = book.child("skills");
@@ -341,7 +341,8 @@ struct OtherSkills : Stadium {
     push(message);
   }
 
-  // Of each tile: + usable, x kept from it, $ can't be paid.
+  // Returns a character for each skill: + if it can be used, x if it is disabled, $ if it costs too
+  // much.
   std::string tiles() {
     std::string marks;
     for (const auto& tile : screen().abilityTiles())
@@ -422,7 +423,7 @@ TEST_F(Stadium, LockedButtonsTellWhichZoneOpensThem) {
 TEST_F(Stadium, BothLayoutsMirrorTheSides) {
   enterNode();
   const BattlePlayer &left = *screen().getBattlePlayer(0), &right = *screen().getBattlePlayer(1);
-  // The field is 262 x 164, from (66, 236).
+  // The field is 262 x 164 units large and starts at (66, 236).
   const Point three[] = {{197, 236}, {328, 318}, {66, 400}}, two[] = {{131, 277}, {262, 359}};
   for (int i = 0; i < 5; ++i) {
     const Point own = left.evalPetTargetPositionZembo(i, 5);
@@ -469,7 +470,7 @@ TEST_F(Stadium, NoBarOrBuffLiesOverAPetInTeamsOfAnySize) {
     std::vector<std::pair<std::string, Rect>> boxes;
     for (const auto& side : screen().players()) {
       for (const auto& pet : side->pets()) {
-        pet->setTarget(true);  // for the large bar
+        pet->setTarget(true);  // shows the large status bar
         Rect figure = pet->hitbox().bounds(&screen());
         figure.height -= feet;
         boxes.emplace_back(pet->name, figure);
@@ -559,7 +560,7 @@ TEST_F(Stadium, DamagedActionsCostOnlyThemselves) {
 
   EXPECT_EQ(foe(1).currentHealth(), 60);
   EXPECT_THAT(own(0).buffs(), IsEmpty());
-  EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty()));  // they are reported
+  EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty()));  // damaged actions are reported
   game.click("ability0");
   EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
 }
@@ -583,7 +584,7 @@ TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
   for (const char* key : {"bat0", "bat8", "zon2"}) {
     Json message = entry(T::TYPE_NODE, node());
     message.erase(key);
-    DialogManager::showDialog(make<GameSprite>());  // such as the arena's, which waits for it
+    DialogManager::showDialog(make<GameSprite>());  // a window that waits for the battle
     DialogManager::showLoading();
     push(message);
     game.expect("RevampedDialogWindow", "can't be counted");
@@ -594,7 +595,7 @@ TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
   }
 }
 
-// Only a few downloads run at once, and the wipe waits for this one.
+// Only a few downloads run at once, and the battle can't appear without these.
 TEST_F(Stadium, TheGroundAndTheFightersAreAskedForBeforeTheirSkills) {
   AssetLoader::clearCache();
   Json message = entry(T::TYPE_NODE, node());
@@ -682,7 +683,7 @@ TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
 TEST_F(Stadium, WhoPausesDuringABannerCanQuitAlthoughTheBattlePlaysItself) {
   enterNode();
   game.click("autoPlayBtn");
-  MenuScreen::current()->doBack();  // the server is playing the turn
+  MenuScreen::current()->doBack();  // the server is playing this turn
   EXPECT_FALSE(DialogManager::hasPopup());
 
   play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
@@ -761,8 +762,7 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
   game.wait(70'000);
   game.click("acceptBtn");
   EXPECT_EQ(heard.back().getInteger("bat43"), A::RES_BUY);
-  play({{{"act0", A::REVIVE},
-         {"bat43", A::RES_CHECK}}});  // once more, as after a line that was away
+  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});  // repeated, as after a reconnect
   EXPECT_FALSE(game.has("BattleRevivePopup"));
   play({{{"act0", A::REVIVE}, {"bat43", A::RES_STATUS}, {"act1", 5}, {"cha9", 3}}});
   EXPECT_EQ(Character::current()->credits(), 3);
@@ -777,7 +777,7 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
 TEST_F(Stadium, AReviveOfferIsAnsweredOnceAndNotBeforeItCanBeSeen) {
   enterNode();
   const Json offer{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}};
-  play({offer, offer}, 0);  // as after a line that was away
+  play({offer, offer}, 0);  // sent twice, as after a reconnect
   game.until("BattleRevivePopup");
   game.click(game.find("quitBtn").toGlobal({}));
   game.wait(100);
@@ -799,7 +799,7 @@ TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {
   progress->setStarsForNode(10, 2);
   enterNode(10);
   play({complete(0), results({{"zon7", 1}}), complete(1), results({{"zon7", 3}})}, 50);
-  game.click(game.find("quitBtn").toGlobal({}));  // before the results are replayed
+  game.click(game.find("quitBtn").toGlobal({}));  // before the results are shown
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedVictoryWindow"));  // the boss is still falling
   game.expect("RevampedVictoryWindow");

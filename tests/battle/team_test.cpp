@@ -27,7 +27,8 @@ using Editor = RevampedPreBattleSelectContent;
 
 std::vector<std::string> sent;
 
-// The requests on the way into a battle are kept here, and each test plays the server.
+// Records the requests that lead to a battle instead of sending them. Each test supplies the
+// answers.
 struct PreBattle : PlayTest {
   PreBattle() {
     game.login("veteran");
@@ -89,7 +90,7 @@ struct PreBattle : PlayTest {
   static ServerObject refusal() { return ServerObject().setInteger(ACTION_ERROR, 30); }
   static std::vector<std::string> taken() { return std::exchange(sent, {}); }
 
-  std::vector<int> slots() const {  // -1 where one is empty
+  std::vector<int> slots() const {  // -1 for an empty slot
     std::vector<int> uids;
     for (const auto& slot : window->pbsContent().mainPetTiles())
       uids.push_back(slot->petData() ? slot->petData()->uid() : -1);
@@ -225,7 +226,8 @@ TEST_F(PreBattle, AGauntletNeedsAFullTeamAndStaysOpenAfterARefusal) {
     answer<EventDALC>(EventDALC::EVENT_BATTLE, accepted ? ServerObject() : refusal());
     if (!accepted) dismiss("team");
     EXPECT_EQ(window->isRemoved(), accepted);
-    // The battle is still on its way, and what lies below offers a flight.
+    // The loading window stays until the battle starts, so that nobody can flee in the window
+    // below.
     EXPECT_EQ(DialogManager::isLoading(), accepted);
   }
 }

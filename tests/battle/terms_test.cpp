@@ -1,4 +1,4 @@
-// The client against the local server's own battles, on terms that the campaign does not have.
+// Plays battles on the local server that the campaign doesn't contain, such as duels.
 
 #include "localserver/game/Battles.h"
 #include "model/error/ErrorCode.h"
@@ -14,9 +14,9 @@ namespace {
 constexpr int ROOM = ServerPlugin::BATTLE_PLUGIN;
 
 struct Terms : Stadium {
-  ~Terms() override { server("drop"); }  // a battle that still runs notes its ending here
+  ~Terms() override { server("drop"); }  // ends a running battle while `ends` still exists
 
-  // Pets of the catalogue that know the skills in these slots.
+  // Returns pets of these kinds, with the skills in these slots.
   std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* slots = "1") {
     pugi::xml_document battle;
     battle.append_child("battle").append_attribute("level") = level;
@@ -29,7 +29,7 @@ struct Terms : Stadium {
     return enemiesOf(game.server(), battle.first_child()).at(0);
   }
 
-  // Every ending is noted, and pays 7 gold.
+  // At the end, each player gets 7 gold, and the outcome is added to `ends`.
   BattleTerms terms(int type, BattleSide first, BattleSide second) {
     return {type, {}, {std::move(first), std::move(second)}, [this](const BattleEnd& end) {
               const char* ways[] = {"fought out", "conceded", "left"};
@@ -42,7 +42,7 @@ struct Terms : Stadium {
   BattleTerms alone(int type, Waves own, Waves enemies) {
     return terms(type, BattleSide::playedBy(session(), std::move(own)), {std::move(enemies)});
   }
-  // The game plays the second side.
+  // Describes a battle between two players. The game under test plays the second side.
   BattleTerms duel(int otherLevel, int ownLevel) {
     other = &game.as("newcomer");
     return terms(BattleType::TYPE_PVP_LIVE,

@@ -8,7 +8,7 @@
 
 using namespace EsConstants;
 
-// One player speaks to the server over the wire.
+// Starts a server and logs in one player.
 struct EventServer : WithServer {
   EventServer() { connect(); }
 

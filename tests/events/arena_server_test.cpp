@@ -60,7 +60,7 @@ TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
     const int points = own(ARENA, EVENT_POINTS);
     offer(ARENA, WEAK);
     const int enemy = each(ask(EventDALC::EVENT_REPICK, ARENA), CHARACTER_ID).at(2);
-    server->change([&] {  // so that no luck can win it
+    server->change([&] {  // makes the enemy too strong to beat
       for (Json& pet : server->accounts.withId(enemy)->state().at(CHARACTER_PETS))
         pet[PET_LEVEL] = 30;
     });
@@ -201,7 +201,7 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
   std::vector<int> uids;
   server->change([&] {
     for (Json& pet : me().state().at(CHARACTER_PETS)) {
-      pet[PET_LEVEL] = 4;  // a few battles after the lessons
+      pet[PET_LEVEL] = 4;  // a typical level soon after the tutorial
       uids.push_back(pet.at(PET_UID));
     }
   });

@@ -33,7 +33,7 @@ class LocalEvents : public testing::Test {
       init();
   }
 
-  // The schedule that the server sends at this time.
+  // Loads the schedule that the server would send at this time.
   void loadSchedule(double date) {
     Loop::setWallClock(date);
     ServerPlugin::setDate(date, "1.0");
@@ -53,14 +53,15 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
     EXPECT_GT(tier.min, last) << event;
     EXPECT_GE(tier.max, tier.min) << event;
     EXPECT_FALSE(tier.items.empty()) << event;
-    last = tier.max == ANY_VALUE.max ? tier.min : tier.max;  // an open one lies under the next
+    // A tier without a maximum ends where the next one begins.
+    last = tier.max == ANY_VALUE.max ? tier.min : tier.max;
   }
   EXPECT_GT(last, 0) << event;
 }
 
 TEST_F(LocalEvents, NameOnlyWhatExists) {
   loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
-  EXPECT_THAT(Project::WARNINGS, IsEmpty());  // of items, pets, areas and rows left out
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());  // about unknown items, pets and areas
   for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
     SCOPED_TRACE("in EventInfoBook.xml, \"" + row->banner().title + "\" with the eventID " +
                  std::to_string(row->eventID()));
@@ -112,7 +113,7 @@ TEST_F(LocalEvents, AreWorthPlaying) {
   }
 }
 
-// Whenever the server runs, and however long.
+// An event of each type must be running at any time.
 TEST_F(LocalEvents, AreAlwaysOn) {
   constexpr int types[] = {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_ARENA,
                            EventRef::EVENT_TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_BOSS_PVP,
@@ -133,7 +134,7 @@ TEST_F(LocalEvents, AreAlwaysOn) {
         runs[type].insert(present->id());
       }
     }
-  // Each run has a number of its own, so that nobody begins with the points of the last one.
+  // Each run needs its own id. Otherwise players would start with the points of the previous run.
   EXPECT_GE(runs[EventRef::EVENT_TYPE_PVP].size(), 10u);
   EXPECT_GE(runs[EventRef::EVENT_TYPE_BOSS_PVP].size(), 5u);
 }

@@ -28,7 +28,7 @@ auto loadEvent(const char* file, const std::string& event) {
   return Book::lookup(1);
 }
 
-// What the event may choose, as long as chance is fair.
+// Returns all backgrounds that the event may choose at random.
 std::set<std::string> backgrounds(const EventRef& event) {
   std::set<std::string> names;
   for (int i = 0; i < 200; ++i) {
@@ -65,7 +65,7 @@ TEST(Events, ReadTheirRewards) {
     <rewards><points><reward min="100"/><reward max="7"/></points>
       <guildPoints><reward min="5"/></guildPoints></rewards></event>
     <event id="1" name="Second"><rewards><percents/></rewards></event>)";
-  // An arena tier without an end holds no points.
+  // In an arena, a missing minimum or maximum is read as 0.
   const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", event);
   EXPECT_EQ(arena->type(), EventRef::EVENT_TYPE_ARENA);
   EXPECT_EQ(arena->name(), "???");
@@ -100,7 +100,7 @@ TEST(EventRewards, AreFoundByValueAndByTheNextGoal) {
     EXPECT_EQ(rewards.getNextTierGoal(points), goal) << points;
 }
 
-// Their number could be that of a pet of the player.
+// The ids of an opponent's pets may be the same as those of the player's pets.
 TEST(Arena, GivesTheOpponentsPetsNobodysNumber) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Rex'/></pets></x>");
   ServerObject pet;
@@ -272,7 +272,7 @@ TEST(EventStanding, FollowsLaterAnswersAboutTheSameRun) {
   auto list = EventInfoData::fromEsObjectList(ServerObject().setObjects(
       EVENT_OBJ, {standing(1), ServerObject(),
                   standing(2).setInteger(EVENT_STREAK, 0).setNumber(EVENT_MULTIPLIER, 1.5)}));
-  ASSERT_EQ(list.size(), 2u);  // what can't be read costs only itself
+  ASSERT_EQ(list.size(), 2u);  // skips only the unreadable entry
   EXPECT_FALSE(list[0].dataReceived);
   EXPECT_EQ(list[0].multiplier, 1);
   EXPECT_TRUE(list[1].dataReceived);

@@ -23,14 +23,14 @@ void setNow(const char* date) { ServerPlugin::setDate(Util::parseDate(date), "1.
 
 int idOf(const Record<EventInfoRef>& occurrence) { return occurrence ? occurrence->id() : 0; }
 
-// Which runs are the last, the present and the next one.
+// Returns the ids of the previous, the current and the next run.
 std::vector<int> around(int type) {
   return {idOf(EventInfoBook::getPreviousEventInfoRef(type)),
           idOf(EventInfoBook::getCurrentEventInfoRef(type)),
           idOf(EventInfoBook::getNextEventInfoRef(type))};
 }
 
-// Rows without the banner that each of them needs.
+// Loads these rows after adding a banner to each, because a row without one is skipped.
 void loadSchedule(std::string events) {
   const std::string banner = "><banner><text/><image src='a.png'/></banner></event>";
   for (std::size_t end = 0; (end = events.find("/>", end)) != events.npos; end += banner.size())
@@ -55,7 +55,7 @@ TEST(Schedule, KnowsTheRunsAroundNow) {
   EXPECT_THAT(around(ARENA), ElementsAre(2, 0, 3));
   setNow("2024-05-01T15:00:00Z");
   EXPECT_THAT(around(ARENA), ElementsAre(2, 3, 4));
-  setNow("2024-05-01T19:50:00Z");  // the very end of the third
+  setNow("2024-05-01T19:50:00Z");  // run 3 closes ten minutes early
   EXPECT_THAT(around(ARENA), ElementsAre(2, 3, 6));
   EXPECT_THAT(around(ANY), ElementsAre(2, 3, 8));
   setNow("2024-05-01T19:50:00.001Z");
@@ -123,7 +123,7 @@ TEST(Schedule, ReadsWhatARunIsLike) {
   EXPECT_FALSE(EventInfoBook::lookupEvent(nullptr));
 }
 
-// One bad row must not keep everybody out of the game.
+// A single bad row must not keep everybody out of the game.
 TEST(Schedule, LeavesOutRowsThatMakeNoSense) {
   Project::WARNINGS.clear();
   load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
@@ -152,7 +152,7 @@ TEST(DailyDungeon, MakesTheBattleOfALevel) {
     </challenges></event>
     <event id="6"/></events></x>)");
   setNow("2024-05-01T15:00:00Z");
-  // The ids of runs and dungeons have nothing to do with each other.
+  // The ids of runs and dungeons are unrelated.
   loadSchedule(R"(<type id="dailydungeon">
       <event id="5" eventID="9" teamSize="1" dayOfWeek="sunday"/>
       <event id="6" eventID="5" teamSize="2" dayOfWeek="monday"/>

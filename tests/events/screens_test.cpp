@@ -32,7 +32,7 @@ struct EventScreens : PlayTest {
     setenv("TZ", zone, 1);
     tzset();
   }
-  // The only event: a gauntlet from and to these times of the day on which scripts begin.
+  // Schedules a single gauntlet between these times of the scripts' start date.
   void schedule(const std::string& start, const std::string& end, const std::string& more = "") {
     game.server().data.put(
         "EventInfoBook.xml",
@@ -50,7 +50,7 @@ struct EventScreens : PlayTest {
 };
 
 struct EventsAtMidnight : EventScreens, testing::WithParamInterface<const char*> {
-  // On Sunday night, in UTC, the dungeon and the gauntlet both end.
+  // Starts a minute before midnight UTC on Sunday, when both the dungeon and the gauntlet end.
   void SetUp() override {
     moveTo(GetParam());
     server("clock 2026-12-27 23:59:00");
@@ -225,7 +225,7 @@ TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
         "click EventTile\"Regatta\"/rewardsBtn", R"(server push 21 5 {"eve4": 14000})",
         "server silence off", "expect EventRewardsPanel 14,000", "expect \"1-5%\"",
         "expect \"6-25%\"", "expect \"26-100%\"", "gone borderActive"});
-  for (int percent : {100, 101}) {  // who has not fought stands at 101
+  for (int percent : {100, 101}) {  // 101 is the rank of a player who hasn't fought
     DialogManager::clearDialogs();
     DialogManager::showDialog(make<EventRewardsWindow>(
         PvPEventBook::lookup(5), EventPlayerInfo{.rank = percent, .isPercent = true}));
@@ -298,7 +298,7 @@ TEST_F(EventScreens, TheStripKeepsItsPlaceInANewSize) {
   };
   play({"wheel strip -1.5", "wait 500", "size 900 480"});
   EXPECT_EQ(place(), 0.5);
-  play({"wheel strip -3", "size 800 480"});  // on its way
+  play({"wheel strip -3", "size 800 480"});  // while the strip is still moving
   EXPECT_EQ(place(), 1.5);
 }
 

@@ -23,7 +23,7 @@ TEST_F(EventServer, OnAnyDateEveryEventIsOnAndResidentsAreRanked) {
     const auto all = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ);
     ASSERT_THAT(all, SizeIs(EventKinds::all().size())) << date;
     for (const ServerObject& stats : all) {
-      // What others score for the guild earns the player nothing.
+      // Points that other members score for the guild don't count for the player.
       EXPECT_EQ(stats.getInteger(EVENT_RANK), EventBoard::UNRANKED);
       EXPECT_EQ(stats.getInteger(EVENT_GUILD_POINTS, 0), 0);
       if (stats.getInteger(EVENT_TYPE) == DUNGEON) continue;
@@ -117,7 +117,7 @@ TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
     return entry.at(list == CHARACTER_JOBS_ACTIVE ? JOB_PROGRESS : ACHIEVEMENT_PROGRESS).get<int>();
   };
   control(R"(set veteran cha37 [{"job0":107,"job1":0},{"job0":108,"job1":0}])");
-  // As in a database from before the achievement of the events.
+  // Simulates an older database without the achievement for events.
   control(R"(set veteran cha44 [{"ach0":4,"ach1":0,"ach2":0}])");
   client->leave();
   connect();
@@ -143,7 +143,7 @@ TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat
   std::vector<int> uids;
   server->change([&] {
     for (Json& pet : me().state().at(CHARACTER_PETS)) {
-      pet[PET_LEVEL] = 4;  // a few battles after the lessons
+      pet[PET_LEVEL] = 4;  // a typical level soon after the tutorial
       uids.push_back(pet.at(PET_UID));
     }
   });
@@ -176,7 +176,7 @@ TEST_F(EventServer, TheDungeonTakesItsFeeOnceAndAnAttemptForEachBattle) {
   EXPECT_NE(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON)), 0);
   EXPECT_EQ(me().state().at(CHARACTER_GOLD), gold - 50);
 
-  control("clock 2027-01-02 12:00:00");  // the same dungeon, under the same id
+  control("clock 2027-01-02 12:00:00");  // a week later, the same dungeon with the same id
   EXPECT_EQ(own(DUNGEON, EVENT_POINTS), 0);
   login = "newcomer@local.test";
   connect();
@@ -210,7 +210,7 @@ TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {
   EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day is Sunday";
 }
 
-// A run keeps its end and fee, also those of a slip that is put right again.
+// A run keeps the end and the fee that it starts with, so one with a typo in them must not start.
 TEST_F(EventServer, WhatHasNoEndOrAnUnknownFeeIsNotBegun) {
   const auto schedule = [&](const std::string& end, const std::string& fee) {
     const std::string row = "<event id='7' eventID='1' startDate='2026-12-26' endDate='" + end +
@@ -237,7 +237,7 @@ TEST_F(EventServer, NobodyMeetsAnOpponentWhosePetsTheDataLack) {
 }
 
 TEST_F(EventServer, ARunningEventIsWhatItsRowNamesNowButKeepsItsEndAndFee) {
-  // Two titans begin at once, and players see the first.
+  // Of two events that begin at the same time, players see the first.
   const auto schedule = [&](const std::string& first) {
     server->data.put("EventInfoBook.xml", "<x><events><type id='bosspvp'>" + first + R"(
         <event id="9" eventID="1" startDate="2026-12-26T00:00:00Z" endDate="2026-12-31T00:00:00Z"/>
@@ -332,7 +332,7 @@ TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
   std::filesystem::create_directories(std::filesystem::path(database).parent_path());
   start(database);
   control("score veteran 1 100000");
-  ask(EventDALC::EVENT_ENTER, GAUNTLET);  // an opponent who is never fought costs nothing
+  ask(EventDALC::EVENT_ENTER, GAUNTLET);  // an opponent who is never fought costs no points
   for (int days : {20, 21, 45}) {
     stop();
     Loop::setWallClock(SCRIPT_DATE + days * DAY);
