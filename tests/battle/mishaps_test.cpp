@@ -18,7 +18,7 @@ namespace {
 
 using Json = localserver::Json;
 
-struct BattleRoad : PlayTest {
+struct WholeBattle : PlayTest {
   // Starts with a team that is about to level up, and with only one star at the second node.
   void SetUp() override {
     play({"server set veteran cha31/0/tea2 [1,2,4,8]", "server set veteran cha12/7/pet1 9",
@@ -29,10 +29,10 @@ struct BattleRoad : PlayTest {
   Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
   // Return how often the player has won a node of the first isle, according to the game and the
   // server.
-  static int wins(int node = 2) {
+  static int winsInGame(int node = 2) {
     return player().zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
   }
-  int countedWins(int node = 2) {
+  int winsOnServer(int node = 2) {
     const Json& wins = game.account("veteran").saved().at("cha13")[0].at("zon3");
     return node < std::ssize(wins) ? wins[node].get<int>() : 0;
   }
@@ -50,7 +50,7 @@ struct BattleRoad : PlayTest {
   }
 };
 
-TEST_F(BattleRoad, BetterStarsAndANewSkillAreKept) {
+TEST_F(WholeBattle, BetterStarsAndNewSkillAreSaved) {
   const Json before = holdings();
   const int energy = player().energy();
   chooseTeam();
@@ -69,7 +69,7 @@ TEST_F(BattleRoad, BetterStarsAndANewSkillAreKept) {
   game.audit();
 }
 
-TEST_F(BattleRoad, EveryNewSkillIsToldToWhoIsInAHurry) {
+TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
   play({"server set veteran cha31/0/tea2 [5,6,7,8]"});
   for (const std::string pet : {"4", "5", "6", "7"})
     play({"server set veteran cha12/" + pet + "/pet1 9",
@@ -85,7 +85,7 @@ TEST_F(BattleRoad, EveryNewSkillIsToldToWhoIsInAHurry) {
   }
 }
 
-TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
+TEST_F(WholeBattle, PlayerRecordMatchesServerAfterEveryOutcome) {
   const std::vector<std::string> battles[] = {
       {"server fight veteran 1 0 10", "click autoPlayBtn"},
       {"server fight veteran 1 0 1", "click ability0", "wait 9000", "click quitBtn",
@@ -105,7 +105,7 @@ TEST_F(BattleRoad, TheRecordIsTheServersAfterEveryKindOfEnd) {
   }
 }
 
-TEST_F(BattleRoad, GoNowLeavesTheVictoryWindowStanding) {
+TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
   play({"server fight veteran 1 0 2", "click autoPlayBtn", "until RevampedVictoryWindow"});
   JobRef::navigator(*JobBook::lookup(1));
   game.expect("RevampedDialogWindow", "Leave the battlefield");
@@ -113,15 +113,15 @@ TEST_F(BattleRoad, GoNowLeavesTheVictoryWindowStanding) {
 }
 
 // The player has won the first three nodes of the first isle, and none after them.
-struct MainRoad : BattleRoad {
+struct UnwonNodes : WholeBattle {
   void SetUp() override {
     play({"server set veteran cha13/0/zon3 [0,1,1,1]",
           "server set veteran cha13/0/zon7 [-1,3,3,3]"});
-    BattleRoad::SetUp();
+    WholeBattle::SetUp();
   }
 };
 
-TEST_F(MainRoad, WhatIsWonIsThereAfterANewLogIn) {
+TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
   const int gold = player().gold(), exp = player().getPet(2)->exp();
   for (int node : {4, 5}) {
     chooseTeam(node);
@@ -135,7 +135,7 @@ TEST_F(MainRoad, WhatIsWonIsThereAfterANewLogIn) {
   EXPECT_GE(player().zones()->getZoneData(1, 0)->getStarsForNode(5), 1);
 }
 
-TEST_F(MainRoad, ACutConnectionLosesNoVictoryAndCountsNoneTwice) {
+TEST_F(UnwonNodes, LostConnectionNeitherLosesNorDuplicatesVictory) {
   const auto fight = [&] {
     chooseTeam(4);
     play({"click fightIcon", "click autoPlayBtn"});
@@ -143,14 +143,14 @@ TEST_F(MainRoad, ACutConnectionLosesNoVictoryAndCountsNoneTwice) {
   const auto expectWinsAfterCut = [&](int count) {
     play({"server drop", "click \"Reconnect\"", "until MenuScreen", "wait 3000"});
     DialogManager::clearDialogs();
-    EXPECT_EQ(wins(4), count);
+    EXPECT_EQ(winsInGame(4), count);
     play({"check", "audit", "login veteran"});
   };
   fight();  // disconnects during the first turn
   expectWinsAfterCut(0);
 
   fight();  // disconnects while the last attack is shown
-  for (int i = 0; i < 5000 && countedWins(4) == 0; ++i) game.wait(100);
+  for (int i = 0; i < 5000 && winsOnServer(4) == 0; ++i) game.wait(100);
   ASSERT_FALSE(game.has("RevampedVictoryWindow"));
   expectWinsAfterCut(1);
 
@@ -168,17 +168,17 @@ struct Mishap {
 
 void PrintTo(const Mishap& mishap, std::ostream* out) { *out << mishap.name; }
 
-class BattleMishaps : public BattleRoad,
+class BattleMishaps : public WholeBattle,
                       public testing::WithParamInterface<std::tuple<Mishap, bool>> {};
 
-TEST_P(BattleMishaps, LeaveAWayOnAndCountAWinOnce) {
+TEST_P(BattleMishaps, OfferReconnectAndCountWinOnce) {
   const auto& [mishap, cut] = GetParam();
-  const int before = wins();
+  const int before = winsInGame();
   chooseTeam();
   play(mishap.before);
   // After the last move of a won battle, the server counts the win before the game shows the
   // results.
-  for (int i = 0; i < 1000 && countedWins() < before + mishap.wins; ++i) game.wait(100);
+  for (int i = 0; i < 1000 && winsOnServer() < before + mishap.wins; ++i) game.wait(100);
   play({cut ? "server drop" : "server silence on"});
   if (!cut) play(mishap.after);
   game.until("RevampedDialogWindow", "disconnected");
@@ -187,10 +187,10 @@ TEST_P(BattleMishaps, LeaveAWayOnAndCountAWinOnce) {
 
   play({"server silence off", "click \"Reconnect\"", "until storyBtn", "wait 3000"});
   DialogManager::clearDialogs();
-  EXPECT_EQ(wins(), before + mishap.wins);
+  EXPECT_EQ(winsInGame(), before + mishap.wins);
   play({"server fight veteran 1 0 2", "click autoPlayBtn"});
   leaveVictory();
-  EXPECT_EQ(wins(), before + mishap.wins + 1);
+  EXPECT_EQ(winsInGame(), before + mishap.wins + 1);
   game.check();
 }
 
@@ -214,7 +214,7 @@ INSTANTIATE_TEST_SUITE_P(, BattleMishaps,
                                   std::get<0>(info.param).name;
                          });
 
-TEST_F(BattleRoad, ATurnLeftToTheServerIsPlayedOnceOverASlowLine) {
+TEST_F(WholeBattle, AutoPlayRequestIsSentOnceOnSlowConnection) {
   chooseTeam();
   game.click("fightIcon");
   const Point skill = game.aim("ability0"), autoPlay = game.aim("autoPlayBtn");
@@ -233,7 +233,7 @@ TEST_F(BattleRoad, ATurnLeftToTheServerIsPlayedOnceOverASlowLine) {
   EXPECT_EQ(answers, 2);
 }
 
-TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
+TEST_F(WholeBattle, RejectedBattleCanBeRequestedAgain) {
   chooseTeam();
   for (const char* request : {"2 22", "1 1"}) {
     if (!game.has("fightIcon")) game.click("node2/battleBtn");
@@ -247,7 +247,7 @@ TEST_F(BattleRoad, ARefusedFightCanBeAskedForAgain) {
   game.until("ability0");
 }
 
-TEST_F(BattleRoad, AnUnansweredFightIsWaitedForAndThenEndsTheSessionAsACutOneDoes) {
+TEST_F(WholeBattle, UnansweredBattleRequestEndsSession) {
   for (const char* then : {"wait 61000", "server drop"}) {
     chooseTeam();
     play({"server silence on", "click fightIcon", "expect LoadingWindow", then,
@@ -257,7 +257,7 @@ TEST_F(BattleRoad, AnUnansweredFightIsWaitedForAndThenEndsTheSessionAsACutOneDoe
   }
 }
 
-TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
+TEST_F(WholeBattle, HangingDownloadsTimeOutDespiteChatMessages) {
   asio::ip::tcp::acceptor silent(Network::context(), {asio::ip::address_v4::loopback(), 0});
   const Launch usual = AppInfo::launch();
   Launch hanging = usual;
@@ -287,7 +287,7 @@ TEST_F(BattleRoad, AHangingContentHostEndsTheLoadingHoweverBusyTheChatIs) {
   play({"server fight veteran 1 0 2", "until ability0", "check"});
 }
 
-TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {
+TEST_F(WholeBattle, RejectedExperienceStaysInBank) {
   const Json before = holdings();
   chooseTeam();
   play({"click fightIcon", "server refuse 29 8 " + std::to_string(PetDALC::USE_EXP.code),
@@ -300,7 +300,7 @@ TEST_F(BattleRoad, ExperienceThatIsRefusedStaysInTheBank) {
   game.audit();
 }
 
-TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
+TEST_F(WholeBattle, PetsKeepNewLevelsIfWindowClosesImmediately) {
   chooseTeam();
   play({"click fightIcon", "click autoPlayBtn", "until RevampedVictoryWindow"});
   dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
@@ -309,7 +309,7 @@ TEST_F(BattleRoad, PetsKeepTheirLevelsWhenTheWindowClosesAtOnce) {
   game.audit();
 }
 
-TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
+TEST_F(WholeBattle, DiamondsCanBeBoughtDuringReviveOffer) {
   game.account("veteran").state()["cha9"] = 3;
   player().setCredits(3);
   play({"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
@@ -320,14 +320,14 @@ TEST_F(BattleRoad, GemsForAReviveCanBeBoughtWhileTheOfferWaits) {
 }
 
 // Players may hit this key by mistake, because it is next to the one for screenshots.
-TEST_F(BattleRoad, TheKeyForTheLogOutOnlyPausesAFight) {
+TEST_F(WholeBattle, LogOutKeyOnlyPausesBattle) {
   play({"server fight veteran 1 0 2", "until ability0",
         "wait 1000",  // the skills slide in
         "key F9", "expect RevampedOptionsWindow", "key F9", "until gone RevampedOptionsWindow",
         "expect BattleScreen", "check"});
 }
 
-TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {
+TEST_F(WholeBattle, LogOutDuringBattleAllowsNewLogIn) {
   play({"server fight veteran 1 0 2", "click ability0"});
   MenuScreen::current()->doLogout();
   game.until("CharacterLoginWindow");
@@ -337,7 +337,7 @@ TEST_F(BattleRoad, ALogOutInABattleLeadsToTheNextMainScreen) {
   game.check();
 }
 
-TEST_F(BattleRoad, BattlesLeaveNothingBehind) {
+TEST_F(WholeBattle, BattlesDoNotLeakObjects) {
   std::vector<int> objects;
   for (int i = 0; i < 5; ++i) {
     play({"server fight veteran 1 0 2", "click autoPlayBtn"});

@@ -52,7 +52,7 @@ Json runOf(int eventType) {
   return {{"eve2", 1}};
 }
 
-TEST(ExpSplit, FillsTheNeediestAndSharesTheRest) {
+TEST(ExpSplit, SplitsEvenlyUpToWhatEachPetNeeds) {
   const struct {
     int exp;
     std::vector<int> needs, shares;
@@ -66,7 +66,7 @@ TEST(ExpSplit, FillsTheNeediestAndSharesTheRest) {
   for (const auto& each : cases) EXPECT_EQ(splitExp(each.exp, each.needs), each.shares);
 }
 
-TEST_F(Stadium, TheAbilitiesComeInOnce) {
+TEST_F(Stadium, SkillButtonsAppearOnce) {
   PlayTest::play({"server fight veteran 1 0 3", "until BattleScreen"});
   int changes = 0;
   bool shown = false;
@@ -78,7 +78,7 @@ TEST_F(Stadium, TheAbilitiesComeInOnce) {
   EXPECT_EQ(changes, 1);
 }
 
-TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
+TEST_F(Stadium, EveryBattleTypeCanBeWonAndLeft) {
   using E = EventRef;
   const struct {
     int type;
@@ -141,7 +141,7 @@ TEST_F(Stadium, EveryTypeOfBattleCanBeWonAndLeft) {
   EXPECT_EQ(raids, 1);
 }
 
-TEST_F(Stadium, ASkillGoesToTheMarkedPetOrToAChosenOne) {
+TEST_F(Stadium, SkillHitsMarkedPetOrAsksForTarget) {
   enterNode();
   game.drag("foe1/statusBarSmall", "foe1/hitbox");
   game.click("ability0");
@@ -169,7 +169,7 @@ TEST_F(Stadium, ASkillGoesToTheMarkedPetOrToAChosenOne) {
   EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
 }
 
-TEST_F(Stadium, LegalTargets) {
+TEST_F(Stadium, TargetsMatchSkill) {
   enterNode();
   play({health(1, 0, 0, -100)});
   using K = BattleTarget;
@@ -193,7 +193,7 @@ TEST_F(Stadium, LegalTargets) {
   EXPECT_EQ(targets(K::TYPE_ALL, true, false), "");
 }
 
-TEST_F(Stadium, ActionsAreShownAndTold) {
+TEST_F(Stadium, ActionsAppearOnScreenAndInLog) {
   enterNode();
   Json strong = health(1, 0, 0, -130);
   strong.update({{"bat17", 30}, {"bat26", true}, {"bat18", 2}});  // martial against mundane
@@ -233,7 +233,7 @@ TEST_F(Stadium, ActionsAreShownAndTold) {
   EXPECT_EQ(screen().battleLog().lines().front(), "50");
 }
 
-TEST_F(Stadium, ElementMarksAreForThePetWhoseTurnItIs) {
+TEST_F(Stadium, ElementIconsFollowActivePet) {
   const auto marked = [this](int index) {
     return foe(index).statusBarSmall()->child("modifierIcon").visible();
   };
@@ -246,7 +246,7 @@ TEST_F(Stadium, ElementMarksAreForThePetWhoseTurnItIs) {
   EXPECT_TRUE(marked(0) && !marked(1) && marked(2));
 }
 
-TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
+TEST_F(Stadium, BattleSpeedControlsReplayAndIsSaved) {
   session().player->state()["cha39"] = 1;
   enterNode();
   const auto timeOf = [&] {
@@ -275,7 +275,7 @@ TEST_F(Stadium, TheSpeedPacesTheReplayAndIsKept) {
   EXPECT_EQ(session().player->state()["cha39"], 2);
 }
 
-TEST_F(Stadium, AHitPetFlinchesUnlessItIsAttacking) {
+TEST_F(Stadium, HitPetFlinchesUnlessAttacking) {
   enterNode();
   const auto movement = [this] { return dynamic_cast<SWFAsset&>(*foe(0).asset()).label(); };
   play({health(1, 0, 90, -10)}, 100);
@@ -290,7 +290,7 @@ TEST_F(Stadium, AHitPetFlinchesUnlessItIsAttacking) {
   EXPECT_EQ(movement(), "attack");
 }
 
-TEST_F(Stadium, QuickBlowsTurnAPetWhiteAtMostThreeTimesASecond) {
+TEST_F(Stadium, PetFlashesAtMostThreeTimesPerSecond) {
   enterNode();
   std::vector<Json> blows(6, health(1, 0, 90, -10));
   blows.insert(blows.begin(), action(A::FX, 1, 0, {{"bat27", 0}}));
@@ -306,7 +306,7 @@ TEST_F(Stadium, QuickBlowsTurnAPetWhiteAtMostThreeTimesASecond) {
   for (std::size_t i = 1; i < flashes.size(); ++i) EXPECT_GT(flashes[i] - flashes[i - 1], 330);
 }
 
-TEST_F(Stadium, TheServerPlaysForAStunnedPetOnce) {
+TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
   enterNode();
   play({buff(0, 0, 1, "stunned"), turn(0)});
   EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
@@ -360,7 +360,7 @@ struct OtherSkills : Stadium {
   }
 };
 
-TEST_F(OtherSkills, CostsSilenceAndSleepDecideWhatCanBeUsed) {
+TEST_F(OtherSkills, CostsSilenceAndSleepDisableSkills) {
   EXPECT_FALSE(game.has("BattleManaCost"));
   const struct {
     std::vector<Json> actions;
@@ -382,7 +382,7 @@ TEST_F(OtherSkills, CostsSilenceAndSleepDecideWhatCanBeUsed) {
   EXPECT_THAT(log(), HasSubstr("Cindercub loses 18 mana."));
 }
 
-TEST_F(OtherSkills, APassiveSkillOnlyTellsOfItselfAndLastsAsLongAsItsPet) {
+TEST_F(OtherSkills, PassiveSkillOnlyShowsDescriptionAndLastsUntilPetFaints) {
   game.click("ability1");
   game.expect("SkillBubble/cooldownTxt", "-");
   EXPECT_THAT(heard, IsEmpty());
@@ -399,13 +399,13 @@ TEST_F(OtherSkills, APassiveSkillOnlyTellsOfItselfAndLastsAsLongAsItsPet) {
   EXPECT_FALSE(own(1).getBuff(1));
 }
 
-TEST_F(OtherSkills, AnUntargetablePetTakesNoMark) {
+TEST_F(OtherSkills, UntargetablePetCannotBeMarked) {
   play({buff(1, 1, 1, "untargetable")});
   game.click("foe1/hitbox");
   EXPECT_EQ(screen().getCurrentTarget(), &foe(0));
 }
 
-TEST_F(Stadium, LockedButtonsTellWhichZoneOpensThem) {
+TEST_F(Stadium, LockedButtonsNameIsleThatUnlocksThem) {
   Character::current()->setBattleSpeed(0.5);
   enterNode();
   screen().lockAutoplay();
@@ -420,7 +420,7 @@ TEST_F(Stadium, LockedButtonsTellWhichZoneOpensThem) {
   EXPECT_EQ(Character::current()->battleSpeed(), 0.5);
 }
 
-TEST_F(Stadium, BothLayoutsMirrorTheSides) {
+TEST_F(Stadium, LayoutsMirrorBothSides) {
   enterNode();
   const BattlePlayer &left = *screen().getBattlePlayer(0), &right = *screen().getBattlePlayer(1);
   // The field is 262 x 164 units large and starts at (66, 236).
@@ -435,7 +435,7 @@ TEST_F(Stadium, BothLayoutsMirrorTheSides) {
   EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 474);
 }
 
-TEST_F(Stadium, BuffsThatChangeOneAfterTheOtherStandSideBySide) {
+TEST_F(Stadium, BuffsDoNotOverlapAfterQuickChanges) {
   enterNode();
   play({buff(0, 0, 1, "guarded"), buff(0, 0, 2, "poisoned"), buff(0, 0, 3, "guarded")});
   own(0).removeBuff(1, true);
@@ -447,7 +447,7 @@ TEST_F(Stadium, BuffsThatChangeOneAfterTheOtherStandSideBySide) {
   EXPECT_EQ(own(0).buffs()[1]->x(), second);
 }
 
-TEST_F(Stadium, NoBarOrBuffLiesOverAPetInTeamsOfAnySize) {
+TEST_F(Stadium, PetsBarsAndBuffsDoNotOverlapInAnyTeamSize) {
   constexpr int BOSS = 42, largest[] = {36, 37, 22, 40, 30};
   constexpr double feet = 12;
   for (int count = 1; count <= 5; ++count) {
@@ -491,7 +491,7 @@ TEST_F(Stadium, NoBarOrBuffLiesOverAPetInTeamsOfAnySize) {
   }
 }
 
-TEST_F(Stadium, ANumberNeverHidesTheWordsAboveIt) {
+TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
   enterNode();
   Json blow = health(1, 0, 50, -12345);
   blow.update({{"bat26", true}, {"bat18", 2}});
@@ -505,7 +505,7 @@ TEST_F(Stadium, ANumberNeverHidesTheWordsAboveIt) {
                 layer.at(i + 1)->y() - halfOfALetter * layer.at(i + 1)->scaleY());
 }
 
-TEST_F(Stadium, OfManyQuickBlowsOnlyTheNewestNumberIsLarge) {
+TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
   Character::current()->setBattleSpeed(0.33);
   enterNode();
   play(std::vector(8, health(1, 0, 90, -1)), 650);
@@ -515,7 +515,7 @@ TEST_F(Stadium, OfManyQuickBlowsOnlyTheNewestNumberIsLarge) {
   EXPECT_THAT(sizes, ElementsAre(0.75, 0.75, 0.75, 0.75, testing::Gt(1)));
 }
 
-TEST_F(Stadium, AutoPlayWaitsForTheReplayTheBannerAndTheOffer) {
+TEST_F(Stadium, AutoPlayWaitsForReplayBannerAndReviveOffer) {
   enterNode();
   play({health(1, 0, 90, -10)}, 50);
   game.click(game.find("autoPlayBtn").toGlobal({}));
@@ -530,7 +530,7 @@ TEST_F(Stadium, AutoPlayWaitsForTheReplayTheBannerAndTheOffer) {
   EXPECT_EQ(heard.size(), 2u);
 }
 
-TEST_F(Stadium, DamagedActionsCostOnlyThemselves) {
+TEST_F(Stadium, InvalidActionsAreReportedAndSkipped) {
   Json message = entry(T::TYPE_NODE, node());
   message["bat0"][1]["bat2"][0]["pet0"] = 9999;
   message["bat0"][0]["bat2"][0]["bat22"] = {{{"bat23", 1}, {"bat24", 9999}, {"bat25", 1}}};
@@ -565,7 +565,7 @@ TEST_F(Stadium, DamagedActionsCostOnlyThemselves) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
 }
 
-TEST_F(Stadium, ABattleThatNobodyHasWonCanBeLeft) {
+TEST_F(Stadium, BattleWithoutWinnerCanBeLeft) {
   enterNode();
   game.allow("victory screen never displayed");
   play({{{"act0", A::COMPLETE}}});
@@ -573,14 +573,14 @@ TEST_F(Stadium, ABattleThatNobodyHasWonCanBeLeft) {
   game.untilGone("BattleScreen");
 }
 
-TEST_F(Stadium, AfterATurnThatCannotBeReadAtAllThePlayerCanReconnect) {
+TEST_F(Stadium, UnreadableTurnOffersReconnect) {
   enterNode();
   play({turn(0)});
   room->send({{"mes0", {1, 2}}});
   game.expect("RevampedDialogWindow", "Reconnect");
 }
 
-TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
+TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
   for (const char* key : {"bat0", "bat8", "zon2"}) {
     Json message = entry(T::TYPE_NODE, node());
     message.erase(key);
@@ -596,7 +596,7 @@ TEST_F(Stadium, ADamagedEntryLeavesThePlayerOnTheMainScreen) {
 }
 
 // Only a few downloads run at once, and the battle can't appear without these.
-TEST_F(Stadium, TheGroundAndTheFightersAreAskedForBeforeTheirSkills) {
+TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
   AssetLoader::clearCache();
   Json message = entry(T::TYPE_NODE, node());
   message["bat0"][0]["bat2"][0].erase("bat4");
@@ -609,7 +609,7 @@ TEST_F(Stadium, TheGroundAndTheFightersAreAskedForBeforeTheirSkills) {
       EXPECT_TRUE(AssetLoader::urlIsCached(PetData::fromEsObject(pet)->getAsset().path));
 }
 
-TEST_F(Stadium, NamesCarryNoMarkupIntoTheLog) {
+TEST_F(Stadium, MarkupInNamesIsRemovedFromLog) {
   Json message = entry(T::TYPE_PVP_LIVE, Json::object());
   message["bat0"][1].update({{"cha35", "X1"}, {"cha1", "<a href='event:x'>D'Arcy</a>"}});
   message["bat0"][1]["bat2"][0]["pet4"] = "<font size='90'>Rex";
@@ -620,7 +620,7 @@ TEST_F(Stadium, NamesCarryNoMarkupIntoTheLog) {
               testing::Not(testing::ContainsRegex("href|size=")));
 }
 
-TEST_F(Stadium, ARefusedMoveCanBeMadeAgain) {
+TEST_F(Stadium, RejectedMoveCanBeRepeated) {
   enterNode();
   game.click("ability0");
   room->send({{"act1", "Not now."}});
@@ -630,7 +630,7 @@ TEST_F(Stadium, ARefusedMoveCanBeMadeAgain) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL, A::SKILL));
 }
 
-TEST_F(Stadium, AnUnansweredMoveIsReportedAndTheServerMayEndTheBattle) {
+TEST_F(Stadium, UnansweredMoveIsReportedAndCanEndBattle) {
   enterNode();
   game.click("ability0");
   game.wait(31'000);
@@ -641,7 +641,7 @@ TEST_F(Stadium, AnUnansweredMoveIsReportedAndTheServerMayEndTheBattle) {
   EXPECT_EQ(codesHeard().back(), A::CONCEDE);
 }
 
-TEST_F(Stadium, WhoeverThinksIsLeftAloneButAMoveWithoutAnAnswerEndsTheSession) {
+TEST_F(Stadium, OnlyUnansweredMovesTimeOut) {
   enterNode();
   game.wait(130'000);
   play({turn(1)}, 130'000);
@@ -652,7 +652,7 @@ TEST_F(Stadium, WhoeverThinksIsLeftAloneButAMoveWithoutAnAnswerEndsTheSession) {
   game.until("RevampedDialogWindow", "disconnected");
 }
 
-TEST_F(Stadium, TheLogOpensAtItsNewestLine) {
+TEST_F(Stadium, LogOpensAtNewestLine) {
   enterNode();
   for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
   const auto line = [&] {
@@ -667,7 +667,7 @@ TEST_F(Stadium, TheLogOpensAtItsNewestLine) {
   EXPECT_EQ(line(), last);
 }
 
-TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
+TEST_F(Stadium, BackKeyClosesLogAndPausesOnlyOnOwnTurn) {
   enterNode();
   game.click("logBtn");
   MenuScreen::current()->doBack();
@@ -680,7 +680,7 @@ TEST_F(Stadium, TheBackKeyClosesTheLogAndPausesOnlyOnThePlayersTurn) {
   game.expect("supportBtn", "Quit");
 }
 
-TEST_F(Stadium, WhoPausesDuringABannerCanQuitAlthoughTheBattlePlaysItself) {
+TEST_F(Stadium, AutoPlayedBattleCanBeQuitDuringBanner) {
   enterNode();
   game.click("autoPlayBtn");
   MenuScreen::current()->doBack();  // the server is playing this turn
@@ -696,7 +696,7 @@ TEST_F(Stadium, WhoPausesDuringABannerCanQuitAlthoughTheBattlePlaysItself) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY, A::CONCEDE));
 }
 
-TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
+TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
   enterNode();
   game.click("quitBtn");
   game.click("supportBtn");
@@ -706,7 +706,7 @@ TEST_F(Stadium, WhoAnswersAfterTheClockHasMovedLeavesAllTheSame) {
   EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
 }
 
-TEST_F(Stadium, WhoAnswersAfterTheVictoryKeepsTheSession) {
+TEST_F(Stadium, ConfirmingQuitAfterVictoryKeepsSession) {
   enterNode();
   game.click("quitBtn");
   game.click("supportBtn");
@@ -716,7 +716,7 @@ TEST_F(Stadium, WhoAnswersAfterTheVictoryKeepsTheSession) {
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
-TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers) {
+TEST_F(Stadium, VictoryClosesChatAndIgnoresClicksMeantForIt) {
   PlayTest::play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
                   "click RevampedChatWindow/closeBtn"});
   enterNode();
@@ -730,7 +730,7 @@ TEST_F(Stadium, AVictoryClosesTheChatAndTakesNoClickThatWasMeantForWhatItCovers)
                   "click Chat", "expect RevampedChatWindow/inputTxt Well pl"});
 }
 
-TEST_F(Stadium, AClickOnPauseDoesNotSweepAwayTheVictoryThatHasJustCome) {
+TEST_F(Stadium, PauseClickDoesNotCloseNewVictoryWindow) {
   enter(T::TYPE_PVP_LIVE, Json::object());
   const Point pause = game.aim("quitBtn");
   play({complete(0), results()}, 0);
@@ -741,7 +741,7 @@ TEST_F(Stadium, AClickOnPauseDoesNotSweepAwayTheVictoryThatHasJustCome) {
   game.untilGone("BattleScreen");
 }
 
-TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
+TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
   enterNode();
   session().leaveRoom();
   game.click("autoPlayBtn");
@@ -755,7 +755,7 @@ TEST_F(Stadium, AnEmptyRoomCanBeLeft) {
   game.expect("storyBtn");
 }
 
-TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
+TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
   enterNode();
   play({health(0, 0, 0, -100), health(0, 1, 0, -100), {{"act0", A::REVIVE}, {"bat43", 0}}});
   dynamic_cast<GameSprite&>(game.find("BattleRevivePopup")).doBack();
@@ -774,7 +774,7 @@ TEST_F(Stadium, TheReviveOfferWaitsForAnAnswer) {
   EXPECT_THAT(room->sessions, IsEmpty());
 }
 
-TEST_F(Stadium, AReviveOfferIsAnsweredOnceAndNotBeforeItCanBeSeen) {
+TEST_F(Stadium, ReviveOfferAcceptsOneAnswerOnceVisible) {
   enterNode();
   const Json offer{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}};
   play({offer, offer}, 0);  // sent twice, as after a reconnect
@@ -792,7 +792,7 @@ TEST_F(Stadium, AReviveOfferIsAnsweredOnceAndNotBeforeItCanBeSeen) {
   EXPECT_FALSE(game.has("BattleRevivePopup"));
 }
 
-TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {
+TEST_F(Stadium, VictoryCountsOnceEvenIfItsWindowCloses) {
   const auto progress = Character::current()->zones()->getZoneData(1, 0);
   const int wins = progress->getNodeCompleteCount(10), zones = progress->completes();
   const int gold = Character::current()->gold();
@@ -816,7 +816,7 @@ TEST_F(Stadium, AWinCountsOnceWhateverBecomesOfItsWindow) {
   EXPECT_EQ(Character::current()->gold(), gold + 50);
 }
 
-TEST_F(Stadium, TheStoryOfEachOutcomeIsToldOnce) {
+TEST_F(Stadium, StoryOfEachOutcomeIsShownOnce) {
   const auto battle = ZoneBook::lookupDifficulty(1, 0)->getNode(10)->getBattleRef(0);
   const Record<DialogRef> stories[] = {battle->dialogVictory(), battle->dialogDefeat()};
   for (const auto& story : stories) story->setShown(false);
@@ -832,7 +832,7 @@ TEST_F(Stadium, TheStoryOfEachOutcomeIsToldOnce) {
   }
 }
 
-TEST_F(Stadium, ResultsThatAreRefusedOrCannotBeReadBringNothingButAWayOut) {
+TEST_F(Stadium, InvalidResultsPayNothingAndLetPlayerLeave) {
   const int gold = player().gold();
   const Json flaws[] = {{{"act1", 1}},        {{"bat19", nullptr}}, {{"bat20", "much"}},
                         {{"bat28", nullptr}}, {{"zon7", "three"}},  {{"ite4", {{{"ite1", 1}}}}}};
@@ -848,13 +848,13 @@ TEST_F(Stadium, ResultsThatAreRefusedOrCannotBeReadBringNothingButAWayOut) {
   }
 }
 
-TEST_F(Stadium, GoldAmongTheLootIsAddedToThatOfTheBattle) {
+TEST_F(Stadium, GoldInLootIsAddedToBattleGold) {
   enterNode();
   play({complete(0), results({{"ite4", {{{"ite1", 1}, {"ite2", 3}, {"ite3", 200}}}}})});
   game.expect("RevampedVictoryWindow/loot", "x250");
 }
 
-TEST_F(Stadium, AnArenaVictoryWithoutTheNewStandingShowsNone) {
+TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
   game.allow("eve4");
   enter(BattleScreen::TYPE_ARENA, runOf(EventRef::EVENT_TYPE_ARENA));
   EventDALC::createArenaVictoryData(std::make_shared<ArenaPlayerInfo>(), nullptr);
@@ -864,7 +864,7 @@ TEST_F(Stadium, AnArenaVictoryWithoutTheNewStandingShowsNone) {
   EXPECT_FALSE(game.has("ArenaVictoryWindow"));
 }
 
-TEST_F(Stadium, ATotalThatFollowsTheResultsHasThemInIt) {
+TEST_F(Stadium, TotalReceivedAfterResultsIsNotIncreasedAgain) {
   const int gold = player().gold();
   enterNode();
   play({health(1, 0, 0, -100), complete(0), results()}, 0);
@@ -873,7 +873,7 @@ TEST_F(Stadium, ATotalThatFollowsTheResultsHasThemInIt) {
   EXPECT_EQ(player().gold(), gold + 57);
 }
 
-TEST_F(Stadium, ExtremeSpoilsDoNotOverflow) {
+TEST_F(Stadium, HugeRewardsDoNotOverflow) {
   Json huge = results();
   for (const char* key : {"bat19", "bat20", "bat28", "zon7"}) huge[key] = INT_MAX;
   enterNode();
@@ -882,7 +882,7 @@ TEST_F(Stadium, ExtremeSpoilsDoNotOverflow) {
   EXPECT_EQ(player().gold(), INT_MAX);
 }
 
-TEST_F(Stadium, ANewBattleTakesThePlaceOfAnyOther) {
+TEST_F(Stadium, NewBattleReplacesRunningOne) {
   for (int after : {100, 900, 4000}) {
     const Json first = entry(T::TYPE_NODE, node());
     room->enter(session());
@@ -899,7 +899,7 @@ TEST_F(Stadium, ANewBattleTakesThePlaceOfAnyOther) {
   EXPECT_THAT(game.flaws(), IsEmpty());
 }
 
-TEST_F(Stadium, TheFieldFollowsTheScreenInTheMiddleOfAnAttack) {
+TEST_F(Stadium, ResizingDuringAttackRepositionsPets) {
   enterNode();
   const double gap = 480 - own(1).y();
   play({action(A::FX, 1, 1, {{"bat27", 0}}), health(1, 1, 60, -40), turn(0)}, 300);
@@ -918,7 +918,7 @@ TEST_F(Stadium, TheFieldFollowsTheScreenInTheMiddleOfAnAttack) {
   EXPECT_THAT(game.flaws(), IsEmpty());
 }
 
-TEST_F(Stadium, ALeapAndAPreRenderedEffectComeToTheirEnds) {
+TEST_F(Stadium, LeapAndPreRenderedEffectFinish) {
   enterNode();
   own(0).attackTarget(foe(1));
   const Weak<BattleTypeFX> effect =

@@ -100,7 +100,7 @@ struct PreBattle : PlayTest {
   Ref<Choice> window;
 };
 
-TEST_F(PreBattle, TheRosterIsFilteredSortedAndLacksTheTeamsKinds) {
+TEST_F(PreBattle, RosterIsFilteredSortedAndOmitsKindsInTeam) {
   const PetList pets = player().pets(), team{nullptr, player().getPet(41)};
   const PetList all = Roster::offer(pets, team, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
   EXPECT_EQ(std::ssize(all),
@@ -116,13 +116,13 @@ TEST_F(PreBattle, TheRosterIsFilteredSortedAndLacksTheTeamsKinds) {
   EXPECT_EQ(names(Roster::FILTER_COMMON, Roster::SORT_LEVEL).at(0), "Boltbeak");
 }
 
-TEST_F(PreBattle, APetThatIsSummonedMeanwhileCanBeChosen) {
+TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
   openNode(0, 2);
   player().addItem(make<PetData>(PetBook::lookup(25), PetState{.uid = 900, .level = 60}));
   game.expect("roster/Orchidra");
 }
 
-TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {
+TEST_F(PreBattle, CampaignBattleSavesTeamBeforeItStarts) {
   openNode(0, 2);
   play({"drag slot2 hintTxt", "drag roster/Voidmaw hintTxt", "double fightIcon"});
   EXPECT_THAT(taken(), ElementsAre(R"({"act0":22,"dal0":2,"tea0":0,"tea2":[36,38,39]})"));
@@ -143,7 +143,7 @@ TEST_F(PreBattle, ACampaignFightSavesTheTeamOnceAndThenAsksForTheBattle) {
   EXPECT_THAT(taken(), ElementsAre(R"({"act0":1,"dal0":1,"zon0":1,"zon2":2,"zon4":0})"));
 }
 
-TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
+TEST_F(PreBattle, BattleIsRequestedOnlyIfOpenAndAfterItsStory) {
   const auto fight = [&](const std::function<void()>& then) {
     game.click("fightIcon");
     then();
@@ -163,7 +163,7 @@ TEST_F(PreBattle, NoBattleIsAskedForThatIsClosedToldFirstOrGivenUp) {
   EXPECT_THAT(taken(), ElementsAre(R"({"act0":1,"dal0":1,"zon0":1,"zon2":3,"zon4":0})"));
 }
 
-TEST_F(PreBattle, ALockedPetCannotBeSwappedIn) {
+TEST_F(PreBattle, LockedPetCannotJoinTeam) {
   player().zones()->getZoneData(1, 2)->clearNodes();
   openNode(2, 6);  // for mystic pets only
   play({"drag slot2 roster/Paradoxa"});
@@ -172,7 +172,7 @@ TEST_F(PreBattle, ALockedPetCannotBeSwappedIn) {
   EXPECT_THAT(slots(), ElementsAre(36, -1, 31, 39));
 }
 
-TEST_F(PreBattle, ARaidHearsOnlyOfATeamThatWasSaved) {
+TEST_F(PreBattle, RaidIsNotifiedOnlyOfSavedTeam) {
   open(Choice::GUILD_ZONE_TILE, dungeon(1));
   int heard = 0;
   window->pbsContent().on(Editor::TEAM_SAVED, window.get(), [&] {
@@ -192,7 +192,7 @@ TEST_F(PreBattle, ARaidHearsOnlyOfATeamThatWasSaved) {
   EXPECT_THAT(player().getTeam(0)->petUIDs(), ElementsAre(40));
 }
 
-TEST_F(PreBattle, OnlyArenasAndDungeonsAreFledFromAndOnce) {
+TEST_F(PreBattle, ClosingFleesOnceAndOnlyFromArenasAndDungeons) {
   const std::tuple<Choice::Location, Record<BattleRef>, int> cases[] = {
       {Choice::GUILD_ZONE_TILE, dungeon(4), 0},
       {Choice::PVP_FIGHT, nullptr, 0},
@@ -210,7 +210,7 @@ TEST_F(PreBattle, OnlyArenasAndDungeonsAreFledFromAndOnce) {
   }
 }
 
-TEST_F(PreBattle, AGauntletNeedsAFullTeamAndStaysOpenAfterARefusal) {
+TEST_F(PreBattle, GauntletRequiresFullTeamAndStaysOpenAfterRejection) {
   open(Choice::PVP_FIGHT);
   window->setCustomEnemiesList({player().getPet(2), player().getPet(41), player().getPet(3)});
   EXPECT_EQ(Sight::search(*window, "ZoneNodePetTypeTile").size(), 2u);
@@ -232,7 +232,7 @@ TEST_F(PreBattle, AGauntletNeedsAFullTeamAndStaysOpenAfterARefusal) {
   }
 }
 
-TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
+TEST_F(PreBattle, BossLeadsTeamAndIsSavedOnlyForDefense) {
   open(Choice::BOSS_PVP_FIGHT);
   EXPECT_THAT(slots(), ElementsAre(0, 36, 37, 40));
   const auto boss = [&] { return window->pbsContent().mainPetTiles()[0]->petData(); };
@@ -260,7 +260,7 @@ TEST_F(PreBattle, TheBossLeadsAndIsSavedOnlyWithADefence) {
   game.gone("RevampedPreBattleSelectWindow");
 }
 
-TEST_F(PreBattle, TheFarthestPetsOfTheStripCanBeDraggedStraightToTheirSlots) {
+TEST_F(PreBattle, PetsCanBeDraggedFromEitherEndOfRoster) {
   openNode(0, 1);
   for (const auto& [tile, slot] : {std::pair(12, 0), {0, 3}}) {
     const Ref<PetData> pet = window->pbsContent().getNonTeamPets()[tile];
@@ -269,7 +269,7 @@ TEST_F(PreBattle, TheFarthestPetsOfTheStripCanBeDraggedStraightToTheirSlots) {
   }
 }
 
-TEST_F(PreBattle, TheNextPetStaysInTheHandWhileAProfileCloses) {
+TEST_F(PreBattle, PetCanBeDraggedWhileProfileCloses) {
   openNode(0, 1);
   const Ref<PetData> next = window->pbsContent().getNonTeamPets()[1];
   const Point at = game.aim("roster/PetPortraitSmall#2"), slot = game.aim("slot1");
@@ -281,7 +281,7 @@ TEST_F(PreBattle, TheNextPetStaysInTheHandWhileAProfileCloses) {
   EXPECT_EQ(slots()[0], next->uid());
 }
 
-TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
+TEST_F(PreBattle, TapFillsFirstFreeSlotUnlessKindIsInTeam) {
   openNode(0, 1);
   Editor& editor = window->pbsContent();
   for (int slot = 0; slot < 4; ++slot) editor.onLargePetClick(slot);
@@ -294,7 +294,7 @@ TEST_F(PreBattle, TapsFillTheFirstFreeSlotWithAKindThatTheTeamLacks) {
   EXPECT_THAT(taken(), ElementsAre(testing::HasSubstr(R"("tea2":[41])")));
 }
 
-TEST_F(PreBattle, ArenaPetsMustHaveRested) {
+TEST_F(PreBattle, RestingPetsCannotEnterArena) {
   int rest = 0, points = 0;
   Editor::openers() = {
       .heroCooldown = [&](int, PetPortrait& resting,
@@ -317,7 +317,7 @@ TEST_F(PreBattle, ArenaPetsMustHaveRested) {
   EXPECT_EQ(points, 7);
 }
 
-TEST_F(PreBattle, ADungeonsLargeTeamHasPagesAndMayBeShort) {
+TEST_F(PreBattle, LargeDungeonTeamHasPagesAndMayBeIncomplete) {
   open(Choice::DAILY_DUNGEON_FIGHT, dungeon(8));
   play({"expect teamTxt TEAM: 1 of 2", "greyed teamLeftBtn", "click teamRightBtn",
         "expect teamTxt TEAM: 2 of 2", "wait 600", "drag roster/Paradoxa slot6", "check",

@@ -13,8 +13,8 @@ namespace {
 
 constexpr int ROOM = ServerPlugin::BATTLE_PLUGIN;
 
-struct Terms : Stadium {
-  ~Terms() override { server("drop"); }  // ends a running battle while `ends` still exists
+struct ServerBattle : Stadium {
+  ~ServerBattle() override { server("drop"); }  // ends a running battle while `ends` still exists
 
   // Returns pets of these kinds, with the skills in these slots.
   std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* slots = "1") {
@@ -67,7 +67,7 @@ struct Terms : Stadium {
   std::vector<std::string> ends;
 };
 
-TEST_F(Terms, AVictoryIsTheOthersDefeat) {
+TEST_F(ServerBattle, VictoryIsOpponentsDefeat) {
   start(duel(1, 60));
   game.expect("playerNameTxt", player().name());
   other->move(A::AUTO_PLAY);
@@ -81,7 +81,7 @@ TEST_F(Terms, AVictoryIsTheOthersDefeat) {
   EXPECT_THAT(ends, ElementsAre("newcomer lost, fought out", "veteran won, fought out"));
 }
 
-TEST_F(Terms, WhatADefeatPaysReachesTheRecord) {
+TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
   const int gold = player().gold();
   start(duel(60, 1));
   other->move(A::AUTO_PLAY);
@@ -93,7 +93,7 @@ TEST_F(Terms, WhatADefeatPaysReachesTheRecord) {
   game.check();
 }
 
-TEST_F(Terms, ASideMayConcedeOutOfTurnButNotMove) {
+TEST_F(ServerBattle, PlayerCanConcedeButNotMoveOutOfTurn) {
   start(duel(10, 10));
   other->move(A::AUTO_PLAY);
   other->unread.clear();
@@ -106,7 +106,7 @@ TEST_F(Terms, ASideMayConcedeOutOfTurnButNotMove) {
   EXPECT_THAT(ends, ElementsAre("newcomer lost, conceded", "veteran won, conceded"));
 }
 
-TEST_F(Terms, ALostConnectionLoses) {
+TEST_F(ServerBattle, LostConnectionLosesBattle) {
   start(duel(60, 1));
   other->leave();
   game.until("RevampedVictoryWindow");
@@ -114,7 +114,7 @@ TEST_F(Terms, ALostConnectionLoses) {
   EXPECT_FALSE(game.account("veteran").session->room);
 }
 
-TEST_F(Terms, NoBattleBeginsOverAnotherOrWhileTheyAreOff) {
+TEST_F(ServerBattle, BattleIsRejectedDuringAnotherOrWhileDisabled) {
   const BattleTerms terms = duel(1, 1);
   game.server().battlesEnabled = false;
   EXPECT_EQ(refusalOf(terms), ErrorCode::BATTLES_DISABLED);
@@ -124,7 +124,7 @@ TEST_F(Terms, NoBattleBeginsOverAnotherOrWhileTheyAreOff) {
   EXPECT_THAT(ends, IsEmpty());
 }
 
-TEST_F(Terms, TheComputerFightsForAPlayerWhoIsNotThere) {
+TEST_F(ServerBattle, ComputerPlaysForAbsentPlayer) {
   const auto absent = make<Session>(game.server(), game.account("newcomer"));
   start(terms(BattleType::TYPE_GUILD_RAID, BattleSide::playedBy(*absent, {team({2}, 30)}),
               {{team({1}, 1)}}));
@@ -132,7 +132,7 @@ TEST_F(Terms, TheComputerFightsForAPlayerWhoIsNotThere) {
   EXPECT_FALSE(absent->room);
 }
 
-TEST_F(Terms, ADungeonsReviveBringsTheFirstTeamBack) {
+TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
   const auto pets = team({1, 2, 3, 4, 5}, 1);
   player().getTeam(5)->setPetUIDs({1, 2, 3, 4, 5});
   BattleTerms dungeon =
@@ -152,7 +152,7 @@ TEST_F(Terms, ADungeonsReviveBringsTheFirstTeamBack) {
   EXPECT_THAT(ends, ElementsAre("veteran lost, fought out"));
 }
 
-TEST_F(Terms, EverySpecialSkillIsReplayed) {
+TEST_F(ServerBattle, SpecialSkillsAreReplayed) {
   BattleTerms terms = alone(BattleType::TYPE_FVF_EVENT, {team({40, 26, 16, 9}, 14, "1,3")},
                             {team({11, 12, 13, 14}, 30, "1,3")});
   terms.keys = {{"eve2", 1}};
@@ -172,7 +172,7 @@ TEST_F(Terms, EverySpecialSkillIsReplayed) {
   game.check();
 }
 
-TEST_F(Terms, AFaintedFriendCanBeChosenForARevival) {
+TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
   start(alone(BattleType::TYPE_PVP_LIVE, {{team({2}, 1)[0], team({26}, 60, "1,3")[0]}},
               {team({36}, 55, "2")}));
   game.click("ability0");
@@ -182,7 +182,7 @@ TEST_F(Terms, AFaintedFriendCanBeChosenForARevival) {
   EXPECT_TRUE(game.waitFor(20'000, [&] { return own(0).isAlive(); }));
 }
 
-TEST_F(Terms, ASleepingPetsTurnPassesByItself) {
+TEST_F(ServerBattle, SleepingPetSkipsItsTurn) {
   start(alone(BattleType::TYPE_PVP_LIVE, {team({1}, 30)}, {team({12}, 30, "3")}));
   game.click("ability0");
   ASSERT_TRUE(
@@ -190,7 +190,7 @@ TEST_F(Terms, ASleepingPetsTurnPassesByItself) {
   game.click("ability0");
 }
 
-TEST_F(Terms, AHiddenPetIsNotAimedAt) {
+TEST_F(ServerBattle, HiddenPetIsNotTargeted) {
   start(alone(BattleType::TYPE_PVP_LIVE, {team({1, 3}, 10)},
               {{team({15}, 30, "1,3")[0], team({1}, 30)[0]}}));
   game.click("ability0");

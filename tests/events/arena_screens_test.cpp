@@ -32,7 +32,7 @@ struct ArenaScreens : PlayTest {
   }
 };
 
-TEST_F(ArenaScreens, ACardRatesItsOpponentAndTellsThePoints) {
+TEST_F(ArenaScreens, CardShowsDifficultyAndPoints) {
   play({"login veteran"});
   const struct {
     int own, power;
@@ -51,7 +51,7 @@ TEST_F(ArenaScreens, ACardRatesItsOpponentAndTellsThePoints) {
   }
 }
 
-TEST_F(ArenaScreens, AnArenaOfGuildsTellsTheGuildsPlaceBesideTheGuild) {
+TEST_F(ArenaScreens, GuildArenaVictoryShowsGuildStanding) {
   play({"login veteran"});
   for (const bool ofGuilds : {true, false}) {
     ServerObject result = ServerObject()
@@ -68,7 +68,7 @@ TEST_F(ArenaScreens, AnArenaOfGuildsTellsTheGuildsPlaceBesideTheGuild) {
   }
 }
 
-TEST_F(ArenaScreens, WithoutOpponentsNothingCanBePlayedAndARefusalCloses) {
+TEST_F(ArenaScreens, PlayNeedsOpponentsAndRejectionClosesWindow) {
   play({"login veteran"});
   const auto open = [](int opponents) {
     const auto arena = std::make_shared<ArenaPlayerInfo>();
@@ -83,7 +83,7 @@ TEST_F(ArenaScreens, WithoutOpponentsNothingCanBePlayedAndARefusalCloses) {
   dismiss("The Arena isn't open");
 }
 
-TEST_F(ArenaScreens, ARefusedFightIsToldAndEndsTheChoice) {
+TEST_F(ArenaScreens, RejectedFightShowsErrorAndClosesWindow) {
   enter();
   chooseTeam();
   play({"server refuse 92 21 4", "click playBtn"});
@@ -91,7 +91,7 @@ TEST_F(ArenaScreens, ARefusedFightIsToldAndEndsTheChoice) {
   play({"gone OpponentSelectWindow", "click " + CARD + "/enterBtn", "expect fightIcon"});
 }
 
-TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
+TEST_F(ArenaScreens, RepeatedClicksOnSlowConnectionStartOneFight) {
   enter();
   chooseTeam();
   play(
@@ -107,7 +107,7 @@ TEST_F(ArenaScreens, OnASlowLineTwoPressesFightOnceForWhatTheCardPromised) {
   play({"expect currentPointsTxt " + promised.substr(promised.find(' ') + 1), "audit"});
 }
 
-TEST_F(ArenaScreens, ABattleThatNeverStartsLeavesAWayOn) {
+TEST_F(ArenaScreens, BattleThatNeverStartsOffersReconnect) {
   enter();
   chooseTeam();
   DataAccess::transport = [](const ServerObject&) {};
@@ -118,7 +118,7 @@ TEST_F(ArenaScreens, ABattleThatNeverStartsLeavesAWayOn) {
   game.expect("\"Reconnect\"");
 }
 
-TEST_F(ArenaScreens, ARestRunsOutBehindItsWindowAlsoInTheMachinesSleep) {
+TEST_F(ArenaScreens, RestCountdownIncludesSleepOfComputer) {
   enter();
   chooseTeam();
   play({"click playBtn", "until ability0", "restart"});
@@ -129,7 +129,7 @@ TEST_F(ArenaScreens, ARestRunsOutBehindItsWindowAlsoInTheMachinesSleep) {
         "click HeroCooldownWindow/closeBtn", "gone roster/lockIcon", "check"});
 }
 
-TEST_F(ArenaScreens, APetWhoseRestWasSleptThroughIsFreedByAClick) {
+TEST_F(ArenaScreens, PetWhoseRestEndedDuringSleepIsFreedByClick) {
   enter();
   chooseTeam();
   play({"click playBtn", "until ability0", "restart"});
@@ -139,7 +139,7 @@ TEST_F(ArenaScreens, APetWhoseRestWasSleptThroughIsFreedByAClick) {
         "gone roster/lockIcon"});
 }
 
-TEST_F(ArenaScreens, OnASlowLineAPressOnTheCardAfterTheBattleIsNotLost) {
+TEST_F(ArenaScreens, ClickOnCardAfterBattleWorksOnSlowConnection) {
   enter();
   chooseTeam();
   play({"click playBtn", "until ability0"});
@@ -148,7 +148,7 @@ TEST_F(ArenaScreens, OnASlowLineAPressOnTheCardAfterTheBattleIsNotLost) {
         "click " + CARD + "/rewardsBtn", "until ArenaRewardsWindow"});
 }
 
-TEST_F(ArenaScreens, WhoChoosesBeyondTheEndOfTheRunIsToldByTheServer) {
+TEST_F(ArenaScreens, FightAfterEndOfRunIsRejectedWithMessage) {
   beforeTheEnd();
   enter();
   chooseTeam();
@@ -157,7 +157,7 @@ TEST_F(ArenaScreens, WhoChoosesBeyondTheEndOfTheRunIsToldByTheServer) {
   play({"gone OpponentSelectWindow", "check"});
 }
 
-TEST_F(ArenaScreens, ABattleOverTheEndCountsForItsOwnRun) {
+TEST_F(ArenaScreens, BattleThatOutlastsItsRunCountsForThatRun) {
   beforeTheEnd();
   enter();
   chooseTeam();

@@ -38,7 +38,7 @@ struct ArenaServer : EventServer {
   }
 };
 
-TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
+TEST_F(ArenaServer, EveryKindOfDefeatEndsStreakOnceAndTiresTeam) {
   const std::pair<const char*, std::function<void()>> ways[] = {
       {"conceding",
        [&] {
@@ -76,9 +76,9 @@ TEST_F(ArenaServer, EveryWayToLoseEndsTheStreakOnceAndTiresTheTeam) {
   }
 }
 
-TEST_F(ArenaServer, AFightThatIsCalledOffCostsNothing) {
+TEST_F(ArenaServer, CanceledFightCostsNothing) {
   const std::pair<const char*, std::function<void(int type)>> ways[] = {
-      {"the line breaks in place of the answer",
+      {"the connection drops instead of answering",
        [&](int type) {
          control("cut 21 4");
          fight(type);
@@ -105,13 +105,13 @@ TEST_F(ArenaServer, AFightThatIsCalledOffCostsNothing) {
       const Json before = own(kind.type);
       callOff(kind.type);
       EXPECT_EQ(own(kind.type), before);
-      EXPECT_EQ(fight(kind.type), 0) << "the same fight can be begun again";
+      EXPECT_EQ(fight(kind.type), 0) << "the fight can be started again";
       control("clock +1801");  // the team has rested, and tickets are full
       connect();
     }
 }
 
-TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce) {
+TEST_F(ArenaServer, PointsAreSumOfPowersTimesMultiplierAndFeeIsPaidOnce) {
   const int gold = has(CHARACTER_GOLD);
   offer(GUILDS);
   ask(EventDALC::EVENT_FLEE, GUILDS);
@@ -134,7 +134,7 @@ TEST_F(ArenaServer, VictoriesPayBothPowersTimesTheMultiplierAndTheFeeIsPaidOnce)
   EXPECT_EQ(eventStatsOf(run(GUILDS), me()).at(EVENT_GUILD_POINTS), before + points);
 }
 
-TEST_F(ArenaServer, OnlyARepickBringsOtherOpponents) {
+TEST_F(ArenaServer, OpponentsChangeOnlyAfterRepick) {
   const std::vector<int> first = each(offer(ARENA, WEAK), CHARACTER_ID);
   client->leave();
   connect();
@@ -161,7 +161,7 @@ TEST_F(ArenaServer, OnlyARepickBringsOtherOpponents) {
   EXPECT_EQ(again.getInteger(EVENT_REPICK), 5);
 }
 
-TEST_F(ArenaServer, ARestIsBoughtOffOnceAndCannotBeSlippedPast) {
+TEST_F(ArenaServer, RestCannotBeBypassedAndIsPaidOffOnce) {
   offer(ARENA);
   fight(ARENA);
   client->move(BattleAction::CONCEDE);
@@ -183,7 +183,7 @@ TEST_F(ArenaServer, ARestIsBoughtOffOnceAndCannotBeSlippedPast) {
   EXPECT_THAT(ask(EventDALC::EVENT_ENTER, ARENA).getObjects(EVENT_COOLDOWNS), SizeIs(3));
 }
 
-TEST_F(ArenaServer, OpponentsOfAWeakTeamAreNotFoughtWithAStrongOne) {
+TEST_F(ArenaServer, ChangingTeamDiscardsOpponentsChosenForOldOne) {
   offer(ARENA, WEAK);
   const Json strong = {{TEAM_ID, PetTeam::TYPE_ARENA}, {TEAM_PET_UIDS, STRONG}};
   client->ask(ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM.code, toServerObject(strong));
@@ -192,7 +192,7 @@ TEST_F(ArenaServer, OpponentsOfAWeakTeamAreNotFoughtWithAStrongOne) {
   EXPECT_EQ(fight(ARENA), 0);
 }
 
-TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
+TEST_F(ArenaServer, NewcomerFindsBeatableOpponents) {
   login = "newcomer@local.test";
   connect();
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, ARENA)), ErrorCode::TEAM_ISNT_FULL);
@@ -214,13 +214,13 @@ TEST_F(ArenaServer, ANewcomerFindsOpponentsToBeat) {
   EXPECT_GE(own(ARENA, EVENT_WINS), 4);
 }
 
-TEST_F(ArenaServer, ResidentsWithFewerPetsThanATeamHasPlacesAreOpponentsToo) {
+TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
   alter("VariableBook.xml", "<petTeamSize>4", "<petTeamSize>5");
   EXPECT_THAT(offer(ARENA, {36, 37, 38, 39, 2}).getObjects(EVENT_OPPONENTS), SizeIs(3));
   EXPECT_EQ(fight(ARENA), 0);
 }
 
-TEST_F(ArenaServer, APlayerWhoHasEnteredIsOfferedToAnEqual) {
+TEST_F(ArenaServer, PlayersAreOfferedToEquallyStrongOpponents) {
   const int veteran = me().id;
   offer(ARENA);
   for (const std::string key : {"cha12", "cha60", "pet22"}) control("copy veteran newcomer " + key);
@@ -230,7 +230,7 @@ TEST_F(ArenaServer, APlayerWhoHasEnteredIsOfferedToAnEqual) {
   EXPECT_EQ(fight(ARENA, 1), 0);
 }
 
-TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
+TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
   const auto scoredFor = [&](int guild) {
     for (const auto& [id, points] : contributions(run(GUILDS), guild))
       if (id == me().id) return points;
@@ -250,7 +250,7 @@ TEST_F(ArenaServer, PointsStayWithTheGuildThatTheyWereWonFor) {
   EXPECT_EQ(EventBoard(run(GUILDS)).placeOf(1), 1);
 }
 
-TEST_F(ArenaServer, AGuildsRankPaysOnlyThoseWhoHaveScoredForIt) {
+TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
   control("score veteran 9 9000000");
   control("guild staff MossyPaws");
   control("score staff 9 1000");

@@ -59,7 +59,7 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
   EXPECT_GT(last, 0) << event;
 }
 
-TEST_F(LocalEvents, NameOnlyWhatExists) {
+TEST_F(LocalEvents, ReferOnlyToExistingData) {
   loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
   EXPECT_THAT(Project::WARNINGS, IsEmpty());  // about unknown items, pets and areas
   for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
@@ -67,7 +67,7 @@ TEST_F(LocalEvents, NameOnlyWhatExists) {
                  std::to_string(row->eventID()));
     ASSERT_TRUE(EventInfoBook::lookupEvent(row)) << "there is no event with this eventID";
     ASSERT_TRUE(EventInfoBook::lookup(row->type(), row->id()) == row)
-        << "what has no repeat needs an id of its own";
+        << "an event without `repeat` needs an id of its own";
   }
   LocalData::expectPictures(eventFiles, "//@battleBG", AssetURL::BATTLE_SWF);
   LocalData::expectPictures("BattlefieldAreaBook", "//@battleBG", AssetURL::BATTLE_SWF);
@@ -82,7 +82,7 @@ TEST_F(LocalEvents, NameOnlyWhatExists) {
         EXPECT_TRUE(PetBook::lookup(XMLReader::integer(enemy.node(), "id"))->getSkillRef(skill));
 }
 
-TEST_F(LocalEvents, AreWorthPlaying) {
+TEST_F(LocalEvents, HaveRewardsAndOpponents) {
   const auto expectRewards = [](const EventRef& event) {
     expectRisingTiers(event.name(), *event.rankRewards());
     expectRisingTiers(event.name(), *event.pointRewards());
@@ -114,7 +114,7 @@ TEST_F(LocalEvents, AreWorthPlaying) {
 }
 
 // An event of each type must be running at any time.
-TEST_F(LocalEvents, AreAlwaysOn) {
+TEST_F(LocalEvents, IncludeEveryTypeAtAnyTime) {
   constexpr int types[] = {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_ARENA,
                            EventRef::EVENT_TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_BOSS_PVP,
                            EventRef::EVENT_TYPE_DAILY_DUNGEON};
@@ -139,7 +139,7 @@ TEST_F(LocalEvents, AreAlwaysOn) {
   EXPECT_GE(runs[EventRef::EVENT_TYPE_BOSS_PVP].size(), 5u);
 }
 
-TEST_F(LocalEvents, EachRunHasANumberOfItsOwnWhateverIsWritten) {
+TEST_F(LocalEvents, HaveUniqueRunIds) {
   server.put("EventInfoBook.xml", R"(<x><event id="8" repeat="7" startDate="2024-01-01T00:00:00Z"
       endDate="2024-01-01T08:00:00Z"/><event repeat="7" startDate="2024-01-01T12:00:00Z"
       endDate="2024-01-01T20:00:00Z"/></x>)");

@@ -38,7 +38,7 @@ std::set<std::string> backgrounds(const EventRef& event) {
   return names;
 }
 
-TEST(Events, ChooseAmongTheirBackgrounds) {
+TEST(Events, ChooseBackgroundFromTheirList) {
   load<VariableBook>(
       "VariableBook.xml",
       "<x><variables><arenaBackgroundPool>p.jpg,q.jpg</arenaBackgroundPool></variables></x>");
@@ -59,7 +59,7 @@ std::string bounds(const std::optional<EventRewards>& rewards) {
   return text;
 }
 
-TEST(Events, ReadTheirRewards) {
+TEST(Events, ReadRewardTiers) {
   const std::string event = R"(<event id="1" minRankPoints="50">
     <rewards><points><reward min="1" max="2"/></points></rewards>
     <rewards><points><reward min="100"/><reward max="7"/></points>
@@ -83,7 +83,7 @@ TEST(Events, ReadTheirRewards) {
   EXPECT_EQ(bounds(gauntlet->pointRewards()), "100..2147483647 -2147483648..7 ");
 }
 
-TEST(EventRewards, AreFoundByValueAndByTheNextGoal) {
+TEST(EventRewards, FindTierAndNextGoalForPoints) {
   pugi::xml_document table;
   table.load_string(R"(<points><reward min="100" max="249"/><reward min="250" max="499"/>
     <reward min="200" max="900"/><reward min="500" max="900"/></points>)");
@@ -101,7 +101,7 @@ TEST(EventRewards, AreFoundByValueAndByTheNextGoal) {
 }
 
 // The ids of an opponent's pets may be the same as those of the player's pets.
-TEST(Arena, GivesTheOpponentsPetsNobodysNumber) {
+TEST(Arena, ReplacesIdsOfOpponentsPets) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Rex'/></pets></x>");
   ServerObject pet;
   for (auto key :
@@ -128,7 +128,7 @@ TEST(Arena, GivesTheOpponentsPetsNobodysNumber) {
   EXPECT_FALSE(ArenaPlayerInfo::fromEsob({}));
 }
 
-TEST(Arena, ShowsWhatAVictoryHasChanged) {
+TEST(Arena, VictoryDataContainsOldAndNewStanding) {
   load<CurrencyBook>("CurrencyBook.xml",
                      "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
   const auto arena = loadEvent<ArenaEventBook>("ArenaEventBook.xml", R"(<event id="1">
@@ -160,7 +160,7 @@ TEST(Arena, ShowsWhatAVictoryHasChanged) {
   EXPECT_EQ(ArenaVictoryData(before, nullptr).getCurrentNextPoints(), EventRewards::MAXED_OUT);
 }
 
-TEST(TitanGauntlet, GivesEveryTeamABossOfItsOwnStrength) {
+TEST(TitanGauntlet, BossLevelFollowsTeam) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Colossus'/></pets></x>");
   const auto gauntlet = loadEvent<BossPvPEventBook>("BossPvPEventBook.xml", R"(
     <event id="1" bossID="3" skillSlots="1,3" bossLevelMult="1.5" bossScale="0.5"/>
@@ -189,7 +189,7 @@ TEST(TitanGauntlet, GivesEveryTeamABossOfItsOwnStrength) {
   EXPECT_EQ(without->bossScaleAmount(), 1);
 }
 
-TEST(Battlefield, TellsItsUnitsFromOtherPets) {
+TEST(Battlefield, DistinguishesUnitsFromOtherPets) {
   load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="Rex"/><pet id="2" name="Ann"/>
     <pet id="3" name="Tim"/></pets></x>)");
   Project::WARNINGS.clear();
@@ -212,7 +212,7 @@ TEST(Battlefield, TellsItsUnitsFromOtherPets) {
   EXPECT_EQ(copy->exp(), 0);
 }
 
-TEST(Battlefield, ConsistsOfNodesWithAreas) {
+TEST(Battlefield, ReadsNodesAreasAndRewards) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Rex'/></pets></x>");
   load<BattlefieldAreaBook>("BattlefieldAreaBook.xml", R"(<x><areas>
     <area id="7" name="Gate" battleBG="g.jpg" unitType="troop,titan">
@@ -248,7 +248,7 @@ TEST(Battlefield, ConsistsOfNodesWithAreas) {
             nullptr);
 }
 
-TEST(EventStanding, TellsPlacesFromPercentiles) {
+TEST(EventStanding, NegativeRankIsPercentile) {
   const auto standing = [](int rank) {
     return EventPlayerInfo::fromEsObject(ServerObject()
                                              .setInteger(EVENT_RANK, rank)
@@ -264,7 +264,7 @@ TEST(EventStanding, TellsPlacesFromPercentiles) {
   EXPECT_FALSE(EventPlayerInfo::fromEsObject({}));
 }
 
-TEST(EventStanding, FollowsLaterAnswersAboutTheSameRun) {
+TEST(EventStanding, UpdatesFromLaterAnswersForSameRun) {
   const auto standing = [](int id) {
     return ServerObject().setInteger(EVENT_TYPE, 8).setInteger(EVENT_ID, id);
   };

@@ -38,7 +38,7 @@ void loadSchedule(std::string events) {
   load<EventInfoBook>("EventInfoBook.xml", ("<x><events>" + events + "</events></x>").c_str());
 }
 
-TEST(Schedule, KnowsTheRunsAroundNow) {
+TEST(Schedule, FindsPreviousCurrentAndNextRun) {
   loadSchedule(R"(<type id="arena">
       <event id="1" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T10:00:00Z"/>
       <event id="2" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T12:00:00Z"/>
@@ -63,7 +63,7 @@ TEST(Schedule, KnowsTheRunsAroundNow) {
   EXPECT_THAT(around(GUILD_ARENA), ElementsAre(0, 0, 0));
 }
 
-TEST(Schedule, OpensTheDungeonsByTheirWeekday) {
+TEST(Schedule, OpensDungeonsOnTheirWeekday) {
   setNow("2024-05-01T15:00:00Z");  // a Wednesday
   loadSchedule(R"(<type id="dailydungeon">
       <event id="9"/><event id="1" dayOfWeek="SUNDAY"/><event id="2" dayOfWeek="monday"/>
@@ -84,7 +84,7 @@ TEST(Schedule, OpensTheDungeonsByTheirWeekday) {
   EXPECT_THAT(around(DUNGEON), ElementsAre(0, 7, 1));
 }
 
-TEST(Schedule, ReadsWhatARunIsLike) {
+TEST(Schedule, ReadsDetailsOfRun) {
   load<VariableBook>("VariableBook.xml",
                      "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
   load<CurrencyBook>("CurrencyBook.xml",
@@ -124,7 +124,7 @@ TEST(Schedule, ReadsWhatARunIsLike) {
 }
 
 // A single bad row must not keep everybody out of the game.
-TEST(Schedule, LeavesOutRowsThatMakeNoSense) {
+TEST(Schedule, SkipsInvalidRows) {
   Project::WARNINGS.clear();
   load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
     <event id="1" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/>
@@ -140,7 +140,7 @@ TEST(Schedule, LeavesOutRowsThatMakeNoSense) {
                                              HasSubstr("77"), HasSubstr("arena 4")));
 }
 
-TEST(DailyDungeon, MakesTheBattleOfALevel) {
+TEST(DailyDungeon, CreatesBattleForChallenge) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Rex'/></pets></x>");
   load<LootBook>("LootBook.xml", "<x><table link='hard'/></x>");
   load<DailyDungeonEventBook>("DailyDungeonEventBook.xml", R"(<x><events>

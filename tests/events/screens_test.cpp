@@ -61,7 +61,7 @@ struct EventsAtMidnight : EventScreens, testing::WithParamInterface<const char*>
   }
 };
 
-TEST_P(EventsAtMidnight, PageAndWindowTurnToTheNextRun) {
+TEST_P(EventsAtMidnight, PageAndWindowSwitchToNextRun) {
   play({"expect EventTile\"Festival Green\"/timerTxt", "scroll strip " + GAUNTLET + "/enterBtn",
         "expect " + GAUNTLET + " 320/600", "click " + GAUNTLET + "/enterBtn",
         "expect PvPLeaderboardPanel/LeaderboardTile#1 320", "wait 65000",
@@ -71,7 +71,7 @@ TEST_P(EventsAtMidnight, PageAndWindowTurnToTheNextRun) {
         "scroll strip " + GAUNTLET + "/enterBtn", "expect " + GAUNTLET + " 0/50", "check"});
 }
 
-TEST_P(EventsAtMidnight, ABattleEndsAfterItsRun) {
+TEST_P(EventsAtMidnight, BattleCanOutlastItsRun) {
   play({"click EventTile\"Festival Green\"/enterBtn", "click fightIcon", "click \"Yes\"",
         "until ability0", "wait 70000", "click autoPlayBtn", "until RevampedVictoryWindow",
         "click nextBtn", "until gone BattleScreen",
@@ -81,7 +81,7 @@ TEST_P(EventsAtMidnight, ABattleEndsAfterItsRun) {
 
 INSTANTIATE_TEST_SUITE_P(FarEastAndWest, EventsAtMidnight, testing::Values("<+14>-14", "<-11>11"));
 
-TEST_F(EventScreens, ACardComesWithItsEventAndItsWindowOutlivesIt) {
+TEST_F(EventScreens, CardAppearsWithEventAndWindowStaysOpenAfterIt) {
   schedule("12:00:30", "12:11:00");
   openPage();
   play({"expect EventPage No event is on", "until " + GAUNTLET, "click enterBtn",
@@ -89,7 +89,7 @@ TEST_F(EventScreens, ACardComesWithItsEventAndItsWindowOutlivesIt) {
         "click PvPWindowContent/backBtn", "gone EventTile", "check"});
 }
 
-TEST_F(EventScreens, AnEventThatStartsBehindAWindowHoldsNobodyUp) {
+TEST_F(EventScreens, EventStartingBehindWindowDoesNotBlockInput) {
   schedule("12:00:30", "13:00:00");
   openPage();
   game.expect("EventPage", "No event is on");
@@ -102,7 +102,7 @@ TEST_F(EventScreens, AnEventThatStartsBehindAWindowHoldsNobodyUp) {
   play({"server lag 0", "expect EventTile"});
 }
 
-TEST_F(EventScreens, OnlyWhoMayGoThereFetchesThePageAheadAndWhoWaitsSeesASign) {
+TEST_F(EventScreens, PageIsPreloadedOnlyIfUnlockedAndShowsLoading) {
   const std::string ground =
       Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_EVENT_PAGE);
   for (const char* name : {"newcomer", "veteran"}) {
@@ -119,7 +119,7 @@ TEST_F(EventScreens, OnlyWhoMayGoThereFetchesThePageAheadAndWhoWaitsSeesASign) {
   EXPECT_FALSE(DialogManager::isLoading());
 }
 
-TEST_F(EventScreens, OldCardsGoWhenTheNewOnesCannotBeRead) {
+TEST_F(EventScreens, FailedUpdateRemovesOldCardsAndOffersRetry) {
   openPage();
   play({"expect EventTile", "server refuse 147 21 0"});
   MenuScreen::current()->currentPage()->update();
@@ -128,7 +128,7 @@ TEST_F(EventScreens, OldCardsGoWhenTheNewOnesCannotBeRead) {
         "expect EventTile"});
 }
 
-TEST_F(EventScreens, AnEventThatStartsRightAfterThePageHasOpenedGetsItsCard) {
+TEST_F(EventScreens, EventStartingRightAfterPageOpensGetsCard) {
   schedule("12:01:00", "13:00:00");
   game.login("veteran");
   const Point button = game.aim("eventsBtn");
@@ -137,14 +137,14 @@ TEST_F(EventScreens, AnEventThatStartsRightAfterThePageHasOpenedGetsItsCard) {
   play({"expect EventPage No event is on", "wait 5000", "expect " + GAUNTLET});
 }
 
-TEST_F(EventScreens, AfterWeeksWithoutALogInThereIsStillSomethingToEnter) {
+TEST_F(EventScreens, EventsCanBeEnteredAfterWeeksWithoutLogIn) {
   openPage();
   game.skip(30 * 24 * 3600'000.0);
   play({"wait 5000", "scroll strip " + GAUNTLET + "/enterBtn", "click " + GAUNTLET + "/enterBtn",
         "click playBtn", "expect PvPPlayerWindow"});
 }
 
-TEST_F(EventScreens, ADungeonThatHasClosedMeanwhileIsLeftByThePlayer) {
+TEST_F(EventScreens, DungeonThatHasClosedCanBeLeft) {
   openPage();
   play({"click EventTile\"Lantern Vault\"/enterBtn", "expect fightIcon", "skip 86400000",
         "click fightIcon", "click \"Yes\""});
@@ -152,7 +152,7 @@ TEST_F(EventScreens, ADungeonThatHasClosedMeanwhileIsLeftByThePlayer) {
   play({"click RevampedPreBattleSelectWindow/closeBtn", "gone fightIcon", "check"});
 }
 
-TEST_F(EventScreens, ADungeonsFourthChallengeIsAnnouncedByABar) {
+TEST_F(EventScreens, FourthDungeonChallengeShowsScrollBar) {
   pugi::xml_document dungeons;
   dungeons.append_copy(game.server().data.root("DailyDungeonEventBook.xml"));
   for (const auto& found : dungeons.select_nodes("//challenges"))
@@ -169,7 +169,7 @@ TEST_F(EventScreens, ADungeonsFourthChallengeIsAnnouncedByABar) {
   }
 }
 
-TEST_F(EventScreens, TheDungeonAsksAboutAShortTeamThatNobodyElseCouldJoin) {
+TEST_F(EventScreens, DungeonWarnsOfIncompleteTeamEvenWithoutMorePets) {
   for (const char* key : {"rail1", "cha13", "cha14"})
     server(std::string("copy veteran newcomer ") + key);
   play({"login newcomer", "click eventsBtn", "click EventTile\"Daily Dungeon\"/enterBtn",
@@ -178,7 +178,7 @@ TEST_F(EventScreens, TheDungeonAsksAboutAShortTeamThatNobodyElseCouldJoin) {
         "expect RevampedDialogWindow There is still room"});
 }
 
-TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {
+TEST_F(EventScreens, EarlyCardCountsDownAndUnknownEventsAreSkipped) {
   schedule("12:00:40", "13:00:00");
   game.login("veteran");
   server("silence on");
@@ -189,7 +189,7 @@ TEST_F(EventScreens, ACardThatIsNamedEarlyCountsDownAndUnknownOnesAreLeftOut) {
         "gone startsIn", "check"});
 }
 
-TEST_F(EventScreens, OnASlowLineFeeAndTicketLeaveOnceForTwoPresses) {
+TEST_F(EventScreens, DoubleClickOnSlowConnectionPaysFeeAndTicketOnce) {
   schedule("11:00:00", "14:00:00", "<entry type='currency' id='1' qty='50'/>");
   openPage();
   const int gold = player().gold();
@@ -204,7 +204,7 @@ TEST_F(EventScreens, OnASlowLineFeeAndTicketLeaveOnceForTwoPresses) {
   EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), gold - 50);
 }
 
-TEST_F(EventScreens, AnEntryWithoutOpponentOrARefusedOneLeavesTheWindow) {
+TEST_F(EventScreens, WindowStaysOpenIfEntryFindsNoOpponentOrIsRejected) {
   openPage();
   play({"click " + GAUNTLET + "/enterBtn", "server silence on", "click playBtn",
         "server push 21 1 {}"});
@@ -213,12 +213,12 @@ TEST_F(EventScreens, AnEntryWithoutOpponentOrARefusedOneLeavesTheWindow) {
   play({"click playBtn", R"(server push 21 1 {"act1": 34, "cha28": 0, "cha29": -60000.5, )"
                          R"("ite1": 1, "ite2": 3, "ite3": 50})"});
   dismiss("out of tickets");
-  EXPECT_EQ(player().gold(), gold - 50) << "the fee that the server has taken";
+  EXPECT_EQ(player().gold(), gold - 50) << "the server has charged the fee";
   play({"expect PvPWindowContent TICKETS: 0/5", "expect nextTicket", "click playBtn"});
   dismiss("out of tickets");
 }
 
-TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
+TEST_F(EventScreens, GauntletShowsPercentileRewardsWithOpenTiers) {
   play({"restart data=tests/othergame"});
   openPage();
   play({"scroll strip EventTile\"Regatta\"/rewardsBtn", "server silence on",
@@ -238,7 +238,7 @@ TEST_F(EventScreens, AGauntletMayPayByShareAloneInOpenTiers) {
   EXPECT_EQ(span(1000, ANY_VALUE.max), "1000+");
 }
 
-TEST_F(EventScreens, RowsTellPlacesAndShares) {
+TEST_F(EventScreens, LeaderboardRowsShowRankOrPercentile) {
   game.login("veteran");
   const struct {
     int rank;
@@ -256,7 +256,7 @@ TEST_F(EventScreens, RowsTellPlacesAndShares) {
   }
 }
 
-TEST_F(EventScreens, TheHistoryHasRoomForTheDatesOfAllCountries) {
+TEST_F(EventScreens, HistoryFitsLongDateFormats) {
   const auto tile = Art::create("PvPEventHistoryTile");
   auto& date = tile->child<TextField>("dateTxt");
   for (const char* text : {"2026년 12월 26일 21시 58분 58초", "12/26/2026 10:58:58 PM"}) {
@@ -265,7 +265,7 @@ TEST_F(EventScreens, TheHistoryHasRoomForTheDatesOfAllCountries) {
   }
 }
 
-TEST_F(EventScreens, AnArenasPanelsKnowWhoIsEligible) {
+TEST_F(EventScreens, ArenaRewardPanelsShowWhoIsEligible) {
   game.login("veteran");
   const auto run = EventInfoBook::getCurrentEventInfoRef(EventRef::EVENT_TYPE_ARENA);
   const auto arena = ArenaEventBook::lookup(run->eventID());
@@ -291,7 +291,7 @@ TEST_F(EventScreens, AnArenasPanelsKnowWhoIsEligible) {
   EXPECT_FALSE(dynamic_cast<RowList&>(game.find("RowList")).atStart());
 }
 
-TEST_F(EventScreens, TheStripKeepsItsPlaceInANewSize) {
+TEST_F(EventScreens, StripKeepsScrollPositionWhenResized) {
   openPage();
   const auto place = [&] {
     return dynamic_cast<RowList&>(game.find("strip")).scrollBar().scrollPosition();
@@ -302,7 +302,7 @@ TEST_F(EventScreens, TheStripKeepsItsPlaceInANewSize) {
   EXPECT_EQ(place(), 1.5);
 }
 
-TEST_F(EventScreens, WhenAnEventEndsTheOtherCardsSlideFromWhereTheyStand) {
+TEST_F(EventScreens, CardsSlideSmoothlyWhenEventEnds) {
   server("clock 2026-12-27 23:59:30");
   game.restart();
   openPage();
@@ -328,7 +328,7 @@ TEST_F(EventScreens, WhenAnEventEndsTheOtherCardsSlideFromWhereTheyStand) {
   }
 }
 
-TEST_F(EventScreens, ACardThatComesIntoSightWhileTheOthersSlideStandsInItsPlace) {
+TEST_F(EventScreens, CardScrolledIntoViewDuringSlideIsInPlace) {
   server("clock 2026-12-27 23:59:30");
   game.restart();
   openPage();
@@ -336,7 +336,7 @@ TEST_F(EventScreens, ACardThatComesIntoSightWhileTheOthersSlideStandsInItsPlace)
         "click 650 385", "expect PvPLeaderboardPanel"});
 }
 
-TEST_F(EventScreens, CustomActionsAreReadByTypeOfEvent) {
+TEST_F(EventScreens, CustomActionsAreParsedByEventType) {
   game.login("veteran");
   const auto read = [](const char* json) {
     return EventCustomActionResponse::fromEsob(
@@ -354,7 +354,7 @@ TEST_F(EventScreens, CustomActionsAreReadByTypeOfEvent) {
   EXPECT_THAT(members->leaderboard, testing::SizeIs(1));
 }
 
-TEST(EventMultiplier, ReadsAsTheFloatThatItWas) {
+TEST(EventMultiplier, ShowsFloatWithoutRoundingError) {
   EXPECT_EQ(multiplierText(1.1f), "1.1");
   EXPECT_EQ(multiplierText(2), "2");
 }

@@ -17,7 +17,7 @@ namespace {
 constexpr int GAUNTLET = EventRef::EVENT_TYPE_PVP, TITANS = EventRef::EVENT_TYPE_BOSS_PVP,
               DUNGEON = EventRef::EVENT_TYPE_DAILY_DUNGEON;
 
-TEST_F(EventServer, OnAnyDateEveryEventIsOnAndResidentsAreRanked) {
+TEST_F(EventServer, EveryEventRunsOnAnyDateAndRanksResidents) {
   for (const char* date : {"2026-12-26 23:59:59", "2026-12-27 00:00:01", "2028-02-29 05:00:00"}) {
     control(std::string("clock ") + date);
     const auto all = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ);
@@ -38,7 +38,7 @@ TEST_F(EventServer, OnAnyDateEveryEventIsOnAndResidentsAreRanked) {
   }
 }
 
-TEST_F(EventServer, EveryWayOutOfAGauntletFightCostsOneTicketAndOneDefeat) {
+TEST_F(EventServer, EveryExitFromGauntletFightCostsOneTicketAndOneDefeat) {
   const auto begin = [&] { ASSERT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0); };
   const std::pair<const char*, std::function<void()>> ways[] = {
       {"flight",
@@ -87,7 +87,7 @@ TEST_F(EventServer, EveryWayOutOfAGauntletFightCostsOneTicketAndOneDefeat) {
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::NOT_ENOUGH_TICKETS);
 }
 
-TEST_F(EventServer, VictoriesInARowPayWhatWasOfferedAndCostTheDefender) {
+TEST_F(EventServer, VictoriesPayOfferedPointsAndCostDefender) {
   for (int type : {GAUNTLET, TITANS}) {
     control("score veteran " + std::to_string(type) + " 100");
     int points = 100;
@@ -111,7 +111,7 @@ TEST_F(EventServer, VictoriesInARowPayWhatWasOfferedAndCostTheDefender) {
   EXPECT_EQ(me().state().at(CHARACTER_BOSS_TICKETS), 3);
 }
 
-TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
+TEST_F(EventServer, VictoryCountsForTasksAndAchievements) {
   const auto progress = [&](std::string_view list, std::string_view id, int number) {
     const Json& entry = *findEntry(me().state().at(list), id, number);
     return entry.at(list == CHARACTER_JOBS_ACTIVE ? JOB_PROGRESS : ACHIEVEMENT_PROGRESS).get<int>();
@@ -133,7 +133,7 @@ TEST_F(EventServer, AVictoryCountsForTasksAndAchievements) {
   EXPECT_EQ(progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 8), 1);
 }
 
-TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat) {
+TEST_F(EventServer, NewcomerNeedsFullTeamAndFindsBeatableOpponents) {
   login = "newcomer@local.test";
   connect();
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::TEAM_ISNT_FULL);
@@ -156,7 +156,7 @@ TEST_F(EventServer, ANewcomerPaysNoTicketWithoutATeamAndThenFindsOpponentsToBeat
   EXPECT_GE(own(GAUNTLET, EVENT_WINS), 3);
 }
 
-TEST_F(EventServer, TheDungeonTakesItsFeeOnceAndAnAttemptForEachBattle) {
+TEST_F(EventServer, DungeonChargesFeeOnceAndOneAttemptPerBattle) {
   server->data.put("EventInfoBook.xml", R"(<x><events><type id="dailydungeon">
       <event id="7" eventID="7" dayOfWeek="saturday"><entry type="currency" id="1" qty="50"/></event>
       </type></events></x>)");
@@ -185,7 +185,7 @@ TEST_F(EventServer, TheDungeonTakesItsFeeOnceAndAnAttemptForEachBattle) {
             ErrorCode::DAILYDUNGEON_NOT_ENOUGH_STARS);
 }
 
-TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
+TEST_F(EventServer, RejectedFightCostsNothing) {
   control("score veteran 1 320");
   const int before = me().state().at(CHARACTER_TICKETS);
   ask(EventDALC::EVENT_ENTER, GAUNTLET);
@@ -197,21 +197,21 @@ TEST_F(EventServer, WhoIsTurnedAwayFromAFightHasPaidNothing) {
   EXPECT_EQ(ask(EventDALC::EVENT_BATTLE, GAUNTLET).getInteger(CHARACTER_TICKETS), before - 1);
 }
 
-TEST_F(EventServer, ARunIsOnWhateverTheFormOfItsDates) {
+TEST_F(EventServer, RunsAcceptAllDateFormats) {
   server->data.put("EventInfoBook.xml", R"(<x><events><type id="pvp"/>
       <type id="dailydungeon"><event id="3" dayOfWeek="SATURDAY"/></type>
       <type id="dailydungeon"><event id="4" dayOfWeek="funday"/></type>
       <type id="pvp"><event id="7" eventID="1" teamSize="6"
       startDate="12/25/2026 00:00:00 GMT" endDate="12/30/2026 00:10:00 GMT"/></type></events></x>)");
   EXPECT_EQ(run(GAUNTLET).id(), 7);
-  EXPECT_EQ(run(GAUNTLET).teamSize(), 4) << "only a dungeon has its own";
+  EXPECT_EQ(run(GAUNTLET).teamSize(), 4) << "only dungeons can set a team size";
   EXPECT_EQ(run(DUNGEON).id(), 3);
   control("clock 2026-12-27 12:00:00");
-  EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day is Sunday";
+  EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day counts as Sunday";
 }
 
 // A run keeps the end and the fee that it starts with, so one with a typo in them must not start.
-TEST_F(EventServer, WhatHasNoEndOrAnUnknownFeeIsNotBegun) {
+TEST_F(EventServer, RunWithInvalidEndOrFeeDoesNotStart) {
   const auto schedule = [&](const std::string& end, const std::string& fee) {
     const std::string row = "<event id='7' eventID='1' startDate='2026-12-26' endDate='" + end +
                             "'><entry id='2' type='" + fee + "'/></event>";
@@ -225,7 +225,7 @@ TEST_F(EventServer, WhatHasNoEndOrAnUnknownFeeIsNotBegun) {
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), 0);
 }
 
-TEST_F(EventServer, NobodyMeetsAnOpponentWhosePetsTheDataLack) {
+TEST_F(EventServer, OpponentsWithUnknownPetsAreSkipped) {
   const std::vector<Player*> all = residents(*server);
   server->change([&] {
     for (Player* one : all)
@@ -236,7 +236,7 @@ TEST_F(EventServer, NobodyMeetsAnOpponentWhosePetsTheDataLack) {
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_BATTLE, GAUNTLET)), 0);
 }
 
-TEST_F(EventServer, ARunningEventIsWhatItsRowNamesNowButKeepsItsEndAndFee) {
+TEST_F(EventServer, RunningEventFollowsDataButKeepsItsEndAndFee) {
   // Of two events that begin at the same time, players see the first.
   const auto schedule = [&](const std::string& first) {
     server->data.put("EventInfoBook.xml", "<x><events><type id='bosspvp'>" + first + R"(
@@ -254,12 +254,12 @@ TEST_F(EventServer, ARunningEventIsWhatItsRowNamesNowButKeepsItsEndAndFee) {
   schedule(R"(<event id="8" eventID="2" startDate="2026-12-26T00:00:00Z"
       endDate="2026-12-30T00:00:00Z"><entry type="currency" id="2" qty="50"/></event>)");
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_STATS, TITANS, {{EVENT_ID, 9}})), 0);
-  EXPECT_EQ(EventRun::all(*server).at(0).id(), 7) << "nobody has looked at the current one";
+  EXPECT_EQ(EventRun::all(*server).at(0).id(), 7) << "the new run has not been requested yet";
   EXPECT_EQ(seen(), std::pair(8, 2));
   EXPECT_FALSE(ask(EventDALC::EVENT_ENTER, TITANS).has(ITEM_ID));
   schedule(R"(<event id="6" eventID="99" startDate="2026-12-26T00:00:00Z"
       endDate="2026-12-30T00:00:00Z"/>)");
-  EXPECT_EQ(seen(), std::pair(8, 2)) << "there is no such event";
+  EXPECT_EQ(seen(), std::pair(8, 2)) << "event 99 doesn't exist";
 
   control("clock 2026-12-27 23:55:00");
   EXPECT_FALSE(EventRun::current(*server, kindOf(TITANS)));
@@ -269,7 +269,7 @@ TEST_F(EventServer, ARunningEventIsWhatItsRowNamesNowButKeepsItsEndAndFee) {
   EXPECT_THAT(mail()[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
 }
 
-TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
+TEST_F(EventServer, FightOfferedBeforeEndCountsForOldRun) {
   control("clock 2026-12-27 23:59:50");
   const EventRun old = run(GAUNTLET);
   const int worth = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
@@ -285,7 +285,7 @@ TEST_F(EventServer, AFightBegunBeforeTheEndCountsForItsOwnRun) {
   EXPECT_THAT(mail(), SizeIs(1));
 }
 
-TEST_F(EventServer, AFightThatOutlastsItsRunStillCounts) {
+TEST_F(EventServer, FightThatOutlastsItsRunStillCounts) {
   control("clock 2026-12-27 23:59:50");
   control("score veteran 1 100");
   const int worth = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
@@ -304,7 +304,7 @@ TEST_F(EventServer, AFightThatOutlastsItsRunStillCounts) {
   EXPECT_EQ(me().state().at(CHARACTER_TICKETS), tickets);
 }
 
-TEST_F(EventServer, APlaceInTheLowerHalfIsNotToldAsGoodNews) {
+TEST_F(EventServer, MailOmitsRankInLowerHalf) {
   control("score veteran 11 1");
   control("clock +700000");
   Loop::step(2000);
@@ -312,7 +312,7 @@ TEST_F(EventServer, APlaceInTheLowerHalfIsNotToldAsGoodNews) {
   EXPECT_EQ(mail()[0].getString(MESSAGE_TEXT), "You scored 1 point. Better luck next time!");
 }
 
-TEST_F(EventServer, ARunThatTheDataLackIsPaidOnceTheyHaveItAgain) {
+TEST_F(EventServer, RewardsMissingFromDataArePaidLater) {
   control("score veteran 1 100000");
   alter("PvPEventBook.xml", "type=\"currency\"", "type=\"curency\"");
   control("clock +700000");
@@ -326,7 +326,7 @@ TEST_F(EventServer, ARunThatTheDataLackIsPaidOnceTheyHaveItAgain) {
   EXPECT_THAT(mail()[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
 }
 
-TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
+TEST_F(EventServer, RunThatEndedWhileServerWasOffIsPaidOnce) {
   const std::string database =
       testing::TempDir() + "events" + std::to_string(getpid()) + "/accounts.db";
   std::filesystem::create_directories(std::filesystem::path(database).parent_path());
@@ -348,7 +348,7 @@ TEST_F(EventServer, ARunThatEndedWhileTheServerWasOffIsPaidOnce) {
   std::filesystem::remove_all(std::filesystem::path(database).parent_path());
 }
 
-TEST(EventRewards, AreTheTierOfTheRankAndAllThatThePointsHaveReached) {
+TEST(EventRewards, IncludeRankTierAndAllReachedPointTiers) {
   pugi::xml_document book;
   book.load_string(R"(<event><rewards>
       <ranks><reward min="1" max="3"><item type="currency" id="1" qty="1"/></reward></ranks>
