@@ -48,7 +48,7 @@ TEST(Guild, LetsItsRanksDoWhatTheyMay) {
   for (int nobody : {-1, 0, 5}) EXPECT_EQ(GuildRankData::rankTag(nobody), "") << nobody;
 }
 
-// What somebody ticks and then leaves must not give anybody a right.
+// Ticking a permission must not grant it before it is saved.
 TEST(Guild, KeepsItsPermissionsWhileTheyAreEdited) {
   const auto owls = GuildData::fromEsObject(ServerObject().setObject(GUILD_DATAOBJ, guild()));
   GuildRankData recruits(GuildRankData::RANK_MEMBER, owls->permissionsMember);
@@ -161,9 +161,9 @@ TEST_F(Buildings, FollowTheServer) {
   EXPECT_EQ(news, 0);
   tell(0, 2, 150);
   tell(0, 2, 150);
-  tell(5, 2, 150);  // has no levels
+  tell(5, 2, 150);  // building 5 has no levels
   EXPECT_EQ(news, 1);
-  EXPECT_EQ(hall->resourcesToNextLevel(), 750);  // no data tells of level 3
+  EXPECT_EQ(hall->resourcesToNextLevel(), 750);  // level 3 is missing from the data
   tell(0, 4, 900);
   EXPECT_EQ(hall->resourcesToNextLevel(), -1);
 }

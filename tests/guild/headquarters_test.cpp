@@ -1,4 +1,4 @@
-// The headquarters when things do not go the easy way: rights, races, slow lines and refusals.
+// Tests the headquarters with missing rights, simultaneous changes, slow connections and errors.
 
 #include "localserver/game/Headquarters.h"
 
@@ -38,7 +38,7 @@ struct Headquarters : PlayTest {
             {GUILD_BUILDING_LEVEL, level},
             {GUILD_BUILDING_RESOURCES, stones}};
   }
-  // The request for what the trading post shows in a slot.
+  // Returns the request that buys what the trading post offers in this slot.
   Json purchase(const std::string& name, int slot) {
     const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
     Json offer =
@@ -110,7 +110,7 @@ TEST_F(Headquarters, OpenOnlyToMembersAndInPartToGuests) {
 TEST_F(Headquarters, NothingIsPaidForWhatIsRefused) {
   using E = ErrorCode;
   enrich("Sorrel");
-  server("building veteran 1 2200");  // as high as the hall
+  server("building veteran 1 2200");  // raises the building to the level of the hall
   const auto changed = [&](const char* place, const Json& value) {
     Json offer = purchase("Sorrel", 0);
     offer[Json::json_pointer(place)] = value;
@@ -126,7 +126,7 @@ TEST_F(Headquarters, NothingIsPaidForWhatIsRefused) {
       {donate, donation(BUILDINGS, 1, 5), E::BAD_CLIENT_DATA},
       {donate, donation(HALL, 5, 5), E::STALE_CLIENT_DATA},
       {donate, donation(TRAINING, 6, 5), E::GUILD_NEED_UPGRADE_HALL},
-      {buy, purchase("Sorrel", 2), E::GUILD_STORE_SLOT_NOT_AVAILABLE},  // above her reputation
+      {buy, purchase("Sorrel", 2), E::GUILD_STORE_SLOT_NOT_AVAILABLE},  // her reputation is too low
       {buy, changed("/gui44", -1), E::GUILD_STORE_SLOT_NOT_AVAILABLE},
       {buy, changed("/bun06/ite3", 1), E::STALE_CLIENT_DATA},
       {buy, changed("/ite0/ite3", 99999), E::STALE_CLIENT_DATA},
@@ -146,7 +146,7 @@ TEST_F(Headquarters, TheTreasuryPaysOnceADayInWhateverGuild) {
   server("guild Quill StormCrown");
   EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD),
             ErrorCode::GUILD_TREASURY_CANNOT_COLLECT);
-  for (const char* another : {"+43200", "2026-11-01 12:00:00"}) {  // the clock was ahead
+  for (const char* another : {"+43200", "2026-11-01 12:00:00"}) {  // then an earlier date
     server(std::string("clock ") + another);
     EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0) << another;
   }
@@ -162,7 +162,7 @@ TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
   play({"gone \"SOLD\"", "click slot0", "click buyBtn", "click yesBtn",
         "click RevampedDialogWindow/closeBtn", "expect slot0 SOLD",
         "expect GuildStoreRefreshButtonWrapper 10"});
-  player().dispatch(CharacterEvent(CharacterEvent::VIP_LEVEL));  // diamonds were bought meanwhile
+  player().dispatch(CharacterEvent(CharacterEvent::VIP_LEVEL));  // as if diamonds had been bought
   game.expect("slot0", "SOLD");
   expectTrueRecord();
 }
@@ -194,7 +194,7 @@ TEST_F(Headquarters, AStoreSellsPetsAndEquipmentButNothingThatNobodyCanUse) {
 TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   visit("trading");
   play({"click GuildStoreRefreshButtonWrapper", "wait 600"});
-  server("clock +43260");  // the question is answered before the server has told of the new goods
+  server("clock +43260");  // the player answers before the server announces the new stock
   play({"click yesBtn", "until gone RevampedDialogWindow", "wait 500", "click slot2",
         "click buyBtn"});
   server("clock +86400");
@@ -317,7 +317,7 @@ TEST_F(Headquarters, MidnightRenewsAnOpenStore) {
 TEST_F(Headquarters, AGuestIsNotTurnedOutOfTheTreasuryByHisPay) {
   play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 1e7),
         "login staff", "click guildBtn"});
-  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // as servers may tell it
+  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // as some servers send it
   play({"click treasury", "click goldBtn", "until availableTxt"});
 }
 
@@ -411,7 +411,7 @@ TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
   game.gone("\"140 / 600\"");
   game.expect("buildingExpText", "/ 600");
 
-  // The last level is for players.
+  // Residents leave the last level to players.
   for (int building = HALL; building < BUILDINGS; ++building)
     server("building veteran " + std::to_string(building) + " 15000");
   const auto given = [&] {
@@ -459,7 +459,7 @@ TEST_F(Headquarters, TheGuideStaysBetweenHerSentences) {
   EXPECT_NE(game.find("hall").color(), before) << "it pulses no more";
 }
 
-// The server confirms the steps, and after the last one the whole rail, while she speaks.
+// While the guide speaks, the server confirms the step or, after the last step, the whole rail.
 TEST_F(Headquarters, TheGuideSaysWhatABuildingIsForUntilThePlayerHasReadIt) {
   server("copy newcomer veteran rail1/2");
   for (bool isLast : {false, true}) {

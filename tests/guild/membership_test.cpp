@@ -1,4 +1,4 @@
-// The guild's windows while others change the guild, and over a slow line.
+// Tests the guild's windows while other members change the guild, and on slow connections.
 
 #include "localserver/game/Guilds.h"
 #include "model/guild/GuildData.h"
@@ -14,7 +14,7 @@ namespace {
 using Lines = std::vector<std::string>;
 using Rank = GuildRankData;
 
-// The veteran is an officer with every right, in a guild that Petra leads.
+// Makes the player an officer with every right, in a guild led by Petra.
 struct Membership : PlayTest {
   Membership() {
     play({R"(as veteran ask 11 10 {"gui20": [], "gui21": [], "gui22": [1, 2, 3, 4, 6, 7]})",
@@ -178,7 +178,7 @@ TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
   dismiss("permissions");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvin")");
-  game.expect("chosenTxt", "Corvin");  // to try again
+  game.expect("chosenTxt", "Corvin");  // remains selected for another try
 
   play({"server lag 0", "as Pip ask 11 6 {\"gui0\": 1}"});
   open({"applications"});
@@ -306,7 +306,7 @@ TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
   dismiss("has been saved");
   EXPECT_FALSE(player().guildData()->isOpen);
 
-  // News that comes before the answer
+  // An update that arrives before the answer must not undo the player's choice.
   server("lag 700");
   game.click(R"("Open Recruiting")");
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
@@ -334,7 +334,7 @@ TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(7, 1));
   EXPECT_THAT(player().guildData()->permissionsOfficer, testing::ElementsAre(1, 2, 3, 4, 6, 7));
 
-  // A server that tells only the others
+  // A server may confirm the change without repeating the permissions.
   play({R"(click "Kick")", "server silence on", "click saveBtn", "server push 11 10 {}"});
   dismiss("saved");
   EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(1));

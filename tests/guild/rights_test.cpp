@@ -1,4 +1,4 @@
-// The server's rules about who is in a guild and may do what, tried over the wire.
+// Tests the server's rules for membership and rights in a guild.
 
 #include <numeric>
 
@@ -56,7 +56,8 @@ struct Guilds : WithServer {
 
 }  // namespace
 
-// Each rank tries each request twice: holding every permission but the one, and holding it alone.
+// Each rank tries each request twice: with every permission except the required one, and with only
+// that one.
 TEST_F(Guilds, NoGuardedRequestPassesWithoutItsRight) {
   constexpr int leaderOnly = -1;
   const int ivy = who("Iris").id, corvin = who("Corvin").id;
@@ -110,7 +111,7 @@ TEST_F(Guilds, NoGuardedRequestPassesWithoutItsRight) {
           for (const auto& [player, state] : people)
             if (player->saved() != state) player->state() = state;
           guild().state() = start;
-          for (std::size_t i = 1; i <= 3; ++i)  // the other ranks hold the opposite
+          for (std::size_t i = 1; i <= 3; ++i)  // the other ranks get the opposite
             guild().state()[ranks[i].second] = granted ? std::vector<int>() : all;
           std::erase(all, row.right);
           if (!list.empty()) guild().state()[list] = granted ? std::vector{row.right} : all;
@@ -143,11 +144,11 @@ TEST_F(Guilds, ARightEndsAtTheLeaderAtOneselfAndAtOtherGuilds) {
                {"Garrick", KICK, 0}};
   for (const auto& [member, how, error] : cases)
     EXPECT_EQ(change("Petra", member, how), error) << member << " " << how;
-  EXPECT_EQ(answer("Petra", "Pip"), ErrorCode::STALE_CLIENT_DATA);  // has not applied
+  EXPECT_EQ(answer("Petra", "Pip"), ErrorCode::STALE_CLIENT_DATA);  // Pip hasn't applied
   EXPECT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Milo").id}}),
             ErrorCode::STALE_CLIENT_DATA);
 
-  // Passing the crown makes no fifth officer.
+  // A former leader doesn't become a fifth officer.
   ASSERT_EQ(change("veteran", "Saffron", PROMOTE), 0);
   ASSERT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Iris").id}}), 0);
   EXPECT_EQ(guild().rankOf(who("veteran")), SOLDIER);
@@ -161,7 +162,7 @@ TEST_F(Guilds, OfTwoAtOnceOneGetsTheLastPlace) {
   ASSERT_EQ(ask("Fennel", GuildDALC::APPLY_GUILD, {{GUILD_ID, MOSSY_PAWS}}), 0);
   control("guild Petra none");
 
-  // Both are on the wire before the server has read either.
+  // Both requests are sent before the server reads either of them.
   const ServerObject join = toServerObject(
       {{DALC_ID, GUILD}, {ACTION_TYPE, GuildDALC::JOIN_GUILD.code}, {GUILD_ID, MOSSY_PAWS}});
   Client* rivals[] = {&as("staff"), &as("Petra")};
@@ -208,7 +209,7 @@ TEST_F(Guilds, NoneIsEverWithoutALeader) {
   }
   EXPECT_THAT(leaders, ElementsAre("Iris", "Petra", "Garrick", "Elowen", "Corvin", "Saffron",
                                    "Quill", "Sorrel"));
-  // Who had applied to it is free, and so is its name.
+  // Afterwards, applicants can found a guild of their own, and the name is available again.
   EXPECT_EQ(ask("Odo", GuildDALC::GUILD_CREATE,
                 {{GUILD_NAME, "Skywardens"}, {GUILD_INITIALS, "SKY"}, {GUILD_LOCATION, "EU"}}),
             0);
@@ -288,7 +289,7 @@ TEST_F(Guilds, AnInvitationOpensTheGateOnceAndForAWeek) {
   ASSERT_EQ(change("veteran", "staff", KICK), 0);
   EXPECT_FALSE(accept("staff", SKYWARDENS));
 
-  // Nor does one that was never needed lead back in after a kick.
+  // An unused invitation doesn't let a player back in after a kick either.
   ASSERT_EQ(invite("Odo"), 0);
   ASSERT_EQ(answer("veteran", "Odo"), 0);
   ASSERT_EQ(change("veteran", "Odo", KICK), 0);

@@ -63,7 +63,7 @@ class GuildZones : public testing::Test {
 TEST_F(GuildZones, AreReadWithTheirFiles) {
   EXPECT_EQ(GuildZoneBook::worldRef()->width(), 1600);
   EXPECT_EQ(GuildZoneBook::size(), 6);
-  EXPECT_EQ(Project::WARNINGS.size(), 4u);  // three broken files and an impossible number
+  EXPECT_EQ(Project::WARNINGS.size(), 4u);  // three broken files and an invalid id
   const Record<RevampedGuildZoneRef> court = GuildZoneBook::lookup(1);
   EXPECT_EQ(court->name(), "Court");
   EXPECT_EQ(court->hitbox(), (Rect{10, 20, 140, 140}));
@@ -108,7 +108,7 @@ TEST_F(GuildZones, HaveRaidsThatRunOut) {
   EXPECT_FALSE(court->isOnCooldown());
   EXPECT_NEAR(court->duration(), 61'500, 50);
 
-  // Also while nobody looks.
+  // The countdown runs even without listeners.
   at(60);
   EXPECT_NEAR(court->duration(), 1'500, 50);
   int message = 0;

@@ -3,7 +3,7 @@
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 
-// The least that the answer to a log-in may hold.
+// Returns an answer to a log-in that contains only the required fields.
 inline ServerObject loginAnswer() {
   using namespace EsConstants;
   ServerObject answer;

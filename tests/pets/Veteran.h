@@ -8,14 +8,14 @@
 #include "tests/PlayTest.h"
 #include "ui/dialog/DialogManager.h"
 
-// The game with the veteran logged in. Nothing may go wrong unseen.
+// Logs in as the veteran. A test fails if the game reports an unexpected error.
 class Veteran : public PlayTest {
  protected:
   enum { GLIMMOTH = 4, FERNFOX = 20, GLOOMGILL = 21, ORCHIDRA = 25, WARHOOF = 35, AURORIX = 36 };
 
   Veteran() { game.login("veteran"); }
   void TearDown() override {
-    game.wait(100);  // for the pictures that are on their way
+    game.wait(100);  // until pending pictures have loaded
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
 
@@ -24,7 +24,7 @@ class Veteran : public PlayTest {
     return make<ItemData>(ItemBook::lookup(id, type), qty);
   }
 
-  // In the middle of the screen, above everything else.
+  // Shows the object in the middle of the screen, above everything else.
   template <class T>
   static T& show(const Ref<T>& object) {
     const auto holder = make<GameSprite>();

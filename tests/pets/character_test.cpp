@@ -98,7 +98,7 @@ TEST_F(Player, ClimbsLevelsByBattlePoints) {
   EXPECT_EQ(player->level(), 3);
   player->setBps(0);
   EXPECT_EQ(player->level(), 3);
-  player->setBps(std::numeric_limits<int>::max());  // the next threshold fits no 32 bits
+  player->setBps(std::numeric_limits<int>::max());  // the next threshold doesn't fit into 32 bits
   EXPECT_EQ(player->level(), 800);
 }
 
@@ -144,7 +144,7 @@ TEST_F(Player, CatchesUpWithOverdueRefills) {
     EXPECT_EQ(player->energy(), after) << clock;
     EXPECT_DOUBLE_EQ(player->energyMilliseconds(), clockAfter) << clock;
   }
-  EXPECT_EQ(message([&] { Loop::step(cooldown * 2); }), "");  // full: nothing counts
+  EXPECT_EQ(message([&] { Loop::step(cooldown * 2); }), "");  // no countdown at the maximum
   player->setEnergy(9);
   EXPECT_EQ(message([&] { player->setEnergyMilliseconds(0); }),
             "ENERGY_CHANGE ENERGY_MILLISECONDS_CHANGE ENERGY_MILLISECONDS_CHANGE ");
@@ -187,7 +187,7 @@ TEST_F(Player, TakesItemsByTheirKind) {
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(5)), 9);
   EXPECT_EQ(player->getItemQty(nullptr), 0);
 
-  // A pet of the catalogue is nobody's.
+  // A pet from the catalogue can't be added without data of its own.
   std::string report;
   catchErrors([&](const std::exception& error) { report = error.what(); });
   EXPECT_EQ(message([&] { player->addItem(make<ItemData>(PetBook::lookup(1))); }), "");
@@ -228,7 +228,7 @@ TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
 
   EXPECT_EQ(PetTeam::createDefault(2147483647)->name(), "Team 2147483648");
   EXPECT_EQ(message([&] { player->addItem(nullptr); }),
-            "");  // what the reader makes of unknown items
+            "");  // unknown items are read as null
   EXPECT_EQ(message([&] { player->checkAutoAssignPet({}); }), "");
   player->addPet(pet(1, 5));
   const ServerObject answer =
@@ -336,7 +336,7 @@ TEST_F(Login, ReadsTheWholeRecord) {
   EXPECT_EQ(read->battleSpeed(), 0.5);
   EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09 UTC"));
   EXPECT_EQ(read->energySeconds(), 64);
-  EXPECT_EQ(read->bossTickets(), 1);  // one was due, as the answer names none
+  EXPECT_EQ(read->bossTickets(), 1);  // the answer contains none, but a refill was due
   ASSERT_THAT(read->pets(), SizeIs(2));
   EXPECT_EQ(read->getEquippedPet(12), read->pets()[0]);
   EXPECT_THAT(read->maxFusionPets(), ElementsAre(1));
@@ -353,7 +353,7 @@ TEST_F(Login, ReadsTheWholeRecord) {
   EXPECT_EQ(read->teams()[2]->name(), "Team 3");
 }
 
-// Nothing of a record that could not be read goes on, whatever is missing.
+// A record that can't be read must leave nothing behind, such as a running countdown.
 TEST_F(Login, FailsAsAWhole) {
   const ServerObject whole = loginAnswer().setNumber(CHARACTER_ENERGY_MILLISECONDS, -9000);
   ASSERT_TRUE(Character::fromEsObject(whole));
@@ -368,7 +368,7 @@ TEST_F(Login, FailsAsAWhole) {
   const double frames = Loop::frameRate();
   Loop::step(1);
   Loop::setFrameRate(1);
-  EXPECT_EQ(Loop::idle(), 1000);  // the next frame: no countdown comes before it
+  EXPECT_EQ(Loop::idle(), 1000);  // waits only for the next frame, not for a countdown
   Loop::setFrameRate(frames);
 }
 

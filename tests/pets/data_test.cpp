@@ -38,7 +38,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
     EXPECT_THAT(buffs, testing::Contains(testing::StrCaseEq(link)))
         << "SkillBook.xml: no buff has the link of buffLink=\"" << link << "\"";
 
-  std::vector<Record<PetRef>> pets;  // those that a player can get
+  std::vector<Record<PetRef>> pets;  // pets that a player can get
   for (const Record<PetRef>& pet : PetBook::records())
     if (pet && pet->visible()) pets.push_back(pet);
   EXPECT_EQ(pets.size(), LocalData::values("PetBook", "//pet[@visible='true']/@id").size())
@@ -72,7 +72,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
           << rank->name();
     }
 
-  for (int id = 1; id <= 8; ++id)  // the first pets grow with each training
+  for (int id = 1; id <= 8; ++id)  // these pets look different after each training
     for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier)
       EXPECT_NE(PetBook::lookup(id)->getTrainingRef(tier)->display().getThumbnailAsset().path,
                 PetBook::lookup(id)->getTrainingRef(tier - 1)->display().getThumbnailAsset().path);
@@ -87,7 +87,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
   LocalData::expectPictures("PetCollectionBook", "//collection/@icon", AssetURL::COLLECTION_ICON);
 }
 
-// The accounts of the local server, from its files through its answer to the player's record.
+// Reads the local server's accounts in the same way as a client that logs in.
 class LocalAccounts : public testing::Test {
  protected:
   LocalAccounts() {
@@ -123,7 +123,7 @@ TEST_F(LocalAccounts, GiveTheNewcomerAStart) {
   EXPECT_THAT(pets, testing::ElementsAre(1, 2, 4));
   EXPECT_THAT(player->getTeamList(PetTeam::TYPE_ATTACK), SizeIs(3));
   EXPECT_EQ(player->starLevelData()->level(), 1);
-  // The first battle teaches with two skills of each pet, of which the second needs a rest.
+  // The tutorial's first battle needs two skills for each pet, the second one with a cooldown.
   for (const Ref<PetData>& pet : player->pets()) {
     EXPECT_FALSE(pet->skillIsLocked(2)) << pet->name();
     EXPECT_GT(pet->petRef()->getSkillRef(2)->skillRef()->cooldown(), 0) << pet->name();
@@ -143,7 +143,7 @@ TEST_F(LocalAccounts, GiveTheVeteranEverything) {
     EXPECT_LE(pet->level(), std::min(pet->getMaxLevel(), player->starLevelData()->maxPetLevel()));
     EXPECT_EQ(PetRef::getLevelFromExp(pet->exp(), pet->getMaxLevel()), pet->level());
     EXPECT_GE(player->petCollection()->getPetLevel(pet->petID()), pet->level());
-    // What it wears is the player's, lies in the right slot and fits.
+    // Its equipment is in the right slots and fits the pet.
     for (int slot = 0; slot < EquipmentRef::typeSize; ++slot)
       if (const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot)) {
         EXPECT_EQ(piece->equipmentRef()->equipmentType(), slot);
@@ -159,7 +159,7 @@ TEST_F(LocalAccounts, GiveTheVeteranEverything) {
   std::vector<std::size_t> sizes;
   for (int kind = PetTeam::TYPE_ATTACK; kind <= PetTeam::TYPE_BOSS_PVP_ATTACK; ++kind)
     sizes.push_back(player->getTeamList(kind).size());
-  EXPECT_THAT(sizes, testing::ElementsAre(4, 4, 4, 4, 4, 4, 3, 3));  // a titan takes a place
+  EXPECT_THAT(sizes, testing::ElementsAre(4, 4, 4, 4, 4, 4, 3, 3));  // a titan takes one slot
 }
 
 }  // namespace

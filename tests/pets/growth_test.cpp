@@ -34,7 +34,7 @@ class Growth : public Veteran {
     DialogManager::showDialog(make<PetWindow>(pet, list, tab));
   }
 
-  // All that the pet screens change.
+  // Returns everything that the pet screens can change.
   static std::string record() {
     std::string text = std::to_string(player().gold()) + " " + std::to_string(player().exp());
     for (const Ref<PetData>& pet : player().pets()) {
@@ -84,7 +84,7 @@ TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
   setShards(30, 80);
   const PetRoster roster(player());
   EXPECT_EQ(names(roster.summonable), "Duskstag Duneblade Gloomgill ");
-  // Those without a badge stand behind them.
+  // Missing pets with badges come first.
   EXPECT_THAT(names(roster.missing), testing::StartsWith("Glitchling Orchidra "));
   EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
   const auto panel = make<DroskansPopupPanel>();
@@ -169,7 +169,7 @@ TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
   }
 }
 
-// Several are on their way at once, each with a slot of its own.
+// Sends several changes at once, each for a different slot.
 TEST_F(Growth, WhateverIsRefusedNothingElseIsUndone) {
   std::mt19937 dice;
   for (unsigned seed = 1; seed <= 40; ++seed) {

@@ -24,7 +24,7 @@ using testing::IsEmpty;
 
 namespace {
 
-// One pet with everything (3) and one with next to nothing (5).
+// Pet 3 has every attribute, and pet 5 has almost none.
 class Pets : public testing::Test {
  protected:
   Pets() {
@@ -88,7 +88,7 @@ class Pets : public testing::Test {
   static Ref<EquipmentData> piece(int id, int uid) {
     return make<EquipmentData>(EquipmentBook::lookup(id), uid, 100);
   }
-  // The pet of the worked figures: 160, 38, 62, 43, 947 and 19, without its collection.
+  // Returns a pet whose stats, with the bonus of collection(), are 160, 38, 62, 43, 947 and 19.
   static Ref<PetData> rex() {
     const auto pet = make<PetData>(
         PetBook::lookup(3),
@@ -188,7 +188,7 @@ TEST_F(Pets, HaveTheStatsOfAllThatTheyAre) {
   EXPECT_EQ(pet->getStatBonuses(PetStats::STAT_ATTACK), 28);
 }
 
-// Until something changes the pet, the server's word on its power counts.
+// The power that the server has sent is kept until the pet changes.
 TEST_F(Pets, KeepTheirPowerUntilTheyChange) {
   const auto unknown = PetData::fromEsObject(wire(3));
   EXPECT_TRUE(std::isnan(unknown->powerlevel()));
@@ -266,8 +266,8 @@ TEST_F(Pets, LearnSkills) {
   const auto pet = make<PetData>(PetBook::lookup(3), PetState{.level = 6, .skillSlots = {4, 3, 1}});
   EXPECT_THAT(ids(pet->getSkills()), ElementsAre(4, 1));
   EXPECT_THAT(ids(pet->getUnequipedSkills()), ElementsAre(2));
-  EXPECT_THAT(ids(pet->getKnownSkills()), ElementsAre(2));  // by its level
-  EXPECT_TRUE(pet->skillIsLocked(2));                       // still untrained
+  EXPECT_THAT(ids(pet->getKnownSkills()), ElementsAre(2));  // its level is high enough
+  EXPECT_TRUE(pet->skillIsLocked(2));                       // its training is too low
   EXPECT_FALSE(pet->skillIsLocked(3));
   pet->setTraining(1);
   EXPECT_THAT(ids(pet->getKnownSkills()), ElementsAre(2, 4));
@@ -321,7 +321,7 @@ TEST_F(Pets, FormTeams) {
 
 class Collections : public Pets {
  protected:
-  // Six pets, of which five are tech.
+  // Loads six pets, five of which are tech.
   Collections() {
     load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a" type="tech"/>
       <pet id="2" name="b" type="tech"/><pet id="3" name="c" type="tech"/>

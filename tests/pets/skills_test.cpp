@@ -54,7 +54,7 @@ class Skills : public testing::Test {
   }
 };
 
-// The server names buffs and animations by these numbers.
+// The server refers to buffs and animations by these ids.
 TEST_F(Skills, NumberTheirBuffsAndAnimations) {
   std::string names;
   for (int id = 0; const auto buff = SkillBook::lookupBuff(id); ++id) {
@@ -78,7 +78,7 @@ TEST_F(Skills, AreReadWithTheirRules) {
   EXPECT_FALSE(bolt->hasTargetType(2));
   EXPECT_TRUE(bolt->hasExcludeType(PetTypeRef::FIRE));
   EXPECT_TRUE(bolt->hasBuffType(SkillBuffRef::TYPE_NEGATIVE));
-  EXPECT_FALSE(bolt->hasBuffType(SkillBuffRef::TYPE_PASSIVE));  // only within a trigger
+  EXPECT_FALSE(bolt->hasBuffType(SkillBuffRef::TYPE_PASSIVE));  // passive only inside a trigger
   const SkillActionRef& action = bolt->actions()[0];
   EXPECT_EQ(action.fx, SkillBook::lookupFX(1));
   EXPECT_EQ(action.fx->sound(), SoundBook::lookup("zap"));
@@ -154,7 +154,7 @@ TEST_F(Battles, MayRestrictTheTeam) {
                {"type='petTypeLimit' value='fire'", 1, 1, both, true},
                {"type='petTypeForce' value='fire'", 2, 1, {}, false},
                {"type='petTypeForce' value='fire'", 1, 1, both, true},
-               {"type='petTypeForce' value='gone'", 2, 1, {}, true},  // no rule at all
+               {"type='petTypeForce' value='gone'", 2, 1, {}, true},  // ignores an unknown type
                {"type='petLevel' minAmount='10' maxAmount='20'", 1, 9, {}, false},
                {"type='petLevel' minAmount='10' maxAmount='20'", 1, 20, {}, true},
                {"type='petLevel' minAmount='10' value='tide'", 1, 9, {}, true},

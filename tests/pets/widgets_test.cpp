@@ -11,7 +11,7 @@ namespace {
 
 using Widgets = Veteran;
 
-// A mark for each star: filled, empty or hidden, with a slash where a row begins.
+// Returns * for each filled star, o for an empty one and _ for a hidden one, with / between rows.
 std::string marks(const Sprite& row) {
   std::string text;
   for (int i = 0; i < row.count(); ++i) {

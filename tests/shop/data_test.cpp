@@ -37,7 +37,7 @@ class LocalShop : public testing::Test {
 
 constexpr const char* raids = "GuildZone1,GuildZone2,GuildZone3,GuildZone4,GuildZone5";
 
-// Items that no catalogue has would warn.
+// An unknown item would cause a warning.
 TEST_F(LocalShop, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
 
 TEST_F(LocalShop, NamesPicturesThatExist) {
@@ -90,7 +90,7 @@ TEST_F(LocalShop, SellsBundlesThatExist) {
   }
 }
 
-// Whoever pays for a product gets what the last offer that names it holds.
+// If several offers had the same product, players would always get the last one.
 TEST_F(LocalShop, SellsEachProductInOneOffer) {
   std::map<std::string, std::string> offers;
   for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"})
@@ -105,7 +105,7 @@ TEST_F(LocalShop, SellsEachProductInOneOffer) {
   EXPECT_FALSE(offers.empty());
 }
 
-// A pet says where its shards are found.
+// Pets list the bundles that contain their badges.
 TEST_F(LocalShop, HoldsTheShardsThatPetsLeadTo) {
   int hints = 0;
   for (const Record<PetRef>& pet : PetBook::records()) {

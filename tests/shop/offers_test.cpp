@@ -69,7 +69,7 @@ TEST_F(Offers, LieOnTheTabsOfThePlatform) {
   EXPECT_EQ(ShopBook::getBundleTab(9), 0);
   EXPECT_FALSE(ShopBook::lookup(3));
 
-  // A date that can't be read never comes.
+  // An unreadable date hides the item, unless it is the item's only date.
   const auto bundle = std::make_shared<const BundleRef>();
   std::string shown;
   for (const ShopItemRef& item : ShopBook::lookup(1)->items())
@@ -128,7 +128,7 @@ TEST_F(Packs, HaveAPoolForEachHalfOfThePlayers) {
   EXPECT_EQ(bundle.costRef.productID, "o");
   EXPECT_FALSE(bundle.limitRef.removableLimit());
 
-  // Not the one of the pack before it.
+  // Pack 2 must not return the pool of pack 1.
   EXPECT_FALSE(StarterPackBook::lookup(2)->starterPack());
 }
 
@@ -148,14 +148,14 @@ TEST_F(Packs, AreOfferedForAWhile) {
   EXPECT_FALSE(packs.getNewPack());
 
   packs.addPack(offer(0, now + 1));
-  packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 0));  // none
+  packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 0));  // 0 means no pack
   EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
   packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 1));
   EXPECT_EQ(packs.getPack(1)->status, StarterPackData::PACK_REDEEMED);
   EXPECT_EQ(packs.getNewestData()->id, 7);
-  EXPECT_FALSE(packs.getNewestStarterPackRef());  // no catalogue has it
+  EXPECT_FALSE(packs.getNewestStarterPackRef());  // pack 7 isn't in the catalogue
   packs.addPack(offer(2, now + 900));
-  EXPECT_FALSE(packs.getNewestStarterPackRef());  // only for the others
+  EXPECT_FALSE(packs.getNewestStarterPackRef());  // pack 2 is only for players with even ids
   packs.updatePacks();
   EXPECT_EQ(packs.getPack(9)->status, StarterPackData::PACK_CLOSED);
   EXPECT_EQ(packs.getPack(7)->status, StarterPackData::PACK_OPEN);
@@ -211,7 +211,7 @@ TEST(StarLevels, FollowTheStars) {
   EXPECT_TRUE(dynamic_cast<PetData*>(rewards[0].get()));
   EXPECT_EQ(rewards[1]->itemType(), ItemRef::ITEM_TYPE_MATERIAL);
 
-  // Without any, only the pets themselves set a limit.
+  // Without star levels, only the pets' own limits apply.
   load<StarLevelBook>("StarLevelBook.xml", "<x/>");
   EXPECT_GT(StarLevelBook::lookupByStars(0)->maxPetLevel(), 1000);
 }

@@ -32,7 +32,7 @@ using Reveal = RevampedShopItemsRecievedPage;
 struct ShopScreens : PlayTest {
   ShopScreens() { play({"server clock 2026-12-10 12:00:00"}); }
 
-  // The tile of a bundle that the server does not know, at 10 diamonds, bought so often.
+  // Returns the tile of a made-up bundle that costs 10 diamonds and has been bought `bought` times.
   Ref<RevampedShopTile> tileOf(const std::string& limit, int allowed, int bought,
                                const std::string& cost = R"(name="Diamonds" qty="10")") {
     pugi::xml_document xml;
@@ -85,7 +85,7 @@ TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
   const struct {
     const char* limit;
     int left;
-    const char *one, *ten, *label, *allFree;  // none for what does not show
+    const char *one, *ten, *label, *allFree;  // null if hidden
   } cases[] = {{"none", 0, "10", "100", "x10 SUMMON", nullptr},
                {"freeperday", 1, "FREE", "90", "x9 SUMMON + 1 FREE", nullptr},
                {"freeperday", 3, "FREE", "70", "x7 SUMMON + 3 FREE", "3X FREE"},
@@ -101,10 +101,12 @@ TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
                                      {"tenLabel", each.label},
                                      {"allFreeBtn", each.allFree}})
       text ? game.expect(name, text) : game.gone(name);
-    game.expect("dropRateTxt", "%16.6");  // the hidden prize has its weight too
+    game.expect("dropRateTxt", "%16.6");  // includes the weight of the hidden prize
     DialogManager::clearDialogs();
   }
-  for (const char* limit : {"none", "freeperday"}) {  // the store would take the money all the same
+  // Bags sold for real money are never free, because the platform's store would charge for them
+  // anyway.
+  for (const char* limit : {"none", "freeperday"}) {
     tileOf(limit, 1, 0, R"(productID="bag" price="1.99")")->openPopup();
     game.expect("oneSummon", "$1.99");
     game.gone("tenSummon");
@@ -123,7 +125,7 @@ TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
   game.click("buyBtn");
   game.aim("yesBtn");
   game.find("yesBtn").dispatch(event::click);
-  DialogManager::clearDialogs();  // before the answer
+  DialogManager::clearDialogs();  // before the answer arrives
   game.wait(500);
   EXPECT_EQ(player().gold(), gold + 5000);
   EXPECT_EQ(player().credits(), diamonds - 40);
@@ -132,7 +134,7 @@ TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
 
 TEST_F(ShopScreens, APopupFollowsTheVipLevel) {
   play({"login veteran", "click shopBtn"});
-  // The purchase brings a VIP level, and that more diamonds with the next one.
+  // The purchase raises the VIP level, which adds diamonds to later purchases.
   play({"click rubiesBtn", "click bundle41", "gone BundleItemTile#2", "click buyBtn",
         "click RevampedDialogWindow/closeBtn", "until summonTxt HANDFUL OF DIAMONDS",
         "click continueBtn", "click VIPIncreasePopup", "expect BundleItemTile#2 x2"});
@@ -231,7 +233,7 @@ TEST_F(ShopScreens, TheRevealKeepsItsPace) {
   const auto reveal = make<Reveal>(nullptr, currencies({1, 2, 4}), 1, Reveal::CHEST_TYPE_REGULAR);
   DialogManager::showDialog(reveal);
   const struct {
-    double until;  // milliseconds from the start; it opens by itself after 3000
+    double until;  // milliseconds from the start; the chest opens by itself at 3000
     const char* shown;
   } steps[] = {{2900, "microText\"Click to receive loot!\""},
                {4900, "namePlate\"1,200 GOLD\""},
@@ -284,7 +286,7 @@ TEST_F(ShopScreens, HurriedClicksOpenNoPrizeAndAFlashHidesNone) {
   const Ref<Reveal> skipped = reveal(currencies({1, 2}));
   game.click("skipBtn");
   game.wait(1000);
-  EXPECT_EQ(skipped->child<Sprite>("light").count(), 1);  // its placeholder
+  EXPECT_EQ(skipped->child<Sprite>("light").count(), 1);  // only the placeholder
 }
 
 TEST_F(ShopScreens, BuyingAgainWaitsUntilItsButtonHasFadedIn) {
@@ -408,7 +410,7 @@ TEST_F(ShopScreens, GoodNewsDoesNotCoverWhatWasJustBought) {
 
 TEST_F(ShopScreens, OnlyAVipLevelBringsABonus) {
   game.login("veteran");
-  BundleRef offer = *BundleBook::lookup(11);  // gold
+  BundleRef offer = *BundleBook::lookup(11);  // sells gold
   offer.itemsRef.items.push_back({.itemData = currencies({1}).front()});
   const auto tile = make<RevampedShopTile>(std::make_shared<const BundleRef>(offer));
   EXPECT_FALSE(tile->child("vipBadge").visible());
