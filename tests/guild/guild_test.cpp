@@ -31,7 +31,7 @@ ServerObject guild() {
       .setIntegers(GUILD_OFFICERPERMISSIONS, {5});
 }
 
-TEST(Guild, LetsItsRanksDoWhatTheyMay) {
+TEST(Guild, RanksHaveTheirPermissions) {
   EXPECT_FALSE(GuildData::fromEsObject({}));
   const auto owls = GuildData::fromEsObject(ServerObject().setObject(GUILD_DATAOBJ, guild()));
   EXPECT_EQ(owls->hallLevel, 1);
@@ -49,7 +49,7 @@ TEST(Guild, LetsItsRanksDoWhatTheyMay) {
 }
 
 // Ticking a permission must not grant it before it is saved.
-TEST(Guild, KeepsItsPermissionsWhileTheyAreEdited) {
+TEST(Guild, EditingPermissionsLeavesGuildUnchanged) {
   const auto owls = GuildData::fromEsObject(ServerObject().setObject(GUILD_DATAOBJ, guild()));
   GuildRankData recruits(GuildRankData::RANK_MEMBER, owls->permissionsMember);
   recruits.addPermission(2);
@@ -61,7 +61,7 @@ TEST(Guild, KeepsItsPermissionsWhileTheyAreEdited) {
   EXPECT_THAT(owls->permissionsMember, ElementsAre(3, 1));
 }
 
-TEST(Guild, PaysOnceADay) {
+TEST(Guild, TreasuryPaysOncePerDay) {
   const double midnight = 86'400'000.0 * 20'000;
   ServerPlugin::setDate(midnight + 3'600'000, "1.0");
   GuildPlayerData member;
@@ -103,7 +103,7 @@ class Buildings : public testing::Test {
   }
 };
 
-TEST_F(Buildings, GrowByLevels) {
+TEST_F(Buildings, ReadLevelsFromData) {
   const Record<GuildBuildingRef> hall =
       GuildBuildingBook::lookup(GuildBuildingRef::GUILD_BUILDING_HALL);
   EXPECT_EQ(hall->maxLevel(), 4);
@@ -117,7 +117,7 @@ TEST_F(Buildings, GrowByLevels) {
   }
 }
 
-TEST_F(Buildings, SellInMoreAndMoreSlots) {
+TEST_F(Buildings, UnlockStoreSlotsByLevel) {
   const auto post = building<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
   const int slots[] = {0, 2, 2, 3, 3, 4, 0};
   for (int level = 0; level <= 6; ++level)
@@ -137,14 +137,14 @@ TEST_F(Buildings, SellInMoreAndMoreSlots) {
   EXPECT_EQ(yard->getLevelRequiredToUnlockSlot(0), 0);
 }
 
-TEST_F(Buildings, PayByTheirLevel) {
+TEST_F(Buildings, TreasuryPayoutDependsOnLevel) {
   const auto vault = building<GuildBuildingTreasuryRef>(GuildBuildingRef::GUILD_BUILDING_TREASURY);
   const int gold[] = {0, 100, 100, 200, 200};
   for (int level = 0; level <= 4; ++level)
     EXPECT_EQ(vault->getPayoutForLevel(level), gold[level]) << level;
 }
 
-TEST_F(Buildings, FollowTheServer) {
+TEST_F(Buildings, FollowUpdatesFromServer) {
   const Ref<Character> player = make<Character>(1, "Rowan");
   Character::setCurrent(player);
   const auto tell = [](int type, int level, int resources) {
@@ -154,21 +154,21 @@ TEST_F(Buildings, FollowTheServer) {
                                               .setLong(GUILD_BUILDING_RESOURCES, resources));
   };
   const Ref<GuildBuildingData> hall = player->getGuildBuildingData(0);
-  int news = 0;
-  hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, nullptr, [&] { ++news; });
+  int updates = 0;
+  hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, nullptr, [&] { ++updates; });
   EXPECT_EQ(hall->resourcesToNextLevel(), 100);
   tell(0, 1, 0);
-  EXPECT_EQ(news, 0);
+  EXPECT_EQ(updates, 0);
   tell(0, 2, 150);
   tell(0, 2, 150);
   tell(5, 2, 150);  // building 5 has no levels
-  EXPECT_EQ(news, 1);
+  EXPECT_EQ(updates, 1);
   EXPECT_EQ(hall->resourcesToNextLevel(), 750);  // level 3 is missing from the data
   tell(0, 4, 900);
   EXPECT_EQ(hall->resourcesToNextLevel(), -1);
 }
 
-TEST(Reputation, ComesFromGifts) {
+TEST(Reputation, DependsOnDonatedResources) {
   load<GuildReputationBook>("GuildReputation.xml", R"(<x><reputations>
     <reputation level="3" resourcesDonated="300"/><reputation level="1" resourcesDonated="50"/>
     <reputation level="2" resourcesDonated="100"/></reputations></x>)");
@@ -185,7 +185,7 @@ TEST(Reputation, ComesFromGifts) {
   EXPECT_EQ(GuildReputationBook::repRef()->getRepLevelForResources(5), 1);
 }
 
-TEST(GuildPlaces, AreFoundByNumber) {
+TEST(GuildLocations, AreFoundById) {
   load<LocationBook>("LocationBook.xml", R"(<x><location id="1" name="Europe" shortName="EU"/>
     <location id="3" name="Asia"/></x>)");
   EXPECT_EQ(LocationBook::length(), 4);
@@ -195,7 +195,7 @@ TEST(GuildPlaces, AreFoundByNumber) {
   for (int none : {-1, 4}) EXPECT_EQ(LocationBook::lookup(none)->name(), "???") << none;
 }
 
-TEST(GuildFountain, MayBeMissing) {
+TEST(GuildFountain, DataFileMayBeMissing) {
   load<GuildFountainBook>("GuildFountainBook.xml", R"(<x><tabs><tab id="2" type="tech"
     thumbnail="t.png"><boost boostID="5" spiritStoneCost="9"/></tab></tabs></x>)");
   EXPECT_EQ(GuildFountainBook::lookup("tech")->icon(),

@@ -72,7 +72,7 @@ struct Headquarters : PlayTest {
 
 }  // namespace
 
-TEST_F(Headquarters, OpenOnlyToMembersAndInPartToGuests) {
+TEST_F(Headquarters, AreOpenToMembersAndPartlyToGuests) {
   const Json store = {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}};
   const auto refusals = [&](const std::string& name, const Json& offer) {
     return std::vector{refusal(name, GuildDALC::GET_ALL_BUILDINGS),
@@ -92,7 +92,7 @@ TEST_F(Headquarters, OpenOnlyToMembersAndInPartToGuests) {
   enrich("newcomer");
   enrich("Sorrel");
   const Json offer = purchase("Sorrel", 0);
-  EXPECT_THAT(refusals("Sorrel", offer), Each(0)) << "a recruit";
+  EXPECT_THAT(refusals("Sorrel", offer), Each(0)) << "a recruit may do everything";
 
   EXPECT_EQ(story(), GuildStoryGuildStatus::NOT_STARTED) << "before the first zone is won";
   EXPECT_THAT(refusals("newcomer", offer), Each(out));
@@ -107,7 +107,7 @@ TEST_F(Headquarters, OpenOnlyToMembersAndInPartToGuests) {
   EXPECT_THAT(refusals("Sorrel", offer), Each(out));
 }
 
-TEST_F(Headquarters, NothingIsPaidForWhatIsRefused) {
+TEST_F(Headquarters, RejectedRequestsCostNothing) {
   using E = ErrorCode;
   enrich("Sorrel");
   server("building veteran 1 2200");  // raises the building to the level of the hall
@@ -140,7 +140,7 @@ TEST_F(Headquarters, NothingIsPaidForWhatIsRefused) {
   EXPECT_EQ(refusal("Quill", donate, donation(HALL, 6, 2000)), E::NOT_ENOUGH_GUILD_RESOURCES);
 }
 
-TEST_F(Headquarters, TheTreasuryPaysOnceADayInWhateverGuild) {
+TEST_F(Headquarters, TreasuryPaysOncePerDayEvenAfterChangingGuild) {
   EXPECT_EQ(reply("Quill", GuildDALC::COLLECT_TREASURY_GOLD).at(GUILD_TREASURY_GOLD_COLLECTED), 750)
       << "reputation 2 at a treasury of level 5";
   server("guild Quill StormCrown");
@@ -152,7 +152,7 @@ TEST_F(Headquarters, TheTreasuryPaysOnceADayInWhateverGuild) {
   }
 }
 
-TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
+TEST_F(Headquarters, EachMemberHasOwnStore) {
   enrich("Petra");
   visit("trading");
   EXPECT_EQ(refusal("Petra", GuildDALC::BUY_GUILD_STORE_ITEM, purchase("Petra", 0)), 0);
@@ -167,7 +167,7 @@ TEST_F(Headquarters, EachMemberHasAStoreOfTheirOwn) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, AStoreSellsPetsAndEquipmentButNothingThatNobodyCanUse) {
+TEST_F(Headquarters, StoreSellsPetsAndEquipmentButNoUnusableItems) {
   std::string book =
       "<x><trading><upgrades><upgrade level='1'/></upgrades><slotSizes>"
       "<upgrade level='1'><slotSize size='9'/></upgrade></slotSizes>"
@@ -191,7 +191,7 @@ TEST_F(Headquarters, AStoreSellsPetsAndEquipmentButNothingThatNobodyCanUse) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
+TEST_F(Headquarters, StockReplacedAtMidnightCostsNothing) {
   visit("trading");
   play({"click GuildStoreRefreshButtonWrapper", "wait 600"});
   server("clock +43260");  // the player answers before the server announces the new stock
@@ -205,7 +205,7 @@ TEST_F(Headquarters, NothingIsPaidForWhatMidnightHasReplaced) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {
+TEST_F(Headquarters, SimultaneousDonationsChargeOnlyWhatLevelNeeds) {
   enrich("Petra");
   server("building veteran 0 5400");
   visit("hall");
@@ -228,7 +228,7 @@ TEST_F(Headquarters, OfTwoWhoFinishALevelOnlyWhatItNeedsIsTaken) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, ALevelThatAnotherMemberReachesShowsInOpenWindows) {
+TEST_F(Headquarters, LevelReachedByOthersAppearsInOpenWindows) {
   enrich("Petra");
   visit("trading");
   play({"expect slot3 REQ Facility Level 5"});
@@ -241,7 +241,7 @@ TEST_F(Headquarters, ALevelThatAnotherMemberReachesShowsInOpenWindows) {
   play({"expect sliderHighNum 1,800"});
 }
 
-TEST_F(Headquarters, NobodyIsAskedToGiveWhereNothingIsTaken) {
+TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
   enrich("Petra");
   visit("treasury");
   play({"click upgradeBtn", "drag Slider/slider 300 0", "expect contributeBtn"});
@@ -252,7 +252,7 @@ TEST_F(Headquarters, NobodyIsAskedToGiveWhereNothingIsTaken) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, BuildingsMayHaveNoLevelsOrTalkativeOnes) {
+TEST_F(Headquarters, BuildingsWithoutLevelsOrWithLongTextsWork) {
   const std::string line = "<message desc='More room, more tea, and more of everything else'/>";
   server("spoil GuildTradingPostBook.xml <x><trading/></x>");
   server("spoil GuildTreasuryBook.xml <x><treasury/></x>");
@@ -269,7 +269,7 @@ TEST_F(Headquarters, BuildingsMayHaveNoLevelsOrTalkativeOnes) {
   EXPECT_LE(lines.y() + lines.textHeight(), game.find("placeholderLook").y());
 }
 
-TEST_F(Headquarters, StonesThatComeMeanwhileCanBeGiven) {
+TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
   server("set veteran cha19 []");
   visit("training");
   play({"click upgradeBtn", "expect stoneDescText collect more"});
@@ -277,7 +277,7 @@ TEST_F(Headquarters, StonesThatComeMeanwhileCanBeGiven) {
   play({"gone stoneDescText\"collect\"", "drag Slider/slider 300 0", "expect stoneCountText 25"});
 }
 
-TEST_F(Headquarters, ABuildingThatCouldNotBeEnteredDoesNotOpenLater) {
+TEST_F(Headquarters, RejectedVisitDoesNotOpenBuildingLater) {
   game.login("veteran");
   server("refuse 147 11 19");
   game.click("guildBtn");
@@ -289,7 +289,7 @@ TEST_F(Headquarters, ABuildingThatCouldNotBeEnteredDoesNotOpenLater) {
         "gone RevampedGuildZonePage", "click portal", "expect RevampedGuildZonePage"});
 }
 
-TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
+TEST_F(Headquarters, AnswerCountsAfterItsWindowHasClosed) {
   visit("treasury");
   play({"expect goldBtn", "server lag 2000", "click goldBtn", "click GuildTreasuryWindow/closeBtn",
         "until gone treasury/glow", "until gone LoadingWindow", "click trading", "until slot0",
@@ -300,7 +300,7 @@ TEST_F(Headquarters, WhatIsAnsweredAfterItsWindowHasClosedStillCounts) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
+TEST_F(Headquarters, RestockingIsDisabledUntilStockIsLoaded) {
   game.login("veteran");
   play({"click guildBtn", "wait 100", "server lag 5000", "click trading",
         "expect RefreshShopStoreWindow/loadingIcon", "greyed GuildStoreRefreshButtonWrapper",
@@ -308,20 +308,20 @@ TEST_F(Headquarters, NobodyPaysForNewGoodsBeforeTheOldOnesAreSeen) {
         "click GuildStoreRefreshButtonWrapper", "expect RevampedDialogWindow 10 Diamonds"});
 }
 
-TEST_F(Headquarters, MidnightRenewsAnOpenStore) {
+TEST_F(Headquarters, OpenStoreRestocksAtMidnight) {
   visit("trading");
   play({"expect slot0", "drag slot2 -300 0", "gone slot0", "skip 43260000", "wait 1000", "check",
         "click slot0", "click buyBtn"});
 }
 
-TEST_F(Headquarters, AGuestIsNotTurnedOutOfTheTreasuryByHisPay) {
+TEST_F(Headquarters, GuestStaysInTreasuryAfterCollecting) {
   play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 1e7),
         "login staff", "click guildBtn"});
   player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // as some servers send it
   play({"click treasury", "click goldBtn", "until availableTxt"});
 }
 
-TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
+TEST_F(Headquarters, TreasuryErrorIsShownOnce) {
   visit("treasury");
   play(
       {"expect goldBtn", "server set veteran _lastTreasuryCollect 1798286400000", "click goldBtn"});
@@ -332,7 +332,7 @@ TEST_F(Headquarters, ATreasuryThatRefusesSaysSoOnce) {
   expectTrueRecord();
 }
 
-TEST_F(Headquarters, ALeadershipThatCannotBeHandedOverSaysSo) {
+TEST_F(Headquarters, RejectedChangeOfLeaderShowsError) {
   visit("hall");
   play({"click optionsBtn", "click leaderBtn", "click GuildChangeTile\"Petra\"/changeBtn"});
   server("refuse 46 11 29");
@@ -342,7 +342,7 @@ TEST_F(Headquarters, ALeadershipThatCannotBeHandedOverSaysSo) {
         "greyed leaderBtn"});
 }
 
-TEST_F(Headquarters, WindowsOutlastAChangeOfRankButNotAKick) {
+TEST_F(Headquarters, WindowsStayOpenAfterChangeOfRankButNotAfterKick) {
   const struct {
     const char *building, *click, *window;
   } rows[] = {{"treasury", "goldBtn", "GuildTreasuryWindow"},
@@ -367,7 +367,7 @@ TEST_F(Headquarters, WindowsOutlastAChangeOfRankButNotAKick) {
   }
 }
 
-TEST_F(Headquarters, AQuestLeadsToItsBuildingAndCountsWhatIsDoneThere) {
+TEST_F(Headquarters, QuestOpensItsBuildingAndCountsActionsThere) {
   server("set veteran cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");
   game.login("veteran");
   pugi::xml_document text;
@@ -384,7 +384,7 @@ TEST_F(Headquarters, AQuestLeadsToItsBuildingAndCountsWhatIsDoneThere) {
   EXPECT_EQ(progress(42), 0);
 }
 
-TEST_F(Headquarters, OnlyMembersGetTheGuildsDailyTasks) {
+TEST_F(Headquarters, OnlyMembersGetDailyGuildTasks) {
   const auto payday = [&](const std::string& name) {
     const Json jobs = game.account(name).saved().at(CHARACTER_JOBS_ACTIVE);
     const auto found = std::ranges::find(jobs, Json(111), [](auto& job) { return job.at(JOB_ID); });
@@ -404,7 +404,7 @@ TEST_F(Headquarters, OnlyMembersGetTheGuildsDailyTasks) {
   EXPECT_GT(days, 0);
 }
 
-TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
+TEST_F(Headquarters, ResidentsDonateToLowestBuilding) {
   visit("trading");
   game.expect("buildingExpText", "140 / 600");
   server("residents donate Iris");
@@ -422,7 +422,7 @@ TEST_F(Headquarters, ResidentsDonateToWhatIsFurthestBehind) {
   EXPECT_EQ(given(), before);
 }
 
-TEST_F(Headquarters, AGuestIsNotToldToJoinAGuildWhenTheVisitCouldNotBeRead) {
+TEST_F(Headquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
   server("guild veteran none");
   game.login("veteran");
   play({"server refuse 92 11 27", "click guildBtn"});
@@ -431,7 +431,7 @@ TEST_F(Headquarters, AGuestIsNotToldToJoinAGuildWhenTheVisitCouldNotBeRead) {
         "until RevampedGuildJoinWindow"});
 }
 
-TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {
+TEST_F(Headquarters, StoryGuildStatusIsNotRequestedTooOften) {
   server("guild veteran none");
   game.login("veteran");
   int asked = 0;
@@ -444,7 +444,7 @@ TEST_F(Headquarters, AStoryGuildThatEndsLateIsNotAskedAboutWithoutAPause) {
   play({"click RevampedGuildJoinWindow/closeBtn", "expect HomePage"});
 }
 
-TEST_F(Headquarters, TheGuideStaysBetweenHerSentences) {
+TEST_F(Headquarters, GuideStaysBetweenSentences) {
   for (const char* record : {"rail1/0", "rail1/1", "cha1", "cha13"})
     server("copy veteran newcomer " + std::string(record));
   game.login("newcomer");
@@ -456,11 +456,11 @@ TEST_F(Headquarters, TheGuideStaysBetweenHerSentences) {
         "expect GuildBuildingChatBubble Only members of a guild may open", "wait 1000"});
   const ColorTransform before = game.find("hall").color();
   game.wait(100);
-  EXPECT_NE(game.find("hall").color(), before) << "it pulses no more";
+  EXPECT_NE(game.find("hall").color(), before) << "the building no longer pulses";
 }
 
 // While the guide speaks, the server confirms the step or, after the last step, the whole rail.
-TEST_F(Headquarters, TheGuideSaysWhatABuildingIsForUntilThePlayerHasReadIt) {
+TEST_F(Headquarters, GuideExplainsBuildingUntilPlayerHasReadIt) {
   server("copy newcomer veteran rail1/2");
   for (bool isLast : {false, true}) {
     SCOPED_TRACE(isLast);
@@ -475,7 +475,7 @@ TEST_F(Headquarters, TheGuideSaysWhatABuildingIsForUntilThePlayerHasReadIt) {
   }
 }
 
-TEST_F(Headquarters, TheBattlefieldsStatusIsAskedForOnlyWhenItIsOld) {
+TEST_F(Headquarters, BattlefieldStatusIsRequestedOnlyWhenOutdated) {
   visit("battlefield");
   game.expect("statusTxt", "No Battlefield is scheduled");
   const auto cache = make<BattlefieldStatusCache>();
@@ -493,13 +493,13 @@ TEST_F(Headquarters, TheBattlefieldsStatusIsAskedForOnlyWhenItIsOld) {
   play({"skip 2000", "server refuse 42"});
   cache->getNodeStatus(1);
   game.wait(100);
-  EXPECT_EQ(nodes.size(), 1) << "a refusal is no empty battlefield";
+  EXPECT_EQ(nodes.size(), 1) << "an error must not look like an empty battlefield";
   cache->getNodeStatus(1);
   game.wait(100);
   EXPECT_TRUE(nodes.empty());
 }
 
-TEST_F(Headquarters, BattlefieldUnitsStandBeforeThePlayersPetsWithTheLevelOfTheirKind) {
+TEST_F(Headquarters, BattlefieldUnitsAreListedBeforePets) {
   server(
       "spoil BattlefieldUnitBook.xml <x><units><unit id='19' exp='20000' "
       "type='titan'/></units></x>");
@@ -530,10 +530,10 @@ TEST_F(Headquarters, BattlefieldUnitsStandBeforeThePlayersPetsWithTheLevelOfThei
   EXPECT_EQ(all[0]->exp(), 20000);
   EXPECT_GT(all[0]->level(), 1);
   EXPECT_EQ(all[1]->uid(), 902);
-  EXPECT_EQ(all[1]->level(), 1) << "no unit";
+  EXPECT_EQ(all[1]->level(), 1) << "not a battlefield unit";
 }
 
-TEST(BattlefieldBattleRequest, IsReadAsItWasWritten) {
+TEST(BattlefieldBattleRequest, SurvivesRoundTrip) {
   ServerObject wire;
   BattlefieldBattleRequestData{1, 2, 3, {{14, 900}, {5, 901}}}.toEsObject(wire);
   EXPECT_EQ(wire.getObjects("bfb01").at(0).getInteger("bfb06"), 900);

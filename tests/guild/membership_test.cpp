@@ -52,7 +52,7 @@ const Lines windows[] = {{"hall"},
 
 }  // namespace
 
-TEST_F(Membership, WhoIsKickedComesHomeFromAnyWindow) {
+TEST_F(Membership, KickedPlayerReturnsHomeFromAnyWindow) {
   for (const Lines& buttons : windows) {
     SCOPED_TRACE(buttons.back());
     open(buttons);
@@ -67,7 +67,7 @@ TEST_F(Membership, WhoIsKickedComesHomeFromAnyWindow) {
   game.check();
 }
 
-TEST_F(Membership, ANewRankShowsInAnyWindow) {
+TEST_F(Membership, AnyWindowShowsNewRank) {
   for (const Lines& buttons : windows)
     for (bool crowned : {false, true}) {
       SCOPED_TRACE(buttons.back() + (crowned ? " made leader" : " demoted"));
@@ -91,7 +91,7 @@ TEST_F(Membership, ANewRankShowsInAnyWindow) {
   game.check();
 }
 
-TEST_F(Membership, WhatOthersDoTakesNothingOutOfThePlayersHands) {
+TEST_F(Membership, ChangesByOthersKeepSelectionAndInput) {
   open({"hall", "optionsBtn", "rosterBtn", R"(GuildMemberTile"Corvin")"});
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   petra(R"(16 {"gui42": 1, "gui30": "News"})");
@@ -111,7 +111,7 @@ TEST_F(Membership, WhatOthersDoTakesNothingOutOfThePlayersHands) {
   play({"server lag 0"});
 }
 
-TEST_F(Membership, ADoubleClickAnswersOneApplicant) {
+TEST_F(Membership, DoubleClickAcceptsOnlyOneApplicant) {
   open({"applications"});
   const Point accept = game.aim(R"(GuildApplicantTile"Clover"/acceptBtn)");
   game.click(accept);
@@ -121,7 +121,7 @@ TEST_F(Membership, ADoubleClickAnswersOneApplicant) {
         "expect roomTxt Members: 11 / 20"});
 }
 
-TEST_F(Membership, OneMalformedEntryHidesNoOther) {
+TEST_F(Membership, MalformedEntryDoesNotHideOthers) {
   const auto answer = [&](const char* button, const std::string& reply) {
     open({});
     play({"server silence on", std::string("click ") + button, "server push 11 " + reply,
@@ -135,7 +135,7 @@ TEST_F(Membership, OneMalformedEntryHidesNoOther) {
   game.expect(R"(GuildMemberTile"Fern")");
 }
 
-TEST_F(Membership, AnyAnnouncementCanBeReadAndWhatOneHasBeforeOnesEyesIsNoNews) {
+TEST_F(Membership, LongAnnouncementScrollsAndVisibleOneCountsAsSeen) {
   std::string lines = "stupid";
   for (int i = 0; i < 40; ++i) lines += "\\nx";
   petra(R"(16 {"gui42": 1, "gui30": ")" + lines + "\"}");
@@ -156,7 +156,7 @@ TEST_F(Membership, AnyAnnouncementCanBeReadAndWhatOneHasBeforeOnesEyesIsNoNews) 
   EXPECT_TRUE(isSeen());
 }
 
-TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
+TEST_F(Membership, BattleContinuesAfterChangesInGuild) {
   open({"hall"});
   play({"server fight veteran 1 0 3", "until BattleScreen"});
   demote();
@@ -170,7 +170,7 @@ TEST_F(Membership, ABattleGoesOnWhateverHappensInTheGuild) {
   play({"click guildBtn", "expect nameBar NO GUILD", "wait 600", "check"});
 }
 
-TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
+TEST_F(Membership, SimultaneousAnswersReachTheirMembers) {
   open({"hall", "optionsBtn", "rosterBtn"});
   play({"server lag 2000", R"(click GuildMemberTile"Iris")", "click promoteBtn",
         R"(click GuildMemberTile"Corvin")", "server refuse 46 11 12", "click kickBtn",
@@ -190,7 +190,7 @@ TEST_F(Membership, EachOfSeveralAnswersGoesToItsOwnMember) {
         "expect roomTxt Members: 10 / 20"});
 }
 
-TEST_F(Membership, ADoubleClickOnASlowLineGivesOneRank) {
+TEST_F(Membership, DoubleClickOnSlowConnectionPromotesOnce) {
   open({"hall", "optionsBtn", "rosterBtn"});
   play({"server lag 400", R"(click GuildMemberTile"Iris")"});
   const Point button = game.aim("promoteBtn");
@@ -199,13 +199,13 @@ TEST_F(Membership, ADoubleClickOnASlowLineGivesOneRank) {
   play({"wait 3000", R"(expect GuildMemberTile"Iris"/rankTxt [M])"});
 }
 
-TEST_F(Membership, AMemberWhomTwoOfficersPromoteAtOnceShowsTheRankTheyHave) {
+TEST_F(Membership, MemberPromotedByTwoOfficersShowsActualRank) {
   open({"hall", "optionsBtn", "rosterBtn", R"(GuildMemberTile"Iris")"});
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   play({"click promoteBtn", R"(expect GuildRosterWindow/GuildMemberTile"Iris"/rankTxt [O])"});
 }
 
-TEST_F(Membership, TheStoryGuildEndsWhereAGuildHasToBeChosen) {
+TEST_F(Membership, EndOfStoryGuildKeepsOpenGuildForm) {
   play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 60'000), "restart",
         "login staff", "click guildBtn", "click joinGuildBtn",
         "click RevampedGuildJoinWindow/closeBtn", "expect joinGuildBtn", "click joinGuildBtn",
@@ -215,13 +215,13 @@ TEST_F(Membership, TheStoryGuildEndsWhereAGuildHasToBeChosen) {
         "expect HomePage"});
 }
 
-TEST_F(Membership, TheRosterFollowsWhoComesAndGoes) {
+TEST_F(Membership, RosterRemovesMembersWhoLeave) {
   open({"hall", "optionsBtn", "rosterBtn", R"(GuildMemberTile"Iris")"});
   play({"as Petra ask 11 2", R"(gone GuildRosterWindow/GuildMemberTile"Petra")",
         "expect chosenTxt Iris", "as Iris ask 11 2", "greyed kickBtn"});
 }
 
-TEST_F(Membership, ARefusalTakesNobodyOffTheListWhoStillWaits) {
+TEST_F(Membership, FailedAcceptKeepsApplicantInList) {
   open({"applications"});
   server("refuse 56 11 11");
   game.click(R"(GuildApplicantTile"Clover"/acceptBtn)");
@@ -234,7 +234,7 @@ TEST_F(Membership, ARefusalTakesNobodyOffTheListWhoStillWaits) {
         "expect noApplicationsTxt"});
 }
 
-TEST_F(Membership, AListThatIsSwipedShowsNobodyWhoIsNotThere) {
+TEST_F(Membership, ListShowsNoRemovedApplicantsWhileSwiped) {
   const char* others[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
   for (const std::string name : others)
     play({"server guild " + name + " none", "as " + name + R"( ask 11 6 {"gui0": 1})"});
@@ -245,7 +245,7 @@ TEST_F(Membership, AListThatIsSwipedShowsNobodyWhoIsNotThere) {
         R"(expect GuildApplicantTile"Odo")"});
 }
 
-TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {
+TEST_F(Membership, SelectedMemberStaysSelectedWhenScrolledAway) {
   for (const char* name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
     server("guild " + std::string(name) + " Skywardens");
   open({"hall", "optionsBtn", "rosterBtn", R"(GuildRosterWindow/GuildMemberTile"Petra")"});
@@ -256,7 +256,7 @@ TEST_F(Membership, WhoIsChosenStaysSoOutOfView) {
         "expect chosenTxt Petra"});
 }
 
-TEST_F(Membership, ApplicantsWhoAreAllDeclinedAreGoneUnlessThatIsRefused) {
+TEST_F(Membership, DeclineAllRemovesApplicantsUnlessRejected) {
   open({"hall", "optionsBtn", "applicationsBtn", "declineAllBtn"});
   play({"server refuse 46 11 15", "click yesBtn"});
   dismiss("permissions");
@@ -264,7 +264,7 @@ TEST_F(Membership, ApplicantsWhoAreAllDeclinedAreGoneUnlessThatIsRefused) {
         "gone GuildApplicationsWindow", "click applicationsBtn", "expect noApplicationsTxt"});
 }
 
-TEST_F(Membership, AGuildThatIsNoLongerOpenCanBeAppliedTo) {
+TEST_F(Membership, GuildThatHasClosedCanBeAppliedTo) {
   play({"server guild veteran none", "wait 1000", "click guildBtn",
         R"(expect RevampedGuildJoinTile"MossyPaws"/joinBtn)",
         R"(as Hazel ask 11 16 {"gui42": 2, "gui40": false, "gui41": 0})",
@@ -274,7 +274,7 @@ TEST_F(Membership, AGuildThatIsNoLongerOpenCanBeAppliedTo) {
   dismiss("on its way");
 }
 
-TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
+TEST_F(Membership, ListsFollowChangesByOtherOfficers) {
   open({"applications"});
   petra(R"(11 {"cha0": $Clover, "gui24": false})");
   game.gone(R"(GuildApplicantTile"Clover")");
@@ -286,7 +286,7 @@ TEST_F(Membership, ListsFollowWhatOtherOfficersDo) {
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvinus")");
 }
 
-TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
+TEST_F(Membership, SavingKeepsChangesByOthers) {
   open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", R"("Kick")", "officerBtn",
         R"("Promotions")", R"("Promotions")"});
   petra(R"(10 {"gui20": [6], "gui21": [], "gui22": [2, 3, 5, 6]})");
@@ -315,7 +315,7 @@ TEST_F(Membership, WhoSavesTheirOwnChangeTakesBackNobodyElses) {
   game.expect("hintTxt", "join at once");
 }
 
-TEST_F(Membership, NobodyWhoHasLeftIsOfferedTheCrown) {
+TEST_F(Membership, FormerMemberCannotBecomeLeader) {
   crown();
   open({"hall", "optionsBtn", "leaderBtn"});
   play({R"(click GuildChangeTile"Petra"/changeBtn)", "as Petra ask 11 2", "click yesBtn"});
@@ -323,7 +323,7 @@ TEST_F(Membership, NobodyWhoHasLeftIsOfferedTheCrown) {
   play({"click leaderBtn", R"(expect GuildChangeTile"Iris")", R"(gone GuildChangeTile"Petra")"});
 }
 
-TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
+TEST_F(Membership, TickedPermissionIsNotGrantedUntilSaved) {
   open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
   server("refuse 46");
   game.click("saveBtn");
@@ -340,7 +340,7 @@ TEST_F(Membership, ATickGrantsNothingUntilItIsSaved) {
   EXPECT_THAT(player().guildData()->permissionsMember, testing::ElementsAre(1));
 }
 
-TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {
+TEST_F(Membership, FullAnnouncementKeepsTextAfterTypingAndFailedSave) {
   const std::string full(200, 'a');
   petra(R"(16 {"gui42": 1, "gui30": ")" + full + "\"}");
   open({"announcements", "announcementTxt"});
@@ -358,7 +358,7 @@ TEST_F(Membership, AFullAnnouncementSurvivesAKeyAndALostRankTheSave) {
   game.click("hall");
 }
 
-TEST_F(Membership, AFingerScrollsAnAnnouncementAndMarksNothing) {
+TEST_F(Membership, SwipeScrollsAnnouncementWithoutSelectingText) {
   std::string lines;
   for (int i = 0; i < 30; ++i) lines += "line\\n";
   petra(R"(16 {"gui42": 1, "gui30": ")" + lines + "\"}");
@@ -368,7 +368,7 @@ TEST_F(Membership, AFingerScrollsAnAnnouncementAndMarksNothing) {
   EXPECT_GT(field("announcementTxt").scrollLine(), 1);
 }
 
-TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
+TEST_F(Membership, LeavingGuildForfeitsStonesOnlyIfSuccessful) {
   play({"server give veteran currency 9 40", "restart", "login veteran"});
   const int held = stones();
   server("refuse 42 11 2");
@@ -383,7 +383,7 @@ TEST_F(Membership, LeavingCostsTheStonesAndOnlyWhenItWorks) {
   EXPECT_FALSE(player().guildData());
 }
 
-TEST_F(Membership, ChangesTakeNoClickFromWhoLooksAtTheGuild) {
+TEST_F(Membership, GuildUpdatesDoNotBlockClicks) {
   open({});
   play({"server lag 200"});
   crown();
@@ -404,7 +404,7 @@ TEST_F(Membership, ChangesTakeNoClickFromWhoLooksAtTheGuild) {
   }
 }
 
-TEST_F(PlayTest, AGuildCanBeSoughtAgainInTheOtherView) {
+TEST_F(PlayTest, GuildSearchWorksAgainAfterSwitchingView) {
   play({"server set staff _storyGuildEnds 0", "login staff", "click guildBtn", "click advancedBtn",
         "click placeholderRecruiting/RevampedDropdown", "click \"APPLICATION\"", "click searchBtn",
         R"(expect RevampedGuildJoinTile"NightOwls")", "click basicBtn", "click searchTxt",
@@ -412,7 +412,7 @@ TEST_F(PlayTest, AGuildCanBeSoughtAgainInTheOtherView) {
         "click advancedBtn", "click searchBtn", R"(expect RevampedGuildJoinTile"NightOwls")"});
 }
 
-TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {
+TEST_F(PlayTest, WidestNamesFitInGuildWindows) {
   const auto wide = [](int length) { return '"' + std::string(length, 'W') + '"'; };
   play({R"(as Pip ask 11 1 {"gui3": "WWW", "gui38": "EU", "gui2": )" + wide(20) + "}",
         R"(as Pip ask 11 16 {"gui42": 1, "gui30": )" + wide(200) + "}",
@@ -428,7 +428,7 @@ TEST_F(PlayTest, TheWidestNamesKeepToTheirPlacesInAGuild) {
   }
 }
 
-TEST_F(PlayTest, AFoundingIsNoJoiningButCountsForTheQuest) {
+TEST_F(PlayTest, FoundingGuildShowsNoJoinMessageButCountsForQuest) {
   play({"server set staff cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13]", "login staff"});
   ASSERT_EQ(player().jobs()->getActiveJob(14)->progress, 0);
   DialogManager::showDialog(make<RevampedGuildCreateWindow>());

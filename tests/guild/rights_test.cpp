@@ -58,7 +58,7 @@ struct Guilds : WithServer {
 
 // Each rank tries each request twice: with every permission except the required one, and with only
 // that one.
-TEST_F(Guilds, NoGuardedRequestPassesWithoutItsRight) {
+TEST_F(Guilds, RequestsRequireTheirPermission) {
   constexpr int leaderOnly = -1;
   const int ivy = who("Iris").id, corvin = who("Corvin").id;
   const struct {
@@ -127,7 +127,7 @@ TEST_F(Guilds, NoGuardedRequestPassesWithoutItsRight) {
       }
 }
 
-TEST_F(Guilds, ARightEndsAtTheLeaderAtOneselfAndAtOtherGuilds) {
+TEST_F(Guilds, PermissionsDoNotApplyToLeaderSelfOrOtherGuilds) {
   const struct {
     const char* member;
     int how, error;
@@ -154,7 +154,7 @@ TEST_F(Guilds, ARightEndsAtTheLeaderAtOneselfAndAtOtherGuilds) {
   EXPECT_EQ(guild().rankOf(who("veteran")), SOLDIER);
 }
 
-TEST_F(Guilds, OfTwoAtOnceOneGetsTheLastPlace) {
+TEST_F(Guilds, OnlyOneOfTwoRivalsGetsLastPlace) {
   for (const char* name :
        {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark"})
     control("guild " + std::string(name) + " MossyPaws");
@@ -182,7 +182,7 @@ TEST_F(Guilds, OfTwoAtOnceOneGetsTheLastPlace) {
   EXPECT_THAT(guild(MOSSY_PAWS).applicants(), ElementsAre(who("Fennel").id));
 }
 
-TEST_F(Guilds, WhoIsTakenInByOneIsNoLongerOfferedToAnother) {
+TEST_F(Guilds, JoiningGuildWithdrawsOtherApplications) {
   ASSERT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, NIGHT_OWLS}}), 0);
   EXPECT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, NIGHT_OWLS}}),
             ErrorCode::GUILD_APPLIED);
@@ -193,7 +193,7 @@ TEST_F(Guilds, WhoIsTakenInByOneIsNoLongerOfferedToAnother) {
   EXPECT_EQ(answer("veteran", "staff"), ErrorCode::ALREADY_IN_A_GUILD);
 }
 
-TEST_F(Guilds, NoneIsEverWithoutALeader) {
+TEST_F(Guilds, AlwaysHaveLeader) {
   as("Petra");
   ASSERT_EQ(ask("veteran", GuildDALC::GUILD_DISBAND), 0);
   EXPECT_TRUE(as("Petra").heard(GUILD, 0, {{GUILD_PLAYER_OBJ, {{GUILD_RANK, LEADER}}}}));
@@ -215,13 +215,13 @@ TEST_F(Guilds, NoneIsEverWithoutALeader) {
             0);
 }
 
-TEST_F(Guilds, PeopleInheritBeforeResidents) {
+TEST_F(Guilds, PlayersBecomeLeaderBeforeResidents) {
   server->change([&] { guild().admit(who("staff"), RECRUIT); });
   ASSERT_EQ(ask("veteran", GuildDALC::GUILD_DISBAND), 0);
   EXPECT_EQ(guild().rankOf(who("staff")), LEADER);
 }
 
-TEST_F(Guilds, ARefusedFoundingOrJoiningCostsNothing) {
+TEST_F(Guilds, RejectedFoundingOrJoiningCostsNothing) {
   control("set staff cha7 4999");
   const auto named = [](const std::string& name, const char* initials, const char* where = "EU") {
     return Json{{GUILD_NAME, name}, {GUILD_INITIALS, initials}, {GUILD_LOCATION, where}};
@@ -255,7 +255,7 @@ TEST_F(Guilds, ARefusedFoundingOrJoiningCostsNothing) {
   EXPECT_EQ(Guild::all(*server).size(), 5u);
 }
 
-TEST_F(Guilds, ASearchHeedsEachCriterionAndShowsNoAnnouncement) {
+TEST_F(Guilds, SearchAppliesAllCriteriaAndHidesAnnouncements) {
   const auto found = [&](const char* request) {
     std::string initials;
     const ServerObject reply =
@@ -277,7 +277,7 @@ TEST_F(Guilds, ASearchHeedsEachCriterionAndShowsNoAnnouncement) {
             "OWL ");
 }
 
-TEST_F(Guilds, AnInvitationOpensTheGateOnceAndForAWeek) {
+TEST_F(Guilds, InvitationWorksOnceWithinOneWeek) {
   EXPECT_EQ(invite("newcomer"), ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
   EXPECT_EQ(invite("Milo"), ErrorCode::ALREADY_IN_A_GUILD);
   as("staff");
@@ -304,7 +304,7 @@ TEST_F(Guilds, AnInvitationOpensTheGateOnceAndForAWeek) {
   EXPECT_EQ(guildIdOf(who("Pip")), SKYWARDENS);
 }
 
-TEST_F(Guilds, ItsChatStaysAmongItsMembers) {
+TEST_F(Guilds, ChatReachesOnlyMembers) {
   for (const char* name : {"Iris", "Quill", "Milo"}) as(name);
   ASSERT_EQ(change("veteran", "Quill", KICK), 0);
   for (int i = 1; i <= 101; ++i)

@@ -60,7 +60,7 @@ class GuildZones : public testing::Test {
   }
 };
 
-TEST_F(GuildZones, AreReadWithTheirFiles) {
+TEST_F(GuildZones, ReadTheirFiles) {
   EXPECT_EQ(GuildZoneBook::worldRef()->width(), 1600);
   EXPECT_EQ(GuildZoneBook::size(), 6);
   EXPECT_EQ(Project::WARNINGS.size(), 4u);  // three broken files and an invalid id
@@ -87,14 +87,14 @@ TEST_F(GuildZones, AreReadWithTheirFiles) {
   EXPECT_EQ(RevampedGuildRaidRef::typeFromString("RaidHoldpoint"), RevampedGuildRaidRef::TYPE_RAID);
 }
 
-TEST_F(GuildZones, OpenOnceThoseBeforeWereCompleted) {
+TEST_F(GuildZones, UnlockAfterRequiredZones) {
   EXPECT_FALSE(GuildZoneBook::lookup(1)->isLocked({}));
   EXPECT_FALSE(GuildZoneBook::lookup(2)->isLocked({}));
   EXPECT_TRUE(GuildZoneBook::lookup(5)->isLocked({3, 9}));
   EXPECT_FALSE(GuildZoneBook::lookup(5)->isLocked({4, 1, 3}));
 }
 
-TEST_F(GuildZones, HaveRaidsThatRunOut) {
+TEST_F(GuildZones, RaidsHaveTimeLimitAndCooldown) {
   const double now = 86'400'000.0 * 20'000;
   const auto at = [=](double seconds) { ServerPlugin::setDate(now + seconds * 1000, "1.0"); };
   at(0);
@@ -111,17 +111,17 @@ TEST_F(GuildZones, HaveRaidsThatRunOut) {
   // The countdown runs even without listeners.
   at(60);
   EXPECT_NEAR(court->duration(), 1'500, 50);
-  int message = 0;
-  court->on(event::change, nullptr, [&] { ++message; });
+  int changes = 0;
+  court->on(event::change, nullptr, [&] { ++changes; });
   court->setIsActive(false);
   court->setCooldown(5'000);
-  EXPECT_EQ(message, 1);
+  EXPECT_EQ(changes, 1);
   EXPECT_TRUE(court->isOnCooldown());
   at(66);
   EXPECT_FALSE(court->isOnCooldown());
 }
 
-TEST_F(GuildZones, HaveWellsThatSpoil) {
+TEST_F(GuildZones, WellsShowHealthAndCorruption) {
   EXPECT_FALSE(RevampedGuildHoldpointData::fromEsObject(well(3, 1)));
   const auto spring = RevampedGuildHoldpointData::fromEsObject(well(2, 159));
   ASSERT_TRUE(spring);

@@ -71,7 +71,7 @@ class Player : public testing::Test {
   }
 
   template <class F>
-  std::string message(F change) {
+  std::string eventsOf(F change) {
     heard.clear();
     change();
     return heard;
@@ -88,12 +88,12 @@ class Player : public testing::Test {
   std::string heard;
 };
 
-TEST_F(Player, ClimbsLevelsByBattlePoints) {
+TEST_F(Player, GainsLevelsByBattlePoints) {
   const std::pair<int, int> table[] = {{0, 0},    {1, 0},    {2, 1075},
                                        {3, 2225}, {6, 6375}, {100, 4391475}};
   for (const auto& [level, points] : table)
     EXPECT_EQ(Character::getLevelBPs(level), points) << level;
-  EXPECT_EQ(message([&] { player->setBps(2225); }),
+  EXPECT_EQ(eventsOf([&] { player->setBps(2225); }),
             "LEVEL_CHANGE LEVEL_CHANGE LEVEL_CHANGE BPS_CHANGE ");
   EXPECT_EQ(player->level(), 3);
   player->setBps(0);
@@ -102,7 +102,7 @@ TEST_F(Player, ClimbsLevelsByBattlePoints) {
   EXPECT_EQ(player->level(), 800);
 }
 
-TEST_F(Player, RefillsInTheServersRhythm) {
+TEST_F(Player, RefillsEnergyInStepWithServer) {
   player->setEnergy(5);
   player->setEnergyMilliseconds(-65'500);
   EXPECT_EQ(player->energySeconds(), 64);
@@ -116,7 +116,7 @@ TEST_F(Player, RefillsInTheServersRhythm) {
   EXPECT_EQ(player->energySeconds(), 119);
 }
 
-TEST_F(Player, RefillsWhileTheMachineSleeps) {
+TEST_F(Player, RefillsEnergyWhileComputerSleeps) {
   player->setEnergy(2);
   player->setEnergyMilliseconds(-65'500);
   Loop::skip(30'000);
@@ -144,36 +144,36 @@ TEST_F(Player, CatchesUpWithOverdueRefills) {
     EXPECT_EQ(player->energy(), after) << clock;
     EXPECT_DOUBLE_EQ(player->energyMilliseconds(), clockAfter) << clock;
   }
-  EXPECT_EQ(message([&] { Loop::step(cooldown * 2); }), "");  // no countdown at the maximum
+  EXPECT_EQ(eventsOf([&] { Loop::step(cooldown * 2); }), "");  // no countdown at the maximum
   player->setEnergy(9);
-  EXPECT_EQ(message([&] { player->setEnergyMilliseconds(0); }),
+  EXPECT_EQ(eventsOf([&] { player->setEnergyMilliseconds(0); }),
             "ENERGY_CHANGE ENERGY_MILLISECONDS_CHANGE ENERGY_MILLISECONDS_CHANGE ");
 }
 
-TEST_F(Player, AddsNoPointToWhatWasBoughtFullMeanwhile) {
+TEST_F(Player, DoesNotRefillEnergyBoughtAboveMaximum) {
   player->setEnergy(9);
   player->setEnergyMilliseconds(-65'500);
   player->setEnergy(14);
-  EXPECT_EQ(message([&] { Loop::step(cooldown * 2); }).find("ENERGY_CHANGE"), std::string::npos);
+  EXPECT_EQ(eventsOf([&] { Loop::step(cooldown * 2); }).find("ENERGY_CHANGE"), std::string::npos);
   EXPECT_EQ(player->energy(), 14);
 }
 
 TEST_F(Player, RefillsBossTicketsLikeTickets) {
-  EXPECT_EQ(message([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->setBossTickets(0); }), "TICKET_CHANGE ");
   player->setBossTicketMilliseconds(-2000);
   Loop::step(3000);
   EXPECT_EQ(player->bossTickets(), 2);
   EXPECT_EQ(player->tickets(), 0);
 }
 
-TEST_F(Player, TakesItemsByTheirKind) {
+TEST_F(Player, StoresItemsByKind) {
   player->setPetCollection(make<PetCollection>(
       PetCollection::BestValues{}, PetCollection::BestValues{}, PetCollection::BestValues{}));
-  EXPECT_EQ(message([&] { player->addItem(currency(1, 3)); }), "change INVENTORY_CHANGE ");
-  EXPECT_EQ(message([&] { player->addItem(pet(1, 5)); }), "PET_CHANGE INVENTORY_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->addItem(currency(1, 3)); }), "change INVENTORY_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->addItem(pet(1, 5)); }), "PET_CHANGE INVENTORY_CHANGE ");
   EXPECT_EQ(player->petCollection()->getPetLevel(1), 1);
   const auto edge = make<EquipmentData>(EquipmentBook::lookup(1), 6, 1);
-  EXPECT_EQ(message([&] { player->addItem(edge); }), "EQUIPMENT_CHANGE INVENTORY_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->addItem(edge); }), "EQUIPMENT_CHANGE INVENTORY_CHANGE ");
 
   player->removeItem(*currency(10, 5));
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(10)), 0);
@@ -182,7 +182,7 @@ TEST_F(Player, TakesItemsByTheirKind) {
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(10)), -20);
   player->addItem(currency(5, 2));
   EXPECT_EQ(player->energy(), 2);
-  EXPECT_EQ(message([&] { player->setItemQty(CurrencyBook::lookup(5), 9); }),
+  EXPECT_EQ(eventsOf([&] { player->setItemQty(CurrencyBook::lookup(5), 9); }),
             "ENERGY_CHANGE INVENTORY_CHANGE ");
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(5)), 9);
   EXPECT_EQ(player->getItemQty(nullptr), 0);
@@ -190,8 +190,8 @@ TEST_F(Player, TakesItemsByTheirKind) {
   // A pet from the catalogue can't be added without data of its own.
   std::string report;
   catchErrors([&](const std::exception& error) { report = error.what(); });
-  EXPECT_EQ(message([&] { player->addItem(make<ItemData>(PetBook::lookup(1))); }), "");
-  EXPECT_EQ(message([&] { player->removeItem(*edge); }), "");
+  EXPECT_EQ(eventsOf([&] { player->addItem(make<ItemData>(PetBook::lookup(1))); }), "");
+  EXPECT_EQ(eventsOf([&] { player->removeItem(*edge); }), "");
   catchErrors({});
   EXPECT_NE(report, "");
   EXPECT_THAT(player->pets(), SizeIs(1));
@@ -200,7 +200,7 @@ TEST_F(Player, TakesItemsByTheirKind) {
   EXPECT_THAT(player->equipment(), SizeIs(0));
 }
 
-TEST_F(Player, CountsPetsAndTheirSpareShards) {
+TEST_F(Player, CountsPetsAndSpareBadges) {
   player->addPet(pet(1, 5));
   EXPECT_TRUE(player->canAddItem(PetBook::lookup(1)));
   player->addPet(pet(1, 6));
@@ -216,8 +216,8 @@ TEST_F(Player, CountsPetsAndTheirSpareShards) {
   EXPECT_EQ(player->futureShardDust(), 12);
 }
 
-TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
-  EXPECT_EQ(message([&] { EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(4)); }),
+TEST_F(Player, CreatesTeamsOnDemand) {
+  EXPECT_EQ(eventsOf([&] { EXPECT_THAT(player->getTeam(7)->petUIDs(), SizeIs(4)); }),
             "TEAM_MAX_CHANGE ");
   EXPECT_THAT(player->teams(), SizeIs(8));
   EXPECT_THAT(player->teams()[6]->petUIDs(), SizeIs(0));
@@ -227,13 +227,13 @@ TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
   EXPECT_EQ(player->getTeamForBattleType(99), player->getTeam(PetTeam::TYPE_ATTACK));
 
   EXPECT_EQ(PetTeam::createDefault(2147483647)->name(), "Team 2147483648");
-  EXPECT_EQ(message([&] { player->addItem(nullptr); }),
+  EXPECT_EQ(eventsOf([&] { player->addItem(nullptr); }),
             "");  // unknown items are read as null
-  EXPECT_EQ(message([&] { player->checkAutoAssignPet({}); }), "");
+  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet({}); }), "");
   player->addPet(pet(1, 5));
   const ServerObject answer =
       ServerObject().setInteger(TEAM_ID, 2).setIntegers(TEAM_PET_UIDS, {0, 5});
-  EXPECT_EQ(message([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->checkAutoAssignPet(answer); }), "TEAM_CHANGE ");
   EXPECT_THAT(player->getTeamList(2), ElementsAre(player->pets()[0]));
 
   catchErrors([](const std::exception&) {});
@@ -242,7 +242,7 @@ TEST_F(Player, MakesTeamsWhenTheyAreAskedFor) {
   EXPECT_THAT(player->teams(), SizeIs(8));
 }
 
-TEST_F(Player, KnowsEachFriendOnce) {
+TEST_F(Player, ListsEachFriendOnce) {
   const auto someone = FriendData::fromEsObject(ServerObject()
                                                     .setInteger(FRIEND_CHARID, 3)
                                                     .setString(FRIEND_NAME, "Fern")
@@ -251,13 +251,13 @@ TEST_F(Player, KnowsEachFriendOnce) {
                                                     .setInteger(GUILD_ID, 0)
                                                     .setBoolean(FRIEND_ONLINE, false));
   sent.clear();
-  EXPECT_EQ(message([&] { player->addFriendData(someone); }), "FRIEND_CHANGE ");
-  EXPECT_EQ(message([&] { player->addFriendData(someone); }), "");
+  EXPECT_EQ(eventsOf([&] { player->addFriendData(someone); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->addFriendData(someone); }), "");
   EXPECT_THAT(sent, SizeIs(1));
-  EXPECT_EQ(message([&] { player->setFriendOnline(4, true); }), "");
-  EXPECT_EQ(message([&] { player->setFriendOnline(3, true); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->setFriendOnline(4, true); }), "");
+  EXPECT_EQ(eventsOf([&] { player->setFriendOnline(3, true); }), "FRIEND_CHANGE ");
   EXPECT_TRUE(someone->online());
-  EXPECT_EQ(message([&] { player->removeFriendData(3); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->removeFriendData(3); }), "FRIEND_CHANGE ");
   EXPECT_FALSE(player->getFriendData(3));
 
   player->addChatData({3, "Fern", ""});
@@ -266,7 +266,7 @@ TEST_F(Player, KnowsEachFriendOnce) {
   EXPECT_THAT(player->chatIgnores(), SizeIs(1));
 }
 
-TEST_F(Player, KeepsBoostsInForce) {
+TEST_F(Player, KeepsOnlyActiveBoosts) {
   const double now = ServerPlugin::getDate();
   const auto boost = [=](double seconds) {
     return ElementalBoostData(ElementalBoostBook::lookup(1), now + seconds * 1000);
@@ -301,7 +301,7 @@ class Login : public Player {
   }
 };
 
-TEST_F(Login, ReadsTheWholeRecord) {
+TEST_F(Login, ReadsCompletePlayerRecord) {
   const ServerObject guild = ServerObject()
                                  .setInteger(GUILD_ID, 4)
                                  .setInteger(GUILD_RANK, 1)
@@ -354,7 +354,7 @@ TEST_F(Login, ReadsTheWholeRecord) {
 }
 
 // A record that can't be read must leave nothing behind, such as a running countdown.
-TEST_F(Login, FailsAsAWhole) {
+TEST_F(Login, RejectsIncompleteRecord) {
   const ServerObject whole = loginAnswer().setNumber(CHARACTER_ENERGY_MILLISECONDS, -9000);
   ASSERT_TRUE(Character::fromEsObject(whole));
   for (auto key : {CHARACTER_ID, CHARACTER_TEAMS_MAX, CHARACTER_PETS, STAR_LAST_LEVEL_CLAIMED,
@@ -372,7 +372,7 @@ TEST_F(Login, FailsAsAWhole) {
   Loop::setFrameRate(frames);
 }
 
-TEST_F(Login, TakesOddValues) {
+TEST_F(Login, AcceptsUnusualValues) {
   ServerObject answer = loginAnswer();
   answer.setInteger(CHARACTER_BATTLE_SPEED, 0).setInteger(CHARACTER_TEAMS_MAX, 2'000'000'000);
   answer.setString(CHARACTER_CREATE_TIME, "yesterday")
@@ -386,7 +386,7 @@ TEST_F(Login, TakesOddValues) {
   EXPECT_EQ(read->energy(), 10);
 }
 
-TEST_F(Login, HearsOfAchievements) {
+TEST_F(Login, AppliesPendingAchievements) {
   const auto achievement = [](int rank) {
     return ServerObject()
         .setInteger(ACHIEVEMENT_ID, 1)
@@ -409,7 +409,7 @@ TEST_F(Login, HearsOfAchievements) {
   EXPECT_EQ(rank(), 2);
 }
 
-TEST_F(Login, ReadsTheProfilesOfOthers) {
+TEST_F(Login, ReadsProfilesOfOthers) {
   EXPECT_FALSE(CharData::fromEsObject({}));
   ServerObject object;
   object.setInteger(CHARACTER_ID, 3).setString(CHARACTER_NAME, "Fern").setInteger(USER_PLATFORM, 2);

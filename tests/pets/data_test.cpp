@@ -22,7 +22,7 @@ using testing::SizeIs;
 
 namespace {
 
-TEST(PetFiles, NameOnlyWhatExists) {
+TEST(PetFiles, ReferOnlyToExistingData) {
   LocalData::loadItems();
   SoundBook::init();
   PetRankBook::init();
@@ -42,7 +42,7 @@ TEST(PetFiles, NameOnlyWhatExists) {
   for (const Record<PetRef>& pet : PetBook::records())
     if (pet && pet->visible()) pets.push_back(pet);
   EXPECT_EQ(pets.size(), LocalData::values("PetBook", "//pet[@visible='true']/@id").size())
-      << "some share their id";
+      << "some pets have the same id";
   for (const Record<PetRef>& pet : pets) {
     SCOPED_TRACE(pet->name());
     ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
@@ -116,7 +116,7 @@ class LocalAccounts : public testing::Test {
   Ref<localserver::Server> server;
 };
 
-TEST_F(LocalAccounts, GiveTheNewcomerAStart) {
+TEST_F(LocalAccounts, NewcomerHasStartingPetsAndTeam) {
   const auto player = logIn("newcomer@local.test");
   std::vector<int> pets;
   for (const Ref<PetData>& pet : player->pets()) pets.push_back(pet->petID());
@@ -130,7 +130,7 @@ TEST_F(LocalAccounts, GiveTheNewcomerAStart) {
   }
 }
 
-TEST_F(LocalAccounts, GiveTheVeteranEverything) {
+TEST_F(LocalAccounts, VeteranHasValidPetsEquipmentAndTeams) {
   const auto player = logIn("veteran@local.test");
   EXPECT_GT(player->starLevelData()->level(), player->lastStarLevelClaimed());
   const PetRoster roster(*player);

@@ -56,7 +56,7 @@ class Growth : public Veteran {
   }
 };
 
-TEST_F(Growth, AFusionCostsWhatTheNextGradeCosts) {
+TEST_F(Growth, FusionCostsPriceOfNextGrade) {
   const PetData& glimmoth = *pet(GLIMMOTH);
   const Fusion next = nextFusion(glimmoth).value();
   EXPECT_EQ(std::tuple(next.shards, next.gold, next.stars), std::tuple(15, 1000, 2));
@@ -75,7 +75,7 @@ TEST_F(Growth, AFusionCostsWhatTheNextGradeCosts) {
   EXPECT_FALSE(mayImprove(player(), *PetBook::lookup(WARHOOF)));
 }
 
-TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
+TEST_F(Growth, RosterIsSortedAndNotifiesOnceFirstFusionIsPossible) {
   const auto names = [](const PetRoster::Kinds& kinds) {
     std::string text;
     for (const Record<PetRef>& kind : kinds) text += kind->name() + " ";
@@ -100,7 +100,7 @@ TEST_F(Growth, TheRosterIsInOrderAndItsBadgeWaitsForTheFirstFusion) {
   EXPECT_TRUE(PetRoster::canImproveAny(player()));
 }
 
-TEST_F(Growth, TheStatsOnThePageAddUpToThoseOfABattle) {
+TEST_F(Growth, StatsOnPageAddUpToBattleStats) {
   open(pet(AURORIX), PetWindow::TAB_INFO);
   for (const auto& [stat, field] : SHOWN_STATS) {
     const std::string panel = "HeroStatsPanel/" + std::string(field);
@@ -109,7 +109,7 @@ TEST_F(Growth, TheStatsOnThePageAddUpToThoseOfABattle) {
   }
 }
 
-TEST_F(Growth, ADoubleClickTakesOneStep) {
+TEST_F(Growth, DoubleClickUpgradesOnce) {
   open(pet(GLIMMOTH), PetWindow::TAB_INFO);
   for (const auto& [tab, button] :
        {std::pair("infoTab", "expBtn"), {"fusionTab", "fuseBtn"}, {"trainingTab", "trainBtn"}}) {
@@ -125,7 +125,7 @@ TEST_F(Growth, ADoubleClickTakesOneStep) {
   expectTheServerAgrees();
 }
 
-TEST_F(Growth, TwoLevelsInASecondAreCheeredOneAfterTheOther) {
+TEST_F(Growth, QuickLevelUpsAnimateOneAtATime) {
   open(pet(GLIMMOTH), PetWindow::TAB_INFO);
   for (int i = 0; i < 2; ++i) {
     game.click("expBtn");
@@ -135,7 +135,7 @@ TEST_F(Growth, TwoLevelsInASecondAreCheeredOneAfterTheOther) {
   EXPECT_FALSE(game.has("LevelUpAnimation#2"));
 }
 
-TEST_F(Growth, ASlotGlowsOnlyWhileThereIsAPieceForIt) {
+TEST_F(Growth, SlotGlowsOnlyIfEquipmentIsAvailable) {
   open(pet(GLIMMOTH), PetWindow::TAB_EQUIPMENT);
   EXPECT_TRUE(game.has("PetWindow/Weapon/Glow"));
   for (const Ref<EquipmentData>& piece : std::vector(player().equipment()))
@@ -143,7 +143,7 @@ TEST_F(Growth, ASlotGlowsOnlyWhileThereIsAPieceForIt) {
   EXPECT_FALSE(game.has("PetWindow/Weapon/Glow"));
 }
 
-TEST_F(Growth, AnAnswerCountsAfterItsWindowHasClosed) {
+TEST_F(Growth, AnswerCountsAfterItsWindowHasClosed) {
   for (const auto& [tab, button] : {std::pair(PetWindow::TAB_INFO, "expBtn"),
                                     {PetWindow::TAB_FUSION, "fuseBtn"},
                                     {PetWindow::TAB_TRAINING, "trainBtn"}}) {
@@ -156,7 +156,7 @@ TEST_F(Growth, AnAnswerCountsAfterItsWindowHasClosed) {
   expectTheServerAgrees();
 }
 
-TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
+TEST_F(Growth, RejectedEquipmentChangeIsShownAndUndone) {
   const Ref<PetData> fernfox = pet(FERNFOX);
   const std::string before = record();
   for (const Ref<EquipmentData>& piece : {player().getEquipment(133), Ref<EquipmentData>()}) {
@@ -170,7 +170,7 @@ TEST_F(Growth, ARefusedChangeOfEquipmentIsShownAndUndone) {
 }
 
 // Sends several changes at once, each for a different slot.
-TEST_F(Growth, WhateverIsRefusedNothingElseIsUndone) {
+TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
   std::mt19937 dice;
   for (unsigned seed = 1; seed <= 40; ++seed) {
     SCOPED_TRACE(seed);
@@ -191,7 +191,7 @@ TEST_F(Growth, WhateverIsRefusedNothingElseIsUndone) {
   }
 }
 
-TEST_F(Growth, AReplacedPieceIsLostAndOneTakenOffCostsGold) {
+TEST_F(Growth, ReplacedEquipmentIsLostAndRemovingItCostsGold) {
   const int gold = player().gold();
   changeEquipment(player(), pet(FERNFOX), EquipmentRef::TYPE_WEAPON, player().getEquipment(133));
   EXPECT_FALSE(player().getEquipment(121));
@@ -202,7 +202,7 @@ TEST_F(Growth, AReplacedPieceIsLostAndOneTakenOffCostsGold) {
   expectTheServerAgrees();
 }
 
-TEST_F(Growth, APetThatIsNotThePlayersIsOnlyShown) {
+TEST_F(Growth, UnownedPetCannotBeUpgraded) {
   DialogManager::showItemData(item(ItemRef::ITEM_TYPE_PET, GLIMMOTH));
   for (const auto& [tab, control] : {std::pair("infoTab", "expBtn"),
                                      {"equipmentTab", "Weapon"},
@@ -213,7 +213,7 @@ TEST_F(Growth, APetThatIsNotThePlayersIsOnlyShown) {
   }
 }
 
-TEST_F(Growth, ALockedSkillAsksForWhatIsStillMissing) {
+TEST_F(Growth, LockedSkillNamesMissingRequirement) {
   pugi::xml_document xml;
   xml.load_string(R"(<pet id="4" name="Moth"><skills>
       <skill id="1" link="mend" name="Mend" icon="mend.png" thumbnail="mend.png" levelReq="9"
@@ -226,7 +226,7 @@ TEST_F(Growth, ALockedSkillAsksForWhatIsStillMissing) {
   }
 }
 
-TEST_F(Growth, GoldThatRanOutMeanwhileIsToldAndNothingSent) {
+TEST_F(Growth, FusionWithoutGoldShowsErrorAndSendsNothing) {
   open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   player().setGold(0);
   game.click("fuseBtn");
@@ -234,7 +234,7 @@ TEST_F(Growth, GoldThatRanOutMeanwhileIsToldAndNothingSent) {
   EXPECT_EQ(pet(GLIMMOTH)->fusion(), 0);
 }
 
-TEST_F(Growth, ArrowsKeepTheTabAndEndWithTheList) {
+TEST_F(Growth, ArrowsKeepTabAndStopAtEndOfList) {
   open(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
   EXPECT_FALSE(game.has("PetWindow/leftArrow"));
   game.click("PetWindow/rightArrow");
@@ -243,7 +243,7 @@ TEST_F(Growth, ArrowsKeepTheTabAndEndWithTheList) {
   EXPECT_FALSE(game.has("PetWindow/rightArrow"));
 }
 
-TEST_F(Growth, NoticesThatWaitedFollowAChangeToAPet) {
+TEST_F(Growth, PendingNoticesAppearAfterFusion) {
   player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
   open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   game.wait(3000);
@@ -252,19 +252,19 @@ TEST_F(Growth, NoticesThatWaitedFollowAChangeToAPet) {
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
-TEST_F(Growth, NoticesThatWaitedFollowATrainingThatWasTurnedAwayFrom) {
+TEST_F(Growth, PendingNoticesAppearAfterLeavingDuringTraining) {
   player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
   open(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
   play({"click trainBtn", "click PetWindow/rightArrow", "expect StarLevelUpPopup"});
 }
 
-TEST_F(Growth, NoticesThatWaitedFollowTheFirstLookAtExperience) {
+TEST_F(Growth, PendingNoticesAppearOnInfoTab) {
   player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
   open(pet(GLIMMOTH), PetWindow::TAB_INFO);
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
-TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {
+TEST_F(Growth, RejectedClaimKeepsRewards) {
   const int claimed = player().lastStarLevelClaimed();
   DialogManager::showDialog(make<StarLevelWindow>());
   game.server().control("refuse 8");
@@ -277,7 +277,7 @@ TEST_F(Growth, ARefusedClaimKeepsTheRewardsWaiting) {
   expectTheServerAgrees();
 }
 
-TEST_F(Growth, TheTopBarFollowsAClaimFromAnywhere) {
+TEST_F(Growth, TopBarUpdatesAfterClaimingStarRewards) {
   game.click("storyBtn");
   game.expect("MenuStarLevelTile", "165");
   DialogManager::showDialog(make<StarLevelWindow>());
@@ -285,7 +285,7 @@ TEST_F(Growth, TheTopBarFollowsAClaimFromAnywhere) {
   game.expect("MenuStarLevelTile", "200");
 }
 
-TEST_F(Growth, TheShardBarKeepsItsSize) {
+TEST_F(Growth, BadgeBarKeepsItsSize) {
   open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   const double height = game.find("PetWindow/progress").height();
   game.click("infoTab");
@@ -293,7 +293,7 @@ TEST_F(Growth, TheShardBarKeepsItsSize) {
   EXPECT_EQ(game.find("PetWindow/progress").height(), height);
 }
 
-TEST_F(Growth, TheRosterComesBackWhereItWasAndUpToDate) {
+TEST_F(Growth, RosterKeepsScrollPositionAndUpdates) {
   game.click("Heroes");
   game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
   game.click("DroskTile\"Orchidra\"");
@@ -303,14 +303,14 @@ TEST_F(Growth, TheRosterComesBackWhereItWasAndUpToDate) {
   EXPECT_FALSE(game.has("DroskTile\"Orchidra\"/progress"));
 }
 
-TEST_F(Growth, TheElementsPicturesAreThereBeforeAScreenAsks) {
+TEST_F(Growth, ElementIconsArePreloaded) {
   for (const Record<PetTypeRef>& type : PetTypeBook::types())
     EXPECT_TRUE(AssetLoader::urlIsCached(type->icon()) &&
                 AssetLoader::urlIsCached(type->thumbnail()))
         << type->name();
 }
 
-TEST_F(Growth, TheLongestTextsFit) {
+TEST_F(Growth, LongestTextsFit) {
   pugi::xml_document book;
   const pugi::xml_node kind = book.append_copy(game.server().data.root("PetBook.xml"))
                                   .child("pets")
@@ -349,7 +349,7 @@ TEST_F(Growth, TheLongestTextsFit) {
   }
 }
 
-TEST_F(Growth, TheNoticeOfANewCapStaysUnlessItIsToldToGo) {
+TEST_F(Growth, LevelCapNoticeStaysUnlessSetToClose) {
   for (bool autoClose : {true, false}) {
     DialogManager::showDialog(make<StarLevelUpPopup>(20, autoClose));
     game.wait(2800);

@@ -115,7 +115,7 @@ class Pets : public testing::Test {
   }
 };
 
-TEST_F(Pets, AreReadFromTheCatalogue) {
+TEST_F(Pets, ReadAttributesFromCatalog) {
   EXPECT_EQ(PetBook::size(), 6);
   EXPECT_FALSE(PetBook::lookup(4));
   const Record<PetRef> rex = PetBook::lookup(3);
@@ -151,7 +151,7 @@ TEST_F(Pets, AreReadFromTheCatalogue) {
   EXPECT_EQ(PetRef::animationLabelLookup("ATTACK2"), "Crit");
 }
 
-TEST_F(Pets, WithoutAnythingStandTheirGround) {
+TEST_F(Pets, WithoutDataUseDefaults) {
   const auto dot = make<PetData>(PetBook::lookup(5), PetState{.fusion = 9, .training = 9});
   EXPECT_EQ(dot->getStatTotal(PetStats::STAT_HEALTH), 0);
   EXPECT_EQ(dot->getMaxLevel(), 1);
@@ -161,11 +161,11 @@ TEST_F(Pets, WithoutAnythingStandTheirGround) {
   EXPECT_EQ(dot->petRef()->thumbnail(), "");
 }
 
-TEST_F(Pets, WithoutAGradeAreNeverFused) {
+TEST_F(Pets, WithoutRarityCannotBeFused) {
   EXPECT_FALSE(PetUpgrades::nextFusion(*make<PetData>(PetBook::lookup(2))));
 }
 
-TEST(PetExperience, FollowsItsCurve) {
+TEST(PetExperience, MatchesLevelTable) {
   const std::pair<int, int> levels[] = {{-5, 0},  {1, 0},   {2, 90},    {3, 155},   {4, 243},
                                         {5, 363}, {6, 521}, {10, 1700}, {15, 4988}, {20, 11200}};
   for (const auto& [level, exp] : levels) EXPECT_EQ(PetRef::getExpFromLevel(level), exp) << level;
@@ -176,7 +176,7 @@ TEST(PetExperience, FollowsItsCurve) {
   EXPECT_EQ(PetRef::getLevelFromExp(-1, 10), 1);
 }
 
-TEST_F(Pets, HaveTheStatsOfAllThatTheyAre) {
+TEST_F(Pets, StatsIncludeAllBonuses) {
   const auto pet = rex();
   const auto best = collection();
   const int expected[] = {160, 38, 62, 43, 947, 19};
@@ -189,7 +189,7 @@ TEST_F(Pets, HaveTheStatsOfAllThatTheyAre) {
 }
 
 // The power that the server has sent is kept until the pet changes.
-TEST_F(Pets, KeepTheirPowerUntilTheyChange) {
+TEST_F(Pets, KeepPowerFromServerUntilChanged) {
   const auto unknown = PetData::fromEsObject(wire(3));
   EXPECT_TRUE(std::isnan(unknown->powerlevel()));
 
@@ -209,7 +209,7 @@ TEST_F(Pets, KeepTheirPowerUntilTheyChange) {
   EXPECT_EQ(worked->characterAttack(), 160);
 }
 
-TEST_F(Pets, TellOfTheirChanges) {
+TEST_F(Pets, DispatchEventsForChanges) {
   const auto pet = rex();
   std::string heard;
   const auto listen = [&](Name type, char letter) {
@@ -221,22 +221,22 @@ TEST_F(Pets, TellOfTheirChanges) {
   listen(PetEvent::EXP_CHANGE, 'e');
   listen(PetEvent::EQUIPMENT_CHANGE, 'q');
   listen(PetEvent::SKILL_SLOTS_CHANGE, 's');
-  const auto message = [&](auto change) {
+  const auto eventsOf = [&](auto change) {
     heard.clear();
     change();
     return heard;
   };
-  EXPECT_EQ(message([&] { pet->setTraining(2); }), "cf");
-  EXPECT_EQ(message([&] { pet->setLevel(pet->level()); }), "");
-  EXPECT_EQ(message([&] { pet->setLevel(11); }), "cl");
-  EXPECT_EQ(message([&] { pet->setExp(9); }), "e");
-  EXPECT_EQ(message([&] { pet->setEquipmentSlot(nullptr, 0); }), "q");
-  EXPECT_EQ(message([&] { pet->setEquipmentSlot(nullptr, 7); }), "");
-  EXPECT_EQ(message([&] { pet->setSkillSlot(2, 9); }), "s");
+  EXPECT_EQ(eventsOf([&] { pet->setTraining(2); }), "cf");
+  EXPECT_EQ(eventsOf([&] { pet->setLevel(pet->level()); }), "");
+  EXPECT_EQ(eventsOf([&] { pet->setLevel(11); }), "cl");
+  EXPECT_EQ(eventsOf([&] { pet->setExp(9); }), "e");
+  EXPECT_EQ(eventsOf([&] { pet->setEquipmentSlot(nullptr, 0); }), "q");
+  EXPECT_EQ(eventsOf([&] { pet->setEquipmentSlot(nullptr, 7); }), "");
+  EXPECT_EQ(eventsOf([&] { pet->setSkillSlot(2, 9); }), "s");
   EXPECT_THAT(pet->skillSlots(), ElementsAre(0, 0, 9));
 }
 
-TEST_F(Pets, AreReadWithWhatTheyWear) {
+TEST_F(Pets, ReadTheirEquipment) {
   using namespace EsConstants;
   Project::WARNINGS.clear();
   EXPECT_FALSE(PetData::fromEsObject(wire(4)));
@@ -257,7 +257,7 @@ TEST_F(Pets, AreReadWithWhatTheyWear) {
   }
 }
 
-TEST_F(Pets, LearnSkills) {
+TEST_F(Pets, LearnSkillsByLevelAndTraining) {
   const auto ids = [](const PetData::Skills& skills) {
     std::vector<int> ids;
     for (const auto& skill : skills) ids.push_back(skill->id());
@@ -274,7 +274,7 @@ TEST_F(Pets, LearnSkills) {
   EXPECT_FALSE(pet->skillIsLocked(2));
 }
 
-TEST_F(Pets, PutOnWhatFitsAndIsFree) {
+TEST_F(Pets, CanWearOnlyFittingUnusedEquipment) {
   const auto player = make<Character>(1, "Rowan");
   Character::setCurrent(player);
   const auto pet = make<PetData>(PetBook::lookup(3)), dot = make<PetData>(PetBook::lookup(5));
@@ -288,7 +288,7 @@ TEST_F(Pets, PutOnWhatFitsAndIsFree) {
   EXPECT_FALSE(pet->hasEquippableItemSlot(EquipmentRef::TYPE_HELM, pieces));
 }
 
-TEST_F(Pets, HaveRanks) {
+TEST_F(Pets, FindTheirRankItem) {
   EXPECT_EQ(PetRankBook::size(), 3);
   EXPECT_FALSE(PetRankBook::lookup(1));
   EXPECT_EQ(PetRankBook::lookup(0)->upgradeRank(), -1);
@@ -336,7 +336,7 @@ class Collections : public Pets {
   }
 };
 
-TEST_F(Collections, CountTheHighestRankReached) {
+TEST_F(Collections, GrantBonusOfHighestRankReached) {
   const auto best = make<PetCollection>(PetCollection::BestValues{0, 5, 5, 5, 4, 0, 9},
                                         PetCollection::BestValues{}, PetCollection::BestValues{});
   const Record<PetCollectionRef> tech = PetCollectionBook::lookup(0);
@@ -345,24 +345,24 @@ TEST_F(Collections, CountTheHighestRankReached) {
   EXPECT_EQ(best->getCollectionData(tech).nextRankCount, 3);
   EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(6)).getStatGain(1), 1);
 
-  int message = 0;
-  best->on(event::change, nullptr, Handler([&] { ++message; }));
+  int changes = 0;
+  best->on(event::change, nullptr, Handler([&] { ++changes; }));
   const auto grown = [](int id, int level) {
     return make<PetData>(PetBook::lookup(id), PetState{.level = level});
   };
   EXPECT_FALSE(best->checkPet(grown(4, 4)));
   EXPECT_FALSE(best->checkPet(nullptr));
   EXPECT_TRUE(best->checkPets({grown(4, 5), grown(4, 3)}));
-  EXPECT_EQ(message, 1);
+  EXPECT_EQ(changes, 1);
   EXPECT_TRUE(best->checkPet(grown(4, 6)));
-  EXPECT_EQ(message, 1);
+  EXPECT_EQ(changes, 1);
   EXPECT_EQ(best->getPetLevel(4), 6);
   EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(1)).getStatGain(1), 10);
   EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(4)).getStatGain(1), 15);
   EXPECT_EQ(best->getBonusStats(nullptr, nullptr).getStatGain(1), 10);
 }
 
-TEST_F(Collections, CompletedByANewPetMakeTheOthersStronger) {
+TEST_F(Collections, CompletedCollectionStrengthensOtherPets) {
   load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Two">
     <rank count="2"><bonus attackGain="100"/></rank></collection></collections></x>)");
   const auto player = make<Character>(1, "Rowan");

@@ -55,7 +55,7 @@ class Skills : public testing::Test {
 };
 
 // The server refers to buffs and animations by these ids.
-TEST_F(Skills, NumberTheirBuffsAndAnimations) {
+TEST_F(Skills, NumberBuffsAndAnimationsLikeServer) {
   std::string names;
   for (int id = 0; const auto buff = SkillBook::lookupBuff(id); ++id) {
     names += buff->name();
@@ -68,7 +68,7 @@ TEST_F(Skills, NumberTheirBuffsAndAnimations) {
   EXPECT_FALSE(SkillBook::lookupFX(2));
 }
 
-TEST_F(Skills, AreReadWithTheirRules) {
+TEST_F(Skills, ReadTargetsAndActions) {
   const Record<SkillRef> bolt = SkillBook::lookupSkillLink("BOLT");
   ASSERT_TRUE(bolt);
   EXPECT_TRUE(bolt->selectDead());
@@ -96,7 +96,7 @@ TEST_F(Skills, AreReadWithTheirRules) {
   EXPECT_FALSE(SkillBook::lookupModifierLink(2, 1));
 }
 
-TEST_F(Skills, WarnOfWhatIsWrong) {
+TEST_F(Skills, WarnAboutMistakesInData) {
   SkillBook::lookupSkillLink("bolt");
   load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a">
       <skills><skill name="Bolt" link="blot" icon="a.png" thumbnail="a.png"/></skills></pet></pets></x>)");
@@ -125,7 +125,7 @@ class Battles : public Skills {
   }
 };
 
-TEST_F(Battles, ComeInWaves) {
+TEST_F(Battles, SplitEnemiesIntoWaves) {
   const auto enemy = [](int id, int wave) {
     return ZoneNodePetRef{PetBook::lookup(id), wave, {}, false};
   };
@@ -140,7 +140,7 @@ TEST_F(Battles, ComeInWaves) {
   EXPECT_FALSE(battle.getPetByID(9));
 }
 
-TEST_F(Battles, MayRestrictTheTeam) {
+TEST_F(Battles, CheckTeamRestrictions) {
   const PetList both{pet(1), pet(2)};
   const struct {
     const char* rule;
@@ -167,7 +167,7 @@ TEST_F(Battles, MayRestrictTheTeam) {
   EXPECT_FALSE(allows("type='juggling'", nullptr, {}));
 }
 
-TEST_F(Battles, WaitForTiredPets) {
+TEST_F(Battles, RejectRestingPets) {
   const double now = std::floor(ServerPlugin::getDate() / 1000);
   const auto arena = ArenaPlayerInfo::fromEsob(
       ServerObject()

@@ -26,7 +26,7 @@ std::string marks(const RarityStars* stars) {
   return stars && !stars->stars().empty() ? marks(*stars->stars()[0]->parent()) : "";
 }
 
-TEST_F(Widgets, StarsTellGradeAndFusion) {
+TEST_F(Widgets, StarsShowRarityAndFusion) {
   const struct {
     int type, id, perRow, fusion;
     const char* marks;
@@ -51,7 +51,7 @@ TEST_F(Widgets, StarsTellGradeAndFusion) {
   EXPECT_TRUE(RarityStars::createStarsToCount(0, 0)->empty());
 }
 
-TEST_F(Widgets, OnlyALargePortraitOfAnOwnedPetFollowsIt) {
+TEST_F(Widgets, OnlyLargePortraitUpdatesWithItsPet) {
   const auto large = make<PetPortrait>(pet(GLIMMOTH)),
              still = make<PetPortrait>(pet(GLIMMOTH), false);
   const auto small = make<PetPortraitSmall>(pet(GLIMMOTH));
@@ -63,7 +63,7 @@ TEST_F(Widgets, OnlyALargePortraitOfAnOwnedPetFollowsIt) {
       make<PetPortrait>(make<PetData>(PetBook::lookup(GLIMMOTH)))->petPortraitBase().stars());
 }
 
-TEST_F(Widgets, ACooldownEndsOnceAndLeavesLaterLocksAlone) {
+TEST_F(Widgets, CooldownUnlocksPortraitOnce) {
   PetPortrait& portrait = show(make<PetPortrait>(pet(GLIMMOTH)));
   int clicks = 0;
   portrait.on(event::click, &portrait, [&] { ++clicks; });
@@ -81,7 +81,7 @@ TEST_F(Widgets, ACooldownEndsOnceAndLeavesLaterLocksAlone) {
   EXPECT_TRUE(portrait.locked());
 }
 
-TEST_F(Widgets, APortraitTellsOfADragButNotOfAClick) {
+TEST_F(Widgets, PortraitReportsDragsButNotClicks) {
   PetPortraitBase& portrait = show(make<PetPortrait>(pet(GLIMMOTH), true, true)).petPortraitBase();
   std::string heard;
   portrait.on(ItemEvent::ITEM_DRAG_START, &portrait, [&] { heard += "start "; });
@@ -93,7 +93,7 @@ TEST_F(Widgets, APortraitTellsOfADragButNotOfAClick) {
   EXPECT_EQ(portrait.dragPoint(), (Point{600, 300}));
 }
 
-TEST_F(Widgets, ATileSaysQuantityLevelOrQuality) {
+TEST_F(Widgets, TileShowsQuantityLevelOrQuality) {
   const Ref<EquipmentData> piece = player().getEquipment(117);
   const std::pair<Ref<ItemData>, const char*> cases[] = {
       {nullptr, ""},
@@ -120,7 +120,7 @@ TEST_F(Widgets, ATileSaysQuantityLevelOrQuality) {
   EXPECT_EQ(itemSortValue(*piece, ItemSortKey::attack), piece->getStatTotal(PetStats::STAT_ATTACK));
 }
 
-TEST_F(Widgets, ATileOpensItsItemOnlyWhenViewable) {
+TEST_F(Widgets, TileOpensItemOnlyIfViewable) {
   ItemTile& tile = show(make<ItemTile>(item(ItemRef::ITEM_TYPE_SHARD, ORCHIDRA, 7)));
   tile.loadAssets();
   game.click("ItemTile");
@@ -136,7 +136,7 @@ TEST_F(Widgets, ATileOpensItsItemOnlyWhenViewable) {
   game.expect("PetWindow", "Glimmoth");
 }
 
-TEST_F(Widgets, OnlyABoostOffersItsUseAndThatClosesTheWindow) {
+TEST_F(Widgets, OnlyBoostsHaveUseButtonThatClosesWindow) {
   const auto boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
   EXPECT_FALSE(make<ItemLootWindow>(boost)->find("useBtn"));
   EXPECT_FALSE(
@@ -148,7 +148,7 @@ TEST_F(Widgets, OnlyABoostOffersItsUseAndThatClosesTheWindow) {
   EXPECT_EQ(player().getItemQty(boost->itemRef()), 1);
 }
 
-TEST_F(Widgets, AListGrowsWithItsItemsAndThenScrolls) {
+TEST_F(Widgets, ListGrowsWithItemsThenScrolls) {
   for (const auto& [count, height] : {std::pair(1, 75), {4, 270}, {5, 300}})
     EXPECT_EQ(make<RevampedItemListPanel>(ItemList(count, pet(GLIMMOTH)))->height(), height);
 

@@ -58,7 +58,7 @@ class Shop : public testing::Test {
   Ref<Character> player_;
 };
 
-TEST_F(Shop, ComesInTwoVariants) {
+TEST_F(Shop, VariantDependsOnPlayerId) {
   stock(
       R"(<bundle id="1" name="even" abtype="even"><limit/><cost productID="p" price="1"/><items/></bundle>
     <bundle id="1" name="odd" abtype="odd"><limit/><cost productID="q"/><items/></bundle>
@@ -88,7 +88,7 @@ TEST_F(Shop, ComesInTwoVariants) {
   EXPECT_EQ(named(1), "even");
 }
 
-TEST_F(Shop, LeavesOutWhatHasNoPriceLimitOrContents) {
+TEST_F(Shop, SkipsIncompleteBundles) {
   stock(R"(<bundle id="1"><limit/><cost/></bundle><bundle id="2"><limit/><items/></bundle>
     <bundle id="3"><cost/><items/></bundle><bundle id="-4"><limit/><cost/><items/></bundle>
     <bundle id="5" type="GRABBAG"><limit type="Ever"/><cost/><items/></bundle>)");
@@ -99,7 +99,7 @@ TEST_F(Shop, LeavesOutWhatHasNoPriceLimitOrContents) {
   EXPECT_EQ(bundle->limitRef.limitType, BundleLimitType::EVER);
 }
 
-TEST_F(Shop, SellsSoManyByVIPLevel) {
+TEST_F(Shop, PurchaseLimitDependsOnVipLevel) {
   stock(R"(<bundle id="1"><limit type="days"><vip level="3"><limit num="8"/></vip>
       <vip level="0"><limit/></vip><vip level="1"><limit num="4"/></vip><vip level="1"><limit num="5"/></vip>
     </limit><cost/><items/></bundle>
@@ -120,7 +120,7 @@ TEST_F(Shop, SellsSoManyByVIPLevel) {
   EXPECT_EQ(BundleBook::lookup(2)->calculateBuysRemaining(), 0);
 }
 
-TEST_F(Shop, GivesExtrasToTheirVIPLevelAlone) {
+TEST_F(Shop, ExtraItemsRequireExactVipLevel) {
   stock(R"(<bundle id="1" itemType="2" itemID="2"><limit/><cost/><items>
       <item type="material" id="1"/><item type="material" id="9"/>
       <vip level="0"><item type="material" id="3" topPrize="true"/></vip>
@@ -140,13 +140,13 @@ TEST_F(Shop, GivesExtrasToTheirVIPLevelAlone) {
   EXPECT_EQ(bundle->getItemDataForDisplayItem()->qty(), 4);
 }
 
-TEST_F(Shop, ShowsTheAmountOfTheThingItPictures) {
+TEST_F(Shop, DisplayItemHasItsOwnQuantity) {
   stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
       <item type="currency" id="1" qty="9"/><item type="material" id="1" qty="4"/></items></bundle>)");
   EXPECT_EQ(BundleBook::lookup(1)->getItemDataForDisplayItem()->qty(), 4);
 }
 
-TEST_F(Shop, ShowsWhatThePlayerMayBuy) {
+TEST_F(Shop, ShowsOnlyWhatPlayerCanBuy) {
   stock(R"(<bundle id="1"><limit/><cost/><items/></bundle>
     <bundle id="2" guild="TRUE"><limit/><cost/><items/></bundle>
     <bundle id="3" platform="web"><limit/><cost/><items/></bundle>
@@ -181,7 +181,7 @@ TEST_F(Shop, ShowsWhatThePlayerMayBuy) {
   EXPECT_EQ(shown(DateRef(DateRef::NONE, now - hour)), "12357");
 }
 
-TEST_F(Shop, CountsWhatWasBought) {
+TEST_F(Shop, CountsPurchases) {
   const auto counter = [](int id, int num) {
     return ServerObject()
         .setInteger(BUNDLE_ID, id)
@@ -203,7 +203,7 @@ TEST_F(Shop, CountsWhatWasBought) {
   EXPECT_EQ(bundles->getBundle(5)->num, 0);
 }
 
-TEST_F(Shop, HasAFreeBagAfterTheTutorial) {
+TEST_F(Shop, OffersFreeBagAfterTutorial) {
   load<VariableBook>(
       "VariableBook.xml",
       "<x><variables><notificationBundleID>1</notificationBundleID></variables></x>");
@@ -231,7 +231,7 @@ TEST_F(Shop, HasAFreeBagAfterTheTutorial) {
   EXPECT_FALSE(freeBag("freeperday"));
 }
 
-TEST_F(Shop, CountsDownToTheEndOfABagsPeriod) {
+TEST_F(Shop, CountsDownToNextFreeBag) {
   constexpr double day = 86'400'000, today = 20'000;
   stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
   ServerPlugin::setDate(today * day + 9, "1.0");
@@ -250,14 +250,14 @@ TEST_F(Shop, CountsDownToTheEndOfABagsPeriod) {
 
 std::vector<int> requests;
 
-TEST_F(Shop, FollowsTheServersCounters) {
+TEST_F(Shop, FollowsCountersOfServer) {
   const auto before = std::exchange(DataAccess::transport, [](const ServerObject& request) {
     requests.push_back(request.getInteger(ACTION_TYPE));
   });
   requests.clear();
-  int news = 0;
+  int updates = 0;
   const Ref<Dispatcher> listener = make<Dispatcher>();
-  BundleChecker::internalDispatcher().on(event::change, listener.get(), [&] { ++news; });
+  BundleChecker::internalDispatcher().on(event::change, listener.get(), [&] { ++updates; });
   const auto answer = [](ServerObject message) {
     BundleDALC::parse(message.setInteger(ACTION_TYPE, BundleDALC::UPDATE_BUNDLES.code));
   };
@@ -280,13 +280,13 @@ TEST_F(Shop, FollowsTheServersCounters) {
   EXPECT_EQ(player_->bundles()->getBundle(1)->num, 1);
   player_->bundles()->setIapData({{"gems", "Gems", "4,99 €"}});
   answer(one);
-  EXPECT_EQ(news, 2);
+  EXPECT_EQ(updates, 2);
   EXPECT_EQ(player_->bundles()->getIAPData("gems")->price, "4,99 €");
 
   // An error must not reset the counters.
   answer(ServerObject(one).setInteger(ACTION_ERROR, 1));
   answer({});
-  EXPECT_EQ(news, 2);
+  EXPECT_EQ(updates, 2);
   EXPECT_EQ(player_->bundles()->getBundle(1)->num, 1);
   DataAccess::transport = before;
 }

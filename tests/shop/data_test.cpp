@@ -38,9 +38,9 @@ class LocalShop : public testing::Test {
 constexpr const char* raids = "GuildZone1,GuildZone2,GuildZone3,GuildZone4,GuildZone5";
 
 // An unknown item would cause a warning.
-TEST_F(LocalShop, BuildsWithoutAWarning) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
+TEST_F(LocalShop, LoadsWithoutWarnings) { EXPECT_THAT(Project::WARNINGS, IsEmpty()); }
 
-TEST_F(LocalShop, NamesPicturesThatExist) {
+TEST_F(LocalShop, ReferencesExistingPictures) {
   constexpr struct {
     const char *files, *path, *folder;
   } pictures[] = {
@@ -59,13 +59,13 @@ TEST_F(LocalShop, NamesPicturesThatExist) {
   for (const auto& [files, path, folder] : pictures) LocalData::expectPictures(files, path, folder);
 }
 
-TEST_F(LocalShop, TheTutorialsFirstSummonGivesPets) {
+TEST_F(LocalShop, FirstTutorialSummonContainsPets) {
   const std::string id = LocalData::values("ShopBook", "//tab[@name='summons']//item/@id").front();
   EXPECT_THAT(LocalData::values("BundleBook", "//bundle[@id=" + id + "]/items/item/@type"),
               testing::Contains("pet"));
 }
 
-TEST_F(LocalShop, SellsBundlesThatExist) {
+TEST_F(LocalShop, SellsExistingBundles) {
   for (const char* file : {"ShopBook", "VideoOfferBook"})
     for (const std::string& id : LocalData::values(file, "//item/@id|//offer/@bundleID"))
       EXPECT_TRUE(BundleBook::lookup(toInt(id))) << file << ": " << id;
@@ -86,12 +86,12 @@ TEST_F(LocalShop, SellsBundlesThatExist) {
                 ItemBook::lookup(bundle->displayItemID, bundle->displayItemType));
     EXPECT_TRUE(bundle->type != BundleType::GRABBAG ||
                 std::fabs(ItemLoot::getListPercTotal(bundle->getItems(0)) - 100) < 0.001)
-        << "the perc of its items has to be 100 in all";
+        << "the `perc` of its items must add up to 100";
   }
 }
 
 // If several offers had the same product, players would always get the last one.
-TEST_F(LocalShop, SellsEachProductInOneOffer) {
+TEST_F(LocalShop, SellsEachProductOnlyOnce) {
   std::map<std::string, std::string> offers;
   for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"})
     for (const auto& row : XMLBook::getXML(file).select_nodes("//*[@productID != '']")) {
@@ -106,7 +106,7 @@ TEST_F(LocalShop, SellsEachProductInOneOffer) {
 }
 
 // Pets list the bundles that contain their badges.
-TEST_F(LocalShop, HoldsTheShardsThatPetsLeadTo) {
+TEST_F(LocalShop, BundlesContainBadgesThatPetsListThere) {
   int hints = 0;
   for (const Record<PetRef>& pet : PetBook::records()) {
     if (!pet) continue;
@@ -126,7 +126,7 @@ TEST_F(LocalShop, HoldsTheShardsThatPetsLeadTo) {
   EXPECT_GT(hints, 0);
 }
 
-TEST_F(LocalShop, HasLevelsWithoutGaps) {
+TEST_F(LocalShop, HasNoGapsBetweenLevels) {
   for (int level = 1; level < VIPBook::size(); ++level)
     EXPECT_LT(VIPBook::lookup(level)->rubiesNeeded(), VIPBook::lookup(level + 1)->rubiesNeeded());
   EXPECT_EQ(StarLevelBook::lookup(1)->minStars(), 0);
@@ -147,7 +147,7 @@ TEST_F(LocalShop, HasLevelsWithoutGaps) {
   }
 }
 
-TEST_F(LocalShop, HasRaidsThatCanBeFought) {
+TEST_F(LocalShop, RaidsHaveValidBattles) {
   for (const std::string& link : LocalData::values(raids, "//@loreLink"))
     EXPECT_TRUE(DialogBook::lookup(link)) << link;
   for (const std::string& zone : LocalData::values("GuildZoneBook", "//@requiredZones"))

@@ -40,7 +40,7 @@ class Offers : public testing::Test {
   Ref<Character> player_;
 };
 
-TEST_F(Offers, LieOnTheTabsOfThePlatform) {
+TEST_F(Offers, TabsDependOnPlatform) {
   constexpr const char* book = R"(<x><tabs>
     <tab name="RUBIES" platforms="android,ios"><items><item id="1"/></items></tab>
     <tab name="rubies" platforms="android, ios"><items><item id="2"/></items></tab>
@@ -106,7 +106,7 @@ class Packs : public Offers {
   }
 };
 
-TEST_F(Packs, HaveAPoolForEachHalfOfThePlayers) {
+TEST_F(Packs, PoolDependsOnPlayerId) {
   const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
   EXPECT_EQ(pack->itemType(), ItemRef::ITEM_TYPE_STARTERPACK);
   EXPECT_EQ(pack->rarityRef(), RarityBook::lookup("rare"));
@@ -132,7 +132,7 @@ TEST_F(Packs, HaveAPoolForEachHalfOfThePlayers) {
   EXPECT_FALSE(StarterPackBook::lookup(2)->starterPack());
 }
 
-TEST_F(Packs, AreOfferedForAWhile) {
+TEST_F(Packs, AreOfferedUntilTheyExpire) {
   login(5);
   const double now = ServerPlugin::getDate() / 1000;
   StarterPacks packs;
@@ -161,7 +161,7 @@ TEST_F(Packs, AreOfferedForAWhile) {
   EXPECT_EQ(packs.getPack(7)->status, StarterPackData::PACK_OPEN);
 }
 
-TEST_F(Offers, ForVideosWaitInGroups) {
+TEST_F(Offers, VideoOffersWaitPerGroup) {
   load<VideoOfferBook>("VideoOfferBook.xml", R"(<x><group id="a"><offer id="1" bundleID="11"/>
     <offer id="2" bundleID="12"/></group><group id="b"><offer id="3" bundleID="12"/></group></x>)");
   EXPECT_EQ(VideoOfferBook::lookupByBundleID(12)->id(), 2);
@@ -194,7 +194,7 @@ TEST(VIPLevels, MayHaveGaps) {
     EXPECT_EQ(VIPBonusTypes::getType(name), type) << name;
 }
 
-TEST(StarLevels, FollowTheStars) {
+TEST(StarLevels, DependOnStars) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Rex'/></pets></x>");
   load<MaterialBook>("MaterialBook.xml",
                      "<x><materials><material id='1' name='a'/></materials></x>");

@@ -60,7 +60,7 @@ struct ShopScreens : PlayTest {
 
 }  // namespace
 
-TEST_F(ShopScreens, ATileTellsWhatIsLeftOfItsLimit) {
+TEST_F(ShopScreens, TileShowsRemainingPurchases) {
   game.login("veteran");
   const struct {
     const char* limit;
@@ -80,7 +80,7 @@ TEST_F(ShopScreens, ATileTellsWhatIsLeftOfItsLimit) {
     EXPECT_EQ(tileOf(each.limit, each.allowed, each.bought)->specialText(), each.text);
 }
 
-TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
+TEST_F(ShopScreens, SummonButtonsFollowLimit) {
   game.login("veteran");
   const struct {
     const char* limit;
@@ -114,7 +114,7 @@ TEST_F(ShopScreens, TheSummonButtonsFollowTheLimit) {
   }
 }
 
-TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
+TEST_F(ShopScreens, PurchaseCountsOnceEvenAfterClosingPopup) {
   game.login("veteran");
   const int gold = player().gold(), diamonds = player().credits();
   make<RevampedShopTile>(BundleBook::lookup(11))->openPopup();  // 5,000 gold for 40 diamonds
@@ -132,7 +132,7 @@ TEST_F(ShopScreens, APurchaseCountsOnceAndAlsoWithoutItsPopup) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(ShopScreens, APopupFollowsTheVipLevel) {
+TEST_F(ShopScreens, PopupUpdatesWithVipLevel) {
   play({"login veteran", "click shopBtn"});
   // The purchase raises the VIP level, which adds diamonds to later purchases.
   play({"click rubiesBtn", "click bundle41", "gone BundleItemTile#2", "click buyBtn",
@@ -140,7 +140,7 @@ TEST_F(ShopScreens, APopupFollowsTheVipLevel) {
         "click continueBtn", "click VIPIncreasePopup", "expect BundleItemTile#2 x2"});
 }
 
-TEST_F(ShopScreens, VipPointsForDiamondsCountAtOnce) {
+TEST_F(ShopScreens, VipPointsForDiamondsCountImmediately) {
   game.login("veteran");
   const int level = player().vipLevel();
   pugi::xml_node bundle =
@@ -161,7 +161,7 @@ TEST_F(ShopScreens, HugeAmountsFit) {
   play({"click resourcesBtn", "click bundle13", "expect BundleItemTile x250,000,000", "check"});
 }
 
-TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
+TEST_F(ShopScreens, FreeBagReturnsAtMidnight) {
   play({"server clock 2026-12-10 23:58:00", "login veteran"});
   DialogManager::purchaseSummons();
   play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
@@ -171,7 +171,7 @@ TEST_F(ShopScreens, TheFreeBagComesBackAtMidnight) {
   play({"wait 125000", "expect bundle1 1 FREE BAG", "expect bundle1/costTxt FREE"});
 }
 
-TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
+TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   play({"server clock 2026-12-10 20:00:00", "login veteran"});
   DialogManager::purchaseSummons();
   play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn",
@@ -181,7 +181,7 @@ TEST_F(ShopScreens, TheFreeBagComesBackAfterASleepOverMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
-TEST_F(ShopScreens, ABagIsFreeInOneWindowOnly) {
+TEST_F(ShopScreens, BagIsFreeInOnlyOneWindow) {
   game.login("veteran");
   const auto tile = make<RevampedShopTile>(BundleBook::lookup(1));
   for (int window = 0; window < 2; ++window) tile->openPopup();
@@ -190,13 +190,13 @@ TEST_F(ShopScreens, ABagIsFreeInOneWindowOnly) {
         "expect oneSummon 5,000"});
 }
 
-TEST_F(ShopScreens, LeavesTheResourcesClearWhileAnotherWindowSlidesOut) {
+TEST_F(ShopScreens, ResourcesStayVisibleWhileAnotherWindowSlidesOut) {
   play({"login veteran", "click More", "click MoreInGameWindow/closeBtn"});
   DialogManager::purchaseCredits();
   EXPECT_TRUE(Shade::of(DialogManager::getLastDialog())->leavesTopClear());
 }
 
-TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
+TEST_F(ShopScreens, WindowIgnoresClicksWhileSlidingIn) {
   game.login("veteran");
   const auto tile = tileOf("none", 0, 0);
   tile->openPopup();
@@ -216,7 +216,7 @@ TEST_F(ShopScreens, AWindowThatHasNotComeInYetTakesNoClick) {
   EXPECT_FALSE(game.has("VIPIncreasePopup"));
 }
 
-TEST_F(ShopScreens, AVipLevelPaysTheBonusesThatItsWindowPromises) {
+TEST_F(ShopScreens, VipLevelGrantsPromisedBonus) {
   game.login("veteran");
   localserver::Player& account = game.account("veteran");
   const auto experienceAt = [&](int level) {
@@ -228,7 +228,7 @@ TEST_F(ShopScreens, AVipLevelPaysTheBonusesThatItsWindowPromises) {
   EXPECT_EQ(experienceAt(3) - experienceAt(0), 100);
 }
 
-TEST_F(ShopScreens, TheRevealKeepsItsPace) {
+TEST_F(ShopScreens, RevealShowsPrizesOnSchedule) {
   game.login("veteran");
   const auto reveal = make<Reveal>(nullptr, currencies({1, 2, 4}), 1, Reveal::CHEST_TYPE_REGULAR);
   DialogManager::showDialog(reveal);
@@ -252,13 +252,13 @@ TEST_F(ShopScreens, TheRevealKeepsItsPace) {
   play({"click continueBtn", "expect MenuScreen", "check"});
 }
 
-TEST_F(ShopScreens, TheStripKeepsItsPlaceInANewSize) {
+TEST_F(ShopScreens, StripKeepsScrollPositionWhenResized) {
   play({"login veteran", "click shopBtn", "click resourcesBtn", "wheel RowList -0.75", "wait 500",
         "size 900 480"});
   EXPECT_EQ(dynamic_cast<RowList&>(game.find("RowList")).scrollBar().scrollPosition(), 0.25);
 }
 
-TEST_F(ShopScreens, HurriedClicksOpenNoPrizeAndAFlashHidesNone) {
+TEST_F(ShopScreens, QuickClicksOpenNoPrizeAndFlashHidesNone) {
   game.login("veteran");
   const auto reveal = [&](const ItemList& items) {
     const auto page = make<Reveal>(nullptr, items, 1, Reveal::CHEST_TYPE_REGULAR);
@@ -289,7 +289,7 @@ TEST_F(ShopScreens, HurriedClicksOpenNoPrizeAndAFlashHidesNone) {
   EXPECT_EQ(skipped->child<Sprite>("light").count(), 1);  // only the placeholder
 }
 
-TEST_F(ShopScreens, BuyingAgainWaitsUntilItsButtonHasFadedIn) {
+TEST_F(ShopScreens, BuyAgainButtonWorksOnlyAfterFadingIn) {
   game.login("veteran");
   Droskans::SAVE_STATE().setReducedAnimations(true);
   std::vector<int> asked;
@@ -328,7 +328,7 @@ TEST_F(ShopScreens, OnlyOutstandingPrizesGlow) {
   }
 }
 
-TEST(RevealChests, GoByTheFirstWordThatFits) {
+TEST(RevealChests, ChestTypeFollowsFirstMatchingWord) {
   for (const auto& [text, type] : {std::pair("dark RED chest", Reveal::CHEST_TYPE_CRYSTAL),
                                    {"advanced chest", Reveal::CHEST_TYPE_REGULAR},
                                    {"Advanced", Reveal::CHEST_TYPE_ADVANCED},
@@ -337,7 +337,7 @@ TEST(RevealChests, GoByTheFirstWordThatFits) {
     EXPECT_EQ(Reveal::getChestType(text), type) << text;
 }
 
-TEST_F(ShopScreens, TheVipWindowStepsOverGaps) {
+TEST_F(ShopScreens, VipWindowSkipsMissingLevels) {
   play({R"(server spoil VIPBook.xml <x><levels><level level="1" rubiesNeeded="10"/>)"
         R"(<level level="4" rubiesNeeded="90"/></levels></x>)",
         "server set veteran cha63 2", "server set veteran cha62 45", "login veteran"});
@@ -351,7 +351,7 @@ TEST_F(ShopScreens, TheVipWindowStepsOverGaps) {
   play({"expect requiredRubiesTxt MAX VIP LEVEL REACHED", "gone vipLevelArrowRight"});
 }
 
-TEST_F(ShopScreens, TheNewVipLevelStaysUnlessItMayCloseItself) {
+TEST_F(ShopScreens, VipLevelNoticeStaysUnlessSetToClose) {
   game.login("veteran");
   for (bool autoClose : {true, false}) {
     DialogManager::showDialog(make<VIPIncreasePopup>(3, autoClose));
@@ -361,7 +361,7 @@ TEST_F(ShopScreens, TheNewVipLevelStaysUnlessItMayCloseItself) {
   play({"click 5 5", "gone VIPIncreasePopup"});
 }
 
-TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
+TEST_F(ShopScreens, StarterPackCanBeBoughtOnPhoneAndItsBannersDisappear) {
   play({"restart platform=1", "login veteran"});
   const int gold = player().gold();
   const int sale = ShopBook::banners().front().bundleID;
@@ -373,7 +373,7 @@ TEST_F(ShopScreens, AStarterPackIsBoughtOnADeviceAndItsBannersGo) {
   EXPECT_EQ(player().gold(), gold + 25000);
 }
 
-TEST_F(ShopScreens, TheFreeBagComesBackThoughTheClocksDiffer) {
+TEST_F(ShopScreens, FreeBagReturnsDespiteClockDifference) {
   play({"server clock 2026-12-10 23:59:00", "login veteran", "click shopBtn", "click summonsBtn",
         "click bundle1", "click oneSummon", "until continueBtn", "wait 1500", "click continueBtn",
         "click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:"});
@@ -382,7 +382,7 @@ TEST_F(ShopScreens, TheFreeBagComesBackThoughTheClocksDiffer) {
         "until continueBtn", "click continueBtn"});
 }
 
-TEST_F(ShopScreens, TheBagIsFreeOnceThoughTheCountersAreRefusedAtMidnight) {
+TEST_F(ShopScreens, BagIsFreeOnceEvenIfCountersFailAtMidnight) {
   play({"login veteran", "skip midnight -3000", "click shopBtn", "click summonsBtn",
         "click bundle1", "server refuse 151 19 1", "wait 9000"});
   dismiss("short break");
@@ -390,7 +390,7 @@ TEST_F(ShopScreens, TheBagIsFreeOnceThoughTheCountersAreRefusedAtMidnight) {
         "expect oneSummon 5,000"});
 }
 
-TEST_F(ShopScreens, AStarterPackPromisesOnlyWhatItHolds) {
+TEST_F(ShopScreens, StarterPackShowsOnlyItsContents) {
   game.server().data.put("StarterPackBook.xml",
                          R"(<x><starterPack id="1" name="Pack" hours="48"><pools>
       <pool id="even"><view/></pool><pool id="odd"><view/></pool></pools></starterPack></x>)");
@@ -399,7 +399,7 @@ TEST_F(ShopScreens, AStarterPackPromisesOnlyWhatItHolds) {
     EXPECT_EQ(dynamic_cast<TextField&>(game.find(std::string(card) + "/nameTxt")).text(), "");
 }
 
-TEST_F(ShopScreens, GoodNewsDoesNotCoverWhatWasJustBought) {
+TEST_F(ShopScreens, AchievementNoticeWaitsForPurchaseReveal) {
   game.login("veteran");
   DialogManager::purchaseSummons();
   play({"click bundle1", "expect oneSummon FREE", "wait 1000", "server lag 500",
@@ -408,7 +408,7 @@ TEST_F(ShopScreens, GoodNewsDoesNotCoverWhatWasJustBought) {
         "click continueBtn", "expect RevampedAchievementCompletePopup"});
 }
 
-TEST_F(ShopScreens, OnlyAVipLevelBringsABonus) {
+TEST_F(ShopScreens, VipBadgeAppearsOnlyForVipItems) {
   game.login("veteran");
   BundleRef offer = *BundleBook::lookup(11);  // sells gold
   offer.itemsRef.items.push_back({.itemData = currencies({1}).front()});
@@ -416,13 +416,13 @@ TEST_F(ShopScreens, OnlyAVipLevelBringsABonus) {
   EXPECT_FALSE(tile->child("vipBadge").visible());
 }
 
-TEST_F(ShopScreens, AStarterPackThatRunsOutClosesItsWindow) {
+TEST_F(ShopScreens, ExpiredStarterPackClosesItsWindow) {
   play({"login veteran", "click RevampedStarterPackBanner",
         "expect RevampedStarterPackWindow Fernfox", "skip 172790000",
         "until gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner", "check"});
 }
 
-TEST_F(ShopScreens, AnAlchemyStoreWithoutShelvesIsComingSoon) {
+TEST_F(ShopScreens, AlchemyStoreWithoutSlotsIsComingSoon) {
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
   game.server().data.put("VariableBook.xml",
                          Util::fillIn(book, "<fusionDustShopSlots>6", "<fusionDustShopSlots>0"));
@@ -431,7 +431,7 @@ TEST_F(ShopScreens, AnAlchemyStoreWithoutShelvesIsComingSoon) {
   play({"gone RefreshStoreWindow"});
 }
 
-TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoAndAsksAgainWhenTold) {
+TEST_F(ShopScreens, FailedRestockShowsErrorAndOffersRetry) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();
   play({"click offer0", "click yesBtn", "click RevampedItemLootWindow/closeBtn",
@@ -442,7 +442,7 @@ TEST_F(ShopScreens, AnAlchemyStoreThatCannotRestockSaysSoAndAsksAgainWhenTold) {
         "expect offer0", "gone offer0\"SOLD OUT\"", "expect countdownTxt Resets in:", "check"});
 }
 
-TEST_F(ShopScreens, TheWayToTheAlchemyStoreLeadsBackToTheOpenOne) {
+TEST_F(ShopScreens, AlchemyStoreOpensOnlyOnce) {
   game.login("veteran");
   for (int time = 0; time < 2; ++time) {
     RefreshStoreWindow::open();
@@ -452,7 +452,7 @@ TEST_F(ShopScreens, TheWayToTheAlchemyStoreLeadsBackToTheOpenOne) {
   play({"expect balanceTxt 805", "click RefreshStoreWindow/closeBtn", "gone RefreshStoreWindow"});
 }
 
-TEST_F(ShopScreens, WhatMidnightHasReplacedIsNoLongerSold) {
+TEST_F(ShopScreens, AlchemyOfferReplacedAtMidnightCannotBeBought) {
   play({"server clock 2026-12-10 23:59:00", "login veteran"});
   RefreshStoreWindow::open();
   play({"click offer0", "expect yesBtn", "wait 62000", "click yesBtn"});
@@ -460,7 +460,7 @@ TEST_F(ShopScreens, WhatMidnightHasReplacedIsNoLongerSold) {
   play({"click offer0", "expect yesBtn"});
 }
 
-TEST_F(ShopScreens, ASingleRewardIsClaimedOrUsed) {
+TEST_F(ShopScreens, SingleRewardCanBeClaimedOrUsed) {
   game.login("veteran");
   const auto show = [](int id, int type) {
     ItemLoot loot;
