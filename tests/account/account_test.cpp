@@ -142,15 +142,15 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   game.until("CharacterLoginWindow");
   EXPECT_EQ(saved.email() + saved.replyAddress() + saved.userName() + saved.password(), "");
 
-  saved.setPassword("pets");  // which a locked keyring has kept
+  saved.setPassword("pets");  // as if a locked keyring had kept it
   EXPECT_EQ(make<CharacterLoginWindow>()->child<TextField>("passwordTxt").text(), "");
 
   game.login("staff");
-  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat());  // the next one is asked anew
+  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat());  // asks the next player again
   EXPECT_TRUE(saved.autoPlay());
   EXPECT_EQ(saved.getChallengeDifficulty(2), 3);
 
-  // A new player begins anew.
+  // A new player doesn't inherit the settings of another account.
   game.key("F9");
   play({"until CharacterLoginWindow", "click createBtn"});
   for (const auto& [field, text] : {std::pair("emailTxt", "fern@local.test"),
@@ -177,7 +177,7 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   send(SupportTicketWindowContent::TYPE_PURCHASE);
   dismiss("number is 1001");
   localserver::Json posted = game.server().accounts.shelf("tickets").edit(1);
-  posted.erase("v");  // against caches
+  posted.erase("v");  // only prevents caching
   EXPECT_EQ(posted.at("desc"), text);
   posted.erase("desc");
   EXPECT_EQ(posted, localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",
@@ -225,7 +225,7 @@ TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
   Droskans::SAVE_STATE().setReplyAddress("rowan@example.org");
   play({"click More", "expect notificationsBtn", "click gamesBtn\"LOGOUT\"", "click yesBtn",
         "until gone MoreInGameWindow", "wait 3000", "until MenuScreen"});
-  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "");  // somebody else plays now
+  EXPECT_EQ(Droskans::SAVE_STATE().replyAddress(), "");  // another player has logged in
   play({"click More", "device games fail", "click gamesBtn\"GOOGLE PLAY\""});
   dismiss("nothing has been linked");
   play({"device games ok", "click gamesBtn", "until gone MoreInGameWindow", "wait 3000",
@@ -282,7 +282,7 @@ TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
   play({"click \"Why?\"", "expect answerTxt It is their way.", "click linkTxt\"SUPPORT\""});
   dismiss("Error opening support ticket for type: 7");
 
-  // The topics stand apart, not their questions.
+  // There is extra space between topics, but not between questions.
   const std::string faq = "<faq><question>Who?</question><answer/></faq>";
   open("<x><topic name='A'>" + faq + faq + faq + "</topic><topic name='B'>" + faq + "</topic></x>");
   play({"expect SupportFAQTile#4"});

@@ -6,7 +6,7 @@
 
 using localserver::Json;
 
-// The whole game, on a device that has agreed to the chat's terms.
+// Tests the chat on a device that has already accepted its terms.
 struct Talk : PlayTest {
   void login(const std::string& account = "veteran") {
     game.login(account);
@@ -16,7 +16,7 @@ struct Talk : PlayTest {
   void openChat() { play({"click Chat", "expect RevampedChatWindow", "wait 600"}); }
   void closeChat() { play({"click RevampedChatWindow/closeBtn", "gone RevampedChatWindow"}); }
   void say(const std::string& text) {
-    Droskans::STAGE()->pressKey('A', true);  // in place of what was refused
+    Droskans::STAGE()->pressKey('A', true);  // selects a rejected message, to replace it
     game.type(text);
     game.key("ENTER");
     game.wait(70);

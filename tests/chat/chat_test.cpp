@@ -129,7 +129,7 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   game.expect("contentTxt", "Couldn't find anybody called Tansy.");
   EXPECT_EQ(text("WorldChat/inputTxt"), "/w Tansy psst");
 
-  // Where a line would go to the whole guild, it goes to the one member too.
+  // In the guild's tab, a whisper also goes only to the one member.
   play({"click \"Guild\"", "wait 100"});
   say("/w Hazel shall we found our own?");
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
@@ -164,7 +164,7 @@ TEST_F(Talk, AWhisperOutlastsThePage) {
   game.wait(2000);
   const Point story = game.aim("storyBtn");
   push("5 2", {{"cha0", 9}, {"cha1", "Iris"}, {"chat0", "Psst!"}, {"chat1", "Iris"}, {"chat2", 9}});
-  game.click(story);  // before it can be seen
+  game.click(story);  // before the whisper is visible
   play({"expect ZonePage", "expect ConversationWindow Psst!", "wait 600", "type Yes?",
         "expect inputTxt Yes?"});
 }
@@ -227,7 +227,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
   };
   login("staff");
   openChat();
-  game.allow("has an unfilled mark");  // what looks like a tag is shown as it was written
+  game.allow("has an unfilled mark");  // text that looks like a tag is shown unchanged
   const auto checkAndClose = [&] {
     play({"wait 100", "check"});
     Util::removeObject(DialogManager::getLastDialog());
@@ -247,7 +247,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     EXPECT_EQ(styled.runs[0].link, "charLink," + std::to_string(id));
     EXPECT_EQ(styled.runs[1], (StyledText::Run{int(whole.size()), {}, ""}));
 
-    // The ticker and the log
+    // In the ticker and in the log
     DialogManager::clearDialogs();
     push("5 1", line);
     EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(0, 20)));
@@ -260,7 +260,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     EXPECT_EQ(text("ConversationWindow/contentTxt"), whole);
     checkAndClose();
 
-    // The profile and the two lists
+    // In the profile, the mute list and the ignore list
     game.server().change(
         [&, sent = sent] { game.server().accounts.withId(id)->state()["cha1"] = sent; });
     play({"click optionsBtn", "click muteListBtn", "click selectBtn", "click ignoreBtn",
@@ -271,7 +271,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
     for (int windows = 3; windows > 0; --windows) checkAndClose();
     player().removeChatData(id);
 
-    // The notice, the friends and the requests
+    // In the notice, the list of friends and the friend requests
     const Json person = {{"fre0", id}, {"fre1", sent}, {"cha35", sent}, {"fre2", 1},
                          {"gui0", 1},  {"gui3", sent}, {"fre3", true}};
     push("6 5", person);
@@ -302,7 +302,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
 }
 
 TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
-  server("set veteran cha36 false");  // until the chat is opened
+  server("set veteran cha36 false");  // off until the chat is opened
   login();
   for (int i = 1; i <= 60; ++i) server("push 5 1 " + lineOf(9, "Fennel", std::to_string(i)).dump());
   game.wait(70);
@@ -351,7 +351,7 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
     say("/help");
     EXPECT_TRUE(atEnd());
 
-    // Its line comes elsewhere, so none is awaited here once the player has turned back.
+    // A whisper appears in its own window, so this log must not scroll to its end for it.
     play({"click inputTxt"});
     say("/w Iris psst");
     play({"click RevampedConversationWindow/closeBtn", "wait 500", "wheel contentTxt 9",
@@ -361,7 +361,7 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
     play({"wheel contentTxt -99", "wait 500"});
   }
 
-  // From line to line, and let go on a name
+  // Select text across several lines, and release the pointer on a name.
   std::string copied;
   const auto before =
       std::exchange(Clipboard::write, [&](const std::string& text) { copied = text; });
@@ -373,17 +373,17 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
   EXPECT_THAT(copied, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
   EXPECT_THAT(lastLine(), EndsWith("line 20"));
   EXPECT_FALSE(game.has("RevampedChatPlayerOptionsWindow"));
-  // Who has copied it goes on typing,
+  // After copying, the player can continue typing.
   play({"type Look!", "expect inputTxt Look!", "wait 100"});
   EXPECT_THAT(lastLine(), EndsWith("line 1"));
-  // and a press ends the marking as well.
+  // A click also clears the selection.
   game.drag(game.aimAtWords("contentTxt", "line 18"), game.aimAtWords("contentTxt", "line 19"));
   push("5 3", lineOf(10, "Milo", "Late"));
   EXPECT_THAT(lastLine(), EndsWith("line 1"));
   play({"link contentTxt line", "wait 100"});
   EXPECT_THAT(lastLine(), EndsWith("Late"));
 
-  // Who presses a name just as a line comes
+  // A click on a name works even if a message arrives before the button is released.
   game.hold(game.aimAtWords("contentTxt", "Fennel"));
   push("5 3", lineOf(10, "Milo", "Me too!"));
   play({"release", "expect RevampedChatPlayerOptionsWindow Fennel"});
@@ -427,7 +427,7 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   game.wait(300);
   push("5 1", lineOf(9, "Fennel", "too soon"));
   EXPECT_THAT(text("lineTxt"), EndsWith("Fennel: first"));
-  game.wait(2300);  // it is fading
+  game.wait(2300);  // the ticker is fading out
   push("5 1", lineOf(9, "Fennel of the Farthest Isle", "hi"));
   EXPECT_EQ(text("lineTxt"), "Fennel of the Farthest Isle: hi");
   game.wait(1000);
@@ -436,7 +436,7 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   EXPECT_THAT(text("lineTxt"), testing::MatchesRegex("Fennel: (F<){10,60}F? \\.\\.\\."));
   EXPECT_EQ(game.find("PersistentChatScroller").alpha(), 1);
   EXPECT_NEAR(game.find("PersistentChatScroller").width(), 620, 12);
-  game.click("shopBtn");  // has no chat
+  game.click("shopBtn");  // the shop has no chat
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 
   game.click("backBtn");
@@ -457,14 +457,14 @@ TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
   push("5 1", line);
   EXPECT_THAT(text(), EndsWith(" - [OWL]Fennel: hello"));
 
-  // Nobody who is ignored opens a window over the game.
+  // An ignored player can't open a window over the game.
   closeChat();
   play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Psst!"})", "expect Chat/badge",
         "gone RevampedConversationWindow", "click Chat", "gone Chat/badge",
         "expect RevampedConversationWindow Psst!", "click RevampedConversationWindow/closeBtn"});
   closeChat();
   play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Again!"})", "expect Chat/badge"});
-  ChatDALC::doPrivateMessage("What?", idOf("Fennel"));  // which opens what Fennel has written
+  ChatDALC::doPrivateMessage("What?", idOf("Fennel"));  // also shows what Fennel wrote
   play({"expect RevampedConversationWindow Again!", "gone Chat/badge"});
 }
 
@@ -536,7 +536,7 @@ TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
 
   play({"click \"World\"", "click \"Enabled\"", "click \"Messaging\""});
   pipSays("Help!");
-  game.expect("OneToOneChat/contentTxt", "Help!");  // or its mark would go out unread
+  game.expect("OneToOneChat/contentTxt", "Help!");  // must be visible, because it counts as read
   closeChat();
   pipSays("Anybody?");
   EXPECT_FALSE(game.has("PersistentChatScroller"));
@@ -570,7 +570,7 @@ TEST_F(Talk, ALineRefusedLateStandsInNoOtherFriendsField) {
   play({"click FriendListTile\"Pip\"", "expect inputTxt The secret is"});
 }
 
-// The server tells that the next line went nowhere.
+// The player then learns from the server's error that the message wasn't delivered.
 TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
   server("friends veteran Pip");
   login();
@@ -623,7 +623,7 @@ TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
         "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
         "gone ConversationWindow"});
-  // It can be taken back on one page, and the next player of this device is asked.
+  // The answer can be changed on the event page, and the next player on this device is asked again.
   play({"click eventsBtn", "click Chat", "expect RevampedDialogWindow at least 13", "key F9",
         "until CharacterLoginWindow", "login staff", "click Chat",
         "expect RevampedDialogWindow at least 13"});

@@ -37,16 +37,16 @@ struct Stop {
   pugi::xml_node battle() const { return node.child("battles").child("battle"); }
 };
 
-// The whole campaign, played at the server without the screens by somebody who pays no money, lets
-// the battles play themselves, opens chests with all gems and takes the most promising pets along.
-// Gems in sockets, ranks, upgrades, resets and good moves are left for those who want it easier.
+// Plays the whole campaign on the server, without screens. The player pays no money, uses
+// auto-play, spends all diamonds on chests and picks the most promising pets. Socketed gems, ranks,
+// upgrades, resets and good moves would make it easier.
 class Career : public WithServer {
  protected:
   Career() {
     control("clock 2037-03-02 09:00:00");
     client->enter("newcomer@local.test");
     control("copy veteran newcomer rail1");
-    // DICE=5000 and the like let another player travel, with other luck in fights and spoils.
+    // Set SEED=5000 or another number for different luck in battles and loot.
     if (const char* dice = getenv("DICE")) state()["_seeds"] = std::atoi(dice);
   }
 
@@ -57,7 +57,7 @@ class Career : public WithServer {
     return findRecord(*server, "PetBook.xml", "pets", pet.at(PET_ID));
   }
 
-  // Says whether it was granted.
+  // True if the server granted the request.
   bool ask(RequestKind request, const Json& keys = Json::object()) {
     Json before = state();
     try {
@@ -70,7 +70,7 @@ class Career : public WithServer {
     return true;
   }
 
-  // In the order in which the battles are meant to be fought.
+  // Isles and difficulties, in the intended order.
   static constexpr std::pair<int, const char*> legs[] = {
       {1, "story"}, {2, "story"},  {1, "hard"},   {3, "story"}, {2, "hard"},
       {3, "hard"},  {1, "heroic"}, {2, "heroic"}, {3, "heroic"}};
@@ -87,7 +87,7 @@ class Career : public WithServer {
     return stops;
   }
 
-  // At home
+  // Between battles
 
   void collect() {
     handOutJobs(*server, player());
@@ -105,7 +105,8 @@ class Career : public WithServer {
         ask(SUMMON, {{PET_ID, item.at(ITEM_ID)}});
   }
 
-  // Its power with this much more experience, and fused as far as its badges go.
+  // Returns the power that the pet would have with this much more experience, and after every
+  // fusion that the player has badges for.
   int promiseOf(Json pet, int experience) {
     const pugi::xml_node definition = definitionOf(pet), fusions = definition.child("fusions");
     int fusion = pet.at(PET_FUSION), badges = countOf(player(), SHARD, pet.at(PET_ID));
@@ -117,7 +118,7 @@ class Career : public WithServer {
     return powerOf(statsOf(*server, pet, nullptr));
   }
 
-  // How gladly this player takes the pet along there: by what it can become.
+  // Returns how much the player wants this pet in the team for a battle.
   virtual double worthOf(const Json& pet, const Stop& stop) {
     const int soon = state().at(CHARACTER_EXP).get<int>() + stop.node.attribute("exp").as_int() / 2;
     return promiseOf(pet, soon);
@@ -143,7 +144,7 @@ class Career : public WithServer {
 
   Json& pet(int uid) { return *findEntry(state().at(CHARACTER_PETS), PET_UID, uid); }
 
-  // Only empty slots are filled.
+  // Fills the pet's empty equipment slots.
   void equip(int uid) {
     const auto fitting = XMLReader::texts(definitionOf(pet(uid)), "equipmentSubtypes");
     for (const Json& piece : Json(state().at(CHARACTER_EQUIPMENT))) {
@@ -158,14 +159,14 @@ class Career : public WithServer {
     }
   }
 
-  // Says whether the pet could take any.
+  // Gives the pet experience. False if it can't gain any more.
   bool teach(int uid, int experience) {
     const Json before = state().at(CHARACTER_EXP);
     ask(FEED, {{CHARACTER_PETS, {{{PET_UID, uid}, {PET_EXP, experience}}}}});
     return state().at(CHARACTER_EXP) != before;
   }
 
-  // The bank goes in portions, each to the pet that is furthest behind and can take it.
+  // Hands out the saved experience in portions, each to the least experienced pet that can use it.
   void feed(std::vector<int> team) {
     const int portion = std::max(state().at(CHARACTER_EXP).get<int>() / 4, 100);
     while (!team.empty() && state().at(CHARACTER_EXP) >= portion) {
@@ -186,23 +187,23 @@ class Career : public WithServer {
     feed(team);
   }
 
-  // On the road
+  // Battles
 
-  // Until the energy is back.
+  // Waits until the energy is restored.
   void rest() {
     ++rests;
     control("clock +" + std::to_string(8 * 3600));
     ask(SIGN_IN);
   }
 
-  // As the victory window does.
+  // Shares a battle's experience among the team, as the victory window does.
   void share(int experience) {
     auto team = state().at(CHARACTER_TEAMS).at(0).at(TEAM_PET_UIDS).get<std::vector<int>>();
     std::erase(team, 0);
     for (int uid : team) teach(uid, experience / std::ssize(team));
   }
 
-  // Gives the player's moves of a victory, or 0.
+  // Fights a battle. Returns the number of moves until the victory, or 0 after a defeat.
   int fight(const Stop& stop) {
     const int cost = stop.node.attribute("energy").as_int();
     if (refill(*server, player(), ENERGY).at(CHARACTER_ENERGY) < cost) rest();
@@ -223,7 +224,7 @@ class Career : public WithServer {
     return won() ? moves : 0;
   }
 
-  // Daily tasks have no story, and what leads to other players or off the road is no part of it.
+  // True if the quest belongs to the story and needs neither other players nor other isles.
   bool isQuest(const Json& active) {
     const pugi::xml_node job = findJob(*server, active.at(JOB_ID));
     const std::string target = job.attribute("target").value();
@@ -232,7 +233,7 @@ class Career : public WithServer {
            (zone == 0 || std::ranges::count(legs, zone, &std::pair<int, const char*>::first));
   }
 
-  // Goes back where a quest asks for a battle anew.
+  // Repeats earlier battles that active quests ask for.
   void catchUpOnQuests(std::span<const Stop> passed) {
     for (const Json& active : Json(state().at(CHARACTER_JOBS_ACTIVE))) {
       const pugi::xml_node job = findJob(*server, active.at(JOB_ID));

@@ -6,7 +6,7 @@ namespace {
 
 TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
   const std::vector<Stop> stops = road();
-  Stop familiar = stops.front();  // where the team grows after a defeat
+  Stop familiar = stops.front();  // a battle that the team repeats after a defeat
   int allMoves = 0, allDefeats = 0;
   for (const Stop& stop : stops) {
     SCOPED_TRACE(testing::Message() << "zone " << stop.zone << ", difficulty " << stop.difficulty

@@ -1,4 +1,4 @@
-// What a new player meets among the others: fights that can be won, and residents who take notice.
+// Checks that new players can win their first fights, and that residents respond to players.
 
 #include "dalcs/GameDALC.h"
 #include "dalcs/PetDALC.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// The pets are those of the journey's player at that point, less what they wear.
+// The pets are those that a typical new player has at this point, but without equipment.
 struct FirstFights : EventServer {
   struct Pet {
     int id, level, fusion = 0, training = 0;
@@ -35,7 +35,7 @@ struct FirstFights : EventServer {
     connect();
   }
 
-  // One fight a day for a week, against the first that is offered.
+  // Fights the first opponent offered, once a day for a week, and returns the number of victories.
   int winsIn(int type, int team, int size = 4) {
     const Json keys = {{TEAM_ID, team},
                        {TEAM_PET_UIDS, std::vector(all.begin(), all.begin() + size)}};

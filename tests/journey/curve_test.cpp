@@ -1,4 +1,4 @@
-// How hard the campaign is: the chances in each battle of a player whose team has grown on the way.
+// Measures how difficult the campaign is for a player whose team grows along the way.
 
 #include <fstream>
 #include <iomanip>
@@ -13,9 +13,8 @@ namespace {
 using Place = Combat::Place;
 using Rules = CombatRules;
 
-// Moves as a good player does, who looks at the field and knows what the skills do: takes what
-// saves the team most health, and so strikes first at the enemies that are dangerous and nearly
-// beaten.
+// Plays like a skilled player: chooses the move that saves the team the most health, and therefore
+// attacks dangerous, weakened enemies first.
 class GoodPlayer {
  public:
   GoodPlayer(const Rules& rules, const Waves& own, const Waves& enemies) : rules_(rules) {
@@ -43,7 +42,7 @@ class GoodPlayer {
  private:
   static constexpr double TURNS_TO_COME = 4;
 
-  // Gives the pet that is to move.
+  // Updates the health of all pets, and returns the index of the pet that moves next.
   int look(const Combat& combat) {
     for (int side : {0, 1}) {
       health_[side].assign(teams_[side].size(), 0);
@@ -66,7 +65,7 @@ class GoodPlayer {
     return std::max(amount - target.stats[ARMOR] / 4.0, amount / 3) *
            (1 + rules_.advantage(rules_.element(actor.element), rules_.element(target.element)));
   }
-  // What the pet does to the other side in a turn.
+  // Returns the average damage that the pet does in a turn.
   double threat(Place place) const {
     const std::vector<Place> others = standing(1 - place.side);
     double sum = 0;
@@ -83,7 +82,7 @@ class GoodPlayer {
   }
 
   double worth(const Rules::Skill& skill, Place self, std::optional<Place> chosen) const {
-    double sum = skill.instant ? 1e6 : 0;  // it costs no turn
+    double sum = skill.instant ? 1e6 : 0;  // instant skills don't use up the turn
     for (const Rules::Action& action : skill.actions)
       for (const Place target : targets(action.target, self, chosen)) {
         sum += worth(action, at(self), target);
@@ -121,10 +120,10 @@ class GoodPlayer {
 };
 
 struct Chances {
-  double victory = 0, threeStars = 0;  // per cent
+  double victory = 0, threeStars = 0;  // in per cent
 };
 
-// CHANCES=FILE makes these tests fight each battle 30 times and write their table there.
+// Set REPORT=FILE to fight each battle 30 times and write a table of the results to this file.
 class Curve : public Career {
  protected:
   Chances chancesIn(const Stop& stop) {
@@ -150,7 +149,7 @@ class Curve : public Career {
     return chances;
   }
 
-  // Who plays well takes the pets along whose element is right there.
+  // A skilled player prefers pets whose element is strong against the enemies.
   double worthOf(const Json& pet, const Stop& stop) override {
     if (!playsWell) return Career::worthOf(pet, stop);
     const int lacks = patience_ * bestExperience() - pet.at(PET_EXP).get<int>();
@@ -175,7 +174,8 @@ class Curve : public Career {
     return best;
   }
 
-  // Those who would be right there, but are behind, get a fight on familiar ground first.
+  // Prepares the team for a battle. Suitable pets that lag behind first gain experience in an
+  // easier one.
   void getReadyFor(const Stop& stop, const Stop& familiar) {
     if (playsWell && stop.zone + stop.difficulty > 1) {
       patience_ = 0.7;
@@ -191,7 +191,7 @@ class Curve : public Career {
     prepareFor(stop);
   }
 
-  // The chances in all battles, by zone and difficulty.
+  // Returns the chances in all battles, by isle and difficulty.
   std::map<std::pair<int, int>, std::vector<Chances>> travel() {
     std::map<std::pair<int, int>, std::vector<Chances>> curve;
     const std::vector<Stop> stops = road();
@@ -228,7 +228,7 @@ class Curve : public Career {
  private:
   const Rules rules_ = combatRules(*server);
   const char* table_ = getenv("CHANCES");
-  double patience_ = 0;  // the share of the best pet's experience that others may come to have
+  double patience_ = 0;  // share of the best pet's experience that other pets may be raised to
 };
 
 TEST_F(Curve, AutoPlayWinsTheStoryButSoonNotItsStars) {

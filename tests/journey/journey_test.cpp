@@ -20,9 +20,9 @@ namespace {
 
 constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD;
 
-// A new player without ambition: keeps the first team, lets the battles play themselves, fights a
-// node again only for a task, and uses what the game gives. The record is only read, in place of
-// the badges and numbers on the screens.
+// Plays like an unambitious new player, who keeps the first team, uses auto-play, repeats a battle
+// only for a task, and uses what the game gives. Reads the player's record instead of the numbers
+// on the screens, but never changes it.
 class Journey : public PlayTest {
  protected:
   static auto team() { return player().getTeamList(PetTeam::TYPE_ATTACK); }
@@ -33,7 +33,7 @@ class Journey : public PlayTest {
     return at.has_value();
   }
 
-  // Clicks away stories and good news until one of these is within reach, and stays so.
+  // Clicks away dialogues and notices until one of these objects can be clicked and remains so.
   void readOnTo(std::initializer_list<const char*> goals) {
     static constexpr const char* message[] = {"DialogPopup",
                                               "achievementNameText",
@@ -49,7 +49,7 @@ class Journey : public PlayTest {
       return game.has(goal) && Sight::reach(game.find(goal));
     };
     for (int looks = 0, calm = 0; calm < 3; ++looks, game.wait(800)) {
-      if (looks > 600) return void(game.aim(*goals.begin()));  // says what is in the way
+      if (looks > 600) return void(game.aim(*goals.begin()));  // throws, naming what is in the way
       const bool read = std::ranges::any_of(message, [&](const char* each) { return press(each); });
       calm = !read && std::ranges::any_of(goals, reached) ? calm + 1 : 0;
     }
@@ -61,14 +61,14 @@ class Journey : public PlayTest {
   }
 
   void playTutorial() {
-    const std::string reading = "wait 1000";  // a click at once would count as a double click
+    const std::string reading = "wait 1000";  // an immediate click would count as a double click
     std::ifstream tour(Files::project("tests/tours/tutorial.tour"));
     for (std::string line; std::getline(tour, line);)
       if (!line.empty() && line[0] != '#') play({line.starts_with("shot") ? reading : line});
     play({"click claimBtn"});
   }
 
-  // At home
+  // Between battles
 
   void collectQuests() {
     click("HomePageQuestButton/button");
@@ -87,7 +87,7 @@ class Journey : public PlayTest {
     click("RevampedQuestWindow/closeBtn");
   }
 
-  // The free bag, and a chest for the first diamonds.
+  // Opens the free bag, and buys a chest with the first diamonds.
   void goShopping() {
     click("shopBtn");
     play({"click summonsBtn", "click bundle1", "click oneSummon", "click crystal"});
@@ -103,7 +103,7 @@ class Journey : public PlayTest {
   static bool canTrain(const PetData& pet) {
     return nextTraining(pet) && lackForTraining(player(), pet) == Lack::nothing;
   }
-  // The bank goes to those who are behind.
+  // True if the pet can gain a level and no teammate lags behind.
   static bool canLevel(const PetData& pet) {
     const int cap = levelCap(player(), pet);
     const auto behind = [&](const Ref<PetData>& other) {
@@ -166,7 +166,7 @@ class Journey : public PlayTest {
     }
   }
 
-  // On the road
+  // Battles
 
   void goToZone(int zone, int difficulty) {
     click("storyBtn");
@@ -179,7 +179,7 @@ class Journey : public PlayTest {
     click("zone" + std::to_string(zone) + "/hitbox");
   }
 
-  // From the zone's window to the home page. Says whether it was won.
+  // Fights a battle from the isle's window, and returns to the home page. True if it was won.
   bool fight(int zone, int difficulty, int node) {
     const int cost = ZoneBook::lookupDifficulty(zone, difficulty)->getNode(node)->energy();
     if (player().energy() < cost) throw std::runtime_error("no energy");
@@ -189,7 +189,7 @@ class Journey : public PlayTest {
     return playOut();
   }
 
-  // From the choice of the team to the home page.
+  // Starts the battle from the team selection, and returns to the home page. True if it was won.
   bool playOut() {
     play({"click fightIcon"});
     click("autoPlayBtn");
@@ -201,7 +201,7 @@ class Journey : public PlayTest {
     return won;
   }
 
-  // With the strongest pets, until two battles are won or the tickets are gone.
+  // Fights in the gauntlet with the strongest pets until two battles are won.
   void runTheGauntlet() {
     for (int wins = 0; wins < 2; doChores()) {
       click("eventsBtn");
@@ -215,7 +215,7 @@ class Journey : public PlayTest {
     }
   }
 
-  // At the headquarters
+  // Guild
 
   void hearTheGuide() {
     game.expect("OracleHolder");
@@ -233,7 +233,7 @@ class Journey : public PlayTest {
     doChores();
   }
 
-  // With the stones that the quests have brought.
+  // Joins a guild, and donates the stones earned from quests.
   void joinAGuildAndDonate() {
     click("guildBtn");
     game.expect("OracleLarge", "Time's up!");
@@ -264,7 +264,7 @@ class Journey : public PlayTest {
 };
 
 TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
-  play({"server clock 2037-03-02 09:00:00"});  // the tasks differ from day to day
+  play({"server clock 2037-03-02 09:00:00"});  // the daily tasks depend on the date
   playTutorial();
   goShopping();
   doChores();
@@ -273,7 +273,7 @@ TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
   EXPECT_TRUE(player().jobs()->isJobComplete(40));
   travel(2, 1, 2);
 
-  // The first day's tasks can all be done.
+  // All daily tasks of the first day must be possible.
   travel(2, 2, 2);
   travel(1, 1, 2, HARD);
   runTheGauntlet();

@@ -19,7 +19,7 @@ namespace {
 using localserver::Json;
 using namespace EsConstants;
 
-// 700 gold and five seeds.
+// A letter with 700 gold and five seeds.
 const Json gift = Json::parse(R"({"mes14": 1, "mes01": "Gift", "ite4": [
     {"ite2": 3, "ite1": 1, "ite3": 700}, {"ite2": 2, "ite1": 1, "ite3": 5}]})");
 
@@ -60,7 +60,7 @@ TEST_F(Mail, AClaimPaysOnceHoweverItIsCut) {
     play({std::string("server ") + trouble});
     game.click(claim);
     game.click(claim);
-    if (paid && connected) DialogManager::clearDialogs();  // the answer finds no window
+    if (paid && connected) DialogManager::clearDialogs();  // before the answer arrives
     game.wait(1000);
     if (connected) EXPECT_EQ(wealth(), paid ? after : before);
 
@@ -116,7 +116,7 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   EXPECT_EQ(claim("veteran", 1), refused);
   EXPECT_EQ(gold(), before + 700);
 
-  EXPECT_EQ(count("newcomer"), 1u);  // the welcome
+  EXPECT_EQ(count("newcomer"), 1u);  // the welcome letter
   EXPECT_EQ(count("newcomer"), 1u);
   server(R"(mail newcomer {"mes14": 1, "mes10": "2027-12-26 00:00:00"})");
   EXPECT_EQ(claim("newcomer", 2), 0);
@@ -125,7 +125,7 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   EXPECT_EQ(claim("veteran", 2), refused);
   EXPECT_EQ(count("veteran"), 0u);
   server("clock +" + std::to_string(20'000.0 * 86400));
-  EXPECT_EQ(count("newcomer"), 1u);  // what brings something stays until it has
+  EXPECT_EQ(count("newcomer"), 1u);  // unclaimed gifts don't expire
   EXPECT_EQ(claim("newcomer", 1), 0);
 }
 
@@ -148,7 +148,7 @@ TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
   play({"click Mail", "click viewNewBtn", "click greenButton", "expect RevampedItemListWindow",
         "wait 600", "check"});
   EXPECT_GT(player().equipment().size(), pieces);
-  EXPECT_EQ(player().pets().back()->skinID(), 1);  // as it was shown
+  EXPECT_EQ(player().pets().back()->skinID(), 1);  // the skin shown in the letter
   play({"audit"});
 }
 
@@ -280,20 +280,20 @@ TEST_F(Mail, ReadingKeepsThePlaceInTheListAndDeletingLeadsToItsTop) {
   play({"click viewNewBtn", "gone Mail/badge"});
   EXPECT_TRUE(list().atEnd());
 
-  // Closed before the answer is there.
+  // The window is closed before the answer arrives.
   play({"server lag 900", "click redButton", "click SpecificInboxMessageWindow/closeBtn",
         "wait 4000"});
   EXPECT_EQ(list().count(), 11);
   EXPECT_TRUE(list().atStart());
 }
 
-// With a row of the list under the button.
+// Behind the button, the list has a row that repeated clicks must not hit.
 TEST_F(Mail, DeletePressedAgainAndAgainDeletesNoOtherLetter) {
   for (int i = 0; i < 6; ++i)
     send({{"mes01", "A letter"}, {"mes14", i % 2 ? 0 : 3}, {"mes16", "story"}});
   game.login("veteran");
   openInbox();
-  for (int left : {5, 4}) {  // a letter with DELETE alone, and one with two buttons
+  for (int left : {5, 4}) {  // one letter has only DELETE, the other has two buttons
     game.click("viewNewBtn");
     const Point here = game.aim("redButton");
     for (int press = 0; press < 3; ++press) {

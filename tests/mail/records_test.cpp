@@ -40,8 +40,7 @@ class MailRecords : public testing::Test {
   int errors = 0;
 };
 
-// A lost message could cost a player its gifts, so one that is broken must not take the others
-// along.
+// A broken message must not hide the others, because they may contain gifts.
 TEST_F(MailRecords, KeepsEveryMessageThatCanBeRead) {
   ServerObject broken = mail(3);
   broken.remove(MESSAGE_TYPE);
@@ -78,7 +77,7 @@ TEST_F(MailRecords, TellsNoItemsFromAnEmptyList) {
   EXPECT_EQ(gift.itemsAttached->at(0)->qty(), 5);
 }
 
-// Wherever the player lives.
+// The dates must not depend on the player's time zone.
 TEST_F(MailRecords, HasDatesOnTheClockOfTheServer) {
   const std::string zone = std::getenv("TZ") ? std::getenv("TZ") : "";
   for (const char* place : {"UTC", "Asia/Tokyo", "America/Los_Angeles"}) {

@@ -67,12 +67,12 @@ TEST_F(JobsTest, TellWhatIsToBeDoneAndWhere) {
   EXPECT_TRUE(JobRef::isJobABattle(*one));
   EXPECT_TRUE(JobRef::isJobATrainEquipOrFuse(*JobBook::lookup(7)));
   EXPECT_FALSE(JobRef::isJobATrainEquipOrFuse(*one));
-  EXPECT_FALSE(JobBook::lookup(33));  // a daily task, but nowhere described
+  EXPECT_FALSE(JobBook::lookup(33));  // listed as a daily task, but not defined
   EXPECT_TRUE(JobBook::isDaily(8));
   EXPECT_FALSE(JobBook::isDaily(7));
 
   const JobRef* gone = nullptr;
-  one->gotoObjective();  // nobody there yet to lead the way
+  one->gotoObjective();  // does nothing without a navigator
   const auto before = std::exchange(JobRef::navigator, [&](const JobRef& job) { gone = &job; });
   one->gotoObjective();
   EXPECT_EQ(gone, one.get());
@@ -95,7 +95,7 @@ TEST_F(JobsTest, QuestlinesGoOnStepByStep) {
   EXPECT_EQ(line->getLastJobRef(), JobBook::lookup(9));
   EXPECT_FALSE(state.isComplete(working));
 
-  // The last reward has not been collected.
+  // The reward of the last step has not been collected yet.
   const Jobs done({job(9, 1)}, {7, 8});
   EXPECT_FALSE(line->isComplete(done));
   EXPECT_TRUE(state.isComplete(done));
@@ -111,7 +111,8 @@ TEST_F(JobsTest, QuestlinesGoOnStepByStep) {
 
 TEST_F(JobsTest, KnowWhatIsDoneAndSeen) {
   Jobs jobs({job(1, 2), job(8, 1), job(7, 1), job(99, 50)}, {2});
-  EXPECT_EQ(jobs.getActiveJobCount(), 2);  // 1 and the unknown 99: 8 is a daily task, 7 is done
+  // Counts 1 and the unknown 99, but neither the daily task 8 nor the completed 7.
+  EXPECT_EQ(jobs.getActiveJobCount(), 2);
   EXPECT_TRUE(jobs.isJobComplete(2));
   EXPECT_TRUE(jobs.isJobComplete(7));
   EXPECT_FALSE(jobs.isJobComplete(1));

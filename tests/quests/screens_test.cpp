@@ -22,7 +22,8 @@ using namespace EsConstants;
 namespace {
 
 struct Quests : PlayTest {
-  // The veteran has these before any other quest, and these tasks today, whatever the data gain.
+  // Gives the player fixed quests and daily tasks, so that new ones in the data don't affect the
+  // tests.
   Quests() {
     server(R"(set veteran cha61 "2026-12-26 08:00:00")");
     server("set veteran cha37 " + newJobs({31, 21, 109, 1000}));
@@ -44,7 +45,7 @@ struct Quests : PlayTest {
     name ? setenv("TZ", name, 1) : unsetenv("TZ");
     tzset();
   }
-  // The client has what the server has.
+  // Checks that the client and the server agree on the player's gold.
   void expectGold(int gold) {
     game.wait(500);
     EXPECT_EQ(Character::current()->gold(), gold);
@@ -96,7 +97,7 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
     JobRef(text.document_element()).gotoObjective();
     EXPECT_NO_THROW(game.expect(shown));
     EXPECT_EQ(MenuScreen::current()->pageID(), page);
-    EXPECT_FALSE(game.has("OracleHolder"));  // she is for newcomers
+    EXPECT_FALSE(game.has("OracleHolder"));  // only newcomers see the guide
     EXPECT_EQ(game.has("RevampedQuestWindow"), !closesQuests);
   }
 }
@@ -133,7 +134,7 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   game.click("JobWindow/JobNPCTile#1");
   const Point button = game.aim("lootButton");
   Stage& stage = *Droskans::STAGE();
-  for (int i = 0; i < 2; ++i) {  // both before the answer
+  for (int i = 0; i < 2; ++i) {  // clicks twice before the answer arrives
     stage.movePointer(button);
     stage.pressPointer();
     stage.releasePointer();
@@ -144,7 +145,7 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
 }
 
 TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
-  // No server has to list what is paid, and one may give it anew at once.
+  // In its answer, the server may omit the paid quest or start it again immediately.
   const struct {
     const char *way, *button;
     std::string payment;
@@ -208,7 +209,7 @@ TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
 TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {
   play({"login veteran", "click HomePageQuestButton/JobNPCTile#1", "click gotoButton", "wait 500"});
   const auto sky = game.screenshot()->at(250, 70);
-  EXPECT_GT(sky >> 8 & 0xFF, 60u);  // its green
+  EXPECT_GT(sky >> 8 & 0xFF, 60u);  // the green component
 }
 
 TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
@@ -241,7 +242,7 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   game.gone("DailyRewardsWindow");
   expectGold(5'000'500);
 
-  game.skip(24 * 3'600'000);  // the next one is due, and nobody has asked for it yet
+  game.skip(24 * 3'600'000);  // the next reward is available, but hasn't been requested yet
   server("refuse 1 2 14");
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
   play({"wait 3000", "expect timerTxt 23:59", "click DailyRewardsWindow/closeBtn"});
@@ -257,13 +258,13 @@ TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
   EXPECT_FALSE(game.has("JobCompletePopup"));
 
   DialogManager::clearDialogs();
-  // The next one pays a pet that the veteran has.
+  // The next reward is a pet that the player already has.
   play({"server did veteran win 1 2 6", "wait 4000", "click HomePageQuestButton/button",
         "click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
   EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), testing::HasSubstr("Badge"));
 }
 
-// The calendar's days and months are the server's, in UTC.
+// The calendar uses the server's date, which is in UTC.
 TEST_F(Quests, TheTurnOfAMonthPaysEastAndWestOfGreenwich) {
   const struct {
     const char *zone, *time;
@@ -364,9 +365,9 @@ TEST_F(Quests, ANewStepOfACollectedQuestlineShowsWithItsWholeStory) {
          "</questline></questlines></x>");
   server("set veteran cha37/0/job0 15");
   play({"login veteran", "click HomePageQuestButton/button", "expect JobWindow/nameTxt Tides",
-        "gone JobWindow/previewChest"});  // what it showed was collected
+        "gone JobWindow/previewChest"});  // its reward was already collected
   const auto end = [this](const char* path) { return field(path).y() + field(path).textHeight(); };
-  constexpr double roll = 205;  // the lower end of the scroll
+  constexpr double roll = 205;  // the lower edge of the scroll
   EXPECT_LE(end("JobWindow/descTxt"), field("JobWindow/loreTxt").y());
   EXPECT_LE(end("JobWindow/loreTxt"), roll);
 }

@@ -100,7 +100,7 @@ TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
   expectRefusals("a player", false);
   EXPECT_EQ(givePassword(), ErrorCode::INCORRECT_PASSWORD);
   expectRefusals("a player with the password", false);
-  // The chat has no log-in of its own: there the flags alone count.
+  // The chat needs no separate log-in, only the rights of the account.
   client = enter("staff");
   EXPECT_EQ(refusalOf(ADMIN, AdminDALC::LOGIN, {{ADMIN_PASSWORD, md5("guess")}}),
             ErrorCode::INCORRECT_PASSWORD);
@@ -109,7 +109,7 @@ TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
   client->enter("veteran@local.test");
   expectRefusals("a player on the staff's connection", false);
 
-  enterAsStaff();  // so it was the right that they lacked
+  enterAsStaff();  // with the right, every request succeeds
   for (const auto& [dalc, action, request] : requests)
     EXPECT_EQ(refusalOf(dalc, action, request), 0) << dalc << "/" << action.code;
 }
@@ -139,7 +139,7 @@ TEST_F(StaffServer, AnUploadLastsUntilItIsClearedOrTheServerEnds) {
   EXPECT_EQ(teamSize(), 4);
 }
 
-// At CLEAR it is one that only an upload had.
+// The second raid exists only in the uploaded data, which CLEAR removes.
 TEST_F(StaffServer, WhoFightsForARaidThatTheNewDataLackGetsTheHonorBack) {
   const auto fight = [&](int raid) {
     client = enter("veteran");
@@ -182,7 +182,7 @@ TEST_F(StaffServer, AClearThatFailsEndsNoBattle) {
   EXPECT_TRUE(account("veteran").session->room);
 }
 
-// What makes no sense to the clients must not stop the server.
+// Data that makes no sense to clients must not stop the server.
 TEST_F(StaffServer, OddUploadsLeaveTheServerRunning) {
   enterAsStaff();
   for (const Json& odd :
@@ -212,11 +212,11 @@ TEST_F(StaffServer, AttachmentsAreBounded) {
   for (const auto& [item, error] : cases)
     EXPECT_EQ(refusalOf(ADMIN, AdminDALC::SEND_MAIL_FROM_TEMPLATE,
                         {{MESSAGE_TEMPLATE_ID, 1},
-                         {MESSAGE_RECIPIENT, {"K100002", "k100002"}},  // who gets one all the same
+                         {MESSAGE_RECIPIENT, {"K100002", "k100002"}},  // one player, so one letter
                          {ITEM_LIST, std::vector{item.toJson()}}}),
               error)
         << item.toJson();
-  control("clock +" + std::to_string(31 * 86400));  // a gift waits longer than other letters
+  control("clock +" + std::to_string(31 * 86400));  // gifts are kept longer than other letters
   client = enter("veteran");
   EXPECT_THAT(client->lettersFrom("The Staff"), SizeIs(2));
 }

@@ -79,7 +79,7 @@ TEST(DesktopFileChooser, RunsTheDesktopsProgramBesideTheLoop) {
   const std::string path = std::getenv("PATH");
   setenv("PATH", folder.c_str(), 1);
   EXPECT_FALSE(FileChooser::ofDesktop());
-  // It waits for the test, which waits for the loop.
+  // The program waits for a file, which the test creates after running the loop.
   Files::write(folder / "zenity",
                "#!/bin/sh\nuntil [ -e \"$0.go\" ]; do :; done\necho \"/my files/$2\"\n");
   fs::permissions(folder / "zenity", fs::perms::owner_all);

@@ -14,11 +14,11 @@
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 
-// The steps of both rails are counted in one line here.
+// The steps of both rails are numbered consecutively.
 constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
-constexpr int TIMEOUT = 240;  // seconds for each step
+constexpr int TIMEOUT = 240;  // seconds allowed for each step
 
-// A new player who does what the guide asks, and in a battle what comes first.
+// Plays like a new player who follows the guide, and makes the first possible move in battles.
 class Newcomer : public testing::Test {
  protected:
   Newcomer() { logIn(); }
@@ -29,7 +29,7 @@ class Newcomer : public testing::Test {
     player_ = game.server().sessions.back()->player;
   }
 
-  // The furthest one that the server knows to be done.
+  // Returns the last step that the server has recorded as done.
   int step() {
     int furthest = 0;
     for (int rail : {0, 1}) {
@@ -78,7 +78,8 @@ class Newcomer : public testing::Test {
     }
   }
 
-  // Until the server has that step or a later one. `meddle` runs before each move.
+  // Plays until the server has recorded this step or a later one. `meddle` is called before each
+  // move.
   void playTo(int wanted, const std::function<void()>& meddle = {}) {
     for (int looks = 0, last = step(); step() < wanted; ++looks) {
       if (std::exchange(last, step()) != step()) looks = 0;
@@ -135,7 +136,7 @@ class Newcomer : public testing::Test {
     interrupt(true);
   }
 
-  // Requests take this long to the server.
+  // Delays each request to the server.
   void slowDown(double seconds) {
     static double delay;
     delay = seconds;
@@ -146,6 +147,6 @@ class Newcomer : public testing::Test {
 
   Driver game;
   Driver::Parameters launch;
-  double doubleClickGap = 0;           // none: single clicks
-  const localserver::Player* player_;  // as the server has it
+  double doubleClickGap = 0;           // in milliseconds; 0 for single clicks
+  const localserver::Player* player_;  // the player on the server
 };

@@ -1,4 +1,4 @@
-// What the other screens do differently for a new player, and that they stop doing so.
+// Checks what other screens do differently during the tutorial, and that they stop doing so.
 
 #include <iterator>
 #include <sstream>
@@ -44,7 +44,7 @@ TEST_F(Newcomer, IsCountedAtEveryStageOfTheWay) {
 }
 
 TEST_F(Newcomer, GetsWhatWasHeldBackWithoutAnotherLogIn) {
-  game.restart({{"platform", "7"}, {"userID", "fern"}});  // which has a back key
+  game.restart({{"platform", "7"}, {"userID", "fern"}});  // has a back key
   logIn();
   Droskans::SAVE_STATE().setReducedAnimations(true);
   Character::current()->addItem(make<EquipmentData>(EquipmentBook::lookup(1), 900, 1));  // a sword
@@ -113,7 +113,7 @@ TEST_F(Newcomer, IsLedToTheMapAfterAFightElsewhere) {
   game.expect("ZonePage");
 }
 
-// The second rail waits on the map for the third battle, whose team may be arranged at once.
+// The second rail ends when the player arranges a team, which is possible before its other steps.
 TEST_F(Newcomer, HasTheWayHomeWhenTheTutorialEndsEarly) {
   game.server().control("copy veteran newcomer rail1");
   game.server().control("set newcomer rail1/1/tut1 false");

@@ -11,8 +11,8 @@ using testing::IsEmpty;
 namespace {
 
 struct Break {
-  bool restart;     // else the connection is cut
-  int first, last;  // after each of these steps
+  bool restart;     // otherwise the connection drops
+  int first, last;  // interrupts after each of these steps
 };
 
 void PrintTo(const Break& each, std::ostream* out) {
@@ -39,7 +39,7 @@ INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
 struct Midway {
   const char* platform;
   bool restart;
-  int first;  // of every three scenes
+  int first;  // interrupts every third scene, starting with this one
 };
 
 void PrintTo(const Midway& each, std::ostream* out) {
@@ -48,7 +48,7 @@ void PrintTo(const Midway& each, std::ostream* out) {
 
 class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {};
 
-// Some scenes come only once, and only after the one before, so no run can break them all.
+// An interrupted scene may not appear again, so each run interrupts only every third one.
 TEST_P(InterruptedMidway, GoesOnAtTheNextLogIn) {
   const auto [platform, restart, first] = GetParam();
   startOn(platform);
@@ -81,7 +81,7 @@ TEST_P(Restless, IsNeverShutIn) {
   slowDown(oneOf({0.0, 0.3, 1.5}));
   playTo(ALL_STEPS, [&] {
     doubleClickGap = oneOf({0, 60, 250});
-    // Who always goes back from the choice of a name to the title never gets further.
+    // Always going back from the name window to the title would never lead any further.
     if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
     if (random() % 2) return;
     const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
@@ -147,7 +147,8 @@ TEST_F(Newcomer, ReadsTheStoryAfterABattleBeforeTheGuideComes) {
   game.until("DialogPopup");
   for (int frame = 0; frame < 30; ++frame, game.wait(34)) {
     ASSERT_FALSE(game.has("OracleLarge"));
-    if (frame == 7) game.click(Sight::shownBox(game.find("node2/battleBtn")).center());  // below it
+    // Click a button behind the dialogue.
+    if (frame == 7) game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
   }
   game.wait(2000);
   game.expect("DialogPopup");
@@ -182,19 +183,19 @@ TEST_F(Newcomer, CanReadTheNumberThatTheLessonOnWavesIsAbout) {
   game.check();
 }
 
-// Nothing is on the screen before the first step is confirmed.
+// The screen stays empty until the server confirms the first step.
 TEST(FirstStep, IsReportedAgainAfterARefusal) {
   Driver game;
   game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 27");
-  EXPECT_ANY_THROW(game.login("newcomer", true));  // it waits for a screen
+  EXPECT_ANY_THROW(game.login("newcomer", true));  // no screen appears
   game.click("RevampedDialogWindow/closeBtn");
   game.until("RevampedCharacterCustomizeWindow");
 }
 
 class SpoiltName : public testing::TestWithParam<const char*> {};
 
-// The message that leads on from the name has lost its step, and with the other seed the answer
-// has lost the name, too.
+// Both seeds remove the step from the message that follows the choice of a name. One of them also
+// removes the name from the answer.
 TEST_P(SpoiltName, LeadsToANewLogIn) {
   Driver game;
   game.login("newcomer", true);
@@ -229,7 +230,7 @@ TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
   playTo(7);
 }
 
-// The message would lie under the guide.
+// The error message must appear before the guide, who would hide it.
 TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
   playTo(11);
   refuseNext(CharacterDALC::SET_TEAM_PETS);
@@ -271,7 +272,7 @@ TEST_F(Newcomer, FightsABattleAgainThatWasLost) {
       <battles><battle level="50"><pets><pet id="2" skillSlots="1"/></pets></battle></battles>
       </node></nodes></difficulty></zone></data>)");
   game.server().control("fight newcomer 1 0 1");
-  game.clickUntil("ability0", "RevampedDefeatWindow");  // and no revive is offered
+  game.clickUntil("ability0", "RevampedDefeatWindow");  // without an offer to revive
   game.click("nextBtn");
   game.untilGone("BattleScreen");
   game.until("ability0");
