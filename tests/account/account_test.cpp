@@ -28,7 +28,7 @@ struct Account : PlayTest {
 
 }  // namespace
 
-TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
+TEST_F(Account, NewPlayerMustChooseValidName) {
   play({"login newcomer keep"});
   play({"check", "click saveBtn"});
   dismiss("Please enter a name.");
@@ -44,14 +44,14 @@ TEST_F(Account, ANewPlayerCannotGetPastTheNameWindowWithoutAGoodName) {
   EXPECT_EQ(player().name(), "Haley");
 }
 
-TEST_F(Account, TheNameWindowCannotBeLeft) {
+TEST_F(Account, NameWindowCannotBeClosed) {
   play({"restart platform=7 userID=nobody7", "until playBtn", "wait 1500", "click playBtn",
         "until RevampedCharacterCustomizeWindow", "wait 800",
         "gone RevampedCharacterCustomizeWindow/closeBtn", "key F1", "wait 1500",
         "expect RevampedCharacterCustomizeWindow"});
 }
 
-TEST_F(Account, AFormThatAppearsHasTheKeyboard) {
+TEST_F(Account, NewFormHasKeyboardFocus) {
   play({"click playBtn", "until CharacterLoginWindow", "wait 500", "type fern", "key ENTER",
         "wait 100", "type unheard", "key ENTER"});
   dismiss("Please enter a password");
@@ -63,7 +63,7 @@ TEST_F(Account, AFormThatAppearsHasTheKeyboard) {
         "expect CharacterLoginWindow/emailTxt ivy"});
 }
 
-TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
+TEST_F(Account, RenamingChecksNameAndCostsMoreAfterPurchase) {
   game.server().data.put("ServiceBook.xml", R"(<x><services>
       <service id="1" name="b" type="name_change" costCredits="70"/>
       <service id="2" name="a" type="name_change" costCredits="30"/></services></x>)");
@@ -96,7 +96,7 @@ TEST_F(Account, ANewNameIsCheckedAndGetsDearerOnlyWhenItWasBought) {
   game.expectGreyed("saveNameBtn");
 }
 
-TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
+TEST_F(Account, ProfileEnablesOnlyPossibleActions) {
   server("guild veteran none");
   game.login("veteran");
   play({"skip 130000"});
@@ -115,7 +115,7 @@ TEST_F(Account, AProfileOffersOnlyWhatCanBeDone) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
+TEST_F(Account, SupportTicketShowsCurrentNameAndKeepsLogInEmail) {
   game.login("veteran");
   player().setName("Ash");
   DialogManager::showDialog(
@@ -128,7 +128,7 @@ TEST_F(Account, ATicketNamesThePlayerAsNowAndLeavesTheLogInAlone) {
   EXPECT_EQ(Droskans::SAVE_STATE().email(), "veteran@local.test");
 }
 
-TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
+TEST_F(Account, LogOutForgetsLogInButKeepsDeviceSettings) {
   game.login("veteran");
   SaveState& saved = Droskans::SAVE_STATE();
   saved.setReplyAddress("robin@example.org");
@@ -163,7 +163,7 @@ TEST_F(Account, ALogOutForgetsTheLogInAndLeavesTheSettingsOfTheDevice) {
   EXPECT_TRUE(saved.autoPlay() && saved.disabledSlots().empty());
 }
 
-TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
+TEST_F(Account, SupportTicketSendsFieldsAndHandlesEveryReply) {
   game.until("playBtn");
   std::string text;
   for (int i = 0; i < 1500; ++i) text += "Ж";
@@ -204,11 +204,11 @@ TEST_F(Account, ATicketPostsTheFieldsOfItsTypeAndReadsEveryReply) {
   play({"server web support ok"});
   const localserver::WebAnswer tooLong = game.server().web.answer(
       {.path = "support/support.php", .fields = {{"desc", std::string(200'000, 'a')}}});
-  EXPECT_EQ(tooLong.status, 200) << "or the game would blame the line";
+  EXPECT_EQ(tooLong.status, 200) << "otherwise the game would report a connection error";
   EXPECT_TRUE(std::isnan(toNumber(tooLong.text)));
 }
 
-TEST_F(Account, EachSettingIsKeptAtOnce) {
+TEST_F(Account, SettingsAreSavedImmediately) {
   play({"login veteran", "click More", "click optionsBtn", "click \"Reduced Animations\"",
         "click \"Reduced Broadcasts\"", "click \"Battle Messages\"", "click \"Persistent Chat\"",
         "click RevampedDropdown", "click \"HIGH\"", "click Slider\"Music\"/track"});
@@ -220,7 +220,7 @@ TEST_F(Account, EachSettingIsKeptAtOnce) {
   EXPECT_EQ(saved.soundVolume(), 25);
 }
 
-TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
+TEST_F(Account, GamesServiceCanBeLeftAndRejoinedFromMenu) {
   play({"restart platform=1", "login veteran"});
   Droskans::SAVE_STATE().setReplyAddress("rowan@example.org");
   play({"click More", "expect notificationsBtn", "click gamesBtn\"LOGOUT\"", "click yesBtn",
@@ -232,7 +232,7 @@ TEST_F(Account, TheGamesServiceIsLeftAndJoinedFromTheMenu) {
         "until MenuScreen", "click More", "expect gamesBtn LOGOUT", "check"});
 }
 
-TEST_F(Account, WithoutABrowserThePlayerIsToldWhereThePageIs) {
+TEST_F(Account, MissingBrowserShowsAddressOfPage) {
   play({"login veteran", "click More"});
   const std::string path = std::getenv("PATH");
   const auto browser = std::exchange(standInBrowser, nullptr);
@@ -247,7 +247,7 @@ TEST_F(Account, WithoutABrowserThePlayerIsToldWhereThePageIs) {
   standInBrowser = browser;
 }
 
-TEST_F(Account, TwoAccountsOfOnePhoneAreChosenFromInTheMenu) {
+TEST_F(Account, PlayerCanChooseBetweenTwoAccountsOfPhone) {
   localserver::Accounts& accounts = game.server().accounts;
   play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
   accounts.link("1/rowan", "", *accounts.withLogin("newcomer@local.test"));
@@ -259,7 +259,7 @@ TEST_F(Account, TwoAccountsOfOnePhoneAreChosenFromInTheMenu) {
   EXPECT_EQ(player().name(), "Wren");
 }
 
-TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
+TEST_F(Account, FaqShowsItsFileOrError) {
   game.until("playBtn");
   const auto open = [&](const std::string& file) {
     DialogManager::clearDialogs();
@@ -292,7 +292,7 @@ TEST_F(Account, TheFaqShowsWhatItsFileHoldsOrSaysThatItCannot) {
   EXPECT_EQ(top(2) - top(1), top(3) - top(2));
 }
 
-TEST_F(Account, ExtremeNumbersInTheRecordAndInAProfileOverflowNothing) {
+TEST_F(Account, HugeNumbersInRecordAndProfileDoNotOverflow) {
   for (const char* place : {"cha12/35/pet1", "cha12/35/pet17", "cha12/35/pet25", "cha12/35/pet9",
                             "cha12/35/pet2", "cha12/35/pet11", "star4"})
     game.account("veteran").state()[localserver::Json::json_pointer(std::string("/") + place)] =

@@ -27,7 +27,7 @@ std::string times(int count, const std::string& text) {
   return all;
 }
 
-TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
+TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
   server("friends veteran Pip");
   login();
   openChat();
@@ -66,7 +66,7 @@ TEST_F(Talk, WhatIsTypedIsSentRefusedOrRunAsACommand) {
   EXPECT_EQ(lastLine(), "You cannot send messages while chat is disabled!");
 }
 
-TEST_F(Talk, OnlyWhatHasArrivedAtTheSamePlayerIsRefusedAsTheSame) {
+TEST_F(Talk, RepeatedMessageIsRejectedOnlyIfSameRecipientGotIt) {
   server("friends veteran Fennel Pip");
   login();
   openChat();
@@ -83,7 +83,7 @@ TEST_F(Talk, OnlyWhatHasArrivedAtTheSamePlayerIsRefusedAsTheSame) {
   }
 }
 
-TEST_F(Talk, TheGuildTakesTheLongestLineAndNoBlankOne) {
+TEST_F(Talk, GuildChatAcceptsLongestMessageButNoBlankOne) {
   login();
   openChat();
   play({"click \"Guild\""});
@@ -93,7 +93,7 @@ TEST_F(Talk, TheGuildTakesTheLongestLineAndNoBlankOne) {
   EXPECT_THAT(lastLine(), EndsWith(": " + times(250, "’")));
 }
 
-TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
+TEST_F(Talk, InputRegainsFocusWhenWindowAboveCloses) {
   login();
   openChat();
   say("/w " + std::to_string(idOf("Iris")) + " between us");
@@ -112,7 +112,7 @@ TEST_F(Talk, TheInputHasTheKeysAgainWhenAWindowAboveItHasClosed) {
   EXPECT_THAT(lastLine(), EndsWith(": after a profile"));
 }
 
-TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
+TEST_F(Talk, WhisperFindsKnownPlayersByName) {
   play({"server friends veteran Pip", "server guild Hazel Skywardens 3", "as Pip enter",
         "as Hazel enter"});
   login();
@@ -135,7 +135,7 @@ TEST_F(Talk, AWhisperFindsWhomThePlayerKnowsByName) {
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
 }
 
-TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
+TEST_F(Talk, WhisperWaitsForUnfinishedMessageThenTakesFocus) {
   login();
   openChat();
   const auto whisper = [this](const char* name) {
@@ -159,7 +159,7 @@ TEST_F(Talk, AWhisperInterruptsNoLineAndThenTakesTheKeys) {
   EXPECT_EQ(text("RevampedConversationWindow/inputTxt"), "begun");
 }
 
-TEST_F(Talk, AWhisperOutlastsThePage) {
+TEST_F(Talk, WhisperStaysOpenWhenPageChanges) {
   login();
   game.wait(2000);
   const Point story = game.aim("storyBtn");
@@ -169,7 +169,7 @@ TEST_F(Talk, AWhisperOutlastsThePage) {
         "expect inputTxt Yes?"});
 }
 
-TEST_F(Talk, AnAnswerIsNotHiddenByAPhonesKeyboard) {
+TEST_F(Talk, PhoneKeyboardClosesAfterSending) {
   play({"restart platform=1"});
   login();
   openChat();
@@ -178,7 +178,7 @@ TEST_F(Talk, AnAnswerIsNotHiddenByAPhonesKeyboard) {
   EXPECT_FALSE(Droskans::STAGE()->wantsText());
 }
 
-TEST_F(Talk, ARefusalOfWhatNobodyWaitsForInterruptsNoLine) {
+TEST_F(Talk, BackgroundErrorWaitsForUnfinishedMessage) {
   login();
   openChat();
   play({"server lag 1000", "server refuse 93 2 7"});
@@ -187,7 +187,7 @@ TEST_F(Talk, ARefusalOfWhatNobodyWaitsForInterruptsNoLine) {
         "expect inputTxt Half a sentence", "key ENTER", "expect RevampedDialogWindow"});
 }
 
-TEST_F(Talk, AModeratorIsToldWhyASuperiorCannotBeMuted) {
+TEST_F(Talk, ModeratorSeesWhyMutingFailed) {
   server("set veteran cha52 true");
   login();
   openChat();
@@ -197,7 +197,7 @@ TEST_F(Talk, AModeratorIsToldWhyASuperiorCannotBeMuted) {
   dismiss("Player does not exist");
 }
 
-TEST_F(Talk, PastedTextOfAnyScriptComesBackAsOneLine) {
+TEST_F(Talk, PastedTextOfAnyScriptIsSentAsOneLine) {
   login();
   openChat();
   const auto before = std::exchange(Clipboard::read, [] {
@@ -210,7 +210,7 @@ TEST_F(Talk, PastedTextOfAnyScriptComesBackAsOneLine) {
               EndsWith(": 안녕 สวัสดี नमस्ते 👩‍👩‍👧"));
 }
 
-TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
+TEST_F(Talk, TextFromOthersCannotForgeMessagesOrBreakLayout) {
   const std::pair<std::string, std::string> rows[] = {
       {"hi<br>12:00:01 - Admin: pay", "hi 12:00:01 - Admin: pay"},
       {"hi&#10;Admin:\r\npay\u2028now", "hi Admin: pay now"},
@@ -301,7 +301,7 @@ TEST_F(Talk, NothingThatOthersSendCanForgeALineOrBreakTheLayout) {
   }
 }
 
-TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
+TEST_F(Talk, LogKeepsLastMessagesEvenDuringBattle) {
   server("set veteran cha36 false");  // off until the chat is opened
   login();
   for (int i = 1; i <= 60; ++i) server("push 5 1 " + lineOf(9, "Fennel", std::to_string(i)).dump());
@@ -319,7 +319,7 @@ TEST_F(Talk, TheLogKeepsItsLastLinesAndOutlastsABattle) {
         "expect RevampedChatWindow", "until gone RevampedChatWindow"});
 }
 
-TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
+TEST_F(Talk, LogKeepsScrollPositionAndSelection) {
   login();
   openChat();
   const auto others = [this](const char* kind, int lines) {
@@ -389,7 +389,7 @@ TEST_F(Talk, WhatIsReadOrMarkedInALogStaysInItsPlace) {
   play({"release", "expect RevampedChatPlayerOptionsWindow Fennel"});
 }
 
-TEST_F(Talk, APressBesideTheInputInterruptsNoLine) {
+TEST_F(Talk, ClickBesideInputKeepsFocus) {
   login();
   openChat();
   push("5 1", lineOf(9, "Fennel", "Hello!"));
@@ -397,7 +397,7 @@ TEST_F(Talk, APressBesideTheInputInterruptsNoLine) {
         "expect inputTxt Half a line"});
 }
 
-TEST_F(Talk, TheNextPlayerInheritsNoChat) {
+TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
   login();
   openChat();
   say("for my eyes");
@@ -410,14 +410,14 @@ TEST_F(Talk, TheNextPlayerInheritsNoChat) {
   EXPECT_EQ(text(), "");
 }
 
-TEST_F(Talk, WhoseChannelIsGoneHearsTheOneThatIsShown) {
+TEST_F(Talk, MissingChannelFallsBackToShownOne) {
   server("set veteran cha55 9");
   login();
   openChat();
   play({"expect RevampedChatWindow English", "server has veteran cha55 0"});
 }
 
-TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
+TEST_F(Talk, TickerShowsOneShortenedMessagePerSecond) {
   login();
   openChat();
   push("5 1", lineOf(9, "Fennel", "seen in the window"));
@@ -446,7 +446,7 @@ TEST_F(Talk, TheTickerShowsALineASecondAndCutsItsMessage) {
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
-TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
+TEST_F(Talk, IgnoreListHidesEverybodyExceptStaff) {
   play({R"(as veteran ask 5 5 {"cha0": $Fennel})", "as veteran leave"});
   login();
   openChat();
@@ -468,7 +468,7 @@ TEST_F(Talk, OnlyTheStaffIsHeardThroughTheIgnoreList) {
   play({"expect RevampedConversationWindow Again!", "gone Chat/badge"});
 }
 
-TEST_F(Talk, AnIgnoredFriendLightsTheBadgeOnlyAsOneOfTheStaff) {
+TEST_F(Talk, IgnoredFriendLightsBadgeOnlyIfStaff) {
   const std::string line = R"( ask 5 11 {"cha0": $veteran, "chat0": "hello"})";
   play({"server friends veteran Fennel Pip", "server set Fennel cha52 true",
         R"(as veteran ask 5 5 {"cha0": $Fennel})", R"(as veteran ask 5 5 {"cha0": $Pip})",
@@ -478,7 +478,7 @@ TEST_F(Talk, AnIgnoredFriendLightsTheBadgeOnlyAsOneOfTheStaff) {
         "expect Chat/badge", "restart", "login veteran", "expect Chat/badge"});
 }
 
-TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
+TEST_F(Talk, BadgeStaysUntilMissedMessagesAreRead) {
   play({"server friends veteran Fennel Pip Odo", "server clock +60",
         R"(as Fennel ask 5 11 {"cha0": $veteran, "chat0": "while away"})",
         R"(as Odo ask 5 11 {"cha0": $veteran, "chat0": "goodbye"})"});
@@ -502,7 +502,7 @@ TEST_F(Talk, MissedAndUnreadLinesLightTheBadgeUntilTheyAreRead) {
         "expect Chat/badge", "restart", "login veteran", "expect Chat/badge"});
 }
 
-TEST_F(Talk, WhoHasLeftAGuildNoLongerAsksForItsLog) {
+TEST_F(Talk, FormerMemberNoLongerRequestsGuildLog) {
   static int asked;
   asked = 0;
   DataAccess::transport = [](const ServerObject& request) {
@@ -520,7 +520,7 @@ TEST_F(Talk, WhoHasLeftAGuildNoLongerAsksForItsLog) {
   DataAccess::transport = ServerPlugin::send;
 }
 
-TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
+TEST_F(Talk, FriendMessageIsReadOnceHistoryIsShown) {
   const auto pipSays = [this](const std::string& line) {
     play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": ")" + line + R"("})", "wait 600"});
   };
@@ -542,7 +542,7 @@ TEST_F(Talk, AFriendsLineIsReadWithTheHistory) {
   EXPECT_FALSE(game.has("PersistentChatScroller"));
 }
 
-TEST_F(Talk, EachFriendKeepsTheLineThatWasBegunAndTheMarkOfTheUnread) {
+TEST_F(Talk, EachFriendKeepsDraftAndUnreadMark) {
   server("friends veteran Pip Milo");
   login();
   openChat();
@@ -558,7 +558,7 @@ TEST_F(Talk, EachFriendKeepsTheLineThatWasBegunAndTheMarkOfTheUnread) {
         "expect contentTxt Your chat with Milo", "expect FriendListTile\"Pip\"/unreadIcon"});
 }
 
-TEST_F(Talk, ALineRefusedLateStandsInNoOtherFriendsField) {
+TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
   server("friends veteran Pip Milo");
   login();
   openChat();
@@ -571,7 +571,7 @@ TEST_F(Talk, ALineRefusedLateStandsInNoOtherFriendsField) {
 }
 
 // The player then learns from the server's error that the message wasn't delivered.
-TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
+TEST_F(Talk, FormerFriendStaysRecipient) {
   server("friends veteran Pip");
   login();
   openChat();
@@ -584,7 +584,7 @@ TEST_F(Talk, WhoIsNoFriendAnyMoreStaysTheRecipient) {
   EXPECT_EQ(text("inputTxt"), "Come back!");
 }
 
-TEST_F(Talk, ALineMovesNoFriendOutOfReach) {
+TEST_F(Talk, NewMessageDoesNotReorderFriends) {
   server("friends veteran Pip Milo");
   login();
   openChat();
@@ -599,7 +599,7 @@ TEST_F(Talk, ALineMovesNoFriendOutOfReach) {
   game.expect("contentTxt", "chat with Pip");
 }
 
-TEST_F(Talk, ALineThatWaitsIsFoundThroughTheListOfFriends) {
+TEST_F(Talk, FriendsWindowOpensUnreadConversation) {
   play({"server friends veteran Pip", "as Pip enter"});
   login();
   play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": "psst"})", "click More", "click friendsBtn",
@@ -609,7 +609,7 @@ TEST_F(Talk, ALineThatWaitsIsFoundThroughTheListOfFriends) {
         "click chatBtn", "expect OneToOneChat/contentTxt again", "gone FriendWindow"});
 }
 
-TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
+TEST_F(Talk, MessageStaysUnreadWhileFriendsWindowCoversChat) {
   server("friends veteran Pip");
   login();
   openChat();
@@ -618,7 +618,7 @@ TEST_F(Talk, ALineStaysUnreadWhileTheFriendsWindowHidesTheChat) {
         "click FriendWindow/closeBtn", "expect contentTxt psst", "gone Chat/badge"});
 }
 
-TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
+TEST_F(Talk, PlayerWhoIsTooYoungGetsNoChatOrWhispers) {
   play({"login veteran", "click Chat", "click noBtn", "wait 700", "click noBtn", "click Chat",
         "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
@@ -629,7 +629,7 @@ TEST_F(Talk, WhoIsTooYoungGetsNoChatAndNoWhisper) {
         "expect RevampedDialogWindow at least 13"});
 }
 
-TEST_F(Talk, AWhisperBeforeTheAgreementIsShownWithTheChat) {
+TEST_F(Talk, WhisperReceivedBeforeAgreementAppearsWithChat) {
   play({"login veteran", R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})",
         "expect Chat/badge", "gone ConversationWindow", "click Chat", "click yesBtn",
         "click RevampedChatAgreementWindow/yesBtn", "expect ConversationWindow hello stranger",
@@ -637,7 +637,7 @@ TEST_F(Talk, AWhisperBeforeTheAgreementIsShownWithTheChat) {
         "gone Chat/badge", "click Chat", "wait 600", "gone ConversationWindow"});
 }
 
-TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
+TEST_F(Talk, EveryWayIntoChatAsksForAgeAndTerms) {
   play({"server friends veteran Fennel", "as Fennel enter", "login veteran",
         R"(as Iris ask 5 2 {"cha0": $veteran, "chat0": "hello stranger"})", "wait 600",
         "gone ConversationWindow", "click More", "click friendsBtn",
@@ -651,13 +651,13 @@ TEST_F(Talk, EachWayToTheWordsOfOthersAsksForTheAgeAndTheTerms) {
               HasSubstr("Iris: hello stranger"));
 }
 
-TEST_F(Talk, TheServerCanSwitchTheChatOff) {
+TEST_F(Talk, ServerCanDisableChat) {
   game.server().data.put("VariableBook.xml", "<x><variables/></x>");
   play({"login veteran", "gone Chat", "click eventsBtn", "gone Chat", "server fight veteran 1 0 3",
         "until ability0", "gone BattleScreen/chatBtn"});
 }
 
-TEST_F(Talk, ASlowOrRefusedAnswerLeavesTheFriendsAsTheyAre) {
+TEST_F(Talk, FriendsAndGiftsSurviveSlowOrRejectedAnswers) {
   play({"server friends veteran Pip", R"(as Fennel ask 6 15 {"cha0": $veteran})",
         R"(as Pip ask 6 10 {"fre0": 0, "fre5": true})"});
   login();

@@ -6,7 +6,7 @@ namespace {
 
 using ChatServer = Talk;
 
-TEST_F(ChatServer, ALineGoesToWhomItIsForAndToNobodyElse) {
+TEST_F(ChatServer, MessageReachesOnlyItsRecipients) {
   play({"server friends Fennel Pip",
         "server set Odo cha55 1",
         "as Pip enter",
@@ -31,7 +31,7 @@ TEST_F(ChatServer, ALineGoesToWhomItIsForAndToNobodyElse) {
         R"(as Odo refused 13 5 2 {"cha0": 0, "chat0": "psst"})"});
 }
 
-TEST_F(ChatServer, LinesAreBoundInLengthAndRate) {
+TEST_F(ChatServer, MessagesAreLimitedInLengthAndRate) {
   const auto send = [&](const std::string& text) {
     return errorOf(game.as("Fennel").ask(5, 1, ServerObject().setString("chat0", text)));
   };
@@ -44,7 +44,7 @@ TEST_F(ChatServer, LinesAreBoundInLengthAndRate) {
   EXPECT_EQ(send("too many"), 24);
 }
 
-TEST_F(ChatServer, BytesThatAreNoTextSpoilNoHistory) {
+TEST_F(ChatServer, InvalidBytesDoNotBreakHistory) {
   play({"server friends Fennel Pip", "as Pip enter"});
   for (const char* text : {"\xff\xc3", "fine"})
     game.as("Fennel").ask(5, 11,
@@ -53,7 +53,7 @@ TEST_F(ChatServer, BytesThatAreNoTextSpoilNoHistory) {
         R"(as Pip heard 5 12 {"chat5": [{"chat0": "fine"}]})"});
 }
 
-TEST_F(ChatServer, OnlyTheStaffMutesAndAMuteEndsByItself) {
+TEST_F(ChatServer, OnlyStaffCanMuteAndMutesExpire) {
   game.server().data.put("VariableBook.xml", R"(<x><variables><chatMuteSeconds>60, 300
       </chatMuteSeconds><chatMuteReasons>spam,spite</chatMuteReasons></variables></x>)");
   const auto mute = [](const std::string& who, int seconds = 300) {
@@ -72,7 +72,7 @@ TEST_F(ChatServer, OnlyTheStaffMutesAndAMuteEndsByItself) {
         R"(as Fennel heard 5 9 {"chat3": null})"});
 }
 
-TEST_F(ChatServer, AFriendshipNeedsBoth) {
+TEST_F(ChatServer, FriendshipNeedsConsentOfBoth) {
   play({"server set Odo cha58 false", R"(as Fennel refused 13 6 1 {"cha35": "nobody"})",
         R"(as Fennel refused 17 6 1 {"cha35": $Fennel/cha35})",
         R"(as Fennel refused 96 6 1 {"cha35": $Odo/cha35})",
@@ -86,7 +86,7 @@ TEST_F(ChatServer, AFriendshipNeedsBoth) {
         R"(as Fennel refused 21 6 8 {"cha0": $Pip})"});
 }
 
-TEST_F(ChatServer, AGiftIsGivenOnceADayAndClaimedOnce) {
+TEST_F(ChatServer, GiftCanBeSentOncePerDayAndClaimedOnce) {
   const std::string gift = R"( 6 10 {"fre0": $Pip, "fre5": false})";
   play({"as Fennel refused 21" + gift, "server friends Fennel Pip", "as Fennel ask" + gift,
         "as Fennel refused 78" + gift, R"(as Fennel ask 6 8 {"cha0": $Pip})",
@@ -95,7 +95,7 @@ TEST_F(ChatServer, AGiftIsGivenOnceADayAndClaimedOnce) {
         R"(as Pip heard 6 11 {"ite4": [{"ite3": 1000}]})", "as Pip refused 77 6 11"});
 }
 
-TEST_F(ChatServer, OthersHearOfALegendaryPet) {
+TEST_F(ChatServer, LegendaryPetIsAnnouncedToOthers) {
   play({"as Pip enter", "as Odo enter"});
   pugi::xml_document prize;
   prize.load_string(R"(<item type="pet" id="9" qty="1"/><item type="pet" id="36" qty="1"/>)");

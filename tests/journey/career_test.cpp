@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
+TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
   const std::vector<Stop> stops = road();
   Stop familiar = stops.front();  // a battle that the team repeats after a defeat
   int allMoves = 0, allDefeats = 0;
@@ -32,7 +32,7 @@ TEST_F(Career, LeadsThroughHardAndHeroicInShortBattlesWithoutAWall) {
     EXPECT_FALSE(isQuest(job)) << "not done: " << job;
 }
 
-TEST_F(Career, BattlesDropEveryMaterialAndAllFineEquipmentAndGems) {
+TEST_F(Career, BattlesDropEveryMaterialEquipmentAndGemAboveOneStar) {
   std::set<std::pair<int, int>> drops;
   for (const Stop& stop : road())
     for (const std::string& link : XMLReader::texts(stop.battle(), "loot"))

@@ -52,7 +52,7 @@ struct FirstFights : EventServer {
     return wins;
   }
 
-  int winsInTheGuildZone(int site) {
+  int winsInGuildZone(int site) {
     int wins = 0;
     control("residents summon");
     for (int hour = 0; hour < 7; ++hour, control("clock +3600")) {
@@ -69,30 +69,30 @@ struct FirstFights : EventServer {
   const std::vector<int> all{1, 2, 3, 4};
 };
 
-TEST_F(FirstFights, AgainstOthersCanBeWonRightAfterTheLessons) {
+TEST_F(FirstFights, EventFightsCanBeWonRightAfterTutorial) {
   startWith({{14, 1}, {2, 2}, {4, 1}, {3, 2}});
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA), 5);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_PVP, PetTeam::TYPE_PVP), 4);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_BOSS_PVP, PetTeam::TYPE_BOSS_PVP_ATTACK, 3), 3);
 }
 
-TEST_F(FirstFights, InTheDungeonsCanBeWonHalfwayThroughTheFirstZone) {
+TEST_F(FirstFights, DungeonFightsCanBeWonHalfwayThroughFirstIsle) {
   startWith({{14, 6}, {2, 6}, {4, 6}, {3, 6}});
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_DAILY_DUNGEON, PetTeam::TYPE_DAILY_DUNGEON), 6);
 }
 
-TEST_F(FirstFights, OfAGuildCanBeWonAsSoonAsOneMayJoin) {
+TEST_F(FirstFights, GuildFightsCanBeWonAsSoonAsPlayerMayJoin) {
   constexpr int raid = 1, well = 2;
   control("guild newcomer MossyPaws");
   startWith({{14, 8}, {2, 9}, {4, 8}, {3, 8}});
-  EXPECT_GE(winsInTheGuildZone(raid), 5);
-  EXPECT_GE(winsInTheGuildZone(well), 5);
+  EXPECT_GE(winsInGuildZone(raid), 5);
+  EXPECT_GE(winsInGuildZone(well), 5);
   EXPECT_GE(winsIn(EventRef::EVENT_TYPE_ARENA_GUILD, PetTeam::TYPE_ARENA_GUILD), 5);
 }
 
-using Company = PlayTest;
+using Residents = PlayTest;
 
-TEST_F(Company, WhoSpeaksAloneGetsOneAnswerAndTwoPlayersAreLeftToThemselves) {
+TEST_F(Residents, AnswerOnceAndOnlyIfPlayerIsAlone) {
   for (const auto& [kind, habit] : {std::pair{"5 1", "answer"}, {"5 3", "talk"}}) {
     const std::string chat = kind, turn = std::string("server residents ") + habit;
     const std::string say = "as veteran ask " + chat + R"( {"chat0": "Hello?"})";
@@ -104,7 +104,7 @@ TEST_F(Company, WhoSpeaksAloneGetsOneAnswerAndTwoPlayersAreLeftToThemselves) {
   }
 }
 
-TEST_F(Company, AnApplicantIsLetInAndGreetedWhileThePlayerWhoLeadsIsAway) {
+TEST_F(Residents, AdmitAndGreetApplicantsWhileLeaderIsAway) {
   play(
       {"as veteran enter", R"(as staff ask 11 6 {"gui0": 1})", "server residents admit",
        "as staff unheard 11 0", "as veteran leave", "server residents admit", "as staff heard 11 0",
@@ -113,7 +113,7 @@ TEST_F(Company, AnApplicantIsLetInAndGreetedWhileThePlayerWhoLeadsIsAway) {
   EXPECT_THAT(localserver::Guild::find(game.server(), 1)->applicants(), testing::SizeIs(2));
 }
 
-TEST_F(Company, AResidentAsksOnceToBeFriendsAndNotDuringTheLessons) {
+TEST_F(Residents, SendOneFriendRequestAndNoneDuringTutorial) {
   play({"as newcomer enter", "as veteran enter", "server residents approach",
         "as newcomer unheard 6 2", R"(as veteran heard 6 2 {"cha1": "Pip"})",
         R"(as veteran ask 6 4 {"cha0": $Pip})", "server residents approach",

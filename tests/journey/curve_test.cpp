@@ -129,7 +129,7 @@ class Curve : public Career {
   Chances chancesIn(const Stop& stop) {
     const Waves own{fightersOf(*server, player(), PetTeam::TYPE_ATTACK)},
         enemies = enemiesOf(*server, stop.battle());
-    const int battles = table_ ? 30 : 10;
+    const int battles = report_ ? 30 : 10;
     Chances chances;
     for (int seed = 1; seed <= battles; ++seed) {
       Combat combat(rules_, own, enemies, seed * 7919);
@@ -152,7 +152,7 @@ class Curve : public Career {
   // A skilled player prefers pets whose element is strong against the enemies.
   double worthOf(const Json& pet, const Stop& stop) override {
     if (!playsWell) return Career::worthOf(pet, stop);
-    const int lacks = patience_ * bestExperience() - pet.at(PET_EXP).get<int>();
+    const int lacks = catchUpShare_ * bestExperience() - pet.at(PET_EXP).get<int>();
     const int bank = state().at(CHARACTER_EXP);
     return promiseOf(pet, std::max(lacks, bank / 4)) * elementFactor(pet, stop);
   }
@@ -178,9 +178,9 @@ class Curve : public Career {
   // easier one.
   void getReadyFor(const Stop& stop, const Stop& familiar) {
     if (playsWell && stop.zone + stop.difficulty > 1) {
-      patience_ = 0.7;
+      catchUpShare_ = 0.7;
       prepareFor(stop);
-      patience_ = 0;
+      catchUpShare_ = 0;
       const auto lags = [this](int uid) {
         return uid && pet(uid).at(PET_EXP) < bestExperience() / 2;
       };
@@ -199,8 +199,8 @@ class Curve : public Career {
     for (const Stop& stop : stops) {
       getReadyFor(stop, familiar);
       const Chances& chances = curve[{stop.zone, stop.difficulty}].emplace_back(chancesIn(stop));
-      if (table_)
-        std::ofstream(table_, std::ios::app)
+      if (report_)
+        std::ofstream(report_, std::ios::app)
             << (playsWell ? "| good moves | " : "| auto-play | ") << stop.zone << " | "
             << stop.difficulty << " | " << stop.id() << " | " << stop.node.attribute("name").value()
             << " | " << std::lround(chances.victory) << " | " << std::lround(chances.threeStars)
@@ -227,11 +227,11 @@ class Curve : public Career {
 
  private:
   const Rules rules_ = combatRules(*server);
-  const char* table_ = getenv("CHANCES");
-  double patience_ = 0;  // share of the best pet's experience that other pets may be raised to
+  const char* report_ = getenv("CHANCES");
+  double catchUpShare_ = 0;  // share of the best pet's experience that other pets may be raised to
 };
 
-TEST_F(Curve, AutoPlayWinsTheStoryButSoonNotItsStars) {
+TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
   const auto curve = travel();
   for (const auto& [place, chances] : curve) {
     SCOPED_TRACE(testing::Message() << "zone " << place.first << ", difficulty " << place.second);
@@ -279,7 +279,7 @@ TEST_F(Curve, AutoPlayWinsForANewcomerWhoNeverTrains) {
   }
 }
 
-TEST_F(Curve, WhoPlaysWellMeetsNoWallAndNoEmptyFight) {
+TEST_F(Curve, SkilledPlayerFindsBattlesWinnableButNotTrivial) {
   playsWell = true;
   for (const auto& [place, chances] : travel()) {
     SCOPED_TRACE(testing::Message() << "zone " << place.first << ", difficulty " << place.second);

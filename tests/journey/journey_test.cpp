@@ -35,7 +35,7 @@ class Journey : public PlayTest {
 
   // Clicks away dialogues and notices until one of these objects can be clicked and remains so.
   void readOnTo(std::initializer_list<const char*> goals) {
-    static constexpr const char* message[] = {"DialogPopup",
+    static constexpr const char* notices[] = {"DialogPopup",
                                               "achievementNameText",
                                               "StarLevelUpPopup",
                                               "JobCompletePopup",
@@ -50,7 +50,7 @@ class Journey : public PlayTest {
     };
     for (int looks = 0, calm = 0; calm < 3; ++looks, game.wait(800)) {
       if (looks > 600) return void(game.aim(*goals.begin()));  // throws, naming what is in the way
-      const bool read = std::ranges::any_of(message, [&](const char* each) { return press(each); });
+      const bool read = std::ranges::any_of(notices, [&](const char* each) { return press(each); });
       calm = !read && std::ranges::any_of(goals, reached) ? calm + 1 : 0;
     }
   }
@@ -263,7 +263,7 @@ class Journey : public PlayTest {
   }
 };
 
-TEST_F(Journey, ANewPlayerGetsOnWithoutAWallAndWithoutWaiting) {
+TEST_F(Journey, NewPlayerProgressesWithoutGettingStuckOrWaiting) {
   play({"server clock 2037-03-02 09:00:00"});  // the daily tasks depend on the date
   playTutorial();
   goShopping();

@@ -40,7 +40,7 @@ struct Mail : PlayTest {
   }
 };
 
-TEST_F(Mail, AClaimPaysOnceHoweverItIsCut) {
+TEST_F(Mail, ClaimPaysOnceDespiteConnectionProblems) {
   game.login("veteran");
   const struct {
     const char* trouble;
@@ -77,7 +77,7 @@ TEST_F(Mail, AClaimPaysOnceHoweverItIsCut) {
   }
 }
 
-TEST_F(Mail, AClaimTellsWhatCameAndNotWhatWasPromised) {
+TEST_F(Mail, ClaimShowsItemsActuallyReceived) {
   game.login("veteran");
   send(Json::parse(R"({"mes14": 1, "mes01": "Prize", "ite4": [
       {"ite2": 6, "ite1": 3, "ite3": 2}, {"ite2": 14, "ite1": 1, "ite3": 15}]})"));
@@ -86,14 +86,14 @@ TEST_F(Mail, AClaimTellsWhatCameAndNotWhatWasPromised) {
         "expect ItemListTile#2"});
 }
 
-TEST_F(Mail, WhoClaimsTooLateIsToldSo) {
+TEST_F(Mail, ExpiredClaimShowsError) {
   game.login("veteran");
   send(gift);
   play({"click Mail", "click viewNewBtn", "server clock +" + std::to_string(31 * 86400),
         "click \"Claim\"", "expect RevampedDialogWindow it has expired"});
 }
 
-TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
+TEST_F(Mail, ServerPaysOnlyOwnerOnceBeforeExpiry) {
   const auto claim = [&](const char* who, int id, int action = MailDALC::CLAIM_ITEMS.code) {
     return errorOf(game.as(who).ask(
         ServerPlugin::MAIL_DALC, action,
@@ -129,7 +129,7 @@ TEST_F(Mail, TheServerPaysOnlyTheOwnerOnlyOnceAndOnlyInTime) {
   EXPECT_EQ(claim("newcomer", 1), 0);
 }
 
-TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
+TEST_F(Mail, EveryKindOfItemCanBeShownAndClaimed) {
   using namespace localserver;
   const Letter prize{.sender = "The Arena",
                      .subject = "Prize",
@@ -152,7 +152,7 @@ TEST_F(Mail, EveryKindOfItemCanBeSeenAndClaimed) {
   play({"audit"});
 }
 
-TEST_F(Mail, NoAmountIsCutByTheArrows) {
+TEST_F(Mail, ScrollArrowsDoNotCoverAmounts) {
   Json letter = gift;
   letter["ite4"][0]["ite3"] = 1500000;
   for (int more = 0; more < 4; ++more) letter["ite4"].push_back(letter["ite4"][0]);
@@ -162,7 +162,7 @@ TEST_F(Mail, NoAmountIsCutByTheArrows) {
     EXPECT_NEAR(Sight::shownBox(*tile).width, tile->bounds(nullptr).width, 1);
 }
 
-TEST_F(Mail, AGiftThatIsNoMoreTakesNoOtherWithIt) {
+TEST_F(Mail, ItemRemovedFromDataDoesNotBlockOtherGifts) {
   using namespace localserver;
   game.login("veteran");
   const int before = player().gold();
@@ -176,7 +176,7 @@ TEST_F(Mail, AGiftThatIsNoMoreTakesNoOtherWithIt) {
   EXPECT_EQ(player().gold(), before + 700);
 }
 
-TEST_F(Mail, TheWayToTheRaidsIsOnlyForMembers) {
+TEST_F(Mail, LinkToRaidsRequiresGuild) {
   send({{"mes14", 3}, {"mes16", "guild_zone"}});
   play({"server guild veteran none", "login veteran", "click Mail", "click viewNewBtn",
         "click greenButton"});
@@ -186,7 +186,7 @@ TEST_F(Mail, TheWayToTheRaidsIsOnlyForMembers) {
         "expect RevampedGuildZonePage", "gone SpecificInboxMessageWindow"});
 }
 
-TEST_F(Mail, OneMalformedMessageHidesNoOther) {
+TEST_F(Mail, MalformedMessageDoesNotHideOthers) {
   game.login("veteran");
   openInbox();
   Json whole = Json::parse(R"({"mes05": 1, "mes14": 0, "mes08": false, "mes12": "Fern", "mes02": 2,
@@ -211,7 +211,7 @@ TEST_F(Mail, OneMalformedMessageHidesNoOther) {
   EXPECT_EQ(listed({{"mes14", 1}, {"ite4", {{{"ite1", 9999}, {"ite2", 2}, {"ite3", 1}}}}}), 3);
 }
 
-TEST_F(Mail, HostileTextsKeepToTheirPlaces) {
+TEST_F(Mail, HostileTextsStayWithinTheirFields) {
   const std::string texts[] = {std::string(60'000, 'W'),
                                "<font size='120'>Big</font>",
                                "a<br><br>b<p>c</p>\nd",
@@ -242,7 +242,7 @@ TEST_F(Mail, HostileTextsKeepToTheirPlaces) {
   }
 }
 
-TEST_F(Mail, LinksLeadOnlyToWebPagesAndKnownPlaces) {
+TEST_F(Mail, LinksOpenOnlyWebPagesAndKnownScreens) {
   std::vector<std::string> opened;
   const auto browser =
       std::exchange(standInBrowser, [&](const std::string& url) { opened.push_back(url); });
@@ -271,7 +271,7 @@ TEST_F(Mail, LinksLeadOnlyToWebPagesAndKnownPlaces) {
   EXPECT_THAT(opened, testing::ElementsAre("https://example.test/news"));
 }
 
-TEST_F(Mail, ReadingKeepsThePlaceInTheListAndDeletingLeadsToItsTop) {
+TEST_F(Mail, ReadingKeepsScrollPositionAndDeletingScrollsToTop) {
   for (int i = 0; i < 12; ++i) send({{"mes01", "Letter " + std::to_string(i)}, {"mes08", i > 0}});
   game.login("veteran");
   game.expect("Mail/badge");
@@ -288,7 +288,7 @@ TEST_F(Mail, ReadingKeepsThePlaceInTheListAndDeletingLeadsToItsTop) {
 }
 
 // Behind the button, the list has a row that repeated clicks must not hit.
-TEST_F(Mail, DeletePressedAgainAndAgainDeletesNoOtherLetter) {
+TEST_F(Mail, RepeatedDeleteClicksDeleteOnlyOneMessage) {
   for (int i = 0; i < 6; ++i)
     send({{"mes01", "A letter"}, {"mes14", i % 2 ? 0 : 3}, {"mes16", "story"}});
   game.login("veteran");

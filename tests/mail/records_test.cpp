@@ -41,7 +41,7 @@ class MailRecords : public testing::Test {
 };
 
 // A broken message must not hide the others, because they may contain gifts.
-TEST_F(MailRecords, KeepsEveryMessageThatCanBeRead) {
+TEST_F(MailRecords, SkipOnlyBrokenMessages) {
   ServerObject broken = mail(3);
   broken.remove(MESSAGE_TYPE);
   const auto list = InboxMessageData::listFromEsObject(
@@ -53,7 +53,7 @@ TEST_F(MailRecords, KeepsEveryMessageThatCanBeRead) {
   EXPECT_THAT(InboxMessageData::listFromEsObject({}), IsEmpty());
 }
 
-TEST_F(MailRecords, HasTheActionOfItsType) {
+TEST_F(MailRecords, ActionDependsOnMessageType) {
   for (int type = InboxMessageData::MESSAGE_ERROR; type <= 5; ++type) {
     const InboxMessageData message(mail(1, type).setString(MESSAGE_GONOW_URL, "shop"));
     EXPECT_EQ(message.goNowLocation, type == InboxMessageData::MESSAGE_GO_NOW ? "shop" : "");
@@ -66,7 +66,7 @@ TEST_F(MailRecords, HasTheActionOfItsType) {
   EXPECT_EQ(told.subject, "Oops");
 }
 
-TEST_F(MailRecords, TellsNoItemsFromAnEmptyList) {
+TEST_F(MailRecords, MissingItemsDifferFromEmptyList) {
   load<CurrencyBook>("CurrencyBook.xml",
                      "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
   EXPECT_FALSE(InboxMessageData(mail(1)).itemsAttached);
@@ -78,7 +78,7 @@ TEST_F(MailRecords, TellsNoItemsFromAnEmptyList) {
 }
 
 // The dates must not depend on the player's time zone.
-TEST_F(MailRecords, HasDatesOnTheClockOfTheServer) {
+TEST_F(MailRecords, DatesUseServerClock) {
   const std::string zone = std::getenv("TZ") ? std::getenv("TZ") : "";
   for (const char* place : {"UTC", "Asia/Tokyo", "America/Los_Angeles"}) {
     setenv("TZ", place, 1);
@@ -93,7 +93,7 @@ TEST_F(MailRecords, HasDatesOnTheClockOfTheServer) {
       std::isnan(InboxMessageData(mail(1).setString(MESSAGE_EXPIRE_DATE, "never")).dateExpires));
 }
 
-TEST(Leaderboards, LeaveOutRowsWithoutAPlayer) {
+TEST(Leaderboards, SkipRowsWithoutPlayer) {
   const auto row = [](int id) {
     return ServerObject()
         .setInteger(CHARACTER_ID, id)

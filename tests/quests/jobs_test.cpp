@@ -47,7 +47,7 @@ class JobsTest : public testing::Test {
   }
 };
 
-TEST_F(JobsTest, TellWhatIsToBeDoneAndWhere) {
+TEST_F(JobsTest, ReadsObjectiveAndPlace) {
   const Record<JobRef> one = JobBook::lookup(1);
   EXPECT_EQ(one->objective(), JobRef::OBJ_DEFEAT);
   EXPECT_EQ(one->target(), JobRef::TARGET_NODE_IN_ZONE);
@@ -79,7 +79,7 @@ TEST_F(JobsTest, TellWhatIsToBeDoneAndWhere) {
   JobRef::navigator = before;
 }
 
-TEST_F(JobsTest, QuestlinesGoOnStepByStep) {
+TEST_F(JobsTest, QuestlinesAdvanceStepByStep) {
   const Record<QuestlineRef> line = JobBook::getQuestLineForJob(8);
   ASSERT_TRUE(line);
   EXPECT_EQ(line, JobBook::getQuestLineByID(3));
@@ -109,7 +109,7 @@ TEST_F(JobsTest, QuestlinesGoOnStepByStep) {
   EXPECT_FALSE(QuestlineData{.id = 99}.isComplete(done));
 }
 
-TEST_F(JobsTest, KnowWhatIsDoneAndSeen) {
+TEST_F(JobsTest, TracksCompletedAndSeenJobs) {
   Jobs jobs({job(1, 2), job(8, 1), job(7, 1), job(99, 50)}, {2});
   // Counts 1 and the unknown 99, but neither the daily task 8 nor the completed 7.
   EXPECT_EQ(jobs.getActiveJobCount(), 2);
@@ -127,7 +127,7 @@ TEST_F(JobsTest, KnowWhatIsDoneAndSeen) {
   EXPECT_EQ(jobs.activeJobs().size(), 4u);
 }
 
-TEST_F(JobsTest, SocialOnesAreOnlyForPhones) {
+TEST_F(JobsTest, SocialJobsAppearOnlyOnPhones) {
   const ServerObject answer =
       ServerObject().setObjects(CHARACTER_JOBS_ACTIVE, {entry(5), entry(99), entry(1)});
   for (const auto& [platform, jobs] :
@@ -141,7 +141,7 @@ TEST_F(JobsTest, SocialOnesAreOnlyForPhones) {
   }
 }
 
-TEST_F(JobsTest, WereGivenAtALocalTimeWhateverTheZone) {
+TEST_F(JobsTest, CreationDateIgnoresTimeZone) {
   for (const auto& [text, date] : std::initializer_list<std::pair<const char*, const char*>>{
            {"2016-03-21 14:05:09", "2016-03-21 14:05:09"},
            {"2016-03-21 14:05:09.0", "2016-03-21 14:05:09"},

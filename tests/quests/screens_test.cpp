@@ -56,7 +56,7 @@ struct Quests : PlayTest {
   const std::string zone = getenv("TZ") ? getenv("TZ") : "";
 };
 
-TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
+TEST_F(Quests, EveryObjectiveOpensItsScreen) {
   constexpr int home = Page::PAGE_HOME, map = Page::PAGE_QUEST;
   const struct {
     const char *job, *shown;
@@ -102,7 +102,7 @@ TEST_F(Quests, EveryObjectiveLeadsToItsScreen) {
   }
 }
 
-TEST_F(Quests, AQuestLeadsToItsBundleWhereverItsTabStandsInTheFile) {
+TEST_F(Quests, QuestOpensItsBundleWhateverOrderTabsHave) {
   play({"restart data=tests/othergame", "login veteran"});
   pugi::xml_document text;
   text.load_string("<job objective='spend' target='bundle' bundleID='40'/>");
@@ -110,7 +110,7 @@ TEST_F(Quests, AQuestLeadsToItsBundleWhereverItsTabStandsInTheFile) {
   game.expect("RevampedShopPopup/bundle40");
 }
 
-TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
+TEST_F(Quests, TabBadgeStaysWithinItsTab) {
   play({"login veteran", "server did veteran buy 1 1", "wait 3500",
         "click HomePageQuestButton/button", "wait 1000"});
   const Rect tab = game.find("RevampedTab\"Daily Tasks\"/tabOff").bounds(nullptr);
@@ -119,7 +119,7 @@ TEST_F(Quests, TheMarkOfATabKeepsOffTheNextOne) {
   EXPECT_LE(mark.right(), tab.right());
 }
 
-TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
+TEST_F(Quests, RewardIsPaidOnceAfterErrorAndDoubleClick) {
   game.login("veteran");
   server("did veteran win 1 1 3");
   game.wait(4000);
@@ -144,7 +144,7 @@ TEST_F(Quests, ARewardArrivesOnceAfterARefusalAndADoubleClick) {
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
-TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
+TEST_F(Quests, OtherPaymentIsNotMistakenForCollectedQuest) {
   // In its answer, the server may omit the paid quest or start it again immediately.
   const struct {
     const char *way, *button;
@@ -173,7 +173,7 @@ TEST_F(Quests, AJobThatTheServerPaysMeanwhileIsNotTakenForTheOneCollected) {
   }
 }
 
-TEST_F(Quests, APaymentThatNamesNoJobsIsToldAndDoesNotEndTheSession) {
+TEST_F(Quests, PaymentWithoutQuestsIsShownAndKeepsSession) {
   game.login("veteran");
   server("did veteran win 1 1 3");
   game.wait(4000);
@@ -186,7 +186,7 @@ TEST_F(Quests, APaymentThatNamesNoJobsIsToldAndDoesNotEndTheSession) {
   EXPECT_FALSE(game.has("\"Reconnect\""));
 }
 
-TEST_F(Quests, NewsOfThemDoesNotKeepALoadingWindowUpForEver) {
+TEST_F(Quests, QuestUpdatesDoNotPreventTimeout) {
   game.login("veteran");
   ask(CharacterDALC::doDailyReward(), MenuScreen::current(), [] {}, {.keepLoading = true});
   game.wait(100);
@@ -198,7 +198,7 @@ TEST_F(Quests, NewsOfThemDoesNotKeepALoadingWindowUpForEver) {
   game.expect("\"Reconnect\"");
 }
 
-TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
+TEST_F(Quests, BannerLeavesKeyboardFocusToWindowBelow) {
   const std::string banner = R"(server push 9 9 {"job0": 1})";
   play({"server set veteran cha30 true", "restart platform=7", "login veteran", "key F11", banner,
         "expect QuestCompleteSlideOut", "key F1", "gone AdminLoginWindow", "key F11", banner,
@@ -206,13 +206,13 @@ TEST_F(Quests, ABannerInPassingLeavesTheKeysToTheWindowBelow) {
         "expect AdminWindow"});
 }
 
-TEST_F(Quests, TheWayToTheMapIsNotBlackedOut) {
+TEST_F(Quests, TransitionToMapIsNotBlack) {
   play({"login veteran", "click HomePageQuestButton/JobNPCTile#1", "click gotoButton", "wait 500"});
   const auto sky = game.screenshot()->at(250, 70);
   EXPECT_GT(sky >> 8 & 0xFF, 60u);  // the green component
 }
 
-TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
+TEST_F(Quests, RankReachedInBattleIsPaidOnceInAdditionToLoot) {
   server("set veteran cha44/3/ach1 24");
   server("set veteran cha44/3/ach2 0");
   game.login("veteran");
@@ -229,7 +229,7 @@ TEST_F(Quests, ARankThatIsReachedInABattleIsPaidOnceBesideItsLoot) {
   expectGold(Character::current()->gold());
 }
 
-TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
+TEST_F(Quests, CalendarRequestsNextRewardAtMidnight) {
   server("clock 2037-01-31 23:59:30");
   game.login("veteran");
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
@@ -250,7 +250,7 @@ TEST_F(Quests, TheCalendarAsksForTheNextRewardAtMidnight) {
   game.expect("currentClaimBtn");
 }
 
-TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
+TEST_F(Quests, PaidQuestIsAnnouncedOnceWithItsReward) {
   play({"server set veteran que03/0/que02 false", "server set veteran cha38 [1,2,3,4,5,6,7,10,12]",
         "server set veteran cha37/0/job0 8", "server set veteran cha37/0/job1 25", "login veteran",
         "click HomePageQuestButton/button", "click JobWindow/JobNPCTile#1", "click lootButton",
@@ -265,7 +265,7 @@ TEST_F(Quests, APaidJobIsToldOnceAndWithWhatWasGiven) {
 }
 
 // The calendar uses the server's date, which is in UTC.
-TEST_F(Quests, TheTurnOfAMonthPaysEastAndWestOfGreenwich) {
+TEST_F(Quests, NewMonthPaysInEveryTimeZone) {
   const struct {
     const char *zone, *time;
     int gold, energy;
@@ -282,7 +282,7 @@ TEST_F(Quests, TheTurnOfAMonthPaysEastAndWestOfGreenwich) {
   }
 }
 
-TEST_F(Quests, ARefusedResetIsNotAnnounced) {
+TEST_F(Quests, RejectedResetIsNotAnnounced) {
   game.login("veteran");
   game.click("HomePageTaskBar");
   server(R"(push 9 5 {"act1": 37})");
@@ -290,7 +290,7 @@ TEST_F(Quests, ARefusedResetIsNotAnnounced) {
   EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
 }
 
-TEST_F(Quests, NewsAndAPaymentClearWhatWasOpen) {
+TEST_F(Quests, UpdatesAndPaymentsDeselectQuest) {
   play({"login veteran", "click HomePageQuestButton/button", "expect gotoButton"});
   server("did veteran win 1 1 3");
   play({"gone gotoButton", "expect JobWindow Choose a quest", "wait 3000",
@@ -299,7 +299,7 @@ TEST_F(Quests, NewsAndAPaymentClearWhatWasOpen) {
         "expect HomePageQuestButton/JobNPCTile"});
 }
 
-TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
+TEST_F(Quests, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
   play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent",
         "click HomePageTaskBar", R"(click RevampedTab"Achievements")", "click ach",
         "expect LoadingWindow"});
@@ -307,7 +307,7 @@ TEST_F(Quests, ASignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
   play({"wait 51000", "gone LoadingWindow"});
 }
 
-TEST_F(Quests, AtMostFiveNewQuestsStandBesideTheButton) {
+TEST_F(Quests, ButtonShowsAtMostFiveNewQuests) {
   game.login("veteran");
   server(R"(push 9 3 {"cha38": [], "que03": [], "cha37": )" +
          newJobs({101, 11, 14, 16, 17, 21, 22, 40}) + "}");
@@ -321,13 +321,13 @@ TEST_F(Quests, AtMostFiveNewQuestsStandBesideTheButton) {
   EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14) << "the first has been seen";
 }
 
-TEST_F(Quests, TheFifthOneLooksOutOfTheStrip) {
+TEST_F(Quests, FifthQuestIsPartlyVisibleInStrip) {
   server("set veteran cha37 " + newJobs({31, 16, 17, 21, 22}));
   play({"login veteran", "click HomePageQuestButton/button", "wait 1000"});
   EXPECT_GT(Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height, 20);
 }
 
-TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {
+TEST_F(Quests, AndroidPlayerCanSignOutOfGamesServiceAndBackIn) {
   game.restart({{"platform", "1"}});
   game.login("veteran");
   game.click("HomePageQuestButton/button");
@@ -343,12 +343,12 @@ TEST_F(Quests, AnAndroidPlayerSignsOutOfTheGamesServiceAndInAgain) {
 
 }  // namespace
 
-TEST_F(Quests, AnAbsurdDayOfTheCalendarOverflowsNothing) {
+TEST_F(Quests, HugeCalendarDayDoesNotOverflow) {
   play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn",
         R"(server push 2 14 {"cha49": 2147483647})", "expect DailyRewardsWindow NEXT REWARD"});
 }
 
-TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {
+TEST_F(Quests, BackKeyClosesFrontmostWindow) {
   play({"restart platform=7", "login veteran"});
   DialogManager::showDialog(make<JobCompletePopup>(JobBook::lookup(8)), nullptr, false,
                             GameContainer::LAYER_OVERLAY);
@@ -356,7 +356,7 @@ TEST_F(Quests, TheBackKeyActsOnWhatIsInFront) {
   play({"wait 1500", "key F1", "gone JobCompletePopup", "expect RevampedQuestWindow"});
 }
 
-TEST_F(Quests, ANewStepOfACollectedQuestlineShowsWithItsWholeStory) {
+TEST_F(Quests, NewStepOfCollectedQuestlineShowsCompleteStory) {
   std::string task, story;
   while (task.size() < 110) task += "Win every battle. ";
   while (story.size() < 300) story += "The tide was late again. ";
@@ -372,7 +372,7 @@ TEST_F(Quests, ANewStepOfACollectedQuestlineShowsWithItsWholeStory) {
   EXPECT_LE(end("JobWindow/loreTxt"), roll);
 }
 
-TEST_F(Quests, ALongBroadcastCanBeReadWhole) {
+TEST_F(Quests, LongBroadcastScrollsToItsEnd) {
   game.login("veteran");
   std::string text;
   while (text.size() < 280) text += "The Sky Fair opens tonight. ";

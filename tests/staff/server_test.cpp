@@ -59,7 +59,7 @@ struct StaffServer : WithServer {
   Ref<Client> client;
 };
 
-TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
+TEST_F(StaffServer, RequestsRequireStaffRights) {
   const struct {
     int dalc;
     Action action;
@@ -114,7 +114,7 @@ TEST_F(StaffServer, NoRequestPassesWithoutTheRight) {
     EXPECT_EQ(refusalOf(dalc, action, request), 0) << dalc << "/" << action.code;
 }
 
-TEST_F(StaffServer, OneHarmfulFileRefusesTheWholeUpload) {
+TEST_F(StaffServer, OneHarmfulFileRejectsWholeUpload) {
   enterAsStaff();
   const Json harmful[] = {file("PetBook.xml", "<data><pets></data>"),
                           file("PetBook.xml", ""),
@@ -131,7 +131,7 @@ TEST_F(StaffServer, OneHarmfulFileRefusesTheWholeUpload) {
   EXPECT_TRUE(server->data.batch() == before);
 }
 
-TEST_F(StaffServer, AnUploadLastsUntilItIsClearedOrTheServerEnds) {
+TEST_F(StaffServer, UploadLastsUntilCleared) {
   enterAsStaff();
   ASSERT_EQ(upload({teamOfNine}), 0);
   EXPECT_EQ(teamSize(), 9);
@@ -140,7 +140,7 @@ TEST_F(StaffServer, AnUploadLastsUntilItIsClearedOrTheServerEnds) {
 }
 
 // The second raid exists only in the uploaded data, which CLEAR removes.
-TEST_F(StaffServer, WhoFightsForARaidThatTheNewDataLackGetsTheHonorBack) {
+TEST_F(StaffServer, FightForRemovedRaidRefundsHonor) {
   const auto fight = [&](int raid) {
     client = enter("veteran");
     const Json place = {{GUILD_ZONE_RAID_ID, raid}, {GUILD_RAID_BATTLE_NODEID, 0}};
@@ -167,7 +167,7 @@ TEST_F(StaffServer, WhoFightsForARaidThatTheNewDataLackGetsTheHonorBack) {
   expectEnd(*second);
 }
 
-TEST_F(StaffServer, AClearThatFailsEndsNoBattle) {
+TEST_F(StaffServer, FailedClearKeepsBattlesRunning) {
   const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
   std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
   server = make<Server>(Settings::isolated(":memory:", data));
@@ -183,7 +183,7 @@ TEST_F(StaffServer, AClearThatFailsEndsNoBattle) {
 }
 
 // Data that makes no sense to clients must not stop the server.
-TEST_F(StaffServer, OddUploadsLeaveTheServerRunning) {
+TEST_F(StaffServer, InvalidUploadsDoNotStopServer) {
   enterAsStaff();
   for (const Json& odd :
        {file("PetBook.xml", times(100'000, "<a>") + times(100'000, "</a>")),
@@ -195,7 +195,7 @@ TEST_F(StaffServer, OddUploadsLeaveTheServerRunning) {
   }
 }
 
-TEST_F(StaffServer, AttachmentsAreBounded) {
+TEST_F(StaffServer, AttachmentsAreLimited) {
   enterAsStaff();
   ASSERT_EQ(refusalOf(ADMIN, AdminDALC::CREATE_MAIL_TEMPLATE,
                       {{MESSAGE_TYPE, 1}, {MESSAGE_SENDER_ID, 0}}),
@@ -221,7 +221,7 @@ TEST_F(StaffServer, AttachmentsAreBounded) {
   EXPECT_THAT(client->lettersFrom("The Staff"), SizeIs(2));
 }
 
-TEST_F(StaffServer, TheStaffCanKickItself) {
+TEST_F(StaffServer, StaffCanKickThemselves) {
   enterAsStaff();
   refusalOf(ADMIN, AdminDALC::KICK_PLAYER_ID, {{CHARACTER_PLAYER_ID, ""}});
   EXPECT_FALSE(client->closed);
@@ -231,14 +231,14 @@ TEST_F(StaffServer, TheStaffCanKickItself) {
   EXPECT_TRUE(until([&] { return client->closed; }));
 }
 
-TEST_F(StaffServer, EnteringAnEventTakesAPlayerOutOfTheQueue) {
+TEST_F(StaffServer, EnteringEventLeavesQueue) {
   enterAsStaff();
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   ASSERT_EQ(refusalOf(ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, {{EVENT_TYPE, 1}}), 0);
   EXPECT_FALSE(isMatchedSoon());
 }
 
-TEST_F(StaffServer, AMatchWaitsUntilTheBattleAtHandIsOver) {
+TEST_F(StaffServer, MatchWaitsForCurrentBattle) {
   enterAsStaff();
   control("fight staff 1 0 1");
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
@@ -248,7 +248,7 @@ TEST_F(StaffServer, AMatchWaitsUntilTheBattleAtHandIsOver) {
   EXPECT_TRUE(isMatchedSoon());
 }
 
-TEST_F(StaffServer, AnyOtherBattleTakesAPlayerOutOfTheQueue) {
+TEST_F(StaffServer, StartingAnotherBattleLeavesQueue) {
   enterAsStaff();
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   control("fight staff 1 0 1");

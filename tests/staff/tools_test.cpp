@@ -19,20 +19,20 @@ struct StaffTools : PlayTest {
   }
 };
 
-TEST_F(StaffTools, TheConsoleOpensOnce) {
+TEST_F(StaffTools, ConsoleOpensOnlyOnce) {
   openConsole();
   play({"expect AdminWindow", "key F11", "click AdminWindow/closeBtn"});
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(StaffTools, WithoutAFileDialogTheyAreToldSo) {
+TEST_F(StaffTools, MissingFileDialogShowsError) {
   play({"restart files=none"});
   openConsole();
   play({"click uploadBtn", "click addBtn"});
   dismiss("no dialog");
 }
 
-TEST_F(StaffTools, TheLiveGameAsksBeforeAnUpload) {
+TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
   play({"restart live=true"});
   openConsole();
   const auto before = game.server().data.batch();
@@ -42,7 +42,7 @@ TEST_F(StaffTools, TheLiveGameAsksBeforeAnUpload) {
   EXPECT_TRUE(game.server().data.batch() == before);
 }
 
-TEST_F(StaffTools, AnUploadLosesNothingOfItsFile) {
+TEST_F(StaffTools, UploadSendsCompleteFileOrRejectsIt) {
   openConsole();
   const std::string path = testing::TempDir() + "ConsumableBook.xml";
   game.click("uploadBtn");
@@ -61,7 +61,7 @@ TEST_F(StaffTools, AnUploadLosesNothingOfItsFile) {
   EXPECT_EQ(Util::uncompressString(sent->at(EsConstants::XML_DATA).get_binary()), text);
 }
 
-TEST_F(StaffTools, TheLinkDecidesTheKindOfAMail) {
+TEST_F(StaffTools, LinkDeterminesMailType) {
   openConsole();
   play({"click AdminWindow/mailBtn", "fill MailAdminWindow/playerIDTxt K100002",
         "fill MailAdminWindow/messageTxt Hi"});
@@ -74,7 +74,7 @@ TEST_F(StaffTools, TheLinkDecidesTheKindOfAMail) {
   }
 }
 
-TEST(DesktopFileChooser, RunsTheDesktopsProgramBesideTheLoop) {
+TEST(DesktopFileChooser, RunsExternalProgramWithoutBlockingLoop) {
   const fs::path folder = testing::TempDir() + "programs" + std::to_string(getpid());
   const std::string path = std::getenv("PATH");
   setenv("PATH", folder.c_str(), 1);

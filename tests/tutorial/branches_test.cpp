@@ -13,7 +13,7 @@ using testing::ElementsAreArray;
 
 namespace {
 
-TEST_F(Newcomer, IsCountedAtEveryStageOfTheWay) {
+TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
   playTo(ALL_STEPS);
   game.click("fightIcon");
   game.clickUntil("ability0", "RevampedVictoryWindow");
@@ -43,7 +43,7 @@ TEST_F(Newcomer, IsCountedAtEveryStageOfTheWay) {
   EXPECT_THAT(counted, ElementsAreArray(std::istream_iterator<std::string>(expected), {}));
 }
 
-TEST_F(Newcomer, GetsWhatWasHeldBackWithoutAnotherLogIn) {
+TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
   game.restart({{"platform", "7"}, {"userID", "fern"}});  // has a back key
   logIn();
   Droskans::SAVE_STATE().setReducedAnimations(true);
@@ -89,7 +89,7 @@ TEST_F(Newcomer, GetsWhatWasHeldBackWithoutAnotherLogIn) {
   game.expect("shopBtn/badge");
 }
 
-TEST_F(Newcomer, MayLookUpARewardButIsNotLedAwayFromTheGuide) {
+TEST_F(Newcomer, CanInspectRewardWithoutLeavingTutorial) {
   playTo(10);
   game.clickUntil("nextBtn", "JobCompletePopup");
   game.click("JobCompletePopup/Pebblit");
@@ -101,7 +101,7 @@ TEST_F(Newcomer, MayLookUpARewardButIsNotLedAwayFromTheGuide) {
   playTo(11);
 }
 
-TEST_F(Newcomer, IsLedToTheMapAfterAFightElsewhere) {
+TEST_F(Newcomer, ReturnsToMapAfterFightElsewhere) {
   game.server().control("copy veteran newcomer rail1/0");
   game.server().control("set newcomer rail1/1/tut2 [false,true,true,true,true,false]");
   game.restart();
@@ -114,7 +114,7 @@ TEST_F(Newcomer, IsLedToTheMapAfterAFightElsewhere) {
 }
 
 // The second rail ends when the player arranges a team, which is possible before its other steps.
-TEST_F(Newcomer, HasTheWayHomeWhenTheTutorialEndsEarly) {
+TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
   game.server().control("copy veteran newcomer rail1");
   game.server().control("set newcomer rail1/1/tut1 false");
   game.server().control("set newcomer rail1/1/tut2 [false,false,false,false,false,false]");

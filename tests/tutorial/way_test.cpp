@@ -21,7 +21,7 @@ void PrintTo(const Break& each, std::ostream* out) {
 
 class Interrupted : public Newcomer, public testing::WithParamInterface<Break> {};
 
-TEST_P(Interrupted, GoesOnAtTheNextLogIn) {
+TEST_P(Interrupted, ContinuesAtNextLogIn) {
   const auto [restart, first, last] = GetParam();
   for (int wanted = first; wanted <= last; ++wanted) {
     playTo(wanted);
@@ -49,7 +49,7 @@ void PrintTo(const Midway& each, std::ostream* out) {
 class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {};
 
 // An interrupted scene may not appear again, so each run interrupts only every third one.
-TEST_P(InterruptedMidway, GoesOnAtTheNextLogIn) {
+TEST_P(InterruptedMidway, ContinuesAtNextLogIn) {
   const auto [platform, restart, first] = GetParam();
   startOn(platform);
   std::set<std::string> seen;
@@ -72,7 +72,7 @@ INSTANTIATE_TEST_SUITE_P(InEveryScene, InterruptedMidway,
 
 class Restless : public Newcomer, public testing::WithParamInterface<int> {};
 
-TEST_P(Restless, IsNeverShutIn) {
+TEST_P(Restless, NeverGetsStuck) {
   std::mt19937 random(GetParam());
   const auto oneOf = [&]<class T>(std::initializer_list<T> all) {
     return all.begin()[random() % all.size()];
@@ -94,7 +94,7 @@ TEST_P(Restless, IsNeverShutIn) {
 
 INSTANTIATE_TEST_SUITE_P(WithStrayClicksTheBackKeyAndOtherSizes, Restless, testing::Range(0, 6));
 
-TEST_F(Newcomer, GoesOnAfterEveryReportThatWasRefused) {
+TEST_F(Newcomer, ContinuesAfterEveryRejectedReport) {
   for (int before : {5, 6, 7, 8, 10, 11, 12, 13, 15, 16, 17, 18}) {
     playTo(before);
     game.wait(100);
@@ -105,7 +105,7 @@ TEST_F(Newcomer, GoesOnAfterEveryReportThatWasRefused) {
   expectFinished();
 }
 
-TEST_F(Newcomer, GoesOnWhenTheFirstRailEndsOnlyAfterItsLastBattle) {
+TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
   playTo(14);
   const auto transport = std::exchange(DataAccess::transport, [](const ServerObject& request) {
     if (request.getInteger(DALC_ID) != ServerPlugin::CHARACTER_DALC ||
@@ -123,14 +123,14 @@ TEST_F(Newcomer, GoesOnWhenTheFirstRailEndsOnlyAfterItsLastBattle) {
   playTo(16);
 }
 
-TEST_F(Newcomer, KeepsASummonWhoseAnswerWasLost) {
+TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
   playTo(17);
   game.server().control("cut 2 " + std::to_string(CharacterDALC::TUTORIAL_GET_RAVADAZO.code));
   playTo(ALL_STEPS, [&] { press("\"Reconnect\""); });
   expectFinished();
 }
 
-TEST_F(Newcomer, ReadsTheLessonThatADoubleClickWouldSkip) {
+TEST_F(Newcomer, SeesLessonDespiteDoubleClick) {
   playTo(18);
   playUntil("JobCompletePopup");
   playUntil("OracleHolder/target");
@@ -140,7 +140,7 @@ TEST_F(Newcomer, ReadsTheLessonThatADoubleClickWouldSkip) {
   game.expect("OracleLarge", "road");
 }
 
-TEST_F(Newcomer, ReadsTheStoryAfterABattleBeforeTheGuideComes) {
+TEST_F(Newcomer, SeesStoryAfterBattleBeforeGuide) {
   playUntil("RevampedVictoryWindow");
   game.wait(3000);
   game.click("nextBtn");
@@ -154,7 +154,7 @@ TEST_F(Newcomer, ReadsTheStoryAfterABattleBeforeTheGuideComes) {
   game.expect("DialogPopup");
 }
 
-TEST_F(Newcomer, StaysOnTheMapWhileAStepIsConfirmed) {
+TEST_F(Newcomer, StaysOnMapWhileStepIsConfirmed) {
   playTo(10);
   slowDown(2);
   playUntil("OracleSmall\"taller\"");
@@ -164,7 +164,7 @@ TEST_F(Newcomer, StaysOnTheMapWhileAStepIsConfirmed) {
   playTo(13);
 }
 
-TEST_F(Newcomer, SeesTheWayOnFromTheTeamLesson) {
+TEST_F(Newcomer, SeesFightButtonDuringTeamLesson) {
   playTo(19);
   game.click("zone1/hitbox");
   game.click("node4/battleBtn");
@@ -176,7 +176,7 @@ TEST_F(Newcomer, SeesTheWayOnFromTheTeamLesson) {
   game.expect("OracleHolder/target");
 }
 
-TEST_F(Newcomer, CanReadTheNumberThatTheLessonOnWavesIsAbout) {
+TEST_F(Newcomer, SeesWaveNumberDuringItsLesson) {
   playTo(12);
   playUntil("OracleLarge\"waves\"");
   game.wait(1000);
@@ -184,7 +184,7 @@ TEST_F(Newcomer, CanReadTheNumberThatTheLessonOnWavesIsAbout) {
 }
 
 // The screen stays empty until the server confirms the first step.
-TEST(FirstStep, IsReportedAgainAfterARefusal) {
+TEST(FirstStep, IsReportedAgainAfterError) {
   Driver game;
   game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 27");
   EXPECT_ANY_THROW(game.login("newcomer", true));  // no screen appears
@@ -192,11 +192,11 @@ TEST(FirstStep, IsReportedAgainAfterARefusal) {
   game.until("RevampedCharacterCustomizeWindow");
 }
 
-class SpoiltName : public testing::TestWithParam<const char*> {};
+class GarbledName : public testing::TestWithParam<const char*> {};
 
 // Both seeds remove the step from the message that follows the choice of a name. One of them also
 // removes the name from the answer.
-TEST_P(SpoiltName, LeadsToANewLogIn) {
+TEST_P(GarbledName, OffersReconnect) {
   Driver game;
   game.login("newcomer", true);
   game.server().control(std::string("garble ") + GetParam());
@@ -216,9 +216,9 @@ TEST_P(SpoiltName, LeadsToANewLogIn) {
   EXPECT_EQ(Character::current()->name(), "Momo17");
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, SpoiltName, testing::Values("52 4", "64 4"));
+INSTANTIATE_TEST_SUITE_P(Seeds, GarbledName, testing::Values("52 4", "64 4"));
 
-TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
+TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
   playTo(5);
   game.server().control("silence on");
   for (int looks = 0; looks < TIMEOUT && !game.has("\"Reconnect\""); ++looks) {
@@ -231,7 +231,7 @@ TEST_F(Newcomer, MayReconnectWhenAReportGetsNoAnswer) {
 }
 
 // The error message must appear before the guide, who would hide it.
-TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
+TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
   playTo(11);
   refuseNext(CharacterDALC::SET_TEAM_PETS);
   playTo(12);
@@ -240,14 +240,14 @@ TEST_F(Newcomer, ReadsThatTheTeamWasRefusedAndKeepsIt) {
   EXPECT_FALSE(Character::current()->getTeamList(PetTeam::TYPE_ATTACK).empty());
 }
 
-TEST_F(Newcomer, IsLedAgainToASummonThatWasRefused) {
+TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
   playTo(17);
   refuseNext(CharacterDALC::TUTORIAL_GET_RAVADAZO);
   playTo(ALL_STEPS);
   expectFinished();
 }
 
-TEST_F(Newcomer, IsLedOnWhereTheSummonHasNoPetForThem) {
+TEST_F(Newcomer, ContinuesWhenSummonGivesNoPet) {
   playTo(17);
   game.server().control("set newcomer _gift true");
   playTo(ALL_STEPS);
@@ -256,7 +256,7 @@ TEST_F(Newcomer, IsLedOnWhereTheSummonHasNoPetForThem) {
   EXPECT_FALSE(game.has("OracleHolder"));
 }
 
-TEST_F(Newcomer, SkipsTheLessonsForWhichTheTeamIsTooPoor) {
+TEST_F(Newcomer, SkipsLessonsThatTeamCannotFollow) {
   game.server().control("set newcomer cha31/0/tea2 [1]");
   game.server().control("set newcomer cha12/0/pet5 [1]");
   playTo(4);
@@ -265,7 +265,7 @@ TEST_F(Newcomer, SkipsTheLessonsForWhichTheTeamIsTooPoor) {
   EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
-TEST_F(Newcomer, FightsABattleAgainThatWasLost) {
+TEST_F(Newcomer, RepeatsLostBattle) {
   playTo(4);
   game.server().control("set newcomer cha31/0/tea2 [3]");
   game.server().data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes><node id="1">
