@@ -47,7 +47,7 @@ class Career : public WithServer {
     client->enter("newcomer@local.test");
     control("copy veteran newcomer rail1");
     // Set SEED=5000 or another number for different luck in battles and loot.
-    if (const char* seed = getenv("DICE")) state()["_seeds"] = std::atoi(seed);
+    if (const char* seed = getenv("SEED")) state()["_seeds"] = std::atoi(seed);
   }
 
   Session& session() { return *server->sessions.at(0); }

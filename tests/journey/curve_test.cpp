@@ -227,7 +227,7 @@ class Curve : public Career {
 
  private:
   const Rules rules_ = combatRules(*server);
-  const char* report_ = getenv("CHANCES");
+  const char* report_ = getenv("REPORT");
   double catchUpShare_ = 0;  // share of the best pet's experience that other pets may be raised to
 };
 
