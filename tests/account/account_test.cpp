@@ -177,7 +177,7 @@ TEST_F(Account, SupportTicketSendsFieldsAndHandlesEveryReply) {
   send(SupportTicketWindowContent::TYPE_PURCHASE);
   dismiss("number is 1001");
   localserver::Json posted = game.server().accounts.shelf("tickets").edit(1);
-  posted.erase("v");  // only prevents caching
+  posted.erase("v");  // this field only prevents caching
   EXPECT_EQ(posted.at("desc"), text);
   posted.erase("desc");
   EXPECT_EQ(posted, localserver::Json::parse(R"({"type": "2", "serverID": "-1", "charID": "-1",

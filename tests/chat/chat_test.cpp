@@ -570,7 +570,7 @@ TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
   play({"click FriendListTile\"Pip\"", "expect inputTxt The secret is"});
 }
 
-// The player then learns from the server's error that the message wasn't delivered.
+// The server rejects messages to a former friend, so the player learns that they aren't delivered.
 TEST_F(Talk, FormerFriendStaysRecipient) {
   server("friends veteran Pip");
   login();

@@ -146,7 +146,8 @@ TEST_F(Headquarters, TreasuryPaysOncePerDayEvenAfterChangingGuild) {
   server("guild Quill StormCrown");
   EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD),
             ErrorCode::GUILD_TREASURY_CANNOT_COLLECT);
-  for (const char* another : {"+43200", "2026-11-01 12:00:00"}) {  // then an earlier date
+  // The treasury also pays again when the clock is set back.
+  for (const char* another : {"+43200", "2026-11-01 12:00:00"}) {
     server(std::string("clock ") + another);
     EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0) << another;
   }
@@ -459,7 +460,7 @@ TEST_F(Headquarters, GuideStaysBetweenSentences) {
   EXPECT_NE(game.find("hall").color(), before) << "the building no longer pulses";
 }
 
-// While the guide speaks, the server confirms the step or, after the last step, the whole rail.
+// The server confirms each step, and finally the whole rail, while the guide is still speaking.
 TEST_F(Headquarters, GuideExplainsBuildingUntilPlayerHasReadIt) {
   server("copy newcomer veteran rail1/2");
   for (bool isLast : {false, true}) {

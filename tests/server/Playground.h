@@ -25,8 +25,8 @@ struct WithServer : testing::Test {
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
   void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
-  // Replaces the first `from` in a data file, for this server only. Always starts from the file on
-  // disk, so a second call for the same file undoes the first.
+  // Replaces the first occurrence of `from` in a data file, for this server only. Starts from the
+  // file on disk each time, so a second call for the same file undoes the first.
   void alter(const std::string& file, const std::string& from, const std::string& to) {
     std::string text = Files::read(server->settings.data + "/" + file);
     server->data.put(file, text.replace(text.find(from), from.size(), to));

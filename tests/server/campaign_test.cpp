@@ -341,7 +341,7 @@ TEST_F(Campaign, HeroicNodesCanBeWonOncePerReset) {
   EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
-  control("clock 2025-01-01 12:00:00");  // corrects a clock that was fast
+  control("clock 2025-01-01 12:00:00");  // sets back a clock that was fast
   logIn("veteran");
   EXPECT_EQ(errorOf(reset(HEROIC)), 0);
 }

@@ -1,4 +1,4 @@
-// Checks that a client that misbehaves can't disturb the other players.
+// Checks that a misbehaving client can't disturb other players.
 
 #include <asio/write.hpp>
 

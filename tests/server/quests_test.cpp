@@ -189,7 +189,7 @@ TEST_F(Quests, RewardsOpenBagsAndTurnDuplicatePetsIntoBadges) {
   EXPECT_EQ(achieved(3), pets + 4);
 }
 
-// Covers mistakes in data files that the staff uploads.
+// Mistakes in an uploaded data file must not cost players their rewards.
 TEST_F(Quests, RewardWithUnknownItemCannotBeCollectedYet) {
   const auto pay = [&](const std::string& pet) {
     const std::string items = "<item type='currency' id='1' qty='5'/>" + pet,
@@ -320,7 +320,7 @@ TEST_F(Quests, DailyCounterFinishesWhenNoTasksAreLeft) {
   EXPECT_THAT(jobs(), testing::IsSupersetOf({"101:1", "102:0", "1000:1"}));
   did({.kind = Deed::TRAIN_PET});
   EXPECT_THAT(jobs(), testing::Contains("1000:7"));
-  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // not the counter of daily tasks
+  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // job 1 isn't the counter of daily tasks
 
   alter("VariableBook.xml", "<completeAllTasksJobID>1000</completeAllTasksJobID>", "");
   begin("2027-02-02 12:00:00");

@@ -93,7 +93,8 @@ TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
     setClock(each.lastMoment);
     EXPECT_EQ(errorOf(buy(each.bundle)), ErrorCode::BUNDLE_SOLDOUT) << each.bundle;
     if (!each.renewed) continue;
-    for (const char* when : {each.renewed, "2026-11-01 12:00:00"}) {  // then an earlier date
+    // A limit is also renewed when the clock is set back.
+    for (const char* when : {each.renewed, "2026-11-01 12:00:00"}) {
       setClock(when);
       EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << when;
     }
@@ -314,7 +315,8 @@ TEST_F(Market, AlchemistSellsOffersOnceAndRestocksForFeeOrAtMidnight) {
   EXPECT_EQ(countOf(player(), CURRENCY, DUST), left - 10);
   server->change([&] { pay(player(), {CURRENCY, DUST, left - 10 - 9}, 0); });
   EXPECT_EQ(errorOf(alchemy(2)), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
-  for (const char* day : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {  // then an earlier date
+  // The store also restocks when the clock is set back.
+  for (const char* day : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {
     setClock(day);
     EXPECT_EQ(alchemy(1).getNumber(REFRESH_STORE_EXPIRATION), nextMidnight()) << day;
   }

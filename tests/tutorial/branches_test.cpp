@@ -44,7 +44,7 @@ TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
 }
 
 TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
-  game.restart({{"platform", "7"}, {"userID", "fern"}});  // has a back key
+  game.restart({{"platform", "7"}, {"userID", "fern"}});  // this platform has a back key
   logIn();
   Droskans::SAVE_STATE().setReducedAnimations(true);
   Character::current()->addItem(make<EquipmentData>(EquipmentBook::lookup(1), 900, 1));  // a sword
