@@ -16,7 +16,6 @@ constexpr int ROOM = ServerPlugin::BATTLE_PLUGIN;
 struct ServerBattle : Stadium {
   ~ServerBattle() override { server("drop"); }  // ends a running battle while `ends` still exists
 
-  // Returns pets of these kinds, with the skills in these slots.
   std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* slots = "1") {
     pugi::xml_document battle;
     battle.append_child("battle").append_attribute("level") = level;

@@ -8,7 +8,6 @@
 
 using namespace EsConstants;
 
-// Starts a server and logs in one player.
 struct EventServer : WithServer {
   EventServer() { connect(); }
 

@@ -33,7 +33,6 @@ class LocalEvents : public testing::Test {
       init();
   }
 
-  // Loads the schedule that the server would send at this time.
   void loadSchedule(double date) {
     Loop::setWallClock(date);
     ServerPlugin::setDate(date, "1.0");

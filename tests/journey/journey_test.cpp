@@ -233,7 +233,6 @@ class Journey : public PlayTest {
     doChores();
   }
 
-  // Joins a guild, and donates the stones earned from quests.
   void joinAGuildAndDonate() {
     click("guildBtn");
     game.expect("OracleLarge", "Time's up!");

@@ -321,7 +321,6 @@ TEST_F(Pets, FormTeams) {
 
 class Collections : public Pets {
  protected:
-  // Loads six pets, five of which are tech.
   Collections() {
     load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a" type="tech"/>
       <pet id="2" name="b" type="tech"/><pet id="3" name="c" type="tech"/>

@@ -45,7 +45,6 @@ struct Quests : PlayTest {
     name ? setenv("TZ", name, 1) : unsetenv("TZ");
     tzset();
   }
-  // Checks that the client and the server agree on the player's gold.
   void expectGold(int gold) {
     game.wait(500);
     EXPECT_EQ(Character::current()->gold(), gold);

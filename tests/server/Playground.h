@@ -34,7 +34,6 @@ struct WithServer : testing::Test {
   Player& account(const std::string& name) {
     return *server->accounts.withLogin(name + "@local.test");
   }
-  // Logs in as this player, and returns the client.
   Ref<Client> enter(const std::string& name) {
     const auto client = make<Client>(*server);
     EXPECT_EQ(errorOf(client->enter(name + "@local.test")), 0) << name;

@@ -97,7 +97,6 @@ Fighter pet(Stats stats = {0, 100, 200, 0, 0, 1000, 0}, const char* element = "n
 
 Fighter weakling() { return pet({0, 100, 200, 0, 0, 100, 0}); }
 
-// Returns the fighter with two more skills, FIRST and SECOND.
 Fighter knowing(const char* first, const char* second = "rest", Fighter fighter = pet()) {
   fighter.skills.insert({{FIRST, first}, {SECOND, second}});
   return fighter;

@@ -136,7 +136,6 @@ class Newcomer : public testing::Test {
     interrupt(true);
   }
 
-  // Delays each request to the server.
   void slowDown(double seconds) {
     static double delay;
     delay = seconds;
@@ -147,6 +146,6 @@ class Newcomer : public testing::Test {
 
   Driver game;
   Driver::Parameters launch;
-  double doubleClickGap = 0;           // in milliseconds; 0 for single clicks
-  const localserver::Player* player_;  // the player on the server
+  double doubleClickGap = 0;  // in milliseconds; 0 for single clicks
+  const localserver::Player* player_;
 };
