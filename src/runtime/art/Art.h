@@ -82,15 +82,15 @@
 //   data-frames   The number of frames, which are counted from 1.
 //   data-labels   Names for frames at which the code can start, such as "idle:1 attack:21".
 //   data-keys     The movement of a child, such as "1 y=0; 10~ y=-5 r=15; 20 hide". Each key begins
-//                 with its frame, followed by changes to the child as it is drawn:
+//                 with its frame, followed by changes relative to the drawing:
 //                   x, y        units to move it by
 //                   r           degrees to rotate it by, clockwise
 //                   s, sx, sy   factors for its size, width and height
 //                   a           factor for its opacity
 //                   hide, show
 //                 Values that a key doesn't mention stay as they were. The child moves steadily to
-//                 the next key. With "~" after the frame it starts and stops gently, and with "!"
-//                 it stays where it is and then jumps.
+//                 the next key. With "~" after the frame, it starts and stops gently. With "!", it
+//                 stays where it is and then jumps.
 //
 // STRETCHABLE DRAWINGS
 //   data-slice="left top right bottom" makes a drawing or a single picture stretchable. When it is
@@ -100,15 +100,15 @@
 //   fills its box; add preserveAspectRatio="none" so that editors show it the same way.
 class Art {
  public:
-  // Adds the children of a drawing to a sprite and returns the sprite. Throws if there is no such
-  // drawing.
+  // Adds the children of a drawing to a sprite and returns the sprite. Throws if the drawing
+  // doesn't exist.
   static Sprite& fill(Sprite& sprite, std::string_view symbol);
 
-  // Creates an object from a drawing. Its class is the one registered with define(), or otherwise
-  // Sprite, StateButton or Clip.
+  // Creates an object from a drawing. Its class is the one registered with define(). Without one,
+  // it is Sprite, StateButton or Clip, depending on the drawing.
   static Ref<Sprite> create(std::string_view symbol);
 
-  // Frees a drawing that is no longer shown. It is read again when it is next needed.
+  // Frees the memory of a drawing that is no longer shown. It is parsed again on the next use.
   static void forget(std::string_view symbol);
 
   // Registers the class for objects of a drawing, including those inside other drawings.
@@ -119,13 +119,13 @@ class Art {
   static void define(std::string_view symbol, std::function<Ref<Sprite>()> create);
 
   // Resizes an object of a stretchable drawing. Unlike setWidth() and setHeight(), this doesn't
-  // scale its texts and other children, which keep their distance from the edges.
+  // distort its edges and text.
   static void stretch(Sprite& sprite, std::string_view symbol, double width, double height);
 
   // Reads all files into memory in the background, because an update may replace them while the
   // game is running.
   static void readAll();
 
-  // Returns the names of all drawings in art/.
+  // maximum pixels, which even small graphics chips can handle
   static std::vector<std::string> symbols();
 };

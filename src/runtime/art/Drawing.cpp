@@ -50,7 +50,7 @@ bool Drawing::covers(Point point) const {
   return coverage_.at((point.x - box.x) / box.width, (point.y - box.y) / box.height);
 }
 
-// Returns a lower scale if the wanted one would take too much memory or time.
+// Returns the wanted scale, or a lower one if rendering would take too much memory or time.
 double Drawing::possibleScale(double wanted) const {
   constexpr double longest = 10'000;  // milliseconds
   const auto& [box, area, sketch, sketchTime] = measures();
@@ -70,8 +70,8 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   const Raster* known = rasters_.find(wantedScale);
   if (known && scale < muchSharper * known->scale) return known;
 
-  // Align the raster with whole pixels from the origin, so that sharp lines stay sharp. Leave an
-  // empty pixel around it, so that its edges are smooth when it is rotated.
+  // Align the raster with whole pixels, so that sharp lines stay sharp. Leave a border of one empty
+  // pixel, so that the edges are smooth when the drawing is rotated.
   const double left = std::floor(drawn.x * scale) - 1, top = std::floor(drawn.y * scale) - 1;
   const int width = int(std::ceil(drawn.right() * scale) - left) + 1;
   const int height = int(std::ceil(drawn.bottom() * scale) - top) + 1;
@@ -79,7 +79,7 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
       wantedScale, scale, {left / scale, top / scale, width / scale, height / scale}};
 
   const bool pending = std::ranges::count(pendingScales_, wantedScale) > 0;
-  // Even at a small size, a complicated drawing takes as long as its sketch did.
+  // A complicated drawing takes at least as long as its sketch, even at a small size.
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
   const bool waits = std::isinf(frameBudget) || (!pending && time < frameBudget);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
@@ -113,7 +113,8 @@ void Drawing::drawInBackground(Raster raster, int width, int height) const {
 }
 
 const Raster* Drawing::standIn(double scale, const Raster* other) const {
-  // Uploading another large raster to the graphics memory would take just as long.
+  // Accept only sketches and rasters that are already in the graphics memory. Uploading another
+  // large raster would take as long as uploading `other`.
   const auto ready = [=](const Raster& raster) {
     return !other || (&raster != other &&
                       (raster.wantedScale == 0 || TextureCache::shared().holds(*raster.pixels)));
@@ -125,8 +126,8 @@ const Raster* Drawing::standIn(double scale, const Raster* other) const {
 }
 
 const Raster* Drawing::keep(Raster raster, RawPicture picture) const {
-  // If the raster can be rendered again quickly, a tiny sketch is enough to replace it after it has
-  // been deleted.
+  // The sketch is shown after the raster has been deleted. If the raster can be rendered again
+  // quickly, a tiny sketch is enough.
   RawPicture& sketch = measures_->sketch;
   if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond)
     while (std::max(sketch.width, sketch.height) > 32) sketch = sketch.half();

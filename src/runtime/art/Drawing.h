@@ -10,13 +10,13 @@
 #include "runtime/art/Measures.h"
 #include "runtime/art/Rasters.h"
 
-// A vector drawing that several pictures can share. It is measured when it is first needed, and
-// rendered once for each scale at which it is shown.
+// A vector drawing that several pictures can share. It is measured on first use, and rendered once
+// for each scale at which it is shown.
 class Drawing : public std::enable_shared_from_this<Drawing> {
  public:
   // Returns the drawing of an SVG document. Identical documents share one drawing.
   static std::shared_ptr<const Drawing> shared(std::string svg);
-  // Creates a drawing that isn't shared. Any thread may create and measure it.
+  // Creates a drawing that isn't shared. It can be created and measured on any thread.
   static std::shared_ptr<const Drawing> single(std::string svg);
 
   // Creates an empty drawing with this bounding box.
@@ -27,11 +27,13 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   const Rect& area() const { return measures().area; }
   // Returns the number of bytes that the drawing occupies before it is shown.
   std::size_t memory() const { return svg_.size() + 4 * measures().sketch.data.size(); }
-  // True if the shape is drawn at this point, to within about 1% of its size.
+  // True if the drawing covers this point. The result is accurate to about 1% of the drawing's
+  // size.
   bool covers(Point point) const;
 
-  // Returns null if nothing is drawn. If rendering would take more than `frameBudget` milliseconds,
-  // it is done in the background, and a raster of another scale is returned until then.
+  // Returns the drawing as pixels, or null if nothing is drawn. If rendering would take more than
+  // `frameBudget` milliseconds, it is done in the background, and a raster with another scale is
+  // returned in the meantime.
   const Raster* raster(double scale, double frameBudget = INFINITY) const;
   // Returns the raster with the nearest scale. If `other` is given, prefers a raster that can be
   // shown immediately in its place.

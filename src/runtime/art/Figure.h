@@ -38,14 +38,14 @@ struct Skeleton {
 
   const Animation* find(std::string_view animation) const;
 
-  Rect box;                  // index of each bone's parent, or -1; parents come first
-  std::vector<int> parents;  // for each bone the index of an earlier bone, or -1
+  Rect box;                  // bounding box of the figure
+  std::vector<int> parents;  // index of each bone's parent, or -1; parents come first
   Pose rest;
   std::vector<Slot> slots;  // from back to front
   std::vector<Animation> animations;
 };
 
-// A downloaded figure as plain data, which any thread may read.
+// A downloaded figure as plain data, which can be read on any thread.
 struct FigurePackage {
   std::shared_ptr<const Skeleton> skeleton;
   std::vector<RawPicture> pages;
@@ -58,7 +58,7 @@ struct FigurePackage {
 // its end, even if it loops.
 class Figure : public DisplayObject {
  public:
-  // The data that all figures of the same kind share.
+  // Data shared by all figures of the same kind.
   struct Model : Object {
     explicit Model(FigurePackage package);
     std::shared_ptr<const Skeleton> skeleton;
@@ -71,12 +71,12 @@ class Figure : public DisplayObject {
   // Returns the duration in seconds, or nothing if the animation doesn't exist.
   std::optional<double> duration(std::string_view animation) const;
 
-  // Starts an animation. If `loop` is false, `next` can name an animation that follows and repeats.
-  // Returns false and changes nothing if one of them doesn't exist.
+  // Starts an animation. If `loop` is false, `next` can name another animation that is then played
+  // in a loop. Returns false and changes nothing if one of them doesn't exist.
   bool play(std::string_view animation, bool loop, std::string_view next = {});
   void setSpeed(double speed) { now_.speed = speed; }  // affects only the current animation
   void seek(double share);                             // from 0 (start) to 1 (end)
-  // Sets how long it takes to change from one animation to another.
+  // Sets the duration of the transition from one animation to another.
   void setBlend(std::string_view from, std::string_view to, double seconds);
   // Stops the animation and returns to the rest pose.
   void stop();

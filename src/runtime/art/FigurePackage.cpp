@@ -29,9 +29,9 @@
 //                            "bones": {"head": {"y": [[0, 0, "soft"], [1, -6], …]}}}}}
 //
 // Each key is [seconds, change], in order of time. Changes to the position and rotation are added
-// to the rest pose, and changes to the scale and alpha are multiplied with it. The value moves
-// steadily to the next key. With "soft" as a third element it starts and stops gently, and with
-// "jump" it stays the same until the next key.
+// to the rest pose. Changes to the scale and alpha are factors. The value changes steadily until
+// the next key. With "soft" as a third element, the change starts and stops gently. With "jump",
+// the value stays the same until the next key.
 
 namespace {
 
@@ -58,7 +58,7 @@ class Archive {
     if (zip_stat(zip_, name.c_str(), 0, &stat) != 0 || !(stat.valid & ZIP_STAT_SIZE))
       refuse(name + " is missing");
     if (stat.size > Budget::figureText) refuse(name + " is too large");
-    // Other compression methods may need any amount of memory.
+    // Reject other compression methods, because they can require huge amounts of memory.
     if (stat.comp_method != ZIP_CM_STORE && stat.comp_method != ZIP_CM_DEFLATE)
       refuse(name + " uses an unsupported compression");
     std::string content(stat.size, '\0');
@@ -69,8 +69,8 @@ class Archive {
     return content;
   }
 
-  // Limits the number of values, because parsed values can take a hundred times as much memory as
-  // their text.
+  // Parses an entry. The number of values is limited, because parsed values can take a hundred
+  // times as much memory as their text.
   Json json(const std::string& name) const {
     const std::string text = entry(name);
     const auto beginsValue = [](char c) { return c == '[' || c == '{' || c == ','; };

@@ -18,15 +18,15 @@ namespace {
 
 using Entry = MeasureFile::Entry;
 
-// The measurements so far, while a file is being made.
+// Measurements that make() has collected so far.
 struct Making {
   std::vector<Entry> entries;
   std::string sketches;
 };
 std::optional<Making> made;
 
-// The file, which is mapped into memory. It contains the number of entries, the entries sorted by
-// hash, and the sketches. Only the parts that are used are read from the disk.
+// The measurement file, mapped into memory. It contains the number of entries, the entries sorted
+// by hash, and the sketches. Only the parts that are used are read from the disk.
 const char* content = nullptr;
 
 std::span<const Entry> entries() {

@@ -8,8 +8,8 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// Measurements of the built-in drawings, which are taken when a release is built. Measuring a
-// drawing takes about a millisecond, and a window may open with fifty new ones.
+// Measurements of the built-in drawings, taken when a release is built. Without them, new windows
+// would open more slowly, because measuring a drawing takes about a millisecond.
 class MeasureFile {
  public:
   struct Entry {

@@ -33,7 +33,7 @@ struct Sketch {
   }
 };
 
-// Returns the box that librsvg reports, but takes each side from the sketch if the two disagree.
+// Corrects the sides of a bounding box from librsvg that don't match the sketch.
 Rect tightened(const Rect& box, const Sketch& sketch) {
   if (sketch.extent.empty()) return box;
   const auto tight = [&](double exact, double seen) {
@@ -70,7 +70,8 @@ Measures Measures::of(const std::string& svg) {
   if (tight != box) sketch = Sketch(shape, tight);
   Rect area = tight;
   if (shape != svg) {
-    // Markers grow with the width of their line, so they can be much larger than a short line.
+    // The size of a marker depends on the width of its line, so it can be much larger than a short
+    // line.
     const double least = svg.find(" marker-") == svg.npos ? 30 : 300;
     const double room = std::max(least, 0.25 * std::max(tight.width, tight.height));
     const Sketch shadows(svg, tight.grown(room));
@@ -80,7 +81,7 @@ Measures Measures::of(const std::string& svg) {
 }
 
 Coverage::Coverage(const RawPicture& sketch) : width_(sketch.width), height_(sketch.height) {
-  constexpr std::uint32_t glow = 64;  // glows are fainter and can't be clicked
+  constexpr std::uint32_t glow = 64;  // fainter pixels belong to a glow, which can't be clicked
   for (const std::uint32_t pixel : sketch.data) drawn_.push_back(pixel >> 24 >= glow);
 }
 

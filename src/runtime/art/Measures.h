@@ -6,14 +6,14 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// What is known about a drawing before it is shown.
+// Measurements of a drawing, taken before it is shown.
 struct Measures {
   static constexpr double sketchSide = 128;  // pixels along the longer side
 
   Rect box;           // bounding box of the shape, without filters and markers
-  Rect area;          // bounding box with filters and markers, such as shadows
+  Rect area;          // bounding box including filters and markers, such as shadows
   RawPicture sketch;  // a small rendering of the box, empty if nothing is drawn
-  double time = 0;  // milliseconds that rendering the sketch took, or 0 if it was done in the build
+  double time = 0;    // milliseconds needed to render the sketch, or 0 if it comes from the build
 
   static Measures of(const std::string& svg);
 };
@@ -24,7 +24,7 @@ class Coverage {
   Coverage() = default;
   explicit Coverage(const RawPicture& sketch);
   bool empty() const { return drawn_.empty(); }
-  bool at(double right, double down) const;  // both from 0 to 1
+  bool at(double right, double down) const;  // relative position, from 0 to 1
 
  private:
   int width_ = 0, height_ = 0;

@@ -38,7 +38,7 @@ struct Rasters::Memory {
   }
 
   void forgetUnused() {
-    // A still screen isn't redrawn, but its rasters are needed nevertheless.
+    // Keep the rasters of the last two frames, because they may still be on the screen.
     while (bytes > budget && all.back().used < std::min(before, now - gracePeriod))
       remove(std::prev(all.end()));
   }
@@ -81,6 +81,6 @@ const Raster* Rasters::nearest(double scale, const std::function<bool(const Rast
 }
 
 double Rasters::room() {
-  // At most half of the remaining memory.
+  // Use at most half of the remaining memory.
   return std::max((limit - Memory::get().bytes) / 4 - pendingPixels, 0.0) / 2;
 }

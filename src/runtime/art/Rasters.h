@@ -30,8 +30,8 @@ class Rasters {
   // Returns the raster with the nearest scale that `willDo` accepts, or null.
   const Raster* nearest(double scale, const std::function<bool(const Raster&)>& willDo);
 
-  // Returns how many pixels the next raster may have. Rasters on the screen can't be deleted, so
-  // the more memory they need, the coarser the next one has to be.
+  // Returns the maximum number of pixels for the next raster. The more memory the existing rasters
+  // use, the lower it is.
   static double room();
   // Number of pixels that are currently being rendered in the background.
   static inline double pendingPixels = 0;

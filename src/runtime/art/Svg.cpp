@@ -28,7 +28,7 @@ constexpr std::array dropped{"title", "desc", "metadata"};
 
 constexpr std::array shapes{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
 
-// Attributes that are applied to the finished object, and therefore left out of its picture.
+// Attributes that apply to the finished object, and are therefore left out of its picture.
 constexpr std::array placement{"transform", "opacity", "visibility", "display"};
 
 template <std::size_t N>
@@ -40,7 +40,7 @@ bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
 
-// Calls a function with each id to which the element's attributes refer.
+// Calls a function for each id that the element's attributes refer to.
 template <class F>
 void eachReference(const pugi::xml_node& element, F&& call) {
   for (const pugi::xml_attribute& attribute : element.attributes()) {

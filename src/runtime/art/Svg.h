@@ -12,7 +12,7 @@
 // other files.
 class Svg {
  public:
-  // Built-in artwork may also include other symbols and elements that take a long time to draw.
+  // Built-in artwork may also include other symbols and elements that are slow to draw.
   enum class Source { builtIn, untrusted };
 
   // Throws std::runtime_error with the reason if the document is invalid.
@@ -20,7 +20,7 @@ class Svg {
 
   const pugi::xml_node& root() const { return root_; }
 
-  // Returns a document that contains only these elements, which look the same as here. It uses the
+  // Returns a document that contains only these elements, with the same appearance. It uses the
   // coordinate system of the element `coordinates`, and `origin` becomes the point (0, 0).
   std::string cutOut(const std::vector<pugi::xml_node>& elements, const pugi::xml_node& coordinates,
                      Point origin = {}) const;
@@ -41,7 +41,7 @@ namespace svg {
 
 [[noreturn]] void refuse(const std::string& what);
 
-// Splits a text at any of these characters and leaves out empty pieces.
+// Splits the text at any of these characters and omits empty pieces.
 std::vector<std::string_view> pieces(std::string_view text, std::string_view between = " \t\r\n");
 // Returns the name by which the code finds the element. Ids that editors generate, such as path12,
 // don't count as names.

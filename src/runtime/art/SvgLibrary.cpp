@@ -30,7 +30,7 @@ Owned<RsvgHandle> open(const std::string& svg) {
   [[maybe_unused]] static const bool fonts = FcConfigAppFontAddDir(
       nullptr, reinterpret_cast<const FcChar8*>(Files::resource("art/fonts").c_str()));
   GError* error = nullptr;
-  // Without a base URL, librsvg refuses to load anything to which the document refers.
+  // Without a base URL, librsvg doesn't load any external files.
   Owned<RsvgHandle> handle(
       rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error));
   if (!handle) fail(error);

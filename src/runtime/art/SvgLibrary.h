@@ -5,12 +5,12 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/render/Pixels.h"
 
-// Renders SVG documents. These functions can be called from any thread. They throw if a document
-// can't be drawn, and never open a file to which it refers.
+// Renders SVG documents without loading any external files. The functions can be called from any
+// thread, and throw an exception if a document can't be drawn.
 namespace SvgLibrary {
 
-// Returns the bounding box of everything that is drawn. It is too large for rotated or clipped
-// shapes.
+// Returns the bounding box of everything that is drawn. If shapes are rotated or clipped, it may be
+// too large.
 Rect box(const std::string& svg);
 
 // Renders an area of the document, stretched to the size of the picture.

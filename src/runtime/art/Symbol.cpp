@@ -8,8 +8,8 @@
 Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
-  // A text field that fits itself to its text has already moved, to keep its centre or right edge
-  // in place.
+  // A text field that adapts its size to its text has already moved, to keep its centre or right
+  // edge in place.
   const double shrunk = dynamic_cast<TextField*>(object.get()) ? object->x() * scaleX : 0;
   object->setPosition(x + shrunk, y);
   object->setScaleX(scaleX);
@@ -71,7 +71,7 @@ void Group::stretch(Sprite& object, double width, double height) const {
       if (child) part.group->stretch(static_cast<Sprite&>(*child), width, height);
       continue;
     }
-    // The code may have removed or added children.
+    // Search by name, because other children may have been added or removed.
     for (int i = next; i < object.count() && !child; ++i) {
       if (object.at(i)->name != part.name) continue;
       child = object.at(i);

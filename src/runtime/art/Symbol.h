@@ -25,7 +25,7 @@ struct Part {
   // size and only move.
   std::optional<Rect> edges;
   bool keepsHeight = false;  // true for a single line of text, which isn't stretched vertically
-  std::shared_ptr<const Group> group;  // null unless the child has children itself
+  std::shared_ptr<const Group> group;  // null if the child has no children of its own
 
   Ref<DisplayObject> create() const;
 };
@@ -42,7 +42,7 @@ struct Group {
   Ref<Sprite> create() const;
   // Adds the children to an object, whose class must match `kind`.
   void fill(Sprite& object) const;
-  // Resizes an object with these children, without scaling the children.
+  // Resizes an object with these children without distorting them.
   void stretch(Sprite& object, double width, double height) const;
 
   static std::optional<StateButton::State> stateNamed(std::string_view name);
@@ -54,8 +54,8 @@ struct Symbol {
   Group group;
   std::size_t bytes = 0;  // memory used by the drawings of an untrusted symbol
 
-  // Throws std::runtime_error with the reason if the text isn't a valid symbol. Untrusted symbols
-  // may be read on any thread.
+  // Parses an SVG file. Throws std::runtime_error with the reason if it isn't a valid symbol.
+  // Untrusted symbols can be read on any thread.
   static std::shared_ptr<const Symbol> read(std::string_view svg, Svg::Source source);
   // Returns a built-in symbol. Throws if it doesn't exist or contains itself.
   static std::shared_ptr<const Symbol> named(std::string_view name);

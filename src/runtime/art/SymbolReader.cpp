@@ -182,7 +182,7 @@ void readChange(Timeline::Key& key, std::string_view word) {
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // Changes relative to the drawing. Values that a key doesn't mention stay as they were.
+  // Changes relative to the drawing. Each key keeps the values that it doesn't mention.
   Timeline::Key change{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
@@ -207,8 +207,8 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// Sets the caption of a button. If the button isn't as high as its drawing, the text is made
-// smaller, so that there is still some space around it.
+// Sets the caption of a button. If the height of the button has been reduced, the text is made
+// smaller to leave some space around it.
 void setCaption(Sprite& object, const std::string& caption, double lowered) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
     for (Sprite* state : button->states()) setCaption(*state, caption, lowered);

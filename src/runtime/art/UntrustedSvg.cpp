@@ -22,7 +22,7 @@ bool isMadeOf(Text text, bool letters, Text others) {
   });
 }
 
-// The letters are for the units px, mm, pt, cm and in.
+// Letters are only allowed for the units px, mm, pt, cm and in.
 bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }
 bool isWords(Text text) { return isMadeOf(text, true, "-_:. ") && text != "inherit"; }
 bool isOutline(Text text) { return isMadeOf(text, true, "+-., \t\r\n"); }

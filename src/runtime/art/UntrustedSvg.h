@@ -4,9 +4,8 @@
 
 namespace svg {
 
-// Throws unless the element, its attributes and their values are of a kind that our own content or
-// common drawing programs use. Anything else might take a very long time to draw. Attributes that
-// don't affect shapes are removed.
+// Throws if the element contains anything that our own content and common drawing programs don't
+// use, because it might take very long to draw. Removes attributes that don't affect shapes.
 void checkUntrusted(pugi::xml_node element);
 
 }  // namespace svg

@@ -2,15 +2,15 @@
 
 #include <ctime>
 
-// Returns the CPU time that this thread has used, in milliseconds. Other programs hardly affect it.
+// Returns the CPU time used by this thread, in milliseconds.
 inline double threadMilliseconds() {
   timespec time;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
   return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
-// While an object of this class exists, gameMilliseconds() doesn't count the thread's work. In
-// benchmarks, the server and the script run on the same thread as the game.
+// Excludes work from gameMilliseconds() while an object of this class exists. The local server and
+// the test driver need this, because they run on the game's thread.
 class Aside {
  public:
   Aside() {

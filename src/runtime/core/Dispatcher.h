@@ -54,8 +54,8 @@ class Handler {
       call_ = typed(std::move(callable), &F::operator());
   }
 
-  // Returns a handler that calls `first` before this one. on() and off() still treat it as the same
-  // member function.
+  // Returns a handler that calls `first` before this one. on() and off() treat both as the same
+  // handler.
   Handler after(void (*first)()) const {
     Handler both = *this;
     both.call_ = [first, call = call_](Event& event) { first(), call(event); };
@@ -125,7 +125,7 @@ class Dispatcher : public Object {
   }
 
  protected:
-  // Returns the object to which a bubbling event goes next, or null.
+  // Returns the next object that a bubbling event reaches, or null.
   virtual Dispatcher* eventParent() const { return nullptr; }
 
  private:

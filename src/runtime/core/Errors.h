@@ -7,8 +7,7 @@
 
 #include "runtime/core/Object.h"
 
-// Sets the handler for exceptions that nothing else caught. Without one, they are written to
-// standard error.
+// Sets the handler for uncaught exceptions. By default, they are written to standard error.
 void catchErrors(std::function<void(const std::exception&)> catcher);
 void reportError(const std::exception& error) noexcept;
 inline void reportError(const std::string& text) noexcept { reportError(std::runtime_error(text)); }

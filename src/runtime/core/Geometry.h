@@ -74,7 +74,7 @@ struct Matrix {
     const auto [top, bottom] = std::minmax({p[0].y, p[1].y, p[2].y, p[3].y});
     return {left, top, right - left, bottom - top};
   }
-  // Returns the average factor by which lengths grow.
+  // Returns the average scale factor.
   double scale() const { return std::sqrt(std::fabs(a * d - b * c)); }
 
   static Matrix translation(double x, double y) { return {1, 0, 0, 1, x, y}; }

@@ -45,7 +45,7 @@ class TimerQueue {
   }
 
   void add(Timer* timer, double due) {
-    if (std::isnan(due)) return timer->stop();  // NaN means that there is no date
+    if (std::isnan(due)) return timer->stop();  // NaN means never
     entries_.push({due, ++sequence_, timer->run_, Ref<Timer>(timer)});
   }
 

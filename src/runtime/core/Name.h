@@ -9,7 +9,7 @@ class Name {
   template <std::size_t N>
   consteval Name(const char (&text)[N]) : text_(text), hash_(hash({text, N - 1})) {}
 
-  // Creates a name that belongs to a numbered series.
+  // Creates a numbered variant of a name.
   constexpr Name(Name series, int number)
       : text_(series.text_), hash_(series.hash_ + static_cast<std::uint64_t>(number)) {}
 

@@ -9,8 +9,8 @@
 int toInt(double value);
 std::int64_t toInt64(double value);
 
-// Parses a number, ignoring surrounding whitespace. Returns 0 for an empty text, and NaN if the
-// text isn't a number.
+// Parses a number, ignoring surrounding whitespace. Returns 0 if the text is empty, and NaN if it
+// isn't a number.
 double toNumber(std::string_view text);
 // Like toNumber(), but returns 0 if the text isn't a number.
 inline double toReal(std::string_view text) {

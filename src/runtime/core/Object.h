@@ -147,8 +147,8 @@ class Weak {
   LifeRef life_;
 };
 
-// Ties a listener, timer, tween or call to its owner. It ends when the owner is destroyed or calls
-// endBonds(). Without an owner, it lasts until the program exits.
+// Ties a listener, timer, tween or call to its owner. The bond ends when the owner is destroyed or
+// calls endBonds(). Without an owner, it lasts until the program exits.
 class Bond {
  public:
   explicit Bond(const Object* owner) : owner_(owner), life_(owner), epoch_(life_.epoch()) {}
@@ -162,8 +162,8 @@ class Bond {
   unsigned epoch_;
 };
 
-// Delays the destruction of objects while it exists, so that a handler may remove the very object
-// on which it runs.
+// Delays the destruction of objects while it exists, so that a handler can safely remove its own
+// object.
 class KeepAlive {
  public:
   KeepAlive() { ++depth_; }

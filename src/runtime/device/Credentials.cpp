@@ -40,7 +40,7 @@ void saveSecret(const std::string& name, const std::string& password) {
   g_clear_error(&error);
 }
 
-std::atomic<int> pendingCalls;  // to the credential service
+std::atomic<int> pendingCalls;
 
 // Runs the calls one after the other on a background thread.
 void callService(std::function<void()> call) {

@@ -45,7 +45,7 @@ class HostPage : public Object {
   std::map<std::string, std::pair<Bond, Callback>> callbacks_;
 };
 
-// The interface of a game portal. It is part of the program, which never runs downloaded code.
+// The interface of a game portal. It is built into the program, which never runs downloaded code.
 class Portal : public Object {
  public:
   virtual void connect() = 0;
@@ -95,11 +95,11 @@ struct Device {
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
   static Device& current();
-  // Registers a device under a name. `equip` can add launch parameters, as the device's web page or
-  // package would.
+  // Registers a device under a name. `equip` sets it up, and can add launch parameters as the
+  // device's web page or package would.
   static bool define(const std::string& name, void (*equip)(Device&, Parameters&));
-  // Selects the device with this name. An empty name selects the machine itself. Throws if there is
-  // no such device.
+  // Selects a device by its name, or the machine itself if the name is empty. Throws if the device
+  // doesn't exist.
   static void open(const std::string& name, Parameters& parameters);
   static void close();
 
@@ -120,7 +120,7 @@ struct Device {
   // Address of the installed files, or empty if they are next to the program.
   std::string packageUrl;
 
-  // Each of these is null if the device doesn't have it.
+  // Interfaces of the device. Each is null if the device doesn't have it.
   Ref<NativeLayer> native;
   Ref<HostPage> page;
   Ref<Portal> portal;

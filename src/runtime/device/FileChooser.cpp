@@ -46,7 +46,7 @@ class DialogProgram : public FileChooser {
     printed_.clear();
   }
 
-  // Returns false while the program may still print something.
+  // Reads the available output. Returns true when there is no more to come.
   bool readToEnd() {
     char piece[4096];
     const ssize_t count = read(output_, piece, sizeof piece);

@@ -5,7 +5,7 @@
 
 #include "runtime/core/Object.h"
 
-// The system's dialog for choosing a file to open. The program keeps running while it is open.
+// The system's dialog for choosing a file to open. The game keeps running while the dialog is open.
 class FileChooser : public Object {
  public:
   using Chosen = std::function<void(const std::string& path)>;

@@ -11,9 +11,9 @@ struct Desktop {
   // for example because another program's window has been closed.
   static void forgiveErrors();
   // Tells other programs that something has been copied. Before 2.28, SDL does this only for the
-  // first copy, so they would keep pasting that one.
+  // first copy, so other programs would keep pasting that one.
   static void announceCopy();
-  // Keeps a connection to the X server open until the program exits. Otherwise the server may
-  // restart, because it does so when the last program disconnects.
+  // Keeps a connection to the X server open until the program exits. Otherwise, the server may
+  // restart when its last client disconnects.
   static void stayConnected();
 };

@@ -111,7 +111,7 @@ void DisplayObject::setScaleY(double scale) {
   changed();
 }
 
-// True if the object lies on its side, so that its width depends on its own height.
+// True if the object is rotated so far that its width depends on its own height.
 static bool onSide(double sine, double cosine) { return std::fabs(sine) > std::fabs(cosine); }
 
 static double rescaled(double scale, double length, double wanted) {
@@ -147,7 +147,7 @@ void DisplayObject::detach() {
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
-  // Ignore everything above `space`, because it may have a scale of 0.
+  // Ignore the ancestors of `space`, because they may have a scale of 0.
   Matrix up;
   for (const DisplayObject* at = this; at != space; at = at->parent()) {
     if (!at) return up.then(space->globalMatrix().inverse()).apply(bounds());

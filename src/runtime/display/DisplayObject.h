@@ -20,11 +20,11 @@ class DisplayObject : public Dispatcher {
   std::string name;
   // Whether the object itself receives pointer events. This doesn't affect its children.
   bool mouseEnabled = true;
-  // Whether the object is disappearing. It no longer counts as open, and the pointer ignores it and
-  // everything inside it.
+  // True while the object is disappearing. It then no longer counts as open, and the pointer
+  // ignores it and everything inside it.
   bool leaving = false;
-  // Lets clicks pass through the object for a while. Use this for things that appear by themselves,
-  // because the player may have been aiming at something behind them. It doesn't change
+  // Lets clicks pass through the object for a while. Use this for objects that appear by
+  // themselves, because the player may have been aiming at something behind them. It doesn't change
   // mouseEnabled.
   void letClicksThrough(double seconds = 0.4);
   bool unseen() const;  // true while clicks pass through
@@ -82,7 +82,8 @@ class DisplayObject : public Dispatcher {
   // Removes the object from its parent, if it has one.
   void detach();
 
-  // Convert from the object's own coordinates to those of its parent or of the stage.
+  // Return the transformation from the object's own coordinates to those of its parent, or of the
+  // stage.
   Matrix matrix() const;
   Matrix globalMatrix() const;
   Point toGlobal(Point local) const { return globalMatrix().apply(local); }
@@ -92,8 +93,8 @@ class DisplayObject : public Dispatcher {
   Rect bounds() const;
   Rect bounds(const DisplayObject* space) const;
 
-  // True if a point of the stage is inside the bounding box or, with `exactShape`, on something
-  // that is drawn.
+  // True if a point of the stage is inside the bounding box. With `exactShape`, the object must
+  // also be drawn at this point.
   bool hit(Point global, bool exactShape = false) const;
 
   // Returns an image of the object that starts at the top left corner of its bounds, or null if the
@@ -132,8 +133,7 @@ class DisplayObject : public Dispatcher {
  private:
   void paintContent(Painter& painter) const;
   Matrix contentMatrix() const;
-  // True if the object is clipped at this point. An object with a scale of 0 would otherwise
-  // contain every point.
+  // True if the object can't be seen at this point, because it is clipped or has a scale of 0.
   bool hides(Point local) const {
     return !scaleX_ || !scaleY_ || (clip_ && !clip_->contains(local));
   }

@@ -27,7 +27,7 @@ class MouseEvent : public Event {
  public:
   MouseEvent(Name type, Point stage, bool bubbles = true) : Event(type, bubbles), stage(stage) {}
   Point stage;  // position on the stage, in pixels
-  // Lines scrolled by the wheel: away from the user, and to the right.
+  // Number of lines to scroll: away from the user, and to the right.
   double delta = 0, sideways = 0;
   bool shift = false;
 };
@@ -35,7 +35,7 @@ class MouseEvent : public Event {
 class KeyEvent : public Event {
  public:
   KeyEvent(Name type, int code) : Event(type, true), code(code) {}
-  int code;  // one of the KeyCodes
+  int code;  // see KeyCodes
   bool ctrl = false, shift = false;
 };
 

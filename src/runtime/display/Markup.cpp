@@ -22,7 +22,7 @@ void appendCharacter(std::string& text, gunichar character) {
   text.append(bytes, g_unichar_to_utf8(character, bytes));
 }
 
-// Returns the character for an entity such as "&lt;" and moves `at` behind it. Returns nothing if
+// Returns the character for an entity such as "&lt;" and advances `at` past it. Returns nothing if
 // there is no entity at this point.
 std::optional<gunichar> readEntity(std::string_view text, std::size_t& at) {
   constexpr std::pair<std::string_view, gunichar> names[] = {
@@ -95,7 +95,7 @@ struct Tag {
   }
 };
 
-// Returns the tag that starts with the "<" at this point and moves `at` behind it. Returns nothing
+// Returns the tag that starts with the "<" at this point and advances `at` past it. Returns nothing
 // if the "<" doesn't start a tag.
 std::optional<Tag> readTag(std::string_view text, std::size_t& at) {
   const std::string_view rest = text.substr(at + 1, maxTagBytes);
@@ -212,7 +212,7 @@ class Parser {
         if (sameIgnoringCase(align, name)) format.align = value;
       }
     } else if (tag.name == "a") {
-      // Ignore other addresses, so that a text can never open or load anything.
+      // Ignore other addresses, so that markup can never open or load anything.
       constexpr std::string_view scheme = "event:";
       const std::string target = tag.attribute("href").value_or("");
       if (target.starts_with(scheme)) now_.link = target.substr(scheme.size());

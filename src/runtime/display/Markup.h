@@ -6,7 +6,7 @@
 
 #include "runtime/display/TextFormat.h"
 
-// A text whose parts can have different formats.
+// Text whose parts can have different formats.
 struct StyledText {
   struct Run {
     int end;  // index of the first byte after the run
@@ -31,7 +31,7 @@ struct StyledText {
 // tabs. Invalid bytes become replacement characters. The text is cut off after 100,000 bytes.
 std::string cleanText(std::string_view text);
 
-// Returns markup that shows a text in a colour, which is given as hexadecimal digits.
+// Returns markup that shows the text in a colour, which is given as hexadecimal digits.
 std::string colored(std::string_view text, std::string_view color);
 
 // Parses markup with the tags font (color, size, face), b, i, u, br, p (align) and a

@@ -227,7 +227,7 @@ void Stage::tellKeyboard() {
 bool Stage::wantsText() const { return focus_ && focus_->editable(); }
 
 bool Stage::typing() const {
-  constexpr double pause = 1000;  // milliseconds between two lines
+  constexpr double pause = 1000;  // longest pause between two messages, in milliseconds
   if (!wantsText()) return false;
   return focus_->length() > 0 || focus_->composing() || Loop::now() - typedAt_ < pause;
 }
@@ -254,7 +254,7 @@ void Stage::focusNextField(bool backwards) {
   const std::size_t index = at - fields.begin();
   TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
   setFocus(next);
-  // Don't select a long text, because the next key would delete it.
+  // Don't select the text of a large field, because the next key would delete it.
   if (!next->multiline()) next->select(0, next->length());
 }
 

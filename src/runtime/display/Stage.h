@@ -31,8 +31,8 @@ class Stage : public Sprite {
   Point pointer() const { return pointer_; }
   bool pointerPressed() const { return pressed_; }
   bool handCursor() const;
-  // Returns the object that receives pointer events at this point, which is the stage if there is
-  // no other.
+  // Returns the object that receives pointer events at this point, or the stage if there is no
+  // other object.
   DisplayObject& objectAt(Point at);
 
   // Presses a key. `held` means that the key is repeating. Only text fields react to that, because
@@ -48,8 +48,8 @@ class Stage : public Sprite {
   TextField* focus() const { return focus_.get(); }
   // True if the player can type into the field with the focus, so an on-screen keyboard is needed.
   bool wantsText() const;
-  // True if the player is in the middle of a line: the field contains text, or a key was pressed
-  // within the last second.
+  // True while the player is typing. This is the case if the field contains text, or if a key was
+  // pressed within the last second.
   bool typing() const;
 
   void setActive(bool active);
@@ -91,7 +91,8 @@ class Stage : public Sprite {
   Point clickedAt_;
   double clickedWhen_ = 0;
   Weak<TextField> focus_;
-  // Text that a field accepted when it lost the focus, before the input method has delivered it.
+  // Text that a field accepted when it lost the focus, although the input method hasn't delivered
+  // it yet.
   std::string committedText_;
   double typedAt_ = -1e9;
 };

@@ -101,8 +101,8 @@ struct TextField::Impl {
   std::unique_ptr<TextLayout> layout;
   std::unique_ptr<TextPicture> picture;
 
-  // Changes a property of the whole text and of later text. Returns false if this makes no
-  // difference.
+  // Changes a property of the current text and of text that is set later. Returns false if nothing
+  // has changed.
   template <class T>
   bool restyle(T TextFormat::*member, T value) {
     bool changed = std::exchange(format.*member, value) != value;
@@ -161,8 +161,8 @@ struct TextField::Impl {
     return characterOf(layout->placeAt(line, point.x - cornerOf(line).x));
   }
 
-  // Returns the link at a point, or an empty string. Short names are hard to hit, so clicks
-  // slightly beside a link count too.
+  // Returns the link at a point, or an empty string. Short names are hard to hit, so clicks close
+  // to a link count too.
   std::string linkAt(Point point) {
     const auto& all = lines().lines();
     for (int line = firstLine; line < static_cast<int>(all.size()); ++line) {
@@ -182,7 +182,7 @@ struct TextField::Impl {
     return {byteOf(std::min(anchor, caret)), byteOf(std::max(anchor, caret))};
   }
 
-  // Returns the box around the part of a line between two bytes.
+  // Returns the bounding box of a range of bytes in a line.
   Rect span(int line, int fromByte, int toByte) {
     const auto& all = lines().lines()[line];
     const Point corner = cornerOf(line);
@@ -534,8 +534,8 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  // A pasted password. If an image is copied next, SDL still returns the password, which must not
-  // end up in another field.
+  // The last pasted password. If an image is copied next, SDL still returns the password, which
+  // must not end up in another field.
   static std::string secret;
   const std::string copy = Clipboard::read();
   // An e-mail address isn't a password, so it was probably meant for another field.

@@ -10,8 +10,8 @@
 
 struct StyledText;
 
-// Shows text, and can let the player type. Setting the width or height changes the box and lays the
-// text out again instead of scaling it. The text starts at the top left corner, without a margin.
+// Shows text that can be editable. Setting the width or height changes the box and lays the text
+// out again instead of scaling it. The text starts at the top left corner, without a margin.
 //
 // Lines below the box are hidden until the text is scrolled. A line that is too wide extends beyond
 // the box, except in an editable field. The rendered text is cached until it changes.
@@ -83,7 +83,7 @@ class TextField : public DisplayObject {
   bool editable() const;
   // Sets whether text can be selected with the pointer. This applies to editable fields too.
   void setSelectable(bool selectable);
-  // Shows dots instead of the text, which then can't be copied either.
+  // Sets whether dots are shown instead of the text. Hidden text can't be copied.
   void setPassword(bool hidden);
   // Sets the characters that can be typed, with ranges such as "a-z0-9". A backslash escapes the
   // next character. Without a set, all characters are allowed.
@@ -101,8 +101,7 @@ class TextField : public DisplayObject {
   void compose(std::string_view text, int caret);
   const std::string& composed() const;
   bool composing() const { return !composed().empty(); }
-  // True if the field is empty, so that it can show a hint. `change` is dispatched when this
-  // changes.
+  // True if the field is empty and can show a hint. `change` is dispatched when this changes.
   bool blank() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);

@@ -24,7 +24,7 @@ struct TextFormat {
   bool operator==(const TextFormat&) const = default;
 };
 
-// A dark rim around the letters, which separates a text from its background.
+// A dark rim around the letters, which makes them stand out from the background.
 struct TextEffect {
   double rim = 1;   // relative width, where 1 suits the font and its size
   double drop = 0;  // distance below the letters, in units
@@ -38,7 +38,7 @@ struct TextEffect {
   static TextEffect shadow(double blur = 5, Color color = 0, double alpha = 1) {
     return {1, 0.6, std::max(0.0, blur - 5), color, 0.72 * alpha};
   }
-  // For texts in front of a moving picture. The blur is about the width of the rim.
+  // An outline for text in front of a moving picture. The blur is about the width of the rim.
   static TextEffect outline(double blur = 1.25, Color color = 0, double alpha = 1) {
     return {blur / 1.25, 0, 0, color, alpha};
   }

@@ -11,8 +11,8 @@
 
 namespace {
 
-// Every text is shaped with its largest letters at this size and scaled afterwards, because Pango
-// needs a millisecond to find a font for each new size.
+// Text is shaped with its largest letters at this size and scaled afterwards, because Pango needs a
+// millisecond to find a font for each new size.
 constexpr double shapedSize = 32;
 // Maximum lengths in bytes. Pango stores widths in 32 bits, and breaking a single long word into
 // lines takes quadratic time.
@@ -21,7 +21,7 @@ constexpr int maxParagraph = 30000, maxWord = 1000;
 // which would make their spacing uneven at small sizes.
 constexpr int oversampling = 4;
 
-// Uses the program's own fonts, and the system's fonts for characters that they don't contain.
+// Uses the game's own fonts, and the system's fonts for characters that they don't contain.
 PangoContext* makeContext() {
   FcConfig* config = FcInitLoadConfigAndFonts();
   for (const char* font : {"LilitaOne-Regular", "Nunito-SemiBold", "Nunito-ExtraBold"}) {
@@ -113,7 +113,7 @@ void breakLines(PangoLayout* layout, int width) {
   pango_layout_set_width(layout, width);
   pango_layout_get_size(layout, &widest, nullptr);
   if (widest <= width) return;
-  // Before 1.56.4, Pango crashes when it breaks such a word and a line break is also allowed inside
+  // Before 1.56.4, Pango crashes when it breaks a long word and a line break is also allowed inside
   // a character, as in some emoji with two skin tones.
   const PangoLogAttr* places = pango_layout_get_log_attrs_readonly(layout, &count);
   const bool withinLetter = std::any_of(places, places + count, [](const PangoLogAttr& place) {
@@ -131,7 +131,7 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
   pango_layout_set_attributes(layout.get(), list);
   pango_attr_list_unref(list);
   if (wrapWidth) {
-    // Add 1, so that a text always fits into its own width despite rounding.
+    // Add 1, so that text always fits into its own width despite rounding.
     const double width = std::clamp(*wrapWidth, 1.0, 100000.0) / unit;
     pango_layout_set_justify(layout.get(), text.runs[0].format.align == TextAlign::justify);
     breakLines(layout.get(), static_cast<int>(std::ceil(width * PANGO_SCALE)) + 1);
@@ -139,8 +139,8 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
   return layout;
 }
 
-// Like shape(), but caches recent paragraphs. A chat lays out all its messages again for each new
-// one. Long paragraphs aren't cached, because they need too much memory.
+// Like shape(), but caches recent paragraphs, because a chat lays out all its messages again for
+// each new one. Long paragraphs aren't cached, because they need too much memory.
 Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrapWidth) {
   struct Known {
     std::vector<StyledText::Run> runs;
@@ -307,7 +307,7 @@ Rect TextLayout::ink(int line) const {
   pango_layout_line_get_extents(shape.line, &ink, nullptr);
   const Rect letters{shapes_->length(ink.x), lines_[line].baseline + shapes_->length(ink.y),
                      shapes_->length(ink.width), shapes_->length(ink.height)};
-  // Combining marks can be stacked far beyond the line, so limit them.
+  // Combining marks can be stacked far beyond the line, so limit the area.
   const Line& box = lines_[line];
   return letters.intersection(Rect{0, 0, box.width, box.height}.grown(box.height));
 }

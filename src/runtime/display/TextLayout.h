@@ -7,8 +7,8 @@
 #include "runtime/display/Markup.h"
 #include "runtime/render/Pixels.h"
 
-// A text that is broken into lines. Its measurements don't depend on the scale at which it is
-// drawn. Positions in the text are byte indices.
+// Text that is broken into lines. Its measurements don't depend on the scale at which it is drawn.
+// Positions in the text are byte indices.
 class TextLayout {
  public:
   struct Line {
@@ -20,7 +20,7 @@ class TextLayout {
     TextAlign align;
   };
 
-  // Wraps lines at this width, if there is one. `format` is used if the text is empty.
+  // Wraps lines at `wrapWidth`, if it is set. `format` is used if the text is empty.
   TextLayout(const StyledText& text, const TextFormat& format, std::optional<double> wrapWidth);
   ~TextLayout();
 
@@ -36,7 +36,7 @@ class TextLayout {
   double position(int line, int place, bool behind = false) const;
   // Returns the index between two characters that is closest to this position.
   int placeAt(int line, double x) const;
-  // Returns the index of the character at this position, or nothing if there is none.
+  // Returns the index of the character at this position, or nothing if there is no character.
   std::optional<int> characterAt(int line, double x) const;
 
   // Returns the area covered by the letters of a line, relative to its top left corner.

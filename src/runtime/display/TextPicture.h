@@ -5,8 +5,8 @@
 
 #include "runtime/display/TextLayout.h"
 
-// Lines of a text, rendered with their effect at one scale. A very large text is divided into
-// tiles, which are rendered when they are first needed.
+// Lines of text, rendered with their effect at one scale. Very large text is divided into tiles,
+// which are rendered when they are first needed.
 class TextPicture {
  public:
   struct Line {

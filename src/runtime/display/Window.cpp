@@ -74,7 +74,7 @@ int keyCode(SDL_Keycode key) {
   return 0;
 }
 
-// Draws something with each feature that the game uses. Graphics drivers prepare a feature when it
+// Draws something with each graphics feature that the game uses. Drivers prepare a feature when it
 // is first used, which would interrupt the game later.
 void prepareDriver(int width, int height) {
   Painter& painter = Painter::shared();
@@ -119,14 +119,14 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
       width_(stage->stageWidth()),
       height_(stage->stageHeight()) {
   if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  // Otherwise, composed text ends after 31 bytes.
+  // Without this hint, composed text is cut off after 31 bytes.
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
-  // The click that activates the window counts too.
+  // Don't ignore the click that activates the window.
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-  // Otherwise, newer versions of SDL measure in physical pixels on high-resolution screens, and the
-  // window opens too small. They ignore hints of normal priority.
+  // Without this hint, newer versions of SDL measure in physical pixels on high-resolution screens,
+  // and the window opens too small. They ignore hints of normal priority.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
-  // The names that the desktop and its volume mixer show.
+  // Set the names that the desktop and its volume mixer show.
   SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // keep KDE's desktop effects
@@ -256,7 +256,7 @@ void Window::refresh() {
 // frames are shown for the same time.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
-  // Show a frame at once if it is early or late. Some desktops also refresh a covered window only
+  // Show a frame immediately if it is early or late. Some desktops refresh a covered window only
   // once a second.
   if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
   SDL_DisplayMode mode{};

@@ -70,7 +70,7 @@ class Window : public Object {
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, exposed_ = false;
-  // Whether the window is visible; if not, nothing is drawn, and the screen may turn off.
+  // False if the window is hidden or minimised. Nothing is drawn then, and the screen may turn off.
   bool visible_ = true;
   bool shortcut_ = false;  // whether the last key was pressed with Ctrl, so that it types nothing
   double touchedAt_ = 0, shownAt_ = 0;

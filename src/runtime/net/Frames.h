@@ -6,8 +6,8 @@
 #include "runtime/net/ServerObject.h"
 
 // Reads and writes the messages on a connection. Each side first sends a greeting of four bytes,
-// which contains the protocol and its version. Then each message is sent as a frame: four bytes
-// with its length, highest byte first, and the object.
+// which contains the protocol and its version. Then each message is sent as a frame, which consists
+// of its length in four bytes, highest byte first, and the object.
 class Frames {
  public:
   static void writeGreeting(ServerObject::Bytes& to);
@@ -18,8 +18,8 @@ class Frames {
   void limit(std::size_t maxLength) { maxLength_ = maxLength; }
 
   void add(std::span<const std::uint8_t> received);
-  // Both return false or nothing until enough bytes have arrived, and throw std::runtime_error if
-  // the bytes are invalid.
+  // Return false or nothing until enough bytes have arrived. Throw std::runtime_error if the bytes
+  // are invalid.
   bool takeGreeting();
   std::optional<ServerObject> take();
 

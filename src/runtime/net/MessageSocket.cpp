@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::size_t CHUNK = 64 * 1024;
-// If more bytes are waiting to be sent, the peer has stopped reading.
+// If more bytes than this are waiting to be sent, the peer has stopped reading.
 constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;
 constexpr double LINGER = 5000;
 
@@ -54,8 +54,9 @@ void MessageSocket::open(const std::string& host, int port, bool secure) {
       });
 }
 
-// Tries the next address after a moment, or as soon as an attempt fails, because on some networks
-// with IPv6 the first one never answers. The first connection that succeeds is kept.
+// Tries the next address of the host, and another one after a moment or as soon as an attempt
+// fails. On some networks with IPv6, the first address never answers. The first connection that
+// succeeds is kept.
 void MessageSocket::tryNext() {
   if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
   const auto attempt = attempts_.emplace(attempts_.end(), Network::context());

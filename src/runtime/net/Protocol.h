@@ -9,15 +9,15 @@ enum Operation {
   // The client sends USER, and DATA with the user's variables. The server answers with SUCCESS and
   // DATA.
   LOGIN = 1,
-  // A message to or from a plugin: PLUGIN_NAME and DATA, and also ZONE and ROOM if it belongs to a
-  // room.
+  // A message to or from a plugin, with PLUGIN_NAME and DATA. If the plugin belongs to a room, the
+  // message also contains ZONE and ROOM.
   PLUGIN = 2,
   // The server tells the client that it has entered ZONE and ROOM, with all USERS including itself.
   // The client confirms this with ZONE and ROOM.
   ROOM_IN = 3,
   // The client leaves ZONE and ROOM, or the server tells it that it has left them.
   LEAVE = 4,
-  // The server has finished handling one more message of the client.
+  // The server has finished handling a message from the client.
   DONE = 5,
 };
 

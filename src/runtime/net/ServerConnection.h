@@ -51,8 +51,8 @@ class MessageSocket;
 class WebRequest;
 struct WebReply;
 
-// A connection to a multiplayer server, whose plugins answer requests. Events are dispatched in the
-// steps of the loop, but close() can also dispatch connectionClosed immediately.
+// A connection to a multiplayer server, whose plugins answer requests. Events are dispatched by the
+// loop, but close() can also dispatch connectionClosed immediately.
 class ServerConnection : public Dispatcher {
  public:
   ServerConnection();
@@ -64,8 +64,8 @@ class ServerConnection : public Dispatcher {
   void connect(const std::string& settingsAddress);
   bool connected() const { return connected_; }
   void close();
-  // True while connecting, or if the server hasn't finished handling all messages yet. Scripts and
-  // tests stop the clock until then.
+  // True while connecting, and until the server has finished handling all messages. Scripts and
+  // tests stop the clock during this time.
   bool busy() const;
   // The number of messages that were sent on this connection, and how many of them the server has
   // finished handling. It handles them in order.

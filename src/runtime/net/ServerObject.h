@@ -54,7 +54,7 @@ class ServerObject {
   ServerObject& setStrings(std::string_view key, const std::vector<std::string>& value);
   ServerObject& setObjects(std::string_view key, std::vector<ServerObject> value);
 
-  // Appends the object to the bytes as MessagePack.
+  // Appends the object to the bytes, in the MessagePack format.
   void write(Bytes& to) const;
   // Throws std::runtime_error if the bytes aren't a valid object.
   static ServerObject read(std::span<const std::uint8_t> bytes);

@@ -33,7 +33,7 @@ struct WebRequest::Transfer {
   }
 };
 
-// Runs all requests, which share their connections.
+// Runs all requests, so that they can share connections.
 class WebClient {
  public:
   static WebClient& get() {
@@ -63,8 +63,8 @@ class WebClient {
       if (request->options_.service ||
           (++downloads <= MAX_AT_ONCE && Background::running() < MAX_JOBS))
         begin(request);
-    // A request goes through several states. As long as there is something to do, don't wait for
-    // the next step of the loop.
+    // A request goes through several states, so continue while there is something to do instead of
+    // waiting for the next step of the loop.
     for (int ready = 1, i = 0; ready && i < 16; ++i) {
       int ignored;
       curl_multi_perform(multi_, &ignored);
@@ -85,7 +85,7 @@ class WebClient {
     }
   }
 
-  // Starts a request and its timeout. Until then, the request only waits for its turn.
+  // Starts a request that has been waiting for its turn, and its timeout.
   void begin(WebRequest* request) {
     if (request->timeout_) return;
     request->began_ = Loop::now();
@@ -143,7 +143,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
     headers = curl_slist_append(headers, (name + ": " + value).c_str());
   }
 
-  // Without an address, the request fails immediately.
+  // If no address is set, the request fails immediately.
   if (valid) curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
   if (local)
     curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
@@ -162,8 +162,8 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
   // Some firewalls reject requests without a user agent.
   curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
-  // If the first address doesn't respond, curl spends half of this time on it. The next one then
-  // still has enough time.
+  // curl spends half of this time on the first address. If it doesn't respond, there is still
+  // enough time for the next one.
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPALIVE, 1L);  // as in MessageSocket
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPIDLE, 45L);
@@ -186,7 +186,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
         return size;
       });
   request->hurry();
-  // Wakes up the loop between frames, so that the transfer continues.
+  // Wake up the loop between frames, so that the transfer continues.
   Timer::every(4, request, [] {});
   return request;
 }
@@ -224,8 +224,7 @@ void WebRequest::finish(std::string error) {
   if (owner_.alive()) guarded([&] { done(reply_); });
 }
 
-// Moves the request ahead of all older ones that are still waiting, because it is for what the
-// player sees now. Requests made at the same time keep their order.
+// Requests that hurry at the same time keep their order.
 void WebRequest::hurry() {
   if (timeout_ || asked_ == Loop::now()) return;
   asked_ = Loop::now();

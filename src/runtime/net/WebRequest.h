@@ -12,7 +12,7 @@
 struct WebReply {
   int status = 0;     // 0 if there was no response
   std::string body;   // also set for error pages
-  std::string error;  // why there is no complete response
+  std::string error;  // the reason, if there is no complete response
   bool tooLarge = false;
 
   bool ok() const { return error.empty() && status >= 200 && status < 300; }
@@ -30,8 +30,8 @@ struct WebOptions {
   // Requires https, unless the server is on this machine, so that nobody else can read or change
   // the data.
   bool secure = false;
-  // For short requests that must not delay anything, such as those to a web service. They don't
-  // wait for downloads to finish, and the timeout applies to the whole request.
+  // For short requests, such as those to a web service. They don't wait for downloads to finish,
+  // and the timeout applies to the whole request.
   bool service = false;
 };
 
@@ -91,8 +91,8 @@ bool isThisMachine(const std::string& host);
 // Shows a web page in the user's browser. Only http and https addresses are allowed, and others are
 // ignored. `failed` is called if no browser can be opened.
 void openAddress(const std::string& url, const std::function<void()>& failed);
-// Tests can set this to receive the addresses instead of the browser.
+// Tests can set this to receive the addresses that the browser would open.
 inline std::function<void(const std::string& url)> standInBrowser;
 
-// Escapes a text for use in an address. Everything except letters, digits and "-._~" becomes %XX.
+// Escapes text for use in an address. Everything except letters, digits and "-._~" becomes %XX.
 std::string escapeAddress(const std::string& text);

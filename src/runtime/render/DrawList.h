@@ -32,7 +32,7 @@ struct DrawList {
     }
   };
 
-  // Multipliers and offsets for the shader. 4096 is a multiplier of 1, or an offset of 255.
+  // Multipliers and offsets for the shader. 4096 means a multiplier of 1 or an offset of 255.
   using Tint = std::array<std::int16_t, 8>;
 
   struct Vertex {
@@ -60,8 +60,7 @@ struct DrawList {
 
   std::size_t quads() const { return vertices.size() / 4; }
   void clear();
-  // Removes hidden parts. Most of a frame's time is spent on filling pixels, and an open window
-  // hides most of the screen.
+  // Removes hidden parts. This saves much time, because an open window hides most of the screen.
   void removeHidden();
 
  private:

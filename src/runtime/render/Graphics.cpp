@@ -75,8 +75,8 @@ void Graphics::line(double thickness, Color color, double alpha) {
   pathOpen_ = false;
 }
 
-// Returns the shape of the current path. After a change of style, this is a new one that starts at
-// the pen's position.
+// Returns the current shape. If the style has changed, creates a new shape that starts at the pen's
+// position.
 Graphics::Shape& Graphics::open() {
   if (!pathOpen_) {
     shapes_.push_back({fill_, line_, {{Step::move, pen_, {}, {}}}, {pen_.x, pen_.y, 0, 0}});

@@ -24,7 +24,7 @@ using Tint = DrawList::Tint;
 using Vertex = DrawList::Vertex;
 
 constexpr double tintUnit = 4096;
-// A lower alpha doesn't change any pixel, so no texture is needed.
+// Anything with a lower alpha is invisible, so it isn't drawn.
 constexpr double faintest = 1.0 / 1024;
 constexpr Tint noTint{4096, 4096, 4096, 4096};
 
@@ -109,7 +109,7 @@ void main() {
   add = offset / 4096.0;
 })";
 
-// If there is no graphics card, full precision is much faster.
+// Use the highest precision, because it is much faster if there is no graphics card.
 constexpr char precision[] = R"(
 #ifdef GL_FRAGMENT_PRECISION_HIGH
 precision highp float;
@@ -194,7 +194,7 @@ struct Device {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     return canvas;
   }
-  // Returns a canvas for a group. It is used until the frame has been drawn.
+  // Returns a canvas for a group. The canvas is in use until the frame has been drawn.
   const TexturePage& nextCanvas(int width, int height) {
     if (canvasesUsed == canvases.size()) canvases.emplace_back();
     std::unique_ptr<TexturePage>& page = canvases[canvasesUsed++];
@@ -227,9 +227,9 @@ int pixel(double value, int limit) {
 struct Painter::Impl {
   double frameBudget = INFINITY;
   std::chrono::steady_clock::time_point screenBegan;
-  std::deque<Frame> frames{1};  // the last one is being drawn, and the first one never is
+  std::deque<Frame> frames{1};  // the current frame is last, and the first one is never drawn
   Frame* frame = &frames.front();
-  std::vector<Frame> groups;  // on the current frame, with nested groups first
+  std::vector<Frame> groups;  // groups in the current frame; nested groups come first
   std::vector<Frame> spare;
   double stageScale = 1;
   bool smoothEdges = false;
@@ -472,7 +472,7 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (m.upright() && exact(across, part.width) && exact(down, part.height))
     quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
 
-  // Parts of a picture may be joined again, and their seams must not be visible.
+  // Don't smooth the edges of a part, because several parts may be joined without visible seams.
   const bool whole = part.width == pixels.width() && part.height == pixels.height();
 
   TextureCache& cache = TextureCache::shared();
@@ -544,7 +544,7 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
     const bool sameClip = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
-    // A small quad takes less time in this batch than in one of its own.
+    // A small quad is drawn faster in this batch than in a batch of its own.
     const bool sameColors = tinted == last.tinted || (last.tinted && !isLarge(quad));
     if (samePage && sameClip && sameColors) {
       if (!last.page) last.page = page;
@@ -577,7 +577,7 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
   if (!softEdges) {
     for (const Point& at : {Point{0, 0}, {1, 0}, {1, 1}, {0, 1}}) corner(at, tint);
   } else {
-    // Make the quad half a pixel smaller, and add a frame of one pixel that fades out.
+    // Make the quad half a pixel smaller, and add a border of one pixel that fades out.
     const double x = std::min(0.5, 0.5 / std::hypot(across.x, across.y));
     const double y = std::min(0.5, 0.5 / std::hypot(down.x, down.y));
     const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};

@@ -18,7 +18,8 @@ class Painter {
   void endScreen();
   void beginPicture(int width, int height);
   Ref<Pixels> endPicture();
-  // Returns what was last drawn on the screen. Once a visible window has shown it, it is lost.
+  // Returns what was last drawn on the screen. The image is lost once a visible window has shown
+  // it.
   Ref<Pixels> screen() const;
 
   // Objects that are upright and have the stage's own scale are moved to the nearest whole pixel.
@@ -57,7 +58,7 @@ class Painter {
 
   // Returns the transformation to device pixels, for drawings that should be aligned with them.
   const Matrix& matrix() const;
-  // Returns false if nothing inside the rectangle can be seen at the moment.
+  // True if any part of the rectangle can be seen at the moment.
   bool visible(const Rect& area) const;
 
   struct Counters {

@@ -130,7 +130,7 @@ RawPicture decodePng(std::span<const std::uint8_t> whole, std::size_t maxPixels)
   return picture;
 }
 
-// libjpeg reports errors with longjmp(). So the functions between setjmp() and the library must not
+// libjpeg reports errors with longjmp(), so functions between setjmp() and the library must not
 // contain any objects with a destructor. Their callers own these objects instead.
 struct JpegErrors {
   jpeg_error_mgr manager;
@@ -230,7 +230,7 @@ std::vector<std::uint8_t> Pixels::encodePng() const {
   png.image.width = width();
   png.image.height = height();
   png.image.format = PNG_FORMAT_BGRA;
-  png.image.flags = PNG_IMAGE_FLAG_FAST;  // the game waits for this
+  png.image.flags = PNG_IMAGE_FLAG_FAST;  // fast compression, because the game waits for it
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
   std::vector<std::uint8_t> file(size);
   if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, colors.data(), 0, nullptr))

@@ -71,7 +71,7 @@ class Pixels : public Object {
     ++changes_;
   }
   unsigned version() const { return version_; }
-  // Returns the number of changes to all pictures together.
+  // Returns the total number of changes to all pictures.
   static unsigned changes() { return changes_; }
 
   // Returns a large area that is fully opaque, or an empty rectangle if there is none.

@@ -133,7 +133,7 @@ void TextureCache::begin(unsigned context) {
 
 void TextureCache::forgetUnused() {
   if (Loop::now() != now_) before_ = std::exchange(now_, Loop::now());
-  // A still screen isn't redrawn, but its pictures are needed nevertheless.
+  // Keep the pictures of the last two frames, because they may still be on the screen.
   while (bytes_ > budget && textures_.back()->used < std::min(before_, now_ - gracePeriod))
     textures_.back()->pixels.texture_ = nullptr;
 }
@@ -202,7 +202,7 @@ bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& 
 }
 
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
-  // A page that is added during the game is low, because creating a full one would take several
+  // Pages that are added during the game are low, because creating a full one would take several
   // frames.
   const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
   auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
@@ -219,11 +219,12 @@ Copy TextureCache::findRoom(int width, int height) {
     return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
   };
   if (std::max(width, height) > 1024 || width * height > 512 * 512) return alone();
-  // Add a new page only if nothing else helps, because a few tall pictures would fill it.
+  // Prefer a shelf of about the same height.
   for (const bool anyShelf : {false, true}) {
     for (const auto& page : pages_)
       if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
   }
+  // A few tall pictures would fill a new page.
   if (!pages_.empty() && height > lowPage / 2) return alone();
   const auto page = newSharedPage();
   return {page, *page->allocate(width, height)};

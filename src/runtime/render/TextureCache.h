@@ -11,7 +11,7 @@
 
 class Painter;
 
-// A texture. Small pictures share one, so that they can be drawn together.
+// A texture that several small pictures can share, so that they can be drawn together.
 class TexturePage {
  public:
   struct Place {
@@ -24,7 +24,7 @@ class TexturePage {
   static int count() { return count_; }
 
   // Returns space for a picture, or nothing if there isn't enough. Pictures are placed side by side
-  // on shelves of about their own height, or with `anyShelf` on any that is high enough.
+  // on shelves of about their own height. With `anyShelf`, any shelf that is high enough will do.
   std::optional<Place> allocate(int width, int height, bool anyShelf = false);
   void release(const Place& place);
 
@@ -68,8 +68,8 @@ class TextureCache {
   // be used again.
   void begin(unsigned context);
 
-  // Returns the picture at half its size for level 1, at a quarter for level 2, and so on.
-  // Otherwise, a picture would flicker when it is shown much smaller than it is.
+  // Returns the picture at half its size for level 1, at a quarter for level 2, and so on. These
+  // copies prevent flickering when a picture is shown much smaller than it is.
   const Copy& find(const Pixels& pixels, int level);
   // Returns the tile of a picture that begins at this pixel, which must be a multiple of the tile
   // size. Its border contains pixels of the neighbouring tiles. With tiles, only the visible parts

@@ -53,8 +53,8 @@ class Stream {
 
  private:
   bool decode() {
-    // The number of samples must also be whole at the device's rate, otherwise each piece ends with
-    // a click.
+    // Decode a piece that also has a whole number of samples at the device's rate. Otherwise, it
+    // ends with a click.
     std::array<std::uint8_t, 5120> piece;
     std::size_t count = 0;
     const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
@@ -100,7 +100,7 @@ class Stream {
 
 void openDevice() {
   if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
-  // Short enough that the click of a button is heard as soon as it is pressed.
+  // Keep the buffer short, so that the click of a button is heard as soon as it is pressed.
   constexpr int samples = 1024;
   // If the device uses another format, SDL converts the samples.
   constexpr int changes = 0;
@@ -126,7 +126,7 @@ void Playback::stop() {
 }
 
 void Sound::open() {
-  // Newer versions of SDL try PipeWire first, and then the sound can stop for good during the game.
+  // Try PipeWire last, because it can stop the sound for good during the game.
   SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
   // Open the device on a thread of its own. If a sound server accepts the connection but doesn't
   // answer, this takes half a minute.
