@@ -38,7 +38,7 @@ inline double allocatedMegabytes() {
   return double(heap.uordblks + heap.hblkhd) / (1 << 20);
 }
 
-// Paints the screen, without waiting for the graphics driver to draw it.
+// Paints the screen without waiting for the graphics driver.
 inline void paintScreen() {
   Stage& stage = *Droskans::STAGE();
   Painter& painter = Painter::shared();

@@ -10,7 +10,7 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 
-// Whole automatic battles against the local server. The times include the server's work.
+// Plays whole battles automatically against the local server. The times include the server's work.
 
 namespace {
 

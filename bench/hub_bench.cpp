@@ -8,9 +8,9 @@
 #include "ui/menu/MenuScreen.h"
 #include "ui/zone/RevampedZoneWindow.h"
 
-// The main screen at 1280 x 768. A page or window should open within 100 ms the first time, and
-// within 16 ms after that. A frame without changes should take less than 1 ms. The times don't
-// include the drawing by the graphics driver.
+// Measures the main screen at 1280 x 768. A page or window should open within 100 ms the first
+// time, and within 16 ms after that. A frame without changes should take less than 1 ms. The times
+// don't include the drawing by the graphics driver.
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "ui/equipment/EquipmentUpgradeWindow.h"
 #include "ui/utility/RowList.h"
 
-// Lists of a player who has 2,000 pieces of equipment. The times don't include drawing.
+// Measures lists of a player who has 2,000 pieces of equipment. The times don't include drawing.
 
 namespace {
 

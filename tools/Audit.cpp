@@ -16,14 +16,14 @@ using localserver::Json;
 
 namespace {
 
-// Returns an amount that refills over time, or null if the next point is due soon, because the game
-// and the server may add it at slightly different times.
+// Returns an amount that refills over time. Returns null if the next point is due soon, because the
+// game and the server may add it at slightly different times.
 Json settled(int amount, int most, double clock) {
   constexpr double aboutToCome = -3000;
   return amount < most && clock > aboutToCome ? Json() : Json(amount);
 }
 
-// Removes the empty slots after the last pet, because the server adds them.
+// Removes the empty slots after the last pet, which the server adds.
 std::vector<int> filledPlaces(std::vector<int> petUIDs) {
   while (!petUIDs.empty() && petUIDs.back() == 0) petUIDs.pop_back();
   return petUIDs;
@@ -72,7 +72,7 @@ Json holdingsOf(const Character& player) {
       all["teams"][std::to_string(team->id())] = filledPlaces(team->petUIDs());
   for (const auto& zone : player.zones()->zones()) {
     const bool rests = zone->resetStamp() > Loop::wallClock();
-    // Zones that the player has only looked at have a record, too.
+    // Skip zones that the player has only looked at.
     if (zone->completes() == 0 && !rests && zone->nodeCompletes().empty()) continue;
     Json& progress =
         all["zones"][std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty())];

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double readingSize = 8;  // design units
+constexpr double readingSize = 8;  // smallest readable text size, in design units
 constexpr double slack = 2;        // how far a text may exceed its field
 
 bool isSeen(const DisplayObject& object) {
@@ -76,8 +76,7 @@ bool shows(TextField& field, int contrast) {
   return false;
 }
 
-// Finds texts that the guide hides, although she points at the object that contains them. This
-// object is shown above her shade.
+// Finds texts that the tutorial covers, although it points at the object that contains them.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   std::vector<Rect> lifted;
   for (int i = 0; i < lesson.count(); ++i)
@@ -92,7 +91,7 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
         std::ranges::any_of(lifted, [&](const Rect& box) { return box.contains(middle); });
     if (meant && !shows(*field, 80)) hidden.push_back(field);
   });
-  lesson.setVisible(false);  // the shade stays
+  lesson.setVisible(false);  // the shade remains visible
   for (TextField* field : hidden)
     if (shows(*field, 10))
       found.push_back(Sight::pathOf(*field) + " is hidden by the guide who points at it: '" +

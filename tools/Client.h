@@ -9,8 +9,8 @@
 #include "localserver/Server.h"
 #include "runtime/net/ServerConnection.h"
 
-// Runs the loop until the condition is true, while the game's clock stands still. Returns false if
-// it never becomes true.
+// Runs the loop until the condition is true, without advancing the game's clock. Returns false if
+// the condition doesn't become true in time.
 bool until(const std::function<bool()>& condition);
 
 std::string contentAddress(const localserver::Server& server);
@@ -19,29 +19,28 @@ inline int errorOf(const ServerObject& reply) {
   return reply.getInteger(EsConstants::ACTION_ERROR, 0);
 }
 
-// A player without a game, who talks to a server in this process over a real connection and keeps
-// all messages. Server tests use it, and scripts for their other players. The game's clock stands
-// still while it waits for the server.
+// Another player, who has no game but is connected to a server in this process. Keeps all messages
+// from the server. The game's clock stands still while it waits for them.
 class Client : public Object {
  public:
   explicit Client(localserver::Server& server);
 
-  // Logs in as a player does, and returns the server's reply.
+  // Logs in with an e-mail address and a password, and returns the server's reply.
   ServerObject enter(const std::string& email, const std::string& password = "pets");
   // Logs in a resident, or any other player whose password is unknown.
   ServerObject enter(localserver::Player& player);
-  // Disconnects, and waits until the server has noticed.
+  // Disconnects, and waits until the server has noticed it.
   void leave();
   // Waits until everything that the server has sent so far has arrived.
   void catchUp();
 
-  // Sends a request, and returns the first message that arrives before the server has finished it.
+  // Sends a request and waits until the server has finished it. Returns the first message that has
+  // arrived by then.
   ServerObject ask(int dalc, int action, ServerObject request = {});
-  // Sends a BattleAction to the battle that the player was last called into. Returns the same as
-  // ask().
+  // Sends a BattleAction to the player's current battle. Returns the same as ask().
   ServerObject move(int action, ServerObject request = {});
 
-  // Lets the battle play automatically until its end. Returns true if the player has won.
+  // Plays the battle automatically to its end. Returns true if the player has won.
   bool playOut();
   // Returns the player's mail from this sender, newest first.
   std::vector<ServerObject> lettersFrom(const std::string& sender);

@@ -122,7 +122,7 @@ void Driver::login(const std::string& account, bool keepWindows) {
     type("pets");
     click(form + "/loginBtn");
   }
-  // New players enter a name first, and then go from battle to battle.
+  // New players first enter a name, and then play several battles.
   if (!waitFor(actionTimeout,
                [&] { return has("MenuScreen") || has(nameWindow) || has("BattleScreen"); }))
     fail("the log-in does not lead into the game");
@@ -242,7 +242,7 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 }
 
 Point Driver::aim(const std::string& path) {
-  constexpr int maxLooks = 8;  // looks after which the object seems to move forever
+  constexpr int maxLooks = 8;  // then assume that the object never stops moving
   int looks = 0;
   std::optional<Point> at;
   waitFor(actionTimeout, [&] {

@@ -12,9 +12,9 @@
 #include "tools/Client.h"
 #include "tools/Line.h"
 
-// Plays the whole game without a screen, against its own server. The game's clock moves only when
-// it is told to, and stands still while the server works. So a script gives the same result on
-// every machine, even over a slow Line. The game is only drawn for screenshots.
+// Plays the whole game without a screen, against its own server. The game's clock only advances on
+// request, and stands still while the server works. A script therefore gives the same result on
+// every machine, even with a slow Line. The game is only drawn for screenshots.
 //
 // Objects are identified by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h). If
 // several objects match, the topmost one is used. All functions throw an exception if they fail.
@@ -36,40 +36,41 @@ class Driver {
   // is true.
   void login(const std::string& account, bool keepWindows = false);
 
-  // Returns the client of another player, who is logged in first if necessary. The name is that of
-  // an account or a resident, as in the server's switches.
+  // Returns the client of another player, and logs the player in if necessary. The name is that of
+  // an account or a resident.
   Client& as(const std::string& name);
   localserver::Player& account(const std::string& name);
 
   void wait(double milliseconds);
   // Waits until opening and closing windows have stopped moving.
   void comeToRest();
-  // Waits until `done` returns true. Returns false if this takes longer than the given time.
+  // Waits until `done` returns true. Returns false if this takes too long.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
-  // Lets time pass at once, as if the computer had slept.
+  // Waits until the object is there and shows this text, or until it is gone. The timeout is long
+  // enough for a whole battle.
   void skip(double milliseconds);
   // Waits until the object is there and shows this text, or until it is gone. There is enough time
   // for a whole battle.
   void until(const std::string& path, const std::string& text = "");
   void untilGone(const std::string& path);
-  // Like until() and untilGone(), but with only enough time for an animation.
+  // Like until() and untilGone(), but with a short timeout, which is enough for an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // Fails unless the object is disabled, visible and not covered.
+  // Fails unless the object is visible, not covered and disabled.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
   bool has(const std::string& path) const;
-  // Returns a point where a player would click the object. Waits a while until the object is there,
-  // stands still and can be clicked. The functions below do the same if they take a path.
+  // Returns a point where a player would click the object. Waits until the object can be clicked
+  // and has stopped moving. The functions below do the same if they take a path.
   Point aim(const std::string& path);
   // Returns the position of the last occurrence of these words in a text field.
   Point aimAtWords(const std::string& path, const std::string& words);
 
   void click(const std::string& path) { click(aim(path)); }
   void click(Point at);
-  // Clicks the object whenever possible, until `goal` appears. There is enough time for a whole
-  // battle.
+  // Clicks the object whenever possible, until `goal` appears. The timeout is long enough for a
+  // whole battle.
   void clickUntil(const std::string& path, const std::string& goal);
   // Starts a long press, which lasts until release() or the next press.
   void hold(const std::string& path) { hold(aim(path)); }
@@ -89,8 +90,8 @@ class Driver {
   void key(const std::string& name);
   void setSize(int width, int height);
 
-  // Returns and forgets the hidden errors so far: error reports, staff warnings, missing texts and
-  // files, and requests that the server couldn't answer. Each has one line.
+  // Returns the hidden errors since the last call, with one line for each: error reports, staff
+  // warnings, missing texts and files, and requests that the server couldn't answer.
   std::vector<std::string> unseenFlaws() { return unlessAllowed(std::exchange(noted_, {})); }
   // Returns the hidden errors, and everything on the current screen that looks unfinished to a
   // player.
@@ -105,9 +106,9 @@ class Driver {
   void audit();
   std::string holdings() const;  // what audit() compares, in JSON
 
-  // Plays at random. Before each step, writes it to `log` as a command of `drive`. Fails on a
-  // screen without a way out, and if it has seen next to nothing. Unless messages are being
-  // garbled, it also fails on hidden errors, and ends with an audit.
+  // Plays at random, and writes each step to `log` as a command of `drive`. Fails if a screen has
+  // no way out, or if hardly any different screens appeared. Unless messages are being garbled, it
+  // also fails on hidden errors, and ends with an audit.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
   // Returns the class, name, box and text of the object and its descendants, one per line.
@@ -118,13 +119,13 @@ class Driver {
   localserver::Server& server() { return *server_; }
   Line& line() { return *line_; }
 
-  // If true, downloads and background work take their normal time, and no frame waits for them.
+  // If true, downloads and background work take their normal time, and frames don't wait for them.
   bool live = false;
   // If true, shot() saves a second picture, NAME-touch.png, which marks everything that can be
   // clicked.
   bool mapsTouch = false;
 
-  localserver::Json lastHeard;  // the last message to another player of a script
+  localserver::Json lastHeard;  // the last message that another player of the script has received
 
  private:
   void start(Parameters launch);

@@ -5,12 +5,13 @@
 #include "runtime/core/Object.h"
 
 // Draws every frame of a script as in a player's game, and reports slow ones. The time of a frame
-// is the work of the game's thread since the previous frame, and the time until the frame is drawn.
+// is the CPU time that the game has used since the previous frame, plus the time needed to draw the
+// frame.
 class FrameWatch : public Object {
  public:
   explicit FrameWatch(double limit);  // milliseconds
 
-  // Returns the slow frames since the last call in one line, or an empty string.
+  // Returns the slow frames since the last call as one line, or an empty string.
   std::string takeSlowFrames();
 
  private:

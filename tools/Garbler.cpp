@@ -11,8 +11,8 @@ std::string Garbler::garble(ServerObject& message) {
   if (random_() % oneIn_) return "";
   Json all = message.json();
   Json::json_pointer place;
-  // Usually descend to a plain value. Lists contain a single type, so only descend into lists of
-  // objects.
+  // Usually continue down to a single value. All elements of a list have the same type, so only
+  // descend into lists of objects.
   for (const Json* at = &all; place.empty() || random_() % 4; at = &all[place]) {
     if (at->is_array() && !at->empty() && at->front().is_object())
       at = &all[place /= random_() % at->size()];

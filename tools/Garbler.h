@@ -5,8 +5,8 @@
 
 #include "localserver/Wire.h"
 
-// Damages random messages. One of their values is removed, or replaced by a value of another type
-// or by an extreme one. The fields that identify the kind of message stay.
+// Damages random messages. A value is removed, or replaced by an extreme value or by one of another
+// type. The fields that identify the kind of message don't change.
 class Garbler {
  public:
   Garbler(unsigned seed, unsigned oneIn) : random_(seed), oneIn_(oneIn) {}

@@ -15,11 +15,11 @@
 namespace {
 
 constexpr double timeout = 90'000;  // longer than the game waits for a silent server
-constexpr int maxTries = 200;       // steps that only alternate between a few screens
+constexpr int maxTries = 200;       // steps without reaching a new screen
 constexpr std::size_t screensToRemember = 3;
 constexpr int maxStepsPerBattle = 3000;
 
-// Returns how many different clickable objects a real game must have shown.
+// Returns how many different objects must have been clickable in a game of this length.
 int minSeen(int steps) { return static_cast<int>(std::sqrt(steps)); }
 
 std::string wordsOf(const Driver::Parameters& launch) {
@@ -172,7 +172,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   };
   Dice dice(seed, *this);
   Memory memory;
-  // The game quits when the player asks for it, and after a log-in that it can't read.
+  // The game quits when the player asks for it, and after an unreadable log-in reply.
   bool ended = false;
   const auto listener = make<Object>();
   stage_->on(event::close, listener.get(), [&] { ended = true; });
@@ -205,7 +205,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   if (std::ssize(memory.seen) < minSeen(steps)) fail("the monkey has seen next to nothing");
   if (line_->garbler) return;
 
-  // The player gets the rewards of a battle only after it has been shown to its end.
+  // The player receives the rewards of a battle only after watching it to the end.
   for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
     if (i > maxStepsPerBattle)
       fail(has("BattleScreen") ? "the battle doesn't end"

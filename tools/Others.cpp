@@ -53,7 +53,7 @@ std::string listOf(const std::vector<ServerObject>& messages, std::size_t most, 
   return text;
 }
 
-// Returns the error code. An error in a battle can also be a text, which counts as code 1.
+// Returns the error code. In a battle, the error can also be a string, which counts as code 1.
 int refusalIn(const ServerObject& answer) {
   return answer.isString(EsConstants::ACTION_ERROR) ? 1 : errorOf(answer);
 }

@@ -17,7 +17,8 @@ class Script {
   // Runs a command and returns its output. Throws an exception if the command fails.
   std::string run(const std::string& line);
 
-  // Flaws found by screenshots. They don't stop the script, so that one run shows all of them.
+  // Flaws found while taking screenshots. They don't stop the script, so that one run shows all of
+  // them.
   std::vector<std::string> flaws;
 
  private:

@@ -37,7 +37,7 @@ struct Tally {
   bool holds(int count) const { return count >= confirmed && count <= confirmed + doubtful; }
 };
 
-// Runs the server in its own process, and kills it in the end.
+// Runs the server in its own process, which is killed by the destructor.
 class Process {
  public:
   Process(const std::filesystem::path& program, const std::string& database) {
@@ -68,8 +68,9 @@ class Process {
   FILE* said_;
 };
 
-// A player who sends the next request as soon as the last one is answered. Half of the players
-// donate and the others fight, because loot would change the number of stones that a donor has.
+// A player who sends the next request as soon as the last one has been answered. Half of the
+// players donate and the others fight, because loot would change the number of stones that a donor
+// has.
 class Keeper : public Object {
  public:
   Keeper(const Player& player, std::string password, int hallLevel)
@@ -119,7 +120,7 @@ class Keeper : public Object {
 
   const int id;
   Tally gifts, wins, raids;
-  std::vector<std::string> lines;  // messages that the server sent back
+  std::vector<std::string> lines;  // chat messages that the server has confirmed
   double longestWait = 0;
 
  private:
@@ -240,8 +241,8 @@ int deedsOf(const Crowd& crowd) {
   return sum;
 }
 
-// Plays until the server has confirmed this many more actions. Then kills it while everybody's next
-// request is pending.
+// Plays until the server has confirmed this many more actions. Then kills it while requests from
+// all players are pending.
 void play(const Crowd& crowd, std::unique_ptr<Process> server, int deeds) {
   RealTime time;
   const double end = Loop::now() + TIMEOUT;
@@ -314,7 +315,7 @@ int audit(Server& server, const Crowd& crowd) {
   Tally gifts, wins, raids;
   server.change([&] {
     for (const Ref<Keeper>& keeper : crowd) {
-      ++faults;  // remains if the check itself fails
+      ++faults;  // counts as a fault if the check itself fails
       for (const std::string& fault : faultsOf(server, *keeper)) {
         std::cout << "player " << keeper->id << ": wrong " << fault << "\n";
         ++faults;

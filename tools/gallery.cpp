@@ -28,7 +28,7 @@ struct Entry {
   explicit Entry(const std::string& drawing)
       : name(nameOf(drawing)), object(Art::create(name)), box(Symbol::named(name)->box.grown(14)) {
     object->setClip(box);
-    // Clips show the most in the middle of their animation.
+    // Show clips in the middle of their animation, where most of their parts are visible.
     if (auto* clip = dynamic_cast<Clip*>(object.get())) clip->goStop((clip->frames() + 1) / 2);
   }
 };
