@@ -2,7 +2,7 @@
 
 #include "runtime/art/Art.h"
 
-// Creates a window with about forty objects, which was created once before.
+// Creates a window with about forty objects. Its drawings have already been loaded.
 static void createWindow(benchmark::State& state) {
   Art::create("CharacterCreateWindow");
   for (auto _ : state) benchmark::DoNotOptimize(Art::create("CharacterCreateWindow"));

@@ -10,8 +10,8 @@
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
 
-// Measures the log-in to a game of full size, with 1,500 pets, 6,000 items and 40 zones. Its data
-// is that of the local server, with many copies of each record.
+// Measures the log-in to a full-size game, with 1,500 pets, 6,000 items and 40 zones. Its data
+// consists of many copies of the local server's records.
 
 namespace {
 

@@ -19,13 +19,13 @@ inline int errorOf(const ServerObject& reply) {
   return reply.getInteger(EsConstants::ACTION_ERROR, 0);
 }
 
-// Another player, who has no game but is connected to a server in this process. Keeps all messages
-// from the server. The game's clock stands still while it waits for them.
+// The connection of a player to a server in this process, without the game itself. It keeps all
+// messages that it receives. The game's clock stands still while it waits for the server.
 class Client : public Object {
  public:
   explicit Client(localserver::Server& server);
 
-  // Logs in with an e-mail address and a password, and returns the server's reply.
+  // Logs in and returns the server's reply.
   ServerObject enter(const std::string& email, const std::string& password = "pets");
   // Logs in a resident, or any other player whose password is unknown.
   ServerObject enter(localserver::Player& player);
@@ -45,8 +45,8 @@ class Client : public Object {
   // Returns the player's mail from this sender, newest first.
   std::vector<ServerObject> lettersFrom(const std::string& sender);
 
-  // Removes and returns the oldest unread message of this kind that contains these values. Its
-  // lists may contain further elements. For messages of a battle, `dalc` is
+  // Removes and returns the oldest unread message of this kind that contains these values. Lists in
+  // the message may contain further elements. For messages of a battle, `dalc` is
   // ServerPlugin::BATTLE_PLUGIN.
   std::optional<localserver::Json> heard(
       int dalc, int action, const localserver::Json& values = localserver::Json::object());

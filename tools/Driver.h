@@ -22,14 +22,14 @@ class Driver {
  public:
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
-  // Starts the game with these launch parameters, as `run` does. With `keepSettings`, it has the
+  // Starts the game with these launch parameters. If `keepSettings` is true, the game keeps the
   // settings of the previous Driver.
   explicit Driver(int width = 800, int height = 480, bool keepSettings = false,
                   const Parameters& launch = {});
   ~Driver();
 
-  // Quits the game and starts it again. The server, its accounts and the settings stay. If "data"
-  // names the folder of another game's data, that game starts on a new server.
+  // Quits the game and starts it again with the same server, accounts and settings. If "data" names
+  // the folder of another game's data, that game starts on a new server.
   void restart(const Parameters& launch = {});
   // Logs in from the title screen and waits for the main screen. The account is "veteran",
   // "newcomer" or an e-mail address. Closes the windows that greet the player, unless `keepWindows`
@@ -46,11 +46,10 @@ class Driver {
   void comeToRest();
   // Waits until `done` returns true. Returns false if this takes too long.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
+  // Advances the clock at once, as if the computer had been asleep.
+  void skip(double milliseconds);
   // Waits until the object is there and shows this text, or until it is gone. The timeout is long
   // enough for a whole battle.
-  void skip(double milliseconds);
-  // Waits until the object is there and shows this text, or until it is gone. There is enough time
-  // for a whole battle.
   void until(const std::string& path, const std::string& text = "");
   void untilGone(const std::string& path);
   // Like until() and untilGone(), but with a short timeout, which is enough for an animation.
@@ -107,8 +106,8 @@ class Driver {
   std::string holdings() const;  // what audit() compares, in JSON
 
   // Plays at random, and writes each step to `log` as a command of `drive`. Fails if a screen has
-  // no way out, or if hardly any different screens appeared. Unless messages are being garbled, it
-  // also fails on hidden errors, and ends with an audit.
+  // no way out, or if hardly anything could be clicked. Unless messages are being garbled, it also
+  // fails on hidden errors, and ends with an audit.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
   // Returns the class, name, box and text of the object and its descendants, one per line.

@@ -6,8 +6,8 @@
 #include "runtime/net/MessageSocket.h"
 #include "tools/Garbler.h"
 
-// The connection from the server to the game of a script. While it exists, the server has two more
-// switches:
+// The connection from the server to the game of a script. While it exists, the server has two
+// additional switches:
 //   lag MS             delays all messages from the server, and the end of the connection, by this
 //                      time on the game's clock
 //   garble SEED COUNT  damages one in COUNT replies and pushes, or none if COUNT is 0

@@ -77,7 +77,6 @@ class Dice {
 
   Dice(unsigned seed, Driver& game) : random_(seed), game_(game) {}
 
-  // Returns the next commands.
   Commands step(const Stage& stage, const Choices& choices) {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
     // Log in again now and then, because this causes the largest message of all.

@@ -31,15 +31,14 @@ Rect shownBox(const DisplayObject& object);
 // Returns a point where a click reaches the object, or nothing if it is covered, disabled or
 // scrolled out of view.
 std::optional<Point> reach(const DisplayObject& object);
-// True if the object could be clicked if it were enabled. False if it is also covered, scrolled out
-// of view or still appearing.
+// True if the object is disabled, but could otherwise be clicked.
 bool greyed(DisplayObject& object);
 // Marks each object that can be clicked in a different colour, and text fields in green. Leaves out
 // objects that cover more than half of the screen.
 void markTouch(Stage& stage, Pixels& picture);
 
 std::string className(const DisplayObject& object);
-// Returns a path that identifies the object for a reader.
+// Returns a readable path that identifies the object.
 std::string pathOf(const DisplayObject& object);
 // Returns the class, name, box and text of the object and its descendants, one per line.
 std::string tree(const DisplayObject& object);

@@ -5,7 +5,7 @@
 #include "runtime/art/MeasureFile.h"
 #include "runtime/art/Symbol.h"
 
-// measure FILE: writes the measures of the built-in artwork to a file, for the release.
+// measure FILE: writes the measurements of the built-in artwork to a file, for the release.
 int main(int, char** arguments) try {
   MeasureFile::make(arguments[1], [] {
     for (const std::string& name : Art::symbols()) Symbol::named(name);

@@ -104,8 +104,8 @@ class Art {
   // doesn't exist.
   static Sprite& fill(Sprite& sprite, std::string_view symbol);
 
-  // Creates an object from a drawing. Its class is the one registered with define(). Without one,
-  // it is Sprite, StateButton or Clip, depending on the drawing.
+  // Creates an object from a drawing. Its class is the one registered with define(), or by default
+  // Sprite, StateButton or Clip.
   static Ref<Sprite> create(std::string_view symbol);
 
   // Frees the memory of a drawing that is no longer shown. It is parsed again on the next use.
@@ -126,6 +126,6 @@ class Art {
   // game is running.
   static void readAll();
 
-  // maximum pixels, which even small graphics chips can handle
+  // Returns the names of all drawings in art/.
   static std::vector<std::string> symbols();
 };

@@ -10,8 +10,9 @@
 #include "runtime/core/Flaws.h"
 #include "runtime/render/TextureCache.h"
 
-constexpr double maxSide = 4090, maxArea = 24e6;  // pixels, limited by small graphics chips
-constexpr double pixelsPerMillisecond = 15000;    // approximate speed of librsvg
+// Limits in pixels that even small graphics chips can handle.
+constexpr double maxSide = 4090, maxArea = 24e6;
+constexpr double pixelsPerMillisecond = 15000;  // approximate speed of librsvg
 
 std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
   static auto& all = *new std::unordered_map<std::string_view, std::weak_ptr<const Drawing>>;

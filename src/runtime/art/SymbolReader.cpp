@@ -182,7 +182,7 @@ void readChange(Timeline::Key& key, std::string_view word) {
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // Changes relative to the drawing. Each key keeps the values that it doesn't mention.
+  // Changes relative to the drawing. Values that a key doesn't mention stay the same.
   Timeline::Key change{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);

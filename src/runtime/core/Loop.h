@@ -36,8 +36,8 @@ class Loop {
   // Delays the next frame and all frames after it.
   static void delayFrames(double milliseconds);
 
-  // Calls a function once after a delay, but never immediately. To call it again and again without
-  // a delay, use nextFrame(). A delay of 0 would block all frames.
+  // Calls a function once after a delay, but never immediately. For repeated calls without a delay,
+  // use nextFrame(), because a delay of 0 would block all frames.
   static void later(double seconds, const Object* owner, std::function<void()> call);
   // Calls a function at the start of the next frame.
   static void nextFrame(const Object* owner, std::function<void()> call);

@@ -572,7 +572,6 @@ void TextField::key(int code, bool ctrl, bool shift) {
   const bool selected = from != to;
   if (ctrl && code == 'A') return select(0, length());
   if (ctrl && (code == 'C' || code == 'X')) {
-    // Passwords can't be copied.
     if (!selected || my.password) return;
     const int first = my.byteOf(from);
     Clipboard::write(text().substr(first, my.byteOf(to) - first));

@@ -187,7 +187,6 @@ void Window::createContext() {
   exposed_ = true;
 }
 
-// Centres the window on its current screen.
 void Window::center() {
   const int centered = SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(window_));
   SDL_SetWindowPosition(window_, centered, centered);
@@ -256,8 +255,8 @@ void Window::refresh() {
 // frames are shown for the same time.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
-  // Show a frame immediately if it is early or late. Some desktops refresh a covered window only
-  // once a second.
+  // Show a frame immediately if it is early or late, for example because the desktop refreshes a
+  // covered window only once a second.
   if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);

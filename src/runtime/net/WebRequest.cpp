@@ -224,7 +224,7 @@ void WebRequest::finish(std::string error) {
   if (owner_.alive()) guarded([&] { done(reply_); });
 }
 
-// Requests that hurry at the same time keep their order.
+// Requests that are made at the same time keep their order.
 void WebRequest::hurry() {
   if (timeout_ || asked_ == Loop::now()) return;
   asked_ = Loop::now();

@@ -596,7 +596,6 @@ void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& t
   batch.count += frame->quads() - first;
 }
 
-// Adds the visible tiles of an upright picture.
 void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const Matrix place{(to.x - from.x) / pixels.width(),  0,      0,

@@ -126,7 +126,7 @@ void Playback::stop() {
 }
 
 void Sound::open() {
-  // Try PipeWire last, because it can stop the sound for good during the game.
+  // Try PipeWire last, because with it the sound can stop permanently during the game.
   SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
   // Open the device on a thread of its own. If a sound server accepts the connection but doesn't
   // answer, this takes half a minute.
