@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double readingSize = 8;  // smallest readable text size, in design units
+constexpr double minTextSize = 8;  // smallest readable text size, in design units
 constexpr double slack = 2;        // how far a text may exceed its field
 
 bool isSeen(const DisplayObject& object) {
@@ -47,7 +47,7 @@ std::string textFlaw(const TextField& field) {
   if (field.maxScrollLine() > 1 && !Util::getChildByClass<ScrollBar>(field.parent()))
     return "has lines below its field";
   const double size = field.format().size * field.globalMatrix().scale() / Droskans::STAGE_SCALE();
-  if (size < readingSize - 0.05)
+  if (size < minTextSize - 0.05)
     return "is too small to read (" + decimal(std::floor(size * 10) / 10) + ")";
   return "";
 }

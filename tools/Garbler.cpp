@@ -24,11 +24,11 @@ std::string Garbler::garble(ServerObject& message) {
     place /= pick(keys).get<std::string>();
   }
   all[place] = wrongValueFor(all[place]);
-  const std::string told = all.value(DALC_ID, Json("battle")).dump() + " " +
-                           all.value(ACTION_TYPE, Json()).dump() + " " + place.to_string() + " = " +
-                           all[place].dump().substr(0, 40);
+  const std::string damage = all.value(DALC_ID, Json("battle")).dump() + " " +
+                             all.value(ACTION_TYPE, Json()).dump() + " " + place.to_string() +
+                             " = " + all[place].dump().substr(0, 40);
   message = localserver::toServerObject(all);
-  return told;
+  return damage;
 }
 
 // Returns null to remove the field.

@@ -57,8 +57,8 @@ MessageSocket::Events Line::connect(MessageSocket::Events game) {
     if (operation == Protocol::DONE) ++handled_;
     if (operation == Protocol::PLUGIN && garbler) {
       ServerObject data = message.getObject(Protocol::DATA);
-      if (const std::string told = garbler->garble(data); !told.empty())
-        std::cout << "# garbled " << told << std::endl;
+      if (const std::string damage = garbler->garble(data); !damage.empty())
+        std::cout << "# garbled " << damage << std::endl;
       message.setObject(Protocol::DATA, data);
     }
     carry([game, message] { game.message(message); });

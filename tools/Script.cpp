@@ -137,9 +137,9 @@ std::string Script::run(const std::string& line) {
   const std::string command = words.word();
   if (command == "tree") return game_.tree(words.rest());
   if (command == "holdings") return game_.holdings();
-  std::string told;
+  std::string output;
   if (command == "as") {
-    told = playAsAnother(game_, words);
+    output = playAsAnother(game_, words);
   } else if (command == "shot") {
     shot(words.word());
   } else if (command == "frames") {
@@ -153,7 +153,7 @@ std::string Script::run(const std::string& line) {
   }
   if (!words.ended())
     throw std::runtime_error("unexpected words at the end of this line: " + words.rest());
-  return told;
+  return output;
 }
 
 void Script::shot(const std::string& name) {

@@ -76,7 +76,7 @@ bool fits(DisplayObject& object, const Step& step) {
 }
 
 // True if a click on `target` counts as a click on the object.
-bool standsFor(const DisplayObject& target, const DisplayObject& object) {
+bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
   const auto* sprite = dynamic_cast<const Sprite*>(&object);
   if (&target == &object || (sprite && sprite->contains(&target))) return true;
   const auto* whole = dynamic_cast<const Sprite*>(&target);
@@ -178,7 +178,7 @@ std::optional<Point> reach(const DisplayObject& object) {
   for (double down : {0.5, 0.3, 0.7, 0.1, 0.9}) {
     for (double across : {0.5, 0.3, 0.7, 0.1, 0.9}) {
       const Point at{box.x + across * box.width, box.y + down * box.height};
-      if (standsFor(object.stage()->objectAt(at), object)) return at;
+      if (countsAsClickOn(object.stage()->objectAt(at), object)) return at;
     }
   }
   return {};

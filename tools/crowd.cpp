@@ -50,22 +50,22 @@ class Process {
       _exit(1);
     }
     close(ends[1]);
-    said_ = fdopen(ends[0], "r");
+    output_ = fdopen(ends[0], "r");
     int port = 0;
-    if (fscanf(said_, "ready %*d %d", &port) != 1) throw std::runtime_error("no server");
+    if (fscanf(output_, "ready %*d %d", &port) != 1) throw std::runtime_error("no server");
     address = "http://127.0.0.1:" + std::to_string(port) + "/ServerWeb.xml";
   }
   ~Process() {
     kill(pid_, SIGKILL);
     waitpid(pid_, nullptr, 0);
-    fclose(said_);
+    fclose(output_);
   }
 
   std::string address;
 
  private:
   pid_t pid_;
-  FILE* said_;
+  FILE* output_;
 };
 
 // A player who sends the next request as soon as the last one has been answered. Half of the

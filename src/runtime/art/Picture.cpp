@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double screenful = 800 * 480 / 2;  // half of the smallest screen, in square units
+constexpr double largeArea = 800 * 480 / 2;  // half of the smallest screen, in square units
 
 // A segment of one side: its position and length in pixels of the raster, and where it is shown.
 struct Piece {
@@ -65,7 +65,7 @@ void Picture::draw(Painter& painter) const {
     // Don't render a large picture again at every step while it zooms in, because that takes too
     // long.
     const Rect& box = drawing_->box();
-    if (box.width * box.height > screenful) scale = std::min(scale, painter.stageScale());
+    if (box.width * box.height > largeArea) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;
     const Raster* raster = drawing_->raster(scale, painter.frameBudget());
     TextureCache& cache = TextureCache::shared();

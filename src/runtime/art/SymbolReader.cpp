@@ -209,15 +209,15 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
 
 // Sets the caption of a button. If the height of the button has been reduced, the text is made
 // smaller to leave some space around it.
-void setCaption(Sprite& object, const std::string& caption, double lowered) {
+void setCaption(Sprite& object, const std::string& caption, double heightRatio) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
-    for (Sprite* state : button->states()) setCaption(*state, caption, lowered);
+    for (Sprite* state : button->states()) setCaption(*state, caption, heightRatio);
     return;
   }
   for (int i = 0; i < object.count(); ++i) {
     auto* field = dynamic_cast<TextField*>(object.at(i));
     if (!field) continue;
-    const double size = field->format().size, smaller = size * std::min(1.0, (1 + lowered) / 2);
+    const double size = field->format().size, smaller = size * std::min(1.0, (1 + heightRatio) / 2);
     field->setTextSize(smaller);
     field->setY(field->y() + (size - smaller) / 2);
     return field->setText(caption);
