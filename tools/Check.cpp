@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double minTextSize = 8;  // smallest readable text size, in design units
+constexpr double minTextSize = 8;  // design units
 constexpr double slack = 2;        // how far a text may exceed its field
 
 bool isSeen(const DisplayObject& object) {
