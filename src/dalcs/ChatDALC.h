@@ -3,8 +3,8 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
-// PRIVATE_MESSAGE is a whisper, including those sent from the friends window. ONE_TO_ONE_MESSAGE is
-// a message in the "Messaging" tab of the chat.
+// PRIVATE_MESSAGE is a whisper, which can also be sent from the friends window. ONE_TO_ONE_MESSAGE
+// is a message in the "Messaging" tab of the chat.
 class ChatDALC : public DALC<ChatDALC> {
  public:
   static constexpr DALCAction GLOBAL_MESSAGE{1, "GLOBAL_MESSAGE"},

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int UNREADABLE = -1;  // not used by the server, so the general message is shown
+constexpr int UNREADABLE = -1;  // not a server code, so players see the general message
 
 std::vector<DataAccess*>& classes() {
   static auto* classes = new std::vector<DataAccess*>;
@@ -15,7 +15,7 @@ std::vector<DataAccess*>& classes() {
 }
 
 // Requests stay in the list until they are answered, even if nobody is waiting for the answer.
-// Otherwise a later request would receive it.
+// Otherwise a later request would receive that answer.
 struct OpenRequest {
   Request request;
   int action;
@@ -129,7 +129,8 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
-  // Do this before the listeners run, because this message doesn't answer the requests they send.
+  // Do this before the listeners run, because they may send new requests, which this message
+  // doesn't answer.
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);

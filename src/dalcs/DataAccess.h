@@ -210,8 +210,8 @@ struct AskOptions {
 };
 
 // Waits for the answer to a request and then calls the handler, which may take a DALCEvent&. After
-// an error, shows a message instead. Listeners of the class are called first. If the owner no
-// longer exists, only `apply` is called. A request is never sent again.
+// an error, shows a message instead. Listeners of the data-access class are called first. If the
+// owner no longer exists, only `apply` is called. A request is never sent again.
 void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
 template <class C, class B, class... E>
 void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options = {}) {

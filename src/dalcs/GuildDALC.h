@@ -43,7 +43,8 @@ class GuildDALC : public DALC<GuildDALC> {
                                     .setInteger(EsConstants::GUILD_SORTTYPE, sortType)
                                     .setInteger(EsConstants::GUILD_LISTPAGE, page));
   }
-  // If `location` is given, the search uses all filters. An empty location matches any.
+  // The filters after `name` are only used if `location` is given. An empty location matches all
+  // guilds.
   static Request doSearchGuild(std::string_view name, int minMembers = -1, int maxMembers = -1,
                                int hallLevel = -1, int recruitment = -1,
                                std::optional<std::string_view> location = {}) {

@@ -264,7 +264,7 @@ inline constexpr std::string_view GUILD_ZONE_RAID_LEADERBOARD = "guz09";
 inline constexpr std::string_view GUILD_ZONE_RAID_TIER = "guz10";
 inline constexpr std::string_view GUILD_ZONE_RAID_UPGRADE_CONTRIBUTION = "guz11";
 
-// Guild raids, data of a player
+// A player's data in guild raids
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_CHAR_ID = "gzc01";
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID = "gzc02";
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED = "gzc03";
@@ -279,7 +279,7 @@ inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID = "ghp05
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LAST_HIT = "ghp06";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LAST_HOURLY = "ghp07";
 
-// Holdpoints, data of a player
+// A player's data for holdpoints
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_ID = "ghc01";
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_CHAR_ID = "ghc02";
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_HOLDPOINTID = "ghc03";
@@ -589,14 +589,14 @@ inline constexpr std::string_view BUNDLE_PRODUCT_ID = "bun05";
 inline constexpr std::string_view BUNDLE_PRICE = "bun06";
 inline constexpr std::string_view BUNDLE_TRANSACTION_ID = "bun07";
 
-// Stores that change their stock
+// Refresh stores, which regularly change their stock
 inline constexpr std::string_view REFRESH_STORE_EXPIRATION = "rfs00";
 inline constexpr std::string_view REFRESH_STORE_TYPE = "rfs01";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST = "rfs02";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST_TYPE = "rfs03";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST_ITEM = "rfs04";
 
-// Items in these stores
+// Items in refresh stores
 inline constexpr std::string_view REFRESH_STORE_ITEM = "rfi00";
 inline constexpr std::string_view REFRESH_STORE_ITEM_ID = "rfi01";
 inline constexpr std::string_view REFRESH_STORE_ITEM_TYPE = "rfi02";

@@ -12,7 +12,7 @@ using nlohmann::json;
 
 namespace {
 
-// Indexed by the action code in the device's status.
+// Indexed by the action code that the device reports.
 constexpr Name billingEvents[] = {
     PurchaseNativeEvent::SERVICE_READY,      PurchaseNativeEvent::SERVICE_UNAVAILABLE,
     PurchaseNativeEvent::PRODUCT_DETAILS,    PurchaseNativeEvent::PRODUCT_DETAILS_FAILED,
@@ -20,7 +20,7 @@ constexpr Name billingEvents[] = {
     PurchaseNativeEvent::PURCHASE_SUCCEEDED, PurchaseNativeEvent::PURCHASE_FAILED,
     PurchaseNativeEvent::CONSUME_SUCCEEDED,  PurchaseNativeEvent::CONSUME_FAILED};
 
-// Events that pass on `level` unchanged.
+// Events whose data is passed on without being parsed.
 constexpr Name plainEvents[] = {DroskansNativeEvent::PUSHTOKEN, DroskansNativeEvent::GCLOGIN,
                                 DroskansNativeEvent::ACHIEVEMENT_INFO,
                                 DroskansNativeEvent::ADVERTISING, DroskansNativeEvent::SONICREWARD};

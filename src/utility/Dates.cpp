@@ -199,7 +199,7 @@ double parseDate(std::string_view text) {
   return reader.date();
 }
 
-// A time zone in the text itself comes later and takes precedence.
+// If the text contains a time zone, it replaces "UTC", because the last time zone counts.
 double parseServerDate(const std::string& text) { return parseDate("UTC " + text); }
 
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }

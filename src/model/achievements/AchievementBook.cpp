@@ -9,7 +9,7 @@ using namespace XMLReader;
 
 namespace {
 
-// Replaces the first "#" with the amount and drops everything from the second one on.
+// Replaces the first "#" with the amount, and removes the second "#" and everything after it.
 std::string describe(const std::string& text, int amount) {
   const std::size_t mark = text.find('#');
   if (mark == text.npos) return text;

@@ -23,7 +23,7 @@ class AchievementData : public Object {
   Record<AchievementRef> achievementRef() const;  // null if it isn't in the catalogue
   int viewID() const;
   bool isComplete() const;
-  std::string getRankNumerals() const;  // "IV", or empty if the rank isn't 1 to 5
+  std::string getRankNumerals() const;  // such as "IV"; empty unless the rank is 1 to 5
 
  private:
   int id_, progress_, rank_;
@@ -40,7 +40,7 @@ class Achievements {
   List currAchievements() const { return select(false); }  // achievements still to be completed
   List completeAchievements() const { return select(true); }
 
-  // Returns the first match, or null if the player doesn't have the achievement.
+  // These functions return null if the player doesn't have the achievement.
   Ref<AchievementData> getAchievement(int id) const;
   Ref<AchievementData> getAchieveByGoogID(std::string_view id) const;
   Ref<AchievementData> getAchieveByiOSID(std::string_view id) const;

@@ -2,7 +2,7 @@
 
 #include <string>
 
-// Tokens that identify milestones to the attribution service. They come from the settings.
+// The tokens by which the attribution service identifies events. They are read from the settings.
 class AdjustActions {
  public:
   static std::string JOIN_GUILD() { return token("JoinGuild"); }

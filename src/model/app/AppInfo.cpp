@@ -32,8 +32,8 @@ constexpr Platform platforms[] = {{"local", "Local"},
                                   {"armorgames", "ArmorGames"},
                                   {"steam", "Steam"}};
 
-// Appends a slash, so that a path can follow. Leaves an address with a query unchanged, because the
-// path then becomes part of the query.
+// Adds a slash if necessary, so that a path can be appended. Leaves an address with a query
+// unchanged, because the path becomes part of the query.
 std::string withSlash(const std::string& url) {
   return url.empty() || url.ends_with('/') || url.find('?') != url.npos ? url : url + '/';
 }

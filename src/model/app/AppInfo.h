@@ -42,8 +42,8 @@ class AppInfo {
   // contain launch parameters.
   static void loadSettings();
   static void readSettings(std::string_view xml);
-  // Opens the device named by the parameter or setting "device", fills in missing parameters and
-  // stores the result.
+  // Opens the device named by "device" and stores the launch parameters. Missing parameters are
+  // read from the settings.
   static void launch(Parameters parameters);
 
   static void init(const Launch& launch) { launch_ = launch; }
@@ -97,7 +97,8 @@ class AppInfo {
 
   // Returns a setting of the deployment, or an empty string if it doesn't exist.
   static std::string setting(std::string_view name);
-  // Same as setting(), but for an address, which may be relative to the content host.
+  // Returns a setting that contains an address. Relative addresses are resolved against the content
+  // host.
   static std::string address(std::string_view name);
   static std::string baseAddress(std::string_view name);  // address() with a slash at the end
   // Returns the setting whose name is `name` followed by "Android" or "Ios".

@@ -5,7 +5,7 @@
 
 class EventInfoRef;
 
-// The battle for which the player selects an arena team. The opponents are added later.
+// Represents an arena event in the window where the player selects a team. It has no enemies.
 class ArenaBattleRef : public BattleRef {
  public:
   ArenaBattleRef(std::shared_ptr<ArenaPlayerInfo> playerInfo, Record<EventInfoRef> eventInfoRef)

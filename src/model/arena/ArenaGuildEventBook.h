@@ -7,8 +7,7 @@ class ArenaGuildEventRef : public ArenaEventRef {
  public:
   explicit ArenaGuildEventRef(const pugi::xml_node& event);
 
-  // Returns the rewards for the points of the guild. pointRewards() returns those for the player's
-  // own points.
+  // Returns the rewards for the guild's points. For the player's own points, see pointRewards().
   const EventRewards& guildPointRewards() const { return guildPointRewards_; }
 
  private:

@@ -22,8 +22,8 @@ struct ArenaOpponentInfo {
   static ArenaOpponentInfo fromEsob(const ServerObject& object);
   static std::vector<ArenaOpponentInfo> fromEsobList(const ServerObject& answer);
 
-  // Compares the opponent with a team of the given power. The battle is easy or hard if they differ
-  // by at least a fifth.
+  // Returns how hard the opponent is to beat for a team with the given power. The difficulty is
+  // medium if the opponent's power differs by less than a fifth.
   Difficulty difficultyFor(int teamPower) const;
   double pointsFor(int teamPower, double multiplier) const;  // points for a victory
 };
@@ -31,7 +31,7 @@ struct ArenaOpponentInfo {
 // The player's progress in an arena event.
 class ArenaPlayerInfo {
  public:
-  // Returns null if the answer contains no arena.
+  // Returns null if the answer contains no arena data.
   static std::shared_ptr<ArenaPlayerInfo> fromEsob(const ServerObject& answer);
 
   int points = 0, streak = 0;
@@ -40,7 +40,7 @@ class ArenaPlayerInfo {
   std::vector<ArenaOpponentInfo> opponents;
 
   bool hasOpponents() const { return !opponents.empty(); }
-  // Returns the end of the pet's cooldown in seconds of server time, or 0 if it has none.
+  // Returns the end of the pet's cooldown in seconds since 1970, or 0 if it has none.
   double getCooldownEndTime(int petUID) const;
   void resetCooldownEndTime(int petUID) { cooldowns_.erase(petUID); }
 

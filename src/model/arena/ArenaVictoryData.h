@@ -14,7 +14,7 @@ class ArenaVictoryData {
   double getCurrentMultiplier() const { return before_->multiplier; }
   int getCurrentNextPoints() const { return nextPoints_; }
 
-  // Reads the result of the battle. Until then, the new values are 0.
+  // Sets the new values from the result of the battle.
   void updateNextValuesFromEsObject(const ServerObject& result);
   int getNewRank() const { return newRank_; }                // rank of the guild in a guild arena
   int getNewGuildPoints() const { return newGuildPoints_; }  // -1 if it isn't a guild arena

@@ -4,8 +4,8 @@
 #include <string_view>
 #include <vector>
 
-// The path of an image or animation on the content host. AssetLoader::getAsset() creates a display
-// object from it.
+// The path of an image or animation on the content host. Pass it to AssetLoader::getAsset() to get
+// a display object.
 struct AssetPath {
   struct Folders {
     std::string_view pictures, clips, figures = {};
@@ -22,6 +22,6 @@ struct AssetPath {
   bool loadLocal = false;  // true if the file is installed with the game
 };
 
-// A list of files for AssetLoader::preload(). The loadAssets() functions of records add their
-// pictures to it, but start loading their sounds immediately.
+// Files to be loaded by AssetLoader::preload(). The loadAssets() functions of catalogue records add
+// their pictures to this list, but load their sounds immediately.
 using AssetPaths = std::vector<AssetPath>;

@@ -96,7 +96,7 @@ class AssetURL {
   };
   static Address resolve(std::string_view path, bool loadLocal);
 
-  // Returns false if the path could lead out of the content folder. Paths come from data files.
+  // Returns false if the path could point outside the content folder. Paths come from data files.
   static bool isSafe(std::string_view path);
 
   // Adds the content version to a remote address, so that caches don't return an old file. Returns

@@ -23,8 +23,8 @@ void ContentFile::load() {
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
-  // Remember only the first attempt. If the host is still unavailable later, one more try is
-  // enough.
+  // Keep the time of the first attempt. If the host has been unavailable for ten seconds, each
+  // later call makes only one more attempt.
   if (!firstAttempt_) firstAttempt_ = Loop::now();
   if (address_.empty())
     finish();

@@ -18,7 +18,7 @@ class AudioManager {
   static void stopMusic();
   static void pauseMusic();  // mutes the music, but keeps it playing
   static void unpauseMusic() { updateVolume(); }
-  static void updateVolume();  // called after a change of the settings
+  static void updateVolume();  // called when the settings change
 
   // Plays an effect as soon as it has loaded. Does nothing if the effect is unknown.
   static void playSound(const Ref<SoundRef>& effect);

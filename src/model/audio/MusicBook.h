@@ -4,7 +4,7 @@
 
 #include "model/audio/AudioRef.h"
 
-// The tracks of music. They don't depend on the static data.
+// The music tracks. Unlike the sound effects, they aren't listed in the static data.
 class MusicBook {
  public:
   static constexpr const char* FOLDER = "zembo_assets/audio/music/";

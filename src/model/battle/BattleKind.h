@@ -35,12 +35,12 @@ struct BattleKind {
   static const BattleKind& of(int type);
 
   bool has(Trait trait) const { return traits & trait; }
-  // Returns true if additional pets have to wait for the next wave.
+  // Returns true if pets that are added during a wave have to wait for the next one.
   bool comesInWaves() const { return waves != Waves::one; }
   int maxWave(const BattleDefinition& definition) const;
 
   int type;
-  // Looks up a battle in the catalogues. `message` is the one that starts the battle.
+  // Looks up the battle in the catalogues. `message` is the message that starts the battle.
   BattleDefinition (*find)(const ServerObject& message);
   Waves waves;
   Victory victory;

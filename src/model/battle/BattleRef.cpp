@@ -25,7 +25,7 @@ int BattleRef::getNextWaveSize(int wave) const {
 
 void BattleRef::loadAssets(AssetPaths& art) const {
   for (const ZoneNodePetRef& enemy : pets_) {
-    // The first wave is drawn immediately, which also loads its artwork.
+    // Skip the first wave, because its artwork is loaded when the battle is drawn.
     const auto tier = enemy.petRef->getFirstTrainingRef();
     if (enemy.wave > 1 && tier) art.push_back(tier->display().getAsset());
     for (int id : enemy.skills)

@@ -4,7 +4,7 @@
 #include "model/battle/BattleRef.h"
 #include "model/book/Catalogue.h"
 
-// One of the battles that can be fought for an area.
+// The battle for one difficulty level of an area.
 class BattlefieldAreaDifficultyRef : public BattleRef {
  public:
   explicit BattlefieldAreaDifficultyRef(const pugi::xml_node& difficulty);

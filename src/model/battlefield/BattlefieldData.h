@@ -20,7 +20,7 @@ struct BattlefieldAreaStatusData : BattlefieldControlStatusData {
 
 struct UnitCooldownData {
   int id = 0;    // uid of the pet
-  int time = 0;  // end of the cooldown in seconds of server time
+  int time = 0;  // end of the cooldown in seconds since 1970
 
   static UnitCooldownData fromEsObject(const ServerObject& object);
 };

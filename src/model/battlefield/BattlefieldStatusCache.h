@@ -3,16 +3,15 @@
 #include "dalcs/BattlefieldDALC.h"
 #include "model/battlefield/BattlefieldData.h"
 
-// Caches which guild controls each node and area of the battlefield. Requests a list at most every
-// two minutes, and dispatches the event of the request when the list has changed.
+// Caches which guild controls each node and area of the battlefield. Lists older than two minutes
+// are requested again, and the event of the request is dispatched when the new list has arrived.
 class BattlefieldStatusCache : public Dispatcher {
  public:
   static BattlefieldStatusCache& instance();
 
   // Requests both lists for the current battlefield, unless they already have entries.
   void init();
-  // Returns the cached list. If it is old, also requests a new one, which will replace its
-  // contents.
+  // Returns the cached list. If it is old, also requests new contents for it.
   const std::vector<BattlefieldNodeStatusData>& getNodeStatus(int battlefieldID);
   const std::vector<BattlefieldAreaStatusData>& getAreaStatus(int battlefieldID);
   void updateStatusesFromEsObject(const ServerObject& message);

@@ -14,7 +14,7 @@ class BattlefieldUnitRef : public ItemRef {
   static Record<BattlefieldUnitRef> createUnitRefFromItemRef(const ItemRef& item);
 
   int unitType() const { return unitType_; }
-  int exp() const { return exp_; }  // experience that determines its level
+  int exp() const { return exp_; }  // experience, which determines the unit's level
 
   // Returns the type for a word in a data file, or 0 if the word is unknown.
   static int getType(std::string_view word);

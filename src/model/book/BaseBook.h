@@ -21,8 +21,9 @@ template <class T>
 class IdTable {
  public:
   void clear() { records_.clear(); }
-  // Replaces all records with one for each element. They are built in order, so each can look up
-  // those before it. The arguments `first` are passed to the constructors before the element.
+  // Replaces all records with new ones, one for each element. Records are built in order, so a
+  // constructor can look up earlier records. `first` is passed to the constructors before the
+  // element.
   template <class... A>
   void build(const XMLReader::Elements& elements, const A&... first) {
     clear();

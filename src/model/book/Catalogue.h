@@ -59,7 +59,8 @@ class LinkTable : public IdTable<T> {
   }
 };
 
-// A record that other records refer to by its link. It has a colour for texts about it.
+// A record that other records refer to by its link instead of its id. Texts about it are shown in
+// its colour.
 class LinkedRef : public BaseRef {
  public:
   LinkedRef(int id, const pugi::xml_node& element, const PictureFolders& folders);

@@ -55,7 +55,7 @@
 
 namespace {
 
-// Each catalogue reads only those above it.
+// Each catalogue may only use the catalogues above it.
 constexpr void (*const order[])() = {
     VariableBook::init,
     SoundBook::init,

@@ -5,12 +5,12 @@
 
 #include "model/xml/XMLReader.h"
 
-// Values that depend on a level, such as the output of a building. A level without a value uses the
-// value of the level below.
+// Values that depend on a level, such as the output of a building. A level without a value has the
+// value of the next lower level.
 class LevelValues {
  public:
   LevelValues() = default;
-  // For each element, reads its "level" and a value, which is an attribute of the given child.
+  // Reads the "level" of each element, and its value from an attribute of the given child.
   LevelValues(const XMLReader::Elements& levels, const char* child, const char* attribute);
 
   bool empty() const { return values_.empty(); }

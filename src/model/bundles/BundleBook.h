@@ -24,7 +24,7 @@ struct BundleLimitType {
     DAYS,
     MONTHS,
     EVER,
-    FREEPERDAY,  // free a few times a day, then for its price
+    FREEPERDAY,  // free a few times a day, then at its normal price
     CARDDAYS
   };
 };
@@ -78,8 +78,8 @@ struct BundleRef {
 
   std::vector<ItemLoot> getItems(int vipLevel) const { return itemsRef.getItems(vipLevel); }
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const { return itemsRef.getTopPrizes(vipLevel); }
-  // Returns how often the player can still buy the bundle, or how many free ones are left if it is
-  // free each day. Returns 0 if there is no limit.
+  // Returns how many more of these bundles the player can buy. For bundles that are free a few
+  // times a day, returns how many free ones are left. Returns 0 if there is no limit.
   int calculateBuysRemaining() const;
   // Returns how many free bundles the player can still get.
   int freeBuys() const;

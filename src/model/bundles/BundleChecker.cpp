@@ -20,7 +20,8 @@ class DayCounter : public Dispatcher {
   }
 
  private:
-  // The server's day may start a few seconds later than the local one.
+  // Returns the current day. It changes a few seconds after midnight, in case the server's clock is
+  // slow.
   static double today() {
     constexpr double yesterdayMargin = 5000;
     return Util::utcDay(Util::dateToNumber() - yesterdayMargin);

@@ -19,7 +19,6 @@ struct CharData {
   static std::optional<CharData> fromEsObject(const ServerObject& object);
 };
 
-// The public profile of a player.
 struct CharProfileData {
   int charID = 0;
   std::string name, playerID;

@@ -50,7 +50,8 @@ const Refill::Kind bossTicketRefill{
     VariableBook::bossTicketMax, ticketCooldown, CharacterEvent::TICKET_CHANGE,
     CharacterEvent::BOSS_TICKET_SECONDS_CHANGE, CharacterEvent::BOSS_TICKET_MILLISECONDS_CHANGE};
 
-// Accessors for the currencies, indexed by id. All other currencies are in the inventory.
+// Accessors for the currencies that have a counter of their own, indexed by id. The other
+// currencies are in the inventory.
 constexpr struct Counter {
   int (Character::*get)() const;
   void (Character::*set)(int);
@@ -77,7 +78,7 @@ double levelBPs(int level) {
   return l <= 1 ? 0 : roundHalfUp((l - 1) * (246 + 4 * l + l * l) * 5 / 6 * 5);
 }
 
-// A projection for range algorithms. Returns the character id of an entry.
+// Projection that returns the character id of a list entry.
 struct CharID {
   int operator()(const RequestData& person) const { return person.charID; }
   int operator()(const ChatData& person) const { return person.charID; }

@@ -114,8 +114,9 @@ class Character : public Dispatcher {
   void setSpinMilliseconds(double milliseconds);
 
   // Items of all types, including pets, equipment and currencies
-  int getItemQty(const Record<ItemRef>& item) const;  // 0 if the player has none
-  // Only changes items that the player already has. It never creates a new stack.
+  int getItemQty(const Record<ItemRef>& item) const;
+  // Sets the quantity of a currency, or of an item that the player already has. Never creates a new
+  // stack.
   void setItemQty(const Record<ItemRef>& item, int qty);
   // Pets and equipment must be passed as PetData and EquipmentData.
   void addItem(const Ref<ItemData>& item);
@@ -132,12 +133,11 @@ class Character : public Dispatcher {
   Ref<PetData> getPetByID(int petId) const;
   Ref<PetData> getEquippedPet(int equipmentUID) const;
   void addPet(const Ref<PetData>& pet);
-  // Call this after adding or upgrading a pet. It updates the pet collection and the list of fully
-  // fused pets.
+  // Updates the pet collection and the list of fully fused pets. Call this after upgrading a pet.
   void recordGrowth(const Ref<PetData>& pet);
   PetCollection* petCollection() const;  // null only while the log-in answer is being read
   void setPetCollection(const Ref<PetCollection>& collection);
-  // Returns the ids of all pets that the player has ever fused to the last step.
+  // Returns the ids of the pets that the player has fused to the last step.
   const std::vector<int>& maxFusionPets() const { return maxFusionPets_; }
   void addMaxFusionPet(int petId);
   // Returns the amount of fusion dust that the player would get for the shards of fully fused pets.

@@ -4,8 +4,8 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// Events that a Character dispatches when the player's data changes. Only types that need one of
-// the values below use this class. All others are plain Events.
+// Events that a Character dispatches when the player's data changes. Events that don't need any of
+// the values below are plain Event objects.
 class CharacterEvent : public Event {
  public:
   static constexpr Name PET_CHANGE{"PET_CHANGE"}, EQUIPMENT_CHANGE{"EQUIPMENT_CHANGE"},

@@ -31,8 +31,8 @@ Ref<Character> Character::fromEsObject(const ServerObject& answer) {
   return player;
 }
 
-// The order is important in some places. Equipment is read before the pets that wear it, and
-// amounts are set before the clocks that refill them.
+// The order matters. Equipment must be read before the pets that wear it, and amounts must be set
+// before the clocks that refill them.
 void Character::read(const ServerObject& answer) {
   const auto integer = [&](std::string_view key) { return answer.getInteger(key); };
   const auto date = [&](std::string_view key) {

@@ -15,8 +15,8 @@ void Refill::setMilliseconds(double milliseconds) {
   owner_->dispatch(kind_.millisecondsChange);
 }
 
-// If a point is added up to a second early, the remaining time is added to the wait for the next
-// one. The wait is at least a second, because countDown() would never return if it were 0.
+// Adds the cooldown to the time that is left, because a point may be added up to a second early.
+// The cooldown is at least a second, because a cooldown of 0 would refill everything at once.
 void Refill::addPoint() {
   setAmount(amount_ + 1);
   clock_.set(clock_.now() - std::max(kind_.cooldown(), 1000));
@@ -43,6 +43,6 @@ void Refill::tick() {
   seconds_ = std::max(std::min(seconds_ - 1, toInt(-clock_.now() / 1000)), -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
-  if (amount_ < kind_.max()) addPoint();  // the player may have bought a refill
+  if (amount_ < kind_.max()) addPoint();  // already full if the player has bought a refill
   setMilliseconds(clock_.now());
 }

@@ -2,8 +2,8 @@
 
 #include "runtime/core/Loop.h"
 
-// A server clock that keeps running locally. It returns the milliseconds since the next point
-// became available, or a negative number before that.
+// Continues a clock that was received from the server. now() returns the milliseconds since the
+// next point became available, or a negative number before that.
 class RefillClock {
  public:
   double now() const { return value_ + (Loop::now() - setAt_); }
@@ -34,7 +34,7 @@ class Refill {
   void setAmount(int amount);
   int seconds() const { return seconds_; }
   double milliseconds() const { return clock_.now(); }
-  // Restarts the countdown, starting from the current amount.
+  // Sets the clock, which restarts the countdown.
   void setMilliseconds(double milliseconds);
 
  private:

@@ -10,14 +10,14 @@ ItemList itemsOf(const ServerObject& message);
 // Sets the player's gold and diamonds to the amounts in a message, if it contains them.
 void creditTotals(const ServerObject& message);
 
-// Does the same for energy, tokens and both kinds of tickets, which refill over time, and for their
-// clocks.
+// Sets energy, tokens and both kinds of tickets, and the clocks that refill them, to the values in
+// a message, if it contains them.
 void creditRefills(const ServerObject& message);
 
 // Gives the player the items in a message and returns them. Then sets gold and diamonds to the
 // totals in the message, which already include the items.
 ItemList creditReward(const ServerObject& message, bool withTotals = true);
 
-// Does the same for a purchase. If the reply contains no list of items, returns nullopt and changes
-// nothing.
+// Same as creditReward(), but returns nullopt and changes nothing if the reply contains no list of
+// items.
 std::optional<ItemList> creditPurchase(const ServerObject& reply, bool withTotals = true);

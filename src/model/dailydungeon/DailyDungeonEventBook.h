@@ -11,7 +11,7 @@ class DailyDungeonChallengeRef {
   explicit DailyDungeonChallengeRef(const pugi::xml_node& challenge);
 
   int id() const { return id_; }              // starts at 1
-  int minStars() const { return minStars_; }  // stars in the campaign that unlock it
+  int minStars() const { return minStars_; }  // campaign stars needed to unlock it
   const std::vector<ZoneNodePetRef>& battlePets() const { return battlePets_; }
   int maxWaveNumber() const { return ZoneNodePetRef::getMaxWave(battlePets_); }
   const std::vector<Record<LootRef>>& loot() const { return loot_; }

@@ -25,16 +25,16 @@ struct DialogFrameRef {
   // These functions return an empty path or null if the frame has no such file.
   AssetPath getImageAsset() const;
   AssetPath getBGAsset() const;
-  AssetPath getLoopAsset() const;  // plays after the background
+  AssetPath getLoopAsset() const;  // clip that plays after the background
   Ref<SoundRef> getSoundRef() const;
 
   int index;  // position in the dialogue
   std::string text, name;
   int position;          // position of the speaker, or the centre for narration
-  bool portrait;         // show the player's name instead of `name`
+  bool portrait;         // whether to show the player's name instead of `name`
   std::string image;     // file name of the speaker's picture
   std::string bg, loop;  // file names of the background and the clip that follows it
-  bool stop;             // the background stops at its last frame
+  bool stop;             // whether the background stops at its last frame
   bool loadLocal;
   std::string gameAnalyticsEvent;
   std::string sfx;  // path of a sound effect

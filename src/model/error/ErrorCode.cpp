@@ -16,7 +16,7 @@ bool ownFriendsAreFull() {
   return player && std::ssize(player->friends()) >= VariableBook::friendsMax();
 }
 
-// Returns the key of the message. Except for a few codes, it is the name of the code.
+// Returns the key of the message. With a few exceptions, it is the name of the code in lower case.
 std::string getKey(int code) {
   switch (code) {
     case ErrorCode::UNABLE_TO_ENCODE:
@@ -43,7 +43,7 @@ std::string getKey(int code) {
   return "";
 }
 
-// Returns the word that is filled into the message.
+// Returns the word that replaces the placeholder in the message.
 std::string getSubject(int code) {
   switch (code) {
     case ErrorCode::INVALID_PET:

@@ -31,7 +31,7 @@ namespace {
 constexpr int thresholds[] = {1, 2, 3, 5, 10, 25, 25, 50, 50};
 constexpr int maxCharacters = 1950;
 
-// Returns the first `maxCharacters` characters, counted in UTF-16 units like on the server.
+// Returns the first `maxCharacters` characters. Counts UTF-16 code units, as the server does.
 std::string truncate(const std::string& text) {
   int units = 0;
   for (std::size_t i = 0; i < text.size(); ++i) {
@@ -84,7 +84,8 @@ void keepCrash(int signal, siginfo_t* info, void*) {
   const Stack stack;
   backtrace_symbols_fd(stack.frames.data(), stack.count, file);
   sigaction(signal, &previousActions[signal], nullptr);
-  // Raise the signal again if a program sent it. Any other fault recurs by itself.
+  // Raise the signal again if it was sent by a process. Otherwise, the faulty instruction runs
+  // again and causes the same signal.
   if (info->si_code <= 0) raise(signal);
 }
 

@@ -24,8 +24,8 @@ class ErrorLog {
   int count_ = 1;
 };
 
-// Reports errors to the game server, including all uncaught exceptions. Counts repeated errors, and
-// sends reports less and less often until it stops.
+// Reports errors to the game server, including all uncaught exceptions. Combines repeated errors,
+// and sends fewer and fewer reports until it stops.
 class ErrorTracker {
  public:
   // Starts tracking uncaught exceptions.

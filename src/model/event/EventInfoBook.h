@@ -58,7 +58,7 @@ class EventInfoBook {
   static Record<EventRef> lookupEventByType(int type, int id) {
     return lookupEvent(lookup(type, id));
   }
-  // Returns the event's current run, or the first one in the schedule if it isn't running.
+  // Returns the event's current run or, if it isn't running, its first run in the schedule.
   static Record<EventInfoRef> lookupByEventID(int type, int eventID);
 
   static Record<EventInfoRef> getCurrentEventInfoRef(int type,

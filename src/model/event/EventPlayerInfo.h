@@ -11,7 +11,7 @@ struct EventPlayerInfo {
   int points = 0;
   int guildPoints = -1;  // -1 if guilds can't score points
   int streak = 0, wins = 0, losses = 0;
-  bool isPercent = false;  // true if the rank is a percentile, not a place
+  bool isPercent = false;  // true if `rank` is a percentage
 
   // Returns nullopt if the object contains no rank.
   static std::optional<EventPlayerInfo> fromEsObject(const ServerObject& object);

@@ -25,7 +25,7 @@ class EventRef : public BaseRef, public IBattleAsset {
   // Items sold by an event have this number plus the event's type as their item type.
   static constexpr int ITEM_REF_OFFSET = 10000;
 
-  // Reads an event with its rewards. `missing` applies to rewards that don't specify their bounds.
+  // Reads an event with its rewards. `missing` is used for rewards that don't specify their bounds.
   EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& missing);
 
   int type() const { return type_; }

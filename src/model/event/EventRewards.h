@@ -27,10 +27,10 @@ class EventRewards {
   static constexpr int MAXED_OUT = 0;
 
   EventRewards() = default;
-  // Reads the "reward" elements in all of these tables.
+  // Reads the "reward" elements in all given tables.
   explicit EventRewards(const XMLReader::Elements& tables, const EventRewardBounds& missing = {});
   // Reads the last table of this kind in the event's "rewards" element. Returns nullopt if there is
-  // no such table, as opposed to an empty one.
+  // none.
   static std::optional<EventRewards> lastOf(const pugi::xml_node& event, const char* kind,
                                             const EventRewardBounds& missing);
 

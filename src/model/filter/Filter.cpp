@@ -7,12 +7,12 @@
 #include "runtime/core/Text.h"
 #include "utility/UntrustedText.h"
 
-// Converts text to lower case. Leaves a letter unchanged if its lower-case form has another length,
-// because positions must stay valid.
+// Converts text to lower case. Leaves a letter unchanged if its lower-case form has a different
+// length, because positions must stay valid.
 static std::string toLowerCase(std::string text) {
   for (std::size_t at = 0; at < text.size(); ++at) {
     const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);
-    if (!g_unichar_validate(letter)) continue;  // also true in the middle of a character
+    if (!g_unichar_validate(letter)) continue;  // also skips bytes in the middle of a character
     char small[6];
     const int length = g_unichar_to_utf8(g_unichar_tolower(letter), small);
     if (length == g_unichar_to_utf8(letter, nullptr)) text.replace(at, length, small, length);
@@ -27,7 +27,7 @@ void FilterBook::init() {
     std::string word = toLowerCase(element.child_value());
     // Spaces around a word are part of it, but line breaks and indentation aren't.
     if (word.find('\n') != word.npos) word = trimmed(word);
-    if (word.empty()) continue;  // would match everywhere
+    if (word.empty()) continue;  // an empty word would match everywhere
     if (element.name() == std::string_view("allow")) allow_.push_back(word);
     if (element.name() != std::string_view("word")) continue;
     words_.push_back({word, std::string(Util::countCharacters(word), '*')});

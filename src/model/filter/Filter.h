@@ -5,7 +5,7 @@
 #include <vector>
 
 struct FilterRef {
-  std::string word, replacement;  // word in lower case, and as many stars
+  std::string word, replacement;  // word in lower case, and one star for each of its characters
 };
 
 // The words that players can't use in texts, and the allowed words that contain one of them.
@@ -15,7 +15,7 @@ class FilterBook {
 
   static const std::vector<FilterRef>& words() { return words_; }
   static const std::vector<std::string>& allow() { return allow_; }
-  static bool allowWord(std::string_view text);  // expects lower case
+  static bool allowWord(std::string_view text);  // `text` must be in lower case
 
  private:
   static inline std::vector<FilterRef> words_;

@@ -39,7 +39,7 @@ class GameAnalytics : public Object {
   void init();
 
   void trackEvent(std::string_view category, std::string_view id, const Data& data = {});
-  // Tracks an event in the category DESIGN, like nearly all events of the game.
+  // Tracks an event in the category DESIGN, to which nearly all events of the game belong.
   static void track(std::string_view id, const Data& data = {});
   // Tracks an event at most once per installation.
   void trackEventOnce(std::string_view category, std::string_view id, const Data& data = {});

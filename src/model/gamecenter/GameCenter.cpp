@@ -15,9 +15,9 @@
 
 namespace {
 
-// Time limits for signing in, in seconds. The automatic sign-in has to be quick, because the title
-// screen waits for it. In a forced one, the player may have to type. Both must be shorter than the
-// time limit of the loading window.
+// Time limits for signing in, in seconds. The automatic sign-in must be quick, because the title
+// screen waits for it. During a forced sign-in, the player may have to type. Both limits must be
+// shorter than that of the loading window.
 constexpr double AUTOMATIC_TIMEOUT = 8, FORCED_TIMEOUT = 50;
 
 DroskansNative& bridge() { return DroskansNative::instance(); }

@@ -42,9 +42,8 @@ class GameCenter {
   // True if the last sign-in has finished, even if it failed.
   static bool connected();
 
-  // Signs the player in. Unless `force` is true, does so only if the player was signed in last
-  // time. Always dispatches LOGGED_IN, even if the device doesn't answer. If there is nothing to
-  // do, this happens before the function returns.
+  // Signs the player in. If `force` is false, does so only if the player was signed in last time.
+  // Dispatches LOGGED_IN in any case, possibly before the function returns.
   static void signIn(bool force);
   static void signOut();
 

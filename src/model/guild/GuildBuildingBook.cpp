@@ -8,7 +8,7 @@ using namespace XMLReader;
 
 namespace {
 
-// Leaves out unknown items, and items that are the same as the one before them.
+// Leaves out unknown items and repetitions of the previous item.
 ItemList readItems(const Elements& slotItems) {
   ItemList items;
   for (const pugi::xml_node& slotItem : slotItems) {

@@ -28,8 +28,8 @@ class GuildRankData {
   static std::string getRankName(int rank);
   static std::string rankTag(int rank);
 
-  // Use this to edit the permissions of a rank. The guild's own list only changes when the server
-  // has accepted the new one.
+  // Creates a copy of a rank whose permissions can be edited. The guild's own permissions only
+  // change when the server has accepted the new ones.
   GuildRankData(int rank, std::vector<int> permissions)
       : rank_(rank), permissions_(std::move(permissions)) {}
 
@@ -44,7 +44,7 @@ class GuildRankData {
   std::vector<int> permissions_;
 };
 
-// The player's guild.
+// The player's guild, or a guild that was found in a search.
 struct GuildData {
   int guildID = 0;
   std::string name, initials;
@@ -81,10 +81,8 @@ struct GuildPlayerData {
 
 // Returns the player's rank, or RANK_NONE if the player isn't in a guild.
 int playerGuildRank();
-// Returns true if the player's rank has this permission.
 bool playerMay(int permission);
 
-// An entry in the list of members.
 struct GuildMemberData {
   int charID = 0;
   std::string name;
@@ -98,7 +96,6 @@ struct GuildMemberData {
   static std::vector<GuildMemberData> listFromEsObject(const ServerObject& reply);
 };
 
-// A player who has applied to join the guild.
 struct GuildApplicantData {
   int charID = 0;
   std::string name;

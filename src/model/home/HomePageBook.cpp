@@ -36,7 +36,7 @@ std::string PageButtonRef::getCurrentBackgroundURL() const {
 }
 
 void HomePageBook::init() {
-  // The numbers are the Page::PAGE constants.
+  // The values of `page` are the PAGE constants of the class Page.
   constexpr struct {
     const char* element;
     int page;

@@ -18,7 +18,7 @@ namespace {
 
 struct Source {
   int type;
-  bool listed, given;  // included in getItems() and in getAllItems()
+  bool listed, given;  // whether getItems() and getAllItems() include these items
   Record<ItemRef> (*lookup)(int id);
   void (*addAll)(std::vector<Record<ItemRef>>& items);
 };

@@ -34,7 +34,7 @@ class ItemData : public Dispatcher {
   // Reads an item from a server reply. Pets and equipment are returned as PetData and
   // EquipmentData. Returns null if the object contains no item, or one that isn't in any catalogue.
   static Ref<ItemData> fromEsObject(const ServerObject& object);
-  // Returns nullopt if the object contains no list, as opposed to an empty one.
+  // Returns nullopt if the object doesn't contain a list. The list itself may be empty.
   static std::optional<ItemList> listFromEsObject(const ServerObject& object);
   ServerObject& toEsObject(ServerObject& object) const;
   static ServerObject& listToEsObject(ServerObject& object, const ItemList& items);

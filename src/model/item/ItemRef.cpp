@@ -31,7 +31,7 @@ void warn(int id, int itemType, const std::string& what) {
   warnStaff("Item ID " + std::to_string(id) + " / Type '" + std::to_string(itemType) + "' " + what);
 }
 
-// AppInfo can define another word for pets.
+// Returns `usual`, unless AppInfo defines another word for pets.
 std::string word(int itemType, bool plural, const char* usual) {
   const std::string own = itemType == ItemRef::ITEM_TYPE_PET ? AppInfo::PET_WORD(plural) : "";
   return own.empty() ? usual : own;

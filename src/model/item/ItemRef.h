@@ -44,7 +44,7 @@ class ItemRef : public BaseRef {
   int sellGold() const { return prices_.sellGold; }
   int sellCredits() const { return prices_.sellCredits; }
 
-  // Returns the colour for tiles and badges. White by default.
+  // Returns the colour for tiles and badges, which is white by default.
   virtual Color getItemColor() const { return 0xFFFFFF; }
   bool usable() const { return itemType_ == ITEM_TYPE_TIMED_MODIFIER; }
   // Returns the name in the colour of the item's rarity.

@@ -5,7 +5,7 @@
 // A region that a guild can choose as its home.
 class LocationRef : public BaseRef {
  public:
-  // Creates an unknown location if there is no element.
+  // If `location` is empty, creates an unknown location.
   explicit LocationRef(const pugi::xml_node& location = {});
   static const Record<LocationRef>& DEFAULT();
 
@@ -18,8 +18,7 @@ class LocationRef : public BaseRef {
 class LocationBook : public Catalogue<LocationRef> {
  public:
   static void init();
-  // Returns the default location if the id is outside the list, or null if the list has a gap
-  // there.
+  // Returns the default location if the id is out of range, or null if no location has this id.
   static Record<LocationRef> lookup(int id);
   static int length() { return size(); }
 };

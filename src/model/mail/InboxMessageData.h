@@ -32,7 +32,7 @@ struct InboxMessageData {
   const int messageType;  // may be an unknown type
   bool isOpened;
   const std::string senderString;
-  const double dateSent, dateExpires;  // comparable with Util::dateToNumber()
+  const double dateSent, dateExpires;  // in milliseconds since 1970; NaN if invalid
   std::string subject, innerTextMessage;
   bool rewardsClaimed;  // for an invitation, true if it was answered
   const std::optional<ItemList> itemsAttached;

@@ -61,8 +61,8 @@ void Notifications::sendLocal() {
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
-// Devices identify notifications only by id. This matters if no energy reminder was scheduled,
-// because the reminder for the free bag then has its id.
+// If no energy reminder was scheduled, the reminder for the free bag has its id. It is removed
+// anyway, because devices identify notifications only by id.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
   last_ = Loop::now();

@@ -4,7 +4,7 @@
 // other platforms.
 class Notifications {
  public:
-  // No notifications are scheduled if the player leaves the game within this time, in seconds.
+  // If the player leaves the game again within this many seconds, no notifications are scheduled.
   static constexpr int ACTIVE_DELAY = 10;
   static constexpr int TIME_LIMIT = 300;  // minimum delay of a notification in seconds
 

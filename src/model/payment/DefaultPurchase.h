@@ -3,7 +3,7 @@
 #include "model/payment/IPurchase.h"
 
 // Payments through the web page or the web portal. On the local platform, all purchases succeed for
-// free. Without a web page, they fail.
+// free. On other platforms, they fail if there is no web page.
 class DefaultPurchase : public IPurchase {
  public:
   bool supported() const override { return true; }

@@ -16,7 +16,7 @@ class PetBonusStats {
   double getStatPerc(int stat) const { return PetStats::isStat(stat) ? perc_[stat] : 0; }
   int getStatGain(int stat) const { return PetStats::isStat(stat) ? gain_[stat] : 0; }
 
-  // Multiplied gains are rounded toward zero before they are added.
+  // Multiplied gains are rounded towards zero before they are added.
   void addBonuses(const PetBonusStats& other, double multiplier = 1);
   void clear() { *this = {}; }
   // Replaces all existing values.

@@ -12,7 +12,7 @@ class PetRankRef : public PetBonusStats {
 
   int id() const { return id_; }
   const std::string& name() const { return name_; }
-  int upgradeRank() const { return upgradeRank_; }  // -1 if there is none
+  int upgradeRank() const { return upgradeRank_; }  // id of the next rank, or -1
   int itemQty() const { return itemQty_; }          // number of rank items required
 
  private:

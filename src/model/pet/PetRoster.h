@@ -2,8 +2,8 @@
 
 #include "model/pet/PetData.h"
 
-// All pets that the player has or can collect, divided into groups. Each group is in the order in
-// which it is shown.
+// All pets that the player has or can collect, divided into groups. Each group is sorted for
+// display.
 struct PetRoster {
   using Kinds = std::vector<Record<PetRef>>;
 

@@ -18,7 +18,7 @@ AssetPath PetTypeRef::getTurnIndicatorAsset() const {
                        loadLocal());
 }
 
-// The artwork is in the same folder as that of the pets.
+// This artwork is in the same folder as the pets' artwork.
 AssetPath PetTypeRef::getDeathAsset() const {
   return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF}, deathAsset_);
 }

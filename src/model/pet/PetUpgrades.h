@@ -8,7 +8,8 @@
 // player's record.
 namespace PetUpgrades {
 
-// What the player lacks for an upgrade. Items, including shards, are checked before gold.
+// The first thing that the player lacks for an upgrade. Items, including shards, are checked before
+// gold.
 enum class Lack { nothing, items, gold };
 
 int shardsHeld(const Character& player, const PetRef& pet);
@@ -35,8 +36,8 @@ struct Fusion {
 };
 // Returns nullopt after the last fusion step, or if there is no higher rarity.
 std::optional<Fusion> nextFusion(const PetData& pet);
-// Returns the number of shards needed for the pet's next fusion. If there is none, or the player
-// doesn't own the pet, returns the number needed to summon it.
+// Returns the number of shards needed for the pet's next fusion. If there is no next fusion, or the
+// player doesn't own the pet, returns the number needed to summon it.
 int shardsNeeded(const Character& player, const PetRef& pet);
 Lack lackForFusion(const Character& player, const PetData& pet);
 // Returns how much the next fusion adds to a stat, in whole per cent.
@@ -54,7 +55,7 @@ void applyTraining(Character& player, const ServerObject& answer);
 void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
                      const Ref<EquipmentData>& piece);
 
-// Used for badges and glowing buttons. These functions don't check the player's gold.
+// Used for badges and glowing buttons. These functions ignore the price in gold.
 bool mayEquip(const Character& player, const PetData& pet);
 bool mayFuse(const Character& player, const PetData& pet);
 bool mayTrain(const Character& player, const PetData& pet);

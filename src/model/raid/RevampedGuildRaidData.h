@@ -22,8 +22,8 @@ class RevampedGuildRaidData : public Dispatcher {
   Record<RevampedGuildRaidRef> tierRaidRef() const;
   int health() const { return health_; }
 
-  // Returns the milliseconds left to win the raid. cooldown() returns those until it can be
-  // summoned again. Both are negative once the time is over.
+  // Returns the milliseconds left to win the raid. cooldown() returns the milliseconds until the
+  // raid can be summoned again. Both are negative after that time.
   double duration() const;
   void setDuration(double milliseconds);
   double cooldown() const;

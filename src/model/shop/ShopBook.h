@@ -12,8 +12,7 @@ class ShopType {
   static std::string getShopName(int type);
 };
 
-// A bundle on a tab of the shop. If it has a start and an end date, it is only available in
-// between.
+// A bundle on a tab of the shop. If it has dates, it is only available between them.
 struct ShopItemRef : DateRef {
   explicit ShopItemRef(const pugi::xml_node& item);
 
@@ -39,7 +38,7 @@ struct SalesBannerRef : DateRef {
   std::string imageURL() const;
 
   std::string image, kongImage;  // file names
-  int bundleID = 0;              // or the id of a starter pack
+  int bundleID = 0;              // id of the bundle or starter pack
   bool isStarterPack = false;
   int sortID = 0;
   int secondsLeft = 0;  // for starter packs

@@ -71,8 +71,8 @@ struct SkillEffectRef {
   Record<PetTypeRef> linkType;  // null for all types
 };
 
-// A single step of a skill. The client uses only the animation and the buffs. The server does the
-// rest.
+// A single step of a skill. The server carries it out. The client only uses the animation and the
+// buffs.
 class SkillActionRef {
  public:
   enum {
@@ -206,8 +206,8 @@ class SkillBuffIndicatorRef : public SkillSounds {
   bool loadLocal_;
 };
 
-// The advantage of one pet type over another. The client only uses the signs of the multipliers:
-// positive means strong.
+// The advantage of one pet type over another. The client only uses the signs of the multipliers. A
+// positive one means an advantage.
 struct PetModifierRef {
   Record<PetTypeRef> attackerType, defenderType;  // never null
   double damageMultiplier, healMultiplier;

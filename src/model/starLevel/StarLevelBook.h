@@ -27,7 +27,7 @@ class StarLevelBook : public Catalogue<StarLevelData> {
  public:
   static void init();
   // Returns the highest level for this number of stars, but at least the first one. If there are no
-  // levels, returns one that doesn't limit pets.
+  // levels, returns a level that doesn't limit pets.
   static Record<StarLevelData> lookupByStars(int stars);
   static Record<StarLevelData> lookupByCharacter(const Character& character);
   // Returns -1 if there is no higher level.

@@ -9,7 +9,7 @@ struct StarterPackItemRef {
   explicit StarterPackItemRef(const pugi::xml_node& item);
 
   int type, id, qty;
-  std::string icon;  // icon and text are for items without a catalogue
+  std::string icon;  // icon and text are only used if the item isn't in a catalogue
   Point iconOffset;
   double iconScale;
   std::string text;

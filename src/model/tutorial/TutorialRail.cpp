@@ -199,7 +199,8 @@ void TutorialRail::onStepCompleted(int id) {
   if (!getStepByStepID(id)) return;
   TutorialStep& step = steps_[id - 1];
   step.isCompleted = true;
-  // The player can't return to skipped steps after the last one, so they count as completed.
+  // Skipped steps also count as completed after the last step, because the player can't return to
+  // them.
   if (planOf(id_).inOrder && steps_.back().isCompleted) completeAll();
   step.sendGameAnalytics();
   doCleanup(step);
@@ -212,7 +213,7 @@ void TutorialRail::onStepCompleted(int id) {
 
 void TutorialRail::onCompleted() {
   isCompleted_ = true;
-  // On a rail without a fixed order, the player may still be reading the last text.
+  // Leave the guide open on rails without a fixed order, because the player may still be reading.
   if (planOf(id_).inOrder && services.removeOracle) services.removeOracle();
   lastHighlightedObject = nullptr;
   lastScreen_ = nullptr;

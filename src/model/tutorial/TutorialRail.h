@@ -27,7 +27,8 @@ struct TutorialAction {
   std::function<void(Screen)> stepFunction;        // starts the step on its screen
   std::function<void(Screen)> cleanupFunction;     // called after the step; the screen may be null
   std::function<bool(Screen)> classWhichTriggers;  // whether the step belongs to this screen
-  // Returns the open screen or null. Only set for steps that don't wait until the screen is shown.
+  // Returns the step's screen if it is open, or null. Only set for steps that don't wait for their
+  // screen to be shown.
   std::function<Screen()> find;
 
   // Creates an action for screens of the class T. The functions receive a T*.
@@ -101,7 +102,8 @@ class TutorialRail : public Object {
 
   // Takes the player to the next step. Returns false if there is none.
   bool loadNextStep();
-  // Starts the next step if it belongs to this screen or doesn't need one.
+  // Starts the next step if it belongs to this screen. Steps with a find() function look for their
+  // screen themselves.
   void doNextStep(DisplayObject* screen);
   // Starts a step on a screen, regardless of the order.
   void doStep(int step, DisplayObject* screen);

@@ -29,7 +29,7 @@ bool toBoolean(const Value& value) {
 }
 
 // Returns a name for data that belongs to the current content host, because each host is a separate
-// game with its own log-in. All names for this machine share their data.
+// game with its own log-in. All names of this machine count as the same host.
 std::string forCurrentHost(const std::string& name) {
   const std::string host = hostOf(AppInfo::contentUrl());
   const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");

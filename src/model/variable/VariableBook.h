@@ -69,7 +69,7 @@ class VariableBook {
   static inline Variable<int> upgradeCost{"upgradeCost"};
 
   // Content
-  static inline Variable<std::string> loadingTag{"loadingTag"};  // a new tag reloads all content
+  static inline Variable<std::string> loadingTag{"loadingTag"};  // changing it reloads all content
   static std::string season();                                   // a Seasonal constant
 
   // Guilds, friends and chat

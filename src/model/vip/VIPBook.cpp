@@ -5,7 +5,8 @@
 using namespace XMLReader;
 
 int VIPBonusTypes::getType(std::string_view name) {
-  // In the order of the constants. The first word contained in the name counts.
+  // In the order of the constants. The first word that is contained in the name determines the
+  // type.
   constexpr std::string_view words[] = {
       "gold", "exp", "energy", "honor", "tickets", "vip_daily_jobs", "vip_max_jobs"};
   const std::string lower = lowerCase(name);

@@ -10,8 +10,8 @@
 class ZoneDifficultyRef;
 class ZoneNodeRef;
 
-// The player's progress in one difficulty of a zone. Dispatches event::change when anything except
-// the stars changes.
+// The player's progress in one difficulty of a zone. Dispatches event::change when the player wins
+// a battle or resets the zone.
 class ZoneData : public Dispatcher {
  public:
   static constexpr int maxStarsAllowedOnLevel = 3, noDataExists = -1;
@@ -38,7 +38,7 @@ class ZoneData : public Dispatcher {
   bool getIfResettable() const { return getNodeCompleteCount(1) > 0; }
   void clearNodes();  // called after a reset
 
-  int getStarsForNode(int node) const;  // noDataExists if the player has none
+  int getStarsForNode(int node) const;  // noDataExists if there are no stars
   void setStarsForNode(int node, int stars);
   int getStarCount() const;
 
