@@ -19,7 +19,8 @@ class AdminDALC : public DALC<AdminDALC> {
   static inline DataAccess access{ServerPlugin::ADMIN_DALC};
 
   static constexpr Sender<std::string_view> login{LOGIN, EsConstants::ADMIN_PASSWORD};
-  using Documents = std::vector<std::pair<std::string, pugi::xml_node>>;  // by file name
+  // Pairs of a file name and the root element of that file.
+  using Documents = std::vector<std::pair<std::string, pugi::xml_node>>;
   static Request uploadXML(const Documents& documents);
   static constexpr Sender<> clearXMLs{CLEAR_XMLS};
   static constexpr Sender<std::string_view> globalMessage{GLOBAL_MESSAGE,

@@ -9,17 +9,14 @@ namespace EsConstants {
 inline constexpr std::string_view DALC_ID = "dal0";
 inline constexpr std::string_view ORPHAN_DALC = "dal1";
 
-// Orphaned request
 inline constexpr std::string_view ORPHAN_ESOB = "orp0";
 
-// Server information
 inline constexpr std::string_view SERVER_TIME = "serv0";
 inline constexpr std::string_view SERVER_ID = "serv1";
 inline constexpr std::string_view SERVER_WARNINGS = "serv2";
 inline constexpr std::string_view SERVER_EXCEPTION = "serv3";
 inline constexpr std::string_view SERVER_VERSION = "serv4";
 
-// Actions
 inline constexpr std::string_view ACTION_TYPE = "act0";
 inline constexpr std::string_view ACTION_ERROR = "act1";
 
@@ -44,7 +41,6 @@ inline constexpr std::string_view LINK_ID = "lin1";
 inline constexpr std::string_view LINK_DATA = "lin2";
 inline constexpr std::string_view LINK_TOKEN = "lin3";
 
-// Battle
 inline constexpr std::string_view BATTLE_PLAYERS = "bat0";
 inline constexpr std::string_view BATTLE_PLAYER_INDEX = "bat1";
 inline constexpr std::string_view BATTLE_PETS = "bat2";
@@ -88,7 +84,6 @@ inline constexpr std::string_view BATTLE_DEAD = "bat42";
 inline constexpr std::string_view BATTLE_REVIVE_ACTION = "bat43";
 inline constexpr std::string_view BATTLE_SHIELD = "bat44";
 
-// Battlefield state
 inline constexpr std::string_view BATTLEFIELD_AREA_DATA = "baf01";
 inline constexpr std::string_view BATTLEFIELD_NODE_DATA = "baf02";
 inline constexpr std::string_view BATTLEFIELD_PERSONAL_POINTS = "baf03";
@@ -103,7 +98,6 @@ inline constexpr std::string_view BATTLEFIELD_GUILD_NODE_STATUS = "baf11";
 inline constexpr std::string_view BATTLEFIELD_GUILD_AREA_STATUS = "baf12";
 inline constexpr std::string_view BATTLEFIELD_TOKENS = "baf14";
 
-// Battlefield battle request
 inline constexpr std::string_view BATTLEFIELD_BATTLE_PETS = "bfb01";
 inline constexpr std::string_view BATTLEFIELD_BATTLE_NODE_ID = "bfb02";
 inline constexpr std::string_view BATTLEFIELD_BATTLE_AREA_ID = "bfb03";
@@ -111,7 +105,6 @@ inline constexpr std::string_view BATTLEFIELD_BATTLE_DIFFICULTY_ID = "bfb04";
 inline constexpr std::string_view BATTLEFIELD_BATTLE_PET_ID = "bfb05";
 inline constexpr std::string_view BATTLEFIELD_BATTLE_PET_UID = "bfb06";
 
-// Player and character
 inline constexpr std::string_view CHARACTER_ID = "cha0";
 inline constexpr std::string_view CHARACTER_NAME = "cha1";
 inline constexpr std::string_view CHARACTER_PASSWORD = "cha2";
@@ -183,13 +176,10 @@ inline constexpr std::string_view CHARACTER_LANGUAGE = "cha75";
 inline constexpr std::string_view CHARACTER_BOSS_TICKETS = "cha76";
 inline constexpr std::string_view CHARACTER_BOSS_TICKET_MILLISECONDS = "cha77";
 
-// Daily reward
 inline constexpr std::string_view DAILY_REWARD_CLAIMED = "dai1";
 
-// Fusion dust
 inline constexpr std::string_view FUSION_DUST_PETS_GRINDED = "fus1";
 
-// Guild
 inline constexpr std::string_view GUILD_ID = "gui0";
 inline constexpr std::string_view GUILD_RANK = "gui1";
 inline constexpr std::string_view GUILD_NAME = "gui2";
@@ -251,7 +241,6 @@ inline constexpr std::string_view GUILD_BOOST_ID = "gui57";
 inline constexpr std::string_view GUILD_BOOST_STONE_CONTRIBUTION = "gui58";
 inline constexpr std::string_view GUILD_BOOST_LAST_ACTIVATED = "gui59";
 
-// Guild zone raids
 inline constexpr std::string_view GUILD_ZONE_RAIDS = "guz01";
 inline constexpr std::string_view GUILD_ZONE_RAID_ID = "guz02";
 inline constexpr std::string_view GUILD_ZONE_RAID_HEALTH = "guz03";
@@ -270,7 +259,6 @@ inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID = "gzc02";
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED = "gzc03";
 inline constexpr std::string_view GUILD_ZONE_RAID_CHAR_DATAS = "gzc04";
 
-// Guild zone holdpoints
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINTS = "ghp01";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_ID = "ghp02";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_HEALTH = "ghp03";
@@ -287,7 +275,6 @@ inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINT_COLLECT_DATE = "ghc0
 
 inline constexpr std::string_view GUILD_ZONE_CHAR_HOLDPOINTS = "gzc05";
 
-// Holdpoint loot
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LOOT_ID = "ghl01";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID = "ghl02";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LOOT_GUILD_ID = "ghl03";
@@ -296,10 +283,8 @@ inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LOOT_HOURLYDATE = "ghl05"
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_LOOT_LIST = "ghl06";
 inline constexpr std::string_view GUILD_ZONE_HOLDPOINT_CAN_LOOT = "ghl07";
 
-// Guild raid battle
 inline constexpr std::string_view GUILD_RAID_BATTLE_NODEID = "grb01";
 
-// Friends
 inline constexpr std::string_view FRIEND_CHARID = "fre0";
 inline constexpr std::string_view FRIEND_NAME = "fre1";
 inline constexpr std::string_view FRIEND_LEVEL = "fre2";
@@ -308,7 +293,6 @@ inline constexpr std::string_view FRIEND_GIFT_OBJ = "fre4";
 inline constexpr std::string_view FRIEND_GIFT_ALL = "fre5";
 inline constexpr std::string_view FRIEND_GIFT_COUNT = "fre6";
 
-// Timed events
 inline constexpr std::string_view EVENT_OBJ = "eve0";
 inline constexpr std::string_view EVENT_TYPE = "eve1";
 inline constexpr std::string_view EVENT_ID = "eve2";
@@ -402,10 +386,8 @@ inline constexpr std::string_view PVE_PLAYER_RANK = "pve1";
 inline constexpr std::string_view PVE_PLAYER_POINTS = "pve2";
 inline constexpr std::string_view PVE_PLAYER_HIGHEST = "pve3";
 
-// Daily dungeon
 inline constexpr std::string_view DAILY_DUNGEON_CHALLENGE_ID = "dd0";
 
-// Pets
 inline constexpr std::string_view PET_ID = "pet0";
 inline constexpr std::string_view PET_LEVEL = "pet1";
 inline constexpr std::string_view PET_EXP = "pet2";
@@ -433,7 +415,6 @@ inline constexpr std::string_view PET_TRAINING = "pet25";
 inline constexpr std::string_view PET_HEALTH_PERC = "pet26";
 inline constexpr std::string_view PET_POWER_LEVEL = "pet27";
 
-// Equipment
 inline constexpr std::string_view EQUIPMENT_ID = "equ0";
 inline constexpr std::string_view EQUIPMENT_UID = "equ1";
 inline constexpr std::string_view EQUIPMENT_QUALITY = "equ2";
@@ -443,13 +424,11 @@ inline constexpr std::string_view EQUIPMENT_GEM_SLOT = "equ5";
 inline constexpr std::string_view EQUIPMENT_GEM_ID = "equ6";
 inline constexpr std::string_view EQUIPMENT_UIDS = "equ7";
 
-// Achievements
 inline constexpr std::string_view ACHIEVEMENT_ID = "ach0";
 inline constexpr std::string_view ACHIEVEMENT_PROGRESS = "ach1";
 inline constexpr std::string_view ACHIEVEMENT_RANK = "ach2";
 inline constexpr std::string_view ACHIEVEMENTS_UPDATED = "ach3";
 
-// Jobs
 inline constexpr std::string_view JOB_ID = "job0";
 inline constexpr std::string_view JOB_PROGRESS = "job1";
 inline constexpr std::string_view JOB_ISLOOTED = "job2";
@@ -458,17 +437,14 @@ inline constexpr std::string_view JOB_CREATE_DATE = "job4";
 inline constexpr std::string_view JOB_BEEN_SEEN = "job5";
 inline constexpr std::string_view JOB_IS_ACTIVE = "job6";
 
-// Questlines
 inline constexpr std::string_view QUESTLINE_ID = "que01";
 inline constexpr std::string_view QUESTLINE_ISLOOTED = "que02";
 inline constexpr std::string_view QUESTLINE_QUESTLINES = "que03";
 
-// Teams
 inline constexpr std::string_view TEAM_ID = "tea0";
 inline constexpr std::string_view TEAM_NAME = "tea1";
 inline constexpr std::string_view TEAM_PET_UIDS = "tea2";
 
-// Items
 inline constexpr std::string_view ITEM_DATA = "ite0";
 inline constexpr std::string_view ITEM_ID = "ite1";
 inline constexpr std::string_view ITEM_TYPE = "ite2";
@@ -478,21 +454,16 @@ inline constexpr std::string_view ITEM_ADDED = "ite5";
 inline constexpr std::string_view ITEM_REMOVED = "ite6";
 inline constexpr std::string_view ITEM_MILLISECONDS = "ite7";
 
-// Elemental boosts
 inline constexpr std::string_view ELEMENTAL_BOOSTS = "elb00";
 inline constexpr std::string_view ELEMENTAL_BOOST_REF_ID = "elb01";
 inline constexpr std::string_view ELEMENTAL_BOOST_MILLISECONDS = "elb02";
 
-// Services
 inline constexpr std::string_view SERVICE_DATA = "ser0";
 
-// Wheel spin
 inline constexpr std::string_view WHEEL_SPIN_RESULT = "ws1";
 
-// Currencies
 inline constexpr std::string_view CURRENCY_ID = "cur0";
 
-// Crafts
 inline constexpr std::string_view CRAFT_ID = "cra0";
 
 // Chat
@@ -505,11 +476,9 @@ inline constexpr std::string_view ONE_ON_ONE_MSG_OBJECT = "chat5";
 inline constexpr std::string_view FOREIGN_LANGUAGE_INPUT = "chat6";
 inline constexpr std::string_view TRANSLATED_STRING = "chat7";
 
-// Notifications
 inline constexpr std::string_view NOTIFICATION_TYPE = "not0";
 inline constexpr std::string_view NOTIFICATION_DATA = "not1";
 
-// Zones
 inline constexpr std::string_view ZONE_ID = "zon0";
 inline constexpr std::string_view ZONE_COMPLETES = "zon1";
 inline constexpr std::string_view ZONE_NODE_ID = "zon2";
@@ -524,14 +493,12 @@ inline constexpr std::string_view MESSAGE_LIST = "mes0";
 inline constexpr std::string_view MESSAGE_SUCCESS = "mes1";
 inline constexpr std::string_view MESSAGE_ERROR_CODE = "mes2";
 
-// Leaderboards
 inline constexpr std::string_view LEADERBOARD_TYPE = "lea0";
 inline constexpr std::string_view LEADERBOARD_VALUE = "lea1";
 inline constexpr std::string_view LEADERBOARD_LIST = "lea2";
 inline constexpr std::string_view LEADERBOARD_TIME = "lea3";
 inline constexpr std::string_view LEADERBOARD_RANK = "lea4";
 
-// Referrals
 inline constexpr std::string_view REFER_CODE = "ref0";
 inline constexpr std::string_view REFER_COUNT = "ref1";
 inline constexpr std::string_view REFER_IS_REFERRED = "ref2";
@@ -564,22 +531,18 @@ inline constexpr std::string_view MESSAGE_TEMPLATE_ID = "mes17";
 inline constexpr std::string_view MESSAGE_TEMPLATE_TAG = "mes18";
 inline constexpr std::string_view MESSAGE_SENDER_ID = "mes19";
 
-// Star levels
 inline constexpr std::string_view STAR_LEVEL = "star0";
 inline constexpr std::string_view STAR_LEVEL_MIN_STARS = "star1";
 inline constexpr std::string_view STAR_MAX_PET_LEVEL = "star2";
 inline constexpr std::string_view STAR_LEVEL_LOOT = "star3";
 inline constexpr std::string_view STAR_LAST_LEVEL_CLAIMED = "star4";
 
-// Purchases
 inline constexpr std::string_view PURCHASE_DATA = "pur01";
 inline constexpr std::string_view PURCHASE_SIGNATURE = "pur02";
 inline constexpr std::string_view PURCHASE_ERROR = "pur03";
 
-// Shards
 inline constexpr std::string_view SHARD_OBJ = "shr1";
 
-// Bundles
 inline constexpr std::string_view BUNDLE_OBJ = "bun00";
 inline constexpr std::string_view BUNDLE_ID = "bun01";
 inline constexpr std::string_view BUNDLE_NUM_USED = "bun02";
@@ -596,7 +559,6 @@ inline constexpr std::string_view REFRESH_STORE_REFRESH_COST = "rfs02";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST_TYPE = "rfs03";
 inline constexpr std::string_view REFRESH_STORE_REFRESH_COST_ITEM = "rfs04";
 
-// Items in refresh stores
 inline constexpr std::string_view REFRESH_STORE_ITEM = "rfi00";
 inline constexpr std::string_view REFRESH_STORE_ITEM_ID = "rfi01";
 inline constexpr std::string_view REFRESH_STORE_ITEM_TYPE = "rfi02";
@@ -606,7 +568,6 @@ inline constexpr std::string_view REFRESH_STORE_ITEM_QTY = "rfi05";
 inline constexpr std::string_view REFRESH_STORE_ITEM_IS_SOLD = "rfi06";
 inline constexpr std::string_view REFRESH_STORE_ITEMS = "rfi07";
 
-// Starter packs
 inline constexpr std::string_view STARTER_PACK_OBJ = "sta00";
 inline constexpr std::string_view STARTER_PACK_ID = "sta01";
 inline constexpr std::string_view STARTER_PACK_STATUS = "sta02";
@@ -616,7 +577,6 @@ inline constexpr std::string_view STARTER_PACK_ENDTIME = "sta03";
 inline constexpr std::string_view RAIL_ID = "rail0";
 inline constexpr std::string_view TUTORIAL_ALL_RAILS = "rail1";
 
-// Tutorial steps
 inline constexpr std::string_view TUTORIAL_STEP = "tut0";
 inline constexpr std::string_view TUTORIAL_IS_COMPLETED = "tut1";
 inline constexpr std::string_view TUTORIAL_STEPS_COMPLETED = "tut2";
@@ -625,7 +585,6 @@ inline constexpr std::string_view TUTORIAL_RAIL_MANAGER = "tut4";
 inline constexpr std::string_view TUTORIAL_STEP_IDENTIFIER = "tut5";
 inline constexpr std::string_view TUTORIAL_STEP_INFORMATION = "tut6";
 
-// Battle skill time-out report
 inline constexpr std::string_view SKILL_TIMEOUT = "ski0";
 inline constexpr std::string_view SKILL_TIMEOUT_ALL_ACTIONS = "ski1";
 
@@ -633,7 +592,6 @@ inline constexpr std::string_view SKILL_TIMEOUT_ALL_ACTIONS = "ski1";
 inline constexpr std::string_view BATTLE_ACTIONS_NOT_FOUND = "ber0";
 inline constexpr std::string_view POSSIBLE_REASON_STRING = "ber1";
 
-// Video offers
 inline constexpr std::string_view VIDEO_OFFER_ID = "vid00";
 inline constexpr std::string_view VIDEO_OFFER_GROUP_ID = "vid01";
 inline constexpr std::string_view VIDEO_OFFER_RENEW_DATE = "vid02";
@@ -644,7 +602,6 @@ inline constexpr std::string_view DESIRED_CHARACTER_NAME = "nam1";
 inline constexpr std::string_view PREVIOUS_NAME = "nam2";
 inline constexpr std::string_view LAST_DATE_NAME_WAS_VALID = "nam3";
 
-// Admin
 inline constexpr std::string_view ADMIN_PASSWORD = "adm0";
 inline constexpr std::string_view ADMIN_EVENT_TEST_NUM = "adm1";
 inline constexpr std::string_view ADMIN_EVENT_TEST_MIN_POINTS = "adm2";

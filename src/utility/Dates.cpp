@@ -63,7 +63,7 @@ std::optional<int> readZone(std::string_view text) {
   return (*sign == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
 }
 
-// Reads the words of a date in any order.
+// Reads a date whose words may be in any order.
 class DateReader {
  public:
   bool read(const std::string& word) {

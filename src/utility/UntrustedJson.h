@@ -18,7 +18,7 @@ class UntrustedJson {
   bool isList() const;
 
   std::string text() const;  // also converts numbers and booleans
-  double number() const;     // also converts texts
+  double number() const;     // also converts strings
   int integer() const;
   bool boolean() const;  // true only for the JSON value true
   std::vector<UntrustedJson> list() const;

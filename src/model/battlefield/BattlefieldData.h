@@ -43,8 +43,8 @@ class BattlefieldData {
   void resetCooldown(int petUID);
 };
 
-// Returns the player's battlefield units, at the level at which they fight, and then the player's
-// own pets.
+// Returns the player's battlefield units at their fighting level, followed by the player's own
+// pets.
 PetList getAllPetsAndBattlefieldUnits(const Character& player);
 
 struct BattlefieldBattleRequestPetData {

@@ -3,8 +3,8 @@
 #include "dalcs/BattlefieldDALC.h"
 #include "model/battlefield/BattlefieldData.h"
 
-// Caches which guild controls each node and area of the battlefield. Lists older than two minutes
-// are requested again, and the event of the request is dispatched when the new list has arrived.
+// Caches which guild controls each node and area of the battlefield. Requests lists again when they
+// are two minutes old, and dispatches the event of the request when a new list has arrived.
 class BattlefieldStatusCache : public Dispatcher {
  public:
   static BattlefieldStatusCache& instance();

@@ -34,7 +34,7 @@ struct BundleCostRef {
   static BundleCostRef fromXML(const pugi::xml_node& cost);
 
   bool isMoney = false;
-  std::string productID{}, price{}, kongPrice{};  // only for money
+  std::string productID{}, price{}, kongPrice{};  // only set if the bundle costs money
   Record<CurrencyRef> currencyRef{};              // null for money or an unknown currency
   int qty = 0;
 };
@@ -61,7 +61,7 @@ struct BundleItemsRef {
   std::vector<ItemLoot> getItems(int vipLevel) const;
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const;
 
-  std::vector<ItemLoot> items{};                    // for all players
+  std::vector<ItemLoot> items{};                    // items for all players
   std::map<int, std::vector<ItemLoot>> vipItems{};  // additional items by VIP level
 
  private:

@@ -62,6 +62,5 @@ class EventRef : public BaseRef, public IBattleAsset {
   std::optional<EventRewards> rankRewards_, pointRewards_, percentRewards_;
 };
 
-// The catalogue for one type of event.
 template <class T>
 using EventBook = Catalogue<T, RecordList<T>>;

@@ -31,7 +31,6 @@ class GameAnalytics : public Object {
   static constexpr int SEND_SECONDS_DELAY = 3;
   static constexpr const char *SAVE_PREFIX = "GameAnalytics_",
                               *SAVE_TIME_PREFIX = "GameAnalytics_Time_";
-  // How often an event should be tracked.
   enum { TRACK_EVENT, TRACK_EVENT_DAILY, TRACK_EVENT_ONCE };
 
   static GameAnalytics& instance();

@@ -4,7 +4,6 @@
 
 #include "model/bundles/BundleBook.h"
 
-// An item that is for sale in a guild's store.
 struct GuildBuildingStoreItemData {
   using Stock = std::map<int, GuildBuildingStoreItemData>;  // keyed by slot
 

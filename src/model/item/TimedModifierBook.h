@@ -13,7 +13,6 @@ struct GameModifier {
   double value = 0;
 
   static GameModifier fromXml(const pugi::xml_node& element);
-  // Reads all modifiers in a catalogue entry.
   static std::vector<GameModifier> parseXML(const pugi::xml_node& element);
   static int getType(std::string_view key);
   static std::string getTypeDescriptionShort(int type, double value);

@@ -29,7 +29,7 @@ class QuestlineRef : public BaseRef, public IRewards {
 class JobBook : public Catalogue<JobRef> {
  public:
   static void init();
-  static bool isDaily(int job);  // true for daily tasks
+  static bool isDaily(int job);
   static Record<QuestlineRef> getQuestLineForJob(int job);
   static Record<QuestlineRef> getQuestLineByID(int id) { return questlines_.lookup(id); }
   static std::vector<int> jobIDsFromXMLList(const XMLReader::Elements& elements);

@@ -14,10 +14,9 @@ class LangBook {
   static void init();
   static void read(std::string_view xml);
 
-  // Returns a text with its placeholders filled in, or an empty string if it doesn't exist. The
-  // first placeholder in the text shows the first value, and so on, regardless of the digits in
-  // "{0}" to "{9}". A repeated placeholder shows the same value again, and the next value is
-  // skipped.
+  // Returns a text with its placeholders filled in, or an empty string if it doesn't exist. Values
+  // are used in the order in which the placeholders appear, regardless of the digits in "{0}" to
+  // "{9}". A repeated placeholder shows the same value again, and the next value is skipped.
   template <class... A>
   static std::string lookupString(std::string_view category, std::string_view key,
                                   const A&... values) {

@@ -64,7 +64,8 @@ struct RevampedGuildRaidUpgradeRef {
 // A place on the guild's map, with its raid or spirit well.
 class RevampedGuildZoneRef : public BaseRef {
  public:
-  // `entry` is the zone's entry in the list, and `zone` the root of the file named there.
+  // `entry` is from the list of all zones, and `zone` is the root of the file that the entry refers
+  // to.
   RevampedGuildZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone);
 
   int xPos() const { return xPos_; }

@@ -48,7 +48,7 @@ class ShopBook : public Catalogue<ShopTabRef> {
  public:
   static void init();
   static const std::vector<SalesBannerRef>& banners() { return banners_; }
-  // Returns the first tab that contains the bundle, or 0.
+  // Returns the index of the first tab that contains the bundle, or 0.
   static int getBundleTab(int bundleID);
 
  private:

@@ -61,7 +61,7 @@ int find(std::span<const std::string_view> words, std::string_view word) {
   return std::max(0, indexOfWord(words, word));
 }
 
-// Reads a list of pet types. Leaves out unknown ones with a warning.
+// Reads a list of pet types. Leaves out unknown types with a warning.
 std::vector<Record<PetTypeRef>> elementTypes(const pugi::xml_node& element, const char* name) {
   std::vector<Record<PetTypeRef>> types;
   if (!has(element, name)) return types;

@@ -221,7 +221,7 @@ class SkillBook {
 
   static Record<SkillBuffRef> lookupBuff(int id) { return buffs_.lookup(id); }
   static Record<SkillFXRef> lookupFX(int id) { return fx_.lookup(id); }
-  // These functions look up a link, ignoring case. Each successful call counts as a use.
+  // These functions look up a link, ignoring case, and count how often each record is used.
   static Record<SkillFXRef> lookupFXLink(std::string_view link);
   static Record<SkillRef> lookupSkillLink(std::string_view link);
   // Returns null if neither type has an advantage.

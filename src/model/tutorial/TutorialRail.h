@@ -83,9 +83,9 @@ class TutorialRail : public Object {
   static void setAction(int rail, int step, TutorialAction action);
   // Functions of other features that the rails need. They are set when the program starts.
   struct Services {
-    std::function<void()> doLoadZonePageInTutorial;                // shows the campaign
-    std::function<void()> removeOracle;                            // hides the guide
-    std::function<void(const std::string& event)> trackEventOnce;  // for analytics
+    std::function<void()> doLoadZonePageInTutorial;  // shows the campaign
+    std::function<void()> removeOracle;              // hides the guide
+    std::function<void(const std::string& event)> trackEventOnce;
     // Called if the server has rejected a report. `again` sends the report again.
     std::function<void(int error, const Object* owner, std::function<void()> again)> reportFailed;
   };

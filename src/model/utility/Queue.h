@@ -5,7 +5,7 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// A step in a queue. The next one starts `duration` seconds later.
+// A step in a queue. The next step starts `duration` seconds later.
 struct QueueObject {
   std::function<void()> func;
   double duration = 0;

@@ -14,7 +14,8 @@ namespace XMLReader {
 bool variableExists(std::string_view value);
 bool getBoolean(std::string_view value);  // true for "true", ignoring case
 
-// Returns the text of a value, or an empty string. It is valid as long as the document exists.
+// Returns the text of a value, or an empty string. The pointer is valid as long as the document
+// exists.
 const char* value(const pugi::xml_node& element, const char* name);
 bool has(const pugi::xml_node& element, const char* name);
 std::string text(const pugi::xml_node& element, const char* name, std::string_view fallback = {});

@@ -168,7 +168,6 @@ class ZoneWorldRef : public BaseRef {
   int width_, height_;
 };
 
-// The zones of the campaign.
 class ZoneBook : public Catalogue<ZoneRef> {
  public:
   static void init();

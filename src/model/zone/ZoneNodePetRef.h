@@ -8,7 +8,7 @@ class PetRef;
 struct ZoneNodePetRef {
   Record<PetRef> petRef;    // never null
   int wave = 1;             // wave in which the enemy fights
-  std::vector<int> skills;  // ids of the skills that the enemy uses
+  std::vector<int> skills;  // skill ids
   bool isBoss = false;
 
   // Reads the enemies in a "pets" element in document order. Pets that aren't in the catalogue are
