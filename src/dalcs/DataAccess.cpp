@@ -57,9 +57,9 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
   return answered;
 }
 
-void endLoading(const OpenRequest& asked, bool refused) {
+void endLoading(const OpenRequest& asked, bool failed) {
   if (!asked.options.loading) return;
-  if (asked.options.keepLoading && !refused && asked.owner.alive())
+  if (asked.options.keepLoading && !failed && asked.owner.alive())
     askHooks().loading(true);  // restart the timeout
   else if (std::ranges::none_of(openRequests(), [](auto& open) { return open.options.loading; }))
     askHooks().loading(false);

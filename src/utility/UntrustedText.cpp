@@ -75,7 +75,7 @@ std::string escapeHTML(std::string_view plain) {
   return markup;
 }
 
-std::string ownDirection(std::string plain) {
+std::string isolateDirection(std::string plain) {
   const auto runsLeft = [](gunichar c) {
     return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFE00) ||
            (c >= 0xFE70 && c < 0xFEFF);

@@ -19,7 +19,7 @@ std::string escapeHTML(std::string_view plain);
 
 // Isolates text that is written from right to left. Otherwise it could change the order of the rest
 // of the line, and its punctuation would be on the wrong side.
-std::string ownDirection(std::string plain);
+std::string isolateDirection(std::string plain);
 
 int countCharacters(std::string_view text);
 std::string firstCharacters(std::string_view text, int count);

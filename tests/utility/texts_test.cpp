@@ -112,7 +112,7 @@ TEST(ErrorCode, ErrorsHaveCompleteMessages) {
 TEST(UntrustedText, RightToLeftTextKeepsItsOrder) {
   const auto field = make<TextField>();
   for (const std::string name : {"Ann", "דנה"}) {
-    field->setText(Util::ownDirection(name) + ": " + Util::ownDirection("שלום!"));
+    field->setText(Util::isolateDirection(name) + ": " + Util::isolateDirection("שלום!"));
     const auto place = [&](const std::string& letter) {
       const std::string before = field->text().substr(0, field->text().find(letter));
       return field->characterBounds(Util::countCharacters(before))->center().x;

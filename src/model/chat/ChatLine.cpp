@@ -53,18 +53,18 @@ const char* ChatLine::getNameColor(bool dark) const {
 }
 
 std::string ChatLine::markup(bool withTime) const {
-  std::string line = colored(Util::ownDirection(Util::escapeHTML(name)), getNameColor());
+  std::string line = colored(Util::isolateDirection(Util::escapeHTML(name)), getNameColor());
   if (!isOwn())
     line =
         "<a href='event:" + std::string(linkStart) + std::to_string(charID) + "'>" + line + "</a>";
   if (withTime && !std::isnan(time))
     line = colored(Util::timeOfDay(time) + " - ", TEXT_COLOR_TIME) + line;
-  return line + ": " + Util::ownDirection(Util::escapeHTML(message));
+  return line + ": " + Util::isolateDirection(Util::escapeHTML(message));
 }
 
 std::string ChatLine::whisperMarkup() const {
-  return colored(Util::ownDirection(Util::escapeHTML(name)), getNameColor(false)) + ": " +
-         Util::ownDirection(Util::escapeHTML(message));
+  return colored(Util::isolateDirection(Util::escapeHTML(name)), getNameColor(false)) + ": " +
+         Util::isolateDirection(Util::escapeHTML(message));
 }
 
 int ChatLine::charIDOfLink(std::string_view target) {

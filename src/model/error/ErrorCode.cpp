@@ -11,7 +11,7 @@
 
 namespace {
 
-bool ownFriendsAreFull() {
+bool friendListIsFull() {
   const Character* player = Character::current();
   return player && std::ssize(player->friends()) >= VariableBook::friendsMax();
 }
@@ -25,7 +25,7 @@ std::string getKey(int code) {
     case ErrorCode::TRANSLATION_URL_GET_FAILED:
       return "translation_failed";
     case ErrorCode::MAX_FRIENDS:  // the code doesn't say whose list is full
-      return ownFriendsAreFull() ? "max_own_friends" : "max_friends";
+      return friendListIsFull() ? "max_own_friends" : "max_friends";
     case ErrorCode::NO_VALID_RAID_UPGRADE:
       return "no_raid_upgrade";
     case ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS:

@@ -13,9 +13,9 @@ static std::string toLowerCase(std::string text) {
   for (std::size_t at = 0; at < text.size(); ++at) {
     const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);
     if (!g_unichar_validate(letter)) continue;  // also skips bytes in the middle of a character
-    char small[6];
-    const int length = g_unichar_to_utf8(g_unichar_tolower(letter), small);
-    if (length == g_unichar_to_utf8(letter, nullptr)) text.replace(at, length, small, length);
+    char lower[6];
+    const int length = g_unichar_to_utf8(g_unichar_tolower(letter), lower);
+    if (length == g_unichar_to_utf8(letter, nullptr)) text.replace(at, length, lower, length);
   }
   return text;
 }
@@ -70,12 +70,12 @@ std::size_t findBlocked(std::string_view text, std::string_view word, std::size_
 }  // namespace
 
 std::string Filter::filter(std::string text) {
-  std::string small = toLowerCase(text);
+  std::string lower = toLowerCase(text);
   for (const auto& [word, stars] : FilterBook::words()) {
     int matches = MAX_MATCHES;
-    for (std::size_t at = findBlocked(small, word, 0, matches); at != small.npos;
-         at = findBlocked(small, word, at + stars.size(), matches)) {
-      small.replace(at, word.size(), stars);
+    for (std::size_t at = findBlocked(lower, word, 0, matches); at != lower.npos;
+         at = findBlocked(lower, word, at + stars.size(), matches)) {
+      lower.replace(at, word.size(), stars);
       text.replace(at, word.size(), stars);
     }
   }
@@ -83,10 +83,10 @@ std::string Filter::filter(std::string text) {
 }
 
 bool Filter::allow(const std::string& text) {
-  const std::string small = toLowerCase(text);
+  const std::string lower = toLowerCase(text);
   return std::all_of(FilterBook::words().begin(), FilterBook::words().end(),
-                     [&small](const FilterRef& blocked) {
+                     [&lower](const FilterRef& blocked) {
                        int matches = MAX_MATCHES;
-                       return findBlocked(small, blocked.word, 0, matches) == small.npos;
+                       return findBlocked(lower, blocked.word, 0, matches) == lower.npos;
                      });
 }
