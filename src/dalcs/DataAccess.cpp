@@ -42,7 +42,7 @@ std::vector<OpenRequest>& openRequests() {
 
 // Returns the request that a message answers, and removes it from the list. Messages don't name
 // their request, but the server handles requests in order and reports how many it has finished. If
-// that request doesn't match, the oldest matching one gets the message.
+// that request doesn't match, the oldest matching request gets the message.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();

@@ -45,8 +45,8 @@ struct Roster {
 
   // Returns FILTER_ALL if there is no filter for this link.
   static int filterFor(std::string_view link);
-  // Returns the pets that match the filter, in descending order. Leaves out pets of the same kind
-  // as one in the team. Empty slots in `team` are null.
+  // Returns the pets that match the filter, in descending order. Leaves out kinds of pets that are
+  // already in the team. Empty slots in `team` are null.
   static PetList offer(PetList pets, const PetList& team, int filter, int sort,
                        const ArenaPlayerInfo* arena = nullptr);
   static bool hasKindOf(const PetList& team, const PetData& pet);

@@ -13,7 +13,7 @@ class BattlefieldNodeRef : public BaseRef {
   const std::string& battleAsset() const { return battleAsset_; }  // file name
   int xPos() const { return xPos_; }
   int yPos() const { return yPos_; }
-  // Returns the areas in the order of the file, with null for unknown ones.
+  // Returns the areas in the order of the file, with null for unknown areas.
   const std::vector<Record<BattlefieldAreaRef>>& areas() const { return areas_; }
   const ItemList& rewards() const { return rewards_; }
 
@@ -24,7 +24,7 @@ class BattlefieldNodeRef : public BaseRef {
   ItemList rewards_;
 };
 
-// A battlefield event. It has rewards for the points of the guild and for those of the player.
+// A battlefield event, with rewards for the points of the guild and of the player.
 class BattlefieldEventRef : public EventRef {
  public:
   explicit BattlefieldEventRef(const pugi::xml_node& event);

@@ -87,7 +87,7 @@ struct BundleRef {
   int paidBuys(int qty) const;
   // Returns true if the player has reached a limit and can't buy the bundle any more.
   bool soldOut() const;
-  // Returns the date of the next free bundle. Call this only when no free ones are left.
+  // Returns the date of the next free bundle. Call this only when no free bundles are left.
   double nextFreeDate() const;
   // Returns the item that is shown on the tile, or null.
   Ref<ItemData> getItemDataForDisplayItem() const;

@@ -29,7 +29,7 @@ class Bundles {
   BundleData* getBundle(int id);
   // Does nothing if there already is an entry for this bundle.
   void addBundle(const BundleData& bundle);
-  // Updates the entry of the bundle that has been bought, if the answer contains one.
+  // Updates the counter of the bundle that has been bought, if the answer contains it.
   void updateFromEsob(const ServerObject& answer);
 
   // Empty until the store has answered.

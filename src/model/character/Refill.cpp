@@ -22,8 +22,8 @@ void Refill::addPoint() {
   clock_.set(clock_.now() - std::max(kind_.cooldown(), 1000));
 }
 
-// Adds all points that are already available. Then waits for the next one, unless the resource is
-// full.
+// Adds all points that are already available, and then waits for the next point, unless the
+// resource is full.
 void Refill::countDown() {
   if (timer_) timer_->stop();
   while (amount_ < kind_.max()) {

@@ -18,7 +18,7 @@ struct DialogFrameRef {
   DialogFrameRef(int index, const pugi::xml_node& frame);
 
   // Returns the text with placeholders such as %character_name% filled in. Values in `mappings`
-  // take precedence over the default ones. Unknown placeholders stay unchanged.
+  // override the default values. Unknown placeholders stay unchanged.
   std::string formattedText(const Mappings& mappings = {}) const;
 
   static int getPosition(std::string_view word);  // 0 if the word is unknown

@@ -32,8 +32,8 @@ struct EventCustomActionResponse {
   explicit EventCustomActionResponse(const ServerObject& reply);
   virtual ~EventCustomActionResponse() = default;
 
-  // Returns the object for this kind of response. Returns null if the event type doesn't support
-  // the action, or after an error, which `ask` has already shown.
+  // Returns the response to a custom action. Returns null if the event type doesn't support the
+  // action, or after an error, which ask() has already shown.
   static std::shared_ptr<EventCustomActionResponse> fromEsob(const ServerObject& reply);
 
   int eventType, customAction;

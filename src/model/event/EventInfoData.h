@@ -8,7 +8,7 @@
 struct EventInfoData {
   int eventType = 0, eventID = 0;  // `eventID` is the id of the run
   // The player's rank. A negative rank is a percentage: -5 means that the player is among the top 5
-  // per cent. Players below -100 have no rank.
+  // per cent. Values below -100 mean that there is no rank.
   int rank = 0;
   int points = 0;
   bool paid = false;  // whether the entry fee was paid

@@ -22,7 +22,7 @@ class EventRef : public BaseRef, public IBattleAsset {
     EVENT_TYPE_BOSS_PVP,
     EVENT_TYPE_BATTLEFIELD
   };
-  // Items sold by an event have this number plus the event's type as their item type.
+  // The item type of an item sold by an event is this number plus the type of the event.
   static constexpr int ITEM_REF_OFFSET = 10000;
 
   // Reads an event with its rewards. `missing` is used for rewards that don't specify their bounds.

@@ -36,7 +36,7 @@ class GuildBuildingRef {
   int maxLevel() const { return std::max(0, upgradeLevels_.size() - 1); }
   // Returns the total resources needed to reach a level, or 0 if it doesn't exist.
   double resourcesFor(int level) const;
-  // Returns the resources needed to get from this level to the next, or 0 if it is the last one.
+  // Returns the resources needed to get from this level to the next, or 0 at the last level.
   double resourcesWithin(int level) const;
 
  private:

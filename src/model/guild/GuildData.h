@@ -29,7 +29,7 @@ class GuildRankData {
   static std::string rankTag(int rank);
 
   // Creates a copy of a rank whose permissions can be edited. The guild's own permissions only
-  // change when the server has accepted the new ones.
+  // change when the server has accepted the edited copy.
   GuildRankData(int rank, std::vector<int> permissions)
       : rank_(rank), permissions_(std::move(permissions)) {}
 

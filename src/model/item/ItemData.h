@@ -32,7 +32,8 @@ class ItemData : public Dispatcher {
   static ItemList fromXMLList(const XMLReader::Elements& elements);
 
   // Reads an item from a server reply. Pets and equipment are returned as PetData and
-  // EquipmentData. Returns null if the object contains no item, or one that isn't in any catalogue.
+  // EquipmentData. Returns null if the object contains no item, or if the item isn't in any
+  // catalogue.
   static Ref<ItemData> fromEsObject(const ServerObject& object);
   // Returns nullopt if the object doesn't contain a list. The list itself may be empty.
   static std::optional<ItemList> listFromEsObject(const ServerObject& object);

@@ -61,8 +61,8 @@ void Notifications::sendLocal() {
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
-// If no energy reminder was scheduled, the reminder for the free bag has its id. It is removed
-// anyway, because devices identify notifications only by id.
+// The reminder for the free bag may have the id of the energy reminder. It is removed anyway,
+// because devices identify notifications only by id.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
   last_ = Loop::now();

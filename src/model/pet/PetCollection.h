@@ -32,12 +32,12 @@ class PetCollection : public Dispatcher {
   int getPetFusion(int petId) const { return best(FUSION, petId); }
   int getPetTraining(int petId) const { return best(TRAINING, petId); }
 
-  // Call this after pets have been upgraded. Returns true if one of them has reached a new highest
-  // level, fusion or training.
+  // Records the levels, fusions and trainings of upgraded pets. Returns true if any of them is
+  // higher than before.
   bool checkPet(const Ref<PetData>& pet) { return checkPets({pet}); }
   bool checkPets(const std::vector<Ref<PetData>>& pets);
 
-  // Returns the player's current rank, or null. Each rank also requires all lower ones.
+  // Returns the player's current rank, or null. Each rank also requires all lower ranks.
   Record<PetCollectionRankRef> getCollectionRank(const PetCollectionRef& collection) const;
   // Returns the number of pets that meet the requirements of a rank.
   int getCollectionCount(const PetCollectionRankRef& rank) const;

@@ -24,8 +24,9 @@ struct PetState {
   int skinID = 0;
 };
 
-// A pet that belongs to a player or is only shown. Its state is set by the server, but its stats
-// and power level are calculated here. Each change dispatches event::change, a PetEvent or both.
+// A pet that belongs to a player or is only displayed. Its state comes from the server, and its
+// stats and power level are calculated here. Each change dispatches event::change, a PetEvent or
+// both.
 class PetData : public ItemData {
  public:
   explicit PetData(Record<PetRef> petRef, PetState state = {});
@@ -110,7 +111,8 @@ class PetData : public ItemData {
   using Skills = std::vector<Record<PetSkillRef>>;
   Skills getSkills() const;  // equipped skills
   Skills getUnequipedSkills() const;
-  // Returns the skills learnt by levelling up or training, without those that the pet started with.
+  // Returns the skills learnt by levelling up or training, but not the skills that the pet started
+  // with.
   Skills getKnownSkills() const;
 
   // Returns the equipped pieces, indexed by slot. Empty slots are null.

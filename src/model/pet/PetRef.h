@@ -118,7 +118,7 @@ class PetRef : public ItemRef {
   Record<PetTrainingRef> getLastTrainingRef() const {
     return trainings_.lookup(trainings_.size() - 1);
   }
-  // Returns the first tier and each later one at which the pet's appearance changes.
+  // Returns the first tier, and each later tier at which the pet's appearance changes.
   std::vector<Record<PetTrainingRef>> getTrainingVisuals() const;
 
   const std::vector<Record<EquipmentSubtypeRef>>& equipmentSubtypes() const {

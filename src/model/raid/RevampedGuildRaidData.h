@@ -9,7 +9,7 @@
 
 class RevampedGuildRaidRef;
 
-// A raid of the guild. Dispatches event::change when its duration or cooldown is set.
+// One of the guild's raids. Dispatches event::change when its duration or cooldown is set.
 class RevampedGuildRaidData : public Dispatcher {
  public:
   RevampedGuildRaidData(Record<RevampedGuildRaidRef> raidRef, const ServerObject& object);

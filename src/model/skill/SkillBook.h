@@ -206,8 +206,8 @@ class SkillBuffIndicatorRef : public SkillSounds {
   bool loadLocal_;
 };
 
-// The advantage of one pet type over another. The client only uses the signs of the multipliers. A
-// positive one means an advantage.
+// The advantage or disadvantage of one pet type against another. The client only checks whether a
+// multiplier is positive or negative.
 struct PetModifierRef {
   Record<PetTypeRef> attackerType, defenderType;  // never null
   double damageMultiplier, healMultiplier;

@@ -26,8 +26,8 @@ class StarLevelData {
 class StarLevelBook : public Catalogue<StarLevelData> {
  public:
   static void init();
-  // Returns the highest level for this number of stars, but at least the first one. If there are no
-  // levels, returns a level that doesn't limit pets.
+  // Returns the highest level that can be reached with this number of stars, but at least the first
+  // level. If there are no levels, returns a level that doesn't limit pets.
   static Record<StarLevelData> lookupByStars(int stars);
   static Record<StarLevelData> lookupByCharacter(const Character& character);
   // Returns -1 if there is no higher level.

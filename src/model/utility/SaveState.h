@@ -45,7 +45,7 @@ class SaveState {
   TEXT_SETTING(userName, setUserName, "USERNAME")
   TEXT_SETTING(email, setEmail, "EMAIL")
   TEXT_SETTING(replyAddress, setReplyAddress, "SUPPORT_EMAIL")
-  // Passwords are kept in the system's credential service. Setting an empty one deletes it.
+  // Passwords are kept in the system's credential service. Setting an empty password deletes it.
   std::string password() { return loadPassword("PASSWORD"); }
   void setPassword(const std::string& password) { savePassword("PASSWORD", password); }
   std::string adminPassword() { return loadPassword("ADMIN_PASSWORD"); }

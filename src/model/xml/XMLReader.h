@@ -30,7 +30,7 @@ bool unlessFalse(const pugi::xml_node& element, const char* name);
 // Splits a list at its commas. Keeps spaces.
 std::vector<std::string> split(std::string_view list);
 std::vector<int> splitNumbers(std::string_view list);
-// Reads a value that is a list. If it is missing, the result has one element, which is empty or 0.
+// Reads a list of values. If the list is missing, the result has one element, which is empty or 0.
 std::vector<std::string> texts(const pugi::xml_node& element, const char* name);
 std::vector<int> integers(const pugi::xml_node& element, const char* name);
 // Reads a list of ids. If it is missing, the result is empty.
