@@ -19,7 +19,7 @@ namespace localserver {
 
 namespace {
 
-// Older databases keep the contents of all shelves in this row.
+// In older databases, the row with this id contains all shelves.
 constexpr int WORLD = 0;
 constexpr const char* COUNTERS = "counters";
 // Changing this number would make all stored logins invalid.
@@ -78,7 +78,7 @@ class Statement {
     return *this;
   }
 
-  // Returns true if there is a row.
+  // Fetches the next row. Returns false if there are no more rows.
   bool step() {
     const int result = sqlite3_step(statement_);
     if (result != SQLITE_ROW && result != SQLITE_DONE) fail(sqlite3_db_handle(statement_));
@@ -131,7 +131,7 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   std::error_code ignored;
   if (fs::create_directories(folder, ignored))
     fs::permissions(folder, fs::perms::owner_all, ignored);
-  // With a full disk, the server might start but would then reject every log-in.
+  // Don't start if the disk is full, because every log-in would fail.
   constexpr std::uintmax_t least = 1 << 20;
   if (fs::space(folder, ignored).available < least) throw DiskError("the disk is full");
   for (const fs::path part : {file, file + "-wal"})
@@ -158,8 +158,8 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   load();
 }
 
-// Adds a checksum to each row without one. Such rows come from earlier versions, or were repaired
-// by hand.
+// Adds a checksum to rows that have none, because an earlier version wrote them or somebody
+// repaired them by hand.
 void Accounts::addChecksums() {
   for (const auto& [table, columns] : {std::pair<std::string, std::string>("states", "id, state"),
                                        {"records", "shelf, key, state"},
@@ -210,8 +210,8 @@ void Accounts::load() {
                  rows.text(0).c_str());
 }
 
-// Moves damaged records to a shelf "unreadable/NAME/ROW", which the server never reads, so that new
-// records can take their place.
+// Loads all shelves. Damaged records are moved to a shelf "unreadable/NAME/ROW", so that new
+// records can take their place. Such shelves are never loaded.
 void Accounts::loadShelves() {
   std::vector<int> damaged;
   for (Statement rows(database_,
@@ -344,7 +344,7 @@ Shelf& Accounts::shelf(const std::string& name) {
 }
 
 const Shelf& Accounts::shelf(const std::string& name) const {
-  return const_cast<Accounts*>(this)->shelf(name);  // creates at most an empty shelf
+  return const_cast<Accounts*>(this)->shelf(name);  // may create an empty shelf
 }
 
 void Accounts::link(const std::string& login, const std::string& secret, const Player& player) {
@@ -375,7 +375,7 @@ void Accounts::inTransaction(F changes) {
     changes();
     Statement(database_, "COMMIT").step();
   } catch (...) {
-    // This fails if SQLite has already rolled back.
+    // Ignore errors, because SQLite may already have rolled back.
     sqlite3_exec(database_, "ROLLBACK", nullptr, nullptr, nullptr);
     throw;
   }
@@ -425,7 +425,7 @@ void Accounts::save() {
 
 void Accounts::undo() {
   for (Stored* record : journal_)
-    // Comparing is faster than copying.
+    // Don't copy records that haven't changed, because copying takes longer than comparing.
     if (record->state_ != record->saved_) record->state_ = record->saved_;
   clearJournal();
 }

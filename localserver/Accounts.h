@@ -14,8 +14,8 @@ namespace localserver {
 
 class Session;
 
-// A player's account. state() has the fields of the log-in reply, and clients never see keys that
-// start with "_".
+// A player's account. state() contains the fields of the reply to a log-in. Fields that start with
+// "_" are never sent to clients.
 struct Player : Stored {
   Player(Journal& journal, int id, const Json& state) : Stored(journal, "", id, state), id(id) {}
 
@@ -38,19 +38,19 @@ class Accounts {
   ~Accounts();
   Accounts(const Accounts&) = delete;
 
-  // A login is an e-mail address, or a platform with the user's ID there. It is not case-sensitive.
-  // Its secret is stored only as a slow, salted hash.
+  // A login is an e-mail address, or "PLATFORM/ID" for a user of a platform. Logins are not
+  // case-sensitive. Secrets are stored only as slow, salted hashes.
   bool exists(const std::string& login) const;
   Player* find(const std::string& login, const std::string& secret);
   // Finds a player without checking the secret. Returns null if there is no such login.
   Player* withLogin(const std::string& login);
   Player& create(const std::string& login, const std::string& secret, const MakeState& state);
   Player& createWithoutLogin(const MakeState& state);
-  // Adds another login for the player. It replaces any existing login of the same name.
+  // Adds another login for the player, or replaces an existing login of that name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
-  // These return null if nobody matches. Names and player IDs are not case-sensitive. New ones are
-  // found only after save().
+  // These return null if there is no such player. Names and player IDs are not case-sensitive. A
+  // changed name can be found only after save().
   Player* withId(int id);
   Player* withName(const std::string& name);
   Player* withPlayerId(const std::string& playerId);

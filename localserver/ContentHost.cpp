@@ -34,7 +34,7 @@ static std::string draw(const fs::path& svg) {
                                          &area);
     area.x = area.y = 0;
   }
-  // The game doesn't load larger pictures.
+  // Scale down pictures that are too large for the game.
   const double scale = std::min({1.0, Pixels::maxSize / area.width,
                                  std::sqrt(Budget::pixelsToRead / area.width / area.height)});
   area.width *= scale;
@@ -59,8 +59,8 @@ namespace {
 constexpr std::size_t MAX_CALL_SIZE = 1024 * 1024;
 
 struct Host : httplib::Server {
-  // The library lets only five connections wait. Others would have to try again after a second or
-  // more.
+  // By default, only five connections can wait to be accepted. Other clients would have to retry
+  // after a second or more.
   void allowManyConnections() { ::listen(svr_sock_, SOMAXCONN); }
 };
 
@@ -71,14 +71,14 @@ ContentHost::ContentHost(const std::string& folder, int port,
     : folder_(folder), files_(std::move(files)), services_(std::move(services)) {
   using httplib::Request, httplib::Response;
   auto host = std::make_unique<Host>();
-  // A connection that sends nothing occupies a thread for five seconds.
+  // Use many threads, because an idle connection blocks its thread for five seconds.
   host->new_task_queue = [] { return new httplib::ThreadPool(256); };
   host->set_keep_alive_max_count(1);
   host->set_payload_max_length(MAX_CALL_SIZE);
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
     const std::lock_guard lock(filesMutex_);
     const auto file = files_.find(request.path);
-    if (request.ranges.size() > 1)  // each range would be a copy of the file
+    if (request.ranges.size() > 1)  // each range could be a copy of the file
       response.status = 416;
     else if (file != files_.end())
       response.set_content(file->second, "text/plain");
@@ -101,9 +101,9 @@ ContentHost::ContentHost(const std::string& folder, int port,
     response.status = answer.status;
     response.set_content(answer.text, "text/plain");
   };
-  // The library doesn't read forms of more than 8 KB by itself.
+  // Read the form here, because the library rejects forms of more than 8 KB.
   const auto servePost = [serve](Request request, Response& response, const auto& read) {
-    // It also doesn't limit the size of chunked requests.
+    // The library doesn't limit the size of chunked requests.
     const auto add = [&](auto... part) {
       return request.body.append(part...).size() <= MAX_CALL_SIZE;
     };
@@ -124,7 +124,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
 
 ContentHost::~ContentHost() {
   *closed_ = true;
-  while (!server_->is_running()) std::this_thread::yield();  // the server ignores stop() until then
+  while (!server_->is_running()) std::this_thread::yield();  // stop() has no effect before this
   server_->stop();
   thread_.join();
 }

@@ -32,21 +32,21 @@ struct WebAnswer {
   std::string text;
 };
 
-// Serves a folder over HTTP, on loopback only and on threads of its own. If a picture exists only
-// as X.svg, requests for X.png and X.jpg both return it as a PNG. Files that aren't in the folder
-// are taken from build/drawings, where the build puts the pictures drawn by scripts.
+// Serves a folder over HTTP on the loopback interface, in threads of its own. If a picture exists
+// only as X.svg, requests for X.png and X.jpg both return it as a PNG. Files that aren't in the
+// folder are taken from build/drawings, where the build puts the pictures drawn by scripts.
 class ContentHost {
  public:
   using Services = std::function<WebAnswer(const WebCall& call)>;
 
-  // `files` are served from memory, by their path. `services` handles requests below /web/ on the
-  // thread of the loop.
+  // `files` maps paths to texts that are served from memory. `services` handles requests below
+  // /web/ on the thread of the event loop.
   ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files,
               Services services = {});
   ~ContentHost();
 
   int port() const { return port_; }
-  // Serves this content from now on, even if the folder contains a file with that path.
+  // Serves `content` at `path`, even if the folder contains a file with that path.
   void put(const std::string& path, std::string content);
 
  private:
@@ -67,8 +67,8 @@ class ContentHost {
     std::filesystem::file_time_type changed;
     std::string content;
   };
-  // Only one request at a time can use a shelf, so that no more pictures are drawn at once than
-  // there are cores.
+  // A part of the cache, which handles one request at a time. There is one part for each core, so
+  // that no more pictures are drawn at once than there are cores.
   struct Shelf {
     std::mutex mutex;
     std::map<std::string, Drawing> drawings;

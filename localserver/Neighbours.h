@@ -9,12 +9,13 @@
 
 namespace localserver {
 
-// True if the caller is another user of this machine. They could log in to the starting accounts,
-// whose passwords are in the README.
+// True if the connection comes from another user of this machine. Other users could log in to the
+// starting accounts, whose passwords are in the README.
 inline bool isOfAnotherUser(const asio::ip::tcp::socket& socket) {
   asio::error_code error;
   const asio::ip::tcp::endpoint caller = socket.remote_endpoint(error);
-  // Reject other loopback addresses, because they could use the same port as a player's game.
+  // Reject other loopback addresses, because a connection from one could have the same port as a
+  // player's game.
   if (error || caller.address() != asio::ip::address_v4::loopback()) return true;
   // Search for the caller's end of the connection. Each entry contains the local address and then
   // the remote one.

@@ -31,14 +31,14 @@ using asio::ip::tcp;
 namespace {
 
 constexpr std::size_t MAX_MESSAGE_LENGTH = 1024 * 1024;
-constexpr std::size_t MAX_UPLOAD_LENGTH = 8 * 1024 * 1024;  // for the staff
-constexpr int MAX_STRANGERS = 100;                          // connections without a player
+constexpr std::size_t MAX_UPLOAD_LENGTH = 8 * 1024 * 1024;  // for messages from the staff
+constexpr int MAX_STRANGERS = 100;                          // connections that aren't logged in
 
 std::string connectionFile(int port) {
   return "<server host=\"127.0.0.1\" port=\"" + std::to_string(port) + "\"/>\n";
 }
 
-// Adds the values that are missing in a record, also within nested objects.
+// Adds the values of `model` that are missing in `record`, including those in nested objects.
 void complete(Json& record, const Json& model) {
   if (!record.is_object()) return;
   record.insert(model.begin(), model.end());  // keeps existing values
@@ -139,12 +139,11 @@ void Session::close() {
   const Ref<Session> kept = this;
   socket_->close();
   std::erase(server.sessions, this);
-  // This must be last, because it can throw within another change.
+  // Do this last, because a nested change() can throw.
   if (player) server.change([&] { leaveGame(); });
 }
 
-// A new log-in replaces the old session. That one has to end first, because its battle may change
-// the record.
+// Ends the player's previous session first, because its battle may still change the record.
 Json Session::enterGame(Player& entering) {
   if (server.accounts.isDamaged(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
@@ -161,7 +160,7 @@ void Session::leaveGame() {
   if (!player) return;
   Player& leaving = *player;
   {
-    // The player must not point to this session any more, even if the room throws.
+    // Clear the player's session even if leaveRoom() throws.
     const std::shared_ptr<void> part(nullptr, [&](void*) {
       leaving.session = nullptr;
       player = nullptr;
@@ -189,7 +188,7 @@ void Session::onMessage(const ServerObject& message) {
   const Aside aside;
   try {
     if (!server.silent) handle(message);
-  } catch (const std::exception&) {  // our clients never send such a message
+  } catch (const std::exception&) {  // malformed message
     return close();
   }
   socket_->limit(staff ? MAX_UPLOAD_LENGTH : MAX_MESSAGE_LENGTH);
@@ -214,7 +213,7 @@ void Session::handle(const ServerObject& message) {
     server.change([&] { entered->play(*this, message.getObject(Protocol::DATA)); });
 }
 
-// All clients connect under the same name. The player's own log-in is a request like any other.
+// All clients connect with the same user name. Players log in afterwards, with an ordinary request.
 void Session::logIn(const ServerObject& message) {
   connected_ = message.getString(Protocol::USER) == "Login";
   Json data = {{ACTION_ERROR, ErrorCode::LOGIN_ERROR}};
@@ -234,8 +233,8 @@ void Session::request(const ServerObject& request) {
   Json reply;
   const int error = server.attempt([&] {
     auto& planned = server.refusal;
-    // Settings and error reports don't expect an answer, so they are only rejected if the command
-    // named them.
+    // Clients don't wait for a reply to settings and error reports, so only reject those if the
+    // command `refuse` named them.
     const bool awaited =
         dalc != ServerPlugin::CHARACTER_DALC || (action != CharacterDALC::SAVE_CONFIG.code &&
                                                  action != CharacterDALC::SEND_ERROR_REPORT.code);
@@ -244,7 +243,8 @@ void Session::request(const ServerObject& request) {
     reply = answer(dalc, action, request);
   });
   if (error) reply = {{ACTION_ERROR, error}};
-  // Checking a password takes a lot of time. Slow down guesses, but not players who just mistype.
+  // Checking a password takes a lot of time, so slow down guessing, but not players who just
+  // mistype.
   constexpr int mistakes = 2;
   if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
     socket_->rest(1);
@@ -276,7 +276,7 @@ void Session::push(int dalc, Action action, const Json& data) {
   send(std::string(EsPlugins::SERVER_PLUGIN), std::move(message));
 }
 
-// Messages caused by a request are sent after its reply, in the order in which they were caused.
+// During a request, messages are queued until its reply has been sent.
 void Session::send(const std::string& plugin, ServerObject data, const GameRoom* room) {
   if (!socket_) return;
   ServerObject message;
@@ -325,8 +325,8 @@ Server::~Server() {
 void Server::accept() {
   acceptor_.async_accept([self = Weak(this)](const asio::error_code& error, tcp::socket socket) {
     if (!self || error == asio::error::operation_aborted) return;
-    // The server may have run out of file descriptors. The caller keeps waiting, so retrying at
-    // once would cause an endless loop.
+    // The server may have run out of file descriptors. Don't retry at once, because the connection
+    // is still waiting and would cause the same error again.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
     if (!self->onlyForItsUser || !isOfAnotherUser(socket)) {
       self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
@@ -336,8 +336,8 @@ void Server::accept() {
   });
 }
 
-// Closes the oldest connection without a player if there are too many, so that they don't keep
-// players out.
+// If too many connections aren't logged in, closes the oldest of them, so that players can still
+// connect.
 void Server::dismissStranger() {
   const auto isStranger = [](const Ref<Session>& session) { return !session->player; };
   if (std::ranges::count_if(sessions, isStranger) > MAX_STRANGERS)
@@ -364,7 +364,7 @@ void Server::reportDiskError(const std::string& reason) {
   if (Loop::now() - diskErrorReported_ < pause) return;
   diskErrorReported_ = Loop::now();
   logLine(settings.database + " can't be written: " + reason);
-  answering_ = true;  // sends the message after the reply
+  answering_ = true;  // queue the messages until after the reply
   for (const Ref<Session>& session : sessions)
     if (session->player)
       session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,

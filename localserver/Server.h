@@ -25,8 +25,7 @@ struct Refusal {
   int code;
 };
 
-// The code of an action. It can be given by a constant of the client's classes, such as
-// PetDALC::TRAIN.
+// An action code. Converts implicitly from the constants of the client, such as PetDALC::TRAIN.
 struct Action {
   Action(int code) : code(code) {}
   Action(const auto& named) requires requires { named.event; } : code(named.code) {
@@ -36,11 +35,12 @@ struct Action {
 };
 
 // A request that the server answers. `answer` returns the fields of the reply, or nullptr for no
-// reply. `return {};` is nullptr, too, and leaves the player waiting for a minute.
+// reply. Don't write `return {};`, which also means nullptr and leaves the player waiting for a
+// minute.
 //
 // If `answer` throws a Refusal or another exception, all its changes to players and shelves are
-// undone. A reply that contains ACTION_ERROR doesn't undo anything. A reply with a different action
-// code has to contain ACTION_TYPE.
+// undone. A reply that contains ACTION_ERROR doesn't undo anything. To reply with a different
+// action code, include ACTION_TYPE.
 struct Answer {
   enum Access { PLAYER, ANYONE };  // ANYONE includes clients before the log-in
 
@@ -52,8 +52,8 @@ struct Answer {
 using Answers = Table<Answer>;
 const Answer* findAnswer(int dalc, int action);  // null if there is none
 
-// Functions of a feature that the server calls. Each one runs within Server::change(), or within
-// the request that causes it.
+// Callbacks of a feature. Each one runs within Server::change(), or within the request that causes
+// it.
 struct Hook {
   // Called when the server starts, after the starting accounts and residents have been created. See
   // claimFirstTime().
@@ -72,15 +72,15 @@ struct Hook {
 };
 using Hooks = Table<Hook>;
 
-// Returns true the first time that it is called for a name, and never again for the same database.
-// Use it for things that are set up only once.
+// Returns true only the first time that it is called with this name for a database. Use it for
+// things that are set up only once.
 bool claimFirstTime(Server& server, const std::string& name);
 
-// Sends a message without a request, if the player is logged in. During a request, it is sent after
-// the reply.
+// Sends an unsolicited message to the player, if they are logged in. During a request, the message
+// is sent after the reply.
 void push(const Player& player, int dalc, Action action, const Json& data = Json::object());
 
-// Makes a request in the name of a player, who needn't be logged in. The same rules apply as for
+// Makes a request on behalf of a player, who needn't be logged in. The same rules apply as for
 // clients. Returns the reply or throws the Refusal. Call it within Server::change() or a request.
 Json actAs(Server& server, Player& player, int dalc, Action action,
            const Json& request = Json::object());
@@ -95,7 +95,7 @@ class GameRoom : public Object {
   virtual void arrive(Session&) {}
   // Handles a message that a player has sent to the room.
   virtual void play(Session& session, const ServerObject& message) = 0;
-  virtual void onLeft(Session& session) = 0;  // the session still has its player
+  virtual void onLeft(Session& session) = 0;  // called while session.player is still set
 
   const int zone = 1, id;
   std::vector<Session*> sessions;
@@ -114,7 +114,7 @@ class Session : public Object {
   Session(Server& server, asio::ip::tcp::socket socket);
   Session(Server& server, Player& player);  // for actAs(), without a connection
 
-  // Sends a message without a request. During a request, it is sent after the reply.
+  // Sends an unsolicited message. During a request, the message is sent after the reply.
   void push(int dalc, Action action, const Json& data = Json::object());
   Json enterGame(Player& player);  // returns the record for the reply
   void leaveGame();
@@ -159,12 +159,12 @@ class Server : public Object {
   // an error message.
   std::string control(const std::string& line);
 
-  // Runs `work`, and saves its changes to players and shelves. If it throws, they are undone.
-  // Answers and moves in rooms already run like this, but timers have to call it. Within another
-  // change, `work` becomes part of that one.
+  // Runs `work`, and saves its changes to players and shelves, or undoes them if it throws. Timers
+  // have to call this, but answers and moves in rooms already run within a change. A nested call
+  // becomes part of the outer change.
   void change(const std::function<void()>& work);
-  // Calls `repair` if the present change is undone. Use it to undo what the change did outside of
-  // the records.
+  // Calls `repair` if the current change is undone. Use it to undo anything that isn't stored in
+  // players or shelves.
   void onRollback(std::function<void()> repair);
 
   // Reads a file of data/accounts, such as the description of a starting account.
@@ -183,7 +183,8 @@ class Server : public Object {
   struct PlannedRefusal {
     int code = 0, dalc = 0, action = 0;  // dalc 0 stands for any request
   } refusal;
-  // Class and action of a request. The connection is closed instead of sending its reply.
+  // After a request with this DALC and action, the connection is closed instead of sending the
+  // reply.
   std::pair<int, int> cutAfter;
 
  private:
@@ -205,7 +206,7 @@ class Server : public Object {
   bool answering_ = false;  // true while pushes have to wait for the reply
   std::vector<std::pair<Ref<Session>, ServerObject>> pushes_;
   std::vector<std::function<void()>> repairs_;
-  double diskErrorReported_ = -INFINITY;  // time of the last message
+  double diskErrorReported_ = -INFINITY;  // time of the last report
 };
 
 }  // namespace localserver

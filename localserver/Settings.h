@@ -16,7 +16,7 @@ struct Settings {
   std::string analyticsGameKey{}, analyticsSecretKey{};
   bool residentsAwake = false;  // true if residents act by themselves
 
-  // Reads "localserver/settings.json". The path of the database in it is relative to the user's
+  // Reads "localserver/settings.json". The database path in that file is relative to the user's
   // data folder.
   static Settings read();
   // Returns settings for a separate server on free ports, so that several can run at once.

@@ -12,17 +12,17 @@ namespace localserver {
 //
 // An element with repeat="7" is repeated every 7 days. Its startDate and endDate, such as
 // 2024-01-01T00:00:00Z, are those of any one occurrence. Clients receive the previous occurrence,
-// the present one, and those of the next five weeks. Events, and elements without an id, get the
-// day on which they start as their id, counted from 1970.
+// the current one, and those of the next five weeks. The id of an event, or of an element without
+// an id, is the day on which it starts, counted from 1970.
 class StaticData {
  public:
   explicit StaticData(const std::string& folder);
 
   bool has(const std::string& name) const { return files_.contains(name); }
-  // Adds a file, or replaces the one of that name.
+  // Adds a file, or replaces the existing file of that name.
   void put(const std::string& name, const std::string& text);
-  // Sends this text to clients instead of an existing file. If the text is empty, clients don't
-  // receive the file.
+  // Sends clients this text instead of an existing file. If the text is empty, clients receive no
+  // such file.
   void spoil(const std::string& name, const std::string& text);
   // Returns the files for a client, as a list of names and compressed texts.
   Json batch();

@@ -9,9 +9,8 @@
 
 namespace localserver {
 
-// A record in the database. If you only read it, use a const reference, because every record that
-// was opened for writing is compared when the request ends. Don't keep references beyond the
-// request.
+// A record in the database. Use a const reference to read it, because every record that was opened
+// for writing is compared when the request ends. Don't keep references beyond the request.
 class Stored {
  public:
   using Journal = std::vector<Stored*>;  // the records opened for writing since the last save
@@ -41,8 +40,8 @@ class Stored {
   bool open_ = false;
 };
 
-// Records of one kind that belong to no single player, such as guilds. Their keys are numbers or
-// strings. Changes are saved and undone together with those of the players.
+// Records of one kind that don't belong to a single player, such as guilds. Their keys are numbers
+// or strings. Changes are saved and undone together with those of the players.
 //
 //   Shelf& guilds = server.accounts.shelf("guilds");
 //   const int id = guilds.add({{GUILD_NAME, name}});

@@ -53,8 +53,8 @@ void setSilent(Server& server, std::istream& words) {
   server.silent = readWord<std::string>(words) == "on";
 }
 
-// refuse CODE [DALC ACTION]: rejects the next request with this error code, or the next of this
-// kind
+// refuse CODE [DALC ACTION]: rejects the next request, or the next one of this kind, with this
+// error code
 void planRefusal(Server& server, std::istream& words) {
   server.refusal = {readWord<int>(words)};
   if (words >> server.refusal.dalc) server.refusal.action = readWord<int>(words);
@@ -86,7 +86,7 @@ void dropConnections(Server& server, std::istream&) {
   while (!server.sessions.empty()) Ref(server.sessions.back())->close();
 }
 
-// spoil FILE [TEXT]: sends clients this text instead of a data file, or no such file
+// spoil FILE [TEXT]: sends clients this text instead of a data file, or omits the file
 void spoilFile(Server& server, std::istream& words) {
   const std::string file = readWord<std::string>(words);
   if (!server.data.root(file)) throw std::runtime_error("there is no such file");

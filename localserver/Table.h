@@ -5,7 +5,7 @@
 
 namespace localserver {
 
-// Rows that the files in game/ register at file scope, before the server starts:
+// A table whose rows are registered at file scope in game/, before the server starts:
 //
 //   static const Answers answers{{ServerPlugin::PET_DALC, PetDALC::TRAIN, train}};
 //   static const Hooks hooks{{.record = addFriends, .left = tellFriends}};

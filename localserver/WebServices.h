@@ -11,9 +11,9 @@ namespace localserver {
 
 class Server;
 
-// The web services that the game uses besides its content, below /web/ on the content host:
-// analytics, social (checks access tokens), support, braintree (receives reports of payments),
-// pages (opened in the player's browser) and ping.
+// The web services below /web/ on the content host: analytics, social (checks access tokens),
+// support, braintree (receives reports of payments), pages (opened in the player's browser) and
+// ping.
 class WebServices {
  public:
   explicit WebServices(Server& server) : server_(server) {}

@@ -47,7 +47,7 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
                          });
 }
 
-// Otherwise, 1000 open connections would be enough to keep new players out.
+// Raises the limit on open files, so that 1000 idle connections can't keep new players out.
 static void allowManyConnections() {
   rlimit files;
   if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
@@ -84,8 +84,8 @@ int main(int count, char** texts) try {
   }
   return 0;
 } catch (const std::exception& error) {
-  // Also send the error to the program that started the server, because there is no log if the disk
-  // is full.
+  // Also print the error for the program that started the server, because there is no log if the
+  // disk is full.
   std::cout << "The server can't start: " << error.what() << std::endl;
   std::cerr << "localserver: " << error.what() << "\n";
   return 1;

@@ -54,7 +54,7 @@ void Combat::begin() {
   beginTurn(0);
 }
 
-// Adds all waves of a side's team after those that it already has.
+// Adds the whole team of a side, after any waves that are already there.
 void Combat::lineUp(int side) {
   Side& own = sides_[side];
   for (const std::vector<Fighter>& wave : own.roster) {
@@ -125,8 +125,8 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
-    // The pet's turn goes on, and counts towards the duration of its new buffs, except those that
-    // protect it or act at the start of a turn.
+    // The turn goes on, and counts towards the duration of the pet's new buffs. Buffs that protect
+    // the pet or act at the start of a turn are exceptions.
     for (Buff& buff : pet.buffs)
       buff.fresh &= buff.rule->protects() || !buff.rule->atTurnStart.empty();
   }
@@ -163,7 +163,7 @@ void Combat::autoMove() {
     if (!isReady(id)) continue;
     const Skill& skill = rules_.skill(link);
     for (Pet* chosen : choices(skill)) {
-      // Makes the choice less predictable.
+      // Make the choice less predictable.
       const double value = worth(skill, chosen) * roll(70, 130);
       if (value > best.worth)
         best = {value, id, chosen ? std::optional(chosen->place) : std::nullopt};
@@ -172,8 +172,8 @@ void Combat::autoMove() {
   if (!useSkill(best.skill, best.target)) endTurn();
 }
 
-// Estimates the value of a skill, which is roughly the health that it takes from enemies and gives
-// to friends.
+// Estimates the value of a skill, which is roughly the health that it takes from enemies or gives
+// to allies.
 double Combat::worth(const Skill& skill, Pet* chosen) {
   Pet& pet = acting();
   const double blow = std::max(pet.stats[ATTACK], pet.stats[MAGIC]);
@@ -231,7 +231,7 @@ void Combat::revive(bool allWaves) {
 
 bool Combat::isBeaten(int side) { return std::ranges::none_of(field(side), &Pet::alive); }
 
-// True if a pet of the side hasn't acted in this round.
+// True if the side has a pet that hasn't acted in this round.
 bool Combat::isDue(int side) {
   return std::any_of(field(side).begin() + sides_[side].next, field(side).end(),
                      std::mem_fn(&Pet::alive));
@@ -316,7 +316,7 @@ std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pe
   const auto fits = [&](const Pet& pet) {
     const bool own = pet.place.side == actor.place.side;
     const bool withChosen = chosen && pet.place.side == chosen->place.side;
-    // The answers for each Target, in the order of the enum.
+    // Whether the pet matches each Target, in the order of the enum.
     const bool answers[] = {false,
                             true,
                             &pet == &actor,
@@ -355,8 +355,8 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   return pets;
 }
 
-// When a buff acts, `self` is the pet that has it, which determines the targets. `actor` is the pet
-// that gave it, which determines the strength.
+// If the actions belong to a buff, `self` is the pet that has the buff, and determines the targets.
+// `actor` is the pet that gave it, and determines the strength.
 void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
     for (Pet* target : targets(action, self, chosen)) {
@@ -427,7 +427,7 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   return -changeHealth(target, caught - damage, actor.elementId, bonus, critical);
 }
 
-// Returns the actual change of health. Clients are shown the full damage, even if the pet had less
+// Returns the actual change in health. Clients show the full damage, even if the pet had less
 // health left.
 int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool critical) {
   const int before = pet.health;
@@ -444,8 +444,7 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
   return pet.health - before;
 }
 
-// Ends the passive buffs that this pet gave to others. It keeps those that it received from other
-// pets.
+// Ends the passive buffs that this pet gave to others, but keeps those that it received.
 void Combat::faint(Pet& pet) {
   sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
@@ -463,7 +462,7 @@ void Combat::payFor(const Skill& skill, Pet& pet) {
   }
 }
 
-// Returns the actual change of mana.
+// Returns the actual change in mana.
 int Combat::changeMana(Pet& pet, int change) {
   change = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
   pet.mana += change;
@@ -481,7 +480,8 @@ void Combat::remove(Pet& pet) {
   addAction(BattleAction::PET_REMOVE, pet, Json::object());
 }
 
-// Adds the pet's passive buffs to other pets, except on the side `served`, which already has them.
+// Adds the pet's passive buffs to their targets, except on the side `served`, which already has
+// them.
 void Combat::startPassives(Pet& pet, int served) {
   for (const auto& [id, link] : pet.skills)
     for (const Action& action : rules_.skill(link).actions)
@@ -501,10 +501,10 @@ void Combat::setDefending(Pet& pet, bool defending) {
     addAction(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
 }
 
-// Restarts a buff that the pet already has. Passive buffs of several pets add up.
+// Adds a buff, or restarts it if the pet already has it. Passive buffs from several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
-  // A protecting buff has to last for full rounds, so don't count the turn that the pet still has
-  // in this round.
+  // A protective buff has to last for full rounds, so don't count a turn that the pet still has in
+  // this round.
   const int side = pet.place.side;
   const bool due = &pet - field(side).data() >= sides_[side].next;
   const bool fresh = &pet == &acting() || (due && rule.protects());
@@ -579,7 +579,7 @@ Json Combat::describe(const Pet& pet) {
   return keys;
 }
 
-// Leaves out a source on the other side, because clients would look for it on the holder's side.
+// Omits a source on the other side, because clients would look for it on the holder's side.
 Json Combat::describe(const Buff& buff, const Pet& holder) {
   Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
                {BATTLE_PET_BUFF_ID, buff.rule->id},

@@ -34,11 +34,11 @@ class Combat {
   struct Tally {
     int damage = 0;              // damage dealt by this side
     std::vector<int> fainted{};  // catalogue ids of this side's fainted pets
-    // The share of the opponent's total health that is gone, from 0 to 1.
+    // Share of the opponent's total health that is gone, from 0 to 1.
     double share = 0;
   };
-  // The mana with which a pet starts, and its gain in each turn. A pet starts with more if one of
-  // its skills costs more, and has no mana if none of them costs any.
+  // Mana at the start of a battle, and the gain in each turn. A pet starts with more if one of its
+  // skills costs more, and has no mana if none of its skills costs any.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
   // The second side wins after this many turns, in case the teams can't defeat each other.
   static constexpr int MAX_TURNS = 2000;
@@ -57,7 +57,7 @@ class Combat {
   // False if the acting pet is stunned or asleep, or has no skill that it can use.
   bool hasChoice();
 
-  // The moves of the side whose turn it is. They return false and change nothing if the rules don't
+  // Moves of the side whose turn it is. They return false and change nothing if the rules don't
   // allow the move.
   bool useSkill(int id, std::optional<Place> target);
   bool defend();             // halves the damage to the pet until its next turn
@@ -85,7 +85,7 @@ class Combat {
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
-    bool fresh;  // true until the pet has finished a turn, which doesn't count
+    bool fresh;  // true if the end of the pet's next turn doesn't reduce turnsLeft
     Pet* source;
   };
   struct Pet : Fighter {
@@ -105,7 +105,7 @@ class Combat {
     // Defeated waves are kept, because their buffs may still be active on other pets.
     std::vector<std::vector<Pet>> waves;
     std::size_t wave = 0;       // index of the wave on the field
-    int current = 0, next = 0;  // indices of pets in that wave
+    int current = 0, next = 0;  // indices of the acting and the next pet
     int petCount = 0;           // used to number the pets of all waves
     Tally tally;
   };

@@ -63,7 +63,7 @@ class CombatRules {
     int damageGiven = 0, damageTaken = 0;  // change in per cent
     std::vector<Action> atTurnStart{}, atTurnEnd{};
 
-    // True if the buff works during the turns of other pets.
+    // True if the buff has its effect during the turns of other pets.
     bool protects() const { return hides || damageTaken < 0; }
     bool isSupported() const {
       return stuns || sleeps || silences || hides || damageGiven || damageTaken ||
@@ -73,21 +73,21 @@ class CombatRules {
 
   struct Skill {
     int cooldown, manaCost, healthCost;
-    bool instant;  // doesn't end the turn
+    bool instant;  // true if the skill doesn't end the turn
     Target choice;
     bool choosesFainted;
     std::vector<int> onlyElements, exceptElements;  // elements of possible targets
     std::vector<Action> actions;
 
-    // True if the skill can't be used, but works all the time until its pet faints.
+    // True if the skill can't be used, but is active until its pet faints.
     bool isPassive() const;
     bool mayChoose(int element) const;
   };
 
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
-  // Returns keywords and attributes of the data file that these rules don't support. They are
-  // ignored.
+  // Returns the keywords and attributes of the data file that are ignored because these rules don't
+  // support them.
   const std::set<std::string>& unknownWords() const { return unknown_; }
 
   bool knows(const std::string& link) const;

@@ -27,8 +27,7 @@ Json logInByEmail(Session& session, const ServerObject& request) {
                                             request.getString(CHARACTER_PASSWORD)));
 }
 
-// Sets up a new user of the simulated platforms, who gets a new player or one of the starting
-// accounts.
+// Gives a new user of the simulated platforms a new player or one of the starting accounts.
 void welcome(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));
@@ -37,8 +36,8 @@ void welcome(Server& server, const std::string& login, const std::string& token)
   server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
 }
 
-// No real platform can confirm the user's identity here. So the token of the first log-in is used
-// like a password from then on.
+// A log-in by platform. No real platform can confirm the user's identity here, so the token of the
+// first log-in serves as the password from then on.
 struct PlatformLogin {
   std::string name, token;
   Player* player;  // null for a new user

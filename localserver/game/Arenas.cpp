@@ -23,12 +23,10 @@ using namespace EsConstants;
 
 namespace {
 
-// Keys in a standing for the offered opponents, and for the pets whose power they match.
+// Keys in a standing for the offered opponents, and for the team for which they were chosen.
 constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
-// The number of players from which each opponent is chosen. Their power is the nearest to one of
-// the AIMS, which are shares of the power of the player's team.
-constexpr std::size_t CANDIDATES = 3;
-constexpr double AIMS[] = {0.7, 0.95, 1.35};
+constexpr std::size_t CANDIDATES = 3;         // number of players considered for each opponent
+constexpr double AIMS[] = {0.7, 0.95, 1.35};  // ideal power of the opponents, relative to the team
 
 double nowInSeconds() { return Loop::wallClock() / 1000; }
 
@@ -78,8 +76,8 @@ void makeOffer(const EventRun& run, const Player& player) {
   standing[OFFERED_TO] = uids;
   const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
   std::vector<Lineup> chosen;
-  // After a repick, skip the opponents that were already offered, until the whole pool has been
-  // used.
+  // After a repick, skip the opponents that were already offered. Start again when the whole pool
+  // has been used.
   const int offers = std::max<int>(pool.size() / std::size(AIMS), 1);
   for (int draws = standing.value(EVENT_REPICK, 0) % offers; draws >= 0; --draws)
     chosen = draw(pool, power, fights);
@@ -128,7 +126,8 @@ Json teamSaved(Session& session, const EventRun& run, const ServerObject&) {
   return stateOf(run, *session.player);
 }
 
-// Offers other opponents for diamonds. The price rises with each repick until the next fight.
+// Offers new opponents in return for diamonds. The price rises with each repick until the next
+// fight.
 Json repick(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
   if (offerTo(run, player).empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
@@ -146,7 +145,7 @@ Json flee(const EventRun& run, Player& player) {
   return Json::object();
 }
 
-// The pets have to rest however the fight ends.
+// The pets have to rest afterwards, no matter how the fight ends.
 Json battle(Session& session, const EventRun& run, const ServerObject& request) {
   Server& server = session.server;
   const Player& player = *session.player;
@@ -188,8 +187,8 @@ Json recharge(const EventRun& run, Player& player, int uid) {
   return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
 }
 
-// Lists the members' points in the current run, like the event's card. The player may have entered
-// an earlier run last.
+// Lists the points of the guild's members in the current run, because the event's card shows that
+// run. The player may have entered an earlier one.
 Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
   const auto places = contributions(run, Guild::require(session).id());

@@ -31,12 +31,12 @@ class Battle : public GameRoom {
       Session*& session = terms_.sides[side].session;
       if (!session) continue;
       players_[side] = session->player;
-      // Sessions of actAs() have no client.
+      // A session created by actAs() has no client.
       if (session->player->session != session) session = nullptr;
     }
   }
 
-  // True if the players can't start another battle until this one is over.
+  // True if the players have to finish this battle before they can start another one.
   bool binds() const { return !ended_ && terms_.type != BattleType::TYPE_NODE; }
 
   void start() {
@@ -163,8 +163,7 @@ class Battle : public GameRoom {
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;
-    // In battles with several teams, all of them return, because the client counts them from 1
-    // again.
+    // In battles with several teams, revive them all, because the client counts them from 1 again.
     combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
     proceed();
   }
@@ -250,7 +249,7 @@ class Battle : public GameRoom {
   }
 
   Server& server_;
-  BattleTerms terms_;  // the session of a side is null once it has left the room
+  BattleTerms terms_;  // a side's session is null after it has left the room
   Combat combat_;
   std::array<Player*, 2> players_{};
   std::array<bool, 2> arrived_{};
@@ -296,7 +295,7 @@ void startBattle(Server& server, BattleTerms terms) {
     if (side.session) sessions.push_back(side.session);
   if (std::ranges::any_of(sessions,
                           [](const Session* each) { return mustFinishBattle(*each->player); }))
-    // The player reads: "This battle isn't open."
+    // The client shows: "This battle isn't open."
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));

@@ -21,7 +21,7 @@ namespace {
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
   Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
-  // Use the skills in the present catalogue, because the pet's record may contain older ones.
+  // Use the skills in the current data file, because the pet's record may contain older ones.
   if (owner) pet[PET_SKILL_SLOTS] = petRecord(server, pet.at(PET_ID)).at(PET_SKILL_SLOTS);
   for (int id : std::exchange(pet.at(PET_SKILL_SLOTS), Json::array())) {
     const pugi::xml_node skill = withId(definition.child("skills"), id);

@@ -5,13 +5,13 @@
 
 namespace localserver {
 
-// Returns the player's pets with these uids, with the skills that they have learnt. The player
+// Returns the player's pets with these uids, and the skills that the pets have learnt. The player
 // needn't be online. Throws a Refusal if there are no such pets.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
                                 const std::vector<int>& uids);
 // Returns the pets of a saved team.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team);
-// Returns a fighter that belongs to nobody, with the skills in the "skillSlots" of an element.
+// Returns a fighter without an owner, which has the skills in the "skillSlots" of an element.
 Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& element);
 // Splits pets into teams that fit on the field and fight one after the other.
 Waves inTeams(const Server& server, const std::vector<Fighter>& pets);
@@ -24,7 +24,8 @@ CombatRules combatRules(const Server& server);
 // One side of a battle. A side that has only `pets` is played by the computer.
 struct BattleSide {
   static BattleSide playedBy(Session& session, Waves pets);
-  // Returns a player's side that is played by the computer. The player needn't be online.
+  // Returns a side that represents a player but is played by the computer. The player needn't be
+  // online.
   static BattleSide standingFor(const Player& owner, Waves pets);
 
   Waves pets;
@@ -32,7 +33,7 @@ struct BattleSide {
   Session* session = nullptr;
 };
 
-// The end of a battle for one of its players.
+// The result of a battle for one of its players.
 struct BattleEnd {
   enum How { FOUGHT_OUT, CONCEDED, LEFT };  // what the loser did; LEFT includes a lost connection
 
@@ -47,9 +48,9 @@ struct BattleTerms {
   int type;                         // a value of BattleType
   Json keys;                        // fields that tell the client which battle it is
   std::array<BattleSide, 2> sides;  // the first side starts
-  // Called exactly once for each player, however the battle ends. Gives the player their rewards
-  // and returns the fields of the results, or nullptr if there are none. Gold, experience and
-  // battle points default to 0 (see giveSpoils). It must not throw a Refusal.
+  // Called once for each player when the battle ends. Gives the player their rewards and returns
+  // the fields of the results, or nullptr if there are none. Gold, experience and battle points
+  // default to 0 (see giveSpoils). It must not throw a Refusal.
   //
   // It isn't called if the server is killed or a move throws an exception. So charge fees before
   // startBattle(). If a defeat costs something, charge that before, too, and give it back after a
@@ -62,9 +63,9 @@ struct BattleTerms {
   // Lets the player of the first side revive their pets once for diamonds. If they had several
   // teams, all of them return. Only for battles of a single player.
   bool mayRevive = false;
-  // Returns the score, for types of battles that show one.
+  // Time limit for each move, after which the computer moves for the player. 0 means no limit.
   double turnSeconds = 0;
-  // The score, if this type of battle shows one.
+  // Returns the score of a side. Null if this type of battle shows no score.
   std::function<int(const Combat::Tally& own)> points{};
   std::function<void(Session& session)> afterSkill{};  // called after a player has used a skill
 };
@@ -85,8 +86,8 @@ bool mustFinishBattle(const Player& player);
 // repeatable.
 unsigned nextSeed(Player& player);
 
-// Gives the player the gold, battle points, experience and random items of a victory, and returns
-// their fields. Includes the bonuses of active potions and the VIP level. `tables` is a
+// Gives the player the gold, battle points, experience and random items of a victory, including the
+// bonuses of active potions and the VIP level. Returns the fields of the results. `tables` is a
 // comma-separated list of tables in LootBook.xml.
 Json giveSpoils(const Server& server, Player& player, const std::string& tables, int draws,
                 int experience);

@@ -32,7 +32,7 @@ pugi::xml_node findPet(const Server& server, int id);
 pugi::xml_node findEquipment(const Server& server, int id);
 // Returns the grade of a record, or the grade `above` steps higher.
 pugi::xml_node gradeOf(const Server& server, const pugi::xml_node& record, int above = 0);
-// Returns a value of VariableBook.xml.
+// Returns a value from VariableBook.xml.
 int variable(const Server& server, const char* name, int absent = 0);
 std::vector<int> variableList(const Server& server, const char* name);
 

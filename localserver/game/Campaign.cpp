@@ -153,7 +153,7 @@ Json fight(Session& session, int zone, int difficulty, int id, bool free = false
   const pugi::xml_node node = trail.node(id);
   const auto [battle, index] = trail.battleAt(node);
   if (!battle || !trail.isOpen(node))
-    // The player reads: "This battle isn't open."
+    // The client shows: "This battle isn't open."
     throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   if (!mayFight(server, team, battle)) throw Refusal{ErrorCode::BATTLE_RESTRICTIONS};
@@ -185,8 +185,8 @@ Json enterNode(Session& session, const ServerObject& request) {
                request.getInteger(ZONE_NODE_ID));
 }
 
-// Keeps the stars and everything that the zone has unlocked. Ignores the time in the request,
-// because clients can't be trusted.
+// Resets the victories in a zone, but keeps its stars and everything that it has unlocked. Ignores
+// the time in the request, because clients can't be trusted.
 Json resetZone(Session& session, const ServerObject& request) {
   const Trail trail(session.server, *session.player, request.getInteger(ZONE_ID),
                     request.getInteger(ZONE_DIFFICULTY));
@@ -200,7 +200,7 @@ Json resetZone(Session& session, const ServerObject& request) {
 }
 
 // fight PLAYER ZONE DIFFICULTY NODE: starts a battle as if the player had requested it. It costs no
-// energy, because the client wouldn't be told.
+// energy, because the client wouldn't learn the new amount.
 void sendIntoBattle(Server& server, std::istream& words) {
   Session* session = readPlayer(server, words).session;
   if (!session) throw std::runtime_error("the player is not logged in");

@@ -34,8 +34,8 @@ struct Stakes {
 void forfeit(const EventRun& run, const Player& player, const Player& opponent,
              const Stakes& stakes);
 // Starts the battle. Call it last in an answer. The battle counts as a defeat until it is won, so
-// it never pays to leave it. The results of a victory contain the event's rewards and the player's
-// new statistics. `refund` gives back any other costs if the battle is called off.
+// players gain nothing by leaving it. The results of a victory contain the event's rewards and the
+// player's new statistics. `refund` gives back any other costs if the battle is called off.
 void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
                std::function<void(const EventRun& run, Player& player)> refund);

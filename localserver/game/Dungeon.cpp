@@ -36,7 +36,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject& request) {
   return Json::object();
 }
 
-// The attempt is used up when the battle starts, however it ends.
+// The battle uses up an attempt when it starts, no matter how it ends.
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
   Json& standing = run.editStanding(*session.player);

@@ -30,8 +30,8 @@ class EventBoard {
   std::vector<Place> ranked_;
 };
 
-// Returns the rewards of an event for "ranks", "percents", "points" or "guildPoints". If there are
-// several such tables, the last one is used.
+// Returns one of an event's tables of rewards: "ranks", "percents", "points" or "guildPoints". If
+// there are several tables of that name, returns the last one.
 XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table);
 // Returns the points of a standing by guild. Points stay with the guild for which they were won.
 std::map<int, int> sharesOf(const Json& standing);

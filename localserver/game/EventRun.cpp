@@ -55,7 +55,7 @@ std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi:
   const auto [start, end] = datesOf(row);
   const double now = Loop::wallClock();
   const pugi::xml_node entry = row.child("entry");
-  // Clients also ignore rows without dates, and rows whose fee is an unknown item.
+  // Ignore rows without dates and rows whose fee is an unknown item, as clients do.
   if (!(start <= now && start < end) || (entry && !Item(entry).type)) return {};
   const std::string key = std::string(kind.link) + " " + dateText(start);
   if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(key)) {
@@ -87,8 +87,8 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
-// If the staff has uploaded another schedule, the current run takes over its event and team size.
-// Only the end and the fee stay.
+// If the staff has uploaded another schedule, the current run adopts its event and team size, but
+// keeps its own end and fee.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
   const double latest = Loop::wallClock() + GRACE;

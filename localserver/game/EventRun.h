@@ -18,8 +18,8 @@ class EventRun;
 // functions of the row for everything else. Requests for which the row has no function are
 // rejected.
 struct EventKind {
-  // Returns the fields of the reply. `run` is the one that the player entered last, except in
-  // `enter`, which gets the current run. So does `custom` if the player hasn't entered any.
+  // Returns the fields of the reply. `run` is the run that the player entered last. In `enter`, and
+  // in `custom` if the player hasn't entered any, it is the current run.
   using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
 
   int type;                  // a value of EventRef
@@ -29,8 +29,8 @@ struct EventKind {
   std::vector<int> teams{};  // types of teams that EVENT_SAVE_TEAM can save
   // True if guilds are ranked by the points of their members. Then only guild members can enter.
   bool byGuild = false;
-  // Returns the points that a resident wins in a victory. If this is null, the event has no ranking
-  // and no rewards.
+  // Returns the points that a resident gets for a victory. If this is null, the event has no
+  // ranking and no rewards.
   int (*residentWin)(const EventRun& run, const Player& resident) = nullptr;
 
   Step enter, battle;
@@ -46,9 +46,8 @@ const EventKind& kindOf(int type);  // throws a Refusal if there is none
 // One run of an event in the schedule, with the standings of its players. Don't keep it beyond the
 // request.
 //
-// Players can start battles until ten minutes before the scheduled end, which clients show as the
-// end. If a battle lasts longer, it still counts, and its player gets the event's rewards
-// afterwards.
+// Players can enter until ten minutes before the scheduled end, when the event ends for clients. A
+// battle that lasts longer still counts, and its player gets the event's rewards afterwards.
 class EventRun {
  public:
   static constexpr double GRACE = 600'000;
@@ -56,8 +55,8 @@ class EventRun {
   // Returns the run with this id in the schedule. Throws a Refusal if there is none.
   static EventRun named(Server& server, const EventKind& kind, int id);
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
-  // Returns a run that is in the database. Returns nothing if it was deleted long after its end, or
-  // if its type no longer exists.
+  // Returns a run from the database. Returns nothing if it was deleted long after its end, or if
+  // its type no longer exists.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
   static std::vector<EventRun> all(Server& server);  // returns all runs in the database
   void forget() const;
@@ -99,8 +98,7 @@ void letResidentsPlay(const EventRun& run);
 inline void addTo(Json& standing, std::string_view key, int amount) {
   standing[key] = standing.at(key).get<int>() + amount;
 }
-// Returns the factor for the points of a victory, which grows with the number of victories in a
-// row.
+// Returns the factor for the points of a victory, which grows with the player's streak.
 inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
 // Returns how many pets fit into a saved team of this type.
 int teamSizeOf(const Server& server, int team);

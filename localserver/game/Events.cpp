@@ -65,7 +65,7 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
           {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};
 }
 
-// The fee is charged only when the player first enters a run. Only then does the reply contain it.
+// Charges the fee when the player first enters a run. Only that reply contains the fee.
 Json enter(Session& session, const ServerObject& request) {
   session.queuedAt.reset();  // the client leaves the queue without telling the server
   Player& player = *session.player;

@@ -25,10 +25,8 @@ namespace {
 
 constexpr const char *OFFER = "_offer", *LAST_OPPONENT = "_lastOpponent";  // keys in a standing
 constexpr int EVEN_WIN = 25, EVEN_LOSS = 10, DEFENSE_POINTS = 5;
-// The number of players from which an opponent is chosen. Their power is the nearest to AIM, a
-// share of the player's own power.
-constexpr std::size_t CANDIDATES = 3;
-constexpr double AIM = 0.85;
+constexpr std::size_t CANDIDATES = 3;  // number of players considered as the opponent
+constexpr double AIM = 0.85;           // ideal power of the opponent, relative to the player's
 
 struct Rules {
   const Refill& tickets;
@@ -104,7 +102,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   return reply;
 }
 
-// The boss has the average level and upgrades of its team, as clients show it.
+// Returns the boss with the average level and upgrades of its team, as clients show it.
 Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
   const pugi::xml_node event = run.definition();
   Json boss = petRecord(run.server(), event.attribute("bossID").as_int());
@@ -171,7 +169,7 @@ const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP,
                         .battleType = BattleType::TYPE_BOSS_PVP,
                         .closed = ErrorCode::NO_CURRENT_BOSS_PVP_EVENT,
                         .teams = {PetTeam::TYPE_BOSS_PVP_ATTACK, PetTeam::TYPE_BOSS_PVP_DEFENSE},
-                        // This event lasts twice as long.
+                        // Halved, because this event lasts twice as long.
                         .residentWin = [](auto&...) { return EVEN_WIN / 2; },
                         .enter = enter,
                         .battle = battle,

@@ -92,7 +92,7 @@ Json switchLeader(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Also takes away the player's spirit stones, because the client does the same.
+// Also takes away the player's spirit stones, as the client does.
 Json leave(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
   Player& player = *session.player;

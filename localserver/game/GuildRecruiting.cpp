@@ -23,7 +23,7 @@ namespace {
 
 constexpr std::size_t PAGE_SIZE = 20, MAX_FOUND = 200, MAX_NAME_LENGTH = 20;
 constexpr int INVITATION_DAYS = 7;
-// Key in a player's state for the end of each invitation, by guild id.
+// Key in a player's state for the expiry of each invitation, by guild id.
 constexpr const char* INVITATIONS = "_guildInvitations";
 
 // Leaves out the announcements, which are only for members.
@@ -64,7 +64,7 @@ bool meetsCriteria(const Guild& guild, const ServerObject& request) {
          (location.empty() || record.at(GUILD_LOCATION) == location);
 }
 
-// Names contain no spaces, so ignore those in the search text.
+// Ignores spaces in the search text, because names never contain any.
 Json searchGuilds(Session& session, const ServerObject& request) {
   std::string text = lowerCase(request.getString(GUILD_SEARCHNAME));
   std::erase(text, ' ');
@@ -88,7 +88,8 @@ void requireRoom(const Guild& guild) {
   if (guild.size() >= guild.room()) throw Refusal{ErrorCode::GUILD_FULL};
 }
 
-// Throws a Refusal if the player can't join. The guild may have been disbanded since they saw it.
+// Returns the guild. Throws a Refusal if the player can't join it, for example because it has been
+// disbanded.
 Guild guildToJoin(Server& server, const Player& player, int id) {
   requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
   const auto guild = Guild::find(server, id);

@@ -18,13 +18,13 @@ namespace {
 // Key in a resident's state for the guilds to which they have applied. They apply to each only
 // once.
 constexpr const char* ASKED = "_guildsAsked";
-// Key in a guild's record for the name of its newest player.
+// Key in a guild's record for the name of a new member whom residents will greet.
 constexpr const char* TO_GREET = "_toGreet";
 // Residents apply to a player's guild if it has fewer members and applicants than this.
 constexpr int COMPANY = 4;
 
-// Returns a starting account or a resident. The resident's name is longer if a player had already
-// taken it.
+// Returns the starting account or resident with this name. A resident's name may be longer, if a
+// player had already taken it.
 Player& named(Server& server, const std::string& name) {
   if (Player* account = server.accounts.withLogin(name)) return *account;
   for (Player* resident : residents(server))

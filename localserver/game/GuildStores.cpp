@@ -23,7 +23,7 @@ int slotsAt(const pugi::xml_node& book, int level) {
   return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
 }
 
-// Offers only one pet or piece of equipment at a time, because a reply has no room for more.
+// Offers only one pet or piece of equipment at a time, because a reply can describe only one.
 Item itemOf(const pugi::xml_node& goods) {
   Item item(ItemRef::getItemType(goods.attribute("itemType").value()),
             goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int(1));

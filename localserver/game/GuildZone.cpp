@@ -20,8 +20,8 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* SITES = "_sites";  // key in a guild's record for its sites, by id
-// Key in a player's state for the time when they last looted each well. It doesn't depend on the
-// guild.
+// Key in a player's state for the time when they last looted each well. The time stays the same if
+// they change guilds.
 constexpr const char* LOOTED = "_wellsLooted";
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;

@@ -21,7 +21,7 @@ class Site {
   // Returns the <reward> for a number of points or for a well's health, or an empty node.
   static pugi::xml_node rewardFor(const pugi::xml_node& rules, int value);
 
-  // The site's part of the guild's record. It is empty until a member has been there.
+  // The site's part of the guild's record, which is empty at first.
   const Json& view() const;
   Json& state() const;
 
@@ -35,7 +35,7 @@ class Site {
 
 // A boss that a guild summons for a limited time and fights together. Everybody who has fought is
 // paid by mail when the raid is over or when they leave the guild, but not in the middle of a
-// battle. Those who come back and fight again get the rest at the end.
+// battle. Players who return to the guild and fight again get the rest at the end.
 class Raid : public Site {
  public:
   explicit Raid(const Site& site) : Site(site) {}

@@ -23,8 +23,8 @@ enum Permission {
   PERMISSION_COUNT
 };
 
-// Key in a player's state. It isn't part of the guild's record, so that players can't collect twice
-// by changing guilds.
+// Key in a player's state for the time when they last collected from a treasury. It isn't part of
+// the guild's record, because players could then collect twice by changing guilds.
 constexpr const char* TREASURY_COLLECTED = "_lastTreasuryCollect";
 
 // A reference to a stored guild. Don't keep it beyond the request.
@@ -100,9 +100,9 @@ bool isReadyForGuilds(const Player& player);
 
 // Functions that are called when the members of a guild change.
 struct GuildHook {
-  // Called for the founder, too.
+  // Also called for the founder.
   void (*joined)(Server& server, const Guild& guild, Player& player) = nullptr;
-  // Called after a kick, too.
+  // Also called after a kick.
   void (*left)(Server& server, const Guild& guild, Player& player) = nullptr;
   // Called just before the guild is deleted.
   void (*disbanded)(Server& server, const Guild& guild) = nullptr;

@@ -28,7 +28,7 @@ constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGui
                      *NEXT_GUILD_DAY = "_nextGuildDay";
 constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
 
-// Returns the highest level of a list whose threshold is reached.
+// Returns the highest level in the list for which the amount is sufficient.
 int levelReached(const pugi::xml_node& list, const char* threshold, int amount) {
   int level = 1;
   for (const pugi::xml_node& row : list.children())

@@ -39,9 +39,9 @@ constexpr std::string_view counters[] = {"",
                                          CHARACTER_TOKENS,
                                          CHARACTER_TICKETS};
 
-// Returns the player's amount of an item. If `server` is given, first adds the points that have
-// refilled. Otherwise the player couldn't spend them, and would lose them when a gift reaches the
-// maximum.
+// Returns a reference to the player's amount of an item. If `server` is given, energy and similar
+// points are refilled first. Otherwise the player couldn't spend points that are due, and would
+// lose them when a gift reaches the maximum.
 Json& amountOf(Player& player, int type, int id, const Server* server = nullptr) {
   if (type == CURRENCY && id > 0 && id < std::ssize(counters)) {
     for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})

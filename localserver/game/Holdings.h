@@ -74,7 +74,7 @@ bool isKnown(const Server& server, const Item& item);
 // support.
 void requireKnown(const Server& server, const pugi::xml_node& items);
 // True if the record exists and none of its items has a misspelt type. Rewards that are paid
-// automatically are delayed until then.
+// automatically are delayed while this is false.
 bool isReadable(const pugi::xml_node& record);
 
 // Adds the items of an element to a list, and merges those that stack.
@@ -86,7 +86,7 @@ Json withTotals(const Player& player, const Json& given);
 // Returns a new pet at level 1 that belongs to nobody.
 Json petRecord(const Server& server, int id, int skin = 0);
 
-// Updates the player's records for the highest level, fusion and training of each kind of pet.
+// Updates the highest level, fusion and training that the player has reached with this kind of pet.
 void keepBest(Player& player, const Json& pet);
 
 // Returns the player's piece of equipment with this uid. Throws a Refusal if there is none.

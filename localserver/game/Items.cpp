@@ -47,8 +47,8 @@ Json removeGold(Session& session, const ServerObject& request) {
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
-// The old gem in the socket is lost. Setting the same gem again uses up none, and -1 empties the
-// socket.
+// Sets a gem, which replaces any gem in the socket. Setting the same gem again doesn't use up
+// another one, and the id -1 empties the socket.
 Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));

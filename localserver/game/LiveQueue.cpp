@@ -17,7 +17,7 @@ namespace localserver {
 namespace {
 
 constexpr double TIMEOUT = 10'000;   // milliseconds until a resident is chosen
-constexpr double TURN_SECONDS = 60;  // players can't quit while they wait for the opponent's move
+constexpr double TURN_SECONDS = 60;  // limited, as players can't quit during the opponent's turn
 constexpr int EXPERIENCE_OF_VICTORY = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {

@@ -78,7 +78,7 @@ Json::iterator findMessage(Json& messages, const ServerObject& request) {
                       [id](const Json& message) { return message.at(MESSAGE_ID) == id; });
 }
 
-// Marks a message as claimed or answered. Throws a Refusal if it already was.
+// Marks a message as claimed or answered. Throws a Refusal if that has already happened.
 const Json& settle(Session& session, const ServerObject& request, Letter::Type type) {
   Json& messages = messagesOf(session);
   const auto message = findMessage(messages, request);

@@ -20,8 +20,7 @@ struct Letter {
   std::string link{};     // a page for GO_NOW, a URL for READ_MORE
   std::string picture{};  // path on the content host
   int guild = 0;          // the guild that sends an invitation
-  // Days until the letter expires. A letter with items expires this many days after they were
-  // claimed.
+  // Days until the letter expires. A letter with items doesn't expire before they are claimed.
   int days = 30;
 };
 

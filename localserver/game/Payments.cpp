@@ -146,12 +146,12 @@ Json rewardVideo(Session& session, const ServerObject& request) {
 
 const Answers answers{
     {ServerPlugin::BUNDLE_DALC, BundleDALC::VALIDATE_PURCHASE, checkReceipt},
-    // The store reported an error.
+    // Sent when the store has reported an error.
     {ServerPlugin::BUNDLE_DALC, BundleDALC::PURCHASE_ERROR, acknowledge},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, checkWeb},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::START_IAP, startPurchase},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::RESTORE_IAP, checkReceipt},
-    // The player gave up the purchase.
+    // Sent when the player has given up the purchase.
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CLOSE_IAP, acknowledge},
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::GET_VIDEO_OFFER_DATA, getVideoState},
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::DO_VIDEO_OFFER, rewardVideo},

@@ -89,7 +89,7 @@ Json summon(Session& session, const ServerObject& request) {
   return reply;
 }
 
-// The price depends on the grade that the pet reaches by the fusion.
+// The price depends on the grade that the pet will have afterwards.
 Json fuse(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pet = petOf(session, request);
@@ -163,7 +163,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
   if (EquipmentRef::getType(definition(pieceOf(player, uid)).attribute("type").value()) != slot)
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
-  // Keep a piece that isn't in the data files. The player can't see it, and so doesn't mean to
+  // Keep a piece that isn't in the data files, because the player can't see it and doesn't mean to
   // destroy it.
   if (old && definition(*old)) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
@@ -171,7 +171,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Cuts off a list that is too long for a team, because the tutorial sends all pets.
+// Ignores pets beyond the size of the team, because the tutorial sends all of the player's pets.
 Json saveTeam(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(TEAM_ID);

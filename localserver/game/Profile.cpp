@@ -60,8 +60,8 @@ Json getEarlierNames(Session& session, const ServerObject& request) {
   return {{PRIOR_NAMES, earlierNames(*session.player)}};
 }
 
-// Returns the service that sells the next new name. The price rises with each change until the most
-// expensive service is reached.
+// Returns the service that sells the next new name. The price rises with each change, up to that of
+// the most expensive service.
 pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   std::vector<pugi::xml_node> services;
   for (const pugi::xml_node& service :

@@ -73,9 +73,9 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// True if the deed matches the place, pet, building and bundle that the record requires. A record
-// without a bundle counts only bundles that can contain a pet. Without a difficulty, it counts only
-// nodes of the story, but pets from every battle.
+// True if the deed has the zone, node, pet, building, bundle and difficulty that the record
+// requires. If the record doesn't name a bundle, only bundles that can contain a pet count. If it
+// doesn't name a difficulty, only Story counts, except for defeated pets.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
@@ -210,7 +210,7 @@ void reportDeed(Player& player, const Deed& deed) {
 }
 
 // Waits until the player has left a battle, because messages about progress would reveal its end
-// too soon. The loop is needed because rewards can be deeds, too.
+// too soon. The loop is needed because rewards can cause further deeds.
 void settleProgress(const Server& server, Player& player) {
   while (player.state().contains(DEEDS) && !(player.session && player.session->room)) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);

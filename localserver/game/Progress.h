@@ -38,9 +38,9 @@ struct Deed {
 };
 
 // Reports a deed, which can advance the player's quests, daily tasks and achievements. Call it
-// within an answer, a move in a room, or Server::change(). The deed is only counted at the end of
-// that, so that rewards don't change the player's record while the caller is using it. During a
-// battle, it is counted when the player leaves.
+// within an answer, a move in a room, or Server::change(). Deeds are counted when that ends, so
+// that rewards don't change the player's record while the caller is using it. Deeds in a battle are
+// counted when the player leaves it.
 //
 //   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void reportDeed(Player& player, const Deed& deed);

@@ -85,8 +85,8 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// Replaces the daily tasks, starting at a different place in the list each day. There are as many
-// as the task that counts the others requires, or seven. Finished tasks are paid first.
+// Replaces the daily tasks, and pays those that are finished. Each day, the selection starts at a
+// different place in the list.
 void renewTasks(const Server& server, Player& player) {
   for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
     if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
@@ -118,7 +118,7 @@ void handOutQuests(const Server& server, Player& player) {
     if (!isDaily(server, idOf(job)) && isAvailable(server, player, job))
       begin(server, player, idOf(job));
   // Clients only show a step if its questline has begun. Don't begin a questline without an open
-  // step, because its chest could be collected again whenever the questline gets a new id.
+  // step, because players could collect its rewards again whenever it gets a new id.
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
@@ -174,8 +174,8 @@ Json seeJob(Session& session, const ServerObject& request) {
   return nullptr;
 }
 
-// Only the client knows what happens in the social network. It sends the job's target instead of
-// its id.
+// Only the client knows what happens in the social network. Its request contains the job's target
+// instead of the id.
 Json finishSocialJob(Session& session, const ServerObject& request) {
   constexpr int logIn = 18, like = 19;
   const int target = request.getInteger(JOB_ID);
@@ -208,7 +208,8 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     if (isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job))
       ++(isFinished(server, active) ? done : left);
-  // There may be fewer daily tasks than the task that counts them requires.
+  // If all tasks of the day are finished, so is the task that counts them, even if there were fewer
+  // tasks than it requires.
   const bool isOfTheDay = idOf(job) == variable(server, "completeAllTasksJobID");
   return isOfTheDay && done > 0 && left == 0 ? job.attribute("count").as_int() : done;
 }
@@ -228,8 +229,8 @@ void payJob(const Server& server, Player& player, int id, JobNotice notice) {
     return;
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
-  // The client announces the job unless it already knows that the job is finished, so send it the
-  // list of jobs first.
+  // Send the list of jobs first, because clients don't announce a job that they know to be
+  // finished.
   if (notice == JobNotice::none)
     player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
   player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);

@@ -9,12 +9,12 @@ namespace localserver {
 // Returns the job's record in JobBook.xml.
 pugi::xml_node findJob(const Server& server, int id);
 
-// Returns the progress of a job that depends on the player's present state, such as the number of
+// Returns the progress of a job that depends on the player's current state, such as the number of
 // their stars. Returns nothing for a job that counts deeds.
 std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job);
 
-// True if deeds count for this quest although the player doesn't have it yet. They don't if its
+// True if deeds already count for a quest that the player doesn't have yet. They don't if its
 // record contains "anew".
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job);
 // Key in the player's state for progress in quests that they don't have yet, by the job's id.

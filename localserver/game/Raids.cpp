@@ -23,7 +23,7 @@ using namespace EsConstants;
 
 namespace {
 
-// For each point of a player, residents contribute this many, with a pause between their battles.
+// Points that residents contribute for each point of a player, and the pause between their battles.
 constexpr int HELP_PER_POINT = 4, SECONDS_BETWEEN_HELP = 5;
 
 std::vector<Site> settled(Server& server, const Guild& guild) {

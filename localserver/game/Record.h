@@ -6,14 +6,14 @@ namespace localserver {
 
 // Returns the state of a new player, which is data/accounts/newcomer.json with these changes.
 Json newPlayer(Server& server, int id, const Json& changes = Json::object());
-// Returns the "state" in an account file. If the file is "like" another one, adds its state to that
-// of the other.
+// Returns the "state" of an account file. If the file names another one in "like", its state
+// contains only the differences.
 Json stateLike(const Server& server, const Json& account);
 
 // Returns everything about the player for the reply to a log-in.
 Json playerRecord(Server& server, Player& player);
 
-// True if the text has the characters and the length of a name.
+// True if the text is valid as the name of a player or guild.
 bool isName(const std::string& text);
 
 int countStars(const Player& player);

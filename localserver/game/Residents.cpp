@@ -19,7 +19,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* RESIDENT = "_resident";  // key for the index in residents.json
-constexpr const char* SHELF = "residents";     // the shelf of their ids, by that index
+constexpr const char* SHELF = "residents";     // the shelf of the residents' ids, by that index
 
 Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
@@ -146,8 +146,9 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return !server.residentsAwake || dice() % oneIn == 0;
 }
 
-// Fills the shelf from the players first. Otherwise residents would be created twice if an earlier
-// start was interrupted. Residents are always online, so each start counts as their log-in.
+// Creates the residents that don't exist yet. Residents from earlier starts are first put on the
+// shelf, because such a start may have been interrupted before it did so. Residents are always
+// online, so each start counts as their log-in.
 void addResidents(Server& server) {
   Shelf& shelf = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {

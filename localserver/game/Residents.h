@@ -2,8 +2,8 @@
 
 #include "localserver/Server.h"
 
-// Stored players without a login, who fill the world for somebody who plays alone. They act through
-// actAs(), under the same rules as everybody else.
+// Residents are players without a login, controlled by the server. They fill the world for somebody
+// who plays alone. They act through actAs(), under the same rules as everybody else.
 namespace localserver {
 
 bool isResident(const Player& player);
@@ -23,7 +23,7 @@ struct Habit {
 using Habits = Table<Habit>;
 
 // Returns true in one of `oneIn` turns on average, so that residents don't act at regular times.
-// Always true while they are switched off.
+// Always returns true while residents are switched off.
 bool feelsLikeIt(const Server& server, int oneIn);
 // Returns the next text of this kind in data/accounts/sayings.json, with `name` in place of "%".
 std::string nextSaying(Server& server, const char* kind, std::string_view name = "");

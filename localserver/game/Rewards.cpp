@@ -41,8 +41,8 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node items = withNumber(list, "day", day).child("items");
     const Json given = giveRewards(session.server, *session.player, items);
-    // If the data files don't contain a pet, a reward of the first week can be claimed later. A day
-    // of the month doesn't come again, so the rest of its reward is paid now.
+    // If an item isn't in the data files, let the player claim a reward of the first week later.
+    // The reward for a day of the month can't be claimed later, so pay the rest of it now.
     if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0 || given.empty())
       requireKnown(session.server, items);
     reply = {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
@@ -79,7 +79,7 @@ bool changeTheSame(const pugi::xml_node& boost, const pugi::xml_node& other) {
   });
 }
 
-// Ends all active potions that change the same values.
+// Replaces all active potions that change the same values.
 Json usePotion(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const pugi::xml_node book = session.server.data.root("TimedModifierBook.xml");

@@ -50,7 +50,7 @@ Json broadcast(Session& session, const ServerObject& request) {
   return nullptr;
 }
 
-// Battles that have already started go on.
+// Doesn't affect battles that have already started.
 Json switchBattles(Session& session, const ServerObject& request) {
   session.server.battlesEnabled = !request.getBoolean(BATTLE_DISABLED);
   return Json::object();

@@ -96,7 +96,7 @@ Json summonGift(Session& session, const ServerObject&) {
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
 
-// The player's record already contains these steps.
+// Ignores these steps, because the player's record already contains them.
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }
 
 // Adds steps that are new in this version to the unfinished rails of all players.

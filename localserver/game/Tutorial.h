@@ -15,7 +15,7 @@ bool inTutorial(Player& player);
 // Marks a step as done and notifies the client.
 void confirmStep(Session& session, int rail, int step);
 
-// Adapts a battle of the story to the tutorial, if it is a part that the player hasn't completed.
+// Adapts a battle of the story to the tutorial, unless the player has already completed that part.
 void adaptToTutorial(BattleTerms& terms, Player& player, int zone, int node);
 
 }  // namespace localserver

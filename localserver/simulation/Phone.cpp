@@ -72,7 +72,7 @@ class Phone : public NativeLayer {
     tell("purchase", Json{{"action", action}, {"payload", payload}}.dump());
   }
 
-  // The code for a failure follows the one for success.
+  // Reports `success`, or the failure that follows it in the enum.
   void list(Action success, std::function<Json()> payload) {
     whenDue("billing", this, [=, this](Mode mode) {
       if (mode == Mode::ok || mode == Mode::garbage)

@@ -50,7 +50,7 @@ void whenDue(const std::string& service, const Object* owner, std::function<void
 std::string& pickedFile();
 void note(const std::string& function, const Json& arguments);
 
-// Returns the data that the simulated device has stored, also in earlier runs.
+// Returns the data that the simulated device has stored, including in earlier runs.
 Json memory();
 void remember(const std::function<void(Json& memory)>& change);
 
@@ -58,7 +58,7 @@ void remember(const std::function<void(Json& memory)>& change);
 struct Receipt {
   std::string orderID, text, signature;
 };
-// Takes the player's money.
+// Records a payment by the player.
 Receipt charge(Json purchase);
 
 Ref<NativeLayer> makePhone();

@@ -111,7 +111,7 @@ class Pen:
         return self.gradient("radial", ((0, color + "/%s" % strength), (1, color + "/0")), "")
 
     def paint(self, fill):
-        """Turns a plain colour into a soft one. "=#rgb" stays flat, and anything else is used unchanged."""
+        """Turns a colour such as "#rgb" into a soft gradient. "=#rgb" stays flat."""
         if fill is None:
             return "none"
         if fill.startswith("="):
@@ -205,8 +205,8 @@ class Pen:
     # -- faces --------------------------------------------------------------------------------
 
     def eye(self, x, y, r, iris, mood="kind", side=-1, lid="#888888", narrow=1, look=0.2):
-        """`side` is -1 for the near eye on the left, and 1 for the far one. `lid` is the colour of the
-        skin."""
+        """Draws an eye. `side` is -1 for the near eye on the left, and 1 for the far one. `lid` is
+        the colour of the skin."""
         rx, ry = r * 0.86 * narrow, r
         if mood == "glow":
             self.oval(x, y, rx + 3, ry * 0.85 + 3, "=" + dark(self.ink, 0.5), rim=0)
@@ -277,8 +277,8 @@ saved = []
 
 
 def save(path, text, folder=DRAWINGS):
-    """Removes unused gradients and writes the file. Replaces an old file in one step, because a server
-    may be reading it."""
+    """Removes unused gradients and writes the file. Replaces an existing file atomically, because a
+    server may be reading it."""
     saved.append(path)
     used = set(re.findall(r"url\(#(\w+)\)", text))
     text = re.sub(

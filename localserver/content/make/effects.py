@@ -12,8 +12,8 @@ WHITE = "=#ffffff"
 
 
 class Effect(Clip):
-    """An animation that is played once over a creature. It is about 200 units wide, and nothing is
-    visible at its end. The attacker is on the right."""
+    """An animation that is played once in front of a creature. It is about 200 units wide, and
+    nothing is visible at its end. The attacker is on the right."""
 
     def __init__(self, frames=26, rim=4):
         super().__init__(frames, "effect:1", "#2a1640", rim)
@@ -48,7 +48,7 @@ class Effect(Clip):
 
 
 def ribbon(road, *widths):
-    """Returns the outline of a line with these widths at its points. It is pointed where the width is 0."""
+    """Returns the outline of a line with these widths at its points. A width of 0 makes a tip."""
     points, there, back = spots(road), [], []
     for i, wide in enumerate(widths):
         x, y, _ = points[i]
@@ -113,8 +113,7 @@ def splash(p):
 
 
 def flame(p, high, opacities, x=0, y=0, turn=0, wide=1):
-    """Draws flames inside each other, rotated around the origin. The opacities go from the tip to the
-    base."""
+    """Draws nested flames, rotated around the origin. `opacities` run from the tip to the base."""
     p.raw('<g transform="rotate(%d)">' % turn)
     for size, tip, foot in ((1, "#f2502a", "#ff9a2e"), (0.74, "#ffa02e", "#ffe27a"), (0.46, "#ffe27a", "#fffbe0")):
         steps = len(opacities) - 1
@@ -362,7 +361,7 @@ def skills():
     ):
         effect(name, draw, frames)
 
-    # Symbols above a creature, which are shown while something lasts.
+    # Symbols above a creature, which are shown while a buff lasts.
     p = Effect(31)
     circle_of_stars(p, 31, 16, 0.65)
     save("swfs/effects/stunned.svg", p.clip())

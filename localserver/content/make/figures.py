@@ -33,7 +33,7 @@ def box_of(part):
 
 
 def pixels_of(part, size):
-    """Halos need fewer pixels because they are blurred."""
+    """Returns the part's size in pixels. Halos need fewer because they are blurred."""
     density = size * (0.4 if part.name.endswith("halo") else DENSITY)
     return [math.ceil(v * density) for v in box_of(part)[2:]]
 
@@ -128,7 +128,7 @@ def write(link, entries):
     memory = io.BytesIO()
     with zipfile.ZipFile(memory, "w") as archive:
         for name, content in entries.items():
-            # Without a time stamp, so that the same drawing results in the same file.
+            # Leave out the time stamp, so that the same drawing always results in the same file.
             info = zipfile.ZipInfo(name)
             info.compress_type = zipfile.ZIP_STORED if isinstance(content, bytes) else zipfile.ZIP_DEFLATED
             archive.writestr(info, content if isinstance(content, bytes) else json.dumps(content, separators=(",", ":")))

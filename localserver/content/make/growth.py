@@ -1,4 +1,4 @@
-"""Draws the changes that training makes to a pet. With each tier it grows, and wears more of its element."""
+"""Changes the pictures of trained pets. With each tier, a pet is larger and has more decorations."""
 
 import math
 
@@ -24,7 +24,7 @@ MANES = {
 
 
 def grow(p, training):
-    """`p` is a figure that already has its size. `training` is from 1 to 3."""
+    """Changes a figure that already has its size. `training` is a tier from 1 to 3."""
     element = GROWING[p.link]
     color = ELEMENTS[element]
     parts = {part.name: part for part in p.parts}

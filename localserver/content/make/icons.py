@@ -22,7 +22,6 @@ class Icon(Pen):
         self.shape(at(OUTLINES[name], x, y, high / 100, turn, wide), fill, rim, ink)
 
     def ring(self, x, y, r, width, color, rim=None):
-        """Draws a ring."""
         rim = self.rim if rim is None else rim
         self.oval(x, y, r, None, None, rim=width + 2 * rim)
         self.oval(x, y, r, None, None, rim=width, ink=color)
@@ -111,7 +110,7 @@ def book(p, color):
 
 
 def rarities():
-    """Draws as many stars as the number of the grade."""
+    """Draws the icons of the grades, with one to six stars."""
     places = (
         ((0, 0, 54),), ((-27, 8, 33), (27, -8, 33)), ((0, -24, 31), (-30, 24, 31), (30, 24, 31)),
         ((-28, -26, 28), (28, -26, 28), (-28, 28, 28), (28, 28, 28)),

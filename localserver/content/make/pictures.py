@@ -15,12 +15,12 @@ if __name__ == "__main__":
 
     for path in Path(DRAWINGS).rglob("*.svg"):
         if str(path.relative_to(DRAWINGS)) in saved:
-            path.chmod(0o444)  # read-only, because the next run would delete anybody's changes
+            path.chmod(0o444)  # read-only, because the next run overwrites any changes
         else:
             path.unlink(missing_ok=True)
 
-    # Earlier versions saved these drawings among the committed ones. Remove those, because they
-    # would be shown instead of the new ones.
+    # Earlier versions saved these drawings in ASSETS. Remove them, because the content host would
+    # prefer them to the new ones.
     drawn = Path(ASSETS, ".gitignore")
     if drawn.exists() and "/.gitignore" in drawn.read_text().split():
         for path in saved:

@@ -1,7 +1,7 @@
 """Figures made of named parts that are attached to each other, and their movement.
 
-The pose of a figure is calculated for each frame. Each part then gets as few data-keys as are needed to
-come close to that."""
+The pose of a figure is calculated for each frame, and then approximated with as few data-keys as
+possible."""
 
 import math
 
@@ -11,19 +11,18 @@ from draw import Pen, dark, light, num, pair
 # the same pose.
 SPANS = (("idle", 60), ("attack", 21), ("crit", 33), ("hit", 18))
 
-# Battles show the result of an attack when its span is over, so the way back is shortened. These
-# are the time of the pose in which the blow has landed, and the share of the span that has passed
-# by then. The strongest spells take longer than a leap.
+# The moment at which a blow lands, as a time in the movement and as a share of the span's frames.
+# The rest of the movement is faster, because battles show the result only at the end of the span.
 BLOW = {"attack": (0.55, 0.76), "crit": (0.54, 0.82), ("cast", "crit"): (0.68, 0.82)}
 
-# Idle movement of the parts whose names start like this: degrees, swings per span, and phase.
+# Idle movements by the beginning of a part's name: degrees, swings per span, and phase.
 SWAY = {
     "head": (1.6, 1, 0.15), "ear": (5, 1, 0.3), "tail": (9, 1, 0.1), "arm": (4, 1, 0.2),
     "wing": (9, 2, 0), "fin": (9, 1, 0.3), "hair": (3, 1, 0.3), "orb": (4, 1, 0.4), "jaw": (2, 1, 0.2),
 }
 
-# The movement of each part in a span: a time from 0 to 1, then x, y, degrees, width and height. All
-# parts follow "root".
+# The poses of each part in a span: the time from 0 to 1, x, y, degrees, width and height. All parts
+# follow "root".
 STRIKE = {
     "root": ((0.25, -20, 0, -4, 1.05, 0.94), (0.42, 74, -16, 7, 1.06, 0.97), (0.55, 82, 0, 5, 1.03, 0.96)),
     "head": ((0.25, -3, 2, -9), (0.42, 6, 2, 10), (0.55, 5, 2, 7)),
@@ -162,7 +161,7 @@ class Figure(Pen):
             turn, times, phase = SWAY[stem]
         if part.sway:
             turn, times, phase, way_x, way_y = tuple(part.sway) + (0, 0, 0, 0, 0)[len(part.sway) :]
-        # The first frame is the resting pose.
+        # Subtract the initial value, because the first frame is the resting pose.
         wave = math.sin(2 * math.pi * (t * times + phase)) - math.sin(2 * math.pi * phase)
         value = [way_x * wave, way_y * wave, turn * wave, 1, 1]
         breath = math.sin(math.pi * t) ** 2 if not self.hover else 0

@@ -103,8 +103,8 @@ class Scene(Pen):
             self.shape("%d,-20! %d,-20! %d,%d! %d,%d!" % ends, self.down(color + "/0.9", color + "/0"), alpha=alpha)
 
     def board(self, x, y, to_x, to_y, edges, *look):
-        """Draws a line on a floor that leads towards the viewer. It is cut off at the edge of the
-        picture, which it would otherwise make larger."""
+        """Draws a line on a floor that leads towards the viewer. It ends at the edges, because
+        it would otherwise make the picture larger."""
         end = min(max(to_x, edges[0]), edges[1])
         if end != to_x:
             to_x, to_y = end, y + (to_y - y) * (end - x) / (to_x - x)
@@ -266,7 +266,7 @@ ISLES = (verdant, hollow, watch)
 
 
 def world():
-    """Draws the thumbnails. The map itself and the storms over its zones are drawn by hand."""
+    """Draws the thumbnails of the zones. The map itself and its storms are drawn by hand."""
     for i in range(len(ISLES)):
         s = Scene(240, 240, 3)
         s.sky("#5a8ae0", "#ffe0d0")

@@ -20,7 +20,7 @@ constexpr double tau = 2 * std::numbers::pi;
 
 using Wave = std::vector<double>;
 
-// Add new sounds at the end, because all sounds share this generator and later ones would change.
+// All sounds share this generator, so add new ones at the end. Otherwise existing sounds change.
 std::mt19937 dice(7);
 double noise() { return std::uniform_real_distribution<>(-1, 1)(dice); }
 
@@ -222,7 +222,7 @@ struct Stereo {
   explicit Stereo(double seconds) : left(std::size_t(seconds * rate)), right(left.size()) {}
 };
 
-// A reverb after Schroeder. The comb filters produce the echo, and the all-pass filters blur it.
+// A Schroeder reverb. The comb filters produce the echo, and the all-pass filters blur it.
 Wave room(const Wave& in, double size, int shift) {
   static const int combs[] = {1116, 1188, 1277, 1356, 1422, 1491}, passes[] = {556, 441, 341};
   Wave out(in.size());
@@ -250,7 +250,7 @@ Wave room(const Wave& in, double size, int shift) {
   return out;
 }
 
-// Places sounds on a time line. In a loop, sounds that last beyond the end continue at the start.
+// Places sounds on a timeline. In a loop, sounds that last beyond the end continue at the start.
 class Mix {
  public:
   Mix(double seconds, bool loop) : dry_(seconds), wet_(seconds), loop_(loop) {}
@@ -272,7 +272,7 @@ class Mix {
     }
   }
 
-  // Returns the mix at this loudness. Peaks are rounded off.
+  // Returns the mix at this average loudness, with softly clipped peaks.
   Stereo finish(double loudness, double size = 0.82) {
     const auto hall = [&](Wave in, int shift) {
       const std::size_t length = in.size();
@@ -288,7 +288,7 @@ class Mix {
       out.left[i] += left[i];
       out.right[i] += right[i];
     }
-    // Only measure the louder half of all short sections, so that silence doesn't count.
+    // Measure only the louder half of the mix, so that silence doesn't count.
     std::vector<double> powers;
     const std::size_t step = std::size_t(rate / 20);
     for (std::size_t i = 0; i + step <= out.left.size(); i += step) {
@@ -596,7 +596,7 @@ class Effect {
   }
   Stereo finish(double loudness) {
     Stereo out = mix_.finish(loudness, 0.7);
-    // Fade out at the end, because a sound that is cut off causes a click.
+    // Fade out, because an abrupt end causes a click.
     const std::size_t fade = std::size_t(rate * 0.03);
     for (Wave* side : {&out.left, &out.right})
       for (std::size_t i = 0; i < fade; ++i)
