@@ -360,7 +360,7 @@ void Server::completePlayers() {
 // Reports the problem only once a minute, because every request fails while the disk is full.
 void Server::reportDiskError(const std::string& reason) {
   constexpr double pause = 60'000;
-  constexpr int GLOBAL_MESSAGE = 10;  // a type of notification
+  constexpr int GLOBAL_MESSAGE = 10;
   if (Loop::now() - diskErrorReported_ < pause) return;
   diskErrorReported_ = Loop::now();
   logLine(settings.database + " can't be written: " + reason);

@@ -101,7 +101,7 @@ class GameRoom : public Object {
   std::vector<Session*> sessions;
 
  protected:
-  // Sends a message in the name of the plugin that runs the room.
+  // Sends a message on behalf of the plugin that runs the room.
   void send(Session& session, const Json& message) const;
 
  private:

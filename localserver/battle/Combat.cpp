@@ -54,7 +54,7 @@ void Combat::begin() {
   beginTurn(0);
 }
 
-// Adds the whole team of a side, after any waves that are already there.
+// Adds all waves of the side's team. After a revival, they follow the defeated ones.
 void Combat::lineUp(int side) {
   Side& own = sides_[side];
   for (const std::vector<Fighter>& wave : own.roster) {

@@ -66,11 +66,11 @@ class Combat {
   void autoMove();
 
   void concede(int side);
-  // Brings back the losing side's pets at full health, and gives it the next turn. If `allWaves` is
-  // true, it starts again with its first wave.
+  // Revives the losing side's pets at full health, and gives it the next turn. If `allWaves` is
+  // true, the side starts again with its first wave.
   void revive(bool allWaves);
 
-  // Returns the fields for a side and its pets on the field.
+  // Returns a side and its pets on the field, with the same keys as messages.
   Json describe(int side) const;
   // Returns the action that says whose turn it is.
   Json turnAction() const;
@@ -106,7 +106,7 @@ class Combat {
     std::vector<std::vector<Pet>> waves;
     std::size_t wave = 0;       // index of the wave on the field
     int current = 0, next = 0;  // indices of the acting and the next pet
-    int petCount = 0;           // used to number the pets of all waves
+    int petCount = 0;
     Tally tally;
   };
 

@@ -27,7 +27,7 @@ Json logInByEmail(Session& session, const ServerObject& request) {
                                             request.getString(CHARACTER_PASSWORD)));
 }
 
-// Gives a new user of the simulated platforms a new player or one of the starting accounts.
+// Sets up a user of the simulated platforms with a new player or one of the starting accounts.
 void welcome(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));

@@ -43,7 +43,7 @@ bool isOfToday(const Player& player) {
   return !store.is_null() && store.at(REFRESH_STORE_EXPIRATION) == nextMidnight();
 }
 
-// Returns the player's store for today.
+// Returns the player's store, with new stock if a day has begun since the last visit.
 Json& storeOf(Session& session, const ServerObject& request) {
   if (request.getInteger(REFRESH_STORE_TYPE) != FUSION_SHOP)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};

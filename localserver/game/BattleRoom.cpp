@@ -19,7 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-// A room in which a battle takes place. It answers every message for which a client waits.
+// Runs a battle, and answers every message for which a client waits.
 class Battle : public GameRoom {
  public:
   Battle(Server& server, BattleTerms terms, unsigned seed)

@@ -58,7 +58,7 @@ class EventRun {
   // Returns a run from the database. Returns nothing if it was deleted long after its end, or if
   // its type no longer exists.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
-  static std::vector<EventRun> all(Server& server);  // returns all runs in the database
+  static std::vector<EventRun> all(Server& server);
   void forget() const;
 
   Server& server() const { return *server_; }

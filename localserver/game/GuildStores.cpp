@@ -1,5 +1,5 @@
-// The two stores of a guild's headquarters. Each member has a stock of their own, and so has each
-// guest of the story guild. The levels of the buildings determine what it can contain.
+// The two stores of a guild's headquarters. Each member and each guest of the story guild has a
+// separate stock. The levels of the buildings determine which goods it can contain.
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Headquarters.h"
 #include "localserver/game/Holdings.h"

@@ -15,7 +15,7 @@ class Site {
   bool isSpiritWell() const;
   bool isOpen() const;
   int tier() const;
-  // Returns the <raid> for a tier, or for the guild's present tier.
+  // Returns the <raid> for a tier, or for the guild's current tier.
   pugi::xml_node rules(int tier) const;
   pugi::xml_node rules() const { return rules(tier()); }
   // Returns the <reward> for a number of points or for a well's health, or an empty node.

@@ -83,7 +83,7 @@ void addItems(std::vector<Item>& items, const pugi::xml_node& element);
 // Returns a reply with the given items and the player's new amounts of gold and diamonds.
 Json withTotals(const Player& player, const Json& given);
 
-// Returns a new pet at level 1 that belongs to nobody.
+// Returns a new pet at level 1, without an owner.
 Json petRecord(const Server& server, int id, int skin = 0);
 
 // Updates the highest level, fusion and training that the player has reached with this kind of pet.

@@ -98,7 +98,8 @@ int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> g
   return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
 }
 
-// The task that counts the other tasks has to come after them in the list.
+// The task that counts the other tasks has to come after them in the list, because its progress
+// depends on theirs.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;

@@ -24,7 +24,7 @@ struct Deed {
     GET_PET,       // reported by give(), like GET_ITEM
     GET_ITEM,
     FIGHT_IN_EVENT,
-    BEAT_PLAYER,  // in an event
+    BEAT_PLAYER,  // only in events
     WIN_RAID,     // uses zone, an id in GuildZoneBook.xml; a single battle against the boss
     WIN_WELL,     // uses zone
     DONATE,       // `count` is the number of spirit stones
@@ -45,7 +45,7 @@ struct Deed {
 //   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void reportDeed(Player& player, const Deed& deed);
 
-// Counts the deeds that were reported. Only called by the server itself.
+// Counts the reported deeds. Only called by the server itself.
 void settleProgress(const Server& server, Player& player);
 
 // True if the player has this job, and the deed completes it.

@@ -146,9 +146,8 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return !server.residentsAwake || dice() % oneIn == 0;
 }
 
-// Creates the residents that don't exist yet. Residents from earlier starts are first put on the
-// shelf, because such a start may have been interrupted before it did so. Residents are always
-// online, so each start counts as their log-in.
+// Creates the residents that don't exist yet. First puts existing ones on the shelf, in case an
+// earlier start was interrupted. Residents are always online, so each start counts as their log-in.
 void addResidents(Server& server) {
   Shelf& shelf = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {

@@ -19,7 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GLOBAL_MESSAGE = 10;                                      // a type of notification
+constexpr int GLOBAL_MESSAGE = 10;
 constexpr std::size_t MAX_LINE_LENGTH = 800, MAX_LETTER_LENGTH = 8000;  // in bytes
 constexpr const char* TEMPLATES = "mailTemplates";
 constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment counts separately
@@ -137,8 +137,6 @@ Json sendFromTemplate(Session& session, const ServerObject& request) {
   }
   return Json::object();
 }
-
-// The rewards of events
 
 // Returns the rewards that a player would get at the end of the event.
 Json printRewards(Session& session, const ServerObject& request) {
