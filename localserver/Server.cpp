@@ -408,15 +408,15 @@ void Server::settle() {
 
 int Server::attempt(const std::function<void()>& work) {
   int error = 0;
-  std::string trouble;
+  std::string diskError;
   answering_ = true;
   try {
     work();
     settle();
   } catch (const Refusal& refusal) {
     error = refusal.code;
-  } catch (const DiskError& met) {
-    trouble = met.what();
+  } catch (const DiskError& cause) {
+    diskError = cause.what();
     error = ErrorCode::SERVER_MAINTENANCE;
   } catch (const std::exception& failure) {
     logLine(std::string("request failed: ") + failure.what());
@@ -430,7 +430,7 @@ int Server::attempt(const std::function<void()>& work) {
     pushes_.clear();
     for (const auto& repair : repairs) repair();
   }
-  if (!trouble.empty()) reportDiskError(trouble);
+  if (!diskError.empty()) reportDiskError(diskError);
   return error;
 }
 

@@ -7,30 +7,30 @@ namespace localserver {
 
 namespace {
 
-Json::json_pointer readPlace(std::istream& words) {
+Json::json_pointer readPath(std::istream& words) {
   return Json::json_pointer("/" + readWord<std::string>(words));
 }
 
-// set PLAYER PLACE JSON: changes a value, such as: set veteran cha12/0/pet1 30
+// set PLAYER PATH JSON: changes a value, such as: set veteran cha12/0/pet1 30
 void setValue(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
-  const auto place = readPlace(words);
-  player.state()[place] = Json::parse(words);
+  const auto path = readPath(words);
+  player.state()[path] = Json::parse(words);
 }
 
-// has PLAYER PLACE JSON: fails unless the player's state has this value
+// has PLAYER PATH JSON: fails unless the player's state has this value
 void expectValue(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
-  const Json& value = player.state().at(readPlace(words));
+  const Json& value = player.state().at(readPath(words));
   if (value != Json::parse(words)) throw std::runtime_error("the value is " + value.dump());
 }
 
-// copy PLAYER OTHER PLACE: copies a value to another player, such as: copy veteran newcomer rail1
+// copy PLAYER OTHER PATH: copies a value to another player, such as: copy veteran newcomer rail1
 void copyValue(Server& server, std::istream& words) {
   const Player& from = readPlayer(server, words);
   Player& to = readPlayer(server, words);
-  const auto place = readPlace(words);
-  to.state()[place] = from.state().at(place);
+  const auto path = readPath(words);
+  to.state()[path] = from.state().at(path);
 }
 
 // give PLAYER TYPE ID COUNT: gives an item, such as: give newcomer material 3 20

@@ -28,7 +28,7 @@ Json logInByEmail(Session& session, const ServerObject& request) {
 }
 
 // Sets up a user of the simulated platforms with a new player or one of the starting accounts.
-void welcome(Server& server, const std::string& login, const std::string& token) {
+void addPlatformUser(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));
   if (!user.is_object()) return;
@@ -47,7 +47,7 @@ struct PlatformLogin {
     constexpr std::size_t longest = 200;
     if (id.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
     Accounts& accounts = session.server.accounts;
-    if (!accounts.exists(name)) welcome(session.server, name, token);
+    if (!accounts.exists(name)) addPlatformUser(session.server, name, token);
     player = accounts.find(name, token);
     if (id.empty() || (!player && accounts.exists(name)))
       throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};

@@ -37,7 +37,7 @@ class Battle : public GameRoom {
   }
 
   // True if the players have to finish this battle before they can start another one.
-  bool binds() const { return !ended_ && terms_.type != BattleType::TYPE_NODE; }
+  bool mustBeFinished() const { return !ended_ && terms_.type != BattleType::TYPE_NODE; }
 
   void start() {
     Json entry = {{ROOM_ID, id},
@@ -201,11 +201,11 @@ class Battle : public GameRoom {
     restartClock();
     for (int side : {0, 1}) {
       if (!players_[side]) continue;
-      Json told = actions;
-      addPoints(side, told);
-      if (ended_) end(side, told);
-      if (offersRevive) told.push_back(pendingAction(side));
-      if (Session* session = terms_.sides[side].session) send(*session, {{MESSAGE_LIST, told}});
+      Json messages = actions;
+      addPoints(side, messages);
+      if (ended_) end(side, messages);
+      if (offersRevive) messages.push_back(pendingAction(side));
+      if (Session* session = terms_.sides[side].session) send(*session, {{MESSAGE_LIST, messages}});
     }
   }
 
@@ -220,24 +220,24 @@ class Battle : public GameRoom {
     });
   }
 
-  void addPoints(int side, Json& told) {
+  void addPoints(int side, Json& messages) {
     const int points = terms_.points ? terms_.points(combat_.tally(side)) : 0;
     if (std::exchange(points_[side], points) != points)
-      told.push_back({{ACTION_TYPE, BattleAction::POINT_CHANGE},
-                      {BATTLE_PLAYER_INDEX, side},
-                      {EsConstants::BATTLE_POINTS, points}});
+      messages.push_back({{ACTION_TYPE, BattleAction::POINT_CHANGE},
+                          {BATTLE_PLAYER_INDEX, side},
+                          {EsConstants::BATTLE_POINTS, points}});
   }
 
-  void end(int side, Json& told) {
+  void end(int side, Json& messages) {
     const BattleEnd end{*players_[side], combat_.winner() == side, how_, combat_.tally(side),
                         combat_.tally(1 - side)};
-    told.push_back(
+    messages.push_back(
         {{ACTION_TYPE, BattleAction::COMPLETE}, {BATTLE_PLAYER_INDEX, *combat_.winner()}});
     Json results = terms_.onEnd(end);
     if (end.won || !results.is_null()) {  // the winner's client waits for the results
       results[ACTION_TYPE] = BattleAction::RESULTS;
       for (std::string_view key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS}) results.emplace(key, 0);
-      told.push_back(results);
+      messages.push_back(results);
     }
     reportDeed(end.player, {.kind = Deed::DEAL_DAMAGE, .count = end.own.damage});
     for (const int pet : end.enemy.fainted)
@@ -278,7 +278,7 @@ BattleSide BattleSide::playedBy(Session& session, Waves pets) {
 bool mustFinishBattle(const Player& player) {
   const auto* battle =
       player.session ? dynamic_cast<const Battle*>(player.session->room.get()) : nullptr;
-  return battle && battle->binds();
+  return battle && battle->mustBeFinished();
 }
 
 void callOffBattles(Server& server) {

@@ -71,16 +71,16 @@ Json sayToWorld(Session& session, const ServerObject& request) {
     // Let a resident answer a player who is alone. Don't interrupt players who talk to each other.
     if (!session.player->session || session.server.sessions.size() > 1) return;
     const std::vector<Player*> all = residents(session.server);
-    const Player& hearer = *all[std::size_t(Loop::wallClock() / 1000) % all.size()];
-    if (channelOf(hearer) == channelOf(*session.player))
-      OVERHEARD.add(session.server, hearer, session.player->id);
+    const Player& resident = *all[std::size_t(Loop::wallClock() / 1000) % all.size()];
+    if (channelOf(resident) == channelOf(*session.player))
+      OVERHEARD.add(session.server, resident, session.player->id);
   });
 }
 
 Json whisper(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player &sender = *session.player,
-               &hearer = playerWithId(server, request.getInteger(CHARACTER_ID));
+               &recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
   const auto talkingTo = [&](const Player& partner, Json line) {
     line.update({{CHAT_PLAYER_CHAR_ID, partner.id},
                  {CHAT_PLAYER_NAME, whoIs(server, partner).at(CHARACTER_NAME)}});
@@ -88,16 +88,16 @@ Json whisper(Session& session, const ServerObject& request) {
   };
   Json outcome = Json::object();
   const Json muted = checkMessage(session, request, [&](const Json& line) {
-    if (&hearer == &sender)
+    if (&recipient == &sender)
       outcome[ACTION_ERROR] = ErrorCode::CANT_WHISPER_YOURSELF;
-    else if (!isOnline(hearer))
+    else if (!isOnline(recipient))
       outcome[ACTION_ERROR] = ErrorCode::PLAYER_OFFLINE;
-    else if (!hearer.session)
-      WHISPERERS.add(server, hearer, sender.id);
+    else if (!recipient.session)
+      WHISPERERS.add(server, recipient, sender.id);
     else
-      push(hearer, DALC, ChatDALC::PRIVATE_MESSAGE, talkingTo(sender, line));
+      push(recipient, DALC, ChatDALC::PRIVATE_MESSAGE, talkingTo(sender, line));
   });
-  Json echo = talkingTo(hearer, lineOf(server, sender, request.getString(CHAT_MESSAGE)));
+  Json echo = talkingTo(recipient, lineOf(server, sender, request.getString(CHAT_MESSAGE)));
   echo.update(muted.is_null() ? outcome : muted);
   return echo;
 }
@@ -109,18 +109,18 @@ std::string talkOf(int one, int other) {
 Json sayToFriend(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player &sender = *session.player,
-               &hearer = playerWithId(server, request.getInteger(CHARACTER_ID));
-  if (!areFriends(server, sender, hearer)) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
+               &recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
+  if (!areFriends(server, sender, recipient)) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
   return checkMessage(session, request, [&](Json line) {
-    line[MESSAGE_RECIPIENT] = hearer.id;
-    for (const Player* each : {&sender, &hearer})
+    line[MESSAGE_RECIPIENT] = recipient.id;
+    for (const Player* each : {&sender, &recipient})
       push(*each, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    if (staffRankOf(sender) > 0 || !IGNORED.has(server, hearer, sender.id))
-      MISSED.add(server, hearer, sender.id);
+    if (staffRankOf(sender) > 0 || !IGNORED.has(server, recipient, sender.id))
+      MISSED.add(server, recipient, sender.id);
 
     line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
     Json& lines =
-        server.accounts.shelf(TALKS).edit(talkOf(sender.id, hearer.id))[ONE_ON_ONE_MSG_OBJECT];
+        server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id))[ONE_ON_ONE_MSG_OBJECT];
     lines.push_back(line);
     if (lines.size() > KEPT_LINES) lines.erase(0);
   });

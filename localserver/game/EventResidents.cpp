@@ -30,10 +30,10 @@ void letResidentsPlay(const EventRun& run) {
   for (std::size_t i = 0; i < all.size(); ++i) {
     if (kind.byGuild && !guildIdOf(*all[i])) continue;
     const int worth = kind.residentWin(run, *all[i]);
-    const double zeal = 0.05 + 0.6 * i / all.size();
+    const double winChance = 0.05 + 0.6 * i / all.size();
     Json& standing = run.editStanding(*all[i]);
     for (int hour = played; hour < hours; ++hour) {
-      const int wins = hour == 0 ? OPENING_WINS : dice() % 1000 < zeal * 1000;
+      const int wins = hour == 0 ? OPENING_WINS : dice() % 1000 < winChance * 1000;
       addTo(standing, EVENT_WINS, wins);
       addTo(standing, EVENT_POINTS, wins * worth * (70 + dice() % 60) / 100);
     }

@@ -125,24 +125,24 @@ Json giftsOf(const Server& server, const Player& player) {
 
 // Keeps the date of the gift after the friendship ends. Otherwise players could end and renew it to
 // give another gift.
-bool giveGift(Server& server, const Player& giver, const Player& taker) {
+bool giveGift(Server& server, const Player& giver, const Player& recipient) {
   Shelf& shelf = server.accounts.shelf(GIFTS);
-  Json& last = shelf.edit(giver.id)[std::to_string(taker.id)];
+  Json& last = shelf.edit(giver.id)[std::to_string(recipient.id)];
   if (last.is_string() && last.get<std::string>().starts_with(today())) return false;
   last = dateText(Loop::wallClock());
-  Json& waiting = shelf.edit(taker.id);
+  Json& waiting = shelf.edit(recipient.id);
   waiting[FRIEND_GIFT_COUNT] = std::min(waiting.value(FRIEND_GIFT_COUNT, 0) + 1, MAX_GIFTS);
-  if (isResident(taker)) GIVERS.add(server, taker, giver.id);
+  if (isResident(recipient)) GIVERS.add(server, recipient, giver.id);
   return true;
 }
 
 Json sendGifts(Session& session, const ServerObject& request) {
-  const std::vector<int> takers = request.getBoolean(FRIEND_GIFT_ALL)
-                                      ? FRIENDS.of(session.server, *session.player)
-                                      : std::vector{request.getInteger(FRIEND_CHARID)};
-  if (takers.empty()) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
+  const std::vector<int> recipients = request.getBoolean(FRIEND_GIFT_ALL)
+                                          ? FRIENDS.of(session.server, *session.player)
+                                          : std::vector{request.getInteger(FRIEND_CHARID)};
+  if (recipients.empty()) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
   bool any = false;
-  for (int id : takers) any |= giveGift(session.server, *session.player, friendOf(session, id));
+  for (int id : recipients) any |= giveGift(session.server, *session.player, friendOf(session, id));
   if (!any) throw Refusal{ErrorCode::ALREADY_GIFTED_TODAY};
   return Json::object();
 }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr double TIMEOUT = 10'000;   // milliseconds until a resident is chosen
 constexpr double TURN_SECONDS = 60;  // limited, as players can't quit during the opponent's turn
-constexpr int EXPERIENCE_OF_VICTORY = 100;
+constexpr int VICTORY_EXPERIENCE = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {
   return fightersOf(server, player, PetTeam::TYPE_PVP);
@@ -64,7 +64,7 @@ void match(Server& server) {
                        .onEnd =
                            [&server](const BattleEnd& end) {
                              return end.won ? giveSpoils(server, end.player, "live", 1,
-                                                         EXPERIENCE_OF_VICTORY)
+                                                         VICTORY_EXPERIENCE)
                                             : Json();
                            },
                        .turnSeconds = TURN_SECONDS});

@@ -188,7 +188,7 @@ void addMissingAchievements(Server& server, Player& player, Json& record) {
 
 // Reports a deed: did PLAYER win COUNT [ZONE NODE [DIFFICULTY]], did PLAYER buy COUNT BUNDLE, or
 // did PLAYER defeat|level|equip|fight|beat COUNT
-void pretend(Server& server, std::istream& words) {
+void simulateDeed(Server& server, std::istream& words) {
   static const std::map<std::string, Deed::Kind> kinds{
       {"win", Deed::WIN_NODE},    {"defeat", Deed::DEFEAT_PETS},   {"level", Deed::LEVEL_PET},
       {"equip", Deed::EQUIP_PET}, {"fight", Deed::FIGHT_IN_EVENT}, {"beat", Deed::BEAT_PLAYER},
@@ -201,7 +201,7 @@ void pretend(Server& server, std::istream& words) {
 }
 
 const Hooks hooks{{.record = addMissingAchievements}};
-const Switches switches{{"did", pretend}};
+const Switches switches{{"did", simulateDeed}};
 
 }  // namespace
 

@@ -105,7 +105,7 @@ void takeTurns(Server& server, const Habit& habit, const std::vector<Player*>& w
 
 // residents on|off: switches all habits on or off
 // residents HABIT [PLAYER]: runs a habit once
-void stirResidents(Server& server, std::istream& words) {
+void controlResidents(Server& server, std::istream& words) {
   const auto word = readWord<std::string>(words);
   if (word == "on" || word == "off") return void(server.residentsAwake = word == "on");
   const auto habit = std::ranges::find(Habits::all(), word, &Habit::name);
@@ -114,7 +114,7 @@ void stirResidents(Server& server, std::istream& words) {
   takeTurns(server, *habit, all ? residents(server) : std::vector{&readPlayer(server, words)});
 }
 
-const Switches switches{{"residents", stirResidents}};
+const Switches switches{{"residents", controlResidents}};
 
 }  // namespace
 

@@ -257,9 +257,11 @@ bool mayBuy(const Server& server, Player& player, const Offer& offer, int count)
 
 bool canDeliver(const Server& server, const Player& player, const Offer& offer) {
   const std::vector<pugi::xml_node> entries = entriesOf(player, offer);
-  const auto there = [&](const auto& entry) { return canGive(server, player, offer, Item(entry)); };
-  return drawsOf(offer) ? std::ranges::any_of(entries, there)
-                        : !entries.empty() && std::ranges::all_of(entries, there);
+  const auto available = [&](const auto& entry) {
+    return canGive(server, player, offer, Item(entry));
+  };
+  return drawsOf(offer) ? std::ranges::any_of(entries, available)
+                        : !entries.empty() && std::ranges::all_of(entries, available);
 }
 
 Json giveContents(const Server& server, Player& player, const Offer& offer) {

@@ -21,7 +21,7 @@ constexpr const char* SOCIAL_TOKEN = "token-of-wren";
 // Reports the payment to the game server, as stores on the web do.
 void payOnTheWeb(const std::string& productID, const Object* owner,
                  std::function<void(bool)> done) {
-  const auto pay = [=](std::function<void(bool)> told) {
+  const auto pay = [=](std::function<void(bool)> finished) {
     const int platform = AppInfo::platform() == AppInfo::PLATFORM_STANDALONE
                              ? AppInfo::PLATFORM_FACEBOOK
                              : AppInfo::platform();
@@ -29,7 +29,7 @@ void payOnTheWeb(const std::string& productID, const Object* owner,
         charge({{"productId", productID}, {"platform", platform}, {"user", AppInfo::userID()}});
     WebRequest::post(AppInfo::getBraintreeURL(),
                      {{"receipt", receipt.text}, {"signature", receipt.signature}}, owner,
-                     [told](const WebReply& reply) { told(reply.ok()); });
+                     [finished](const WebReply& reply) { finished(reply.ok()); });
   };
   if (modeOf("store") == Mode::silent) pay([](bool) {});
   whenDue("store", owner, [=](Mode mode) { mode == Mode::ok ? pay(done) : done(false); });
