@@ -149,9 +149,10 @@ std::string ContentHost::drawing(const std::string& name) {
   fs::path svg = folder_ + name + ".svg";
   if (!fs::exists(svg)) svg = Files::project("build/drawings" + name + ".svg");
   if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
-  Shelf& shelf = shelves_[std::hash<std::string>()(name) % shelves_.size()];
+  svg = fs::canonical(svg);  // or "//a.png" and "/./a.png" would each keep a copy
+  Shelf& shelf = shelves_[fs::hash_value(svg) % shelves_.size()];
   const std::lock_guard lock(shelf.mutex);
-  Drawing& cached = shelf.drawings[name];
+  Drawing& cached = shelf.drawings[svg];
   const auto changed = fs::last_write_time(svg);
   if (cached.changed == changed) return cached.content;
 

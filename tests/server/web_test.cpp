@@ -391,6 +391,25 @@ TEST(ContentHost, ServesOnlyItsFolder) {
   EXPECT_EQ(twice->status, 416);
 }
 
+TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
+  const fs::path folder = fs::path(TempDir()) / "copies", drawing = folder / "pet.svg";
+  fs::create_directories(folder);
+  ContentHost host(folder, 0, {});
+  httplib::Client client("127.0.0.1", host.port());
+  const auto changed = fs::file_time_type::clock::now();
+  std::set<std::string> pictures;
+  for (const std::string path : {"/pet.png", "//pet.png", "/./pet.png"}) {
+    // With the same date, so only a second copy would show it.
+    write(drawing, "<svg xmlns='http://www.w3.org/2000/svg' height='1' width='" +
+                       std::to_string(path.size()) + "'/>");
+    fs::last_write_time(drawing, changed);
+    const auto reply = client.Get(path);
+    ASSERT_TRUE(reply && reply->status == 200) << path;
+    pictures.insert(reply->body);
+  }
+  EXPECT_EQ(pictures.size(), 1u);
+}
+
 TEST(ContentHost, SlowClientsDoNotBlockOthers) {
   const fs::path folder = fs::path(TempDir()) / "slow";
   fs::create_directories(folder);
