@@ -24,8 +24,10 @@ Kind readKind(Words& words) {
 }
 
 // Returns the value of a placeholder. $NAME is the player's id, $NAME/PATH a value of the account,
-// and $/PATH a value of the last message.
+// $/PATH a value of the last message, and $adminPassword the hash that a staff log-in sends.
 Json valueOf(Driver& game, const std::string& name, const std::string& place) {
+  if (name == "adminPassword")
+    return ServerPlugin::generateHash(game.server().settings.adminPassword);
   const Json::json_pointer pointer(place);
   if (name.empty()) return game.lastHeard.at(pointer);
   const localserver::Player& player = game.account(name);

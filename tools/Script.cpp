@@ -38,6 +38,12 @@ double timeToSkip(Words& words) {
   return day - std::fmod(Loop::wallClock(), day) + (words.ended() ? 0 : words.number());
 }
 
+// What the player types. "$adminPassword" stands for that of the server's settings.
+std::string typedText(Driver& game, Words& words) {
+  const std::string text = words.rest();
+  return text == "$adminPassword" ? game.server().settings.adminPassword : text;
+}
+
 void waitUntil(Driver& game, Words& words) {
   const std::string path = words.word();
   path == "gone" ? game.untilGone(words.word()) : game.until(path, words.text());
@@ -99,11 +105,11 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
        const std::string text = words.word();
        game.click(game.aimAtWords(text, words.rest()));
      }},
-    {"type", [](Driver& game, Words& words) { game.type(words.rest()); }},
+    {"type", [](Driver& game, Words& words) { game.type(typedText(game, words)); }},
     {"fill",
      [](Driver& game, Words& words) {
        const Point at = place(game, words);
-       game.fill(at, words.rest());
+       game.fill(at, typedText(game, words));
      }},
     {"key", [](Driver& game, Words& words) { game.key(words.word()); }},
     {"size",

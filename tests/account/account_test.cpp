@@ -153,11 +153,12 @@ TEST_F(Account, LogOutForgetsLogInButKeepsDeviceSettings) {
   // A new player doesn't inherit the settings of another account.
   game.key("F9");
   play({"until CharacterLoginWindow", "click createBtn"});
-  for (const auto& [field, text] : {std::pair("emailTxt", "fern@local.test"),
-                                    {"passwordTxt", "secret"},
-                                    {"passwordReTxt", "secret"},
-                                    {"adminPasswordTxt", "islekeeper"}})
-    fill(std::string("CharacterCreateWindow/") + field, text);
+  for (const auto& [field, text] :
+       {std::pair<std::string, std::string>("emailTxt", "fern@local.test"),
+        {"passwordTxt", "secret"},
+        {"passwordReTxt", "secret"},
+        {"adminPasswordTxt", game.server().settings.adminPassword}})
+    fill("CharacterCreateWindow/" + field, text);
   play({"click CharacterCreateWindow/createBtn", "until RevampedCharacterCustomizeWindow"});
   EXPECT_FALSE(saved.jobsOpen());
   EXPECT_TRUE(saved.autoPlay() && saved.disabledSlots().empty());

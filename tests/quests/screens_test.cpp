@@ -201,7 +201,7 @@ TEST_F(Quests, BannerLeavesKeyboardFocusToWindowBelow) {
   const std::string banner = R"(server push 9 9 {"job0": 1})";
   play({"server set veteran cha30 true", "restart platform=7", "login veteran", "key F11", banner,
         "expect QuestCompleteSlideOut", "key F1", "gone AdminLoginWindow", "key F11", banner,
-        "wait 1000", "expect QuestCompleteSlideOut", "type islekeeper", "key ENTER",
+        "wait 1000", "expect QuestCompleteSlideOut", "type $adminPassword", "key ENTER",
         "expect AdminWindow"});
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 struct StaffTools : PlayTest {
   void openConsole() {
-    play({"login staff", "key F11", "fill passwordTxt islekeeper", "key ENTER"});
+    play({"login staff", "key F11", "fill passwordTxt $adminPassword", "key ENTER"});
   }
   void upload(const std::string& path) {
     play({"click uploadBtn", "device pick " + path, "click addBtn", "expect AdminUploadTile",

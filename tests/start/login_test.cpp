@@ -126,7 +126,9 @@ TEST(LogIn, NewAccountStartsGame) {
   startPlaying(game);
   game.click("createBtn");
   game.wait(1000);
-  for (const std::string text : {"fern@local.test", "leaf", "leaf", "islekeeper"}) {
+  const std::vector<std::string> texts = {"fern@local.test", "leaf", "leaf",
+                                          game.server().settings.adminPassword};
+  for (const std::string& text : texts) {
     if (text == "fern@local.test") game.click("CharacterCreateWindow/emailTxt");
     game.type(text);
     game.key("TAB");
