@@ -328,7 +328,7 @@ void Server::accept() {
     // The server may have run out of file descriptors. Don't retry at once, because the connection
     // is still waiting and would cause the same error again.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
-    if (!self->onlyForItsUser || !isOfAnotherUser(socket)) {
+    if (self->open || !isOfAnotherUser(socket)) {
       self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
       self->dismissStranger();
     }
@@ -457,6 +457,7 @@ Json Server::readAccountFile(const std::string& name) const {
 void Server::addAccount(const std::string& file) {
   const Json account = readAccountFile(file);
   const std::string login = account.at("login"), password = account.at("password");
+  startingLogins.push_back(login);
   if (accounts.exists(login)) return;
   accounts.create(login, md5(password + settings.hashSalt),
                   [&](int id) { return newPlayer(*this, id, stateLike(*this, account)); });

@@ -179,7 +179,8 @@ class Server : public Object {
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
   bool silent = false;  // true to ignore all requests
-  bool onlyForItsUser = false;
+  bool open = false;    // true to accept other users of this machine, but no platform log-ins
+  std::vector<std::string> startingLogins;  // "open" replaces their published passwords
   struct PlannedRefusal {
     int code = 0, dalc = 0, action = 0;  // dalc 0 stands for any request
   } refusal;

@@ -38,9 +38,8 @@ static void readCommands(asio::posix::stream_descriptor& input, std::string& buf
                          Server& server) {
   asio::async_read_until(input, asio::dynamic_buffer(buffer, 1'000'000), '\n',
                          [&](const asio::error_code& error, std::size_t size) {
-                           // Standard input is closed if ./run has started the server. Keep
-                           // running, but accept only connections of this user.
-                           if (error) return void(server.onlyForItsUser = true);
+                           // Standard input is closed if ./run has started the server.
+                           if (error) return;
                            std::cout << server.control(buffer.substr(0, size - 1)) << std::endl;
                            buffer.erase(0, size);
                            readCommands(input, buffer, server);

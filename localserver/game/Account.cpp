@@ -4,9 +4,11 @@
 #include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/Log.h"
+#include "localserver/Switches.h"
 #include "localserver/game/Payments.h"
 #include "localserver/game/Record.h"
 #include "model/error/ErrorCode.h"
+#include "runtime/net/Hash.h"
 
 namespace localserver {
 
@@ -44,6 +46,8 @@ struct PlatformLogin {
 
   PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
       : name(std::to_string(platform) + "/" + id), token(token) {
+    // Otherwise anybody could make up a new user, or log in first as one in platformUsers.json.
+    if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
     constexpr std::size_t longest = 200;
     if (id.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
     Accounts& accounts = session.server.accounts;
@@ -147,6 +151,40 @@ Json disconnect(Session& session, const ServerObject&) {
 }
 
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
+
+// Returns the rest of the line, if it can be typed into the log-in form. An open server doesn't
+// take the published password.
+std::string readPassword(const Server& server, std::istream& words, bool open) {
+  std::string password;
+  std::getline(words >> std::ws, password);
+  if (!isName(password))
+    throw std::runtime_error("a password has 1 to 45 characters: letters, digits, - and _");
+  const std::string published = server.readAccountFile("newcomer.json").at("password");
+  if (open && password == published)
+    throw std::runtime_error("everybody knows this password, so an open server doesn't take it");
+  return password;
+}
+
+void setPassword(Server& server, const std::string& login, const std::string& password) {
+  const Player* player = server.accounts.named(login);
+  if (!player) throw std::runtime_error("the log-in " + login + " is missing or damaged");
+  server.accounts.link(login, md5(password + server.settings.hashSalt), *player);
+}
+
+// password LOGIN NEW, such as: password robin@isles.example n3w
+void changePassword(Server& server, std::istream& words) {
+  const std::string login = readWord<std::string>(words);
+  setPassword(server, login, readPassword(server, words, server.open));
+}
+
+// open NEW: gives all starting accounts this password, and lets in other users of this machine.
+void openToOthers(Server& server, std::istream& words) {
+  const std::string password = readPassword(server, words, true);
+  for (const std::string& login : server.startingLogins) setPassword(server, login, password);
+  server.open = true;
+}
+
+const Switches switches{{"password", changePassword}, {"open", openToOthers}};
 
 const Answers answers{
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM, logInByPlatform, Answer::ANYONE},

@@ -74,18 +74,15 @@ TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
   EXPECT_FALSE(polite->closed);
 }
 
-// The passwords of the first accounts are in the README, so other users of the machine must not
-// connect.
-TEST_F(SharedServer, OtherUsersOfMachineAreRejected) {
+TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
   constexpr uid_t nobody = 65534;
   if (geteuid() != 0) GTEST_SKIP() << "only root can act as another user";
-  server->onlyForItsUser = true;
   using asio::ip::tcp, asio::ip::make_address_v4;
-  for (const auto& [user, address] : {std::pair(nobody, "127.0.0.1"), {uid_t(0), "127.0.0.2"}}) {
+  const auto greet = [&](uid_t user, const char* address) {
     tcp::socket stranger(Network::context());
-    ASSERT_EQ(seteuid(user), 0);
+    EXPECT_EQ(seteuid(user), 0);
     stranger.open(tcp::v4());
-    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(seteuid(0), 0);
     stranger.bind({make_address_v4(address), 0});
     stranger.connect(
         {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
@@ -96,8 +93,41 @@ TEST_F(SharedServer, OtherUsersOfMachineAreRejected) {
       stranger.read_some(asio::buffer(greeting), error);
       return error != asio::error::would_block;
     }));
-    EXPECT_EQ(error, asio::error::eof) << address;
+    return error;
+  };
+  for (const bool open : {false, true}) {
+    if (open) control("open n3w");
+    const asio::error_code expected = open ? asio::error_code() : asio::error::eof;
+    EXPECT_EQ(greet(nobody, "127.0.0.1"), expected);
+    EXPECT_EQ(greet(0, "127.0.0.2"), expected);
   }
+}
+
+// The guide names the passwords of the starting accounts, and platform log-ins need none.
+TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
+  const auto logInByPlatform = [&](const char* id) {
+    return errorOf(make<Client>(*server)->ask(ServerPlugin::CHARACTER_DALC,
+                                              CharacterDALC::LOGIN_PLATFORM.code,
+                                              ServerObject()
+                                                  .setInteger(USER_PLATFORM, 7)
+                                                  .setString(USER_ID, id)
+                                                  .setString(USER_TOKEN, "")));
+  };
+  EXPECT_EQ(logInByPlatform("fern"), 0);
+  for (const char* word : {"", " ", "pets", "two words", "grün", "n3w!"})
+    EXPECT_NE(server->control(std::string("open ") + word), "ok") << word;
+  EXPECT_FALSE(server->open);
+  EXPECT_EQ(errorOf(polite->enter("staff@local.test")), 0);
+
+  for (const std::string password : {"n3w", "Newer_1"}) {
+    control("open " + password);
+    for (const std::string name : {"newcomer", "veteran", "staff"}) {
+      EXPECT_NE(errorOf(make<Client>(*server)->enter(name + "@local.test")), 0) << name;
+      EXPECT_EQ(errorOf(make<Client>(*server)->enter(name + "@local.test", password)), 0) << name;
+    }
+  }
+  EXPECT_NE(server->control("password staff@local.test pets"), "ok");
+  for (const char* id : {"fern", "rowan"}) EXPECT_NE(logInByPlatform(id), 0) << id;
 }
 
 TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
