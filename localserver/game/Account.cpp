@@ -166,7 +166,7 @@ std::string readPassword(const Server& server, std::istream& words, bool open) {
 }
 
 void setPassword(Server& server, const std::string& login, const std::string& password) {
-  const Player* player = server.accounts.named(login);
+  const Player* player = server.accounts.withLogin(login);
   if (!player) throw std::runtime_error("the log-in " + login + " is missing or damaged");
   server.accounts.link(login, md5(password + server.settings.hashSalt), *player);
 }
