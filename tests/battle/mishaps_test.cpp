@@ -99,9 +99,7 @@ TEST_F(WholeBattle, PlayerRecordMatchesServerAfterEveryOutcome) {
   for (const auto& steps : battles) {
     SCOPED_TRACE(steps[0]);
     play(steps);
-    play({"until nextBtn", "wait 1000",
-          "server set veteran cha21 60",  // the switch for a fight takes some unseen
-          "audit", "login veteran"});
+    play({"until nextBtn", "wait 1000", "audit", "login veteran"});
   }
 }
 
