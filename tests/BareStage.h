@@ -32,7 +32,6 @@ class BareStage {
   const Ref<Stage> stage = make<Stage>(800, 480);
   Ref<GameContainer> container;
 
-  // The sounds that were played, and how often the game asked to close.
-  std::vector<std::string> sounds;
-  int closed = 0;
+  std::vector<std::string> sounds;  // names of the sounds played so far
+  int closed = 0;                   // number of requests to close the game
 };

@@ -54,7 +54,7 @@ inline void loadItems() {
   EXPECT_TRUE(Project::WARNINGS.empty()) << Project::WARNINGS.front();
 }
 
-// Returns all values of the attributes that match an XPath in these files, split at their commas.
+// Returns the values of all attributes that match an XPath. Splits values at their commas.
 inline std::vector<std::string> values(const char* files, const std::string& path) {
   std::vector<std::string> found;
   for (const std::string& file : XMLReader::split(files))
@@ -65,8 +65,8 @@ inline std::vector<std::string> values(const char* files, const std::string& pat
   return found;
 }
 
-// Fails if the picture doesn't exist. X.png may also be the drawing X.svg, because the server
-// offers each drawing under both names.
+// Fails if the picture doesn't exist. Instead of X.png, there may be a drawing X.svg, because the
+// server converts it on request.
 inline void expectPicture(const std::string& path) {
   std::filesystem::path drawing = path;
   drawing.replace_extension(".svg");

@@ -10,7 +10,7 @@
 
 // Runs the whole game with its own server, beginning at the title screen.
 struct PlayTest : testing::Test {
-  // Runs these lines as a tour does. An error names the line and the place of this call.
+  // Runs commands as a tour does. An error message names the command and the caller's line.
   void play(const std::vector<std::string>& lines,
             std::source_location from = std::source_location::current()) {
     for (const std::string& line : lines) try {

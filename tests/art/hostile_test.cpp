@@ -112,8 +112,7 @@ TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
   EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
 }
 
-// Skips the checks of downloaded files, because the drawing library itself must not open files
-// either.
+// Tests the drawing library itself, without the checks that downloaded files go through first.
 TEST(UntrustedArtwork, CannotOpenFiles) {
   const std::string picture = Files::project("art/Preloader.svg");
   for (const std::string& address : {picture, "file://" + picture}) {
@@ -172,12 +171,14 @@ TEST(UntrustedArtwork, MemoryLimitIncludesBackgroundDrawing) {
   EXPECT_LT(4 * pixels, 300 << 20);
 }
 
-// A suite of this name runs first, while the process has no other threads yet.
+// GoogleTest runs suites named *DeathTest first, while the process has no other threads yet.
 TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
   const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
   const auto exitWhileReading = [&] {
-    mallopt(M_ARENA_MAX, 1);  // as in the game, so that the thread overwrites freed memory
-    std::atexit([] { usleep(50'000); });  // runs after static objects were destroyed
+    // Use a single heap, as the game does. Otherwise, the thread wouldn't overwrite freed memory.
+    mallopt(M_ARENA_MAX, 1);
+    // Keep the thread running after the static objects of readUntrusted() are destroyed.
+    std::atexit([] { usleep(50'000); });
     readUntrusted(clip);
     const auto read = [&]() -> int {
       while (true) Symbol::read(clip, Svg::Source::untrusted);
@@ -188,7 +189,6 @@ TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
   EXPECT_EXIT(exitWhileReading(), testing::ExitedWithCode(0), "");
 }
 
-// Damages a file at random. It must either be rejected or still play.
 TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
   const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>

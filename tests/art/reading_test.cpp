@@ -281,7 +281,7 @@ TEST(Pictures, SlowDrawingRunsInBackground) {
   EXPECT_EQ(Background::running(), 1);
   const unsigned changes = Pixels::changes();
   finish();
-  EXPECT_NE(Pixels::changes(), changes);  // makes an idle stage redraw
+  EXPECT_NE(Pixels::changes(), changes);  // an idle stage redraws when this changes
   EXPECT_EQ(drawing->raster(1, 5)->scale, 1);
 
   EXPECT_EQ(drawing->raster(2, 5)->scale, 1);  // the closest existing raster
@@ -308,7 +308,7 @@ TEST(Pictures, MatchMeasuresStoredInRelease) {
   EXPECT_EQ(known->box(), measured->box());
   EXPECT_TRUE(known->covers({340, 0}));
   EXPECT_FALSE(known->covers({340, 290}));
-  EXPECT_EQ(known->raster(1, 0)->scale, measured->raster(1, 0)->scale);  // the sketches
+  EXPECT_EQ(known->raster(1, 0)->scale, measured->raster(1, 0)->scale);  // both return their sketch
   EXPECT_EQ(known->raster(2)->area, measured->raster(2)->area);
   while (Background::running()) Loop::step(0);
 }

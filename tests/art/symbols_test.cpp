@@ -53,7 +53,6 @@ TEST(Symbols, ContainListedChildren) {
 
 namespace {
 
-// Adds all descendants of the sprite, by name.
 void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& children) {
   for (int i = 0; i < sprite.count(); ++i) {
     DisplayObject* child = sprite.at(i);
@@ -66,7 +65,7 @@ void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& c
 struct Source {
   std::string text;
   std::set<std::string> neighbours;  // itself, its includes, and files that include it
-  std::set<std::string> symbols;     // symbols with the name of one of its strings or of the file
+  std::set<std::string> symbols;     // symbols named like the file or one of its strings
 };
 
 std::map<std::string, Source> readSources() {
@@ -99,10 +98,9 @@ std::map<std::string, Source> readSources() {
 
 }  // namespace
 
-// Looks for each child("…") in the code, and for each string such as "placeholder…" or "…Txt", in
-// the drawings that the same file or one of its neighbours names.
+// Fails if the code looks up a child that is missing from every symbol used nearby.
 TEST(Symbols, ContainChildrenUsedInCode) {
-  // Exceptions: the code names these children itself, or finds their drawing in a table.
+  // The code names these children itself, or looks up their symbol in a table.
   const std::set<std::string> elsewhere = {
       "ui/chat/ChatPushes chatBtn",
       "ui/chat/PersistentChatScroller placeholderChatLine",

@@ -22,7 +22,7 @@ inline void settle() {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     Loop::step(0);
   }
-  Loop::step(500);  // clips finish one step after their files
+  Loop::step(500);  // clips are ready one step after their files
 }
 
 inline std::string png(int width, int height, std::uint32_t color = 0xFFFF0000) {
@@ -80,10 +80,10 @@ class Host : public testing::Test {
     return asked_[path];
   }
 
-  // Blocks all responses while the lock is held.
+  // Returns a lock that blocks all responses while it is held.
   std::unique_lock<std::mutex> holdAnswers() { return std::unique_lock(mutex_); }
 
-  // Sends this large file in small pieces from now on, one for each sendNextPiece().
+  // From now on, sends this file in small pieces, one for each call of sendNextPiece().
   void sendSlowly(const std::string& path, bool sendsLength) {
     slowPath_ = path;
     sendsLength_ = sendsLength;

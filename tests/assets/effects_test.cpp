@@ -80,7 +80,7 @@ TEST_F(Host, TransitionSwapsViewsAndWaitsForArt) {
   }
 }
 
-// Lets time pass during a busy chat, and returns how many times the session ended.
+// Returns how many times the session times out in this time while chat messages keep arriving.
 int endsWithin(
     int seconds, const std::function<void()>& eachStep = [] {}) {
   constexpr int step = 5;

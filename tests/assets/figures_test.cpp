@@ -9,7 +9,7 @@ namespace {
 
 using Entries = std::map<std::string, std::string>;
 
-// A square of 10 units that moves 100 units to the right in its attack animation.
+// Returns the files of a figure: a 10-unit square that moves 100 units to the right in its attack.
 Entries runner() {
   return {{"manifest", R"({"atlas": "parts", "json": "bones", "image": ["page.png"]})"},
           {"parts", R"({"page.png": {"square": [2, 2, 4, 4]}})"},

@@ -112,7 +112,7 @@ TEST_F(Host, IsAskedAgainAfterOutage) {
   seconds(3);
   EXPECT_TRUE(patient->bitmap());
 
-  // After a long outage, the file is only requested again when it is needed again.
+  // After a long outage, the file isn't requested again until something needs it.
   AssetLoader::clearCache();
   rejectionStatus = 429;
   unavailable = true;
@@ -176,7 +176,7 @@ TEST_F(DeviceCache, KeepsDownloadsAndReplacesDamagedOnes) {
   EXPECT_EQ(asked(hero), 2);
   EXPECT_EQ(Files::read(kept), files[hero]);
 
-  // If the host no longer has the file either, it is requested only once.
+  // A damaged file that the host no longer has is requested only once.
   files.clear();
   Files::write(kept, "damaged");
   EXPECT_FALSE(show(hero));

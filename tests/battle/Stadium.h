@@ -27,7 +27,7 @@ struct ScriptedRoom : localserver::GameRoom {
   std::vector<ServerObject>& heard;
 };
 
-// Puts the player into a battle whose server messages are written by the test.
+// Puts the player into a battle in which the test sends the server's messages.
 struct Stadium : PlayTest {
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };
 
@@ -47,8 +47,8 @@ struct Stadium : PlayTest {
     return plain->text();
   }
 
-  // Returns the battle data of one of the player's pets. `kind` is its position in the list of
-  // pets, counting from 1.
+  // Returns the battle data of one of the player's pets. `kind` is the pet's position in the
+  // player's list, counting from 1.
   Json pet(int index, int kind = MOSSBACK) {
     Json pet = session().player->state()["cha12"][kind - 1];
     pet.update({{"bat3", index},

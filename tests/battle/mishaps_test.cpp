@@ -263,7 +263,7 @@ TEST_F(WholeBattle, HangingDownloadsTimeOutDespiteChatMessages) {
   play({"as staff enter"});
   AppInfo::init(hanging);
   AssetLoader::clearCache();
-  // These downloads hold up the one of the background, which would otherwise time out too early.
+  // These downloads delay the background, which would otherwise time out too early.
   for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   game.live = true;
   play({"server fight veteran 1 0 2"});
@@ -274,7 +274,7 @@ TEST_F(WholeBattle, HangingDownloadsTimeOutDespiteChatMessages) {
   }
   game.expect("RevampedDialogWindow", "disconnected");
 
-  // The downloads that hung must be loaded again after reconnecting.
+  // After reconnecting, the game must request the missing files again.
   AppInfo::init(usual);
   game.click("\"Reconnect\"");
   game.until("MenuScreen");
@@ -317,7 +317,7 @@ TEST_F(WholeBattle, DiamondsCanBeBoughtDuringReviveOffer) {
   game.check();
 }
 
-// Players may hit this key by mistake, because it is next to the one for screenshots.
+// This key is next to the one for screenshots, so players may press it by mistake.
 TEST_F(WholeBattle, LogOutKeyOnlyPausesBattle) {
   play({"server fight veteran 1 0 2", "until ability0",
         "wait 1000",  // the skills slide in
@@ -345,7 +345,7 @@ TEST_F(WholeBattle, BattlesDoNotLeakObjects) {
     game.wait(1000);
     objects.push_back(watchedObjects());
   }
-  // New kinds of loot load their pictures, which adds a few objects. A battle has several hundred.
+  // Pictures of new loot add a few objects, but a leaked battle would add several hundred.
   EXPECT_LT(objects[4], objects[2] + 20) << testing::PrintToString(objects);
 }
 

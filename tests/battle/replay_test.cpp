@@ -196,7 +196,7 @@ TEST_F(Stadium, TargetsMatchSkill) {
 TEST_F(Stadium, ActionsAppearOnScreenAndInLog) {
   enterNode();
   Json strong = health(1, 0, 0, -130);
-  strong.update({{"bat17", 30}, {"bat26", true}, {"bat18", 2}});  // martial against mundane
+  strong.update({{"bat17", 30}, {"bat26", true}, {"bat18", 2}});  // martial beats mundane
   play({strong}, 100);
   for (const char* text : {"Critical!", "Strong", "-130"})
     EXPECT_THAT(game.tree("BattleScreen"), HasSubstr(text));
@@ -595,7 +595,7 @@ TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
   }
 }
 
-// Only a few downloads run at once, and the battle can't appear without these.
+// The battle can't appear without its background and pets, and only a few downloads run at once.
 TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
   AssetLoader::clearCache();
   Json message = entry(T::TYPE_NODE, node());

@@ -165,7 +165,7 @@ TEST_F(PreBattle, BattleIsRequestedOnlyIfOpenAndAfterItsStory) {
 
 TEST_F(PreBattle, LockedPetCannotJoinTeam) {
   player().zones()->getZoneData(1, 2)->clearNodes();
-  openNode(2, 6);  // for mystic pets only
+  openNode(2, 6);  // only mystic pets may fight here
   play({"drag slot2 roster/Paradoxa"});
   EXPECT_THAT(slots(), ElementsAre(36, -1, 38, 39));
   play({"click mysticTab", "drag slot3 roster/Tidesage"});
@@ -226,8 +226,8 @@ TEST_F(PreBattle, GauntletRequiresFullTeamAndStaysOpenAfterRejection) {
     answer<EventDALC>(EventDALC::EVENT_BATTLE, accepted ? ServerObject() : refusal());
     if (!accepted) dismiss("team");
     EXPECT_EQ(window->isRemoved(), accepted);
-    // The loading window stays until the battle starts, so that nobody can flee in the window
-    // below.
+    // The loading window stays until the battle starts. Otherwise, the player could flee in the
+    // window below.
     EXPECT_EQ(DialogManager::isLoading(), accepted);
   }
 }
@@ -287,7 +287,7 @@ TEST_F(PreBattle, TapFillsFirstFreeSlotUnlessKindIsInTeam) {
   for (int slot = 0; slot < 4; ++slot) editor.onLargePetClick(slot);
   play({"greyed fightIcon"});
   editor.onTinyPetClick(player().getPet(41));
-  editor.onTinyPetClick(player().getPet(2));  // of the same kind
+  editor.onTinyPetClick(player().getPet(2));  // another pet of the same kind
   dismiss("");
   EXPECT_THAT(slots(), ElementsAre(41, -1, -1, -1));
   game.click("fightIcon");

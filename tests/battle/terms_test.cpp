@@ -28,7 +28,7 @@ struct ServerBattle : Stadium {
     return enemiesOf(game.server(), battle.first_child()).at(0);
   }
 
-  // At the end, each player gets 7 gold, and the outcome is added to `ends`.
+  // Returns the terms of a battle that pays 7 gold to each player and adds its outcome to `ends`.
   BattleTerms terms(int type, BattleSide first, BattleSide second) {
     return {type, {}, {std::move(first), std::move(second)}, [this](const BattleEnd& end) {
               const char* ways[] = {"fought out", "conceded", "left"};

@@ -135,7 +135,7 @@ TEST_F(LocalCampaign, QuestsCanBeCompleted) {
         << ", so its jobsReq must contain a quest that comes before it";
   }
 
-  // A quest to equip a pet comes only after a quest that rewards equipment.
+  // A quest to equip a pet must come after a quest that rewards equipment.
   bool hasEquipment = false;
   for (int id : JobBook::getQuestLineByID(1)->jobs()) {
     const Record<JobRef> job = JobBook::lookup(id);

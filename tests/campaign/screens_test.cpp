@@ -203,7 +203,7 @@ TEST_F(WorldMap, BattleCostsEnergyOnce) {
   node.enterBattle();
   game.click("RevampedDialogWindow/closeBtn");
 
-  // Entering again between the answer and the start of the battle must not cost energy either.
+  // Entering again before the battle starts must not cost more energy.
   GameDALC::on(GameDALCEvent::NODE_BATTLE, &node, [&] { node.enterBattle(); });
   node.enterBattle();
   node.enterBattle();
@@ -233,7 +233,7 @@ TEST_F(WorldMap, NothingOpensOverStartingBattle) {
   EXPECT_FALSE(game.has("DroskansPopup"));
 }
 
-// The zone window is closed after the last battle of a zone, and when the player goes home.
+// The zone window isn't open after the last battle of a zone, or when the player goes home.
 TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   game.login("veteran");
   const auto reached = player().starLevelData();

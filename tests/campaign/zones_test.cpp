@@ -111,7 +111,7 @@ TEST_F(Campaign, BattlesRepeatAsOftenAsTheirHealth) {
   EXPECT_EQ(battle->dialogEnter(), DialogBook::lookup("hello"));
   EXPECT_FALSE(battle->dialogVictory());
   EXPECT_FALSE(first->getBattleRef(2));
-  // Pets that are in no catalogue are left out, and so are their waves.
+  // Pet 9 isn't in the catalogue, so it is skipped together with its wave.
   ASSERT_EQ(battle->pets().size(), 2u);
   EXPECT_EQ(battle->maxWaveNumber(), 3);
   EXPECT_EQ(battle->pets()[0].wave, 1);

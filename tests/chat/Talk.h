@@ -6,7 +6,7 @@
 
 using localserver::Json;
 
-// Tests the chat on a device that has already accepted its terms.
+// Tests the chat after the player has confirmed their age and accepted the terms.
 struct Talk : PlayTest {
   void login(const std::string& account = "veteran") {
     game.login(account);

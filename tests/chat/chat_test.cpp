@@ -129,7 +129,7 @@ TEST_F(Talk, WhisperFindsKnownPlayersByName) {
   game.expect("contentTxt", "Couldn't find anybody called Tansy.");
   EXPECT_EQ(text("WorldChat/inputTxt"), "/w Tansy psst");
 
-  // In the guild's tab, a whisper also goes only to the one member.
+  // A whisper from the guild's tab also reaches only its recipient.
   play({"click \"Guild\"", "wait 100"});
   say("/w Hazel shall we found our own?");
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
@@ -247,7 +247,7 @@ TEST_F(Talk, TextFromOthersCannotForgeMessagesOrBreakLayout) {
     EXPECT_EQ(styled.runs[0].link, "charLink," + std::to_string(id));
     EXPECT_EQ(styled.runs[1], (StyledText::Run{int(whole.size()), {}, ""}));
 
-    // In the ticker and in the log
+    // The message appears in the ticker and in the log.
     DialogManager::clearDialogs();
     push("5 1", line);
     EXPECT_THAT(whole, testing::StartsWith(text("lineTxt").substr(0, 20)));
@@ -260,7 +260,7 @@ TEST_F(Talk, TextFromOthersCannotForgeMessagesOrBreakLayout) {
     EXPECT_EQ(text("ConversationWindow/contentTxt"), whole);
     checkAndClose();
 
-    // In the profile, the mute list and the ignore list
+    // The name appears in the profile, the mute list and the ignore list.
     game.server().change(
         [&, sent = sent] { game.server().accounts.withId(id)->state()["cha1"] = sent; });
     play({"click optionsBtn", "click muteListBtn", "click selectBtn", "click ignoreBtn",
@@ -271,7 +271,7 @@ TEST_F(Talk, TextFromOthersCannotForgeMessagesOrBreakLayout) {
     for (int windows = 3; windows > 0; --windows) checkAndClose();
     player().removeChatData(id);
 
-    // In the notice, the list of friends and the friend requests
+    // The name appears in the notice, the list of friends and the friend requests.
     const Json person = {{"fre0", id}, {"fre1", sent}, {"cha35", sent}, {"fre2", 1},
                          {"gui0", 1},  {"gui3", sent}, {"fre3", true}};
     push("6 5", person);

@@ -114,8 +114,8 @@ TEST(Events, RemovedListenerReleasesItsCaptures) {
   source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
   source->off(ping, owner);
   EXPECT_EQ(log, "~");
-  // Listeners of a deleted owner are removed when the next one is added, because some events are
-  // never dispatched.
+  // Adding a listener also removes the listeners of deleted owners, because some events are never
+  // dispatched.
   source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
   owner = nullptr;
   EXPECT_EQ(log, "~~");

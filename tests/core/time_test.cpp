@@ -24,7 +24,7 @@ TEST(Time, TimersDoNotDependOnFrameRate) {
   EXPECT_NEAR(frames, 30, 1);
 }
 
-// A frame must not last longer because it takes time to draw.
+// Drawing must not make a frame last longer.
 TEST(Time, IdleTimeExcludesTimeAlreadySpent) {
   RealTime time;
   std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -112,7 +112,6 @@ TEST_F(LocalEvents, HaveRewardsAndOpponents) {
   }
 }
 
-// An event of each type must be running at any time.
 TEST_F(LocalEvents, IncludeEveryTypeAtAnyTime) {
   constexpr int types[] = {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_ARENA,
                            EventRef::EVENT_TYPE_ARENA_GUILD, EventRef::EVENT_TYPE_BOSS_PVP,

@@ -30,7 +30,7 @@ std::vector<int> around(int type) {
           idOf(EventInfoBook::getNextEventInfoRef(type))};
 }
 
-// Loads these rows after adding a banner to each, because a row without one is skipped.
+// Loads a schedule. Adds a banner to each row, because rows without a banner are skipped.
 void loadSchedule(std::string events) {
   const std::string banner = "><banner><text/><image src='a.png'/></banner></event>";
   for (std::size_t end = 0; (end = events.find("/>", end)) != events.npos; end += banner.size())

@@ -32,7 +32,7 @@ struct EventScreens : PlayTest {
     setenv("TZ", zone, 1);
     tzset();
   }
-  // Schedules a single gauntlet between these times of the scripts' start date.
+  // Replaces the schedule with a single gauntlet on the start date, between these times.
   void schedule(const std::string& start, const std::string& end, const std::string& more = "") {
     game.server().data.put(
         "EventInfoBook.xml",

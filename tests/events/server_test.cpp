@@ -237,7 +237,7 @@ TEST_F(EventServer, OpponentsWithUnknownPetsAreSkipped) {
 }
 
 TEST_F(EventServer, RunningEventFollowsDataButKeepsItsEndAndFee) {
-  // Of two events that begin at the same time, players see the first.
+  // If two events begin at the same time, players see the first.
   const auto schedule = [&](const std::string& first) {
     server->data.put("EventInfoBook.xml", "<x><events><type id='bosspvp'>" + first + R"(
         <event id="9" eventID="1" startDate="2026-12-26T00:00:00Z" endDate="2026-12-31T00:00:00Z"/>
@@ -332,7 +332,7 @@ TEST_F(EventServer, RunThatEndedWhileServerWasOffIsPaidOnce) {
   std::filesystem::create_directories(std::filesystem::path(database).parent_path());
   start(database);
   control("score veteran 1 100000");
-  ask(EventDALC::EVENT_ENTER, GAUNTLET);  // an opponent who is never fought costs no points
+  ask(EventDALC::EVENT_ENTER, GAUNTLET);  // a fight that never starts costs no points
   for (int days : {20, 21, 45}) {
     stop();
     Loop::setWallClock(SCRIPT_DATE + days * DAY);

@@ -318,7 +318,7 @@ TEST_F(Headquarters, OpenStoreRestocksAtMidnight) {
 TEST_F(Headquarters, GuestStaysInTreasuryAfterCollecting) {
   play({"server set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 1e7),
         "login staff", "click guildBtn"});
-  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // as some servers send it
+  player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // some servers send no data
   play({"click treasury", "click goldBtn", "until availableTxt"});
 }
 

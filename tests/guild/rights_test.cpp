@@ -56,8 +56,8 @@ struct Guilds : WithServer {
 
 }  // namespace
 
-// Each rank tries each request twice: with every permission except the required one, and with only
-// that one.
+// Sends each request as a member of each rank, once with every permission except the required one
+// and once with only the required one.
 TEST_F(Guilds, RequestsRequireTheirPermission) {
   constexpr int leaderOnly = -1;
   const int ivy = who("Iris").id, corvin = who("Corvin").id;
@@ -111,7 +111,7 @@ TEST_F(Guilds, RequestsRequireTheirPermission) {
           for (const auto& [player, state] : people)
             if (player->saved() != state) player->state() = state;
           guild().state() = start;
-          for (std::size_t i = 1; i <= 3; ++i)  // the other ranks get the opposite
+          for (std::size_t i = 1; i <= 3; ++i)  // the other ranks get the opposite permissions
             guild().state()[ranks[i].second] = granted ? std::vector<int>() : all;
           std::erase(all, row.right);
           if (!list.empty()) guild().state()[list] = granted ? std::vector{row.right} : all;
@@ -148,7 +148,7 @@ TEST_F(Guilds, PermissionsDoNotApplyToLeaderSelfOrOtherGuilds) {
   EXPECT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Milo").id}}),
             ErrorCode::STALE_CLIENT_DATA);
 
-  // A former leader doesn't become a fifth officer.
+  // The guild already has four officers, so the former leader becomes a soldier.
   ASSERT_EQ(change("veteran", "Saffron", PROMOTE), 0);
   ASSERT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Iris").id}}), 0);
   EXPECT_EQ(guild().rankOf(who("veteran")), SOLDIER);
@@ -289,7 +289,7 @@ TEST_F(Guilds, InvitationWorksOnceWithinOneWeek) {
   ASSERT_EQ(change("veteran", "staff", KICK), 0);
   EXPECT_FALSE(accept("staff", SKYWARDENS));
 
-  // An unused invitation doesn't let a player back in after a kick either.
+  // Kicking a player also cancels an unused invitation.
   ASSERT_EQ(invite("Odo"), 0);
   ASSERT_EQ(answer("veteran", "Odo"), 0);
   ASSERT_EQ(change("veteran", "Odo", KICK), 0);

@@ -37,16 +37,16 @@ struct Stop {
   pugi::xml_node battle() const { return node.child("battles").child("battle"); }
 };
 
-// Plays the whole campaign on the server, without screens. The player pays no money, uses
-// auto-play, spends all diamonds on chests and picks the most promising pets. Socketed gems, ranks,
-// upgrades, resets and good moves would make it easier.
+// Plays the whole campaign on the server, without screens. The player uses auto-play, spends all
+// diamonds on chests and picks the most promising pets, but pays no money and does without gems,
+// ranks, upgrades and resets.
 class Career : public WithServer {
  protected:
   Career() {
     control("clock 2037-03-02 09:00:00");
     client->enter("newcomer@local.test");
     control("copy veteran newcomer rail1");
-    // Set SEED=5000 or another number for different luck in battles and loot.
+    // Set SEED to any number, such as 5000, to change the luck in battles and loot.
     if (const char* seed = getenv("SEED")) state()["_seeds"] = std::atoi(seed);
   }
 
@@ -57,7 +57,7 @@ class Career : public WithServer {
     return findRecord(*server, "PetBook.xml", "pets", pet.at(PET_ID));
   }
 
-  // True if the server granted the request.
+  // Makes a request. Returns false if the server rejects it.
   bool ask(RequestKind request, const Json& keys = Json::object()) {
     Json before = state();
     try {
@@ -86,8 +86,6 @@ class Career : public WithServer {
         stops.push_back({zone, type == legs[0].second ? 0 : type == legs[2].second ? 1 : 2, node});
     return stops;
   }
-
-  // Between battles
 
   void collect() {
     handOutJobs(*server, player());
@@ -118,7 +116,7 @@ class Career : public WithServer {
     return powerOf(statsOf(*server, pet, nullptr));
   }
 
-  // Returns how much the player wants this pet in the team for a battle.
+  // Returns how useful the pet would be in a battle.
   virtual double worthOf(const Json& pet, const Stop& stop) {
     const int soon = state().at(CHARACTER_EXP).get<int>() + stop.node.attribute("exp").as_int() / 2;
     return promiseOf(pet, soon);
@@ -159,7 +157,7 @@ class Career : public WithServer {
     }
   }
 
-  // Gives the pet experience. False if it can't gain any more.
+  // Gives the pet experience. Returns false if it can't gain any more.
   bool teach(int uid, int experience) {
     const Json before = state().at(CHARACTER_EXP);
     ask(FEED, {{CHARACTER_PETS, {{{PET_UID, uid}, {PET_EXP, experience}}}}});
@@ -186,8 +184,6 @@ class Career : public WithServer {
     }
     feed(team);
   }
-
-  // Battles
 
   // Waits until the energy is restored.
   void rest() {

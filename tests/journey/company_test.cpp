@@ -10,7 +10,7 @@
 
 namespace {
 
-// The pets are those that a typical new player has at this point, but without equipment.
+// Gives a new player the pets that are typical at this stage, but no equipment.
 struct FirstFights : EventServer {
   struct Pet {
     int id, level, fusion = 0, training = 0;

@@ -13,8 +13,8 @@ namespace {
 using Place = Combat::Place;
 using Rules = CombatRules;
 
-// Plays like a skilled player: chooses the move that saves the team the most health, and therefore
-// attacks dangerous, weakened enemies first.
+// Plays like a skilled player, who chooses the move that saves the team the most health, and
+// therefore attacks dangerous, weakened enemies first.
 class GoodPlayer {
  public:
   GoodPlayer(const Rules& rules, const Waves& own, const Waves& enemies) : rules_(rules) {
@@ -175,7 +175,7 @@ class Curve : public Career {
   }
 
   // Prepares the team for a battle. Suitable pets that lag behind first gain experience in an
-  // easier one.
+  // easier battle.
   void getReadyFor(const Stop& stop, const Stop& familiar) {
     if (playsWell && stop.zone + stop.difficulty > 1) {
       catchUpShare_ = 0.7;
@@ -191,7 +191,7 @@ class Curve : public Career {
     prepareFor(stop);
   }
 
-  // Returns the chances in all battles, by isle and difficulty.
+  // Plays the campaign, and returns the chances in all battles by isle and difficulty.
   std::map<std::pair<int, int>, std::vector<Chances>> travel() {
     std::map<std::pair<int, int>, std::vector<Chances>> curve;
     const std::vector<Stop> stops = road();
@@ -228,7 +228,8 @@ class Curve : public Career {
  private:
   const Rules rules_ = combatRules(*server);
   const char* report_ = getenv("REPORT");
-  double catchUpShare_ = 0;  // share of the best pet's experience that other pets may be raised to
+  // Pets are rated as if they had at least this share of the best pet's experience.
+  double catchUpShare_ = 0;
 };
 
 TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
@@ -242,7 +243,7 @@ TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
   EXPECT_LE(average({second.begin() + 5, second.end()}, &Chances::threeStars), 35);
 }
 
-// The tutorial ends when its new pet has taken the place of any of the first four.
+// At the end of the tutorial, the player may replace any of the first four pets with the new one.
 TEST_F(Curve, AutoPlayWinsForANewcomerWhoNeverTrains) {
   constexpr int PEBBLIT = 4, STATICAT = 5;
   const std::vector<Stop> stops = road();

@@ -20,9 +20,9 @@ namespace {
 
 constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD;
 
-// Plays like an unambitious new player, who keeps the first team, uses auto-play, repeats a battle
-// only for a task, and uses what the game gives. Reads the player's record instead of the numbers
-// on the screens, but never changes it.
+// Plays like a casual new player, who keeps the first team, uses auto-play, and repeats battles
+// only for tasks. Reads the player's record instead of the numbers on the screens, but never
+// changes it.
 class Journey : public PlayTest {
  protected:
   static auto team() { return player().getTeamList(PetTeam::TYPE_ATTACK); }
@@ -49,7 +49,7 @@ class Journey : public PlayTest {
       return game.has(goal) && Sight::reach(game.find(goal));
     };
     for (int looks = 0, calm = 0; calm < 3; ++looks, game.wait(800)) {
-      if (looks > 600) return void(game.aim(*goals.begin()));  // throws, naming what is in the way
+      if (looks > 600) return void(game.aim(*goals.begin()));  // fails, and names the obstacle
       const bool read = std::ranges::any_of(notices, [&](const char* each) { return press(each); });
       calm = !read && std::ranges::any_of(goals, reached) ? calm + 1 : 0;
     }
@@ -67,8 +67,6 @@ class Journey : public PlayTest {
       if (!line.empty() && line[0] != '#') play({line.starts_with("shot") ? reading : line});
     play({"click claimBtn"});
   }
-
-  // Between battles
 
   void collectQuests() {
     click("HomePageQuestButton/button");
@@ -166,8 +164,6 @@ class Journey : public PlayTest {
     }
   }
 
-  // Battles
-
   void goToZone(int zone, int difficulty) {
     click("storyBtn");
     while (player().lastStarLevelClaimed() < player().starLevelData()->id()) {
@@ -179,7 +175,7 @@ class Journey : public PlayTest {
     click("zone" + std::to_string(zone) + "/hitbox");
   }
 
-  // Fights a battle from the isle's window, and returns to the home page. True if it was won.
+  // Fights a battle of the open isle, then goes home. Returns true after a victory.
   bool fight(int zone, int difficulty, int node) {
     const int cost = ZoneBook::lookupDifficulty(zone, difficulty)->getNode(node)->energy();
     if (player().energy() < cost) throw std::runtime_error("no energy");
@@ -189,7 +185,7 @@ class Journey : public PlayTest {
     return playOut();
   }
 
-  // Starts the battle from the team selection, and returns to the home page. True if it was won.
+  // Starts the battle from the team selection, then goes home. Returns true after a victory.
   bool playOut() {
     play({"click fightIcon"});
     click("autoPlayBtn");
@@ -214,8 +210,6 @@ class Journey : public PlayTest {
       wins += playOut();
     }
   }
-
-  // Guild
 
   void hearTheGuide() {
     game.expect("OracleHolder");

@@ -287,7 +287,7 @@ TEST_F(Mail, ReadingKeepsScrollPositionAndDeletingScrollsToTop) {
   EXPECT_TRUE(list().atStart());
 }
 
-// Behind the button, the list has a row that repeated clicks must not hit.
+// Repeated clicks on the button must not hit the list behind it.
 TEST_F(Mail, RepeatedDeleteClicksDeleteOnlyOneMessage) {
   for (int i = 0; i < 6; ++i)
     send({{"mes01", "A letter"}, {"mes14", i % 2 ? 0 : 3}, {"mes16", "story"}});

@@ -9,8 +9,8 @@ namespace {
 struct Screen {
   const char* name;
   std::vector<std::string> way;
-  const char *request, *open;  // ids of its request, and the object that opens it
-  const char *claim, *truth;   // what must not appear, and what a retry shows
+  const char *request, *open;  // codes of its request, and the object that opens the screen
+  const char *claim, *truth;   // object that must not appear, and object that a retry shows
 };
 
 void PrintTo(const Screen& screen, std::ostream* out) { *out << screen.name; }

@@ -124,7 +124,7 @@ TEST(ServerObject, RejectsMalformedInput) {
   std::vector<std::uint8_t> deep, many(1'100'000, 0xc0);
   for (int i = 0; i < 1'000'000; ++i) deep.insert(deep.end(), {0x81, 0xa1, 'a'});
   deep.push_back(0x80);
-  const std::uint8_t list[] = {0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // a list of 1,048,576
+  const std::uint8_t list[] = {0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // a list of 1,048,576 values
   std::ranges::copy(list, many.begin());
   const std::vector<std::uint8_t> noObject = {0x91, 0x80},
                                   endless = {0x81, 0xa1, 'a', 0xdd, 0xff, 0xff, 0xff, 0xff};

@@ -18,8 +18,8 @@ namespace {
 
 auto openFiles() { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); }
 
-// Returns whether the condition becomes true within about this many milliseconds of real time. The
-// game's clock stands still.
+// Waits up to about `rounds` milliseconds for the condition, without advancing the game's clock.
+// Returns whether it became true.
 bool until(const std::function<bool()>& condition, int rounds = 5000) {
   for (int i = 0; i < rounds && !condition(); ++i) {
     Loop::step(0);
@@ -47,7 +47,7 @@ TEST(MessageSocket, KeepsFirstAddressThatAnswers) {
 
   const struct {
     const char *host, *atOnce, *soon;
-    int connections;  // including connections that are still being made
+    int connections;  // including pending connections
   } cases[] = {{"1.test", "opened", "opened", 1},  {"12.test", "opened", "opened", 1},
                {"11.test", "opened", "opened", 1}, {"21.test", "", "opened", 1},
                {"2231.test", "", "opened", 1},     {"22.test", "", "", 2},

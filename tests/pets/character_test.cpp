@@ -187,7 +187,7 @@ TEST_F(Player, StoresItemsByKind) {
   EXPECT_EQ(player->getItemQty(CurrencyBook::lookup(5)), 9);
   EXPECT_EQ(player->getItemQty(nullptr), 0);
 
-  // A pet from the catalogue can't be added without data of its own.
+  // Pets can't be added as ordinary items, because they need data of their own.
   std::string report;
   catchErrors([&](const std::exception& error) { report = error.what(); });
   EXPECT_EQ(eventsOf([&] { player->addItem(make<ItemData>(PetBook::lookup(1))); }), "");

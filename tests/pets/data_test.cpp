@@ -38,7 +38,7 @@ TEST(PetFiles, ReferOnlyToExistingData) {
     EXPECT_THAT(buffs, testing::Contains(testing::StrCaseEq(link)))
         << "SkillBook.xml: no buff has the link of buffLink=\"" << link << "\"";
 
-  std::vector<Record<PetRef>> pets;  // without those that players can't get
+  std::vector<Record<PetRef>> pets;  // only pets that players can get
   for (const Record<PetRef>& pet : PetBook::records())
     if (pet && pet->visible()) pets.push_back(pet);
   EXPECT_EQ(pets.size(), LocalData::values("PetBook", "//pet[@visible='true']/@id").size())

@@ -188,7 +188,6 @@ TEST_F(Pets, StatsIncludeAllBonuses) {
   EXPECT_EQ(pet->getStatBonuses(PetStats::STAT_ATTACK), 28);
 }
 
-// The power that the server has sent is kept until the pet changes.
 TEST_F(Pets, KeepPowerFromServerUntilChanged) {
   const auto unknown = PetData::fromEsObject(wire(3));
   EXPECT_TRUE(std::isnan(unknown->powerlevel()));

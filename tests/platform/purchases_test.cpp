@@ -16,7 +16,7 @@ using namespace testing;
 
 namespace {
 
-// Bundles of diamonds, which bring 10 and 50 VIP points.
+// Ids of two bundles of diamonds, which are worth 10 and 50 VIP points.
 constexpr int HANDFUL = 41, BAG = 42;
 // Statuses of the device's billing service.
 constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;

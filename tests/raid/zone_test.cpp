@@ -143,7 +143,7 @@ TEST_F(GuildZone, KeepsCountdownsThroughBattleAndSleep) {
   for (const char* field : {"zone1/timeTxt", "GuildZoneRaidTrackerRaidTile\"Court\"/timerTxt"})
     EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
 
-  // Raids and rests end on time even if the server sends nothing.
+  // Raids and their cooldowns end on time even if the server sends nothing.
   play({"click zone1", "expect playBtn ATTACK", "server silence on", "skip 82800000",
         "expect playBtn SUMMON", "gone zone1/timeTxt", "server silence off", "click playBtn",
         "expect playBtn ATTACK", "server strike Petra 1 600", "expect playBtn SUMMON"});

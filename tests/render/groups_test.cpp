@@ -2,7 +2,6 @@
 
 namespace {
 
-// Draws each child as a group.
 struct Holder : Sprite {
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {

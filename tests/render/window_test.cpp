@@ -22,7 +22,6 @@ extern "C" int SDL_GetCurrentDisplayMode(int, SDL_DisplayMode* mode) {
 
 namespace {
 
-// Counts how often it is drawn.
 struct Counted : Sprite {
   void draw(Painter& painter) const override {
     ++drawn;

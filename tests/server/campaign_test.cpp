@@ -35,7 +35,7 @@ double amountIn(const pugi::xml_node& items, int currency) {
   return sum;
 }
 
-// Battles with a health are left out, because they have to be reset before they can be repeated.
+// Skips battles that have health, because they can't be repeated before they are reset.
 TEST_F(LocalBattles, EarnBackLessThanARefillCosts) {
   const pugi::xml_node bundles = server->data.root("BundleBook.xml"), dailyBag = withId(bundles, 1);
   const auto priceOf = [](const pugi::xml_node& bundle) {
@@ -49,7 +49,7 @@ TEST_F(LocalBattles, EarnBackLessThanARefillCosts) {
   for (const auto& [currency, book, cost] :
        {std::tuple(CurrencyRef::CURRENCY_ENERGY, "ZoneBook.xml", "ancestor::node/@energy"),
         {CurrencyRef::CURRENCY_TOKENS, "GuildZoneBook.xml", "@honor"}}) {
-    double best = 0;  // diamonds earned by each point spent
+    double best = 0;  // diamonds earned per point spent
     for (const pugi::xpath_node& file : server->data.root(book).select_nodes("//zone/@xml"))
       for (const pugi::xpath_node& battle :
            server->data.root(file.attribute().value()).select_nodes("//battle[not(@health)]")) {

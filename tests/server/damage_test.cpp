@@ -94,8 +94,8 @@ TEST_F(Damage, DatabaseFromEarlierVersionStillWorks) {
   playOn();
 }
 
-// The parameter says whether the first, second or third record of each shelf is damaged. Three
-// players are damaged as well. All remain valid JSON, so only their checksums are wrong.
+// Damages one record of each shelf, whose position is the parameter, and three players. They remain
+// valid JSON, so only their checksums are wrong.
 struct WrongBytes : Damage, testing::WithParamInterface<int> {};
 
 TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {

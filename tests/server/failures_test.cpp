@@ -15,7 +15,7 @@ using testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-std::string failing;  // pass() throws once at this place
+std::string failing;  // place at which pass() throws once
 
 void pass(const char* place) {
   if (failing != place) return;

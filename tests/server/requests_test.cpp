@@ -9,8 +9,8 @@ using testing::ElementsAre, testing::IsEmpty, testing::Test;
 
 namespace {
 
-// The tests make up the answers to these requests. XmlDALC gets real answers, because it needs no
-// log-in.
+// Sends requests whose answers are made up by the tests. For real answers, the tests use XmlDALC,
+// which needs no log-in.
 class SampleDALC : public DALC<SampleDALC> {
  public:
   static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};

@@ -321,7 +321,7 @@ TEST(ServerConnection, SurvivesInvalidServers) {
     EXPECT_EQ(connect("/good.xml"), "connected closed");
   }
   serve();
-  EXPECT_EQ(connect("/elsewhere.xml"), "failed");  // another machine needs encryption
+  EXPECT_EQ(connect("/elsewhere.xml"), "failed");  // other machines require encryption
 
   // Each invalid message is reported separately.
   ServerObject::Bytes senseless;

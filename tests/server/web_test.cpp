@@ -192,7 +192,7 @@ TEST_F(WebTest, RequestEndsAtTimeoutOrWithItsOwner) {
 
 TEST_F(WebTest, HurriedDownloadsComeFirst) {
   const auto owner = make<Owner>();
-  std::vector<Ref<WebRequest>> slow(6);  // as many as may run at once
+  std::vector<Ref<WebRequest>> slow(6);  // the maximum number of simultaneous requests
   for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
   std::string came;
   const auto ask = [&](char name) {

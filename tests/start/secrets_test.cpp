@@ -46,7 +46,7 @@ TEST(Secrets, AreNeverPrinted) {
       secrets.push_back(ServerPlugin::generateHash(password));
     }
 
-    // The server can't read these requests, or nothing answers them.
+    // These requests fail, because they are incomplete or unknown.
     BundleDALC::doValidatePurchase(1, "purchase-data", "purchase-data");
     CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM,
                                ServerObject().setString(EsConstants::USER_TOKEN, "user-token"), 0);

@@ -16,7 +16,7 @@
 
 using testing::HasSubstr;
 
-// All names that end in "hotel.test" have the address of this name.
+// Host name that is looked up instead of all names ending in "hotel.test".
 static std::atomic<const char*> hotel;
 
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,

@@ -20,7 +20,7 @@ struct Errors : Screen {
   void fail(const std::string& what, int times = 1) {
     for (int i = 0; i < times; ++i) tracker.trackError(std::runtime_error(what));
   }
-  // Returns the count of each kind of error, for every report.
+  // Returns the error counts in each report.
   static std::vector<std::vector<int>> counts() {
     std::vector<std::vector<int>> all;
     for (const auto& report : reports) {
@@ -73,7 +73,7 @@ TEST_F(Errors, ContainStackTrace) {
 }
 
 TEST_F(Errors, OfCrashAreReportedOnceByNextRun) {
-  const std::string folder = testing::TempDir() + "crashed";  // not there before the first start
+  const std::string folder = testing::TempDir() + "crashed";  // created at the first start
   setenv("XDG_DATA_HOME", folder.c_str(), 1);
   volatile int* nowhere = nullptr;
   static int (*const recur)(int) = [](int depth) { return depth < 0 ? 0 : recur(depth + 1) + 1; };

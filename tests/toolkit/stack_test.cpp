@@ -38,7 +38,7 @@ TEST_F(Stack, ParentReappearsWhileChildCloses) {
   EXPECT_EQ(parent->alpha(), 1);
 
   const auto silent = open(parent);
-  silent->remove();  // a window that replaces this one takes over the parent
+  silent->remove();  // doesn't show the parent, because another window may replace this one
   EXPECT_FALSE(parent->visible());
 }
 

@@ -253,7 +253,7 @@ TEST_F(Dialogs, AnswerAndClose) {
   EXPECT_EQ(closed, 1);
   dialog = ask(question, true);
   shoot("dialog-question");
-  dialog->close();  // a question waits for its answer
+  dialog->close();  // a question can't be closed without an answer
   EXPECT_TRUE(dialog->stage());
   click(dialog->yesBtn());
   EXPECT_EQ(closed, 1);
@@ -293,7 +293,6 @@ TEST_F(Dialogs, GrowWithTheirText) {
   EXPECT_TRUE(holds(Droskans::BOUNDS(), box(large->background())));
 }
 
-// Adds the object and all its descendants.
 void collect(DisplayObject* object, std::vector<Weak<DisplayObject>>& all) {
   all.emplace_back(object);
   if (auto* sprite = dynamic_cast<Sprite*>(object))

@@ -1,4 +1,4 @@
-// Checks what other screens do differently during the tutorial, and that they stop doing so.
+// Checks that other screens behave differently during the tutorial, but not after it.
 
 #include <iterator>
 #include <sstream>

@@ -11,7 +11,7 @@ using testing::IsEmpty;
 namespace {
 
 struct Break {
-  bool restart;     // otherwise the connection drops
+  bool restart;     // false to drop the connection instead
   int first, last;  // interrupts after each of these steps
 };
 
@@ -81,7 +81,7 @@ TEST_P(Restless, NeverGetsStuck) {
   slowDown(oneOf({0.0, 0.3, 1.5}));
   playTo(ALL_STEPS, [&] {
     doubleClickGap = oneOf({0, 60, 250});
-    // Always going back from the name window to the title would never lead any further.
+    // Don't always go back from the name window, because the player would never get past it.
     if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
     if (random() % 2) return;
     const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});

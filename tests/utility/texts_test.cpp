@@ -61,7 +61,7 @@ TEST(Texts, ExistForAllLookupsInCode) {
   EXPECT_GT(looked, 0);
 }
 
-// Callers pass the values in this order.
+// Callers pass the values in the order of the placeholders.
 TEST(Texts, PlaceholdersAreNumberedInOrder) {
   const std::string file = Files::read(Files::resource("art/texts/lang.xml"));
   pugi::xml_document document;
