@@ -91,8 +91,8 @@ class Host : public testing::Test {
   void sendNextPiece() { pieces_.release(); }
 
   std::map<std::string, std::string> files;  // contents by path
-  std::atomic<bool> unavailable = false;     // true while the server rejects all requests
-  std::atomic<int> rejectionStatus = 503;    // HTTP status of a rejection
+  std::atomic<bool> unavailable = false;
+  std::atomic<int> rejectionStatus = 503;
   const std::filesystem::path storage =
       std::filesystem::temp_directory_path() / ("assets_test" + std::to_string(getpid()));
 

@@ -1,4 +1,4 @@
-// Plays battles on the local server that the campaign doesn't contain, such as duels.
+// Plays battles that aren't part of the campaign, such as duels.
 
 #include "localserver/game/Battles.h"
 #include "model/error/ErrorCode.h"

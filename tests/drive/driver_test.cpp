@@ -25,7 +25,6 @@ using testing::ThrowsMessage;
 
 namespace {
 
-// A window with a text and a button that does nothing.
 struct Sample : GameSprite {
   TextField& text = add(make<TextField>(120, 20));
   StateButton& button = static_cast<StateButton&>(add(Art::create("StandardBlueButton")));

@@ -260,7 +260,7 @@ TEST_F(ItemWindows, SortOrderAndFilterAreRemembered) {
   };
   EXPECT_THAT(sorted(1), ElementsAre(2, 1, 13, 9));  // by attack, then by descending id
   EXPECT_THAT(sorted(3), ElementsAre(13, 9, 2, 1));  // by health
-  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // by rarity, because this order doesn't exist
+  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // by rarity, because there is no order 7
 
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   game.click("dropdown");

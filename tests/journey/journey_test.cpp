@@ -33,7 +33,7 @@ class Journey : public PlayTest {
     return at.has_value();
   }
 
-  // Clicks away dialogues and notices until one of these objects can be clicked and remains so.
+  // Closes dialogues and notices until one of these objects can be clicked and stays clickable.
   void readOnTo(std::initializer_list<const char*> goals) {
     static constexpr const char* notices[] = {"DialogPopup",
                                               "achievementNameText",

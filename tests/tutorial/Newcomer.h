@@ -63,7 +63,7 @@ class Newcomer : public testing::Test {
       if (game.has("OracleHolder/target"))
         game.drag("roster/PetPortraitSmall", "slot1");
       else
-        press("fightIcon");  // a filter hides the new pet
+        press("fightIcon");  // a filter hides the new pet, so fight without it
     } else if (game.has("OracleHolder/target")) {
       click(Sight::shownBox(game.find("OracleHolder/target")).center());
     } else {
