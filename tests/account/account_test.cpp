@@ -248,7 +248,7 @@ TEST_F(Account, MissingBrowserShowsAddressOfPage) {
   standInBrowser = browser;
 }
 
-TEST_F(Account, PlayerCanChooseBetweenTwoAccountsOfPhone) {
+TEST_F(Account, PlayerCanChooseBetweenTwoAccountsOnPhone) {
   localserver::Accounts& accounts = game.server().accounts;
   play({"server copy veteran newcomer rail1", "server set newcomer cha1 \"Wren\""});
   accounts.link("1/rowan", "", *accounts.withLogin("newcomer@local.test"));

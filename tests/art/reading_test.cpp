@@ -107,7 +107,7 @@ TEST(SymbolFile, TextsBecomeTextFields) {
   EXPECT_EQ(body.height(), 50);
 }
 
-TEST(SymbolFile, InputFieldIsClickableInWholeFrame) {
+TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const auto stage = make<Stage>(100, 100);
   const auto symbol = read(R"svg(
     <image href="PanelInteriorPlain.svg" width="100" height="100"/>

@@ -149,7 +149,7 @@ TEST_F(Audio, MissingFileLeavesOneWarning) {
                                              "url=\"zembo_assets/audio/sound/lost.mp3\""));
 }
 
-TEST_F(Audio, LaterLogInKeepsUnlistedSounds) {
+TEST_F(Audio, SoundsMissingFromLaterListAreKept) {
   const auto before = SoundBook::lookup("hit");
   XMLBook::addXML("SoundBook.xml", R"(<data><sound link="click" url="click.mp3"/></data>)");
   SoundBook::init();

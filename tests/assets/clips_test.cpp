@@ -32,7 +32,7 @@ TEST_F(Clips, CopiesLoadLaterAndPlayIndependently) {
   EXPECT_EQ(first->clip()->frame(), 5);
 }
 
-TEST_F(Clips, SingleAnimationContinuesWithEndLabel) {
+TEST_F(Clips, FinishedAnimationSwitchesToEndLabel) {
   const auto asset = load();
   int completed = 0;
   asset->playAnimation("Attack",
@@ -64,7 +64,7 @@ TEST_F(Clips, LastAnimationStopsAtItsEndOrLoops) {
   EXPECT_EQ(asset->clip()->frame(), 1);
 }
 
-TEST_F(Clips, CallbackWaitsForNextAnimationAtOtherSpeeds) {
+TEST_F(Clips, CallbackAtChangedSpeedWaitsForNextAnimation) {
   const auto asset = load();
   int completed = 0;
   asset->playAnimation("attack", {.loop = false, .speed = 2, .onComplete = [&] { ++completed; }});

@@ -285,7 +285,7 @@ TEST_F(WholeBattle, HangingDownloadsTimeOutDespiteChatMessages) {
   play({"server fight veteran 1 0 2", "until ability0", "check"});
 }
 
-TEST_F(WholeBattle, RejectedExperienceStaysInBank) {
+TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
   const Json before = holdings();
   chooseTeam();
   play({"click fightIcon", "server refuse 29 8 " + std::to_string(PetDALC::USE_EXP.code),

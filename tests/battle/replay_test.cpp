@@ -864,7 +864,7 @@ TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
   EXPECT_FALSE(game.has("ArenaVictoryWindow"));
 }
 
-TEST_F(Stadium, TotalReceivedAfterResultsIsNotIncreasedAgain) {
+TEST_F(Stadium, GoldTotalSentAfterResultsIncludesReward) {
   const int gold = player().gold();
   enterNode();
   play({health(1, 0, 0, -100), complete(0), results()}, 0);

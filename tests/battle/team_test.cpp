@@ -100,7 +100,7 @@ struct PreBattle : PlayTest {
   Ref<Choice> window;
 };
 
-TEST_F(PreBattle, RosterIsFilteredSortedAndOmitsKindsInTeam) {
+TEST_F(PreBattle, RosterIsFilteredAndSortedWithoutKindsInTeam) {
   const PetList pets = player().pets(), team{nullptr, player().getPet(41)};
   const PetList all = Roster::offer(pets, team, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
   EXPECT_EQ(std::ssize(all),

@@ -140,7 +140,7 @@ TEST(Achievements, ShowAmountInDescription) {
   for (int rank : {0, 6}) EXPECT_EQ(data(1, rank)->getRankNumerals(), "") << rank;
 }
 
-TEST(SocialPosts, WithoutIdFollowPreviousOne) {
+TEST(SocialPosts, WithoutIdGetNextNumber) {
   load<SocialBook>("SocialBook.xml", R"(<x><feedposts>
     <feedpost id="2" event="pvpvictory" title="a"/><feedpost id="0" event="pvpvictory" title="b"/>
     </feedposts></x>)");

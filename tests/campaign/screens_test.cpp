@@ -48,7 +48,7 @@ class WorldMap : public Hub {
   ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
 };
 
-TEST_F(WorldMap, FillsEveryScreenAndSwipingOpensNoZone) {
+TEST_F(WorldMap, FillsEveryScreenAndSwipesDoNotOpenZones) {
   openMap();
   const Point start = game.aim("zone2/hitbox");
   game.drag(start, {start.x - 400, start.y});

@@ -89,7 +89,7 @@ TEST_F(Campaign, IsReadFromZoneListAndZoneFiles) {
   EXPECT_FALSE(ZoneBook::lookupDifficulty(3, STORY)->getLastNode());
 }
 
-TEST_F(Campaign, BattlesRepeatAsOftenAsTheirHealth) {
+TEST_F(Campaign, HealthIsNumberOfRequiredVictories) {
   const Record<ZoneNodeRef> first = node(1);
   EXPECT_THAT(first->loot(), ElementsAre("a", "b", "c"));
   EXPECT_EQ(first->totalHealth(), 5);

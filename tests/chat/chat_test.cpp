@@ -83,7 +83,7 @@ TEST_F(Talk, RepeatedMessageIsRejectedOnlyIfSameRecipientGotIt) {
   }
 }
 
-TEST_F(Talk, GuildChatAcceptsLongestMessageButNoBlankOne) {
+TEST_F(Talk, GuildChatAcceptsLongButNotBlankMessages) {
   login();
   openChat();
   play({"click \"Guild\""});
@@ -410,7 +410,7 @@ TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
   EXPECT_EQ(text(), "");
 }
 
-TEST_F(Talk, MissingChannelFallsBackToShownOne) {
+TEST_F(Talk, UnknownChannelFallsBackToFirstOne) {
   server("set veteran cha55 9");
   login();
   openChat();
@@ -468,7 +468,7 @@ TEST_F(Talk, IgnoreListHidesEverybodyExceptStaff) {
   play({"expect RevampedConversationWindow Again!", "gone Chat/badge"});
 }
 
-TEST_F(Talk, IgnoredFriendLightsBadgeOnlyIfStaff) {
+TEST_F(Talk, MessageFromIgnoredFriendShowsBadgeOnlyIfStaff) {
   const std::string line = R"( ask 5 11 {"cha0": $veteran, "chat0": "hello"})";
   play({"server friends veteran Fennel Pip", "server set Fennel cha52 true",
         R"(as veteran ask 5 5 {"cha0": $Fennel})", R"(as veteran ask 5 5 {"cha0": $Pip})",

@@ -26,7 +26,7 @@ struct ParentedDispatcher : Dispatcher {
   Dispatcher* parent = nullptr;
 };
 
-TEST(Events, ListenersRunOnceInOrderUntilOwnerEnds) {
+TEST(Events, ListenersRunOnceInOrderUntilOwnerIsDeleted) {
   std::string log;
   auto source = make<Dispatcher>();
   auto a = make<Listener>(log, 'a');

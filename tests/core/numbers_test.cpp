@@ -26,7 +26,7 @@ TEST(Numbers, TruncationSaturatesAndHalvesRoundUp) {
   EXPECT_EQ(roundHalfUp(2.5), 3);
 }
 
-TEST(Numbers, DecimalIsShortestTextThatReadsBack) {
+TEST(Numbers, AreWrittenAsShortestExactText) {
   EXPECT_EQ(decimal(0.1 + 0.2), "0.30000000000000004");
   EXPECT_EQ(decimal(1500000), "1500000");
   EXPECT_EQ(decimal(-0.0), "0");

@@ -159,13 +159,13 @@ TEST_F(Requests, ContainExpectedFields) {
   }
 }
 
-TEST_F(Requests, SomeAreNeverSent) {
+TEST_F(Requests, DummyInsertionAndNestedReportsAreNotSent) {
   EXPECT_EQ(AdminDALC::doInsertDummysForEvent(8, 1, 100, 0, 50), 1);
   GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(GameDALC::ORPHAN_REQUEST.code));
   EXPECT_TRUE(sent.empty());
 }
 
-TEST_F(Requests, UndeliveredOnesAreReportedInFull) {
+TEST_F(Requests, OrphanedOnesAreReportedInFull) {
   GameDALC::logOrphanBattleRequest(message(7));
   GameDALC::orphanRequest(ServerPlugin::GAME_DALC, message(1));
   GameDALC::orphanRequest(ServerPlugin::PET_DALC, ServerObject());

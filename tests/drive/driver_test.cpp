@@ -163,7 +163,7 @@ TEST(Line, LagDelaysMessagesAndDisconnectInOrder) {
   EXPECT_THAT(heard, ElementsAre("slow 5", "quick 5", "end 8"));
 }
 
-TEST(Driver, UnfinishedDownloadIsNoFlawInNextGame) {
+TEST(Driver, UnfinishedDownloadIsNotReportedInNextGame) {
   {
     Driver game;
     game.login("veteran");

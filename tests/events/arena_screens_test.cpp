@@ -118,7 +118,7 @@ TEST_F(ArenaScreens, BattleThatNeverStartsOffersReconnect) {
   game.expect("\"Reconnect\"");
 }
 
-TEST_F(ArenaScreens, RestCountdownIncludesSleepOfComputer) {
+TEST_F(ArenaScreens, RestCountdownContinuesWhileComputerSleeps) {
   enter();
   chooseTeam();
   play({"click playBtn", "until ability0", "restart"});

@@ -161,7 +161,7 @@ TEST_F(ArenaServer, OpponentsChangeOnlyAfterRepick) {
   EXPECT_EQ(again.getInteger(EVENT_REPICK), 5);
 }
 
-TEST_F(ArenaServer, RestCannotBeBypassedAndIsPaidOffOnce) {
+TEST_F(ArenaServer, RestCanOnlyBeSkippedForDiamonds) {
   offer(ARENA);
   fight(ARENA);
   client->move(BattleAction::CONCEDE);
@@ -220,7 +220,7 @@ TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
   EXPECT_EQ(fight(ARENA), 0);
 }
 
-TEST_F(ArenaServer, PlayersAreOfferedToEquallyStrongOpponents) {
+TEST_F(ArenaServer, EquallyStrongPlayersAreOfferedAsOpponents) {
   const int veteran = me().id;
   offer(ARENA);
   for (const std::string key : {"cha12", "cha60", "pet22"}) control("copy veteran newcomer " + key);

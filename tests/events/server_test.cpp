@@ -87,7 +87,7 @@ TEST_F(EventServer, EveryExitFromGauntletFightCostsOneTicketAndOneDefeat) {
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::NOT_ENOUGH_TICKETS);
 }
 
-TEST_F(EventServer, VictoriesPayOfferedPointsAndCostDefender) {
+TEST_F(EventServer, VictoryPaysOfferedPointsAndDefenderLosesSome) {
   for (int type : {GAUNTLET, TITANS}) {
     control("score veteran " + std::to_string(type) + " 100");
     int points = 100;

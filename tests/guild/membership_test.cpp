@@ -170,7 +170,7 @@ TEST_F(Membership, BattleContinuesAfterChangesInGuild) {
   play({"click guildBtn", "expect nameBar NO GUILD", "wait 600", "check"});
 }
 
-TEST_F(Membership, SimultaneousAnswersReachTheirMembers) {
+TEST_F(Membership, SimultaneousAnswersAffectRightMembers) {
   open({"hall", "optionsBtn", "rosterBtn"});
   play({"server lag 2000", R"(click GuildMemberTile"Iris")", "click promoteBtn",
         R"(click GuildMemberTile"Corvin")", "server refuse 46 11 12", "click kickBtn",
@@ -234,7 +234,7 @@ TEST_F(Membership, FailedAcceptKeepsApplicantInList) {
         "expect noApplicationsTxt"});
 }
 
-TEST_F(Membership, ListShowsNoRemovedApplicantsWhileSwiped) {
+TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
   const char* others[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
   for (const std::string name : others)
     play({"server guild " + name + " none", "as " + name + R"( ask 11 6 {"gui0": 1})"});
@@ -264,7 +264,7 @@ TEST_F(Membership, DeclineAllRemovesApplicantsUnlessRejected) {
         "gone GuildApplicationsWindow", "click applicationsBtn", "expect noApplicationsTxt"});
 }
 
-TEST_F(Membership, GuildThatHasClosedCanBeAppliedTo) {
+TEST_F(Membership, PlayerCanApplyToGuildThatIsNoLongerOpen) {
   play({"server guild veteran none", "wait 1000", "click guildBtn",
         R"(expect RevampedGuildJoinTile"MossyPaws"/joinBtn)",
         R"(as Hazel ask 11 16 {"gui42": 2, "gui40": false, "gui41": 0})",

@@ -32,7 +32,7 @@ TEST_F(Career, EveryDifficultyCanBeWonInShortBattles) {
     EXPECT_FALSE(isQuest(job)) << "not done: " << job;
 }
 
-TEST_F(Career, BattlesDropEveryMaterialEquipmentAndGemAboveOneStar) {
+TEST_F(Career, EveryItemAboveOneStarDropsSomewhere) {
   std::set<std::pair<int, int>> drops;
   for (const Stop& stop : road())
     for (const std::string& link : XMLReader::texts(stop.battle(), "loot"))

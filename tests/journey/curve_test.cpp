@@ -244,7 +244,7 @@ TEST_F(Curve, AutoPlayWinsStoryButFewStarsAfterFirstIsle) {
 }
 
 // At the end of the tutorial, the player may replace any of the first four pets with the new one.
-TEST_F(Curve, AutoPlayWinsForANewcomerWhoNeverTrains) {
+TEST_F(Curve, AutoPlayWinsForNewcomerWhoNeverTrains) {
   constexpr int PEBBLIT = 4, STATICAT = 5;
   const std::vector<Stop> stops = road();
   const auto win = [this](const Stop& stop) {

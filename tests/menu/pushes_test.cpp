@@ -240,7 +240,7 @@ TEST_F(Pushes, TickerShowsNoticesInOrder) {
   EXPECT_FALSE(notices.visible());
 }
 
-TEST_F(Pushes, TickerCoversNoReadableText) {
+TEST_F(Pushes, TickerDoesNotCoverReadableText) {
   const std::vector<const char*> ways[] = {
       {},
       {"click shopBtn"},

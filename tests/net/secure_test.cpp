@@ -75,7 +75,7 @@ std::string connectTo(const std::string& certificate) {
 
 }  // namespace
 
-TEST(SecureConnection, NeedsCertificateOfHost) {
+TEST(SecureConnection, RequiresCertificateForHost) {
   const auto file = [](const char* name) { return testing::TempDir() + name + ".pem"; };
   writeCertificate(file("own"), "localhost");
   writeCertificate(file("others"), "game.example");

@@ -62,7 +62,7 @@ TEST(ServerObject, ConvertsNumbersWithoutLoss) {
   EXPECT_TRUE(object.getObjects("none").empty());  // an empty list can be read as any type
 }
 
-TEST(ServerObject, KeepsTypesOfValuesApart) {
+TEST(ServerObject, PreservesTypesOfValues) {
   const ServerObject object = ServerObject::read(bytesOf(ServerObject(nlohmann::json::parse(R"({
         "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
         "nothing": null, "empty place": [null], "list": [1, 2.5], "mixed": [1, true]})"))));

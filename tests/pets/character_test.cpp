@@ -88,7 +88,7 @@ class Player : public testing::Test {
   std::string heard;
 };
 
-TEST_F(Player, GainsLevelsByBattlePoints) {
+TEST_F(Player, GainsLevelsFromBattlePoints) {
   const std::pair<int, int> table[] = {{0, 0},    {1, 0},    {2, 1075},
                                        {3, 2225}, {6, 6375}, {100, 4391475}};
   for (const auto& [level, points] : table)

@@ -55,7 +55,7 @@ class Skills : public testing::Test {
 };
 
 // The server refers to buffs and animations by these ids.
-TEST_F(Skills, NumberBuffsAndAnimationsLikeServer) {
+TEST_F(Skills, UseSameBuffAndAnimationIdsAsServer) {
   std::string names;
   for (int id = 0; const auto buff = SkillBook::lookupBuff(id); ++id) {
     names += buff->name();

@@ -258,7 +258,7 @@ TEST(Purchases, MissingTransactionIsReplacedByProduct) {
   EXPECT_EQ(memory().at("owned"), Json::array());
 }
 
-TEST(Purchases, ReceiptWithInvalidSignatureBringsNothing) {
+TEST(Purchases, ReceiptWithInvalidSignatureIsNotCredited) {
   Buyer buyer(1);
   remember([](Json& memory) {
     memory["owned"].push_back({{"productId", "gems_2200"},

@@ -40,7 +40,7 @@ TEST(VersionCheck, BrokenFileIsNotNewVersion) {
   }
 }
 
-TEST(VersionCheck, AcceptsFilesAsEditorsSaveThem) {
+TEST(VersionCheck, AcceptsFilesSavedByWindowsEditors) {
   const std::u16string list = u"\uFEFF<a><version id=' 1.2.4\n' platforms='android'/></a>";
   const struct {
     int platform;

@@ -101,7 +101,7 @@ TEST_F(Quests, EveryObjectiveOpensItsScreen) {
   }
 }
 
-TEST_F(Quests, QuestOpensItsBundleWhateverOrderTabsHave) {
+TEST_F(Quests, QuestOpensItsBundleInAnyTabOrder) {
   play({"restart data=tests/othergame", "login veteran"});
   pugi::xml_document text;
   text.load_string("<job objective='spend' target='bundle' bundleID='40'/>");

@@ -190,7 +190,7 @@ TEST_F(RaidServer, LateBlowDoesNotHurtNextBoss) {
   EXPECT_THAT(letters(*leader), IsEmpty());  // summoning alone earns no reward
 }
 
-TEST_F(RaidServer, PaysKickedPlayerAndAddsRestAfterReturn) {
+TEST_F(RaidServer, PaysRemainingRewardWhenKickedPlayerReturns) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);
   control("guild newcomer none");

@@ -31,7 +31,7 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
 }
 
-TEST_F(GuildZone, DoubleClickOnWayInOpensNothing) {
+TEST_F(GuildZone, DoubleClickOnGuildOrPortalOpensNothingBehindIt) {
   play({"login veteran", "double guildBtn", "wait 2500", "gone GuildTreasuryWindow",
         "double portal", "wait 2500", "gone RaidTrackerZemboPopup"});
 }

@@ -36,7 +36,7 @@ double amountIn(const pugi::xml_node& items, int currency) {
 }
 
 // Skips battles that have health, because they can't be repeated before they are reset.
-TEST_F(LocalBattles, EarnBackLessThanARefillCosts) {
+TEST_F(LocalBattles, EarnLessThanRefillCosts) {
   const pugi::xml_node bundles = server->data.root("BundleBook.xml"), dailyBag = withId(bundles, 1);
   const auto priceOf = [](const pugi::xml_node& bundle) {
     return bundle.child("cost").attribute("qty").as_double();

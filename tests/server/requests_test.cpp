@@ -116,7 +116,7 @@ TEST_F(RequestsTest, RequestIgnoresAnswersMeantForOthers) {
   EXPECT_THAT(screen->replies, ElementsAre(2, 4));
 }
 
-TEST_F(RequestsTest, CallerCanHandleErrorAndApplyOutlivesScreen) {
+TEST_F(RequestsTest, CallerCanHandleErrorsAndApplyAnswerAfterScreenCloses) {
   ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
       {.keepLoading = true, .showError = false, .failed = [](DALCEvent& reply) {
          heard.push_back("own " + std::to_string(reply.error()));

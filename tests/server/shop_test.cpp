@@ -169,7 +169,7 @@ TEST_F(Market, PrizesWithoutWeightsAreEquallyLikely) {
   EXPECT_NEAR(first, 400, 60);
 }
 
-TEST_F(Market, BagContainsOwnItemsOrThoseOfItsSummon) {
+TEST_F(Market, BagContentsComeFromBagOrBundleOfSameId) {
   server->data.put("GrabBagBook.xml", R"(<x>
       <grabbag id="3" roll="2"><items><item type="material" id="1"/></items></grabbag>
       <grabbag id="5"><items><item type="grabbag" id="4"/></items></grabbag>

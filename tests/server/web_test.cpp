@@ -190,7 +190,7 @@ TEST_F(WebTest, RequestEndsAtTimeoutOrWithItsOwner) {
   EXPECT_FALSE(reply.ok());
 }
 
-TEST_F(WebTest, HurriedDownloadsComeFirst) {
+TEST_F(WebTest, UrgentDownloadsComeFirst) {
   const auto owner = make<Owner>();
   std::vector<Ref<WebRequest>> slow(6);  // the maximum number of simultaneous requests
   for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());

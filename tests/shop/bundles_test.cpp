@@ -250,7 +250,7 @@ TEST_F(Shop, CountsDownToNextFreeBag) {
 
 std::vector<int> requests;
 
-TEST_F(Shop, FollowsCountersOfServer) {
+TEST_F(Shop, UsesCountersFromServer) {
   const auto before = std::exchange(DataAccess::transport, [](const ServerObject& request) {
     requests.push_back(request.getInteger(ACTION_TYPE));
   });

@@ -106,7 +106,7 @@ TEST_F(LocalShop, SellsEachProductOnlyOnce) {
 }
 
 // Pets list the bundles that contain their badges.
-TEST_F(LocalShop, BundlesContainBadgesThatPetsListThere) {
+TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
   int hints = 0;
   for (const Record<PetRef>& pet : PetBook::records()) {
     if (!pet) continue;

@@ -258,7 +258,7 @@ TEST_F(ShopScreens, StripKeepsScrollPositionWhenResized) {
   EXPECT_EQ(dynamic_cast<RowList&>(game.find("RowList")).scrollBar().scrollPosition(), 0.25);
 }
 
-TEST_F(ShopScreens, QuickClicksOpenNoPrizeAndFlashHidesNone) {
+TEST_F(ShopScreens, PrizesIgnoreQuickClicksAndAreNotCoveredByFlash) {
   game.login("veteran");
   const auto reveal = [&](const ItemList& items) {
     const auto page = make<Reveal>(nullptr, items, 1, Reveal::CHEST_TYPE_REGULAR);

@@ -86,7 +86,7 @@ TEST(VariableBook, MissingValuesGetDefaults) {
   EXPECT_EQ(VariableBook::getArenaRepickCost(3), 0);
 }
 
-TEST(DisplayData, OfferedEquipmentHasGoodQuality) {
+TEST(DisplayData, OfferedEquipmentIsShownWithGoodQuality) {
   const auto element = [](const char* xml) {
     static pugi::xml_document document;
     document.load_string(xml);

@@ -309,7 +309,7 @@ TEST(Title, TryAgainLooksUpAddressAgain) {
   }
 }
 
-TEST(Title, NextScreenHasSkyWithoutPictures) {
+TEST(Title, NextScreenShowsSkyIfPicturesAreMissing) {
   Driver game;
   const Answering host(serverList({"Dawn"}));
   restart({{"contentUrl", host.address}});

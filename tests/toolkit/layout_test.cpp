@@ -115,7 +115,7 @@ TEST_F(Layout, ClipsAreFoundAtEveryDepthButOnlyInClips) {
   EXPECT_FALSE(GameDisplay::getChildMC(later, "wanted"));
 }
 
-TEST(Arithmetic, FoldsAndRounds) {
+TEST(Arithmetic, HandlesPingPongRoundingAndAngles) {
   EXPECT_EQ(Util::pingPong(0, 10, 13), 7);
   EXPECT_EQ(Util::pingPong(0, 10, 25), 5);
   EXPECT_EQ(Util::pingPong(4, 4, 99), 4);

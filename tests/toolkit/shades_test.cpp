@@ -97,7 +97,7 @@ TEST_F(Shades, DisappearWithLastWindow) {
   EXPECT_EQ(course.last, 1);
 }
 
-TEST_F(Shades, DisappearEvenIfUnseenLoadingEndsMeanwhile) {
+TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
   const auto window = open();
   wait(600);
   DialogManager::showLoading();

@@ -45,7 +45,7 @@ struct Windows : Screen {
   Rect box(const DisplayObject& object) { return object.bounds(container); }
 };
 
-TEST_F(Windows, FramesKeepTheirPartsApart) {
+TEST_F(Windows, PartsDoNotOverlapInAnyFrame) {
   for (const char* type : {BasicWindowConstants::panelBlue, BasicWindowConstants::panelEmerald,
                            BasicWindowConstants::panelSlanted, BasicWindowConstants::panelSmall,
                            BasicWindowConstants::panelPlain, ""}) {

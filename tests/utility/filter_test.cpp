@@ -4,7 +4,7 @@
 
 #include "model/xml/XMLBook.h"
 
-TEST(Filter, MasksBlockedWordsOutsideAllowedOnes) {
+TEST(Filter, MasksBlockedWordsExceptInAllowedOnes) {
   XMLBook::addXML("FilterBook.xml",
                   "<data><word>rat</word><allow>Pirate</allow><word/><word>schl\u00e4ge</word>"
                   "<word>\n  \u0416aba\n</word><word> ox </word></data>");
