@@ -105,7 +105,7 @@ class Career : public WithServer {
 
   // Returns the power that the pet would have with this much more experience, and after every
   // fusion that the player has badges for.
-  int promiseOf(Json pet, int experience) {
+  int potentialPowerOf(Json pet, int experience) {
     const pugi::xml_node definition = definitionOf(pet), fusions = definition.child("fusions");
     int fusion = pet.at(PET_FUSION), badges = countOf(player(), SHARD, pet.at(PET_ID));
     while (withId(fusions, fusion + 1) &&
@@ -119,7 +119,7 @@ class Career : public WithServer {
   // Returns how useful the pet would be in a battle.
   virtual double worthOf(const Json& pet, const Stop& stop) {
     const int soon = state().at(CHARACTER_EXP).get<int>() + stop.node.attribute("exp").as_int() / 2;
-    return promiseOf(pet, soon);
+    return potentialPowerOf(pet, soon);
   }
 
   std::vector<int> chooseTeam(const Stop& stop) {

@@ -154,7 +154,7 @@ class Curve : public Career {
     if (!playsWell) return Career::worthOf(pet, stop);
     const int lacks = catchUpShare_ * bestExperience() - pet.at(PET_EXP).get<int>();
     const int bank = state().at(CHARACTER_EXP);
-    return promiseOf(pet, std::max(lacks, bank / 4)) * elementFactor(pet, stop);
+    return potentialPowerOf(pet, std::max(lacks, bank / 4)) * elementFactor(pet, stop);
   }
   double elementFactor(const Json& pet, const Stop& stop) {
     const int element = rules_.element(definitionOf(pet).attribute("type").value());

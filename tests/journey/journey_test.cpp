@@ -34,7 +34,7 @@ class Journey : public PlayTest {
   }
 
   // Closes dialogues and notices until one of these objects can be clicked and stays clickable.
-  void readOnTo(std::initializer_list<const char*> goals) {
+  void closeNoticesUntil(std::initializer_list<const char*> goals) {
     static constexpr const char* notices[] = {"DialogPopup",
                                               "achievementNameText",
                                               "StarLevelUpPopup",
@@ -56,7 +56,7 @@ class Journey : public PlayTest {
   }
 
   void click(const std::string& path) {
-    readOnTo({path.c_str()});
+    closeNoticesUntil({path.c_str()});
     play({"click " + path});
   }
 
@@ -122,7 +122,7 @@ class Journey : public PlayTest {
 
   void clickInRoster(const PetRef& pet) {
     const std::string tile = "DroskTile\"" + pet.name() + "\"";
-    readOnTo({"DroskansPopup/closeBtn"});
+    closeNoticesUntil({"DroskansPopup/closeBtn"});
     play({"scroll DroskansPopupPanel " + tile, "click " + tile});
   }
 
@@ -152,7 +152,7 @@ class Journey : public PlayTest {
   }
 
   void doChores() {
-    for (;; readOnTo({"storyBtn"})) {
+    for (;; closeNoticesUntil({"storyBtn"})) {
       if (player().jobs()->canCollect(false))
         collectQuests();
       else if (player().jobs()->canCollect(true))
@@ -180,7 +180,7 @@ class Journey : public PlayTest {
     const int cost = ZoneBook::lookupDifficulty(zone, difficulty)->getNode(node)->energy();
     if (player().energy() < cost) throw std::runtime_error("no energy");
     const std::string button = "node" + std::to_string(node) + "/battleBtn";
-    readOnTo({"RevampedZoneWindow"});
+    closeNoticesUntil({"RevampedZoneWindow"});
     play({"scroll RevampedZoneWindow " + button, "click " + button});
     return playOut();
   }
@@ -190,10 +190,10 @@ class Journey : public PlayTest {
     play({"click fightIcon"});
     click("autoPlayBtn");
     while (!Sight::says(game.find("battleSpeedBtn"), "3X")) play({"click battleSpeedBtn"});
-    readOnTo({"homeBtn"});
+    closeNoticesUntil({"homeBtn"});
     const bool won = game.has("RevampedVictoryWindow");
     play({"click homeBtn"});
-    readOnTo({"storyBtn"});
+    closeNoticesUntil({"storyBtn"});
     return won;
   }
 
@@ -211,7 +211,7 @@ class Journey : public PlayTest {
     }
   }
 
-  void hearTheGuide() {
+  void listenToGuide() {
     game.expect("OracleHolder");
     for (int texts = 0; texts < 5 && game.has("OracleHolder"); ++texts)
       play({"wait 1000", "click 400 100", "wait 200"});
@@ -219,9 +219,9 @@ class Journey : public PlayTest {
 
   void visitTheStoryGuild() {
     click("guildBtn");
-    hearTheGuide();
+    listenToGuide();
     click("treasury");
-    hearTheGuide();
+    listenToGuide();
     play({"click goldBtn", "until availableTxt", "click GuildTreasuryWindow/closeBtn"});
     click("backBtn");
     doChores();
@@ -230,13 +230,13 @@ class Journey : public PlayTest {
   void joinAGuildAndDonate() {
     click("guildBtn");
     game.expect("OracleLarge", "Time's up!");
-    hearTheGuide();
+    listenToGuide();
     click("RevampedGuildJoinTile\"MossyPaws\"/\"JOIN\"");
     click("backBtn");
     doChores();
     click("guildBtn");
     click("hall");
-    hearTheGuide();
+    listenToGuide();
     play({"click upgradeBtn", "drag Slider/slider 300 0", "click contributeBtn"});
     game.expect("RevampedAchievementCompletePopup", "Give 50 Spirit Stones");
   }
