@@ -35,7 +35,7 @@ class Tutorial : public testing::Test {
                               [] { happened.push_back("no guide"); },
                               [](const std::string& event) { happened.push_back(event); },
                               {}};
-    // Registers the steps as the game does: battles run steps 8 to 10, the quest page all others.
+    // As in the game, battles run steps 8 to 10, and the quest page runs all others.
     for (int rail : {MAIN, BATTLE_THREE, GUILD})
       for (int step = 1; step <= 15; ++step) {
         const std::string name = std::to_string(rail) + "." + std::to_string(step);

@@ -32,7 +32,7 @@ struct EventScreens : PlayTest {
     setenv("TZ", zone, 1);
     tzset();
   }
-  // Replaces the schedule with a single gauntlet on the start date, between these times.
+  // Replaces the schedule with a single gauntlet on 26 December, between these times.
   void schedule(const std::string& start, const std::string& end, const std::string& more = "") {
     game.server().data.put(
         "EventInfoBook.xml",

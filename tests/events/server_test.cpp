@@ -210,7 +210,7 @@ TEST_F(EventServer, RunsAcceptAllDateFormats) {
   EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day counts as Sunday";
 }
 
-// Runs keep the end and the fee they start with, so a run with a typo in either must not start.
+// A run keeps the end and the fee that it starts with, so it must not start with a typo in them.
 TEST_F(EventServer, RunWithInvalidEndOrFeeDoesNotStart) {
   const auto schedule = [&](const std::string& end, const std::string& fee) {
     const std::string row = "<event id='7' eventID='1' startDate='2026-12-26' endDate='" + end +

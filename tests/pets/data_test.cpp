@@ -143,7 +143,7 @@ TEST_F(LocalAccounts, VeteranHasValidPetsEquipmentAndTeams) {
     EXPECT_LE(pet->level(), std::min(pet->getMaxLevel(), player->starLevelData()->maxPetLevel()));
     EXPECT_EQ(PetRef::getLevelFromExp(pet->exp(), pet->getMaxLevel()), pet->level());
     EXPECT_GE(player->petCollection()->getPetLevel(pet->petID()), pet->level());
-    // Its equipment is in the right slots and fits the pet.
+    // Each piece of equipment is in the right slot and fits the pet.
     for (int slot = 0; slot < EquipmentRef::typeSize; ++slot)
       if (const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot)) {
         EXPECT_EQ(piece->equipmentRef()->equipmentType(), slot);

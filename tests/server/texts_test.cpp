@@ -102,7 +102,7 @@ TEST(Texts, StateSameNumbersAsData) {
        {"../@attackPerc - sum(../preceding-sibling::rank[1]/@attackPerc)"}},
       {"//skills/skill[@desc]", "@desc", {ofSkill, "count(action)"}},
       {"//buff", "@desc", {ofSkill}},
-      // A text may also name the first number that is no longer allowed.
+      // A text may also state the first number above the maximum.
       {"//difficulty//node",
        "@desc",
        {".//restriction/@minAmount | .//restriction/@maxAmount", ".//restriction/@maxAmount + 1"}},

@@ -31,7 +31,7 @@ namespace {
 class Answering {
  public:
   explicit Answering(std::string text) {
-    host_.set_keep_alive_max_count(1);                                 // lets it stop immediately
+    host_.set_keep_alive_max_count(1);                                 // allows an immediate stop
     host_.new_task_queue = [] { return new httplib::ThreadPool(1); };  // avoids races on `asked`
     host_.Get(".*", [this, text = std::move(text)](const auto& request, auto& response) {
       asked = request.target;

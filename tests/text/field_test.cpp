@@ -33,7 +33,7 @@ TEST(Fonts, AreFoundAndUsed) {
     field->setText(text);
     return field->textWidth();
   };
-  // Twice the width of an H in the font files.
+  // In the font files, an H is half as wide.
   EXPECT_NEAR(width({.font = "Lilita One"}), 128.8, 0.5);
   EXPECT_NEAR(width({}), 153.4, 0.5);
   EXPECT_NEAR(width({.bold = true}), 156, 0.5);

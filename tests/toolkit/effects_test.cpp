@@ -242,7 +242,7 @@ TEST_F(Effects, RemovingObjectRemovesDescendants) {
   box->add(inner);
   inner->on(event::close, nullptr, [&] {
     ended.push_back("inner");
-    sibling->remove();  // before the box does so itself
+    sibling->remove();  // before the box removes it
   });
   sibling->on(event::close, nullptr, [&] { ended.push_back("sibling"); });
   box->on(event::close, nullptr, [&] { ended.push_back("box"); });

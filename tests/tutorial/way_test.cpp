@@ -12,7 +12,7 @@ namespace {
 
 struct Break {
   bool restart;     // false to drop the connection instead
-  int first, last;  // interrupts after each of these steps
+  int first, last;  // interrupts after each step in this range
 };
 
 void PrintTo(const Break& each, std::ostream* out) {
@@ -48,7 +48,7 @@ void PrintTo(const Midway& each, std::ostream* out) {
 
 class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {};
 
-// An interrupted scene may not appear again, so each run interrupts only every third one.
+// An interrupted scene may not appear again, so each run interrupts only one scene in three.
 TEST_P(InterruptedMidway, ContinuesAtNextLogIn) {
   const auto [platform, restart, first] = GetParam();
   startOn(platform);
