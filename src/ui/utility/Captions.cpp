@@ -194,7 +194,8 @@ void verticalAlignTextfield(TextField& field, std::string_view html) {
 void setIconText(TextField& field, std::string_view html, const std::string& icon) {
   Sprite& holder = *field.parent();
   removeObject(holder.find(iconName(field)));
-  // Make room for the icon with spaces in front of the text, so that both are centred together.
+  // Reserve room for the icon with leading spaces, so that the icon and the text are centred
+  // together.
   constexpr double iconWidth = 1.6;  // relative to the font size
   field.setText(" ");
   const double blanks =

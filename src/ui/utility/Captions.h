@@ -47,13 +47,13 @@ void disableTextScrolling(const Sprite& container);
 // Sets whether the Tab key stops at text fields that are direct children of the container.
 void enableTextTabs(const Sprite& container, bool enabled = true);
 
-// Returns the caption of each button state that has one.
+// Returns the captions of all button states.
 std::vector<TextField*> getCaptions(const StateButton& button);
 std::string getButtonText(const StateButton& button);
 // Sets the caption in capitals and shrinks it to fit.
 void setButtonText(StateButton& button, std::string_view text);
-// Sets the caption to a price with the icon of its currency, which is a content path. If the cost
-// is 0, the caption is `zeroText` without an icon.
+// Sets the caption to a price with a currency icon. `icon` is a content path. If the cost is 0, the
+// caption is `zeroText` without an icon.
 void setButtonCost(StateButton& button, double cost, const std::string& icon,
                    std::string_view zeroText = "FREE");
 void setButtonTextFormat(const StateButton& button, const TextFormat& format);
@@ -73,18 +73,17 @@ struct PlainButton {
 Ref<StateButton> createButton(double width, double height, std::string_view text = {},
                               const PlainButton& look = {});
 
-// Dims an object and makes it ignore the pointer. For a group of buttons use disableButtons(),
-// because the buttons in a disabled container still respond.
+// Dims an object and makes it ignore the pointer. To disable all buttons in a container, use
+// disableButtons().
 void disableButton(DisplayObject* object, bool darken = true);
 void enableButton(DisplayObject* object, bool enabled = true);
 void disableButtons(const Sprite* container);
 void enableButtons(const Sprite* container);
-// Sets whether a tab is the selected one. The selected tab is bright and ignores clicks.
+// Selects or deselects a tab. The selected tab is bright and ignores clicks.
 void setTab(DisplayObject* tab, bool current = true);
 
-// Shrinks the text until it fits the field with the given margin, but never below the size
-// `smallest`. Also enlarges text that was shrunk before if there is room again. Does nothing if the
-// field sizes itself.
+// Shrinks the text to fit the field, or restores its size if there is enough room. `smallest` is
+// the minimum font size. Does nothing if the field resizes to fit its text.
 void resizeText(TextField& field, double margin = 21, double smallest = 6);
 // Sets the text and shrinks it to fit the field.
 inline void setFittedText(TextField& field, std::string_view text) {
@@ -111,8 +110,8 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
 struct PressFeedback {
   double over = 15, down = -15, scale = 0.97;
 };
-// Makes an object change its look while it is hovered or pressed. If `skin` is not null, only that
-// part of the object changes.
+// Changes the look of an object while it is hovered or pressed. If `skin` is not null, changes only
+// that part of the object.
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback = {},
                       DisplayObject* skin = nullptr);
 

@@ -5,13 +5,12 @@
 
 #include "runtime/display/Sprite.h"
 
-// A container that has a size of its own and calls layout() at most once per frame after changes.
+// A container with a size of its own. Changes are batched, so layout() runs at most once per frame.
 class Component : public Sprite {
  public:
   Component() { invalidate(); }
 
-  // Returns the size that was set, or the size of the children by default. Setting a size doesn't
-  // scale the children.
+  // By default, the size is that of the children. Setting a size doesn't scale them.
   double width() const override { return std::isnan(width_) ? Sprite::width() : width_; }
   double height() const override { return std::isnan(height_) ? Sprite::height() : height_; }
   void setWidth(double width) override;
@@ -23,8 +22,7 @@ class Component : public Sprite {
 
  protected:
   virtual void layout() {}
-  // Ignores children outside the component's own size, because they are usually scrolled out of
-  // view.
+  // Ignores children outside the component's own size, which are usually scrolled out of view.
   Rect contentBounds() const override {
     const bool sized = !std::isnan(width_) && !std::isnan(height_);
     return sized ? Rect{0, 0, width_, height_} : Sprite::contentBounds();

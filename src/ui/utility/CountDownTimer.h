@@ -7,8 +7,8 @@
 #include "runtime/display/TextField.h"
 #include "utility/Format.h"
 
-// Writes a countdown into a text field and dispatches `complete` one tick after it reaches 0. The
-// text field keeps the timer alive until another CountDownTimer takes over the field.
+// Shows a countdown in a text field and dispatches `complete` one tick after it reaches 0. The text
+// field keeps the timer alive until another timer takes over the field.
 class CountDownTimer : public Dispatcher {
  public:
   using Format = std::function<std::string(double)>;

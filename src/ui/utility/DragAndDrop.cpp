@@ -10,8 +10,8 @@
 
 namespace {
 
-// Distance at which a press becomes a drag. It must be less than the swipe threshold of ScrollBar,
-// so that drags are recognised first.
+// Distance at which a press becomes a drag. This is less than the swipe threshold of ScrollBar, so
+// that drags are recognised first.
 constexpr double threshold = 8;
 
 RowList* listAround(const DisplayObject& object) {
@@ -20,7 +20,7 @@ RowList* listAround(const DisplayObject& object) {
   return nullptr;
 }
 
-// Tracks the pointer from press to release. During a drag, it carries a copy of the object and
+// Follows the pointer from press to release. During a drag, it moves a copy of the object and
 // covers the screen to block other input.
 class Gesture : public GameSprite {
  public:
@@ -53,8 +53,8 @@ class Gesture : public GameSprite {
     RowList* list = listAround(*source_.get());
     if (!list || !list->scrollBar().listensForSwipe() || (list->atStart() && list->atEnd()))
       return false;
-    // Scroll a horizontal list only if the movement is almost horizontal, because players also drag
-    // tiles diagonally to a target above the list.
+    // Players also drag tiles diagonally out of a horizontal list, so scroll the list only if the
+    // movement is almost horizontal.
     return list->horizontal() ? delta.x > 4 * delta.y : delta.y > 2 * delta.x;
   }
 

@@ -8,15 +8,15 @@
 struct Drag {
   // Creates the object that follows the pointer. Returns null to cancel the drag.
   std::function<Ref<DisplayObject>()> copy;
-  // Called with the drop position on the stage, after the copy is removed. Not called if the
-  // dragged object has left the stage.
+  // Called with the drop position on the stage, after the copy is removed. Not called if the object
+  // leaves the stage during the drag.
   std::function<void(Point at)> dropped;
 };
 
 namespace Util {
 
-// Makes an object draggable. It is dimmed during the drag, and releasing it doesn't count as a
-// click. In a scrolling list, dragging along the list scrolls it instead.
+// Makes an object draggable. Releasing it doesn't count as a click. In a scrolling list, dragging
+// along the list scrolls it instead.
 void makeDraggable(DisplayObject* object, Drag drag);
 
 // True if a point on the stage is inside the visible part of the target.

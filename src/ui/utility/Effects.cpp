@@ -160,7 +160,7 @@ void shake(DisplayObject* object, double duration, double amplitude) {
 
 void highlight(DisplayObject* object) {
   disableHighlight(object);
-  // Give the tween an owner of its own, because tweenIn() and similar functions stop all tweens of
+  // Use a separate owner for the tween, because tweenIn() and similar functions stop all tweens of
   // the object. The listener keeps the owner alive.
   const auto pulse = make<Object>();
   object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });

@@ -63,8 +63,8 @@ struct GlowLook {
 Ref<Glow> makeGlow(DisplayObject* object, const GlowLook& look = {});
 // Adds a pulsing glow to a sprite. Returns null if `object` is not a sprite.
 Glow* addGlow(DisplayObject* object, const GlowLook& look = {});
-// Adds a glow that ends when the trigger is pressed or closed. If `trigger` is null, the object
-// itself is the trigger.
+// Adds a glow that disappears when `trigger` is pressed or closed. By default, the trigger is the
+// object itself.
 void glow(DisplayObject* object, DisplayObject* trigger = nullptr, bool highlightToo = true,
           const GlowLook& look = {});
 void removeGlow(DisplayObject* object);
@@ -72,9 +72,9 @@ void removeGlow(DisplayObject* object);
 void clearPriorTutorialHighlightedObject();
 void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 
-// Shows or hides a badge at the object's upper right corner. The badge contains the text, or an
-// exclamation mark if the text is empty. `fromRight` is the distance from the badge's centre to the
-// right edge.
+// Shows or hides a badge at the object's upper right corner. The badge shows `text`, or an
+// exclamation mark if `text` is empty. `fromRight` is the distance from the centre of the badge to
+// the right edge.
 void setBadge(Sprite* object, bool on, const std::string& text = {}, double fromRight = 6);
 
 void flashScreenToWhite(Sprite* container);

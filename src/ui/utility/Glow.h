@@ -13,8 +13,8 @@ class Ornament : public GameSprite {
   Rect contentBounds() const override { return {}; }
 };
 
-// A pulsing glow in the shape of an object. It is redrawn when the object changes its size or has
-// loaded a picture.
+// A pulsing glow in the shape of an object. It is redrawn when the object's size or picture
+// changes.
 class Glow : public Ornament {
  public:
   Glow(DisplayObject* target, const Util::GlowLook& look);

@@ -6,8 +6,8 @@
 
 namespace Util {
 
-// Calls `call` when Enter is released in a field, unless Ctrl is held. Ignores Enter while the
-// field is covered, because a field below a dialog keeps the keyboard focus.
+// Calls a function when Enter is released in a field, unless Ctrl is held. Ignores Enter while a
+// dialog covers the field, because the field still has the keyboard focus.
 void onEnter(DisplayObject& field, const Object* owner, std::function<void()> call);
 
 }  // namespace Util

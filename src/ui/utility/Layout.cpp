@@ -13,7 +13,7 @@ namespace Util {
 
 namespace {
 
-// Returns how far a part of the screen is from its place in the design area.
+// Returns the offset between a part of the screen and the same part of the design area.
 Point shiftOf(int position) {
   const double dw = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
   const double dh = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
@@ -45,8 +45,8 @@ void anchor(DisplayObject* element, int position, int parentPosition) {
   });
 }
 
-// If the artwork has an irregular edge, its child "extent" marks the area that must cover the
-// screen.
+// Artwork with an irregular edge has a child named "extent", which marks the area that must cover
+// the screen.
 void coverScreen(DisplayObject* picture, double minScale) {
   followScreen(picture, [picture, minScale] {
     const auto* scene = dynamic_cast<const Sprite*>(picture);

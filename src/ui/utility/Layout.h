@@ -21,29 +21,29 @@ enum Position {
   POSITION_CENTER
 };
 
-// Moves an element from its place in the design area to its place on the actual screen. Each
-// further call moves it again.
+// Moves an element from its position in the design area to the matching position on the screen.
+// Call it only once per element.
 void reposition(DisplayObject* element, int position);
-// Anchors an element to a part of the screen, even when the screen size changes. Call it once per
-// element. If the parent is anchored too, pass its position as `parentPosition`.
+// Keeps an element anchored to a part of the screen when the screen size changes. Call it only once
+// per element. If the parent is anchored too, pass its position as `parentPosition`.
 void anchor(DisplayObject* element, int position, int parentPosition = POSITION_TOP_LEFT);
 // Calls `layOut` now and whenever the screen size changes, for layouts that anchor() can't express.
 void followScreen(DisplayObject* owner, std::function<void()> layOut);
-// Scales a centred picture so that it always covers the screen. Use a `minScale` of 1 for scenery
-// that extends beyond the design area.
+// Scales a centred picture so that it always covers the screen. `minScale` is the smallest scale to
+// use.
 void coverScreen(DisplayObject* picture, double minScale = 0);
 
 // Replaces a placeholder with an object at the same position and depth. If `resize` is true, the
 // object also gets the same size.
 void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                     bool resize = true);
-// Fits an object into the box of a placeholder whose origin is at its centre, and hides the
-// placeholder.
+// Scales an object to fit a placeholder, and hides the placeholder. The origin of the placeholder
+// must be its centre.
 void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<DisplayObject>& object,
                                       bool keepRatio = true);
 
-// Creates a panel with the size and position of an old background. The caller adds it to the
-// display.
+// Returns a new panel with the size and position of an old background. The caller adds the panel to
+// the display.
 Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke = false);
 
 // Adds an object after the existing ones in a row or column. The first object keeps its position.

@@ -15,8 +15,7 @@ MapScroll::MapScroll(Panel& panel) : panel_(&panel), bar_(make<ScrollBar>()) {
 MapScroll::~MapScroll() = default;
 
 void MapScroll::setWidth(double width) {
-  // The scroll bar's unit is the distance that one notch of the wheel scrolls. At least this many
-  // units are in view.
+  // Minimum number of scroll bar units in view. One notch of the mouse wheel scrolls by one unit.
   constexpr double unitsInView = 5;
   const double share = bar_->scrollPosition() / bar_->trackSize();
   const double units = std::max(std::ceil(width / (panel_->width() / unitsInView)), 1.0);

@@ -5,8 +5,8 @@
 class Panel;
 class ScrollBar;
 
-// Lets the player scroll a map that is wider than its panel, by wheel or swipe. Dispatches `change`
-// whenever the map moves.
+// Lets the player scroll a map with the wheel or by swiping. Dispatches `change` whenever the map
+// moves.
 class MapScroll : public Dispatcher {
  public:
   explicit MapScroll(Panel& panel);
@@ -15,7 +15,7 @@ class MapScroll : public Dispatcher {
   // Sets the width of the map and keeps the relative scroll position. Call it again when the
   // panel's width changes.
   void setWidth(double width);
-  // Scrolls the point `x` of the map to the position `place` in the panel, or as near as possible.
+  // Scrolls the map so that its point `x` is at `place` in the panel, or as close as possible.
   void moveTo(double x, double place, double seconds = 0);
 
  private:

@@ -8,9 +8,9 @@
 #include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
-// New memory from the system is slow on first access. In a virtual machine, a picture as large as
-// the screen costs half a frame. So the heap keeps freed memory, and at startup a background thread
-// touches as much memory as the game needs up to the first battle.
+// The first access to new memory is slow, and can take half a frame for a large picture. To avoid
+// this, the heap keeps freed memory, and a background thread touches as much memory as the game
+// needs up to the first battle.
 void Util::tuneMemory() {
   constexpr int megabyte = 1 << 20, page = 4096, reserve = 176 * megabyte;
   mallopt(M_ARENA_MAX, 1);  // one heap for all drawing threads
@@ -20,8 +20,8 @@ void Util::tuneMemory() {
     volatile char* bytes = block.get();
     for (int at = 0; at < reserve; at += page) bytes[at] = 0;
   }).detach();
-  // From now on, allocate large pictures outside the heap if they don't fit into it. Otherwise they
-  // would fragment it, and it would grow with every screen.
+  // Allocate large pictures outside the heap if it has no room for them. Otherwise they would
+  // fragment the heap, and it would keep growing.
   mallopt(M_MMAP_MAX, 1024);
   mallopt(M_MMAP_THRESHOLD, megabyte / 4);
 }

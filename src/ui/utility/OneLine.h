@@ -4,12 +4,12 @@
 
 class TextField;
 
-// Helpers that keep text from other players on one line and end longer text with an ellipsis.
+// Helpers that show text from other players on one line, shortened with an ellipsis if necessary.
 namespace Util {
 
 bool fitsOneLine(const TextField& field);
 void writeLine(TextField& field, std::string_view text);
-// Like writeLine(), but tries a smaller font before cutting the name.
+// Like writeLine(), but first tries a smaller font.
 void writeName(TextField& field, std::string_view name);
 
 }  // namespace Util

@@ -10,15 +10,14 @@ namespace Util {
 
 // Returns a bitmap of the object, positioned in the object's own coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object);
-// Returns a bitmap of the object with a shadow or glow. The shadow's lengths are in the object's
-// coordinates.
+// Returns a bitmap of the object with a shadow or glow. `shadow` uses the object's coordinates.
 Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow);
-// Replaces the contents of a sprite with a picture of them that has a thin dark outline.
+// Replaces the contents of a sprite with a picture that has a thin dark outline.
 void addDropshadowToSprite(Sprite& sprite);
 
-// Crops a picture to its pixels that aren't black. Returns null if all pixels are black.
+// Removes black borders from a picture. Returns null if the whole picture is black.
 Ref<Pixels> cropBitmap(const Pixels& picture);
-// Moves all pixels right and down, and wraps them around at the edges.
+// Shifts a picture right and down, wrapping it around at the edges.
 void scrollBitmap(Pixels& picture, int dx, int dy);
 
 // Drops the letters of a text into place one after another, `stagger` seconds apart. Replaces the

@@ -11,7 +11,7 @@ class ProgressBar : public Sprite {
 
   double progress() const { return progress_; }
   void setProgress(double progress);  // from 0 to 1
-  // Sets the colours of the fill at its top and bottom.
+  // Sets the colours at the top and bottom of the fill.
   void setColors(Color light, Color dark);
   // Fills the bar with a picture instead of colours.
   void setPicture(const Ref<DisplayObject>& picture);

@@ -91,7 +91,7 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
   }
   current_ = value;
   Tween::stop(&bar_);
-  // Call `done` later, because it may start the next tween of the bar.
+  // Wait until the new tween has started, because `done` may replace it with another one.
   const auto interrupted = [this, done] {
     if (done) Loop::later(0, this, done);
   };

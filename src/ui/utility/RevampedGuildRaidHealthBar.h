@@ -15,8 +15,8 @@ struct HealthBarOptions {
   std::string maxHealthCustom = "";    // text while the bar is full
 };
 
-// A bar for a value with a maximum, such as health, experience or points. Its colour changes from
-// green to yellow to red as the value falls. The origin is the upper left corner.
+// A bar that shows a value relative to its maximum, such as health or experience. Its colour
+// changes from green to yellow to red as the value falls. The origin is the upper left corner.
 class RevampedGuildRaidHealthBar : public GameSprite {
  public:
   RevampedGuildRaidHealthBar(double max, double current, double width, double height,

@@ -7,9 +7,8 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/ScrollBar.h"
 
-// A scrolling list or grid. Tiles are created when they first come into view, so long lists open
-// quickly. Each tile is centred in its cell. Dispatches `scroll` whenever the list moves or gets
-// new tiles.
+// A scrolling list or grid. Tiles are created when they first come into view, and are centred in
+// their cells. Dispatches `scroll` when the list moves or its tiles are replaced.
 class RowList : public Sprite {
  public:
   struct Layout {
@@ -20,30 +19,29 @@ class RowList : public Sprite {
     bool scrollBar = true;     // shows a scroll bar, except in a horizontal list
     double padding = 0;        // space before the first row and after the last
     bool centered = false;     // centres the rows if they don't fill the list
-    bool autoHideBar = false;  // shows the bar only if needed, and then shrinks the tiles
+    bool autoHideBar = false;  // shows the bar only if needed, and shrinks the tiles to make room
   };
   using Create = std::function<Ref<DisplayObject>(int index)>;
-  // Returns the length of an entry that has a row to itself, such as a heading, or 0 for an
-  // ordinary tile.
+  // Returns the length of an entry that fills a whole row, such as a heading, or 0 for an ordinary
+  // tile.
   using OwnRow = std::function<double(int index)>;
 
   RowList(double width, double height, const Layout& layout);
   // Creates a list that fills a placeholder.
   static RowList& in(DisplayObject& placeholder, const Layout& layout);
-  // Changes the size of the list. Call refill() afterwards, which keeps the scroll position.
+  // Resizes the list. Call refill() afterwards to update the tiles.
   void resize(double width, double height, double padding = 0);
 
   // Replaces all tiles and scrolls to the start. The old tiles are only detached, so they can be
-  // used again.
+  // reused.
   void setRows(int count, Create create, const OwnRow& ownRow = {});
   void setRows(std::vector<Ref<DisplayObject>> rows);
   // Replaces all tiles but keeps the scroll position.
   void refill(int count, Create create, const OwnRow& ownRow = {});
-  // Like refill(), but also ignores clicks for a moment. Use it when the list changes by itself, so
-  // that the player doesn't click the wrong tile.
+  // Like refill(), but for lists that change without the player's action. Ignores clicks for a
+  // moment, so that the player doesn't click the wrong tile.
   void renew(int count, Create create);
-  // Like renew(), but for a list of players. Ignores clicks only if the players or their order have
-  // changed.
+  // Overload for lists of players. Ignores clicks only if the players or their order have changed.
   template <class T>
   void renew(const std::vector<T>& players, Create create) {
     std::vector<int> ids;
@@ -51,8 +49,8 @@ class RowList : public Sprite {
     const bool moved = std::exchange(players_, ids) != ids;
     moved ? renew(int(ids.size()), create) : refill(int(ids.size()), create);
   }
-  // Sets the text to show while the list is empty, and the artwork symbol of the picture above it.
-  // The default picture is an empty sack.
+  // Sets the text and picture to show while the list is empty. `picture` is an artwork symbol, by
+  // default an empty sack.
   void setEmptyText(std::string_view text, std::string_view picture = {});
 
   int count() const { return static_cast<int>(cells_.size()); }
@@ -65,8 +63,8 @@ class RowList : public Sprite {
   DisplayObject* reveal(int index);
   bool atStart() const;
   bool atEnd() const;
-  // Makes two buttons scroll the list by a number of rows, or by a page if `rows` is 0. Each button
-  // is disabled at its end of the list, and both are hidden if all rows fit.
+  // Makes two buttons scroll the list by a number of rows, or by a page if `rows` is 0. The buttons
+  // are disabled at the ends of the list, and hidden if all rows fit.
   void useArrows(DisplayObject& back, DisplayObject& forth, int rows = 0);
 
   bool horizontal() const { return layout_.horizontal; }
@@ -79,7 +77,7 @@ class RowList : public Sprite {
  private:
   struct Cell {
     double start, length;  // position and length of the tile's row
-    double across;         // centre of the tile, across the scrolling direction
+    double across;         // centre of the tile on the other axis
     Ref<DisplayObject> tile = {};
   };
 
@@ -99,5 +97,5 @@ class RowList : public Sprite {
   Create create_;
   std::vector<Cell> cells_;
   std::vector<int> players_;  // ids of the players in the list
-  int first_ = 0, last_ = 0;  // first visible cell, and the one after the last
+  int first_ = 0, last_ = 0;  // range of visible cells, excluding last_
 };

@@ -112,8 +112,7 @@ void ScrollBar::tweenTo(double position, double duration, bool force) {
     moveTo(target_);
 }
 
-// Returns the pointer in the coordinates of the swiped object, because windows may scale their
-// lists.
+// Returns the pointer position in the coordinates of the swiped object, which may be scaled.
 Point ScrollBar::pointer() const { return swipeObject_->toLocal(Droskans::STAGE()->pointer()); }
 
 double ScrollBar::unitsIn(double distance) const {
@@ -173,7 +172,7 @@ void ScrollBar::pressArrow(bool down) {
   Droskans::STAGE()->once(event::release, this, [this] { repeat_->stop(); });
 }
 
-// Repeats the step at shorter and shorter intervals while an arrow button is held.
+// Called at shorter and shorter intervals while an arrow button is held.
 void ScrollBar::repeatStep() {
   onMoveScroll();
   repeat_->setPeriod(repeatPeriod_);
@@ -236,8 +235,8 @@ void ScrollBar::onSwipeMove() {
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
-// Measures the speed as a moving average over frames, because the pointer usually stops just before
-// the player releases it.
+// Averages the speed over several frames, because the pointer usually slows down just before the
+// player releases it.
 void ScrollBar::onSwipeFrame() {
   if (!swipeMoves_ || !swipeObject_) return;
   const Point at = pointer();

@@ -10,9 +10,8 @@ namespace ScrollbarEvent {
 inline constexpr Name SWIPE_BEGIN{"SWIPE_BEGIN"}, SWIPE_END{"SWIPE_END"}, TRIGGERED{"TRIGGERED"};
 }
 
-// A vertical scroll bar. Dispatches `change` whenever the player or a tween moves it, and the
-// listener then moves the contents. The position ranges from 0 to the track size minus the thumb
-// size, in any unit. Horizontal lists use a scroll bar that is never shown.
+// A vertical scroll bar. Dispatches `change` whenever the player or a tween moves it, so that the
+// owner can move the contents. The position ranges from 0 to the track size minus the thumb size.
 class ScrollBar : public Component {
  public:
   static constexpr double INSET_LENGTH = 16, WIDTH = 16, MIN_THUMB_LENGTH = 16;
@@ -34,8 +33,7 @@ class ScrollBar : public Component {
   void tweenTo(double position, double duration = 0.4, bool force = false);
   void stopTween() { Tween::stop(this); }
 
-  // Scrolls when the wheel is turned over the object, or when the object is swiped. A press that
-  // stops a moving list doesn't count as a click.
+  // Lets the player scroll by turning the wheel over an object, or by swiping the object.
   void listenForWheel(DisplayObject* object);
   void listenForSwipe(DisplayObject* object, bool horizontal = false);
   bool listensForSwipe() const { return static_cast<bool>(swipeObject_); }
@@ -44,7 +42,7 @@ class ScrollBar : public Component {
   bool enabled() const { return enabled_; }
   void setEnabled(bool enabled);
 
-  // Scrolls by a number of steps in the direction of setRepeatDirection().
+  // Scrolls by a number of steps in the direction set by setRepeatDirection().
   void onMoveScroll(double steps = 1);
   void setRepeatDirection(bool down) { repeatDown_ = down; }
 

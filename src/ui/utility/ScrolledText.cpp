@@ -57,7 +57,8 @@ bool ScrolledText::followsNewLines() const {
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  if (!stage() && !autoscroll) scrollToNextLine = true;  // show it when the player returns
+  if (!stage() && !autoscroll)
+    scrollToNextLine = true;  // show the new line when the player returns
   while (lines_.size() > (followsNewLines() ? 1 : 5) * maxLines) lines_.pop_front();
   if (!std::exchange(stale_, true))
     Loop::phases().on(event::layout, this, &ScrolledText::showLines);

@@ -10,8 +10,8 @@
 class ScrollBar;
 class TextField;
 
-// A text box that scrolls line by line, with a scroll bar, the wheel or a swipe. Swiping selectable
-// text selects it instead. Clicking a link dispatches a LinkEvent.
+// A text box with a scroll bar that scrolls line by line. Dispatches a LinkEvent when a link is
+// clicked.
 class ScrolledText : public Sprite {
  public:
   explicit ScrolledText(const Ref<TextField>& field, bool selectable = false);
@@ -23,17 +23,17 @@ class ScrolledText : public Sprite {
   void setHtmlText(std::string_view markup);
   void scrollToEnd();
 
-  // Appends a line and drops the oldest lines beyond `maxLines`. The display is updated once per
-  // frame, but not while the player is scrolling, selecting text or clicking.
+  // Appends a line, and removes the oldest lines if there are more than `maxLines`. The display
+  // isn't updated while the player is scrolling, selecting text or clicking.
   void addLine(std::string markup);
   void clearLines();
   const std::deque<std::string>& lines() const { return lines_; }
-  // Maximum number of lines. It is five times higher while the player reads older lines.
+  // Maximum number of lines. The limit is five times higher while the player is reading older
+  // lines.
   std::size_t maxLines = 100;
-  // Whether to scroll to each new line. If unset, scrolls only if the last line is visible.
+  // Whether to scroll to new lines. By default, scrolls only if the last line is visible.
   std::optional<bool> autoscroll;
-  // Whether to scroll to the next new line regardless of `autoscroll`. Reset whenever the text
-  // scrolls.
+  // Overrides `autoscroll` for the next new line. Reset when the text scrolls.
   bool scrollToNextLine = false;
 
   TextField& field() const { return field_; }

@@ -3,20 +3,19 @@
 #include "dalcs/DataAccess.h"
 #include "ui/game/GameSprite.h"
 
-// Requests the data that a screen shows. Until the answer arrives, a loading circle replaces the
-// placeholder. If the request fails or gets no answer for a minute, a retry button appears instead,
-// or the reason if retrying can't help.
+// Loads part of a screen from the server, with a loading circle until the answer arrives. If the
+// request fails or times out, shows the reason or a button to retry.
 class ServerContent : public GameSprite {
  public:
   using Send = std::function<Request()>;
 
-  // Hides the placeholder until `show` has handled the answer. Sends the request immediately, and
-  // again when the player returns to the screen after a failure.
+  // Sends the request, and hides the placeholder until `show` has handled the answer. After a
+  // failure, the request is repeated when the player returns to the screen.
   static ServerContent& of(DisplayObject& placeholder, Send send, Handler show,
                            AskOptions options = {.loading = false});
 
-  // Like of(), but for data that the server may also push. The screen shows the data in its own
-  // listener, which must call settle().
+  // Like of(), but for data that the server may also push. The screen shows answers and pushes in a
+  // listener of its own, which must call settle().
   static ServerContent& forListener(DisplayObject& placeholder, Send send,
                                     AskOptions options = {.loading = false});
 

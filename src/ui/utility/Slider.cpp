@@ -57,8 +57,7 @@ void Slider::setPlace(double place) {
   dispatch(event::change);
 }
 
-// Moves the knob to the pointer, unless the press is on the knob itself. Ignores presses on the
-// texts.
+// Starts dragging the knob. If the press is elsewhere on the track, moves the knob there first.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
   if (!onKnob && (child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage))) return;

@@ -8,20 +8,20 @@
 // A slider for choosing a number. Dispatches `change` whenever its knob moves.
 class Slider : public Sprite {
  public:
-  // If `flip` is true, the slider starts at `high` and ends at `low`. If `axis` is "y", it is
-  // vertical and starts at the bottom.
+  // If `flip` is true, the values run from `high` to `low`. If `axis` is "y", the slider is
+  // vertical and its first value is at the bottom.
   Slider(double low = 0, double high = 1, const std::string& name = "", double start = 0,
          bool flip = false, const std::string& axis = "x");
 
   double currentValue() const;  // rounded to hundredths
-  // Sets the upper limit but keeps the current value if possible, even during a drag.
+  // Sets the upper limit. Keeps the current value if it is still in range, even during a drag.
   void setHigh(double high);
-  // Returns where the value lies between the lower limit (0) and the upper limit (1).
+  // Returns the value as a fraction of the range, from 0 to 1.
   double percent() const { return flip_ ? 1 - place_ : place_; }
-  // Sets the text beside the knob. The caller formats the value.
+  // Sets the text beside the knob, such as the formatted value.
   void setValueText(const std::string& text = "");
 
-  // Disabling a slider doesn't change its look or interrupt a drag.
+  // Enables or disables input. A drag in progress continues.
   void enable() { mouseEnabled = true; }
   void disable() { mouseEnabled = false; }
 

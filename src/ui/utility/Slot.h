@@ -10,7 +10,7 @@ class ImageLoader;
 enum class Fit {
   box,     // fills the box without distorting the object
   shrink,  // like `box`, but never enlarges the object
-  none,    // keeps its size
+  none,    // keeps the object's size
 };
 
 namespace Util {
@@ -18,7 +18,7 @@ namespace Util {
 // Scales an object to a box in its parent's coordinates, and centres it there.
 void fitInto(DisplayObject& object, const Rect& box, Fit fit = Fit::box);
 
-// Destroys the contents of a placeholder and returns the bounds of the empty placeholder.
+// Removes the contents of a placeholder and returns its bounds.
 Rect vacate(DisplayObject& placeholder);
 
 // Shows an object in the centre of a placeholder and destroys the previous contents. If `object` is
@@ -31,7 +31,7 @@ T& showNew(DisplayObject& placeholder, A&&... arguments) {
   showIn(placeholder, object, Fit::none);
   return *object;
 }
-// Shows a picture or clip from the content files, with a loading circle until it arrives. Returns
+// Shows a picture or clip from the content files, with a loading circle until it is loaded. Returns
 // null if the path is empty.
 ImageLoader* showPicture(DisplayObject& placeholder, const std::string& path);
 

@@ -42,14 +42,14 @@ void SpeechBubble::drawBG(double width, double height) {
   constexpr double hook = 10, corner = 10;
   const double left = -width / 2, top = -height / 2, right = width / 2, bottom = height / 2;
   const double middle = left + toInt(width / 2);
-  // Half the width of a hook on the left or right, which must fit between the rounded corners.
+  // Half the width of a tail on the left or right, which must fit between the rounded corners.
   const double side = std::min(hook, height - 2 * corner) / 2;
   Graphics& graphics = background_->graphics();
   graphics.clear();
   graphics.line(2);
   graphics.linearGradient({{0xFFFFFF, 1, 0}, {0xCCCCCC, 1, 1}}, {0, 0}, {0, height});
 
-  // The sides in clockwise order, each with the corner that follows it.
+  // The sides in clockwise order, each followed by its corner.
   const struct {
     Hook side;
     Point hook[3], end, corner, next;

@@ -9,7 +9,7 @@ class TextField;
 // A speech bubble for a pet in a battle.
 class SpeechBubble : public GameSprite {
  public:
-  // Position of the hook that points at the speaker.
+  // Side of the bubble with the tail that points at the speaker.
   enum Hook { HOOK_BOTTOM = 1, HOOK_TOP, HOOK_LEFT, HOOK_RIGHT };
 
   // If `text` is empty, the bubble stays hidden until showText() is called.

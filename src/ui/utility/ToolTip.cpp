@@ -19,7 +19,7 @@ void addToolTip(DisplayObject* object, std::function<void()> show, double millis
     *timer = Timer::once(milliseconds, object, show);
     Droskans::STAGE()->once(event::release, object, cancel);
   });
-  object->on(event::out, object, cancel);  // such as when a list scrolls
+  object->on(event::out, object, cancel);  // for example when a list scrolls
   if (AppInfo::isDesktop()) object->on(event::rightClick, object, show);
 }
 

@@ -81,8 +81,8 @@ void TransitionScreen::showWaiting(bool waiting) {
 
 void TransitionScreen::remove() {
   if (GameContainer* root = Droskans::CONTAINER()) {
-    // Keep the layer occupied for a moment, so that anything waiting for the transition to end runs
-    // after the listeners for `complete`.
+    // Keep the layer occupied for a moment, so that the listeners for `complete` run before
+    // anything that waits for an empty layer.
     const auto filler = make<Sprite>();
     root->addToLayer(filler, GameContainer::LAYER_TRANSITION);
     Loop::later(0.1, root, [root, filler] {

@@ -7,15 +7,15 @@ class TextField;
 class Timer;
 
 namespace event {
-// Dispatched once by a TransitionScreen, when it covers the screen and has swapped the views.
+// Dispatched when a TransitionScreen has covered the screen and swapped the views.
 inline constexpr Name toggle{"toggle"};
 // Dispatched by the root container shortly after a transition ends. Popups wait for it.
 inline constexpr Name transitionEnd{"transitionEnd"};
 }  // namespace event
 
-// Wipes over the screen and swaps two views while they are covered. Either view may be null. If the
-// new view's art isn't loaded yet, the transition waits for it, and ends the session if loading
-// stalls. Removes itself at the end and dispatches `complete`, even if it has been removed earlier.
+// A wipe across the screen that swaps two views while they are covered. Either view may be null. If
+// `waitFor` isn't loaded yet, the screen stays covered until it is. Dispatches `complete` at the
+// end.
 class TransitionScreen : public GameMovieClip {
  public:
   explicit TransitionScreen(Ref<DisplayObject> hide = {}, Ref<DisplayObject> show = {},
