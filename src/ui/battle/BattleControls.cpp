@@ -27,8 +27,8 @@
 
 namespace {
 
-// Winning in the first zone unlocks both buttons, but the message for the speed button names the
-// second zone.
+// Both buttons are unlocked in the first zone, but the message for the speed button names the
+// second.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
@@ -146,8 +146,7 @@ void BattleScreen::onBack() { log_->parent() ? log_->detach() : doQuit(); }
 
 void BattleScreen::doQuit() {
   BattleOutcome& outcome = plugin_->outcome();
-  // Open the victory window if it is missing. It isn't missing while the results are still being
-  // replayed, or if it has just opened and still lets clicks through.
+  // Open the victory window if the player has won but the window never appeared.
   if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
       plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
     Droskans::ERROR_HANDLER().trackErrorEvent(
@@ -172,7 +171,7 @@ void BattleScreen::doQuit() {
   DialogManager::showDialog(window);
 }
 
-// Asks whether to quit. The player can confirm even after the server has ended their turn.
+// Asks whether to quit. The player can still confirm after the turn has ended.
 void BattleScreen::askToQuit() {
   const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
                                            LangBook::lookupString("battle", "quit_msg"), this,

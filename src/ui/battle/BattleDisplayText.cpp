@@ -12,7 +12,7 @@ namespace {
 
 // With a larger POP_SCALE, a number would hide the words above it.
 constexpr double POP_SCALE = 2.2, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
-constexpr double MAX_ROOM = 125;  // height of the texts of three hits
+constexpr double MAX_ROOM = 125;  // room for the texts of three hits
 
 }  // namespace
 
@@ -43,8 +43,8 @@ void BattleDisplayText::display() {
   setScale(POP_SCALE * look_.scale);
   setPosition(Util::randomNumber(x() - reach, x() + reach),
               Util::randomNumber(y() - reach, y() + reach));
-  // The letters start white, like a flash. Util::flash() would turn their outline white too, which
-  // makes them unreadable.
+  // Start with white letters, like a flash. Util::flash() would also turn the outline white, and
+  // make the text unreadable.
   Loop::later(FLASH_SECONDS, this, [this] { Util::colorize(&child("displayTxt"), color_); });
   animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
   Tween::value(this, POP_SCALE, REST_SCALE, 0.5,

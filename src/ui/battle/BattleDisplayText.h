@@ -10,7 +10,7 @@ struct FloatingText {
   double duration = 3, delay = 0;  // seconds
   double spread = 0;               // size of the area for random placement
   std::string icon = {};           // content path
-  bool iconPlus = false;           // larger icon, for an advantage
+  bool iconPlus = false;           // enlarges the icon, to mark an advantage
 };
 
 // A number or word that pops up, rises, fades and then removes itself.
@@ -24,7 +24,7 @@ class BattleDisplayText : public GameSprite {
 
   BattleDisplayText(const std::string& text, const std::string& color, FloatingText look = {});
 
-  // Moves the text up to make room for a newer one, or removes it if it has moved too far.
+  // Moves the text up to make room for a newer one. Removes the text if it gets too high.
   void makeRoom(double height);
 
  private:

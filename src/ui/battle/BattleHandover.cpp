@@ -46,9 +46,8 @@ void trackParticipation(const BattleScreen& screen) {
   GameAnalytics::track(id, fields);
 }
 
-// Opens the battle screen when the server starts a battle, and returns to the main screen at the
-// end. Popups wait until then. Callbacks for a battle are owned by its screen, so that they are
-// removed with it.
+// Opens the battle screen when the server starts a battle, and returns to the main screen when the
+// battle ends.
 class BattleHandover : public MenuPushes {
  public:
   explicit BattleHandover(MenuScreen& menu)
@@ -106,7 +105,8 @@ class BattleHandover : public MenuPushes {
          &BattleHandover::onBattleEnterTransitionComplete);
   }
 
-  // Leaves a battle that can't be shown, and closes the windows that were waiting for it to start.
+  // Handles a battle that can't be shown. Leaves its room, and closes the windows that were waiting
+  // for the battle.
   static void refuse(const ServerObject& push) {
     DialogManager::clearDialogs();
     DialogManager::showError(LangBook::lookupString("error", "battle_error"));
@@ -142,14 +142,14 @@ class BattleHandover : public MenuPushes {
   }
 
   void onBattleCompleteTransitionToggle() {
-    // Close all windows opened in the battle, even those hidden below the victory window.
+    // Also close windows that are hidden below the victory window.
     DialogManager::clearDialogs(false, [](DisplayObject* window) {
       return Droskans::CONTAINER()->layerOf(window) != GameContainer::LAYER_DIALOG;
     });
     raise(BattleEvent::BATTLE_TOGGLE_OFF);
     Droskans::PROJECT()->show();
     Page* events = menu_.getPage(Page::PAGE_EVENTS);
-    // The event cards show the new win streak only after an update.
+    // Update the event cards, which show the win streak.
     const auto& event = screen().data().event;
     if (events && event && !EventRef::shouldDisplayDescription(event->type())) events->update();
   }
@@ -182,7 +182,7 @@ class BattleHandover : public MenuPushes {
     menu_.setBattleScreen(nullptr);
   }
 
-  // Shows the project again if the player logged out during a battle.
+  // The project is hidden during a battle, so show it again if the player has logged out.
   static void onMenuClosed() {
     if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
       project->show();

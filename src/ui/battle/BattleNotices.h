@@ -9,7 +9,7 @@
 // The log of a battle. It is detached from the display while it is closed.
 class BattleLog : public GameSprite {
  public:
-  static constexpr int MAX_LINES = 150;  // lines kept in addition to the newest
+  static constexpr int MAX_LINES = 150;  // number of older lines to keep
 
   BattleLog();
 

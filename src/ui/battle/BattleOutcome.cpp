@@ -63,16 +63,14 @@ void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
   if (!token.empty()) AdjustController::trackEvent(token);
 }
 
-// Returns the player's progress in the battle's zone. Creates it if the player has never opened the
-// zone's window.
+// Returns the player's progress in the battle's zone, creating it if necessary.
 Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
   if (!battle) return nullptr;
   player().zones()->addZoneData(make<ZoneData>(*battle->zoneDifficultyRef()));
   return player().zones()->getZoneData(battle->zoneID(), battle->difficulty());
 }
 
-// Creates new items on each call, because the player's record keeps some of them and the victory
-// window changes them.
+// Creates new items on each call, because the victory window modifies them.
 BattleRewards rewardsOf(const ServerObject& results) {
   return {.items = itemsOf(results),
           .gold = std::max(results.getInteger(BATTLE_GOLD), 0),
@@ -97,7 +95,7 @@ void credit(const ServerObject& results) {
   player().setExp(toInt(double(player().exp()) + rewards.exp));
 }
 
-// Reads the new arena standing. If it is invalid, discards the old one too.
+// Updates the arena standing from the results. Discards the standing if the results are invalid.
 void readStanding(const ServerObject& results) try {
   if (const auto& standing = EventDALC::arenaVictoryData())
     standing->updateNextValuesFromEsObject(results);

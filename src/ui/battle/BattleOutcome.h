@@ -10,19 +10,19 @@ class BattlePlayer;
 class BattleScreen;
 class RevampedVictoryWindow;
 
-// Handles the end of a battle: adds the rewards to the player's record and shows the result
-// windows. When the last window closes, the battle screen completes.
+// Handles the end of a battle. Adds the rewards to the player's record, shows the result windows,
+// and finally completes the battle screen.
 class BattleOutcome : public Object {
  public:
-  // Creates the window that follows the victory window of an arena battle. Set by the arena.
+  // Creates the window shown after the victory window of an arena battle. Set by the arena.
   static inline std::function<Ref<GameSprite>(const ArenaVictoryData&)> arenaVictoryWindow;
 
   explicit BattleOutcome(BattleScreen& screen) : screen_(screen) {}
 
   void concede() { conceded_ = true; }
   void onComplete(const BattlePlayer* winner);
-  // Adds the rewards to the player's record. Call it when the results arrive, not when they are
-  // replayed, because totals that the server sends in between already include them.
+  // Adds the rewards to the player's record. Call it as soon as the results arrive, because later
+  // updates from the server already include them.
   void takeResults(const ServerObject& results);
   void onResults(const ServerObject& results);
 
@@ -30,10 +30,9 @@ class BattleOutcome : public Object {
   bool conceded() const { return conceded_; }
   bool defeated() const { return defeated_; }
 
-  // True if the last attempt to show the victory window was more than three seconds ago.
+  // True if the victory window hasn't been requested in the last three seconds.
   bool windowShouldBeCreated() const;
-  // Shows the victory window. Repeated calls don't count the victory again. Returns false if there
-  // is nothing to show.
+  // Shows the victory window. Returns false if there is nothing to show.
   bool createVictoryScreen(bool bossDelay = true);
 
  private:

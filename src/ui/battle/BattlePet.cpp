@@ -74,7 +74,8 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
 
 BattlePet::~BattlePet() = default;
 
-// Also removes the numbers over the pet. Otherwise they would seem to belong to its successor.
+// Also removes the numbers over the pet. Otherwise they would seem to belong to the pet that
+// replaces it.
 void BattlePet::remove() {
   for (const auto& text : texts_) Util::removeObject(text.get());
   GameSprite::remove();
@@ -94,8 +95,8 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
-// Replaces a placeholder with an empty sprite. A placeholder 100 units wide results in a scale of
-// 1.
+// Replaces a placeholder with an empty sprite. The placeholder's width is the scale of the sprite
+// in percent.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
   holder->setScale(child(placeholder).width() / 100);
@@ -261,8 +262,7 @@ bool BattlePet::isTargetable() const {
   return !getBuffWithEffectType(SkillEffectRef::TYPE_UNTARGETABLE);
 }
 
-// Places the buffs in a row above the status bar, starting at the outer end, and the target arrow
-// above them.
+// Places the buffs in a row above the status bar, and the target arrow above the buffs.
 void BattlePet::repositionBuffs(bool animated) {
   if (!barLarge_) return;
   const BattlePetStatusBar& bar = barLarge_->visible() ? *barLarge_ : *barSmall_;
@@ -389,7 +389,7 @@ void BattlePet::hit() {
   setPosition(start_);
   flash();
   Util::shake(this, 1, 2);
-  // Don't interrupt the pet's own attack, or restart the recoil with every hit of a series.
+  // Don't interrupt an animation that is still playing, such as an attack.
   if (Loop::now() >= busyUntil_) playAnimation(PetRef::ANIMATION_HIT);
 }
 

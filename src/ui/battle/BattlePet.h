@@ -32,9 +32,9 @@ class BattlePet : public GameSprite {
   void setBattlePlayer(BattlePlayer& side);
   BattlePlayer* battlePlayer() const { return side_; }
   bool isMine() const;
-  double speed() const;  // time factor of the battle; 0.5 is twice as fast
+  double speed() const;  // factor for all durations, so 0.5 is twice as fast
 
-  int index() const { return index_; }  // index among the pets of its side
+  int index() const { return index_; }  // index within its side
   PetData& petData() const { return *pet_; }
   int element() const;  // element id, or -1
   std::string coloredName() const;
@@ -46,7 +46,7 @@ class BattlePet : public GameSprite {
   bool isDead() const { return health_ <= 0; }
   bool isAlive() const { return !isDead(); }
   void setHealth(int health);
-  // True from the time the pet faints until the first turn of its side after it has been revived.
+  // Set when the pet faints. Cleared on its side's next turn if the pet has been revived.
   bool deadTriggered = false;
 
   int totalMana() const { return totalMana_; }
@@ -57,7 +57,7 @@ class BattlePet : public GameSprite {
   bool defending() const { return defending_; }
   void setDefending(bool defending);
 
-  // Turns until each skill is ready again, indexed by PetSkillRef::id().
+  // Remaining cooldown of each skill in turns, indexed by PetSkillRef::id().
   const std::vector<int>& cooldowns() const { return cooldowns_; }
   void setCooldowns(std::vector<int> cooldowns);
   int getSkillCooldown(int skill) const;
@@ -66,8 +66,8 @@ class BattlePet : public GameSprite {
   // Buffs. The getters return the first match, or null.
   const std::vector<Ref<BattlePetBuff>>& buffs() const { return buffs_; }
   void addBuff(const Ref<BattlePetBuff>& buff, bool animated = true);
-  // Removes a buff and returns it. Returns null if there is no such buff, or if it is passive and
-  // the pet that caused it is still alive.
+  // Removes a buff and returns it, or returns null if there is no such buff. Passive buffs stay as
+  // long as the pet that caused them is alive.
   Ref<BattlePetBuff> removeBuff(int index, bool animated = true);
   BattlePetBuff* getBuff(int index) const;
   BattlePetBuff* getBuffWithEffectType(int type) const;
@@ -84,7 +84,7 @@ class BattlePet : public GameSprite {
   // Figure
   Asset* asset() const { return asset_; }
   double artScale() const { return artScale_; }  // scale of all art on the pet
-  // Shrinks the figure if it is too large for the given space. fit() returns the scaling factor.
+  // Shrinks the figure if necessary to fit the given size. fit() returns the resulting scale.
   void fitInto(double width, double height);
   double fit() const { return figure_->scaleY() / artScale_; }
   void updateAsset();  // call after the pet faints or revives
@@ -96,14 +96,14 @@ class BattlePet : public GameSprite {
   // seizures.
   void flash();
   void say(const std::string& text);
-  // Moves the texts above the pet up to make room for a new one.
+  // Moves the existing texts up to make room for a new one.
   void makeRoomForTexts(double height);
   void keepText(BattleDisplayText& text);
   // Fades the pet out permanently, but keeps it in the side's list of pets.
   void leave();
   bool hasLeft() const { return disabled(); }
 
-  // The pet's position on the field, to which it returns after leaping at a target.
+  // The pet's usual position on the field. During an attack, the pet may be elsewhere.
   Point start() const { return start_; }
   void setStart(Point place);
   bool jumping() const { return jumping_; }

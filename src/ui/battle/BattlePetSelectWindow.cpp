@@ -56,6 +56,6 @@ void BattlePetSelectWindow::onPetSelected(BattlePet& pet) {
 void BattlePetSelectWindow::remove() {
   if (isRemoved()) return;
   pets_.clear();
-  if (screen_) screen_->orderPets();  // returns the pets to the field
+  if (screen_) screen_->orderPets();  // moves the pets back to the field
   GameSprite::remove();
 }

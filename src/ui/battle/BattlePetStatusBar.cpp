@@ -33,7 +33,7 @@ BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, bool large) : pet_(pet) {
   updateModifier();
 }
 
-// Does nothing if the field is missing, because the small bar has fewer fields.
+// Ignores missing fields, because the small bar doesn't have all of them.
 void BattlePetStatusBar::write(const char* name, const std::string& text) {
   if (auto* field = dynamic_cast<TextField*>(find(name))) Util::setFittedText(*field, text);
 }

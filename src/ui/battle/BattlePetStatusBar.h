@@ -4,8 +4,8 @@
 
 class BattlePet;
 
-// Shows a pet's health, shield, level and element above its head, and whether the acting pet is
-// strong or weak against it. The large bar, for the acting pet and the target, also shows numbers.
+// The bar above a pet's head, which shows its health, shield, level and element. The large version
+// also shows numbers, and is used for the acting pet and its target.
 class BattlePetStatusBar : public GameMovieClip {
  public:
   // The pet must belong to a side and outlive the bar.

@@ -23,8 +23,7 @@ struct Spot {
 };
 
 // Returns a spot in the formation for a team of `count` pets. The first spots have the most room.
-// Four or more pets form two rows, far enough apart that the status bars and buffs of the front row
-// don't cover the pets behind.
+// The rows are far enough apart that status bars don't cover other pets.
 const Spot& spotOf(int place, int count) {
   static const std::vector<Spot> formations[] = {
       {{0.56, 0.72, 300, 260}},
@@ -176,7 +175,7 @@ void BattlePlayer::repositionPets(bool animated) {
   }
 }
 
-// Returns the x coordinate for a share of the field's width, measured from its outer edge.
+// Converts a position from 0 (outer edge of the field) to 1 (centre) into an x coordinate.
 double BattlePlayer::across(double share) const {
   return toInt(field_.x + field_.width * (isMe_ ? share : 1 - share));
 }

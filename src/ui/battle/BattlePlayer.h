@@ -30,7 +30,7 @@ class BattlePlayer : public Dispatcher {
 
   BattleScreen* battleScreen() const { return screen_; }
   void setBattleScreen(BattleScreen& screen);
-  double speed() const;  // time factor of the battle; 0.5 is twice as fast
+  double speed() const;  // factor for all durations, so 0.5 is twice as fast
 
   // Pets on the field
   const BattlePets& pets() const { return pets_; }
@@ -40,12 +40,11 @@ class BattlePlayer : public Dispatcher {
   BattlePet* currentPet() const;             // may return null
   void setCurrentPet(BattlePet* pet);
 
-  // In a battle with waves, added pets wait for the next wave, and removed pets fade out but stay
-  // in the list.
+  // In a battle with waves, added pets appear in the next wave, and removed pets stay in the list.
   void addPet(const Ref<BattlePet>& pet);
   void removePet(int index);
-  // Adds the pets that wait for the next wave, and removes fainted pets. The player's fainted pets
-  // stay unless `ownTeam` is true.
+  // Adds the pets that are waiting for the next wave, and removes fainted ones. The player's own
+  // fainted pets are removed only if `ownTeam` is true.
   void addQueuedPets(bool ownTeam = false);
 
   // Outline of this side's half of the field.

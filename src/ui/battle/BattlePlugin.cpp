@@ -105,7 +105,8 @@ void BattlePlugin::await(Message request) {
   });
 }
 
-// Disconnects if an answer is overdue, because the player can neither act nor quit without it.
+// Disconnects if the server doesn't answer in time. Otherwise, the player could neither act nor
+// quit.
 void BattlePlugin::onSilence() {
   if (!battleComplete() && (waiting_ || autoPlayPending_)) ServerPlugin::disconnect();
 }
@@ -121,7 +122,7 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   try {
     eachObject(message, MESSAGE_LIST, [this](Message action) { parseEsObject(action); });
   } catch (const std::exception& error) {
-    // A whole turn is lost, so the state of the battle is unknown.
+    // After losing a turn, the client no longer knows the state of the battle.
     reportError(error);
     return Loop::later(0, this, [] { ServerPlugin::disconnect(); });
   }

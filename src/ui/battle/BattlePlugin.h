@@ -29,15 +29,15 @@ class BattlePlugin : public Object, public BattleAction {
   void doReviveBuy();
   void sendResults();  // call when all of the player's pets have fainted
 
-  // Returns the possible targets of a skill. `kind` is a constant of BattleTarget. If `count` is
-  // positive, picks that many targets at random, with the same result as on the server.
+  // Returns the possible targets of a skill. `kind` is a BattleTarget constant. If `count` is
+  // positive, returns that many random targets, the same ones as on the server.
   BattlePets getTargets(int kind, int count, const BattlePlayer& side, bool dead, bool alive,
                         bool checkTargetable, const BattlePet* selected = nullptr);
 
   Queue& queue() const { return *queue_; }
   bool isIdle() const;  // true if nothing is being replayed and no banner delays the battle
   bool waitingForMessage() const { return waiting_; }
-  // True if the server was asked to play the turn and hasn't done so yet.
+  // True while waiting for the server to play the player's turn.
   bool autoPlayPending() const { return autoPlayPending_; }
   BattleOutcome& outcome() const { return *outcome_; }
   bool battleComplete() const { return outcome_->battleComplete(); }

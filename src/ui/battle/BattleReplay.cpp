@@ -41,7 +41,7 @@ void log(const BattlePet& pet, const std::string& what) { log(*pet.battlePlayer(
 
 std::string withSign(int number) { return (number >= 0 ? "+" : "") + std::to_string(number); }
 
-// Returns a text such as " loses 12 (+3)".
+// Returns text such as " loses 12 (+3)".
 std::string gainsOrLoses(int change, int modifier) {
   return (change >= 0 ? " gains " : " loses ") + std::to_string(std::abs(std::int64_t{change})) +
          (modifier ? " (" + withSign(modifier) + ")" : "");
@@ -54,14 +54,14 @@ void showText(BattlePet& pet, const std::string& text, const std::string& color,
   pet.keepText(*shown);
 }
 
-// Returns a point low on the figure, so that a text has mostly faded when it reaches the status
-// bar.
+// Returns the point where texts start to rise. It is low on the figure, so that texts have mostly
+// faded when they reach the status bar.
 Point textPlace(const BattlePet& pet) {
   const Rect box = pet.hitbox().bounds(&pet);
   return {pet.x() + box.center().x, pet.y() + box.y + 0.6 * box.height};
 }
 
-// Shows a change of health as a number, below words such as "Critical!" that explain it.
+// Shows a health change as a number, with words such as "Critical!" above it.
 void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType) {
   const PetModifierRef* match = SkillBook::lookupModifierLink(sourceType, pet.element());
   const double bonus = !match ? 0 : change < 0 ? match->damageMultiplier : match->healMultiplier;
@@ -199,7 +199,7 @@ void BattlePlugin::onConcede(BattlePlayer& side, Message) {
 void BattlePlugin::onCooldowns(BattlePet& pet, Message action) {
   std::vector<int> turns = action.getIntegers(BATTLE_PET_COOLDOWNS);
   const bool acting = pet.battlePlayer() == screen_->currentPlayer() && pet.getTurn();
-  // The current turn already counts towards a new cooldown.
+  // Subtract one turn from new cooldowns, because the current turn counts.
   for (int skill = 0; acting && skill < std::ssize(turns); ++skill)
     if (turns[skill] > pet.getSkillCooldown(skill)) --turns[skill];
   pet.setCooldowns(std::move(turns));

@@ -2,8 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Asks whether to revive the fainted team for a price. Dispatches `select` if the player accepts,
-// and CANCEL if not. It can't be closed without an answer.
+// Offers to revive the fainted team for a price. Dispatches `select` if the player accepts, and
+// CANCEL if not.
 class BattleRevivePopup : public BasicWindow {
  public:
   static constexpr Name CANCEL{"cancel"};

@@ -62,8 +62,7 @@ Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
   const RoomID room{message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID)};
   const int type = message.getInteger(BATTLE_TYPE);
   BattleDefinition data = BattleKind::of(type).find(message);
-  // Load the background and the pets before the skills. The transition waits for the background,
-  // and the pets should be visible by the first turn.
+  // Load the background and the pets before the skills, because they are needed first.
   if (data.scenery) AssetLoader::preload({data.scenery->getBattleBGAsset()});
   for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
     for (const ServerObject& pet : side.getObjects(BATTLE_PETS))
@@ -137,7 +136,7 @@ void BattleScreen::showBackground() {
   layOut();
 }
 
-// Loads and draws all art of the battle in advance, so that it causes no delays later.
+// Loads and draws all art of the battle in advance to avoid delays.
 void BattleScreen::rehearse() {
   const BattlePets pets = allPets();
   if (pets.empty()) return;
@@ -223,7 +222,7 @@ void BattleScreen::onStage() {
 
 void BattleScreen::start() {
   started_ = true;
-  // Request the pets once more, so that they load before the skills.
+  // Request the pets again to give them priority over the skills.
   for (const auto& pet : allPets()) AssetLoader::preload({pet->petData().getAsset()});
   if (kind().has(BattleKind::BANNER)) {
     checkTurn(true);
@@ -308,7 +307,7 @@ void BattleScreen::advanceWave(int sideIndex) {
 }
 
 void BattleScreen::startWave(bool ownTeam) {
-  // Don't announce the only wave of the first tutorial battles.
+  // The first tutorial battles have only one wave, so don't announce it.
   const TutorialRail* rail = rails().getRail(TutorialRailManager::TUTORIAL_RAIL);
   const bool announced =
       rail && (wave_ > 1 ||

@@ -69,12 +69,12 @@ class BattleScreen : public GameSprite, public BattleType {
   void orderPets();
   int getPetIndexInLayer(const BattlePet& pet) const;
   void setPetIndexInLayer(BattlePet& pet, int index);
-  void advanceWave(int sideIndex);  // resumes the replay after the banner
+  void advanceWave(int sideIndex);  // resumes the replay when the wave's banner is gone
 
   // Turns
   void checkTurn(bool waveBanner = false);
   void endTurns();            // call when the battle is over
-  bool canSelectPet() const;  // true on the player's turn if nothing is pending
+  bool canSelectPet() const;  // true if the player can act now
   bool canAttack() const;
   void updateButtons(bool updateCooldowns = true);
   void updateModifiers();
@@ -82,7 +82,7 @@ class BattleScreen : public GameSprite, public BattleType {
   const Tiles& abilityTiles() const { return tiles_; }
   void onAbilityTileClick(Event& click);  // listener for clicks on a tile
 
-  // Targets, which may be null.
+  // Targets. The getters may return null.
   BattlePet* getCurrentTarget() const;
   void setCurrentTarget(BattlePet* target);
   void clearCurrentTarget() { setCurrentTarget(nullptr); }
@@ -91,11 +91,11 @@ class BattleScreen : public GameSprite, public BattleType {
   BattlePetSelectWindow* selectWindow() const;
   void setSelectWindow(BattlePetSelectWindow* window);
 
-  // Speeds are time factors, so 0.5 is twice as fast.
+  // Speeds are factors for all durations, so 0.5 is twice as fast.
   double currentBattleSpeed() const { return speed_; }
   void setCurrentBattleSpeed(double speed);  // lasts until the player changes it
-  double previousBattleSpeed() const { return previousSpeed_; }  // the player's speed at the start
-  // Lock the buttons. Clicking a locked button shows which zone unlocks it.
+  double previousBattleSpeed() const { return previousSpeed_; }  // speed at the start of the battle
+  // Locks a button. Clicking it shows the name of the zone that unlocks it.
   void lockAutoplay();
   void lockBattleSpeed();
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double ABILITY_TILE_OFFSET_Y = -24;  // offset of tiles that can be used
+constexpr double ABILITY_TILE_OFFSET_Y = -24;  // vertical offset of usable tiles
 
 bool canPay(const BattlePet& pet, const SkillRef& skill) {
   return pet.currentMana() >= skill.manaCost() && pet.currentHealth() >= skill.healthCost();

@@ -11,7 +11,7 @@ const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"),
 }
 
 PetModifiersWindow::PetModifiersWindow() : DrawnWindow("PetModifiersWindow") {
-  // The tutorial darkens the screen itself, so make the background invisible.
+  // The tutorial already darkens the screen, so use an invisible background.
   const TutorialRail* rail = player().railManager()->getActiveRail();
   if (rail && rail->isNextStep(TutorialRail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID))
     addBGCantCloseByClickingOutside().on(event::click, this, [this] { remove(); });

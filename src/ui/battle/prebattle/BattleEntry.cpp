@@ -149,8 +149,7 @@ void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
       {.keepLoading = true});
 }
 
-// Shows the opponents of the event run that the player entered, even if the next run has just
-// started.
+// Shows the opponents in the event that the player entered, which may have just ended.
 void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& savedTeam) {
   const auto* entered = dynamic_cast<const ArenaBattleRef*>(battle_.get());
   Record<EventInfoRef> occurrence = entered ? entered->eventInfoRef() : nullptr;
@@ -164,7 +163,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// Saves a defence team. The id of its boss is 0.
+// Saves a defence team, in which the boss has the id 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);

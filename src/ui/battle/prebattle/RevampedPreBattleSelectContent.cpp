@@ -37,7 +37,7 @@ constexpr double BUFFER_BETWEEN_PET_TEAM_TILES = 3, BUFFER_BETWEEN_PET_SCROLLER_
 constexpr double slotScale = 0.75;
 constexpr Name SECOND{"second"};
 
-// Shows each kind of enemy once, facing the player's team, and the button for the element chart.
+// Shows each kind of enemy once, and a button for the element chart.
 class RevampedPreBattleSelectEnemies : public GameSprite {
  public:
   explicit RevampedPreBattleSelectEnemies(const std::vector<Record<PetRef>>& enemies) {
@@ -119,8 +119,7 @@ void RevampedPreBattleSelectContent::showScene() {
   if (!source) source = node_ ? static_cast<const IBattleAsset*>(node_.get()) : event.get();
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
-  // Don't scale the picture to its box, because backgrounds extend beyond the screen by different
-  // amounts.
+  // Don't scale the picture to fit, because backgrounds have margins of different widths.
   if (const auto picture =
           source ? AssetLoader::getAsset(source->getBattleBGAsset(), true) : nullptr)
     scene.child<Sprite>("placeholderPicture").add(picture);
@@ -181,8 +180,7 @@ void RevampedPreBattleSelectContent::pageSlots() {
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
 }
 
-// Updates the cooldowns every second. Doesn't load a team, because players choose a new arena team
-// for each fight.
+// Updates the cooldowns every second.
 void RevampedPreBattleSelectContent::applyCooldowns() {
   Timer::every(1000, this, [this] { dispatch(SECOND); });
 }
@@ -192,7 +190,7 @@ void RevampedPreBattleSelectContent::loadTeam() {
   showTeam();
 }
 
-// Fills the slots with the pets. If the event has a boss, forms it from the pets and puts it first.
+// Fills the slots with the given pets, led by a boss if the event has one.
 void RevampedPreBattleSelectContent::leadWithBoss(PetList pets) {
   if (place_.hasBoss) pets = GauntletKind::of(place_.eventType).withBoss(std::move(pets));
   pets.resize(slots_.size());
@@ -277,8 +275,7 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
   holder.on(event::click, this, [=, this] {
     if (portrait()) onPetClick(*portrait());
   });
-  // Load the large picture for dragging, because the small tiles of the roster have a different
-  // one.
+  // Preload the large picture that is shown while dragging. The roster uses a smaller one.
   holder.on(event::press, this, [=] {
     const auto look = portrait() ? portrait()->petData()->getDisplay() : nullptr;
     if (look) AssetLoader::getDisplayAsset(look->thumbnail());
@@ -348,8 +345,7 @@ void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
     return DialogManager::showDialog(rest);
   }
   const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
-  // Update as soon as the profile starts to close, because it may have changed any pet, and the
-  // player may drag one soon after.
+  // Update when the profile starts to close, because the player may have changed pets there.
   profile->once(BasicWindow::START_TWEEN, this, [this] {
     showTeam();
     updateTiles(true);

@@ -20,7 +20,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   using Slot = RevampedPetPortraitWithTile;
   using Arena = std::shared_ptr<ArenaPlayerInfo>;
 
-  // Dispatched when the server has saved the team. A raid then requests its battle.
+  // Dispatched when the server has saved the team.
   static constexpr Name TEAM_SAVED{"team_saved"};
 
   // Functions that create the arena's windows. The arena registers them at startup.

@@ -8,8 +8,8 @@ class BattleRef;
 class RevampedPreBattleSelectContent;
 class ZoneNodeRef;
 
-// The window before most battles, with the team, the pets to choose from, the enemies if they are
-// known, and the button that starts the fight.
+// The window that opens before most battles, with the team editor, the enemies and the button that
+// starts the fight.
 class RevampedPreBattleSelectWindow : public BasicTabbedWindow {
  public:
   enum Location {

@@ -12,7 +12,7 @@ struct BattleRewards {
 // `clear` when it starts to close.
 class RevampedVictoryWindow : public ResultWindow {
  public:
-  // If `stars` is -1, the places for the stars stay empty.
+  // `stars` is the number of stars won, or -1 if the battle awards none.
   RevampedVictoryWindow(const BattleRewards& rewards, int battleType, int stars = -1);
 
  private:

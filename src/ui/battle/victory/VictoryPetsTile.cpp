@@ -31,7 +31,7 @@ void applyExp(DALCEvent& reply) {
 
 }  // namespace
 
-// A pet whose experience bar counts up from its value before the battle to the new one.
+// A pet with an experience bar that fills up to its new value after a battle.
 class VictoryPetTile : public GameSprite {
  public:
   explicit VictoryPetTile(const Ref<PetData>& pet)
