@@ -3,8 +3,8 @@
 #include "model/assets/ContentFile.h"
 #include "ui/game/GameSprite.h"
 
-// Shows a content file once it has loaded. Dispatches `change` as loading progresses, and
-// `complete` when loading ends, even if there is nothing to show.
+// Shows a content file once it has loaded. Dispatches `change` while the file is loading, and
+// `complete` when it has loaded or failed.
 class Asset : public GameSprite {
  public:
   bool loaded() const { return loaded_; }

@@ -8,12 +8,12 @@
 
 namespace {
 
-// Maximum size of the decoded files of each kind that the cache keeps. It leaves enough of
-// Budget::pictures for the largest picture.
+// Number of decoded bytes that the cache keeps for each kind of file. It leaves room for the
+// largest picture in Budget::pictures.
 constexpr std::size_t budget = 128 << 20;
 
-// A cached file. `kept` becomes null when the cache releases the file, but `file` still finds it
-// while something shows it.
+// A cached file. `kept` is null after the cache has released the file, but `file` still refers to
+// it as long as something shows it.
 template <class File>
 struct Cached {
   Weak<File> file;

@@ -7,10 +7,10 @@
 #include "ui/assets/SWFAsset.h"
 #include "ui/assets/SpineAsset.h"
 
-// Creates display objects for art from the content host. A path is relative to the host, such as
-// AssetURL::PET_ICON + a file name. Every call returns a new object, or null for an empty path.
-// Objects with the same path share one file, and the file requested last loads first. An object
-// dispatches `complete` when its art has loaded or failed, unless it was already `loaded()`.
+// Creates display objects for art from the content host. Paths are relative to the host, such as
+// AssetURL::PET_ICON + a file name. Every call returns a new object, or null if the path is empty.
+// The object dispatches `complete` when its art has loaded or failed, unless it is already
+// `loaded()`. The art requested last is loaded first.
 class AssetLoader {
  public:
   // If `center` is true, the middle of the picture is at the object's origin.
@@ -21,8 +21,7 @@ class AssetLoader {
 
   // Chooses the type of asset by the file name.
   static Ref<Asset> getAsset(const AssetPath& art, bool center = false);
-  // Like getAsset(), but places the middle of a picture's lower edge at the origin, so that a
-  // figure stands on it.
+  // Like getAsset(), but the origin is at the bottom centre of a picture, where the figure stands.
   static Ref<Asset> getFigure(const AssetPath& art);
   static void preload(const AssetPaths& art);
 

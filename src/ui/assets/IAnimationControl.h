@@ -10,11 +10,11 @@ struct AnimationOptions {
   double speed = 1;
   std::string endLabel = {};  // animation to repeat after this one
   bool randomFrame = false;
-  // Called when an animation that doesn't loop ends, or when the next one replaces it.
+  // Called when the animation ends or is replaced. Not called for animations that loop.
   std::function<void()> onComplete = {};
 };
 
-// Interface of clips and skeletal figures, whose animations are played by name. Unknown names are
+// Interface for playing the animations of clips and skeletal figures. Unknown animations are
 // ignored.
 class IAnimationControl {
  public:
@@ -27,13 +27,12 @@ class IAnimationControl {
   virtual void forceStopAnimation() = 0;
   // Returns the length in frames for a clip, or in seconds for a figure.
   virtual double getAnimationLength(std::string_view label) const = 0;
-  // Returns the length in seconds at normal speed. Also accepts the names that skills use, such as
+  // Returns the length in seconds at normal speed. Also accepts the labels that skills use, such as
   // "attack2".
   virtual double getAnimationSeconds(std::string_view label) const = 0;
 
  protected:
-  // Stores the callback of a new animation. Calls the callback of the previous animation if it is
-  // still pending.
+  // Stores the callback of a new animation, and calls the previous callback if it is still pending.
   void animationBegun(const AnimationOptions& options) {
     const auto before = std::exchange(onComplete_, options.loop ? nullptr : options.onComplete);
     if (before) before();

@@ -11,9 +11,8 @@ struct ImageLoaderOptions {
   bool keepRatio = false;      // keeps the art's proportions
 };
 
-// Shows a picture or clip from the content files in a box. Shows a loading circle until the art
-// arrives, and then dispatches `render`, which bubbles. To fill a placeholder of the artwork, use
-// Util::showPicture().
+// Shows a picture or clip from the content files, with a loading circle until the art has loaded.
+// Then dispatches `render`, which bubbles. To fill a placeholder, use Util::showPicture().
 class ImageLoader : public GameSprite {
  public:
   // The point of the box that is at the parent's origin.
@@ -29,8 +28,8 @@ class ImageLoader : public GameSprite {
     ANCHOR_LEFT_MIDDLE
   };
 
-  // If the size is negative, the box has its default size, or that of the art if `usePlaceholder`
-  // is false.
+  // By default, the box has the size given by the artwork, or that of the picture if
+  // `usePlaceholder` is false.
   explicit ImageLoader(const std::string& url, double width = -1, double height = -1,
                        Anchor anchor = ANCHOR_CENTER, const ImageLoaderOptions& options = {});
 
@@ -38,7 +37,7 @@ class ImageLoader : public GameSprite {
   Asset* imageAsset() const { return asset_; }  // null for an empty path
   void removeLoading();
 
-  // Also set the scale of the loading circle itself.
+  // Also scales the loading circle.
   void setScaleX(double scale) override;
   void setScaleY(double scale) override;
 

@@ -11,7 +11,7 @@
 
 SWFAsset::SWFAsset(const Ref<ClipFile>& file) : Asset(file) {}
 
-// Never completes immediately, even if the file is already loaded.
+// If the file is already loaded, completes a moment later instead of immediately.
 void SWFAsset::created() {
   if (file_->loaded())
     Loop::later(0, this, [this] { complete(); });
@@ -127,7 +127,7 @@ void SWFAsset::end() {
   const std::string next = endLabel_;
   const bool own = pace_ == Pace::own;
   stopAnimation();
-  // At any other speed, the callback runs when the next animation starts.
+  // With any other pace, the callback runs when the next animation starts.
   if (own) animationEnded();
   if (!next.empty()) playAnimation(next);
 }

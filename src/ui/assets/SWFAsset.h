@@ -7,9 +7,8 @@ class Clip;
 class ClipFile;
 class Timer;
 
-// Shows an animated clip. Each label in the clip starts an animation, which can be played by name.
-// By default, the whole clip loops. While an animation is playing, requests to play another one are
-// ignored.
+// An animated clip. Each label in the clip marks the start of an animation that can be played by
+// name. Requests to play an animation are ignored while another one is playing.
 class SWFAsset : public Asset, public IAnimationControl {
  public:
   explicit SWFAsset(const Ref<ClipFile>& file);

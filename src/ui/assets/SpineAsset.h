@@ -7,8 +7,8 @@ class Figure;
 class FigureFile;
 class PetDisplayRef;
 
-// Shows a skeletal figure. A new animation replaces the current one. After an attack or a hit, the
-// figure returns to rest gradually. The animations are named "Idle", "Attack", "Crit" and "Hit".
+// A skeletal figure with the animations "Idle", "Attack", "Crit" and "Hit". A new animation
+// replaces the current one.
 class SpineAsset : public Asset, public IAnimationControl {
  public:
   explicit SpineAsset(const Ref<FigureFile>& file);
@@ -18,8 +18,7 @@ class SpineAsset : public Asset, public IAnimationControl {
   void playAnimationFPS(std::string_view, double, bool) override {}  // a figure has no frames
   void stopAnimation() override;                                     // returns to the rest pose
   void forceStopAnimation() override;  // freezes the current pose permanently
-  // Accepts only the names that skills use: "idle", "attack" and "attack2". Returns 0.5 for unknown
-  // animations.
+  // `label` must be "idle", "attack" or "attack2". Returns 0.5 for other labels.
   double getAnimationLength(std::string_view label) const override;
   double getAnimationSeconds(std::string_view label) const override;
 

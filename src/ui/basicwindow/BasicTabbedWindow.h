@@ -15,8 +15,8 @@ struct BasicTabbedWindowOptions : BasicWindowOptions {
   int defaultTabToDisplay = 0;
 };
 
-// A window with a row of tabs above its frame, which select the content. The window is as large as
-// its largest content. Content of up to 740 x 330 fits the screen.
+// A window with a row of tabs that select its content. It is as large as its largest content, which
+// may be up to 740 x 330.
 class BasicTabbedWindow : public BasicWindow {
  public:
   explicit BasicTabbedWindow(const BasicTabbedWindowOptions& options);
@@ -32,7 +32,7 @@ class BasicTabbedWindow : public BasicWindow {
   void remove() override;
 
  protected:
-  // Called when a tab is selected, even if it was selected already.
+  // Called when a tab is selected, even if it was already selected.
   virtual void onTabSelected() {}
 
  private:

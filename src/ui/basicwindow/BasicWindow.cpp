@@ -72,11 +72,11 @@ void BasicWindow::setContent(const Ref<Sprite>& content) {
 }
 
 void BasicWindow::setBottomContent(const Ref<Sprite>& bottom) {
-  const auto holder = make<Sprite>();  // because a Panel can't be scaled
+  const auto holder = make<Sprite>();  // wrapper, because a Panel can't be scaled
   if (bottom) holder->add(bottom);
   replace(bottom_, holder);
   bottom_ = holder;
-  // Once the strip has been used, it keeps its space even when it is empty.
+  // Keep the space for the strip even if its contents are removed.
   hasStrip_ = frame_.shelf > 0 && (hasStrip_ || bottom);
   resize();
 }
@@ -98,7 +98,7 @@ void BasicWindow::resize() {
   if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
   closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
 
-  constexpr double corner = 50;  // space for the frame's fittings and the close button
+  constexpr double corner = 50;  // space for the corner ornaments and the close button
   titleTxt_->setWidth(width - 2 * corner);
   Util::resizeText(*titleTxt_, 0);
   titleTxt_->setPosition(-titleTxt_->width() / 2,

@@ -17,15 +17,16 @@ struct BasicWindowOptions {
   std::string backgroundPanelType = BasicWindowConstants::panelPlain;
   std::string title = "";
   Ref<Sprite> bottomContents = {};
-  // If false, the shade behind the window is invisible. A click outside never closes a window.
+  // Whether the shade behind the window is visible. Despite the name, a click outside never closes
+  // the window.
   bool canClickOutsideToClose = true;
   bool showResources = false;  // leaves the resources at the top of the screen visible
   bool tweenOut = true;        // slides in and out
 };
 
-// A window with a stone frame, a title, a close button, the content, and a strip of buttons below
-// it. It is centred on the screen and as large as its content requires. Content of up to 740 x 360
-// fits the screen, or 740 x 390 without the strip. Without content, the window is invisible.
+// A window with a stone frame, a title, a close button and an optional strip of buttons. It adapts
+// its size to the content, which may be up to 740 x 360, or 740 x 390 without the strip. It is
+// invisible until it has content.
 class BasicWindow : public GameSprite {
  public:
   // Dispatched when the window starts to slide out.
@@ -38,14 +39,14 @@ class BasicWindow : public GameSprite {
   Sprite& content() const { return *content_; }
   // Centres the content in the frame, regardless of its origin.
   void setContent(const Ref<Sprite>& content);
-  // The strip below the content. Anything too large for the strip is scaled down.
+  // The strip below the content. Its contents are scaled down if they are too large.
   Sprite& bottomContent() const { return *bottom_; }
   void setBottomContent(const Ref<Sprite>& bottom);
   void setTitle(const std::string& title);
   const std::string& title() const { return title_; }
   Sprite& background() const { return *background_; }
 
-  // Fits the frame to the content. Call it when the content has changed its size.
+  // Fits the frame to the content. Call it after changing the size of the content.
   virtual void resize();
 
   // Simulates a click on the close button, so that all its listeners run.

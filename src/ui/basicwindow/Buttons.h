@@ -28,8 +28,7 @@ class StoneTileButton : public RevampedSimpleButtonWithSkin {
   StoneTileButton();
 };
 
-// Base class of clickable tiles. While a tile is disabled, its children don't receive the pointer
-// either.
+// Base class of clickable tiles. While a tile is disabled, its children ignore the pointer too.
 class ClickableGameSprite : public GameSprite {
  public:
   ClickableGameSprite();

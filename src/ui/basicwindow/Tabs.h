@@ -6,8 +6,8 @@
 #include "ui/game/GameSprite.h"
 #include "ui/utility/Effects.h"
 
-// A tab with a label, which is bright while selected. The artwork is "RevampedTab" for the tabs of
-// windows, or "BasicTabWithDropshadow" for tabs on a panel of their own.
+// A tab with a label. The artwork is "RevampedTab" for the tabs of a window, or
+// "BasicTabWithDropshadow" for tabs on a panel.
 class RevampedTab : public GameSprite {
  public:
   explicit RevampedTab(const std::string& text = "", const char* artwork = "RevampedTab");
@@ -19,7 +19,7 @@ class RevampedTab : public GameSprite {
   void setSelected(bool selected);
   // Turns on or off a glow that draws attention to the tab.
   void setGlow(bool on) { Util::setGlow(this, on); }
-  // Shows a badge on the tab if something in it is waiting for the player.
+  // Shows or hides a badge that draws attention to the tab.
   void setBadge(bool on) { Util::setBadge(this, on, {}, 13); }
 
   TextField& label() const { return label_; }

@@ -7,6 +7,6 @@ class Celebration : public GameSprite {
  protected:
   explicit Celebration(std::string_view symbol);
 
-  // Fades in after a short delay. If `autoClose` is true, also closes by itself.
+  // Fades in after a short delay. If `autoClose` is true, also closes automatically.
   void fadeIn(bool autoClose);
 };

@@ -4,6 +4,5 @@
 
 struct DialogFrameRef;
 
-// Returns the background of a conversation's frame, or null if it has none. An animated background
-// may fade to black and stop, or be followed by another background.
+// Returns the background of a frame in a conversation, or null if it has none.
 Ref<Asset> makeDialogBackground(const DialogFrameRef& frame);

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Owns the manager's listeners on a window, so that they can be removed together.
+// Owner of the listeners that the manager adds to windows, so that they can be removed together.
 struct Watcher : Object {};
 Watcher& watcher() {
   static auto* watcher = new Watcher;
@@ -53,8 +53,8 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
   const Weak<TextField> previousFocus = stage.focus();
-  // Take the keyboard focus from the current text field, unless the new window is a loading window,
-  // ignores the pointer (like falling snow), or opens below the field's own window.
+  // Take the keyboard focus from the current text field, unless the new window needs no input or
+  // opens below the window of that field.
   const DisplayObject* front = getFrontDialog();
   const bool below = Droskans::CONTAINER()->layerOf(front) > layer && holds(front, stage.focus());
   if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))
@@ -90,8 +90,8 @@ void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> o
       entry.window->letClicksThrough();
 }
 
-// Gives the keyboard focus back to the previous text field, except on phones, where the keyboard
-// would cover the window that has reappeared.
+// Returns the keyboard focus to the previous text field, except on phones, where the keyboard would
+// cover the window.
 void DialogManager::restoreFocus(Entry& closing) {
   Stage& stage = *Droskans::STAGE();
   TextField* field = std::exchange(closing.previousFocus, {}).get();
@@ -107,7 +107,7 @@ void DialogManager::onClosing(DisplayObject* window) {
   if (!entry) return;
   window->leaving = true;
   DisplayObject* parent = entry->parent.get();
-  if (parent && !parent->leaving) {  // otherwise both are closing
+  if (parent && !parent->leaving) {  // the parent may be closing too
     parent->setVisible(true);
     if (dynamic_cast<BasicWindow*>(parent))
       Util::tweenIn(parent, {.dy = Util::TWEEN_POSITION_OFFSET});
@@ -118,7 +118,7 @@ void DialogManager::onClosing(DisplayObject* window) {
 void DialogManager::onRemoved(DisplayObject* window) {
   const Ref<DisplayObject> keep = window;
   stopWatching(window);
-  // A text field of the closed window must not receive any more keys.
+  // Text fields in a closed window must not receive any more keys.
   Stage& stage = *Droskans::STAGE();
   if (holds(window, stage.focus())) stage.setFocus(nullptr);
   if (const Entry* entry = find(window)) {
@@ -209,8 +209,8 @@ void DialogManager::hideLoading(bool fadeOut) {
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
 
-// Returns a layer where a message is in front of the chat, private conversations and finished
-// quests, but behind questions about exiting or reconnecting.
+// Returns the layer for a message, which appears in front of the chat and most other windows, but
+// behind dialogs about exiting or reconnecting.
 int DialogManager::messageLayer() {
   GameContainer& root = *Droskans::CONTAINER();
   const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);

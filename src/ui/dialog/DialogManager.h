@@ -33,9 +33,8 @@ struct ShowItemOptions {
 // longer counts as open.
 class DialogManager {
  public:
-  // Shows a window on a layer of the root container, by default LAYER_DIALOG. Until the window
-  // starts to close, its parent is hidden and the current text field loses the keyboard focus.
-  // While the client is disconnected, the window is only shown if `force` is true.
+  // Shows a window, by default on LAYER_DIALOG. The parent is hidden until the window closes. While
+  // the client is disconnected, the window is only shown if `force` is true.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
                          bool force = false, int layer = -1);
   static void showOn(int layer, const Ref<DisplayObject>& window) {
@@ -59,22 +58,22 @@ class DialogManager {
     return first<T>([](const Entry& entry) { return entry.parent.get(); });
   }
   static DisplayObject* getLastDialog();
-  // Returns the window in front. It isn't always the last window opened, because windows are on
-  // different layers. If `seen` is true, ignores windows that have just opened by themselves.
+  // Returns the topmost window, which isn't always the last one opened. If `seen` is true, ignores
+  // windows that have just opened by themselves.
   static DisplayObject* getFrontDialog(bool seen = false);
   static DisplayObject* getLastParent();
   static bool hasPopup() { return getLastDialog() != nullptr; }
 
-  // Call this when a window starts to close, unless it dispatches START_TWEEN. Shows the parent
-  // again and returns the keyboard focus.
+  // Shows the parent of a closing window again, and restores the keyboard focus. Windows that
+  // dispatch START_TWEEN don't need this call.
   static void onClosing(DisplayObject* window);
   static void closeAbove(const DisplayObject* window);  // closes all windows opened later
-  // Closes all windows except those for which `keep` returns true. Call it only in response to the
-  // player. An update from the server should only close windows that it makes pointless.
+  // Closes all windows except those for which `keep` returns true. Call it only after an action of
+  // the player, not when the server sends an update.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
-  // Closes the windows when the page changes, except private conversations and windows that opened
-  // by themselves a moment ago.
+  // Closes all windows when the page changes, except private conversations and windows that have
+  // just opened by themselves.
   static void clearForPage();
   // Passes the back key to the window in front. Returns false if no window can handle it.
   static bool goBack();
@@ -86,20 +85,19 @@ class DialogManager {
   static void showError(const std::string& text, bool closeApp = false, bool force = false);
   static void showMessage(const std::string& title, const std::string& text);
   static void showSuccess(const std::string& text);
-  // Shows a message and calls `closed` afterwards, unless the owner is gone by then.
+  // Shows a message. Calls `closed` when the player closes it, if the owner still exists.
   static Ref<RevampedDialogWindow> tell(const std::string& title, const std::string& text,
                                         const Object* owner, std::function<void()> closed);
-  // Shows a yes/no question, and calls `yes` if the player agrees. For the other answer, listen for
-  // DIALOG_NO. The question closes together with its owner.
+  // Shows a dialog with a yes/no question, and calls `yes` if the player agrees. Otherwise, the
+  // dialog dispatches DIALOG_NO. The dialog closes together with its owner.
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
                                        const Object* owner, std::function<void()> yes,
                                        DisplayObject* parent = nullptr);
-  // Shows an error reported by the server. If there is a remedy, such as the shop, adds a button
-  // for it. Returns null for PET_LIMIT, which is not shown.
+  // Shows an error from the server, with a button for the remedy if there is one, such as the shop.
+  // Returns null for PET_LIMIT, which isn't shown.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
 
-  // Functions that create the windows used by many screens. Each feature registers its own when the
-  // program starts. If one is missing, nothing opens.
+  // Functions that create windows used by many screens. Each feature registers its own at startup.
   struct Openers {
     using Window = Ref<DisplayObject>;
 
@@ -113,7 +111,8 @@ class DialogManager {
     std::function<Window(const CharProfileData& profile)> publicProfile;
     std::function<Window(const Ref<Conversation>& conversation)> conversation;
     std::function<Ref<BasicTabbedWindow>(int tab)> shop;
-    // Creates the staff tools or the log-in window for them. Returns null while they are open.
+    // Creates the window with the staff tools, or the one to log in to them. Returns null if it is
+    // already open.
     std::function<Window(bool loggedIn)> adminTools;
     std::function<Window()> petViewer;
   };
@@ -139,11 +138,10 @@ class DialogManager {
   static void purchaseResources() { openShopPage(2); }
   static void purchaseCredits() { openShopPage(3); }
 
-  // Asks whether to use a boost. Does nothing for other items.
+  // Asks the player whether to use a boost. Does nothing for other items.
   static void doUseItem(const Record<ItemRef>& item);
   static void doUseTimedModifier(const TimedModifierRef& boost);
-  // Dispatched on all open windows after the player has used a boost, so that the window that
-  // offered the boost can close.
+  // Dispatched on all open windows after the player has used a boost.
   static constexpr Name ITEM_USED{"item_used"};
 
   // Opens the game's page in the device's app store.

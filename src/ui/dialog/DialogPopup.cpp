@@ -25,7 +25,7 @@
 
 namespace {
 
-// The text of one speaker, in the layout for that speaker's side.
+// A speaker's text, on the left, on the right or in the centre.
 class DialogFrame : public GameSprite {
  public:
   explicit DialogFrame(const DialogFrameRef& frame);

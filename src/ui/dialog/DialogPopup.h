@@ -11,8 +11,8 @@ struct DialogFrameRef;
 // end, and `close` once it has faded out.
 class DialogPopup : public GameSprite {
  public:
-  // A conversation without frames ends right after it is shown, so the caller can still add
-  // listeners.
+  // A conversation without frames ends shortly after it is shown, so the caller still has time to
+  // add listeners.
   explicit DialogPopup(Record<DialogRef> dialog);
   ~DialogPopup() override;
   // Creates a popup and shows it on the conversation layer.
@@ -25,7 +25,7 @@ class DialogPopup : public GameSprite {
   static void loadTutorialDialogPopup() { updateTutorial(); }  // this step has no conversation
 
  private:
-  static void updateTutorial();  // completes the story step if it is still open
+  static void updateTutorial();  // completes the story step if necessary
   void showFrame(const DialogFrameRef* frame);
   void showBackground(const DialogFrameRef& frame);
   void onTap();

@@ -3,13 +3,13 @@
 #include "runtime/core/Loop.h"
 #include "ui/game/GameSprite.h"
 
-// Blocks input while the server is working, and shades the screen if that takes longer than a
-// moment. If the server doesn't answer in time, the connection is closed.
+// Blocks input while waiting for the server, and shades the screen after a moment. Disconnects if
+// the server doesn't answer in time.
 class LoadingWindow : public GameSprite {
  public:
   explicit LoadingWindow(bool armTimeout = true);
 
-  // Starts or restarts the server's time limit.
+  // Starts or restarts the time limit for the server's answer.
   void setTimeout();
   // The window shown by DialogManager, or null once it has been hidden.
   static Ref<LoadingWindow>& shared();

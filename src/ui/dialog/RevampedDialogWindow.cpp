@@ -11,8 +11,8 @@
 
 namespace {
 
-// Shrinks a field to the size of its text, with lines of similar length. If the text is too tall
-// for the screen, reduces its font size first.
+// Shrinks a field to fit its text, with lines of similar length. Reduces the font size first if the
+// text is too tall.
 void fitBox(TextField& field, double minWidth) {
   constexpr double maxHeight = 310, smallestText = 14, step = 10;
   while (field.textHeight() > maxHeight && field.format().size > smallestText)
@@ -60,7 +60,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   if (text->textHeight() > text->height()) ScrolledText::over(*text);
 
   BasicWindow::closeBtn().setVisible(false);
-  // close() dismisses a message, but a question must be answered.
+  // close() must not dismiss a question, because it needs an answer.
   if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
   setBottomContent(buttons);
   setContent(panel);
@@ -81,7 +81,7 @@ void RevampedDialogWindow::answer(Name event) {
   if (closeApp_ && event != DialogEvent::DIALOG_YES) Droskans::close();
 }
 
-// Called by the back key and by the frame's close button if it is shown.
+// Called by the back key and the close button of the frame.
 void RevampedDialogWindow::closeWindow() {
   answer(type_ == TYPE_OK ? DialogEvent::DIALOG_CLOSE : DialogEvent::DIALOG_NO);
 }

@@ -25,11 +25,10 @@ class RevampedDialogWindow : public BasicWindow {
   const std::any& data() const { return data_; }
   StateButton& yesBtn() const { return *yes_; }
   StateButton& noBtn() const { return *no_; }
-  // Returns the button below a message. The close button of the frame is hidden.
+  // Returns the button below a message, not the close button of the frame.
   StateButton& closeBtn() const { return *ok_; }
 
-  // Shows the frame's close button, which acts like the back key. Useful for questions whose
-  // buttons both do something.
+  // Shows the close button of the frame, which acts like the back key.
   void showCloseButton();
 
  protected:

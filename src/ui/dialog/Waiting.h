@@ -4,9 +4,9 @@
 
 #include "ui/dialog/DialogManager.h"
 
-// Shows the loading window, and returns the function to call with the answer. That function hides
-// the window, and calls `done` if the owner still exists. The caller needs its own time limit. For
-// requests to the game server, use ask() instead.
+// Shows the loading window until the returned function is called with the answer. That function
+// also calls `done` if the owner still exists. For requests to the game server, use ask() instead,
+// which has a time limit.
 template <class Answer>
 std::function<void(Answer&)> behindLoading(const Object* owner, std::function<void(Answer&)> done) {
   DialogManager::showLoading(false);

@@ -130,9 +130,8 @@ void DialogManager::openShopPage(int tab) {
   } else if (openers().shop) {
     const Ref<BasicTabbedWindow> window = openers().shop(tab);
     *shop = window.get();
-    // The shop's own shade leaves the top of the screen clear for the resources. If another window
-    // is open, add a full shade to hide that window. Falling snow, which ignores the pointer, may
-    // stay visible.
+    // The shop doesn't shade the top of the screen, where the resources are shown. If another
+    // interactive window is open, add a full shade to cover it.
     if (std::ranges::any_of(entries(), [](const Entry& entry) {
           return entry.window->mouseEnabled && !entry.window->leaving &&
                  !dynamic_cast<RevampedDialogWindow*>(entry.window.get());

@@ -132,8 +132,8 @@ void RevampedDropdown::openList() {
   const bool below = header.bottom() + height <= Droskans::BOUNDS().height;
   list->setPosition(header.x, below ? header.bottom() - overlap : header.y - height + overlap);
 
-  // Close the list on any press outside it, except on the header, because its click handler already
-  // closes the list. Also close it when the header disappears.
+  // Close the list when the player presses elsewhere, or when the header disappears. Ignore presses
+  // on the header, because its click handler closes the list itself.
   Stage* stage = Droskans::STAGE();
   stage->on(event::press, list, [this, opened](MouseEvent& event) {
     if (!opened->hit(event.stage, true) && !hit(event.stage)) opened->remove();

@@ -7,17 +7,15 @@
 
 #include "ui/basicwindow/Buttons.h"
 
-// An entry of a dropdown: its text, a value for the caller, and the content path of an optional
-// icon.
+// An entry of a dropdown, with a value for the caller and the content path of an optional icon.
 struct DropdownObject {
   std::string label;
   std::any data = {};
   std::string asset = {};
 };
 
-// A button that shows the selected entry and opens the list of all entries. Dispatches `change`
-// whenever the selection changes, even if the program changes it. The first entry is selected by
-// default.
+// A button that shows the selected entry and opens a list of all entries. Dispatches `change`
+// whenever the selection changes. By default, the first entry is selected.
 class RevampedDropdown : public RevampedSimpleButtonWithSkin {
  public:
   // If `isOldStyle` is true, the list opens in a window with the title `name`, on the given layer.
@@ -33,7 +31,7 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   const DropdownObject* selectedObject() const;
   // Selects an entry. Does nothing if the index is out of range.
   void setIndex(int index);
-  // Selects the first entry with the same label, if there is one.
+  // Selects the first entry with the same label, if any.
   void setSelectedObject(const DropdownObject& object);
 
   // Stretches the dropdown without distorting its label and arrow.

@@ -14,8 +14,8 @@ class LayerHolder : public Sprite {
   }
 
  private:
-  // Draws each window above its shade. A fading window is drawn as a group, so that its parts don't
-  // shine through each other.
+  // Draws each window on top of its shade. A fading window is drawn as a group, so that overlapping
+  // parts don't show through.
   void draw(Painter& painter) const override {
     for (int i = 0; i < count(); ++i) {
       const DisplayObject& window = *at(i);
@@ -92,8 +92,7 @@ Sprite& GameContainer::getLayer(int layer) {
   return *container;
 }
 
-// Also releases the layers. Windows that are opened later, for example by a late answer, go to new
-// layers that are never displayed.
+// Also releases the layers, so that windows opened afterwards are never displayed.
 void GameContainer::remove() {
   KeepAlive keep;
   GameSprite::remove();

@@ -35,7 +35,7 @@ class GameDisplay {
   Sprite& addBG(const Backdrop& backdrop = {});
   Sprite& addBGCantCloseByClickingOutside() { return addBG({.alpha = 0}); }
   Sprite& addBGAroundDropdownParent(DisplayObject* hole) { return addBG({.hole = hole}); }
-  // Leaves the top of the screen clear, where the resources are shown.
+  // Doesn't shade the top of the screen, where the resources are shown.
   Sprite& addBGAroundResources() { return addBG({.gradient = true, .margin = Backdrop::bottom}); }
 
   // Removes the object and everything in it from the display, dispatches `close`, and ends all its
@@ -46,7 +46,7 @@ class GameDisplay {
   virtual void disable();
   virtual void enable();
 
-  // Returns the first clip with this name, or null. Searches at any depth, but only inside clips.
+  // Returns the first clip with this name at any depth, or null.
   static Clip* getChildMC(const Clip* clip, std::string_view name);
   // Returns the nearest parent of class T, or null.
   template <class T>

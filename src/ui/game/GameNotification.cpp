@@ -19,7 +19,8 @@
 
 namespace {
 
-// A notice is shown for ANIMATION_DELAY seconds per character, plus the other two.
+// A notice is shown for ANIMATION_DELAY seconds per character plus ANIMATION_SPEED and
+// READING_TIME.
 constexpr double ANIMATION_DELAY = 0.03, ANIMATION_SPEED = 0.9, READING_TIME = 9.5;
 constexpr double OFFSET_Y = -15;  // position while hidden
 constexpr double margin = 16;     // minimum space on both sides of the text
@@ -28,7 +29,7 @@ std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
 std::string escapedName(const std::string& name) { return Util::escapeHTML(Util::plainName(name)); }
 
-// Returns the item for data in the form "id,type", or null.
+// Returns the item described by "id,type", or null.
 Record<ItemRef> itemOf(std::string_view data) {
   const std::size_t comma = data.find(',');
   if (comma == data.npos) return nullptr;

@@ -28,7 +28,7 @@ class GameNotification : public GameSprite {
   GameNotification();
   ~GameNotification() override;
 
-  // `data` may contain markup only in a global message, because the server writes that text itself.
+  // Markup in `data` is only interpreted in global messages, which the server writes itself.
   void addToQueue(int charID, const std::string& name, int type, const std::string& data = {});
 
  private:

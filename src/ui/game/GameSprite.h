@@ -11,7 +11,7 @@ class GameSprite : public Sprite, public GameDisplay {
   // Places the sprite at the centre of the screen, and keeps it there when the screen size changes.
   void standAtCenter();
 
-  // Replaces the contents with a bitmap of them. Further calls have no effect.
+  // Replaces the contents with a bitmap. Further calls have no effect.
   void convertToBitmap();
 
   bool doBack() override { return !disabled_ && GameDisplay::doBack(); }

@@ -18,8 +18,8 @@ class Page : public GameSprite {
     PAGE_BATTLEFIELD_MAP = 8
   };
 
-  // A windowed page is centred and covers the main screen. Any other page is part of the main
-  // screen. When the player leaves a page, it is destroyed unless it is persistent.
+  // A windowed page covers the main screen, while other pages are part of it. Pages are destroyed
+  // when the player leaves them, unless they are persistent.
   explicit Page(int page, bool persistant = false, bool windowed = true);
 
   // Return null if the page has no name or label.

@@ -7,8 +7,8 @@
 
 class Painter;
 
-// The full-screen shade behind an object. The shade of a window only blocks the pointer, because
-// the window's layer draws the visible shade.
+// The full-screen shade behind an object. For a window, it only blocks the pointer, because the
+// window's layer draws the shade.
 class Shade : public Sprite {
  public:
   Shade();
@@ -18,7 +18,7 @@ class Shade : public Sprite {
 
   void show(const Backdrop& backdrop);
   double strength() const { return backdrop_.alpha; }
-  // Height of the strip at the top that can stay clear for the resources.
+  // Height of the strip at the top of the screen where the resources are shown.
   static constexpr double CLEAR_TOP = 60;
   bool leavesTopClear() const { return backdrop_.gradient && backdrop_.margin == Backdrop::bottom; }
   bool coversAll() const { return !backdrop_.gradient && !backdrop_.leftCut && !backdrop_.hole; }
@@ -41,8 +41,8 @@ class Shade : public Sprite {
   Point place_;
 };
 
-// Draws the shades behind the windows of a layer. The screen gets darker and lighter gradually when
-// windows open and close, and several windows don't make it darker than one.
+// Draws the shades behind the windows of a layer. The shades fade in and out gradually, and several
+// windows don't make the screen darker than one.
 class LayerShades {
  public:
   // Combined state of the layers in front of this one.
@@ -55,17 +55,17 @@ class LayerShades {
 
   // Returns true if the layer has to be redrawn.
   bool update(const Sprite& layer, Front& front);
-  // Returns the remaining opacity of a hidden window while the next one fades in over it.
+  // Returns the opacity of a hidden window while the window that replaced it fades in.
   double remainingOpacity(const Sprite& layer, int index) const;
-  // Draws the shades directly below the child at this index, or above all children if the index is
-  // their count.
+  // Draws the shades directly below a child. If `index` is the number of children, draws the shades
+  // above all of them.
   void paint(Painter& painter, int index) const;
 
  private:
   struct Veil {
     Ref<Shade> shade;
     int index = 0;  // index of its window
-    // False once the window has closed. The shade then stays until any new window has faded in.
+    // False after the window has closed. The shade then stays until new windows have faded in.
     bool open = true;
     double window = 0;  // alpha of the window at the last update
     double dark = 0;    // minimum darkness of everything below
