@@ -113,7 +113,7 @@ void Droskans::enterStage(const Ref<Stage>& stage) {
 }
 
 void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& parameters) {
-  // Read the launch parameters before any setting, because each content host has its own settings.
+  // Read the launch parameters first, because the settings depend on the content host.
   AppInfo::launch(parameters);
   enterStage(stage);
   ERROR_HANDLER().start();
@@ -162,8 +162,7 @@ void Droskans::fetchAccount() {
   });
 }
 
-// Shows an error because the player couldn't be identified. Its button reloads the page or exits
-// the game.
+// Reports that the player couldn't be identified. A button reloads the page or exits the game.
 void Droskans::refuseStart() {
   DialogManager::hideLoading();
   showBlockingMessage(LangBook::lookupString("general", "error"),
@@ -183,8 +182,7 @@ void Droskans::shutDown() {
 }
 
 void Droskans::updateBounds() {
-  // Phones show the game in landscape, so a phone in portrait is about to be rotated. On desktops,
-  // a window that is taller than wide gets a square picture.
+  // On phones, the game is always in landscape. On desktops, it is never taller than wide.
   const double width = AppInfo::isMobile() ? std::max(STAGE()->stageWidth(), STAGE()->stageHeight())
                                            : STAGE()->stageWidth();
   const double height = std::min(STAGE()->stageWidth(), STAGE()->stageHeight());
@@ -334,8 +332,8 @@ void Droskans::onKeyUp(int code) {
       AppInfo::isWeb() && (AppInfo::platform() == AppInfo::PLATFORM_LOCAL || player->admin());
   MenuScreen* menu = PROJECT()->menuScreen();
   if (code == KeyCodes::getKeyCode("F9") && mayLogOut && menu) {
-    // During a battle, F9 only acts as the back key, because a player who hits it by mistake would
-    // lose the battle. The opening tutorial ignores the back key, so there F9 still logs out.
+    // During a battle, F9 only acts as the back key, so that players don't lose the battle by
+    // mistake. The opening tutorial ignores the back key, so F9 always logs out there.
     const bool fights = menu->battleScreen() && player->railManager()->tutorialComplete();
     fights ? onBack() : menu->doLogout();
   }

@@ -44,7 +44,7 @@ class Droskans {
   // Destroys the game, so that tests can start it again.
   static void shutDown();
 
-  // Asks whether to exit the game, or closes the question if it is already open.
+  // Asks whether to exit the game. Closes the dialog if it is already open.
   static void exitGame();
   // Dispatches `close` on the stage and exits. In a web page, reloads the page instead.
   static void close();

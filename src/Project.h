@@ -25,8 +25,8 @@ class Project : public GameSprite {
   static std::vector<std::string>& WARNINGS;
   static void warn(const std::string& text) { WARNINGS.push_back(text); }
 
-  // True while the player logs out to log in again. If the connection closes during that time, no
-  // error is shown.
+  // True while the player is being logged out and in again. No error is shown if the connection
+  // closes during this time.
   bool relog = false;
 
   Character* character() const { return character_.get(); }
@@ -34,8 +34,7 @@ class Project : public GameSprite {
   // The ticker for short messages.
   GameNotification* notification() const { return notification_.get(); }
   Sprite& container() const { return *container_; }
-  // True if the background of the title and log-in screens is visible. It covers everything behind
-  // the game.
+  // True if the background of the title and log-in screens is visible.
   bool hasLoginBackground() const { return loginBackground_; }
 
   // Links the social network account from the title screen to the player's account.

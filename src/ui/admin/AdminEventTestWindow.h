@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Shows the rewards of an event and adds test participants, for use by the staff.
+// Lets the staff view the rewards of an event and add test participants.
 class AdminEventTestWindow : public BasicWindow {
  public:
   AdminEventTestWindow();

@@ -54,7 +54,6 @@ class AdminWindow : public BasicWindow {
     AdminDALC::globalMessage(text);
   }
 
-  // Don't join the queue during a battle, because the live battle would start on top of it.
   void enterQueue() {
     if (MenuScreen::current()->battleScreen())
       return DialogManager::showError(LangBook::lookupString("error", "job_in_battle"));

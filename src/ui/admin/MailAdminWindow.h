@@ -5,7 +5,7 @@
 
 class RowList;
 
-// Sends a mail with attachments to a player. The form keeps its contents for the next mail.
+// Sends a mail with attachments to a player.
 class MailAdminWindow : public BasicWindow {
  public:
   MailAdminWindow();

@@ -1,4 +1,4 @@
-// Opens the arena windows from the event card, the team selection and the battle.
+// Opens the windows of arena events.
 
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"

@@ -55,7 +55,7 @@ ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occ
   const auto button =
       Util::standardButton("StandardPurpleButtonLarge", "contributionsBtn", "CONTRIBUTIONS");
   Util::onClick(*button, this, [this] {
-    // Once the event has ended, the server returns the points of the next event.
+    // The contributions are no longer available once the event has ended.
     if (occurrence_->getMillisecondsUntilEnd() <= 0)
       return DialogManager::showMessage(EventRef::getEventName(occurrence_->type()),
                                         LangBook::lookupString("event", "ended"));

@@ -6,7 +6,7 @@
 
 class DALCEvent;
 
-// Shows the leaderboard of an arena and its rewards for points and ranks.
+// Shows an arena's leaderboard and rewards.
 class ArenaRewardsWindow : public BasicTabbedWindow {
  public:
   ArenaRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing)

@@ -10,6 +10,7 @@ class ArenaVictoryWindow : public GameSprite {
   explicit ArenaVictoryWindow(const ArenaVictoryData& victory);
 
  private:
-  // Returns the number of seconds until all values have started to change.
+  // Animates the values that have changed, one after another. Returns the delay for the next
+  // animation, in seconds.
   double showStanding(const ArenaVictoryData& victory);
 };

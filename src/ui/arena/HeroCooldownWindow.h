@@ -6,8 +6,7 @@
 
 class ArenaPlayerInfo;
 
-// Shows how long a pet has to rest in an arena, and lets the player pay to end the cooldown. When
-// the cooldown ends, updates the arena's state and the portrait that opened the window.
+// Shows how long a pet has to rest in an arena, and lets the player pay to end the cooldown.
 class HeroCooldownWindow : public BasicWindow {
  public:
   HeroCooldownWindow(int eventType, PetPortrait& portrait, std::shared_ptr<ArenaPlayerInfo> arena);

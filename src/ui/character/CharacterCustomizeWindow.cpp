@@ -24,8 +24,7 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 }
 
 void CharacterCustomizeWindow::submit() {
-  // If the server has accepted a name but the tutorial hasn't continued, end the session. The
-  // tutorial continues after the next log-in.
+  // If the name was accepted but the tutorial didn't continue, the player has to log in again.
   if (nameAccepted_) return ServerPlugin::timeOut();
   const std::string name = value("nameTxt");
   Droskans::STAGE()->setFocus(AppInfo::isMobile() ? nullptr : &field("nameTxt"));

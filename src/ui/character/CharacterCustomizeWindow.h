@@ -13,7 +13,7 @@ class CharacterCustomizeWindow : public AccountForm {
   bool nameAccepted_ = false;
 };
 
-// The player can't close this window. Only the tutorial can.
+// The player can't close this window without choosing a name.
 class RevampedCharacterCustomizeWindow : public BasicWindow {
  public:
   RevampedCharacterCustomizeWindow();

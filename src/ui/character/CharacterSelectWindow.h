@@ -5,8 +5,7 @@
 #include "model/character/CharProfileData.h"
 #include "ui/game/GameSprite.h"
 
-// Lets the player choose which account to use after linking a platform that already has one. Closes
-// the surrounding window afterwards.
+// Lets the player choose between two accounts after linking a platform that already has one.
 class CharacterSelectWindow : public GameSprite {
  public:
   // If `answer` contains two accounts, opens the window and returns true. Calls `chosen` when the
@@ -15,7 +14,7 @@ class CharacterSelectWindow : public GameSprite {
                     const std::string& linkToken, const Object* owner,
                     std::function<void()> chosen);
 
-  // `user` is the current account, and `link` is the account that the platform already had.
+  // `user` is the current account, and `link` is the account of the linked platform.
   CharacterSelectWindow(const CharData& user, const CharData& link, const std::string& linkID,
                         const std::string& linkToken);
 

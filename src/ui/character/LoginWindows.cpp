@@ -26,7 +26,7 @@ void remember(const std::string& email, const std::string& password) {
   Droskans::SAVE_STATE().setPassword(password);
 }
 
-// Opens the main screen. Saves the e-mail address and password only if this succeeds.
+// Opens the main screen, and saves the e-mail address and password if this succeeds.
 bool enterGame(const DALCEvent& reply, const std::string& email, const std::string& password) {
   const bool loggedIn = Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
   loggedIn ? remember(email, password) : remember("", "");
@@ -79,8 +79,7 @@ CharacterLoginWindow::CharacterLoginWindow()
   restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
   restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
-  // Ignore a saved password without an address. It is left over if the player logged out while the
-  // keyring was locked.
+  // Ignore a password that was saved without an e-mail address.
   if (!value("emailTxt").empty()) field("passwordTxt").setText(Droskans::SAVE_STATE().password());
   Util::onClick(child<StateButton>("createBtn"), this, [this] { showCreation(); });
 }
@@ -154,8 +153,8 @@ void CharacterCreateWindow::submit() {
   if (const std::string text = problem(); !text.empty()) return DialogManager::showError(text);
   const std::string email = value("emailTxt"), password = value("passwordTxt");
   disable();
-  // Use the project as the owner, so that the player is logged in even if this window has been
-  // closed.
+  // Use the project as the owner of the request, because this window may close before the reply
+  // arrives.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
       [email, password](DALCEvent& reply) {
         forgetPreviousPlayer();

@@ -52,6 +52,6 @@ class RevampedCharacterCreateWindow : public BasicWindow {
   RevampedCharacterCreateWindow();
 };
 
-// Adds a full-screen picture behind a window that opens before the main screen. The window has to
-// be in the centre of the screen.
+// Adds a full-screen picture behind a window that opens before the main screen. The window must be
+// centred on the screen.
 void addLoginBackground(Sprite& window);

@@ -5,8 +5,8 @@
 
 class Object;
 
-// Requests that concern another player. They all show the loading window and report errors. `sent`
-// is called if the request succeeds.
+// These functions show the loading window and report errors. They call `sent` if the request
+// succeeds.
 void sendFriendRequest(const std::string& playerID);
 void sendFriendRequestByCharID(int charID, std::function<void()> sent);
 void acceptFriendRequest(int charID);

@@ -2,7 +2,7 @@
 
 #include "ui/basicwindow/DrawnWindow.h"
 
-// Shows the staff warnings about the game data and the server.
+// Shows admins the warnings about the game data and the server.
 class ServerWarningsWindow : public DrawnWindow {
  public:
   ServerWarningsWindow();

@@ -49,7 +49,7 @@ void askIfTooYoung(const Object* owner) {
   });
 }
 
-// An empty text from the server disables the age confirmation.
+// The server disables the age confirmation by sending an empty text.
 bool mustConfirmAge() {
   return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
 }

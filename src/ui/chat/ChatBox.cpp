@@ -86,7 +86,7 @@ void WorldChat::addChannels() {
   dropdown.on(event::change, this, join);
 }
 
-// Both boxes always start checked, because a player who opens the chat wants to read it.
+// Adds the "Autoscroll" and "Enabled" boxes, which are always checked at first.
 void WorldChat::addCheckBoxes() {
   Droskans::SAVE_STATE().setGlobalChatAutoscroll(true);
   CheckBox& autoscroll =

@@ -16,7 +16,7 @@ class ChatBox : public ChatPane {
 
  protected:
   explicit ChatBox(std::string_view symbol);
-  // Called if the last message has failed, and when the recipient changes.
+  // Lets the player repeat a message that failed, or send it to someone else.
   void allowRepeat() { previousMessage_.clear(); }
   virtual void sendLine(const std::string& text) = 0;
 
@@ -52,8 +52,8 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds a message if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // Puts the rejected text back into the input field, or into the draft for its recipient if the
-  // player has switched to another friend.
+  // Also restores the rejected message, or saves it as a draft if the player has switched to
+  // another friend.
   void refuse(std::string_view why) override;
 
  private:

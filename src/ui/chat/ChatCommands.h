@@ -4,6 +4,5 @@
 
 class ChatPane;
 
-// Runs a command that starts with a slash. Returns false if the line isn't a command. Unknown
-// commands are never sent as messages, because they may contain something private.
+// Runs a command that starts with a slash. Returns false if the line isn't a command.
 bool runChatCommand(ChatPane& pane, const std::string& line);

@@ -9,6 +9,5 @@ void ignore(int charID);
 void unignore(int charID);
 
 void refreshMuteList();  // does nothing if the list isn't open
-// Returns the options for a moderator's requests. They replace the server's error for a missing
-// permission, because its text is about guilds.
+// Returns options that show an error if the player isn't a moderator.
 AskOptions asModerator();

@@ -14,19 +14,17 @@ class ChatPane : public GameSprite {
  public:
   void addText(std::string markup);           // markup of a ChatLine
   void showError(std::string_view markup);    // shows the text in grey
-  virtual void refuse(std::string_view why);  // also restores the last message in the input
+  virtual void refuse(std::string_view why);  // shows the reason, and restores the message
   void clearChat();
   std::string text() const;  // the log, with "<br>" after each message
   void takeFocus();
 
  protected:
-  // The artwork `symbol` must contain contentTxt, inputTextBorder, inputTxt, hintTxt, sendBtn,
-  // isles, and a ChatClosed called closedMC. "ChatPane" is the artwork for the tabs of the chat
-  // window.
+  // `symbol` is the artwork. It must contain contentTxt, inputTextBorder, inputTxt, hintTxt,
+  // sendBtn, isles, and a ChatClosed called closedMC.
   ChatPane(std::string_view symbol, int maxLines);
 
-  // Called when the player submits a text. Tags have been removed, and the input field is already
-  // empty.
+  // Called when the player submits a message. Tags have already been removed.
   virtual void send(const std::string& text) = 0;
 
   // Disables the input and shows a notice over the pane. An empty notice enables the pane again.

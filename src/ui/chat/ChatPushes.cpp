@@ -101,8 +101,7 @@ void ChatPushes::onGlobalMessage(Message message) {
   }
   const std::optional<ChatLine> line = wanted(message);
   const bool enabled = player().globalChatEnabled();
-  // Keep messages for the chat window even if the chat is disabled, because the player enables it
-  // by opening the window for the first time.
+  // Keep messages until the chat window is created, because creating it also enables the chat.
   if (!line || (window_ && !enabled)) return;
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {

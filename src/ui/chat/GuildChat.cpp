@@ -31,8 +31,7 @@ class GuildChat : public ChatPane {
     setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
     if (id == NO_GUILD) return;
     showError("Loading messages...");
-    // Don't show the loading window, because the player can be accepted into a guild at any time,
-    // even during a battle.
+    // Don't show the loading window, because the player may be in a battle.
     ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
         {.loading = false, .showError = false, .failed = [this] {
            clearChat();

@@ -3,9 +3,8 @@
 #include "model/chat/ChatLine.h"
 #include "ui/game/GameSprite.h"
 
-// The chat's ticker, which briefly shows the latest message while the chat window is closed. Add it
-// to the container of the chat button, which must also contain a "placeholderChatLine". The ticker
-// is only visible if the button is.
+// The chat's ticker, which briefly shows the latest message while the chat window is closed. It
+// appears in the "placeholderChatLine" beside the chat button.
 class PersistentChatScroller : public GameSprite {
  public:
   explicit PersistentChatScroller(DisplayObject& button);

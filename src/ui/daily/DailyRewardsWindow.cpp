@@ -39,7 +39,7 @@ std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(rew
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
 bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
 
-// Stacks the items diagonally. The last item is on top, because the tile shows its quantity.
+// Stacks the items diagonally, with the last one on top.
 void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
   const Rect box = placeholder.bounds();
   const double size = items.size() > 1 ? 0.7 * box.width : box.width;
@@ -141,7 +141,7 @@ class DailyRewardsPanelMonth : public GameSprite {
     child("currentClaimBtn").setVisible(today);
     for (const char* name : {"claimLabel", "timerTxt"}) child(name).setVisible(!today);
     if (today) return;
-    // Tint each part of the panel, because the panel's own colour changes under the mouse pointer.
+    // Tint the parts of the panel, because hovering changes the colour of the panel itself.
     const Sprite& side = child<Sprite>("side");
     for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);

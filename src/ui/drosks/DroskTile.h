@@ -6,8 +6,7 @@
 class PetData;
 class PetRef;
 
-// A pet in the roster. A click opens the profile of an owned pet, summons a new one if possible, or
-// shows a preview.
+// A pet in the roster. Clicking it opens the pet's profile, summons the pet, or shows a preview.
 class DroskTile : public ClickableGameSprite {
  public:
   static constexpr double WIDTH = 250, HEIGHT = 90, X_OFFSET = 5, Y_OFFSET = 5;

@@ -6,8 +6,8 @@
 class DroskTile;
 class RowList;
 
-// Lists the pets that can be summoned, followed by the owned ones and, below a label, all others.
-// Pets don't move to another section while the list is open.
+// Lists the pets that can be summoned, then the owned ones, and then all others. A pet stays in its
+// section while the list is open.
 class DroskansPopupPanel : public GameSprite {
  public:
   static constexpr int TUTORIAL_PET_ID_IN_PETBOOK = 3;
@@ -26,7 +26,7 @@ class DroskansPopupPanel : public GameSprite {
 
  private:
   PetRoster roster_;
-  PetRoster::Kinds shown_;  // contains null at the position of the label
+  PetRoster::Kinds shown_;  // the listed pets, with null for the label
   RowList* list_;
 };
 

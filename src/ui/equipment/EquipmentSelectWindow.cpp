@@ -135,8 +135,7 @@ void EquipmentSelectWindow::askToReplace() {
   Util::setButtonText(question->yesBtn(), "Replace");
   Util::setButtonText(question->noBtn(), "Remove");
   question->showCloseButton();
-  // Listen for a click on the button, because the back key also answers "no" but should only close
-  // the question.
+  // Listen for the click, not the answer, because the back key also answers "no".
   question->noBtn().on(event::click, this, [this] {
     setSelection(worn_);
     askToRemove();

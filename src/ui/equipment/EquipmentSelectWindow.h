@@ -9,9 +9,8 @@ class EquipmentShowcase;
 class ItemBrowser;
 class StatLines;
 
-// Lets the player choose a piece of equipment for a pet, but doesn't equip it. Dispatches `select`
-// when the player confirms selectedData(), `clear` when the player removes the current piece, and
-// `change` when the selection changes.
+// Lets the player choose a piece of equipment for a pet. Dispatches `select` to equip
+// selectedData(), `clear` to remove the current piece, and `change` when the selection changes.
 class EquipmentSelectWindow : public GameSprite {
  public:
   // The allowed subtypes of equipment, or nullopt to allow all.
@@ -45,7 +44,7 @@ class EquipmentSelectWindow : public GameSprite {
   ItemBrowser* browser_;
 };
 
-// Forwards the view's `select` and `clear` events, and then closes.
+// A window for an EquipmentSelectWindow. Forwards the `select` and `clear` events, and then closes.
 class RevampedEquipmentSelectWindow : public BasicWindow {
  public:
   explicit RevampedEquipmentSelectWindow(const Ref<EquipmentSelectWindow>& view);

@@ -55,7 +55,7 @@ void EquipmentShowcase::update() {
 void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
-  constexpr double fadeTime = 0.25;  // seconds that the window above takes to fade out
+  constexpr double fadeTime = 0.25;  // seconds until the window above has faded out
   Loop::later(fadeTime, this, [this] {
     DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
     Util::flash(&picture);

@@ -15,7 +15,7 @@ class EquipmentShowcase : public GameSprite {
   };
   explicit EquipmentShowcase(const Parts& parts);
 
-  // Asks the player to choose a piece if `piece` is null.
+  // If `piece` is null, asks the player to choose one.
   void show(const Ref<EquipmentData>& piece);
   // Moves the quality bar to the value that the piece would have after an upgrade.
   void previewQuality(int quality);

@@ -5,8 +5,8 @@
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
 
-// Shows the details of a piece of equipment. `shopOverride` replaces the upgrade button with a
-// Claim button, which dispatches `complete`. `forceLoot` removes all buttons.
+// Shows the details of a piece of equipment. With `shopOverride`, a Claim button replaces the
+// upgrade button and dispatches `complete`. With `forceLoot`, there are no buttons.
 class EquipmentWindow : public GameSprite {
  public:
   EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot);

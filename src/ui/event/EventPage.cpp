@@ -102,10 +102,9 @@ void EventPage::layOut() {
   if (child("arrows").visible()) showTiles();
 }
 
-// Reloads the cards. The loading window prevents clicks on the old cards, but it must not cover a
-// battle or another window.
+// Reloads the cards. Doesn't show the loading window in front of a battle or another window.
 void EventPage::refreshTiles() {
-  // Find the next event now, because it may already have started by the next tick.
+  // Don't wait for the next tick, because the next event may have started by then.
   trackNext();
   serverContent_->options.loading =
       !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());

@@ -13,8 +13,8 @@ class EventReward : public GameSprite {
 // Shows items in a row at the right edge of a placeholder. The row shrinks to fit.
 void showRewards(DisplayObject& placeholder, const ItemList& items);
 
-// Returns the ranks of a tier as text, such as "1", "6-25", "26+" or "51-100%". `written` formats a
-// number.
+// Returns the ranks of a tier as text, such as "1", "6-25", "26+" or "51-100%". `written` converts
+// a number to text.
 std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int));
 
 // A row with the ranks and rewards of a tier. It is 448 units wide, and its origin is the upper

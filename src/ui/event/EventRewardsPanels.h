@@ -7,8 +7,8 @@
 
 class RowList;
 
-// Base class for the tabs of the arena rewards windows. Contains a list of 480 x 300 units, with an
-// optional header.
+// Base class for the tabs of the arena rewards windows. Contains a 480 x 300 list with an optional
+// header.
 class EventListPanel : public GameSprite {
  protected:
   EventListPanel();
@@ -29,8 +29,8 @@ class EventRewardsRankPanel : public EventListPanel {
   static Ref<Sprite> createNotEligibleBar(int minimum, int points);
 };
 
-// A leaderboard of players or guilds, with the player's own row at the top. It is empty until
-// doGetLeaderboard() or populateWithData() is called. With `percent`, the player's rank is a
+// A leaderboard of players or guilds, with the player's own row at the top. Empty until
+// doGetLeaderboard() or populateWithData() is called. If `percent` is true, the player's rank is a
 // percentile.
 class EventRewardsLeaderboardPanel : public EventListPanel {
  public:

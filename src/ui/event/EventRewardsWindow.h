@@ -4,7 +4,7 @@
 #include "model/event/EventRef.h"
 #include "ui/basicwindow/BasicWindow.h"
 
-// Shows the rewards of a gauntlet for ranks and points, and highlights the player's current tier.
+// Shows a gauntlet's rewards for ranks and points, and highlights the player's current tier.
 class EventRewardsWindow : public BasicWindow {
  public:
   enum { TAB_RANK, TAB_POINTS };

@@ -167,8 +167,7 @@ void EventTile::showRewards() {
   });
 }
 
-// Listens for all EVENT_ENTER replies, because the player enters a gauntlet later, in its own
-// window.
+// Other windows may send the request to enter the event, so listen for all EVENT_ENTER replies.
 void EventTile::enter() {
   EventDALC::off(EventDALCEvent::EVENT_ENTER, this);
   EventDALC::on(EventDALCEvent::EVENT_ENTER, this, [this](DALCEvent& reply) {

@@ -16,7 +16,7 @@ class EventTile : public GameSprite {
   EventTile(Record<EventInfoRef> occurrence, const EventInfoData& standing);
 
   const Record<EventInfoRef>& eventInfoRef() const { return occurrence_; }
-  // Shows the next goal above `points` and its rewards.
+  // Shows the next goal after `points`, and its rewards.
   void setNextRewards(int points);
   // Called once a second.
   void onTick();

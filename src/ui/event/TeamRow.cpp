@@ -6,7 +6,7 @@
 
 void showTeam(DisplayObject& placeholder, const PetList& pets,
               const std::function<void(PetPortrait&)>& clicked) {
-  const bool small = placeholder.height() < 64;  // large portraits would be too small to read
+  const bool small = placeholder.height() < 64;  // large portraits would be unreadable at this size
   const auto row = make<Sprite>();
   for (const Ref<PetData>& pet : pets) {
     const auto portrait = make<PetPortrait>(pet, true, false, small);

@@ -35,15 +35,13 @@ void payFee(int gold) {
        .showError = false});
 }
 
-// Requests the player's current gold by paying 0, because the server refunds the fee if it rejects
-// the gem.
+// Updates the player's gold by paying 0, because the server may have refunded the fee.
 void refreshGold() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
       make<GemSelectWindow>(slot, piece->equipmentRef()->getSubtypeSlot(slot), piece);
-  // The fee has already been paid, so send the request even if the tile has been removed. The
-  // answer replaces the tile, so keep a reference to it.
+  // Don't cancel the request when the tile is removed, because the fee has already been paid.
   chooser->on(event::select, chooser, [slot, piece, tile = Ref(&socket), chooser = chooser.get()] {
     const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
     const auto show = [tile](DALCEvent& reply) {
@@ -138,8 +136,7 @@ void GemSelectWindow::onSocket() {
 }
 
 void GemSelectWindow::confirm() {
-  // Don't wait for the answer. If the payment fails, the server also rejects the gem, and the
-  // player sees that error.
+  // Don't wait for the payment. The server rejects the gem if the payment fails.
   payFee(fee());
   dispatch(event::select);
   closeWindow();

@@ -7,8 +7,8 @@ class GemWindow;
 class GoldCost;
 class ItemBrowser;
 
-// Lets the player choose a gem for a socket. When the player confirms, pays the fee, dispatches
-// `select` and closes. If `subtype` is null, all gems are offered. `piece` may be null.
+// Lets the player choose a gem for a socket, and pays the fee. Dispatches `select` when the player
+// confirms. Offers all gems if `subtype` is null.
 class GemSelectWindow : public BasicWindow {
  public:
   explicit GemSelectWindow(int slot, Record<GemSubtypeRef> subtype = {},

@@ -10,7 +10,7 @@ class GemWindow : public GameSprite {
  public:
   explicit GemWindow(const Record<GemRef>& gem, const EquipmentData* piece = nullptr);
 
-  // Asks the player to choose a gem if `gem` is null.
+  // If `gem` is null, asks the player to choose one.
   void show(const Record<GemRef>& gem);
 
  protected:
@@ -24,7 +24,7 @@ class GemWindow : public GameSprite {
   StatLines* stats_;
 };
 
-// `shopOverride` adds a Claim button, which closes the window.
+// If `shopOverride` is true, shows a Claim button that closes the window.
 class RevampedGemWindow : public BasicWindow {
  public:
   explicit RevampedGemWindow(const Record<GemRef>& gem, const EquipmentData* piece = nullptr,

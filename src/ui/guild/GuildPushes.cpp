@@ -40,7 +40,7 @@ void GuildPushes::onGuildChange(Message message) {
   if (message.has(GUILD_RANK)) {
     if (message.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
     player().setGuildData(nullptr, nullptr);
-    // During a battle, wait until the player has returned to the page before leaving it.
+    // Don't leave the page until the battle has closed.
     if (!menu_.battleScreen()) return leaveGuildPages();
     menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
     return;
@@ -50,7 +50,7 @@ void GuildPushes::onGuildChange(Message message) {
   if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
 
   const auto oldGuild = player().guildData();
-  // The founder is already stored as a member, so founding a guild isn't announced as joining one.
+  // A player who has just founded the guild is already a member here.
   const auto oldMember = player().guildPlayerData();
   if (member && (!oldMember || oldMember->guildID == 0)) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);

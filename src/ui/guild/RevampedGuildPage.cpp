@@ -79,8 +79,8 @@ GuildStoryCountdown::GuildStoryCountdown() {
 
 GuildStoryCountdown::~GuildStoryCountdown() = default;
 
-// Counts down for at least a second. Otherwise the page would reload constantly if the server ends
-// the story guild late.
+// Counts down for at least a second, so that the page doesn't reload constantly if the server is
+// late.
 void GuildStoryCountdown::setCountdown(double date) {
   countdown_->setCountDownTo(std::max(date, ServerPlugin::getDate() + 1000));
 }
@@ -137,8 +137,7 @@ void RevampedGuildPage::load() {
   if (guild) {
     storyCountdown_->stop();
     if (std::exchange(guildID_, guild->guildID) != guild->guildID) buildingsLoaded_ = false;
-    // This also runs when other members join or leave, so show the loading window only for a new
-    // guild.
+    // Show the loading window only for a new guild, not when other members join or leave.
     return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
                {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_, .failed = [this] {
                   pendingBuildingID_ = NO_BUILDING;
@@ -146,7 +145,7 @@ void RevampedGuildPage::load() {
   }
   guildID_ = 0;
   buildingsLoaded_ = true;
-  // Leave the page if this fails, because the player may have to join a guild first.
+  // Return to the home page if this fails.
   ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
       {.failed = [] { MenuScreen::current()->giveUpPage(); }});
 }
@@ -211,8 +210,7 @@ void RevampedGuildPage::onTreasuryInfo(DALCEvent& message) {
     noteTreasuryCollect(message.esob);
 }
 
-// Waits a frame after the window has closed. If the player closed it by opening another page, this
-// page no longer exists by then.
+// Waits a frame after the window has closed, in case the player closed it by opening another page.
 void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
   if (blocking_) return;
   blocking_ = window;
@@ -227,7 +225,7 @@ void RevampedGuildPage::onUnblocked() {
   player().guildData() && hasPassedGate() ? load() : goHome();
 }
 
-// There are no pages for the battlefield, so this page stays visible and shows a notice instead.
+// The battlefield doesn't have pages of its own, so show a notice on this one.
 void RevampedGuildPage::onPageChange() {
   const int shown = MenuScreen::current()->pageID();
   child("noBattlefield").setVisible(shown == PAGE_BATTLEFIELD || shown == PAGE_BATTLEFIELD_MAP);

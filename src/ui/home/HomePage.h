@@ -12,7 +12,7 @@ class HomePage : public Page {
   Sprite& guildBtn() const { return place("guildBtn"); }
   Sprite& shopBtn() const { return place("shopBtn"); }
 
-  // Updates the indicators of the pet tiles. At present, the page has no pet tiles.
+  // Updates the indicators of the pet tiles on this page.
   void updateIndicators();
   // Shows the background of the current season. The main screen is hidden until the picture has
   // loaded.

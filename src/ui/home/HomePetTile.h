@@ -5,8 +5,8 @@
 class PetData;
 class PetFigure;
 
-// A large figure of one of the player's pets, which plays an animation when it is clicked. The home
-// page doesn't use it at present.
+// A large figure of one of the player's pets, which plays an animation when it is clicked.
+// Currently unused.
 class HomePetTile : public MenuTile {
  public:
   explicit HomePetTile(Ref<PetData> pet);
@@ -14,7 +14,7 @@ class HomePetTile : public MenuTile {
 
   const Ref<PetData>& petData() const { return pet_; }
   void onClick() override;
-  void updateIndicator() { setIndicator(false); }  // pets don't need an indicator at present
+  void updateIndicator() { setIndicator(false); }  // pets currently have no indicator
 
   // The tile initially shows only the figure. These functions add the other parts.
   void updateName();

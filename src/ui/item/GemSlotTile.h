@@ -14,8 +14,8 @@ class GemSlotTile : public ItemTile {
  public:
   GemSlotTile(int slot, const Ref<EquipmentData>& piece);
 
-  // Shows the sockets of a piece in a row, each as high as the placeholder. If `holder` is given,
-  // the player can click the sockets of their own equipment, and `holder` dispatches GEM_SET.
+  // Shows the sockets of a piece of equipment in a row. If `holder` is given, the player can change
+  // the gems, and `holder` dispatches GEM_SET.
   static void showRow(DisplayObject& placeholder, const Ref<EquipmentData>& piece,
                       Dispatcher* holder = nullptr);
 

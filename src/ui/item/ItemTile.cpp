@@ -14,8 +14,8 @@ namespace {
 
 std::string quantityText(int qty) { return qty > 1 ? Util::numberFormat(qty) : ""; }
 
-// If `item` is a copy of one of the player's pets or pieces of equipment, returns the original.
-// Copies, for example in a list of rewards, don't show upgrades.
+// Returns the player's own pet or piece of equipment if `item` is a copy of it. Copies, for example
+// in a list of rewards, don't show upgrades.
 Ref<ItemData> ownOf(const Ref<ItemData>& item) {
   Ref<ItemData> own;
   if (const auto* pet = dynamic_cast<PetData*>(item.get())) own = player().getPet(pet->uid());

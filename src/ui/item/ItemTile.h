@@ -17,8 +17,8 @@ class ItemTileBase : public ClickableGameSprite {
 
   // Sets whether a click opens the item's window.
   void setViewable(bool viewable = true) { viewable_ = viewable; }
-  // Hides the open window of class `Window` while the item's window is open. Has no effect on an
-  // ItemTile.
+  // Hides the open window of class `Window` while the item's window is open. ItemTile ignores this
+  // setting.
   template <class Window>
   void setCustomParentClass() {
     setCustomParent(DialogManager::getDialogByClass<Window>);
@@ -57,7 +57,7 @@ class ItemTile : public ItemTileBase {
   void setClickable(bool clickable = true);
 
   void updateText(bool hide = false);
-  // Shows a text instead of the quantity, level or quality. Shows nothing if `html` is empty.
+  // Replaces the quantity, level or quality with another text. Shows nothing if `html` is empty.
   void setText(std::string_view html, Color color = 0xFFFFFF);
   void removeValueText();
   // Adds the sockets of a piece of equipment. They can't be clicked.

@@ -34,8 +34,7 @@ HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   menu.on(MenuScreen::JOB_DISPLAYS, this, &HomePageQuestButton::createTiles);
   menu.on(MenuScreen::NEW_JOB_FLAG, this, &HomePageQuestButton::update);
   player().on(CharacterEvent::JOB_CHANGE, this, &HomePageQuestButton::update);
-  // Add the tiles after the button has been positioned, because its position depends on its size
-  // without them.
+  // Add the tiles after the button has been positioned, because they change its size.
   once(event::toStage, this, [this] {
     createTiles();
     update();

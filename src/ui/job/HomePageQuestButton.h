@@ -16,7 +16,7 @@ class HomePageQuestButton : public GameSprite {
 
   // True if a quest or questline has a reward to collect.
   static bool checkJobStatus();
-  // Opens the quests tab, unless it is already open, and selects a job unless `jobID` is 0.
+  // Opens the quests tab if necessary. Also selects a job if `jobID` isn't 0.
   static void openQuests(int jobID = 0);
 
   void createTiles();

@@ -67,8 +67,7 @@ void HomePageTaskBar::showTimeLeft() {
   dispatch(event::change);
 }
 
-// If the quest window is open, announces the new tasks. The tabs of the window have already been
-// updated.
+// Announces the new tasks if the quest window is open.
 void HomePageTaskBar::onDailyReset(DALCEvent& message) {
   showTimeLeft();
   const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();

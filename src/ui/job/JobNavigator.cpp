@@ -99,7 +99,7 @@ void toStars(Job) {
   DialogManager::showDialog(make<StarLevelWindow>());
 }
 
-// The server can't detect when these two jobs are done, so the client reports them.
+// Also reports the job as completed, because the server can't detect this.
 void toSocialNetwork(Job job) {
   if (AppInfo::isWeb() || AppInfo::isDesktop()) return refuse("job_invalid_platform");
   if (job.target() == JobRef::TARGET_FB_LOGIN) {
@@ -144,8 +144,7 @@ constexpr struct {
 
 void navigate(Job job) {
   if (!MenuScreen::current()) return;
-  // The player can also get here from the loot window after a victory. That window must stay open,
-  // because it is the only way out of the battle.
+  // The loot window after a battle must stay open, because it is the only way out.
   if (menu().battleScreen()) return refuse("job_in_battle");
   // During the tutorial, changing the page would close the guide.
   if (!player().railManager()->homePageUnlocked()) return refuse("job_in_tutorial");

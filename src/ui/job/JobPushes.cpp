@@ -25,7 +25,7 @@ std::shared_ptr<Jobs> readJobs(Message message) {
                                 Jobs::completeJobsFromEsObject(message));
 }
 
-// Sets the questlines first, because listeners for job changes read both.
+// Sets the questlines first, because setJobs() notifies listeners that read both.
 void setJobs(Message message, const std::shared_ptr<Jobs>& jobs) {
   player().setQuestlinesFromEsObject(message);
   player().setJobs(jobs);
@@ -121,7 +121,7 @@ void JobPushes::onDailyReset(Message message) {
   menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, message));
 }
 
-// The banner isn't opened as a window, because it would take the keyboard focus and the back key.
+// Don't show the banner as a window, because windows take the keyboard focus and the back key.
 void JobPushes::onJobSlideOut(Message message) {
   const Record<JobRef> job = JobBook::lookup(message.getInteger(JOB_ID));
   if (!job) return;

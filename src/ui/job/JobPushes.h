@@ -14,7 +14,7 @@ class JobPushes : public MenuPushes {
  public:
   explicit JobPushes(MenuScreen& menu);
 
-  // Lets a window announce the reward of this job itself, as long as the window is open.
+  // While `window` is open, JobPushes doesn't announce the reward of this job.
   void delegateNotice(GameSprite& window, int jobID);
 
   struct Paid {

@@ -219,8 +219,7 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
   write(info_, "loreTxt", lore);
 }
 
-// JobPushes handles the reply first. It credits the reward and replaces the jobs, or shows the
-// error.
+// Collects the reward. JobPushes handles the reply and shows errors.
 void JobWindow::collect() {
   MenuPushes::of<JobPushes>()->delegateNotice(*this, job_->id());
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,

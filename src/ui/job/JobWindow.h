@@ -11,8 +11,7 @@ class StateButton;
 struct JobData;
 
 // The quests tab, with a tile for each questline and single quest, and the details of the selected
-// quest. Dispatches `event::change` when a quest has been opened for the first time and its story
-// has been shown.
+// quest. Dispatches `event::change` after showing the story of a new quest.
 class JobWindow : public QuestWindowContent {
  public:
   JobWindow();

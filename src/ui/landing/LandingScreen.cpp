@@ -154,8 +154,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
   allowStart();
 }
 
-// Shows the play button. On phones, waits for the games service first, because the log-in uses its
-// account.
+// Shows the play button. On phones, the games service must be connected first.
 void LandingScreen::allowStart() {
   if (canStart_ || !serversLoaded_ || (AppInfo::isMobile() && !GameCenter::connected())) return;
   child("loading").setVisible(false);
@@ -186,8 +185,8 @@ void LandingScreen::onClick(MouseEvent& event) {
 void LandingScreen::signInToFacebook() {
   DialogManager::showLoading(false);
   SocialUtil::facebookLogin(this, [this](SocialEvent& login) {
-    // "Already logged in" is a success too. It means that the player finished an earlier attempt
-    // after its timeout.
+    // "Already logged in" also counts as a success, because an earlier attempt may have finished
+    // late.
     if (login.status >= SocialUtil::LOGIN_STATUS_OK) return fetchFacebookID();
     DialogManager::hideLoading();
     DialogManager::showError(loginFailure(login.status));

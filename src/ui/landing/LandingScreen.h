@@ -43,7 +43,7 @@ class LandingScreen : public GameMovieClip {
   Ref<RevampedDropdown> servers_;
   std::string facebookID_, facebookToken_;
   bool serversLoaded_ = false, canStart_ = false;
-  // True if no other window was open when the mouse button was pressed. Otherwise, a click that
-  // closes the list of servers would also start the game.
+  // True if this screen was on top when the mouse button was pressed. A click that closes the list
+  // of servers mustn't start the game.
   bool onTop_ = false;
 };

@@ -3,8 +3,8 @@
 #include "model/leaderboard/LeaderboardData.h"
 #include "ui/game/GameSprite.h"
 
-// Rows for leaderboards. Clicking a row opens the player's profile. With `percent`, the rank is a
-// percentile. The origin is the upper left corner.
+// Rows for leaderboards, with their origin in the upper left corner. Clicking a row opens the
+// player's profile. If `percent` is true, the rank is a percentile.
 
 // Shows the player's name with the initials of their guild, and highlights the current player. The
 // row is 340 units wide.

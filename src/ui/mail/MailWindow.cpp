@@ -36,8 +36,8 @@ class InboxMessageTile : public GameSprite {
                         message_->itemsAttached->front()->itemRef()->thumbnail());
     for (const char* part : {"opener", "viewBtn", "viewNewBtn"})
       Util::onClick(child(part), this, &InboxMessageTile::onView);
-    // The clickable area ends at the Delete button of an open message. Otherwise a second click on
-    // Delete would open another message.
+    // Keep the clickable area clear of the Delete button in the window of a message. Otherwise a
+    // double click on Delete would open the next message.
     Sprite& opener = child<Sprite>("opener");
     const Rect area = opener.bounds();
     opener.handCursor = true;

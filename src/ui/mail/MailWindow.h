@@ -15,7 +15,7 @@ class MailWindow : public BasicWindow {
   void refresh(bool keepScrollPosition = false, AskOptions options = {});
   static void refreshOpen(bool keepScrollPosition, AskOptions options = {});
 
-  // Returns true if any message is unread. The mail icon then has a badge.
+  // Returns true if any message is unread.
   static bool determineVisibilityOfIndicator(const InboxMessageData::List& messages);
   static void showIndicator(bool on);
 

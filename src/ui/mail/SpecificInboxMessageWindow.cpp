@@ -204,8 +204,7 @@ void SpecificInboxMessageWindow::openSupport() {
       make<RevampedSupportTicketWindow>(SupportTicketWindowContent::TYPE_OTHER));
 }
 
-// Refreshes the inbox even after an error, to show whether the message still exists. The player may
-// have closed this window in the meantime.
+// Refreshes the inbox even after an error, to show whether the message still exists.
 void SpecificInboxMessageWindow::deleteMessage() {
   Util::disableButton(&content().child("redButton"));
   const auto done = [view = Weak(this)] {

@@ -28,8 +28,7 @@ namespace {
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
-// Waits until the player is free, because a late answer may arrive during a battle or a
-// conversation.
+// Waits until the player is free, because the reward may arrive during a battle or a conversation.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
   whenFree(&menu, [=, &menu] {
     const Ref<GameSprite> window = MenuOpeners::get().dailyRewards(items);
@@ -80,8 +79,7 @@ void MenuScreen::checkIfRatedGameOnDate() {
   if (!Util::numDaysPassed(created, 2)) return;
   if (Util::numDaysPassed(created, 7)) {
     const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
-    // This value changes every millisecond, so accounts older than a week are checked after almost
-    // every log-in.
+    // The time is exact to the millisecond, so this practically never returns.
     if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
     Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
   }

@@ -13,8 +13,8 @@ class RevampedHomePageIcon;
 class MenuHud : public GameSprite {
  public:
   MenuHud();
-  // Adds the parts registered in MenuOpeners. Call this after the main screen has been created,
-  // because they may use it.
+  // Adds the parts registered in MenuOpeners. They may use the main screen, so call this after it
+  // has been created.
   void addSuppliedPieces();
   void showFor(int page);
 

@@ -11,8 +11,8 @@ class MenuScreen;
 class StarterPackRef;
 class ZoneNodeRef;
 
-// Pages, windows and pieces of the HUD that other families of screens add to the main screen. Each
-// family registers its own at file scope:
+// Pages, windows and parts of the HUD that other modules add to the main screen. Each module
+// registers its own at file scope:
 //
 //   const bool registered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
 struct MenuOpeners {
@@ -26,13 +26,12 @@ struct MenuOpeners {
   // Functions that create the pages, keyed by page id. Pages are placed at the top left corner of
   // the screen, behind the HUD.
   std::map<int, std::function<Ref<Page>()>> pages;
-  // Functions that check whether the player may open a page. Before returning false, they tell the
-  // player why. Most pages don't need one.
+  // Functions that return whether the player may open a page. If not, they also show the reason.
   std::map<int, std::function<bool()>> gates;
 
-  // Pieces of the HUD, centred on their origins. They can listen for the events of MenuScreen.
+  // Parts of the HUD, centred on their origins. They can listen for the events of MenuScreen.
   std::function<View()> questButton, taskBar, pvpQueue;
-  // Receives the clicks on its tile, and dispatches `event::change` when its window has closed.
+  // The button with the player's star level. Dispatches `event::change` when its window has closed.
   std::function<View()> levelStar;
   std::function<View(const Record<StarterPackRef>& pack)> starterPackBanner;
 
@@ -41,7 +40,7 @@ struct MenuOpeners {
   std::function<void()> openChat, closeChat;
   std::function<View(const Record<ZoneNodeRef>& node)> preBattle;
 
-  // Called when a quest has opened the shop or the guild.
+  // Called when the player follows a quest to the shop or to a guild building.
   std::function<void()> firstSummon;
   std::function<void(int buildingID)> gotoBuilding;
 

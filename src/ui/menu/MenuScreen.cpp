@@ -65,7 +65,7 @@ MenuScreen::MenuScreen() {
   player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
   checkIdleTimer();
   once(event::toStage, this, [this] {
-    // Remove a battle that started too early.
+    // Remove any battle that started before this screen was shown.
     Util::removeObject(std::exchange(battleScreen_, nullptr));
     loadScreen();
   });
@@ -201,8 +201,7 @@ void MenuScreen::clearPage(int id) {
 
 void MenuScreen::onBack() {
   AudioManager::playClick();
-  // Some windows don't cover the back button. Ignore the second click of a double click, so that it
-  // closes only the window.
+  // Ignore the second click of a double click, so that it only closes the window.
   if (DialogManager::goBack()) return backBtn().letClicksThrough();
   const int left = pageID_;
   setPage(rowOf(left).back);

@@ -14,8 +14,8 @@ class PageButtonRow;
 class RevampedHomePageIcon;
 
 // The main screen, which exists from log-in to log-out. Shows one page at a time behind the HUD
-// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other families of screens
-// extend it through MenuOpeners and MenuPushes.
+// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other modules extend it through
+// MenuOpeners and MenuPushes.
 class MenuScreen : public GameSprite {
  public:
   // Events of the main screen, mostly for the HUD.
@@ -72,8 +72,8 @@ class MenuScreen : public GameSprite {
   void checkStarterPack();
   void updateStarterPack();  // called after a purchase
 
-  // Called after the log-in. Opens the home page, or continues the tutorial, which then calls
-  // wipeIn() itself.
+  // Opens the home page after the log-in, or continues the tutorial. The tutorial calls wipeIn()
+  // itself.
   void loadScreen();
   void wipeIn();
   void onTransitionComplete();

@@ -15,7 +15,7 @@ class MenuCurrencyTile : public MenuTile {
     int currency;
     Name change;  // event that reports a new amount
     void (*buy)();
-    int (*max)() = nullptr;  // null unless the currency refills
+    int (*max)() = nullptr;  // null if the currency doesn't refill
     int (Character::*seconds)() const = nullptr;
     std::optional<Name> secondsChange = {};
   };

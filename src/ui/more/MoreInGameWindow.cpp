@@ -35,7 +35,7 @@ std::function<void()> opens(DisplayObject* parent, A... arguments) {
   return [=] { DialogManager::showDialog(make<Window>(arguments...), parent); };
 }
 
-// Closes the gaps between the remaining entries, which fill the first column and then the second.
+// Arranges the remaining entries in two columns without gaps.
 void closeGaps(const std::vector<Sprite*>& present) {
   const Point first = present[0]->position();
   const double pitch = present[1]->y() - first.y;
@@ -115,8 +115,8 @@ void MoreInGameWindow::useGamesService() {
   });
 }
 
-// Links the id of this device to the account in the games service, which is used for log-ins from
-// now on.
+// Links this device to the player's account in the games service, so that later log-ins use that
+// account.
 void MoreInGameWindow::link() {
   const std::string id = AppInfo::getMobileID();
   const auto linked = [id](DALCEvent& reply) {

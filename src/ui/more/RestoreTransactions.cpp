@@ -63,7 +63,7 @@ void RestoreTransactions::loadInventory() {
 
 void RestoreTransactions::onInventory(PurchaseEvent& event) {
   results_.assign(event.data.begin(), event.data.end());
-  // If the list couldn't be loaded, don't say that there are no purchases.
+  // After an error, the list is empty even if there are purchases.
   if (!event.success && DialogManager::getLastDialog() == this)
     DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
   if (event.success && results_.empty()) DialogManager::showErrorCode(ErrorCode::NO_TRANSACTION);
@@ -100,7 +100,7 @@ void RestoreTransactions::closeWindow() {
   if (!std::exchange(locked_, true)) finish();
 }
 
-// Updates the bundles before the window closes. The main screen handles the answer.
+// Updates the bundles before the window closes.
 void RestoreTransactions::finish() {
   const auto leave = [this] { BasicWindow::closeWindow(); };
   ask(BundleDALC::doUpdateBundles(), this, leave, {.showError = false, .failed = leave});

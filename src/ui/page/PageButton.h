@@ -16,7 +16,7 @@ class PageButton : public GameSprite {
   Sprite& hitbox() const { return child<Sprite>("hitbox"); }
   bool onStage() const { return stage() && pictureShown_; }
   void updateLabel();
-  // Sets whether the button stays as bright as it is under the mouse pointer.
+  // Sets whether the button is highlighted.
   void setSelected(bool on);
   void checkBadge();
   // Shows the banner of the current event, and starts a timer for the next change.

@@ -6,8 +6,8 @@
 
 class PageButton;
 
-// The page buttons of the main screen, in a row that is centred on the origin. It is empty at
-// present, because the isles of the home page replace the buttons.
+// The page buttons of the main screen, in a row that is centred on the origin. Currently empty,
+// because the isles of the home page replace the buttons.
 class PageButtonRow : public GameSprite {
  public:
   PageButtonRow();

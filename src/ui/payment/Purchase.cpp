@@ -52,8 +52,7 @@ const char* finalRefusal(int code) {
   }
 }
 
-// Returns a text that explains how the player will receive a purchase that hasn't been credited.
-// Only the stores of phones can restore purchases.
+// Returns a message that explains how an interrupted purchase will be credited.
 std::string reassurance() {
   return LangBook::lookupString("payment",
                                 AppInfo::isMobile() ? "kept_in_store" : "kept_for_login");
@@ -67,8 +66,8 @@ bool succeeded(const ServerObject& reply) {
   return !reply.has(ACTION_ERROR) && returnCode(reply) == Purchase::RETURNCODE_PURCHASE_SUCCEEDED;
 }
 
-// Returns true if the server may still credit the purchase later. An error for an empty receipt is
-// not final, because the store may still have the purchase.
+// Returns true if the purchase may still be credited. An error isn't final if the store can still
+// send the receipt.
 bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
   const int code = returnCode(reply);
   if (!finalRefusal(code)) return true;
@@ -178,8 +177,8 @@ void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler 
 
 void Purchase::getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
                               Handler done) {
-  // The answer may belong to an earlier request that timed out. Remove products that weren't
-  // requested, so that no product gets a wrong price.
+  // The answer may belong to an earlier request that timed out, so remove products that weren't
+  // requested.
   wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, [productIDs, done](PurchaseEvent& details) {
     std::erase_if(details.items, [&](const IAPData& item) {
       return !std::ranges::count(productIDs, item.productID);

@@ -93,12 +93,12 @@ class Purchase : public Dispatcher {
   Ref<IPurchase> purchase_;
   bool init_ = false;
   Ref<Order> pending_;
-  // The event for the purchase whose confirmation is open. On the local platform, the items arrive
-  // later in a push and are added to this event.
+  // The event for the purchase whose confirmation is open. Items that arrive in a later push are
+  // added to it.
   std::weak_ptr<PurchaseEvent> confirmed_;
   bool cutOff_ = false;  // true if the connection was lost between a payment and its confirmation
   // Ids of the bundles that were paid for on the web but not credited yet. Buying one of them again
-  // only repeats the check. Otherwise the store would charge the player twice.
+  // must not charge the player twice.
   std::set<int> unconfirmed_;
   Callers forDetails_, forInventory_;  // the store answers in the order of the requests
 };

@@ -129,7 +129,7 @@ void PetPortrait::setCooldown(double seconds) {
 }
 
 void PetPortrait::onTick() {
-  // If there is no cooldown, the portrait is locked for another reason.
+  // Don't unlock a portrait that is locked for another reason.
   if (cooldown_ > 0 && --cooldown_ <= 0) unlock();
 }
 

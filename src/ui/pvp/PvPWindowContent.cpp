@@ -168,7 +168,7 @@ void PvPWindowContent::onOpponent(DALCEvent& reply) {
   opponent->pets = kind_.withBoss(opponent->pets);
   const auto window = make<PvPPlayerWindow>(*opponent, kind_);
   window->once(PvPPlayerWindow::FLED, this, [this] {
-    // Fleeing costs points and ends the win streak, so update both pages.
+    // Fleeing costs points and ends the win streak, so update this window and the events page.
     updateEvent();
     if (Page* page = MenuScreen::current()->getPage(Page::PAGE_EVENTS)) page->update();
   });

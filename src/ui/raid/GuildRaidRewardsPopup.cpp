@@ -79,7 +79,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     return latest;
   }
 
-  // The server sends the entries sorted by rank.
+  // Ranks the members in a raid. The server has already sorted the entries.
   void show(int summoning) {
     if (std::exchange(shown_, summoning) == summoning) return;
     Entries ranking = entries_;

@@ -9,7 +9,7 @@ class RevampedGuildZoneTile;
 // Shows the rewards of a raid, and a button that opens the members' ranking.
 class GuildRaidRewardsPopup : public BasicWindow {
  public:
-  // `raid` is the raid at the guild's tier.
+  // `raid` must be the raid at the guild's tier.
   GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid, RevampedGuildZoneTile& tile);
 
  private:

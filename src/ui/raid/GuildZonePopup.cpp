@@ -27,7 +27,7 @@ namespace {
 
 constexpr Rect contentBox{0, 0, 560, 280};
 
-// Has fixed bounds, because they would otherwise include the clipped parts of its pictures.
+// Has fixed bounds, because cropped pictures would otherwise enlarge them.
 class GuildZonePopupContent : public Sprite {
  public:
   GuildZonePopupContent() { Art::fill(*this, "GuildZonePopupContent"); }

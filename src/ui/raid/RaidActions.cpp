@@ -19,8 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Requests the battle, which starts when the server sends a push. The popup is hidden at this
-// point, and reappears if the request fails.
+// Requests the battle, and shows the popup again if the request fails.
 void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
   const auto askForBattle = [=] {
     ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},

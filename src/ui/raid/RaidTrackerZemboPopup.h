@@ -8,8 +8,8 @@ class RevampedGuildRaidHealthBar;
 class RevampedGuildRaidRef;
 class RevampedGuildZoneTile;
 
-// A compact window for a raid or a spirit well, opened by a row of the tracker. It stays open until
-// another one replaces it. It ignores the back key and leaves the tiles of the map visible.
+// A compact window for a raid or a spirit well, opened by a row of the tracker. Ignores the back
+// key, and stays open until another one replaces it.
 class RaidTrackerZemboPopup : public GameSprite {
  public:
   explicit RaidTrackerZemboPopup(RevampedGuildZoneTile& tile);
@@ -27,6 +27,7 @@ class RaidTrackerZemboPopup : public GameSprite {
   Record<RevampedGuildRaidRef> raid_;  // the raid at the guild's tier
   RevampedGuildRaidHealthBar* bar_;
   RevampedDropdown* difficultyDrop_;
-  // True during a raid, and during its cooldown if the raid ended while this window was open.
+  // True during a raid. Stays true during the cooldown if the raid ended while this window was
+  // open.
   bool showsCountdown_ = false;
 };

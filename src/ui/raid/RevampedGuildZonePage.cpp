@@ -117,7 +117,7 @@ void RevampedGuildZonePage::remove() {
 // Loads the guild's completed raids first, because they determine which zones are unlocked.
 void RevampedGuildZonePage::loadCompleted() {
   const Rect screen = Droskans::DEFAULT_BOUNDS;
-  Sprite& spot = add(make<Sprite>());  // the area that the tracker leaves free
+  Sprite& spot = add(make<Sprite>());  // the area beside the tracker
   spot.graphics().fill(0, 0);
   spot.graphics().rect(0, 0, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
   spot.mouseEnabled = false;

@@ -42,7 +42,7 @@ RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int st
     }
   }
   if (pet && shown <= starsPerRow) {
-    // The stars of pets are always as high as two rows, so add a hidden star below a single row.
+    // Pets always take up the height of two rows, so add a hidden star below a single row.
     RarityStar& spacer = add(make<Sprite>()).add(make<RarityStar>(false));
     spacer.setY(OFFSET_Y);
     spacer.setVisible(false);

@@ -14,9 +14,8 @@ class RarityStar : public GameSprite {
   bool filled() const { return find("fillMC") != nullptr; }
 };
 
-// Shows the rarity of a pet, a piece of equipment or a gem as stars. Other items have no stars.
-// Pets have an additional star for each fusion, and the stars up to `fusion` are filled. Several
-// rows are arranged like bricks. A single short row is padded with hidden stars.
+// Shows the rarity of a pet, a piece of equipment or a gem as stars. Pets have an additional star
+// for each fusion, and the stars up to `fusion` are filled.
 class RarityStars : public GameSprite {
  public:
   static constexpr double SCALE_VALUE = 40;  // height of an object at which the scale is 1
@@ -30,11 +29,10 @@ class RarityStars : public GameSprite {
   // Returns all stars in order, including the hidden ones that pad a short row.
   const std::vector<RarityStar*>& stars() const { return stars_; }
 
-  // Returns a row of `count` stars. Those up to the index `filledUpTo` are filled.
+  // Returns a row of `count` stars, filled up to the index `filledUpTo`.
   static Ref<GameSprite> createRow(int count, int filledUpTo);
-  // Returns `filledUpTo` + `more` stars. Those up to the index `filledUpTo` are filled. The first
-  // row has five stars and starts one star's width from the origin. If `width` is given, each star
-  // takes up a sixth of it, and `scale` is ignored.
+  // Returns `filledUpTo` + `more` stars in up to two rows, filled up to the index `filledUpTo`. If
+  // `width` is given, the first row fits into it and `scale` is ignored.
   static Ref<GameSprite> createStarsToCount(int filledUpTo, int more, double scale = 0.8,
                                             double width = -1);
 

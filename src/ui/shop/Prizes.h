@@ -17,8 +17,8 @@ void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
 struct StarOptions {
   bool left = false, anyKind = false;
 };
-// Shows the stars of an item's grade in a row, and returns whether there are any. Pets also have
-// hollow stars for their fusions. Only pets and equipment have stars, unless `anyKind` is set.
+// Shows an item's grade as a row of stars, with hollow ones for the fusions of a pet. Returns false
+// if the item has no stars. `anyKind` includes items other than pets and equipment.
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
 
 // Shows an item in a tile's "placeholder" and "nameTxt", and its grade or quantity in

@@ -104,7 +104,7 @@ void RevampedBundlePopupBase::buyForMoney() {
 }
 
 void RevampedBundlePopupBase::buyForCurrency(int qty) {
-  // Shared with `apply`, which updates the player's record even if the popup has closed.
+  // Shared with `apply`, because the popup may close before the reply arrives.
   const auto bought = std::make_shared<std::optional<ItemList>>();
   ask(BundleDALC::doBuyItem(bundle_->id, qty), this,
       [this, bought, qty] { processBundle(*bought, qty); },

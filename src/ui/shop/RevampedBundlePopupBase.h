@@ -7,8 +7,7 @@
 
 class RevampedShopTile;
 
-// Base class of the windows that sell a shop tile's offer. Handles a purchase from the confirmation
-// to the reveal, and closes when the offer is sold out. The server checks balances and limits.
+// Base class of the windows that sell a shop tile's offer. Closes when the offer is sold out.
 class RevampedBundlePopupBase : public BasicWindow {
  public:
   // `symbol` is the artwork of the content. Its "placeholderTile" shows the offer's picture.
@@ -35,7 +34,7 @@ class RevampedBundlePopupBase : public BasicWindow {
  private:
   void buyForMoney();
   void buyForCurrency(int qty);
-  // `bought` has no value if the reply contains no list of items.
+  // `bought` is nullopt if the reply doesn't contain a list of items.
   void processBundle(const std::optional<ItemList>& bought, int qty);
   void reveal(const ItemList& items, int qty);
 

@@ -23,5 +23,5 @@ class RevampedGrabbagPopup : public RevampedBundlePopupBase {
   void showPrizes();
 
   RowList& prizes_;
-  StateButton* allFreeBtn_;  // null unless the popup opened with several free summons
+  StateButton* allFreeBtn_;  // null if fewer than two summons were free
 };

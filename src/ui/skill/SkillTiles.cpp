@@ -42,7 +42,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   const auto holder = make<GameSprite>();
   auto& bubble = holder->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
 
-  // Keep the bubble on the screen. Hide its hook if it can't point at the object.
+  // Keep the bubble on the screen. Hide its tail if the tail can't point at the object.
   const Rect box = bubble.bounds().grown(4);
   Util::followScreen(&bubble, [&bubble, box, offset, over = Weak<const DisplayObject>(over)] {
     if (!over) return;
@@ -58,7 +58,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
 
   holder->addBG({.alpha = 0});
   const auto close = [holder = holder.get()] { holder->remove(); };
-  // Wait a moment, so that a double click doesn't close the bubble again.
+  // Wait a moment, so that a double click doesn't open and close the bubble.
   Loop::later(0.4, holder, [=] { holder->on(event::click, holder, close); });
   holder->listenForBack(close);
   DialogManager::showAbove(holder, over);

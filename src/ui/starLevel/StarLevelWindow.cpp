@@ -56,7 +56,7 @@ bool hasUnclaimedLevel(const Character& player) {
   return player.lastStarLevelClaimed() < player.starLevelData()->level();
 }
 
-// Doesn't look for items in the reply, because some levels only raise the level cap.
+// Checks the level instead of the items, because some levels have no items.
 bool isClaimed(DALCEvent& answer) { return answer.esob.has(EsConstants::STAR_LAST_LEVEL_CLAIMED); }
 
 void creditRewards(DALCEvent& answer) {
@@ -65,8 +65,7 @@ void creditRewards(DALCEvent& answer) {
       StarLevelBook::bounded(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED)));
   // Don't combine equal items, because each pet and piece of equipment has its own id.
   player().addItems(itemsOf(answer.esob));
-  // Update the top bar here, because it doesn't notice changes unless it has opened this window
-  // itself.
+  // Update the tile in the top bar, in case this window wasn't opened from it.
   if (MenuScreen* menu = MenuScreen::current()) {
     menu->menuStarLevelTile().onCharacterStarsChange();
     menu->menuStarLevelTile().checkGlow();

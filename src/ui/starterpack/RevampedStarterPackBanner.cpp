@@ -22,7 +22,7 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
   Util::makeClickable(*this, {.over = 40});
   Util::onClick(*this, this, [this] { openWindow(); });
   on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::openWindow);
-  // The main screen is added to the stage again after each purchase, so check the offers then.
+  // Check the offers again whenever the main screen reappears, for example after a purchase.
   on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
 }
 

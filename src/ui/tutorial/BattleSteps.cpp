@@ -1,5 +1,5 @@
-// The lessons of the first three battles. The server treats these as normal battles, and the
-// scripts only guide the player. Lessons about an ability that the pets don't have are skipped.
+// Guides the player through the first three battles, which are normal battles for the server. Skips
+// lessons about abilities that the pets don't have.
 
 #include "events/battle/BattleEvent.h"
 #include "model/gameanalytics/GameAnalytics.h"
@@ -31,7 +31,7 @@ using namespace GuideTexts;
 using namespace Steps;
 using Rail = TutorialRail;
 
-// Id of the pet on whose turn the element icons are explained.
+// The element icons are explained on this pet's turn.
 constexpr int ELEMENT_LESSON_PET = 1;
 
 // Runs the lessons on a battle screen, which owns this object.
@@ -48,7 +48,7 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void readyStrengthsAndWeaknesses() { onPlayerTurn(&Self::onStrengthsAndWeaknesses); }
   void readyElementalWheel() { onPlayerTurn(&Self::pointAtChart); }
   void readyBattle3WaveTutorial() { onPlayerTurn(&Self::doShowOracleBattle3WaveTutorial); }
-  // Hides the guide, but lets the previous step continue in later turns.
+  // Hides the guide without cancelling the previous step.
   void doFinishBattleTutorial() { Oracle::removeOracle(); }
 
  private:
@@ -238,8 +238,7 @@ void Scripts::onStrengthsAndWeaknesses() {
   askForAbility(WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT1, *tile(0), &Self::awaitEndOfAttack);
 }
 
-// Waits for the next turn of either side. Blocks input only if an attack was sent, because
-// otherwise no turn would follow to unblock it.
+// Continues on the next turn of either side. If the player has attacked, blocks input until then.
 void Scripts::awaitEndOfAttack() {
   if (screen_.plugin().waitingForMessage())
     Oracle::showOracle({.cover = Lesson::CLEAR, .over = this});

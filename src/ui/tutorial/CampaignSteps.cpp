@@ -215,7 +215,7 @@ void askToGoHome() {
                       }});
 }
 
-// Waits until the quest window has closed, because the previous step may be confirmed before that.
+// The previous step may be confirmed while the quest window is open, so wait until it has closed.
 void doBackHomeTutorial(ZonePage* page) {
   player().off(TutorialEvent::TUTORIAL_GO_TO_HOME, page);
   player().once(TutorialEvent::TUTORIAL_GO_TO_HOME, page, askToGoHome);
@@ -321,8 +321,7 @@ const bool registered = [] {
 
 void Steps::pointAtNextBattle() {
   if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
-  // If no zone window is open, wait for a click on the map. The zone handles the click first and
-  // opens its window.
+  // If no zone window is open, wait until the player opens one by clicking the map.
   if (Page* map = menu().getPage(Page::PAGE_QUEST))
     map->once(event::click, &menu(), [] {
       if (!rails().tutorialComplete()) pointAtNextBattle();

@@ -118,7 +118,7 @@ void onSummoned(DALCEvent& reply) {
   revealPet(pet);
 }
 
-// Leads the player to the free summon again, unless they already own the pet.
+// Takes the player back to the free summon, unless they already own the pet.
 void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
   const bool owned = reply.error() == ErrorCode::PET_OWNED;

@@ -48,7 +48,7 @@ OracleLarge::OracleLarge(Stance stance, const std::string& link, const Mappings&
   setDialog(link, mappings);
 }
 
-// The bubble grows upwards and moves the guide's name with it.
+// Enlarges the bubble upwards to fit its text, and moves the guide's name with it.
 void OracleLarge::fitBubble() {
   TextField& text = chatBubbleText();
   const double growth = text.textHeight() + 6 - text.height();

@@ -35,8 +35,7 @@ const DisplayObject* windowOf(const DisplayObject* object) {
   return object;
 }
 
-// Draws an object above the cover without moving the object itself, so that the layout of its
-// screen still works.
+// Draws an object above the cover without moving the object itself.
 class Lifted : public GameSprite {
  public:
   Lifted(DisplayObject& object, bool repaint) : object_(&object), repaint_(repaint) {}
@@ -100,8 +99,7 @@ class OracleHolder : public GameSprite {
   std::vector<Lifted*> lifted_;
   std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
   bool probing_ = false;
-  // Time at which the lesson appeared. For a moment after that, clicks outside the targets are
-  // ignored.
+  // Time when the lesson appeared. Clicks right after that are ignored, except on a target.
   double shownAt_ = 0;
 };
 
@@ -196,9 +194,8 @@ void OracleHolder::follow() {
     oracle_->tweenIn();
 }
 
-// Returns true if another window is in front of the subject. Tests a point at the bottom of the
-// screen, because some windows don't cover the top. Celebrations and stories are tested separately,
-// because they ignore clicks at first.
+// Returns true if another window is in front of the subject. Some windows don't cover the top of
+// the screen, so this looks for them at the bottom.
 bool OracleHolder::isInTheWay() {
   if (!Util::isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||

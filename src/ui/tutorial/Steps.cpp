@@ -21,8 +21,7 @@ MenuScreen& menu() { return *MenuScreen::current(); }
 
 TutorialRailManager& rails() { return *player().railManager(); }
 
-// Postpones celebrations until after the free summon, because the guide may appear at any time
-// before that.
+// Postpones celebrations until after the free summon, so that they don't interrupt the guide.
 static const bool holdsNews = holdNewsWhile(
     [] { return !rails().tutorialComplete() && !player().jobs()->isJobComplete(SUMMON_JOB); });
 
@@ -43,15 +42,15 @@ void openStarterZone() {
 
 namespace {
 
-// Shows why a report failed, and repeats it when the player closes the message.
+// Shows why a report failed. Repeats the report when the player closes the message.
 void onReportFailed(int error, const Object* owner, std::function<void()> again) {
   if (Droskans::DISCONNECTED()) return;
   if (const Ref<RevampedDialogWindow> message = DialogManager::showErrorCode(error))
     message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
 }
 
-// Starts the second rail if the server hadn't confirmed the end of the first one by the time the
-// third battle closed.
+// Starts the second rail when the server confirms the end of the first one, unless a battle is
+// still open.
 void awaitSecondRail(MenuScreen& screen) {
   CharacterDALC::on(
       CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& message) {

@@ -7,8 +7,7 @@
 
 namespace {
 
-// Owns the pending request. Null once the battle has started, which may happen before the answer
-// arrives.
+// Owns the pending request. Reset as soon as the battle starts.
 Ref<Object> waiting;
 const bool registered = PlayerSession::onEnd([] { waiting = nullptr; });
 

@@ -63,7 +63,7 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
   updateReset();
   setContent(view_);
   addBG().detach();                  // don't block clicks on the map and the HUD
-  background().mouseEnabled = true;  // but block clicks on buttons behind the window
+  background().mouseEnabled = true;  // block clicks on buttons behind the window
   Util::setInput(shade_, false);
   insert(shade_, 0);
 

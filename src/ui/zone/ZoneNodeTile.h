@@ -22,8 +22,8 @@ class ZoneNodeTile : public GameSprite {
   void onClick();
   void enterBattle();  // uses the saved team
 
-  // Called when the player selects a battle during the tutorial. Shows the team editor, or starts
-  // the battle and returns false. Set by the tutorial.
+  // Opens the team editor during the tutorial, or starts the battle and returns false. Set by the
+  // tutorial.
   static inline bool (*openInTutorial)(const ZoneNodeRef& node, GameSprite& editor);
 
  private:

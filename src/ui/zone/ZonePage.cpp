@@ -72,11 +72,11 @@ ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
   if (asset_) {
-    // If the map couldn't be loaded, don't keep this page, so that the next visit tries again.
+    // Only keep the page if the map has loaded. Otherwise the next visit tries again.
     persistant_ = asset_->object();
     Util::setInput(asset_, false);
     container_->insert(asset_, 0);
-    // The picture may have a higher resolution than the world's size suggests.
+    // The picture's resolution may be higher than the size of the world.
     const Point world = worldSize();
     asset_->setSize(world.x, world.y);
   }
@@ -174,7 +174,7 @@ void ZonePage::openZone() {
 }
 
 void ZonePage::onShown() {
-  // Do nothing after a battle, because the whole main screen was hidden, not just this page.
+  // Do nothing when the main screen reappears after a battle.
   if (menu().battleScreen()) return;
   menu().displayNewJobFlag();
   if (applyBackButtonRule() && !menu().zoneWindow())

@@ -56,7 +56,7 @@ class GuildAnnouncementsContent : public GuildWindow {
   static bool mayEdit() { return playerMay(GuildRankData::PERMISSION_EDIT_MESSAGE); }
   bool edited() const { return field_.text() != unedited_; }
 
-  // Keeps unsaved text, even if the player is no longer allowed to post it.
+  // Keeps the player's unsaved text when the guild changes.
   void onGuildChange() override { edited() ? update() : showSaved(); }
 
   void showSaved() {
@@ -81,8 +81,7 @@ class GuildAnnouncementsContent : public GuildWindow {
          .showError = false,
          .failed =
              [](DALCEvent& refusal) {
-               // Losing a permission or the guild isn't a serious error, so don't quit the game for
-               // it.
+               // Don't quit the game if the player has lost the permission or left the guild.
                const int code = refusal.error();
                DialogManager::showErrorCode(
                    code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);

@@ -66,7 +66,7 @@ void keepOnlyShown(Sprite& picture) {
 
 GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   Art::fill(*this, kinds[type].symbol);
-  // Measure the hitbox instead of the picture, which would have to be drawn at every level first.
+  // Measure the hitbox, because the picture contains the drawings for all levels.
   box_ = hitbox().bounds(this);
   box_.height = FOOTING - box_.y;
   picture().goStop(1);
@@ -92,7 +92,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   if (type == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
     GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, [this] {
       const auto guild = player().guildData();
-      // The client's clock may be slightly behind the time of the announcement.
+      // Use the later time, because the client's clock may be slightly behind.
       if (const auto member = player().guildPlayerData(); guild && member)
         member->lastAnnouncementSeen =
             std::max(ServerPlugin::getDate(), guild->announcementUpdate_DtTm);

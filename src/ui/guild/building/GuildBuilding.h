@@ -11,7 +11,7 @@ class GuildBuilding : public GameSprite {
  public:
   static constexpr int COUNT = GuildBuildingRef::GUILD_BUILDING_APPLICATIONS + 1;
 
-  // Called when a guest of the story guild clicks a building that is only for members. Set by the
+  // Called when a player without a guild clicks a building that is only for members. Set by the
   // tutorial.
   static inline void (*turnGuestAway)(GuildBuilding& building) = nullptr;
 

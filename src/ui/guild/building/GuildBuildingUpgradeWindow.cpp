@@ -116,7 +116,7 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
             &GuildBuildingUpgradeContent::onBuildingChange);
   if (const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL))
     hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
-      // The building may have been waiting for the hall's next level.
+      // The hall's new level may allow donations to this building.
       if (!text("stoneDescText").text().empty()) updatePage();
     });
   player().on(CharacterEvent::INVENTORY_CHANGE, this, [this] { updateStoneSlider(); });

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Shows every list of members that the server sends, even if another window has requested it.
+// Lists the guild's members. Updates whenever the server sends a new list.
 class GuildMembersPanel : public GameSprite {
  public:
   GuildMembersPanel() {

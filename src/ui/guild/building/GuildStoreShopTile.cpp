@@ -21,8 +21,7 @@
 
 namespace {
 
-// Keeps a copy of the offer that the player saw, because the store may restock while the popup is
-// open.
+// Sells the offer that the player opened, even if the store restocks in the meantime.
 class GuildStoreBundlePopup : public RevampedBundlePopup {
  public:
   GuildStoreBundlePopup(RevampedShopTile& tile, GuildBuildingStoreItemData offer,

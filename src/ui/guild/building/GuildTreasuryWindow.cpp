@@ -95,7 +95,7 @@ void credit(DALCEvent& reply) {
   GameAnalytics::track(GameAnalyticsEventIDs::USE_TREASURY, {{"gold", gold}});
 }
 
-// Doesn't store the server's updates or show its errors, because RevampedGuildPage does both.
+// Lets the player collect the treasury's gold. RevampedGuildPage shows the errors.
 class GuildTreasuryWindow : public GuildBuildingWindow {
  public:
   explicit GuildTreasuryWindow(GuildBuilding& treasury)

@@ -77,8 +77,7 @@ RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
-    // Wait at least this many milliseconds before requesting new stock, even if the old stock has
-    // already expired.
+    // Minimum time before the next request for new stock, in milliseconds.
     constexpr double retryDelay = 5000;
     countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
                                         ServerPlugin::getDate() + retryDelay));
@@ -118,8 +117,7 @@ void RefreshShopStoreWindow::onLevelChange() {
   if (!stock_.empty()) updateGuildStore();
 }
 
-// Asks the player to confirm the price of a refresh. The server rejects the request if the price
-// has changed since.
+// Asks the player to confirm the price of a refresh.
 void RefreshShopStoreWindow::askForRefresh() {
   DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),

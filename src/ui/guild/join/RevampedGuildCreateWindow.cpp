@@ -22,8 +22,7 @@ namespace {
 
 constexpr int maxNameLength = 20;
 
-// Stores the founder's membership. Otherwise the push that contains the guild would report the
-// founder as a new member.
+// Stores the founder as a member, so that GuildPushes doesn't report a new membership.
 void storeFounding(DALCEvent& reply) {
   player().setGuildPlayerData(GuildPlayerData::fromEsObject(reply.esob));
   creditTotals(reply.esob);

@@ -54,8 +54,8 @@ class RevampedGuildJoinTile : public GameSprite {
     child("applyBtn").setVisible(!canJoin);
   }
 
-  // Keeps the loading window open until the server has sent the membership and the guild's page has
-  // loaded. If the guild is no longer open, offers to apply instead.
+  // Joins a guild, or offers to apply if the guild is no longer open. The loading window stays open
+  // until the guild's page has loaded.
   void join(int id) {
     ask(GuildDALC::doJoinGuild(id), this, [] {},
         {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
@@ -88,8 +88,7 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     list_->setEmptyText(emptyText);
   }
 
-  // Allows the last search to be repeated, because the list may contain the results of the other
-  // view.
+  // Lets the player repeat the last search after switching views.
   void forgetSearch() { isChanged_ = true; }
 
  protected:
@@ -177,7 +176,7 @@ class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
     child(name + "MoreBtn").on(event::click, this, [=, this, &value] { step(value, 1, max); });
   }
 
-  // Changes a value, and keeps the minimum number of members from exceeding the maximum.
+  // Changes the minimum or the maximum number of members. The minimum can't exceed the maximum.
   void step(int& value, int by, int max) {
     value = std::max(1, std::min(value + by, max));
     if (minMembers_ > maxMembers_) minMembers_ = maxMembers_ = value;

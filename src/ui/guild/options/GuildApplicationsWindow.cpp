@@ -86,7 +86,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
     });
   }
 
-  // Several responses may be pending at once, but only one for each applicant.
+  // Accepts or declines an application. Ignores repeated clicks.
   void respond(int id, bool accept) {
     if (!answered_.insert(id).second) return;
     const auto drop = [this, id] {

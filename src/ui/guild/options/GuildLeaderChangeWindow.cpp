@@ -26,8 +26,7 @@ class GuildLeaderChangeContent : public GuildWindow {
   GuildLeaderChangeContent()
       : GuildWindow("GuildLeaderChangeWindow"),
         list_(RowList::in(child("placeholderList"), {.pitch = 46})) {
-    // Show every list of members that arrives, because the guild hall requests one whenever the
-    // guild changes.
+    // Other windows also request the list of members, so listen for all replies.
     GuildDALC::on(GuildDALCEvent::LOAD_MEMBERS, this, &GuildLeaderChangeContent::onMembers);
     ask(GuildDALC::doLoadMembers(), this, [] {}, {.failed = [this] { window().close(); }});
   }

@@ -30,9 +30,8 @@ constexpr struct {
     {Rank::PERMISSION_ELEMENTAL_SUMMON, "accessBoostCheckbox", "Elemental Summon"},
     {Rank::PERMISSION_RAID_UPGRADE, "accessUpgradeCheckbox", "Raid Upgrade"}};
 
-// Edits copies of the ranks, so that changes take effect only when the server has accepted them.
-// Ranks that the player hasn't edited are updated when other members change them. Otherwise saving
-// would undo those changes.
+// Edits copies of the ranks until the player saves them. Ranks that the player hasn't edited are
+// updated when other members change them.
 class GuildPermissionsWindowContent : public GuildWindow {
  public:
   explicit GuildPermissionsWindowContent(const GuildData& guild)

@@ -35,8 +35,8 @@ class GuildRosterWindowContent : public GuildWindow {
   using Change = GuildDALC::RankChange;
   using enum GuildDALC::RankChange;
 
-  // Updates the list when others change it, so that two officers don't promote the same member
-  // twice by accident. Members who are already listed keep their position.
+  // Updates the list when another officer changes it. Members who are already listed keep their
+  // position.
   void follow(DALCEvent& reply) {
     if (reply.error()) return;
     const std::vector<GuildMemberData> now = GuildMemberData::listFromEsObject(reply.esob);

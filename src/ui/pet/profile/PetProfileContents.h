@@ -27,8 +27,8 @@ class PetProfileContentBase : public GameSprite {
 
   PetWindow& reworkWindow_;
   const Ref<PetData> pet_;
-  // True from the server's answer until the tab shows the change. Clicks are ignored during that
-  // time, because the second click of a double click would start another upgrade.
+  // True while an upgrade is being shown. Clicks are ignored during this time, because a double
+  // click would start another upgrade.
   bool celebrating_ = false;
 };
 
