@@ -199,7 +199,7 @@ void Project::build(const ServerObject& data) {
     doLinkPlatform();
 }
 
-// Forgets the social network account afterwards, because the next log-in may be for another player.
+// Links the account only once, because the next log-in may be for another player.
 void Project::doLinkPlatform() {
   const std::string id = std::exchange(socialID_, {});
   const auto linked = [this, id](DALCEvent& reply) {

@@ -7,7 +7,6 @@ class WorldChat;
 struct ChatLine;
 
 // The chat window. Closing it only hides it, so that its logs continue to receive messages.
-// ChatPushes discards it when the player logs out.
 class RevampedChatWindow : public BasicTabbedWindow {
  public:
   enum Tab { WORLD, GUILD, MESSAGING };

@@ -44,7 +44,7 @@ class EquipmentSelectWindow : public GameSprite {
   ItemBrowser* browser_;
 };
 
-// A window for an EquipmentSelectWindow. Forwards the `select` and `clear` events, and then closes.
+// Forwards the `select` and `clear` events of its content, and then closes.
 class RevampedEquipmentSelectWindow : public BasicWindow {
  public:
   explicit RevampedEquipmentSelectWindow(const Ref<EquipmentSelectWindow>& view);

@@ -7,7 +7,6 @@
 class RowList;
 
 // Lists the player's friends, with those online first. A tile at the top shows new friend requests.
-// The list updates when the player's friends change.
 class FriendList : public GameSprite {
  public:
   using Pick = std::function<void(int charID)>;

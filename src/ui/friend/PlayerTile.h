@@ -8,8 +8,8 @@
 class BasicWindow;
 class RowList;
 
-// Shows a player's name, and a medal with its first letter. Each player always has the same colour.
-// The artwork must contain nameTxt and a PlayerMedal named medalMC.
+// Shows a player's name, and a medal with its first letter. The artwork must contain nameTxt and a
+// PlayerMedal named medalMC.
 class PlayerTile : public GameSprite {
  public:
   static constexpr double PITCH = 52;

@@ -21,8 +21,7 @@ class JobCompletePopup : public Celebration {
   const Record<JobRef> job_;
 };
 
-// A banner that briefly slides in from the left edge of the screen when a job is finished. Its
-// vertical position is defined in the artwork.
+// A banner that briefly slides in from the left edge of the screen when a job is finished.
 class QuestCompleteSlideOut : public GameSprite {
  public:
   explicit QuestCompleteSlideOut(const Record<JobRef>& job);

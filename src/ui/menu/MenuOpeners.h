@@ -11,8 +11,8 @@ class MenuScreen;
 class StarterPackRef;
 class ZoneNodeRef;
 
-// Pages, windows and parts of the HUD that other modules add to the main screen. Each module
-// registers its own at file scope:
+// Pages, windows and parts of the HUD that other screens add to the main screen. They are
+// registered at file scope:
 //
 //   const bool registered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
 struct MenuOpeners {

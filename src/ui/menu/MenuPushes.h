@@ -5,8 +5,8 @@
 #include "dalcs/DataAccess.h"
 #include "ui/menu/MenuOpeners.h"
 
-// Base class for handling the server's pushes. Each module registers a subclass, which lives as
-// long as the main screen:
+// Base class for handling the server's pushes. Each subclass is registered at file scope, and lives
+// as long as the main screen:
 //
 //   ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
 //     take<BundleDALC>(BundleDALCEvent::UPDATE_BUNDLES, &ShopPushes::onUpdateBundles);

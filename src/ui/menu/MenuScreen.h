@@ -14,7 +14,7 @@ class PageButtonRow;
 class RevampedHomePageIcon;
 
 // The main screen, which exists from log-in to log-out. Shows one page at a time behind the HUD
-// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other modules extend it through
+// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other screens extend it through
 // MenuOpeners and MenuPushes.
 class MenuScreen : public GameSprite {
  public:

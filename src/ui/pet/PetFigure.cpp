@@ -27,7 +27,7 @@ PetFigure::PetFigure(const PetDisplayRef& look) {
 }
 
 PetFigure& PetFigure::in(DisplayObject& placeholder, const PetDisplayRef& look) {
-  constexpr double maxScale = 1.4;  // keeps small pets small
+  constexpr double maxScale = 1.4;  // limit for small pets
   const Rect box = Util::vacate(placeholder), body = look.hitbox();
   PetFigure& figure = dynamic_cast<Sprite&>(placeholder).add(make<PetFigure>(look));
   figure.setScale(std::min({box.width / body.width, box.height / body.height, maxScale}));

@@ -208,8 +208,7 @@ void RevampedGuildZoneTile::showRaid() {
   if (!clock_) clock_ = Timer::every(1000, this, [this] { tick(); });
 }
 
-// Updates the countdown. Missed ticks don't matter, because the remaining time is based on the
-// server's clock.
+// Updates the countdown from the server's clock.
 void RevampedGuildZoneTile::tick() {
   if (!clock_) return;
   if (isActive() && raidData()->duration() <= 0 && raidData()->health() > 0) {

@@ -11,9 +11,8 @@ class StateButton;
 class Timer;
 struct BundleRef;
 
-// Reveals what the player has bought or summoned. A chest opens, the items appear one after
-// another, and a summary offers to buy again. The items must already be in the player's record.
-// Open the page with DialogManager::showDialog. It dispatches `event::close` at the end.
+// Reveals the items that the player has bought or summoned, and offers to buy again. The items must
+// already be in the player's record. Open the page with DialogManager::showDialog.
 class RevampedShopItemsRecievedPage : public GameSprite {
  public:
   enum {

@@ -56,7 +56,7 @@ bool hasUnclaimedLevel(const Character& player) {
   return player.lastStarLevelClaimed() < player.starLevelData()->level();
 }
 
-// Checks the level instead of the items, because some levels have no items.
+// Returns true if the server has accepted the claim.
 bool isClaimed(DALCEvent& answer) { return answer.esob.has(EsConstants::STAR_LAST_LEVEL_CLAIMED); }
 
 void creditRewards(DALCEvent& answer) {

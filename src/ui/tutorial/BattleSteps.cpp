@@ -342,7 +342,7 @@ const bool registered = [] {
     TutorialAction action =
         TutorialAction::on<BattleScreen>([row] { loadBattleScreen(row.node); },
                                          [row](BattleScreen* screen) {
-                                           // Steps on the map have to wait until the battle has
+                                           // Don't start any steps on the map until the battle has
                                            // closed.
                                            rails().getRail(MAIN)->setLastScreen(screen);
                                            (Scripts::of(*screen).*row.run)();

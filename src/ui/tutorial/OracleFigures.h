@@ -6,7 +6,7 @@
 class TextField;
 
 // Base class for the figures of Maple, who guides new players through the game. The artwork must
-// contain a "bubble" with a "speechTxt" in it. The figures ignore input.
+// contain a "bubble" with a "speechTxt" in it.
 class OracleBase : public GameSprite {
  public:
   using Mappings = DialogFrameRef::Mappings;

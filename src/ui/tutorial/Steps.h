@@ -6,7 +6,7 @@
 class MenuScreen;
 
 // Shared functions of the opening tutorial's scripts in BattleSteps.cpp, CampaignSteps.cpp and
-// HomeSteps.cpp. The scripts register their steps when the program starts.
+// HomeSteps.cpp.
 namespace Steps {
 
 constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,

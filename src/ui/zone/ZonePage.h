@@ -11,7 +11,7 @@ class Panel;
 class ZoneTile;
 
 // The world map of the campaign, which scrolls horizontally. It starts at the zone of the last
-// battle. After that, it only scrolls by itself to reveal a new zone.
+// battle.
 class ZonePage : public Page {
  public:
   ZonePage();
