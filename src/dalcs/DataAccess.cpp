@@ -14,8 +14,8 @@ std::vector<DataAccess*>& classes() {
   return *classes;
 }
 
-// Requests stay in the list until they are answered, even if nobody is waiting for the answer.
-// Otherwise a later request would receive that answer.
+// A request that hasn't been answered. It stays in the list even if nobody is waiting for the
+// answer, because a later request would otherwise receive it.
 struct OpenRequest {
   Request request;
   int action;
@@ -41,8 +41,7 @@ std::vector<OpenRequest>& openRequests() {
 }
 
 // Returns the request that a message answers, and removes it from the list. Messages don't name
-// their request, but the server handles requests in order and reports how many it has finished. If
-// that request doesn't match, the oldest matching request gets the message.
+// their request, so this prefers the one that the server is handling.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();

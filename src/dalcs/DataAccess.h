@@ -35,25 +35,22 @@ struct Request {
   unsigned number;  // identifies the request; not sent
 };
 
-// An action of a data-access class: its code, and the event dispatched for messages with this code,
-// if any. Listeners are registered for the action.
+// An action of a data-access class, with the event that is dispatched for its messages, if any.
 struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
   constexpr DALCAction(int code, Name event) : code(code), event(event) {}
 
-  // Explicit, so that listeners are registered with the whole action. The name alone doesn't say
-  // which messages dispatch the event.
+  // Explicit, so that listeners are always registered for the action and not just for its name.
   constexpr explicit operator Name() const { return event.value(); }
 
   int code;
   std::optional<Name> event;
 };
 
-// The connection between a feature and the server. It dispatches only events of actions that have
-// been sent or that have a listener.
+// The connection between a feature and the server.
 class DataAccess : public Dispatcher {
  public:
-  // `first` is called with each message before any listeners, even if there are no listeners.
+  // `first` is called with each message before any listeners.
   explicit DataAccess(int id, void (*first)(int action, const ServerObject& message) = nullptr);
 
   template <class... A>
@@ -193,11 +190,12 @@ class DALC {
 
 // Options for ask(). The handlers may take a DALCEvent&.
 struct AskOptions {
-  // Shows the loading window until the answer arrives. The session ends if that takes a minute.
+  // Shows the loading window until the answer arrives. The session ends if there is no answer
+  // within a minute.
   bool loading = true;
-  // Leaves the loading window open after a success, because the handler or a push will close it.
+  // Keeps the loading window open after a success, so that the handler or a push can close it.
   bool keepLoading = false;
-  // Returns true if a message is the answer, and not a push or another answer with the same action
+  // Returns true if a message is the answer. Only needed if other messages have the same action
   // code. Not called for errors.
   std::function<bool(const ServerObject&)> accepts{};
   // Updates the player's record after a success. Called before the handler, even if the owner no
@@ -209,9 +207,8 @@ struct AskOptions {
   std::optional<Handler> failed{};
 };
 
-// Waits for the answer to a request and then calls the handler, which may take a DALCEvent&. After
-// an error, shows a message instead. Listeners of the data-access class are called first. If the
-// owner no longer exists, only `apply` is called. A request is never sent again.
+// Waits for the answer to a request, and then calls the handler. After an error, shows a message
+// instead. If the owner no longer exists, only `apply` is called.
 void ask(Request request, const Object* owner, Handler handler, AskOptions options = {});
 template <class C, class B, class... E>
 void ask(Request request, C* owner, void (B::*method)(E...), AskOptions options = {}) {

@@ -45,7 +45,7 @@ class EventDALC : public DALC<EventDALC> {
   }
 
   // Called when the player presses a button on an event's card. Does nothing if the type of event
-  // has no processor. Each call replaces the previous processor, which no longer receives answers.
+  // has no processor.
   static void handleEnter(const Occurrence& occurrence, int challengeID = 0);
   static void handleShowLeaderboard(const Occurrence& occurrence, const EventPlayerInfo& standing);
   static void setEventProcessor(Ref<EventProcessor> processor) { processor_ = processor; }

@@ -6,8 +6,8 @@
 #include "es/ServerObject.h"
 #include "runtime/core/Errors.h"
 
-// Reads a list in a message. `read` is called for each entry. Entries for which it returns null are
-// left out, because they are no longer in a catalogue.
+// Reads a list in a message by calling `read` for each entry. Skips entries for which it returns
+// null.
 template <class Read>
 auto readList(const ServerObject& message, std::string_view key, Read read) {
   std::vector<std::invoke_result_t<Read&, const ServerObject&>> list;

@@ -9,7 +9,7 @@
 
 class NativeLayer;
 
-// Calls the native code of a device, and dispatches events when it answers later. If there is no
+// Calls the native code of a device, and dispatches its answers as events. On devices without
 // native code, the functions do nothing or return a fixed value.
 class DroskansNative : public Dispatcher {
  public:

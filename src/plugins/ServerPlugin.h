@@ -65,13 +65,12 @@ class ServerPlugin {
   // Closes the connection. If there is none, dispatches event::unreachable on the engine.
   static void disconnect();
 
-  // Maximum time in milliseconds that the player has to wait for anything. Each wait has its own
-  // timer, so that unrelated messages don't extend it.
+  // The maximum time that the player has to wait for an answer, in milliseconds.
   static constexpr double TIMEOUT = 60000;
   // Ends the session because the server hasn't answered within TIMEOUT.
   static void timeOut();
 
-  // Returns the server time in milliseconds since 1970. Before the log-in, it is the device's time.
+  // Returns the server time in milliseconds since 1970, or the device's time before the log-in.
   static double getDate();
   static void setDate(double date, const std::string& version);
   static const std::string& getVersion();

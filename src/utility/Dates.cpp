@@ -175,7 +175,8 @@ std::string getServerTimestamp() { return timeOfDay(dateToNumber()); }
 
 std::string localeDateTime(double date) {
   if (std::isnan(date)) return "";
-  // Don't change the locale of the whole program, because the numbers in its files need "C".
+  // Don't change the locale of the whole program, because numbers in files are read in the "C"
+  // locale.
   static const locale_t playerLocale = newlocale(LC_TIME_MASK, "", nullptr);
   const std::tm time = localFields(date);
   char text[128];
@@ -199,7 +200,7 @@ double parseDate(std::string_view text) {
   return reader.date();
 }
 
-// If the text contains a time zone, it replaces "UTC", because the last time zone counts.
+// A time zone in the text overrides "UTC", because the last one counts.
 double parseServerDate(const std::string& text) { return parseDate("UTC " + text); }
 
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }

@@ -11,7 +11,7 @@ class DroskansNativeEvent : public Event {
   static constexpr Name NOTIFICATION{"notification"}, PUSHTOKEN{"pushtoken"}, GCLOGIN{"gclogin"},
       ACHIEVEMENT_INFO{"achievement_info"}, ADVERTISING{"advertising"}, SONICCLOSED{"sonicclosed"},
       SONICREWARD{"sonicreward"};
-  // The native code has these events, but they are never dispatched.
+  // These events are never dispatched.
   static constexpr Name PURCHASE{"purchase"}, GCCLOSED{"gcclosed"},
       ACHIEVEMENT_SUBMIT{"achievement_submit"}, ACHIEVEMENT_PROGRESS{"achievement_progress"};
 

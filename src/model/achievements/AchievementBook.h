@@ -10,7 +10,7 @@ struct AchieveRankData {
   int minRank = 0, maxRank = 0;
 };
 
-// A long-term goal. The server keeps track of the player's progress.
+// A long-term goal that a player reaches in several ranks.
 class AchievementRef : public BaseRef {
  public:
   enum Objective { OBJ_NONE, OBJ_DAMAGE, OBJ_COLLECT, OBJ_DEFEAT, OBJ_UPGRADE };

@@ -23,7 +23,7 @@ class AchievementData : public Object {
   Record<AchievementRef> achievementRef() const;  // null if it isn't in the catalogue
   int viewID() const;
   bool isComplete() const;
-  std::string getRankNumerals() const;  // such as "IV"; empty unless the rank is 1 to 5
+  std::string getRankNumerals() const;  // such as "IV", or empty if the rank isn't 1 to 5
 
  private:
   int id_, progress_, rank_;

@@ -2,13 +2,13 @@
 
 #include <string>
 
-// The tokens by which the attribution service identifies events. They are read from the settings.
+// Event tokens for the attribution service, read from the settings.
 class AdjustActions {
  public:
   static std::string JOIN_GUILD() { return token("JoinGuild"); }
   static std::string FIRST_PVP() { return token("FirstPvp"); }
   static std::string REVENUE() { return token("Revenue"); }
-  // Returns an empty string if the node isn't a milestone.
+  // Returns the token for reaching a node, or an empty string if the node isn't a milestone.
   static std::string getZoneNodeAdjustActions(int zone, int node);
 
  private:

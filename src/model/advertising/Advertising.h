@@ -5,8 +5,8 @@
 // Requests the device's advertising id.
 class Advertising : public Dispatcher {
  public:
-  // Dispatches CharacterEvent::ADVERTISING when the device answers. The log-in waits for this
-  // event, so it is also dispatched, with an empty id, after an invalid answer or a timeout.
+  // Dispatches CharacterEvent::ADVERTISING when the device answers. If the answer is invalid or
+  // doesn't arrive in time, the event has an empty id.
   void getID();
 
  private:

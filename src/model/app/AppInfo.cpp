@@ -32,8 +32,8 @@ constexpr Platform platforms[] = {{"local", "Local"},
                                   {"armorgames", "ArmorGames"},
                                   {"steam", "Steam"}};
 
-// Adds a slash if necessary, so that a path can be appended. Leaves an address with a query
-// unchanged, because the path becomes part of the query.
+// Makes sure that an address ends with a slash, so that a path can be appended. Addresses with a
+// query stay unchanged.
 std::string withSlash(const std::string& url) {
   return url.empty() || url.ends_with('/') || url.find('?') != url.npos ? url : url + '/';
 }

@@ -42,7 +42,7 @@ class AppInfo {
   // contain launch parameters.
   static void loadSettings();
   static void readSettings(std::string_view xml);
-  // Opens the device named by "device" and stores the launch parameters. Missing parameters are
+  // Stores the launch parameters, and opens the device that they specify. Missing parameters are
   // read from the settings.
   static void launch(Parameters parameters);
 
@@ -79,7 +79,7 @@ class AppInfo {
   static std::string getVersion() { return "1.2.4"; }
   // Returns an id for this device. The first call creates and saves it.
   static std::string getLocalID(SaveState& saveState = Droskans::SAVE_STATE());
-  static std::string getMobileID();  // empty if the platform has none
+  static std::string getMobileID();  // empty if the platform has no such id
 
   // Returns the API of the web portal, or null on other platforms.
   static Portal* kongregate();

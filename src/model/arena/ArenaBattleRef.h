@@ -5,7 +5,7 @@
 
 class EventInfoRef;
 
-// Represents an arena event in the window where the player selects a team. It has no enemies.
+// A battle without enemies, used for selecting a team for an arena event.
 class ArenaBattleRef : public BattleRef {
  public:
   ArenaBattleRef(std::shared_ptr<ArenaPlayerInfo> playerInfo, Record<EventInfoRef> eventInfoRef)

@@ -22,8 +22,8 @@ struct ArenaOpponentInfo {
   static ArenaOpponentInfo fromEsob(const ServerObject& object);
   static std::vector<ArenaOpponentInfo> fromEsobList(const ServerObject& answer);
 
-  // Returns how hard the opponent is to beat for a team with the given power. The difficulty is
-  // medium if the opponent's power differs by less than a fifth.
+  // Returns the difficulty of beating this opponent, which is medium if the teams differ in power
+  // by less than 20 %.
   Difficulty difficultyFor(int teamPower) const;
   double pointsFor(int teamPower, double multiplier) const;  // points for a victory
 };

@@ -3,8 +3,8 @@
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/event/EventRef.h"
 
-// The player's results in an arena event before and after a victory. "Next points" is the number of
-// points at which the next reward tier starts.
+// The player's results in an arena event before and after a victory. "Next points" means the number
+// of points needed for the next reward.
 class ArenaVictoryData {
  public:
   ArenaVictoryData(std::shared_ptr<const ArenaPlayerInfo> before, const Record<EventRef>& event);

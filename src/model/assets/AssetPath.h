@@ -14,7 +14,7 @@ struct AssetPath {
   static AssetPath in(const Folders& folders, const std::string& file, bool loadLocal = false);
 
   static bool urlIsSWF(std::string_view path);    // true for animation clips
-  static bool urlIsSpine(std::string_view path);  // true for skeletal figures
+  static bool urlIsSpine(std::string_view path);  // true for skeletal animations
 
   explicit operator bool() const { return !path.empty(); }
 
@@ -22,6 +22,5 @@ struct AssetPath {
   bool loadLocal = false;  // true if the file is installed with the game
 };
 
-// Files to be loaded by AssetLoader::preload(). The loadAssets() functions of catalogue records add
-// their pictures to this list, but load their sounds immediately.
+// Files to be loaded by AssetLoader::preload().
 using AssetPaths = std::vector<AssetPath>;

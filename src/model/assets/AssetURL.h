@@ -57,7 +57,7 @@ class AssetURL {
       "zembo_assets/images/elementalboosts/thumbnail/";
   static constexpr const char* ELEMENTAL_BOOST_ICON = "zembo_assets/images/elementalboosts/icon/";
 
-  // Larger pictures, animation clips (SWF) and skeletal figures (SPINE)
+  // Larger pictures, animation clips (SWF) and skeletal animations (SPINE)
   static constexpr const char* PET_IMAGE = "zembo_assets/images/pets/";
   static constexpr const char* PET_SWF = "zembo_assets/swfs/pets/";
   static constexpr const char* PET_SPINE = "zembo_assets/spine/pets/";
@@ -96,7 +96,7 @@ class AssetURL {
   };
   static Address resolve(std::string_view path, bool loadLocal);
 
-  // Returns false if the path could point outside the content folder. Paths come from data files.
+  // Returns false if a path from a data file could point outside the content folder.
   static bool isSafe(std::string_view path);
 
   // Adds the content version to a remote address, so that caches don't return an old file. Returns

@@ -23,8 +23,7 @@ void ContentFile::load() {
   const AssetURL::Address source = AssetURL::resolve(path_, loadLocal_);
   address_ = source.address;
   local_ = source.local;
-  // Keep the time of the first attempt. If the host has been unavailable for ten seconds, each
-  // later call makes only one more attempt.
+  // Don't reset the time on later calls. Otherwise, each call would retry for another ten seconds.
   if (!firstAttempt_) firstAttempt_ = Loop::now();
   if (address_.empty())
     finish();

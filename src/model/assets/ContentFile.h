@@ -10,8 +10,8 @@ class WebRequest;
 struct WebReply;
 
 // A file from the content host, such as a picture or a sound. Dispatches `change` while it is
-// loading and `complete` at the end. A missing or damaged file is treated as empty. If the host is
-// unavailable, loading is retried for ten seconds, and again at the next load().
+// loading, and `complete` when it has loaded or failed. If the host is unavailable, retries for ten
+// seconds.
 class ContentFile : public Dispatcher {
  public:
   ContentFile(std::string path, bool loadLocal, bool keepOnDevice = true)
@@ -33,7 +33,7 @@ class ContentFile : public Dispatcher {
 
  protected:
   using Bytes = std::shared_ptr<const std::string>;
-  // Decodes the file, then calls end(), either immediately or later.
+  // Decodes the file. The implementation must call end() when it has finished.
   virtual void decode(const Bytes& bytes) = 0;
   void end(bool readable);
 

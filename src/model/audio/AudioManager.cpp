@@ -22,7 +22,7 @@ Playing& playing() {
   return **playing;
 }
 
-// Returns 0 while the game is in the background, so that no music starts then.
+// Returns 0 while the game is in the background.
 double volumeOf(const MusicRef& track) {
   if (!Droskans::ACTIVE()) return 0;
   return Droskans::SAVE_STATE().musicVolume() / 100.0 * track.volume();
@@ -99,8 +99,7 @@ void AudioManager::playSound(const Ref<SoundRef>& effect) {
     // Play the effect only once, even if it is requested several times while loading.
     effect->off(event::complete, &now);
     effect->once(event::complete, &now, [effect, asked = Loop::now()] {
-      // Skip the effect if it took so long to load that it no longer fits the scene, or if it
-      // failed to load.
+      // Skip the effect if it failed to load, or took so long that it no longer fits the scene.
       if (effect->loaded() && Loop::now() - asked < 5000) playSound(effect);
     });
     effect->load();

@@ -4,7 +4,7 @@
 
 #include "model/audio/AudioRef.h"
 
-// The music tracks. Unlike the sound effects, they aren't listed in the static data.
+// The catalogue of music tracks.
 class MusicBook {
  public:
   static constexpr const char* FOLDER = "zembo_assets/audio/music/";

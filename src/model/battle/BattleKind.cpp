@@ -15,7 +15,7 @@ using namespace EsConstants;
 
 BattleDefinition nothing(const ServerObject&) { return {}; }
 
-// Live battles aren't in any catalogue, so they have a fixed background.
+// Returns only a background, because live battles have no catalogue entry.
 BattleDefinition liveBattle(const ServerObject&) {
   struct Arena : IBattleAsset {
     std::string battleBGAssetName() const override { return "arena.svg"; }

@@ -31,11 +31,11 @@ struct BattleKind {
   };
   static constexpr int NO_WAVE_NUMBER = -1;  // result of maxWave() for endless battles
 
-  // Unknown types are treated like a battle between two players.
+  // Returns the description of a battle type. Treats unknown types as battles between two players.
   static const BattleKind& of(int type);
 
   bool has(Trait trait) const { return traits & trait; }
-  // Returns true if pets that are added during a wave have to wait for the next one.
+  // Returns true if added pets join the battle at the start of the next wave.
   bool comesInWaves() const { return waves != Waves::one; }
   int maxWave(const BattleDefinition& definition) const;
 

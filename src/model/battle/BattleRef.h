@@ -29,7 +29,7 @@ class BattleRef {
   const ZoneNodePetRef* getPetByID(int petId) const;
   // Returns the number of enemies in the next wave, or -1 after the last one.
   int getNextWaveSize(int wave) const;
-  // Adds the artwork of the later waves and of all skills to `art`, and starts loading the sounds.
+  // Adds the artwork of the later waves and of all skills to `art`. Also starts loading the sounds.
   void loadAssets(AssetPaths& art) const;
 
  private:

@@ -9,8 +9,7 @@
 class ArenaPlayerInfo;
 class PetData;
 
-// A rule for the player's team in a battle. The server enforces the rules. The client only prevents
-// players from selecting pets that the server would reject.
+// A rule for the player's team in a battle. The server enforces these rules as well.
 struct BattleRestriction {
   enum {
     TYPE_PET_TYPE_LIMIT,
@@ -35,7 +34,7 @@ struct BattleRestriction {
   int type, minAmount, maxAmount;
   std::string value;  // link of an element or a rarity
 
-  // Reads the restrictions of a battle. Warns staff about unknown restrictions and leaves them out.
+  // Reads the restrictions of a battle. Skips unknown restrictions and warns staff about them.
   static std::vector<BattleRestriction> parseXML(const pugi::xml_node& battle);
   // Returns true if the pet can join the team. `team` must not contain the pet yet.
   static bool meetsRestrictionsSingle(const std::vector<BattleRestriction>& restrictions,

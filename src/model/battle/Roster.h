@@ -45,11 +45,11 @@ struct Roster {
 
   // Returns FILTER_ALL if there is no filter for this link.
   static int filterFor(std::string_view link);
-  // Returns the pets that match the filter, in descending order. Leaves out kinds of pets that are
+  // Returns the pets that match the filter, sorted in descending order. Omits pets whose kind is
   // already in the team. Empty slots in `team` are null.
   static PetList offer(PetList pets, const PetList& team, int filter, int sort,
                        const ArenaPlayerInfo* arena = nullptr);
   static bool hasKindOf(const PetList& team, const PetData& pet);
-  // Returns 0 or less if the pet can fight.
+  // Returns how long the pet still has to rest. The result is 0 or less if the pet can fight.
   static double secondsOfRest(const PetData& pet, const ArenaPlayerInfo* arena);
 };

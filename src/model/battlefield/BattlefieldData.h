@@ -43,8 +43,7 @@ class BattlefieldData {
   void resetCooldown(int petUID);
 };
 
-// Returns the player's battlefield units at their fighting level, followed by the player's own
-// pets.
+// Returns the player's battlefield units, followed by the player's regular pets.
 PetList getAllPetsAndBattlefieldUnits(const Character& player);
 
 struct BattlefieldBattleRequestPetData {

@@ -3,15 +3,15 @@
 #include "dalcs/BattlefieldDALC.h"
 #include "model/battlefield/BattlefieldData.h"
 
-// Caches which guild controls each node and area of the battlefield. Requests lists again when they
-// are two minutes old, and dispatches the event of the request when a new list has arrived.
+// Caches which guild controls each node and area of the battlefield. Refreshes lists that are older
+// than two minutes, and dispatches an event when a new list arrives.
 class BattlefieldStatusCache : public Dispatcher {
  public:
   static BattlefieldStatusCache& instance();
 
-  // Requests both lists for the current battlefield, unless they already have entries.
+  // Requests the lists for the current battlefield if they are empty.
   void init();
-  // Returns the cached list. If it is old, also requests new contents for it.
+  // Returns the cached list. If it is old, also requests a new one.
   const std::vector<BattlefieldNodeStatusData>& getNodeStatus(int battlefieldID);
   const std::vector<BattlefieldAreaStatusData>& getAreaStatus(int battlefieldID);
   void updateStatusesFromEsObject(const ServerObject& message);

@@ -11,19 +11,19 @@
 #include "model/xml/XMLReader.h"
 #include "runtime/core/Lists.h"
 
-// A catalogue record. It never changes after it has been read. A later log-in replaces the
-// catalogue, but old records remain valid while they are in use. Compare records by address.
+// A catalogue record. Records never change, and remain valid as long as something uses them, even
+// if a later log-in replaces the catalogue.
 template <class T>
 using Record = std::shared_ptr<const T>;
 
-// A table of records by id. Leaves out records with negative or absurdly large ids, with a warning.
+// A table of records by id. Skips records with negative or very large ids, and warns staff about
+// them.
 template <class T>
 class IdTable {
  public:
   void clear() { records_.clear(); }
-  // Replaces all records with new ones, one for each element. Records are built in order, so a
-  // constructor can look up earlier records. `first` is passed to the constructors before the
-  // element.
+  // Replaces all records with one for each element. `first` is passed to each constructor before
+  // the element. Constructors can look up earlier records.
   template <class... A>
   void build(const XMLReader::Elements& elements, const A&... first) {
     clear();
@@ -35,8 +35,8 @@ class IdTable {
       put(record->id(), record);
     }
   }
-  // Same as build(), but for elements without ids. Each record's id is its index, which is passed
-  // to the constructor before the element.
+  // Same as build(), but uses each element's index as its id. The index is passed to the
+  // constructor before the element.
   void buildByPlace(const XMLReader::Elements& elements) {
     clear();
     for (const pugi::xml_node& element : elements)
@@ -52,7 +52,7 @@ class IdTable {
   Record<T> lookup(int id) const { return valueAt(records_, id); }
   // Returns the highest id + 1.
   int size() const { return static_cast<int>(records_.size()); }
-  // Returns the number of records, without gaps.
+  // Returns the number of records, not counting gaps.
   int count() const { return size() - static_cast<int>(std::ranges::count(records_, nullptr)); }
   auto begin() const { return records_.begin(); }  // includes gaps, which are null
   auto end() const { return records_.end(); }

@@ -23,8 +23,7 @@ class BaseRef {
   BaseRef(const BaseRef&) = default;
   virtual ~BaseRef() = default;
 
-  // Returns an empty path if the record has no such picture. Subclasses that use the pictures of
-  // another record override thumbnail(), icon() and loadLocal().
+  // Returns an empty path if the record has no such picture.
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;
 

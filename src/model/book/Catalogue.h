@@ -15,7 +15,7 @@ struct PictureFolders {
   std::string_view thumbnail, icon;
 };
 
-// Returns the path of the picture in the field `name`, or an empty string if there is none.
+// Returns the path of the picture named in an XML field, or an empty string if there is none.
 std::string picturePath(const pugi::xml_node& element, const char* name, std::string_view folder);
 
 // Reads the fields that most elements of the static data share: "name", "desc", "thumbnail", "icon"
@@ -23,8 +23,8 @@ std::string picturePath(const pugi::xml_node& element, const char* name, std::st
 BaseRef readRef(int id, const pugi::xml_node& element, const PictureFolders& folders,
                 std::string_view blank = "");
 
-// Base class of catalogues whose records are found by id. A derived class adds an init(), usually
-// with the single line build(XMLReader::elements(…)). `Table` may also be a RecordList.
+// Base class of catalogues whose records are found by id. Derived classes add an init() function
+// that calls build(XMLReader::elements(…)). `Table` is an IdTable or a RecordList.
 template <class T, class Table = IdTable<T>>
 class Catalogue {
  public:
@@ -38,8 +38,8 @@ class Catalogue {
   static inline Table records_;
 };
 
-// Records that can also be found by their link, which is a name used in the data files. Their ids
-// are their positions in the file.
+// A table whose records can also be found by their link, a name used in the data files. The id of a
+// record is its position in the file.
 template <class T>
 class LinkTable : public IdTable<T> {
  public:
@@ -59,8 +59,7 @@ class LinkTable : public IdTable<T> {
   }
 };
 
-// A record that other records refer to by its link instead of its id. Texts about it are shown in
-// its colour.
+// A record with a link, by which the data files refer to it, and a colour for texts about it.
 class LinkedRef : public BaseRef {
  public:
   LinkedRef(int id, const pugi::xml_node& element, const PictureFolders& folders);

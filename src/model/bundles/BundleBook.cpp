@@ -87,8 +87,8 @@ std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
   return prizes;
 }
 
-// Returns the limit of a bundle. A bundle that costs money can't be free each day, because the
-// platform's store always charges for it.
+// Returns the limit of a bundle. Bundles that cost money can't be free once a day, because the
+// platform's store always charges for them.
 static BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   const BundleLimitRef limit = BundleLimitRef::fromXML(bundle.child("limit"));
   if (limit.limitType != BundleLimitType::FREEPERDAY || !has(bundle.child("cost"), "productID"))

@@ -68,7 +68,7 @@ struct BundleItemsRef {
   std::vector<ItemLoot> withExtras(int vipLevel) const;
 };
 
-// An offer in the shop. Other screens also create BundleRef objects to display their own offers.
+// An offer in the shop.
 struct BundleRef {
   // Added to the id of a starter pack to get the id of its bundle.
   static constexpr int STARTER_PACK_ID = 9000;
@@ -78,8 +78,8 @@ struct BundleRef {
 
   std::vector<ItemLoot> getItems(int vipLevel) const { return itemsRef.getItems(vipLevel); }
   std::vector<ItemLoot> getTopPrizes(int vipLevel) const { return itemsRef.getTopPrizes(vipLevel); }
-  // Returns how many more of these bundles the player can buy. For bundles that are free a few
-  // times a day, returns how many free ones are left. Returns 0 if there is no limit.
+  // Returns how many more of these bundles the player can buy, or 0 if there is no limit. If the
+  // bundle is free a few times a day, counts only the free ones.
   int calculateBuysRemaining() const;
   // Returns how many free bundles the player can still get.
   int freeBuys() const;
@@ -91,8 +91,7 @@ struct BundleRef {
   double nextFreeDate() const;
   // Returns the item that is shown on the tile, or null.
   Ref<ItemData> getItemDataForDisplayItem() const;
-  // Returns true if the shop can offer the bundle to the player on this platform. If `dates` is
-  // set, the current date must be within it. `bundle` may be null.
+  // Returns true if the shop can currently offer the bundle to the player. `bundle` may be null.
   static bool bundleCanBeShownInShop(const Record<BundleRef>& bundle, const DateRef& dates);
 
   int id = 0;
@@ -119,8 +118,7 @@ struct BundleRef {
   Color bannerTextColor = 0xFFFFFF;
 };
 
-// All offers in the shop. There are two variants of this catalogue, one for players with even ids
-// and one for players with odd ids.
+// All offers in the shop. Players with even ids see a different variant than players with odd ids.
 class BundleBook {
  public:
   static void init();
@@ -129,7 +127,7 @@ class BundleBook {
   static Record<BundleRef> lookupProductID(std::string_view productID);
   static std::vector<std::string> getProductIDs();
 
-  // Returns true if the player sees the variant for even ids. Also true if nobody is logged in.
+  // Returns true if the player sees the variant for even ids, or if nobody is logged in.
   static bool isEven();
 
  private:

@@ -20,8 +20,8 @@ class DayCounter : public Dispatcher {
   }
 
  private:
-  // Returns the current day. It changes a few seconds after midnight, in case the server's clock is
-  // slow.
+  // Returns the current day. The day changes five seconds after midnight, in case the server's
+  // clock is slow.
   static double today() {
     constexpr double yesterdayMargin = 5000;
     return Util::utcDay(Util::dateToNumber() - yesterdayMargin);
@@ -33,8 +33,7 @@ class DayCounter : public Dispatcher {
       ask(BundleDALC::doUpdateBundles(), this, [] {}, {.loading = false, .showError = false});
   }
 
-  // Ignores errors, which contain no counters. Keeps the store's prices, which aren't part of the
-  // message.
+  // Replaces the player's counters, but keeps the store's prices, which aren't part of the message.
   void onBundles(DALCEvent& message) {
     Character* player = Character::current();
     if (!player || message.esob.has(EsConstants::ACTION_ERROR)) return;

@@ -7,8 +7,8 @@ class BundleChecker {
  public:
   // Returns true if the player can collect a free bag now.
   static bool isFreeBagAvailable();
-  // Starts updating the player's counters whenever the server sends them, and requests new ones
-  // every midnight. Called by the main screen.
+  // Starts updating the player's counters from the server's messages, and requests new ones at
+  // midnight.
   static void createInternalTimer();
   // Dispatches event::change when the server has sent new counters.
   static Dispatcher& internalDispatcher();

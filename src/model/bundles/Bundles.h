@@ -29,7 +29,7 @@ class Bundles {
   BundleData* getBundle(int id);
   // Does nothing if there already is an entry for this bundle.
   void addBundle(const BundleData& bundle);
-  // Updates the counter of the bundle that has been bought, if the answer contains it.
+  // Updates a counter from the answer to a purchase.
   void updateFromEsob(const ServerObject& answer);
 
   // Empty until the store has answered.

@@ -50,7 +50,7 @@ const Refill::Kind bossTicketRefill{
     VariableBook::bossTicketMax, ticketCooldown, CharacterEvent::TICKET_CHANGE,
     CharacterEvent::BOSS_TICKET_SECONDS_CHANGE, CharacterEvent::BOSS_TICKET_MILLISECONDS_CHANGE};
 
-// Accessors for the currencies that have a counter of their own, indexed by id. The other
+// Accessors for the currencies that are stored in Character, indexed by currency id. The other
 // currencies are in the inventory.
 constexpr struct Counter {
   int (Character::*get)() const;

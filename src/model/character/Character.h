@@ -68,8 +68,8 @@ struct RequestData;
   void setClock(double value) { getter##_.setMilliseconds(value); } \
   int secondsLeft() const { return getter##_.seconds(); }
 
-// The player who is logged in. All data comes from the server and is updated when answers and
-// pushes arrive. Most changes dispatch a CharacterEvent, the others event::change.
+// The player who is logged in. All data comes from the server. Most setters dispatch a
+// CharacterEvent or event::change.
 class Character : public Dispatcher {
   using Equipment = std::vector<Ref<EquipmentData>>;
   using Pets = std::vector<Ref<PetData>>;
@@ -81,7 +81,7 @@ class Character : public Dispatcher {
   // Reads the answer to a log-in. Throws if required data is missing.
   static Ref<Character> fromEsObject(const ServerObject& answer);
 
-  // Returns the player who is logged in, or null until the answer to the log-in has been read.
+  // Returns the player who is logged in, or null if nobody is.
   static Character* current();
   static void setCurrent(Character* player);
 
@@ -115,8 +115,7 @@ class Character : public Dispatcher {
 
   // Items of all types, including pets, equipment and currencies
   int getItemQty(const Record<ItemRef>& item) const;
-  // Sets the quantity of a currency, or of an item that the player already has. Never creates a new
-  // stack.
+  // Sets the quantity of a currency, or of an item that the player already has.
   void setItemQty(const Record<ItemRef>& item, int qty);
   // Pets and equipment must be passed as PetData and EquipmentData.
   void addItem(const Ref<ItemData>& item);
@@ -154,7 +153,7 @@ class Character : public Dispatcher {
   void addTeam(const Ref<PetTeam>& team);
   Ref<PetTeam> getTeamForBattleType(int battleType);
   Pets getTeamList(int kind);
-  // Updates the team in the answer, if any: one that was just saved, or that got a new pet.
+  // Updates a team from the answer, if it contains one.
   void checkAutoAssignPet(const ServerObject& answer);
   VALUE(int, teamsMax, setTeamsMax)
 
@@ -184,7 +183,7 @@ class Character : public Dispatcher {
 
   // Active boosts
   OBSERVED(TimedModifiers, timedModifiers, setTimedModifiers, CharacterEvent::TIMED_MODIFIER_CHANGE)
-  // Returns the player's potions, including expired ones, that share an effect with `modifiers`.
+  // Returns the player's potions that share an effect with `modifiers`, including expired ones.
   TimedModifiers getTimedModifiersWithMatchingModifiers(
       const std::vector<GameModifier>& modifiers) const;
   const std::vector<ElementalBoostData>& elementalBoosts() const { return elementalBoosts_; }

@@ -4,8 +4,8 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// Events that a Character dispatches when the player's data changes. Events that don't need any of
-// the values below are plain Event objects.
+// Dispatched when the player's data changes. Events without any of the values below are plain Event
+// objects.
 class CharacterEvent : public Event {
  public:
   static constexpr Name PET_CHANGE{"PET_CHANGE"}, EQUIPMENT_CHANGE{"EQUIPMENT_CHANGE"},
@@ -20,7 +20,7 @@ class CharacterEvent : public Event {
       ENERGY_MILLISECONDS_CHANGE{"ENERGY_MILLISECONDS_CHANGE"}, TOKEN_CHANGE{"TOKEN_CHANGE"},
       TOKEN_SECONDS_CHANGE{"TOKEN_SECONDS_CHANGE"},
       TOKEN_MILLISECONDS_CHANGE{"TOKEN_MILLISECONDS_CHANGE"};
-  // Boss tickets also dispatch TICKET_CHANGE when their amount changes.
+  // TICKET_CHANGE is dispatched for both kinds of tickets.
   static constexpr Name TICKET_CHANGE{"TICKET_CHANGE"},
       TICKET_SECONDS_CHANGE{"TICKET_SECONDS_CHANGE"},
       TICKET_MILLISECONDS_CHANGE{"TICKET_MILLISECONDS_CHANGE"},

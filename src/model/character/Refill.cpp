@@ -15,15 +15,15 @@ void Refill::setMilliseconds(double milliseconds) {
   owner_->dispatch(kind_.millisecondsChange);
 }
 
-// Adds the cooldown to the time that is left, because a point may be added up to a second early.
-// The cooldown is at least a second, because a cooldown of 0 would refill everything at once.
+// Adds a point and restarts the clock for the next one. The cooldown is at least a second, because
+// 0 would refill everything at once.
 void Refill::addPoint() {
   setAmount(amount_ + 1);
   clock_.set(clock_.now() - std::max(kind_.cooldown(), 1000));
 }
 
-// Adds all points that are already available, and then waits for the next point, unless the
-// resource is full.
+// Adds the points that are already available. If the resource isn't full, then counts down to the
+// next point.
 void Refill::countDown() {
   if (timer_) timer_->stop();
   while (amount_ < kind_.max()) {

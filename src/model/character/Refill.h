@@ -2,8 +2,8 @@
 
 #include "runtime/core/Loop.h"
 
-// Continues a clock that was received from the server. now() returns the milliseconds since the
-// next point became available, or a negative number before that.
+// Counts down to the next point. now() returns milliseconds, which are negative until the point is
+// available.
 class RefillClock {
  public:
   double now() const { return value_ + (Loop::now() - setAt_); }
@@ -16,8 +16,8 @@ class RefillClock {
   double value_ = 0, setAt_ = 0;
 };
 
-// A resource that the server refills one point at a time. The refill is also calculated locally, so
-// that players see the amount rise and the time until the next point.
+// A resource that the server refills one point at a time. The client simulates the refill between
+// updates.
 class Refill {
  public:
   struct Kind {

@@ -14,8 +14,8 @@ void creditTotals(const ServerObject& message);
 // a message, if it contains them.
 void creditRefills(const ServerObject& message);
 
-// Gives the player the items in a message and returns them. Then sets gold and diamonds to the
-// totals in the message, which already include the items.
+// Gives the player the items in a message and returns them. If `withTotals` is true, then sets gold
+// and diamonds to the totals in the message.
 ItemList creditReward(const ServerObject& message, bool withTotals = true);
 
 // Same as creditReward(), but returns nullopt and changes nothing if the reply contains no list of

@@ -19,7 +19,7 @@ class DailyRef {
 };
 
 // The rewards for daily log-ins: one series for a player's first week, and one for each month. Days
-// start at 1. The current month depends on the server's clock.
+// start at 1.
 class DailyBook {
  public:
   static void init();

@@ -17,7 +17,7 @@ constexpr AssetPath::Folders backgrounds{AssetURL::DIALOG_BG_IMAGE, AssetURL::DI
 
 constexpr std::string_view positions[] = {"left", "right", "center"};
 
-// Returns the default value of a placeholder. Words such as "click" depend on the platform.
+// Returns the default value of a placeholder, which may depend on the platform.
 std::optional<std::string> defaultValue(std::string_view mark) {
   constexpr struct {
     std::string_view mark, mobile, desktop, web;

@@ -55,7 +55,7 @@ void EquipmentData::setGems(Gems gems) {
   dispatch(event::change);
 }
 
-// Rounds to a hundredth of a percent, so that qualityPerc() matches the displayed value.
+// Returns the quality in hundredths of a percent of the maximum.
 double EquipmentData::qualitySteps() const {
   return roundHalfUp(double(quality_) / std::max(record_->maxQuality(), 1) * 10000);
 }

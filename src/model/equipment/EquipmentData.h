@@ -39,8 +39,8 @@ class EquipmentData : public ItemData {
   const PetBonusStats& bonuses() const { return bonuses_; }        // includes the bonuses of gems
   const PetBonusStats& gemBonuses() const { return gemBonuses_; }  // only the bonuses of gems
   int getStatTotal(int stat) const { return bonuses_.getStatGain(stat); }
-  // Returns a single number for comparing equipment. Includes either attack or magic, whichever the
-  // pet uses.
+  // Returns an overall rating for comparing equipment. Counts either attack or magic, depending on
+  // the pet.
   double getPowerLevel(const PetData* pet = nullptr) const;
   // Returns the quality that `target` gains if this piece is sacrificed.
   int getUpgradeValue(const EquipmentData& target) const;

@@ -10,5 +10,5 @@ struct EquipmentUpgrade {
   static bool isPossible(const EquipmentData& piece);
 
   Ref<EquipmentData> result;  // copy of the target with the new quality
-  int cost;                   // in gold, including any excess quality
+  int cost;                   // in gold
 };

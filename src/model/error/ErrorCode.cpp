@@ -16,7 +16,7 @@ bool friendListIsFull() {
   return player && std::ssize(player->friends()) >= VariableBook::friendsMax();
 }
 
-// Returns the key of the message. With a few exceptions, it is the name of the code in lower case.
+// Returns the key of the message for an error code, which is usually the code's name in lower case.
 std::string getKey(int code) {
   switch (code) {
     case ErrorCode::UNABLE_TO_ENCODE:

@@ -76,7 +76,6 @@ class ErrorCode {
 
   // Returns the message for the player, or an empty string if there is none.
   static std::string getErrorMessage(int code);
-  // True if repeating the request can't succeed, for example because the player isn't allowed to do
-  // it or because an event has ended.
+  // True if repeating the request can't succeed, for example because an event has ended.
   static bool isFinal(int code);
 };

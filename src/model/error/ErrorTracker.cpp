@@ -26,8 +26,7 @@
 
 namespace {
 
-// The number of errors in each report. After the last report, no more are sent until the game is
-// restarted.
+// The number of errors in each report. After the last report, errors are no longer sent.
 constexpr int thresholds[] = {1, 2, 3, 5, 10, 25, 25, 50, 50};
 constexpr int maxCharacters = 1950;
 
@@ -50,8 +49,8 @@ struct Stack {
 
   explicit Stack(const void* error = nullptr) : error(error) { _Unwind_Backtrace(add, this); }
 
-  // A return address points to the instruction after the call, which is often on another line, so
-  // subtract 1. After a signal, the address is exact.
+  // Subtracts 1 from return addresses, because the instruction after a call often belongs to
+  // another line.
   static _Unwind_Reason_Code add(_Unwind_Context* at, void* stack) {
     auto& [error, frames, count] = *static_cast<Stack*>(stack);
     int exact = 0;
@@ -61,7 +60,7 @@ struct Stack {
     return _URC_NO_REASON;
   }
 
-  // Returns the version and one line per stack frame. addr2line can read the addresses.
+  // Returns the version and the stack trace. Use addr2line to find the source lines.
   std::string text() const {
     char** names = backtrace_symbols(frames.data(), count);
     std::string text = "version " + AppInfo::getVersion() + "\n";
@@ -84,14 +83,14 @@ void keepCrash(int signal, siginfo_t* info, void*) {
   const Stack stack;
   backtrace_symbols_fd(stack.frames.data(), stack.count, file);
   sigaction(signal, &previousActions[signal], nullptr);
-  // Raise the signal again if it was sent by a process. Otherwise, the faulty instruction runs
-  // again and causes the same signal.
+  // If a process sent the signal, raise it again. Otherwise, the faulty instruction runs again and
+  // causes the same signal.
   if (info->si_code <= 0) raise(signal);
 }
 
 }  // namespace
 
-// Overrides the function of the C++ library to save the stack trace, which is lost by the time the
+// Overrides the function of the C++ library to save the stack trace, which is lost when the
 // exception is caught.
 void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(void*)) {
   lastThrow.emplace(error);

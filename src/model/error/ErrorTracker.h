@@ -25,7 +25,7 @@ class ErrorLog {
 };
 
 // Reports errors to the game server, including all uncaught exceptions. Combines repeated errors,
-// and sends fewer and fewer reports until it stops.
+// and limits the number of reports.
 class ErrorTracker {
  public:
   // Starts tracking uncaught exceptions.

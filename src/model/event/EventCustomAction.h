@@ -32,15 +32,15 @@ struct EventCustomActionResponse {
   explicit EventCustomActionResponse(const ServerObject& reply);
   virtual ~EventCustomActionResponse() = default;
 
-  // Returns the response to a custom action. Returns null if the event type doesn't support the
-  // action, or after an error, which ask() has already shown.
+  // Returns the response to a custom action, or null if the request failed or the event type
+  // doesn't support the action.
   static std::shared_ptr<EventCustomActionResponse> fromEsob(const ServerObject& reply);
 
   int eventType, customAction;
 };
 
-// The constructor also updates the player's gold and diamonds, so it must be called in the `apply`
-// handler of AskOptions.
+// Create this in the `apply` handler of AskOptions, because the constructor also updates the
+// player's gold and diamonds.
 struct EventActionRemoveCooldownResponse : EventCustomActionResponse {
   explicit EventActionRemoveCooldownResponse(const ServerObject& reply);
 };

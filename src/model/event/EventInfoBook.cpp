@@ -42,7 +42,8 @@ int readDayOfWeek(const pugi::xml_node& event) {
 
 double readStart(const pugi::xml_node& event) { return Util::parseDate(text(event, "startDate")); }
 
-// A daily dungeon takes place on the next matching weekday, which may be today.
+// Reads the dates of an event. A daily dungeon takes place on the next matching weekday, which may
+// be today.
 DateRef readDates(int type, const pugi::xml_node& event) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) {
     const int wait = (readDayOfWeek(event) - weekday(today()) + 7) % 7;

@@ -17,8 +17,7 @@ struct FightEventBannerRef {
   std::string getBannerURL() const;
 };
 
-// A scheduled run of an event. The server identifies it by type and id. `eventID` refers to the
-// event itself, in the catalogue for its type.
+// A scheduled run of an event. id() identifies the run, and eventID() the event in its catalogue.
 class EventInfoRef : public DateRef, public IBattleSize {
  public:
   EventInfoRef(int type, const pugi::xml_node& event);

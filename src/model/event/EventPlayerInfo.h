@@ -19,6 +19,6 @@ struct EventPlayerInfo {
   static EventPlayerInfo fromStats(const ServerObject& answer);
 };
 
-// Formats a multiplier. The server sends it as a float, so a higher precision would turn 1.1 into
+// Formats a multiplier with the precision of a float. Otherwise, 1.1 would be shown as
 // 1.100000023841858.
 std::string multiplierText(double multiplier);

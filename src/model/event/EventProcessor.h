@@ -16,7 +16,7 @@ class EventProcessor : public Object {
   virtual void showEventLeaderboard(const Occurrence& occurrence,
                                     const EventPlayerInfo& standing) = 0;
 
-  // Sends the request to enter an event, and deducts the fee that the server has charged. Also
-  // takes the player out of the queue for live battles. The handler may take a DALCEvent&.
+  // Asks the server to enter an event, and deducts the fee. Also removes the player from the queue
+  // for live battles.
   static void askToEnter(int eventType, int challengeID, const Object* owner, Handler entered);
 };

@@ -3,8 +3,8 @@
 #include "model/assets/IBattleAsset.h"
 #include "model/event/EventRewards.h"
 
-// Describes a timed event. Its dates are in EventInfoBook. Each type of event has its own subclass
-// and its own catalogue.
+// Describes a timed event. Each type of event has its own subclass and catalogue. For the event's
+// dates, see EventInfoBook.
 class EventRef : public BaseRef, public IBattleAsset {
  public:
   enum {
@@ -22,7 +22,7 @@ class EventRef : public BaseRef, public IBattleAsset {
     EVENT_TYPE_BOSS_PVP,
     EVENT_TYPE_BATTLEFIELD
   };
-  // The item type of an item sold by an event is this number plus the type of the event.
+  // Items that are sold by an event have this item type plus the type of the event.
   static constexpr int ITEM_REF_OFFSET = 10000;
 
   // Reads an event with its rewards. `missing` is used for rewards that don't specify their bounds.

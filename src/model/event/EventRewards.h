@@ -20,8 +20,7 @@ struct EventRewardBounds {
 inline constexpr EventRewardBounds ANY_VALUE{std::numeric_limits<int>::min(),
                                              std::numeric_limits<int>::max()};
 
-// The tiers of an event's rewards, in the order of the file. getNextTierGoal() expects them in
-// ascending order.
+// The reward tiers of an event. Data files must list them in ascending order.
 class EventRewards {
  public:
   static constexpr int MAXED_OUT = 0;
@@ -29,8 +28,7 @@ class EventRewards {
   EventRewards() = default;
   // Reads the "reward" elements in all given tables.
   explicit EventRewards(const XMLReader::Elements& tables, const EventRewardBounds& missing = {});
-  // Reads the last table of this kind in the event's "rewards" element. Returns nullopt if there is
-  // none.
+  // Reads the last table of this kind in the event's "rewards" element, or returns nullopt.
   static std::optional<EventRewards> lastOf(const pugi::xml_node& event, const char* kind,
                                             const EventRewardBounds& missing);
 

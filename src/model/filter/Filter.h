@@ -5,10 +5,11 @@
 #include <vector>
 
 struct FilterRef {
-  std::string word, replacement;  // word in lower case, and one star for each of its characters
+  // `word` is in lower case. `replacement` has one star for each character.
+  std::string word, replacement;
 };
 
-// The words that players can't use in texts, and the allowed words that contain one of them.
+// The blocked words, and the allowed words that contain a blocked one.
 class FilterBook {
  public:
   static void init();

@@ -53,7 +53,7 @@ std::string write(const json& value) {
   return value.dump(-1, ' ', false, json::error_handler_t::replace);
 }
 
-// Returns the error messages in a reply, without the brackets of the list that contains them.
+// Returns the error messages in a reply.
 std::string describeFailure(const std::string& body) {
   std::string text = write(body);
   std::erase(text, '\\');

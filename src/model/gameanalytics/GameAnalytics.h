@@ -38,7 +38,7 @@ class GameAnalytics : public Object {
   void init();
 
   void trackEvent(std::string_view category, std::string_view id, const Data& data = {});
-  // Tracks an event in the category DESIGN, to which nearly all events of the game belong.
+  // Tracks an event in the category DESIGN.
   static void track(std::string_view id, const Data& data = {});
   // Tracks an event at most once per installation.
   void trackEventOnce(std::string_view category, std::string_view id, const Data& data = {});

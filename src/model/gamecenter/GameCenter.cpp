@@ -15,16 +15,14 @@
 
 namespace {
 
-// Time limits for signing in, in seconds. The automatic sign-in must be quick, because the title
-// screen waits for it. During a forced sign-in, the player may have to type. Both limits must be
-// shorter than that of the loading window.
+// Time limits for signing in, in seconds. They must be shorter than the timeout of the loading
+// window.
 constexpr double AUTOMATIC_TIMEOUT = 8, FORCED_TIMEOUT = 50;
 
 DroskansNative& bridge() { return DroskansNative::instance(); }
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// Adds steps to an achievement. An achievement with a single rank has no steps and is unlocked by
-// sending 0.
+// Adds steps to an achievement. The service expects 0 for an achievement that has no steps.
 void submitSteps(const AchievementRef& achievement, int steps) {
   if (achievement.googAchieveID().empty() || steps <= 0) return;
   bridge().submitAchievement(achievement.googAchieveID(), achievement.getMaxRank() > 1 ? steps : 0);

@@ -42,8 +42,8 @@ class GameCenter {
   // True if the last sign-in has finished, even if it failed.
   static bool connected();
 
-  // Signs the player in. If `force` is false, does so only if the player was signed in last time.
-  // Dispatches LOGGED_IN in any case, possibly before the function returns.
+  // Signs the player in, and then dispatches LOGGED_IN. If `force` is false, doesn't try to sign in
+  // players who weren't signed in last time.
   static void signIn(bool force);
   static void signOut();
 

@@ -8,7 +8,7 @@ using namespace XMLReader;
 
 namespace {
 
-// Leaves out unknown items and repetitions of the previous item.
+// Reads a list of items. Skips unknown items and consecutive duplicates.
 ItemList readItems(const Elements& slotItems) {
   ItemList items;
   for (const pugi::xml_node& slotItem : slotItems) {

@@ -11,7 +11,7 @@ struct GuildBuildingStoreItemData {
   bool purchased = false;
   Ref<ItemData> item, cost;  // `cost` is an amount of a currency
 
-  // Leaves out invalid slots and items that aren't in any catalogue.
+  // Skips invalid slots and items that aren't in any catalogue.
   static Stock stockFromEsObject(const ServerObject& message);
 
   // Converts the item to a bundle, so that the shop's tiles and popups can show it.

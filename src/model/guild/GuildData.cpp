@@ -105,7 +105,7 @@ GuildMemberData GuildMemberData::fromEsObject(const ServerObject& object) {
 
 std::vector<GuildMemberData> GuildMemberData::listFromEsObject(const ServerObject& reply) {
   std::vector<GuildMemberData> members;
-  eachObject(reply.getObjects(GUILD_MEMBERSOBJ),  // required, because every guild has members
+  eachObject(reply.getObjects(GUILD_MEMBERSOBJ),  // throws if the list is missing
              [&](const ServerObject& member) { members.push_back(fromEsObject(member)); });
   return members;
 }

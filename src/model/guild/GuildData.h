@@ -28,8 +28,8 @@ class GuildRankData {
   static std::string getRankName(int rank);
   static std::string rankTag(int rank);
 
-  // Creates a copy of a rank whose permissions can be edited. The guild's own permissions only
-  // change when the server has accepted the edited copy.
+  // Creates an editable copy of a rank. The guild's own ranks only change when the server accepts
+  // the edited copy.
   GuildRankData(int rank, std::vector<int> permissions)
       : rank_(rank), permissions_(std::move(permissions)) {}
 

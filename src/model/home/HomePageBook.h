@@ -21,8 +21,7 @@ class PageButtonRef {
  public:
   explicit PageButtonRef(const pugi::xml_node& banners);
 
-  // Returns the first banner that is shown now, or null. getNextEvent() returns the first banner
-  // that hasn't started yet.
+  // These functions return the current banner and the next one, or null.
   const PageButtonEventRef* getCurrentEvent() const;
   const PageButtonEventRef* getNextEvent() const;
   std::string getCurrentBackgroundURL() const;  // empty if there is no banner

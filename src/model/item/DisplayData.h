@@ -4,8 +4,8 @@
 
 namespace Util {
 
-// Prepares an item for display in a tile. A pet or a piece of equipment from the catalogue is
-// converted to a sample without an owner. Other items are returned unchanged.
+// Returns an item for display in a tile. Pets and equipment from the catalogue are replaced with
+// samples, and other items are returned unchanged.
 Ref<ItemData> getDisplayData(const Ref<ItemData>& item);
 
 }  // namespace Util

@@ -31,17 +31,16 @@ class ItemData : public Dispatcher {
   static Ref<ItemData> fromXml(const pugi::xml_node& element);
   static ItemList fromXMLList(const XMLReader::Elements& elements);
 
-  // Reads an item from a server reply. Pets and equipment are returned as PetData and
-  // EquipmentData. Returns null if the object contains no item, or if the item isn't in any
-  // catalogue.
+  // Reads an item from a server reply. Returns pets and equipment as PetData and EquipmentData, and
+  // null if the item is missing or unknown.
   static Ref<ItemData> fromEsObject(const ServerObject& object);
   // Returns nullopt if the object doesn't contain a list. The list itself may be empty.
   static std::optional<ItemList> listFromEsObject(const ServerObject& object);
   ServerObject& toEsObject(ServerObject& object) const;
   static ServerObject& listToEsObject(ServerObject& object, const ItemList& items);
 
-  // Merges entries for the same item. The first entry is modified to hold the total quantity, so
-  // never pass a catalogue's own list.
+  // Merges entries for the same item. Don't pass a catalogue's own list, because this changes the
+  // quantities of its items.
   static ItemList condenseItems(const ItemList& items);
   static bool containsItemType(const ItemList& items, int itemType);
 

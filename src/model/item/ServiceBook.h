@@ -40,8 +40,8 @@ class ServiceBook : public Catalogue<ServiceRef> {
   static Record<ServiceRef> getFirstServiceByType(int serviceType);
   static std::vector<Record<ServiceRef>> getServicesByType(int serviceType);
   static Record<ServiceRef> getServiceByTypeAndValue(int serviceType, int value);
-  // Returns the name change that a player with this many earlier names can buy, or null. Each name
-  // change costs more than the last, up to a maximum.
+  // Returns the next name change that the player can buy, or null. The price rises with the number
+  // of earlier names, up to a maximum.
   static Record<ServiceRef> getNameChange(int earlierNames);
   static int getServiceTypeHighestValue(int serviceType);
 };

@@ -37,7 +37,7 @@ class TimedModifierBook : public Catalogue<TimedModifierRef> {
   static void init();
 };
 
-// An active potion. Its time is measured on the local clock, starting when the server reports it.
+// An active potion. The remaining time is measured with the local clock.
 class TimedModifierData {
  public:
   TimedModifierData(Record<TimedModifierRef> record, double millisecondsLeft);

@@ -16,8 +16,7 @@ class QuestlineRef : public BaseRef, public IRewards {
   int getProgress(const Jobs& jobs) const;
   double getPercentageCompletion(const Jobs& jobs) const;  // 0 to 1
   bool isComplete(const Jobs& jobs) const { return getPercentageCompletion(jobs) == 1; }
-  // These functions return the last job in progress, the first job that hasn't started, and the
-  // last job of the questline. The result may be null.
+  // These functions return null if there is no such job.
   std::shared_ptr<JobData> getMostRecentActiveJobData(const Jobs& jobs) const;
   Record<JobRef> getNextJobRef(const Jobs& jobs) const;
   Record<JobRef> getLastJobRef() const;

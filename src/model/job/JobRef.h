@@ -20,8 +20,7 @@ class IRewards {
   ItemList rewards_;
 };
 
-// A quest, a step of a questline or a daily task. The server keeps track of the progress. The
-// client uses the objective and target only to show the player where to go.
+// A quest, a step of a questline or a daily task. The server keeps track of the progress.
 class JobRef : public BaseRef, public IRewards {
  public:
   enum Objective {
@@ -102,8 +101,7 @@ class JobRef : public BaseRef, public IRewards {
   }
 
  protected:
-  // Creates a hint, which can open a screen just like a job. Reads only the attributes that
-  // determine the screen.
+  // Creates a hint that opens a screen. Reads only the attributes that determine the screen.
   JobRef(BaseRef base, const pugi::xml_node& hint, int count);
 
  private:

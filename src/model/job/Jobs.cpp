@@ -80,8 +80,7 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
 
 std::function<bool(const ServerObject&)> Jobs::payment(int job) {
   return [job](const ServerObject& message) {
-    // Check both lists, because the server may omit the job from the completed ones or assign it
-    // again immediately.
+    // Check both lists, because the server may omit a completed job or assign it again immediately.
     return std::ranges::count(completeJobsFromEsObject(message), job) > 0 ||
            std::ranges::none_of(activeJobsFromEsObject(message), [job](const auto& active) {
              return active->id == job && !active->isLooted;

@@ -34,8 +34,7 @@ class Jobs {
   // Leaves out jobs for the social network if the platform doesn't support it.
   static Active activeJobsFromEsObject(const ServerObject& object);
   static std::vector<int> completeJobsFromEsObject(const ServerObject& object);
-  // Returns a function that recognises the message with the reward for this job. The server may
-  // send rewards for other jobs at any time.
+  // Returns a function that recognises the message with the reward for this job.
   static std::function<bool(const ServerObject&)> payment(int job);
 
   const Active& activeJobs() const { return activeJobs_; }
@@ -45,8 +44,7 @@ class Jobs {
   // True if the player can collect the reward for a daily task or, if `daily` is false, for a
   // quest.
   bool canCollect(bool daily) const;
-  // Returns the progress of the daily tasks, such as "3/7", or an empty string if the player has no
-  // job that counts them.
+  // Returns the progress of the daily tasks, such as "3/7", or an empty string if there is none.
   std::string dailyProgress() const;
   bool isJobComplete(int id) const;
   bool isJobSeen(int id) const;

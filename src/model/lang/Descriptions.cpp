@@ -45,7 +45,7 @@ std::string parseString(std::string text, const PetData* pet, Ground ground) {
          return type ? colored(type->name(), palette.yellow) : link;
        }}};
 
-  int budget = 500;  // maximum number of replacements, because they can create new markup
+  int budget = 500;  // maximum number of replacements, to avoid endless loops
   for (const auto& [open, close, expand] : kinds) {
     while (true) {
       const std::string lower = lowerCase(text);

@@ -6,17 +6,16 @@
 
 #include "runtime/core/Numbers.h"
 
-// The texts that players read, by category and key. Use string literals for both, except for error
-// messages, whose keys are the names of their codes.
+// The texts that players read, by category and key. Use string literals for both, so that a test
+// can check that the text exists.
 class LangBook {
  public:
   // Reads art/texts/lang.xml.
   static void init();
   static void read(std::string_view xml);
 
-  // Returns a text with its placeholders filled in, or an empty string if it doesn't exist. Values
-  // are used in the order in which the placeholders appear, regardless of the digits in "{0}" to
-  // "{9}". A repeated placeholder shows the same value again, and the next value is skipped.
+  // Returns the text for a key, with its placeholders filled in, or an empty string if there is no
+  // such text. The first value replaces the placeholder that appears first, whatever its digit.
   template <class... A>
   static std::string lookupString(std::string_view category, std::string_view key,
                                   const A&... values) {

@@ -20,7 +20,7 @@ struct InboxMessageData {
   using List = std::vector<std::shared_ptr<InboxMessageData>>;
 
   explicit InboxMessageData(const ServerObject& message);
-  // Keeps the order of the server. Leaves out entries without an id.
+  // Keeps the order of the server's list, but skips entries without an id.
   static List listFromEsObject(const ServerObject& answer);
 
   // True if the message is active and hasn't expired. A message with an invalid date never expires,

@@ -61,8 +61,7 @@ void Notifications::sendLocal() {
                        {{"notificationId", 0}, {"notificationName", "Local notification group"}});
 }
 
-// The reminder for the free bag may have the id of the energy reminder. It is removed anyway,
-// because devices identify notifications only by id.
+// Removes the reminders that are still scheduled.
 void Notifications::removeLocal() {
   if (!AppInfo::isMobile()) return;
   last_ = Loop::now();

@@ -2,8 +2,7 @@
 
 #include "model/payment/IPurchase.h"
 
-// Payments through the web page or the web portal. On the local platform, all purchases succeed for
-// free. On other platforms, they fail if there is no web page.
+// Payments through the web page or the web portal. On the local platform, all purchases are free.
 class DefaultPurchase : public IPurchase {
  public:
   bool supported() const override { return true; }

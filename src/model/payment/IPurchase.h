@@ -27,7 +27,7 @@ class PurchaseEventInternal : public Event {
   // The following fields are set for PURCHASE_RESULT.
   PurchaseResult data;
   std::string itemID;  // if set, the failure is reported to the server
-  bool close = true;   // whether to tell the server that a failed purchase is over
+  bool close = true;   // whether to close the purchase on the server after a failure
 };
 
 // The store of a platform. It may dispatch its answer before the call returns.

@@ -9,7 +9,6 @@ void PetBonusStats::addBonuses(const PetBonusStats& other, double multiplier) {
   }
 }
 
-// Loops over the attributes because most elements have only one or two bonuses.
 void PetBonusStats::loadXML(const pugi::xml_node& element) {
   clear();
   for (const pugi::xml_attribute& attribute : element.attributes()) {

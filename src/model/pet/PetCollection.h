@@ -17,9 +17,9 @@ struct PetCollectionData {
   int nextRankCount = 0;  // number of pets that meet the requirements of the next rank
 };
 
-// Stores the highest level, fusion and training that the player has ever reached with each kind of
-// pet, and calculates the resulting bonuses. Dispatches event::change when the player reaches a new
-// rank in a collection.
+// Stores the highest level, fusion and training that the player has reached with each kind of pet,
+// and calculates the resulting bonuses. Dispatches event::change when the player reaches a new
+// rank.
 class PetCollection : public Dispatcher {
  public:
   using BestValues = std::vector<int>;  // indexed by pet id

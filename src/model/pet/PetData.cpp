@@ -34,8 +34,7 @@ EquipmentList readEquipment(const ServerObject& object, const EquipmentList* own
 
 constexpr int MAX_BONUS = 100'000'000;
 
-// Limits a level or upgrade step to a range that can't cause an overflow. It is much larger than
-// any value in the data files.
+// Limits a level or upgrade step to a range that can't cause an overflow.
 int bounded(int step) { return std::clamp(step, -1, 1000); }
 
 double average(const PetList& team, int (PetData::*value)() const) {
@@ -76,7 +75,7 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
   const auto pet = make<PetData>(std::move(petRef), std::move(state));
   pet->statBonuses_ = bonuses;
   pet->setEquipment(readEquipment(object, equipment));
-  // Prefer the server's value because, for another player's pet, it includes the owner's bonuses.
+  // Prefer the server's value, because it includes the bonuses of the pet's owner.
   pet->powerlevel_ = object.getNumber(PET_POWER_LEVEL, pet->powerlevel_);
   return pet;
 }

@@ -24,9 +24,8 @@ struct PetState {
   int skinID = 0;
 };
 
-// A pet that belongs to a player or is only displayed. Its state comes from the server, and its
-// stats and power level are calculated here. Each change dispatches event::change, a PetEvent or
-// both.
+// A pet, which either belongs to a player or is only displayed. Calculates its stats and power
+// level from the state sent by the server. Dispatches event::change or a PetEvent when it changes.
 class PetData : public ItemData {
  public:
   explicit PetData(Record<PetRef> petRef, PetState state = {});
@@ -42,7 +41,7 @@ class PetData : public ItemData {
   const PetState& state() const { return state_; }
 
   int uid() const { return state_.uid; }
-  // Sets the uid to 1. Note that the player's own first pet has the same uid.
+  // Sets the uid to 1, as the server does for opponents in the arena.
   void setUpForArena() { state_.uid = 1; }
   const std::string& name() const { return state_.name; }
   void setName(const std::string& name);
@@ -67,9 +66,8 @@ class PetData : public ItemData {
   int getMaxFusion() const;  // last fusion step
 
   int getStatBase(int stat) const;
-  // Returns the value of a stat with all bonuses. If `collection` is null, its bonuses are left
-  // out. If `withEquipment` is false, the flat gains of the equipment are left out, but not its
-  // percentages.
+  // Returns the value of a stat with all bonuses. `collection` may be null. If `withEquipment` is
+  // false, ignores the flat gains of the equipment.
   int getStatTotal(int stat, const PetCollection* collection = nullptr,
                    bool withEquipment = true) const;
   int getStatForCollection(int stat, const PetCollection* collection) const {
@@ -79,7 +77,7 @@ class PetData : public ItemData {
   int getStatGainTotal(int stat, const PetCollection* collection = nullptr) const;
   // Returns the fraction by which the sum of the base value and the gain is increased.
   double getStatPercTotal(int stat, const PetCollection* collection = nullptr) const;
-  // Returns the flat bonus that is added last: the pet's own bonus and that of its equipment.
+  // Returns the flat bonuses of the pet itself and of its equipment, which are added last.
   int getStatBonuses(int stat, bool withOwn = true, bool withEquipment = true) const;
   // Returns the value of a stat with the bonuses of the player's collection.
   int characterStat(int stat) const;
@@ -95,7 +93,8 @@ class PetData : public ItemData {
   void setStatBonus(int stat, int bonus);
   int getStatBonusMax(int stat) const;
 
-  // Returns a single number for comparing pets. The server's value is used until the pet changes.
+  // Returns a single number for comparing pets. After the pet has changed, the number is calculated
+  // locally.
   double powerlevel() const;
   void setPowerlevel(double powerlevel) { powerlevel_ = powerlevel; }
   void updatePowerLevel() { powerlevel_ = calculatePowerLevel(); }

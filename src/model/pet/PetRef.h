@@ -25,7 +25,7 @@ class PetSkillRef : public BaseRef {
   // Adds the pictures to `art` and starts loading the sounds.
   void loadAssets(AssetPaths& art) const;
 
-  // Rules for the server. The client doesn't use them.
+  // Not used by the client.
   Point pos() const { return pos_; }
   int startRank() const { return startRank_; }
   const std::vector<int>& skillsReq() const { return skillsReq_; }

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Calculates each key only once, because counting a pet's shards searches the whole inventory.
+// Sorts a list by a key. Calculates each key only once, because this can be slow.
 template <class T, class Key>
 void sortBy(std::vector<T>& list, Key key) {
   std::vector<std::pair<decltype(key(list.front())), T>> keyed;

@@ -49,17 +49,17 @@ int trainingGold(const PetData& pet);
 Lack lackForTraining(const Character& player, const PetData& pet);
 void applyTraining(Character& player, const ServerObject& answer);
 
-// Puts `piece` into a slot. The piece that was there is lost. If `piece` is null, the player pays
-// gold to remove the old piece and keeps it. The change is shown immediately, and undone if the
-// server rejects it.
+// Puts `piece` into a slot, which destroys the piece that was there. If `piece` is null, the player
+// pays gold to remove the old piece and keeps it. The change is undone if the server rejects it.
 void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
                      const Ref<EquipmentData>& piece);
 
-// Used for badges and glowing buttons. These functions ignore the price in gold.
+// These functions check whether the player has the items for an upgrade. They ignore the price in
+// gold.
 bool mayEquip(const Character& player, const PetData& pet);
 bool mayFuse(const Character& player, const PetData& pet);
 bool mayTrain(const Character& player, const PetData& pet);
-// For a pet that the player doesn't own, this checks the shards for its first fusion.
+// If the player doesn't own the pet, checks whether there are enough shards for its first fusion.
 bool mayImprove(const Character& player, const PetRef& pet);
 
 }  // namespace PetUpgrades

@@ -13,14 +13,13 @@ namespace {
 
 constexpr AssetPath::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
 
-// Returns the tiers in a zone's file. If there are none, the whole file is a single tier.
+// Returns the tiers in a zone's file, or the root of the file if it has none.
 Elements tiersOf(const pugi::xml_node& zone) {
   const Elements tiers = elements(zone, "upgrade");
   return tiers.empty() ? Elements{zone} : tiers;
 }
 
-// Returns the element with the tier's own values. It is empty if the tier is the root of the file,
-// because the root describes the zone.
+// Returns the tier's element, or an empty node if the tier is the root of the file.
 pugi::xml_node ownValues(const pugi::xml_node& tier) {
   return tier.parent().type() == pugi::node_element ? tier : pugi::xml_node();
 }

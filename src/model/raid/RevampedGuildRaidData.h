@@ -17,13 +17,13 @@ class RevampedGuildRaidData : public Dispatcher {
   static Ref<RevampedGuildRaidData> fromEsObject(const ServerObject& object);
 
   int guildRaidID() const { return guildRaidID_; }  // changes each time the raid is summoned
-  // Returns the first tier of the raid. tierRaidRef() returns the tier that the guild is playing.
+  // Returns the first tier of the raid. tierRaidRef() returns the current tier.
   const Record<RevampedGuildRaidRef>& raidRef() const { return raidRef_; }
   Record<RevampedGuildRaidRef> tierRaidRef() const;
   int health() const { return health_; }
 
-  // Returns the milliseconds left to win the raid. cooldown() returns the milliseconds until the
-  // raid can be summoned again. Both are negative after that time.
+  // The milliseconds left to win the raid, and until it can be summoned again. Negative after that
+  // time.
   double duration() const;
   void setDuration(double milliseconds);
   double cooldown() const;

@@ -47,7 +47,7 @@ Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
                 .desc = desc,
                 .purchaseDesc = desc,
                 .guildOnly = true,
-                // Show a sold item as sold out, by setting a limit without a quantity.
+                // A limit without a quantity marks the offer as sold out.
                 .limitRef = {.limitType = sold ? BundleLimitType::EVER : BundleLimitType::NONE},
                 .costRef = {.currencyRef = CurrencyBook::lookup(costType), .qty = cost},
                 .itemsRef = {.items = {loot}},

@@ -12,7 +12,7 @@ struct RefreshStoreTypes {
 
 // An offer in a store that regularly gets new stock.
 struct RefreshStoreItemData {
-  // Leaves out items that aren't in the catalogues.
+  // Skips items that aren't in the catalogues.
   static std::vector<RefreshStoreItemData> listFromEsObject(const ServerObject& answer);
 
   // Converts the offer to a bundle, so that the shop can display it.

@@ -16,8 +16,7 @@ constexpr const char* names[] = {"Specials", "Summons", "Resources", "Diamonds"}
 
 constexpr double never = std::numeric_limits<double>::infinity();
 
-// Returns NONE if the date is missing, and `unreadable` if it is invalid, so that an entry with an
-// invalid date is never shown.
+// Reads a date. Returns NONE if it is missing, and `unreadable` if it is invalid.
 double date(const pugi::xml_node& element, const char* name, double unreadable) {
   if (!has(element, name)) return DateRef::NONE;
   const double date = Util::parseDate(text(element, name));

@@ -12,7 +12,7 @@ class ShopType {
   static std::string getShopName(int type);
 };
 
-// A bundle on a tab of the shop. If it has dates, it is only available between them.
+// A bundle on a tab of the shop, which may only be available for a limited time.
 struct ShopItemRef : DateRef {
   explicit ShopItemRef(const pugi::xml_node& item);
 

@@ -61,7 +61,7 @@ int find(std::span<const std::string_view> words, std::string_view word) {
   return std::max(0, indexOfWord(words, word));
 }
 
-// Reads a list of pet types. Leaves out unknown types with a warning.
+// Reads a list of pet types. Skips unknown types with a warning.
 std::vector<Record<PetTypeRef>> elementTypes(const pugi::xml_node& element, const char* name) {
   std::vector<Record<PetTypeRef>> types;
   if (!has(element, name)) return types;
@@ -93,7 +93,7 @@ int depth(pugi::xml_node element) {
 
 std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
   std::vector<SkillActionRef> actions;
-  // Ignore absurdly deep nesting. Actions contain buffs, whose triggers contain further actions.
+  // Limit the depth of nested actions, to prevent a stack overflow.
   if (depth(parent) > 100) return actions;
   for (const pugi::xml_node& action : parent.children("action"))
     actions.emplace_back(static_cast<int>(actions.size()), action);

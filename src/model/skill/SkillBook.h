@@ -45,8 +45,7 @@ class SkillFXRef : public SkillSounds {
   bool grounded_, loadLocal_;
 };
 
-// An effect of a buff. The server applies it. The client only checks for effects that prevent a pet
-// from acting or from being selected.
+// An effect of a buff, which the server applies.
 struct SkillEffectRef {
   enum {
     TYPE_NONE,
@@ -71,8 +70,7 @@ struct SkillEffectRef {
   Record<PetTypeRef> linkType;  // null for all types
 };
 
-// A single step of a skill. The server carries it out. The client only uses the animation and the
-// buffs.
+// A single step of a skill. The server carries it out, and the client shows its animation.
 class SkillActionRef {
  public:
   enum {
@@ -206,8 +204,7 @@ class SkillBuffIndicatorRef : public SkillSounds {
   bool loadLocal_;
 };
 
-// The advantage or disadvantage of one pet type against another. The client only checks whether a
-// multiplier is positive or negative.
+// The advantage or disadvantage of one pet type against another.
 struct PetModifierRef {
   Record<PetTypeRef> attackerType, defenderType;  // never null
   double damageMultiplier, healMultiplier;

@@ -33,8 +33,7 @@ class StarterPackRef : public ItemRef {
  public:
   explicit StarterPackRef(const pugi::xml_node& pack);
 
-  // Returns the contents for this player, depending on whether they belong to the even or the odd
-  // group. If there are none, the pack isn't available to them.
+  // Returns the contents for this player, or nullopt if the pack isn't available to them.
   const std::optional<StarterPackPoolRef>& starterPack() const;
 
  private:

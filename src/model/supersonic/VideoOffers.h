@@ -16,8 +16,8 @@ class VideoOffers {
  public:
   const VideoOfferData* getVideoData(int offerID) const;
   void setVideoData(const VideoOfferData& data);
-  // Returns the offers in this group that are on cooldown. While there are any, no offer in the
-  // group is available.
+  // Returns the offers in this group that are on cooldown. If there are any, the whole group is
+  // unavailable.
   std::vector<VideoOfferData> getCurrentVideoDataForGroup(std::string_view groupID) const;
 
  private:

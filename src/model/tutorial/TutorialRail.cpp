@@ -58,9 +58,8 @@ auto& actions() {
   return actions;
 }
 
-// A rail with a fixed order can't continue until the server has confirmed the report, so a rejected
-// report has to be sent again. Confirmations may also arrive without a request, so the answer is
-// recognised by its rail and step. Step 0 means the whole rail.
+// Waits until the server confirms a step, or the whole rail if `step` is 0. If the server rejects
+// the report, offers to send it again.
 void awaitConfirmation(const TutorialRail& rail, int step, Request report, bool loading,
                        std::function<void()> again) {
   if (!planOf(rail.railID()).inOrder) return;
@@ -199,8 +198,7 @@ void TutorialRail::onStepCompleted(int id) {
   if (!getStepByStepID(id)) return;
   TutorialStep& step = steps_[id - 1];
   step.isCompleted = true;
-  // Skipped steps also count as completed after the last step, because the player can't return to
-  // them.
+  // Completing the last step also completes all skipped steps.
   if (planOf(id_).inOrder && steps_.back().isCompleted) completeAll();
   step.sendGameAnalytics();
   doCleanup(step);

@@ -27,7 +27,7 @@ struct TutorialAction {
   std::function<void(Screen)> stepFunction;        // starts the step on its screen
   std::function<void(Screen)> cleanupFunction;     // called after the step; the screen may be null
   std::function<bool(Screen)> classWhichTriggers;  // whether the step belongs to this screen
-  // Returns the step's screen if it is open, or null. Only set for steps that don't wait for their
+  // Returns the step's screen if it is already open, or null. Not set for steps that wait for their
   // screen to be shown.
   std::function<Screen()> find;
 
@@ -109,15 +109,15 @@ class TutorialRail : public Object {
   void doStep(int step, DisplayObject* screen);
   // Returns true if none of the remaining steps belongs to screens of this class.
   bool hasCompletedGivenTutorialForScreen(DisplayObject* screen) const;
-  // Tells the server that a step is completed. The rail continues when the server has confirmed it.
-  // If `waitFor` is true, the loading window is shown until then.
+  // Tells the server that a step is completed. If `waitFor` is true, shows the loading window until
+  // the server confirms the step.
   void sendTutorialStepCompleteMessage(int step, bool waitFor = false) const;
 
   // Called when the server has confirmed a step or the whole rail.
   void onStepCompleted(int step);
   void onCompleted();
 
-  // Sets the screen on which the next step is started after a confirmation.
+  // Sets the screen on which the next step will start.
   void setLastScreen(DisplayObject* screen) { lastScreen_ = screen; }
   Weak<DisplayObject> lastHighlightedObject;
 

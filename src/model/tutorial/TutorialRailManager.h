@@ -26,8 +26,7 @@ class TutorialRailManager : public Object {
   // Returns true if the player has completed the opening tutorial.
   bool tutorialComplete() const { return isRailCompleted(BATTLE_THREE_TRIGGERED_RAIL); }
   bool homePageUnlocked() const;
-  // A rail that the server doesn't know counts as completed, because its steps would never be
-  // confirmed.
+  // Returns true if the rail is completed, or if the server doesn't know it.
   bool isRailCompleted(int rail) const;
 
   TutorialRail* getRail(int rail) const;  // may be null

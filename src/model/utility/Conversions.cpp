@@ -84,7 +84,7 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
   stream.avail_in = static_cast<uInt>(bytes.size());
   if (inflateInit(&stream) != Z_OK) throw std::runtime_error("failed to start the decompression");
   std::string text;
-  text.reserve(std::min(32 * bytes.size(), maxSize));  // unused memory costs nothing
+  text.reserve(std::min(32 * bytes.size(), maxSize));  // avoids most reallocations
   int result = Z_OK;
   while (result == Z_OK && text.size() < maxSize) {
     char piece[65536];

@@ -4,8 +4,7 @@
 #include <limits>
 #include <string_view>
 
-// A period between two dates on the server's clock. If a date is missing (NONE), isValid() is
-// false.
+// A period between two dates on the server's clock. isValid() returns false if a date is missing.
 class DateRef {
  public:
   enum { SUNDAY, MONDAY, TUESDAY, WEDNESDAY, THURSDAY, FRIDAY, SATURDAY };

@@ -28,8 +28,8 @@ bool toBoolean(const Value& value) {
   return value.is_structured() || (toReal(value) != 0 && !std::isnan(toReal(value)));
 }
 
-// Returns a name for data that belongs to the current content host, because each host is a separate
-// game with its own log-in. All names of this machine count as the same host.
+// Returns the name under which data for the current content host is stored. All names of this
+// machine count as the same host.
 std::string forCurrentHost(const std::string& name) {
   const std::string host = hostOf(AppInfo::contentUrl());
   const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");

@@ -9,8 +9,8 @@
 using VariableReader = std::function<void(const pugi::xml_node& variables)>;
 std::vector<VariableReader>& variableReaders();
 
-// A value in the variable book, read like VariableBook::energyMax(). It is 0, empty or false until
-// the static data has been loaded.
+// A variable that is read like a function, for example VariableBook::energyMax(). It is 0, empty or
+// false until the static data has been loaded.
 template <class T>
 class Variable {
  public:
@@ -50,7 +50,7 @@ class VariableBook {
   static inline Variable<int> energyMax{"energyMax"}, energyCooldown{"energyCooldown"};
   static inline Variable<int> tokenMax{"tokenMax"}, tokenCooldown{"tokenCooldown"};
   static inline Variable<int> ticketMax{"ticketMax"}, ticketCooldown{"ticketCooldown"};
-  static int bossTicketMax();  // ticketMax() unless the server sets another value
+  static int bossTicketMax();  // same as ticketMax() by default
   static inline Variable<int> pvpEventBattleTickets{"pvpEventBattleTickets"};
   static inline Variable<int> lowEnergy{"lowEnergy"};
 
@@ -61,7 +61,7 @@ class VariableBook {
   static inline Variable<int> skillSlots{"skillSlots"};
 
   // Equipment upgrades. A sacrificed piece adds its quality times the multiplier, limited to the
-  // minimum and maximum below. Each added point of quality costs gold.
+  // minimum and maximum below.
   static inline Variable<double> equipmentUpgradeMult{"equipmentUpgradeMult"};
   static inline Variable<double> equipmentUpgradeBonusMult{"equipmentUpgradeBonusMult"};
   static inline Variable<int> equipmentUpgradeValueMin{"equipmentUpgradeValueMin"};

@@ -58,7 +58,7 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
   int totalHealth() const { return totalHealth_; }     // victories needed to complete the node
-  bool completeZone() const { return completeZone_; }  // whether this node completes the difficulty
+  bool completeZone() const { return completeZone_; }  // whether the node completes the zone
   const std::vector<int>& requiredNodes() const { return requiredNodes_; }  // all must be completed
   const std::vector<int>& unlockNodes() const { return unlockNodes_; }      // one must be completed
   // Returns true if a victory in this node locks the other node.
@@ -90,7 +90,7 @@ class ZoneNodeRef : public BaseRef, public IBattleAsset {
   int totalHealth_;
 };
 
-// A difficulty of a zone, which has its own nodes.
+// A difficulty level of a zone. Each level has its own nodes.
 class ZoneDifficultyRef {
  public:
   enum { TYPE_ANY = -1, TYPE_STORY, TYPE_HARD, TYPE_HEROIC };

@@ -11,8 +11,8 @@ struct ZoneNodePetRef {
   std::vector<int> skills;  // skill ids
   bool isBoss = false;
 
-  // Reads the enemies in a "pets" element in document order. Pets that aren't in the catalogue are
-  // left out.
+  // Reads the enemies in a "pets" element in document order. Skips pets that aren't in the
+  // catalogue.
   static std::vector<ZoneNodePetRef> petPoolFromXML(const pugi::xml_node& pets);
   // Returns the number of waves, which is at least 1.
   static int getMaxWave(const std::vector<ZoneNodePetRef>& pool);

@@ -33,8 +33,7 @@ class ZoneData : public Dispatcher {
   int getNodeCompleteCount(int node) const;
   void setNodeCompleteCount(int node, int count);
   bool getIfOneNodeIsComplete() const;  // true if the player has won any battle here
-  // Returns true if the player has won the first node since the last reset. Otherwise there is
-  // nothing to reset.
+  // Returns true if the player has made progress since the last reset.
   bool getIfResettable() const { return getNodeCompleteCount(1) > 0; }
   void clearNodes();  // called after a reset
 
