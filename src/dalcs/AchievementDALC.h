@@ -6,7 +6,6 @@ class AchievementDALC : public DALC<AchievementDALC> {
   static void keepEarly(int action, const ServerObject& message);
 
  public:
-  // A Character listens for UPDATE_ACHIEVEMENT as long as it exists.
   static constexpr DALCAction GET_REWARD{1, "GET_REWARD"},
       UPDATE_ACHIEVEMENT{2, "UPDATE_ACHIEVEMENT"};
   static inline DataAccess access{ServerPlugin::ACHIEVEMENT_DALC, keepEarly};

@@ -70,7 +70,7 @@ Request CharacterDALC::doSaveConfig(const Character& player) {
                       toInt(roundHalfUp(1 / player.battleSpeed()))));
 }
 
-// Also sends the time when the zone can be reset again.
+// The request contains the time when the zone can be reset again.
 Request CharacterDALC::doResetZone(const ZoneDifficultyRef& zone) {
   const double stamp = Util::dateToFutureNumber(0, toInt(zone.resetTimer()), 0, 0);
   return send(RESET_ZONE,

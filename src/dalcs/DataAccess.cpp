@@ -15,7 +15,7 @@ std::vector<DataAccess*>& classes() {
 }
 
 // A request that hasn't been answered. It stays in the list even if nobody is waiting for the
-// answer, because a later request would otherwise receive it.
+// answer. Otherwise, a later request would receive that answer.
 struct OpenRequest {
   Request request;
   int action;

@@ -35,7 +35,7 @@ struct Request {
   unsigned number;  // identifies the request; not sent
 };
 
-// An action of a data-access class, with the event that is dispatched for its messages, if any.
+// An action code, and the event that is dispatched for messages with this code, if any.
 struct DALCAction {
   constexpr DALCAction(int code) : code(code) {}
   constexpr DALCAction(int code, Name event) : code(code), event(event) {}

@@ -25,7 +25,7 @@ template <class Read>
 void eachObject(const std::vector<ServerObject>& list, Read read) {
   for (const ServerObject& entry : list) guarded([&] { read(entry); });
 }
-// Same as above, but the message may leave out the list if it is empty.
+// Same as above, but the list may be missing if it is empty.
 template <class Read>
 void eachObject(const ServerObject& message, std::string_view key, Read read) {
   if (message.has(key)) eachObject(message.getObjects(key), read);

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Functions for texts typed by the player.
+// Functions for text typed by the player.
 namespace Util {
 
 // Removes all tags, and escapes characters that could form new ones.
@@ -12,7 +12,7 @@ std::string stripHTML(std::string_view text);
 std::string removeExtraWhiteSpace(std::string_view text);
 std::string trimSpacing(std::string_view text);  // removes all spaces, even between words
 bool emailIsValid(std::string_view text);
-// Returns the first number in a text such as "$4.99", or 0.
+// Returns the first number in a string such as "$4.99", or 0.
 double getPrice(std::string_view text);
 
 }  // namespace Util

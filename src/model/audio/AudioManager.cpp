@@ -33,7 +33,7 @@ void setVolume(const Ref<Playback>& music, double volume) {
   music->setVolume(volume);
 }
 
-// Keeps the music alive until the fade has ended.
+// Fades the music to a volume, and keeps it alive until the fade has ended.
 void fade(const Ref<Playback>& music, double to, std::function<void()> done = {}) {
   Tween::stop(music);
   Tween::value(music, music->volume(), to, fadeTime,

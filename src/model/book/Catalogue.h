@@ -50,7 +50,7 @@ class LinkTable : public IdTable<T> {
     return nullptr;
   }
 
-  // Leaves out unknown links.
+  // Skips unknown links.
   std::vector<Record<T>> findAll(const std::vector<std::string>& links) const {
     std::vector<Record<T>> found;
     for (const std::string& link : links)
@@ -59,7 +59,7 @@ class LinkTable : public IdTable<T> {
   }
 };
 
-// A record with a link, by which the data files refer to it, and a colour for texts about it.
+// A record that the data files refer to by its link. Text about it is shown in its colour.
 class LinkedRef : public BaseRef {
  public:
   LinkedRef(int id, const pugi::xml_node& element, const PictureFolders& folders);

@@ -87,7 +87,7 @@ std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
   return prizes;
 }
 
-// Returns the limit of a bundle. Bundles that cost money can't be free once a day, because the
+// Returns the limit of a bundle. Bundles for real money can't be free each day, because the
 // platform's store always charges for them.
 static BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   const BundleLimitRef limit = BundleLimitRef::fromXML(bundle.child("limit"));

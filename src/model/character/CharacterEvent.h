@@ -4,8 +4,7 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// Dispatched when the player's data changes. Events without any of the values below are plain Event
-// objects.
+// Dispatched when the player's data changes.
 class CharacterEvent : public Event {
  public:
   static constexpr Name PET_CHANGE{"PET_CHANGE"}, EQUIPMENT_CHANGE{"EQUIPMENT_CHANGE"},

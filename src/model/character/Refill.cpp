@@ -22,8 +22,8 @@ void Refill::addPoint() {
   clock_.set(clock_.now() - std::max(kind_.cooldown(), 1000));
 }
 
-// Adds the points that are already available. If the resource isn't full, then counts down to the
-// next point.
+// Adds the points that are already available, and starts counting down to the next one if the
+// resource isn't full.
 void Refill::countDown() {
   if (timer_) timer_->stop();
   while (amount_ < kind_.max()) {

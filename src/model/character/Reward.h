@@ -14,7 +14,7 @@ void creditTotals(const ServerObject& message);
 // a message, if it contains them.
 void creditRefills(const ServerObject& message);
 
-// Gives the player the items in a message and returns them. If `withTotals` is true, then sets gold
+// Gives the player the items in a message and returns them. If `withTotals` is true, also sets gold
 // and diamonds to the totals in the message.
 ItemList creditReward(const ServerObject& message, bool withTotals = true);
 

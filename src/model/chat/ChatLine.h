@@ -7,8 +7,8 @@
 
 #include "es/ServerObject.h"
 
-// A message in a chat. Escapes texts from other players, so that they can't forge messages, colours
-// or links.
+// A message in a chat. Escapes text from other players, so that it can't forge messages, colours or
+// links.
 struct ChatLine {
   static constexpr int MAX_LENGTH = 250;  // in characters
   static constexpr const char *TEXT_COLOR_ERROR = "CCCCCC", *TEXT_COLOR_TIME = "8394C4",

@@ -10,7 +10,7 @@
 
 class SoundRef;
 
-// One step of a dialogue: a text, its speaker and the background.
+// One step of a dialogue, with its text, speaker and background.
 struct DialogFrameRef {
   enum { POSITION_LEFT = 1, POSITION_RIGHT, POSITION_CENTER };
   using Mappings = std::map<std::string, std::string, std::less<>>;

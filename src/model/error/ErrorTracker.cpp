@@ -125,7 +125,7 @@ void ErrorTracker::keepCrashes() {
   const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&ownStack, nullptr);
   crashFile = Files::storage("crash");
-  std::error_code error;  // ignored, because only crash reports need the folder
+  std::error_code error;  // a failure only prevents crash reports
   std::filesystem::create_directories(Files::storage(""), error);
   version = AppInfo::getVersion();
   struct sigaction action {};

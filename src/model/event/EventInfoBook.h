@@ -42,7 +42,7 @@ class EventInfoRef : public DateRef, public IBattleSize {
   int teamSize_;
 };
 
-// The schedule of all events. Dates are in server time. A type of 0 means all types.
+// The schedule of all events. Dates are in server time. A type of 0 matches all types.
 class EventInfoBook {
  public:
   // Events are considered finished this long before their official end.

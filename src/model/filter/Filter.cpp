@@ -55,7 +55,7 @@ std::string_view getWord(std::string_view text, std::size_t at) {
   return tooLong ? "" : text.substr(begin, end - begin);
 }
 
-// Returns the position of the next match that isn't part of an allowed word, or npos. Both texts
+// Returns the position of the next match that isn't part of an allowed word, or npos. Both strings
 // must be in lower case.
 std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
                         int& matches) {

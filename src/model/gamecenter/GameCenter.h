@@ -42,8 +42,8 @@ class GameCenter {
   // True if the last sign-in has finished, even if it failed.
   static bool connected();
 
-  // Signs the player in, and then dispatches LOGGED_IN. If `force` is false, doesn't try to sign in
-  // players who weren't signed in last time.
+  // Signs the player in, and then dispatches LOGGED_IN. If `force` is false, only signs in players
+  // who were signed in last time.
   static void signIn(bool force);
   static void signOut();
 

@@ -8,7 +8,7 @@ struct GuildBuildingUpgradeRef {
   int level = 0;
   int frame = 0;                      // frame of the building's artwork
   double resources = 0;               // total resources needed to reach this level
-  std::vector<std::string> messages;  // texts about the benefits of this level
+  std::vector<std::string> messages;  // descriptions of the benefits of this level
 };
 
 // A type of building in the guild's headquarters.

@@ -14,7 +14,7 @@ std::string plural(std::string name) {
   const std::size_t end =
       name.ends_with(" Badge") ? name.size() : std::min(name.find(" of "), name.size());
   const unsigned char last = end > 0 ? name[end - 1] : 0;
-  if (last < 'a' || last == 's') return name;  // for example "Seed II"
+  if (last < 'a' || last == 's') return name;  // already a plural, or a name such as "Seed II"
   const auto endsIn = [word = name.substr(0, end)](std::initializer_list<const char*> endings) {
     return std::ranges::any_of(endings, [&](const char* ending) { return word.ends_with(ending); });
   };

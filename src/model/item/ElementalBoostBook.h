@@ -39,7 +39,7 @@ class ElementalBoostData {
 
   // Returns a negative number if `a` expires later than `b`.
   static int compareExpire(const ElementalBoostData& a, const ElementalBoostData& b);
-  // Boosts that aren't in the catalogue are left out.
+  // Skips boosts that aren't in the catalogue.
   static std::vector<ElementalBoostData> listFromEsObject(const ServerObject& object);
 
  private:

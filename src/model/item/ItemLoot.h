@@ -21,7 +21,7 @@ struct ItemLoot {
   int itemID() const { return itemData->itemID(); }
   int itemType() const { return itemData->itemType(); }
 
-  // Items that aren't in any catalogue are left out.
+  // Skips items that aren't in any catalogue.
   static std::vector<ItemLoot> listFromXml(const XMLReader::Elements& elements, int vipLevel = 0);
   static double getListPercTotal(const std::vector<ItemLoot>& list);
 };

@@ -55,7 +55,7 @@ class ItemRef : public BaseRef {
   // These functions return an empty string if the type has no display name.
   static std::string getItemName(int itemType);
   static std::string getItemNamePlural(int itemType);
-  // Warns staff that an item was left out because it isn't in any catalogue.
+  // Warns staff that an item was skipped because it isn't in any catalogue.
   static void warnMissing(int id, int itemType);
 
  private:

@@ -47,7 +47,7 @@ class TimedModifierData {
   bool isActive() const { return getMillisecondsRemaining() > 0; }
 
   using List = std::vector<Record<TimedModifierData>>;
-  // Potions that aren't in the catalogue are left out.
+  // Skips potions that aren't in the catalogue.
   static List listFromEsObject(const ServerObject& object);
   static bool listContainsData(const List& list, const Record<TimedModifierData>& data);
 

@@ -13,8 +13,8 @@ using namespace EsConstants;
 
 namespace {
 
-// Reads a date such as "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016". Ignores the time
-// zone, because both formats are in local time.
+// Reads a local time such as "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016". Ignores the
+// time zone.
 double readCreateDate(std::string_view date) {
   const auto number = [&](std::size_t at, std::size_t length) {
     return at + length > date.size() ? NAN : toNumber(date.substr(at, length));

@@ -31,7 +31,7 @@ class Jobs {
 
   Jobs(Active activeJobs, std::vector<int> completeJobs)
       : activeJobs_(std::move(activeJobs)), completeJobs_(std::move(completeJobs)) {}
-  // Leaves out jobs for the social network if the platform doesn't support it.
+  // Skips jobs for the social network if the platform doesn't support it.
   static Active activeJobsFromEsObject(const ServerObject& object);
   static std::vector<int> completeJobsFromEsObject(const ServerObject& object);
   // Returns a function that recognises the message with the reward for this job.

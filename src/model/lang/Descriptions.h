@@ -6,7 +6,7 @@ class PetData;
 
 namespace Util {
 
-// The background of a text: a dark panel, or light paper.
+// The background on which text is shown.
 enum class Ground { dark, light };
 
 // Converts the markup in a description to the markup of text fields:

@@ -6,8 +6,8 @@
 
 #include "runtime/core/Numbers.h"
 
-// The texts that players read, by category and key. Use string literals for both, so that a test
-// can check that the text exists.
+// The text shown to players, by category and key. Use string literals for both, so that a test can
+// check that the text exists.
 class LangBook {
  public:
   // Reads art/texts/lang.xml.
@@ -15,7 +15,7 @@ class LangBook {
   static void read(std::string_view xml);
 
   // Returns the text for a key, with its placeholders filled in, or an empty string if there is no
-  // such text. The first value replaces the placeholder that appears first, whatever its digit.
+  // such text.
   template <class... A>
   static std::string lookupString(std::string_view category, std::string_view key,
                                   const A&... values) {

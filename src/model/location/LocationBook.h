@@ -18,7 +18,7 @@ class LocationRef : public BaseRef {
 class LocationBook : public Catalogue<LocationRef> {
  public:
   static void init();
-  // Returns the default location if the id is out of range, or null if no location has this id.
+  // Returns the default location if the id is out of range, and null for gaps in the ids.
   static Record<LocationRef> lookup(int id);
   static int length() { return size(); }
 };

@@ -7,7 +7,7 @@
 
 #include "model/item/ItemData.h"
 
-// A message in the player's inbox. Its texts contain markup.
+// A message in the player's inbox. Its text contains markup.
 struct InboxMessageData {
   enum {
     MESSAGE_ERROR = -1,  // the server failed to load it

@@ -56,7 +56,7 @@ class PetCollection : public Dispatcher {
   void update();
 
   std::array<BestValues, 3> best_;
-  // The highest rank reached in each collection. Collections without a rank are left out.
+  // The highest rank reached in each collection, if any.
   std::vector<Record<PetCollectionRankRef>> reachedRanks_;
   int reachedTotal_ = 0;
 };

@@ -41,7 +41,7 @@ class PetData : public ItemData {
   const PetState& state() const { return state_; }
 
   int uid() const { return state_.uid; }
-  // Sets the uid to 1, as the server does for opponents in the arena.
+  // Sets the uid to 1, so it no longer identifies the pet.
   void setUpForArena() { state_.uid = 1; }
   const std::string& name() const { return state_.name; }
   void setName(const std::string& name);
@@ -93,8 +93,7 @@ class PetData : public ItemData {
   void setStatBonus(int stat, int bonus);
   int getStatBonusMax(int stat) const;
 
-  // Returns a single number for comparing pets. After the pet has changed, the number is calculated
-  // locally.
+  // Returns a single number for comparing pets.
   double powerlevel() const;
   void setPowerlevel(double powerlevel) { powerlevel_ = powerlevel; }
   void updatePowerLevel() { powerlevel_ = calculatePowerLevel(); }
@@ -138,8 +137,7 @@ class PetData : public ItemData {
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;
 
-  // Empty slots in a team are null and count as 0 in the averages. The average of a team without
-  // slots is NaN.
+  // In the averages, empty slots count as 0. The average of a team without slots is NaN.
   static double calculateTeamPowerLevel(const PetList& team);
   static double calculateTeamAverageLevel(const PetList& team);
   static double calculateTeamAverageRank(const PetList& team);

@@ -18,8 +18,8 @@ class PetSkillRef : public BaseRef {
   int levelReq() const { return levelReq_; }
   int trainingReq() const { return trainingReq_; }
   const Record<SkillRef>& skillRef() const { return skillRef_; }  // null if the link is unknown
-  // Returns the name of the pet's animation for this skill, as used in the data files. Empty for
-  // the default attack.
+  // Returns the name of the pet's animation for this skill, or an empty string for the default
+  // attack.
   const std::string& animation() const { return animation_; }
   std::string coloredName() const;
   // Adds the pictures to `art` and starts loading the sounds.

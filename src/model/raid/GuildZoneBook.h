@@ -39,7 +39,7 @@ class RevampedGuildRaidRef : public BaseRef {
   const std::string& bossImage() const { return bossImage_; }  // path, may be empty
   const std::string& backgroundImage() const { return background_; }
   const std::vector<Record<RevampedGuildRaidBattleRef>>& battles() const { return battles_; }
-  // Returns the rewards by damage done or, for a spirit well, by its health.
+  // Returns the rewards, which depend on the damage done or, for a spirit well, on its health.
   const EventRewards& rewards() const { return rewards_; }
 
   static int typeFromString(std::string_view text);

@@ -22,10 +22,10 @@ class RevampedGuildRaidData : public Dispatcher {
   Record<RevampedGuildRaidRef> tierRaidRef() const;
   int health() const { return health_; }
 
-  // The milliseconds left to win the raid, and until it can be summoned again. Negative after that
-  // time.
+  // Returns the milliseconds left to win the raid, or a negative number after the end.
   double duration() const;
   void setDuration(double milliseconds);
+  // Returns the milliseconds until the raid can be summoned again, or a negative number after that.
   double cooldown() const;
   void setCooldown(double milliseconds);
 

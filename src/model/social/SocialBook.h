@@ -2,7 +2,7 @@
 
 #include "model/book/Catalogue.h"
 
-// The template of a post that players can share. Placeholders in its texts, such as {*PLAYERNAME*},
+// The template of a post that players can share. Placeholders in its text, such as {*PLAYERNAME*},
 // are filled in when it is shared.
 struct SocialReference {
   int id;

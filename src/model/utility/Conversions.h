@@ -30,7 +30,7 @@ std::vector<Points> stringToPointVectors(std::string_view text);
 std::string pointVectorsToString(const std::vector<Points>& lists);
 
 // Reads the attribute "hitbox", which contains x,y,width,height. Missing numbers are taken from a
-// box of the given size that stands on the origin.
+// default box of the given size.
 Rect getHitboxFromXML(const pugi::xml_node& element, int width = 100, int height = 140);
 // Same as above, but takes missing numbers from `missing`.
 Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing);

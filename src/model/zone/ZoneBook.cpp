@@ -15,7 +15,7 @@ constexpr std::string_view typeNames[] = {"Story", "Hard", "Heroic"};
 
 constexpr AssetPath::Folders mapFolders{AssetURL::ZONE_IMAGE, AssetURL::ZONE_SWF};
 
-// Combines the pictures from the list of all zones with the texts from the zone's own file.
+// Combines the pictures from the list of all zones with the text from the zone's own file.
 BaseRef readZone(const pugi::xml_node& entry, const pugi::xml_node& zone) {
   const BaseRef looks = readRef(integer(entry, "id"), entry, {AssetURL::ZONE_THUMBNAIL, {}});
   return BaseRef(looks.id(), text(zone, "name"), text(zone, "desc"), looks.thumbnail(), "",

@@ -108,7 +108,7 @@ class ZoneDifficultyRef {
 
   Record<ZoneNodeRef> getNode(int id) const { return nodes_.lookup(id); }
   Record<ZoneNodeRef> getLastNode() const { return nodes_.lookup(nodes_.size() - 1); }
-  Record<ZoneNodeRef> getCompleteNode() const;  // null if no node completes the difficulty
+  Record<ZoneNodeRef> getCompleteNode() const;  // null if no node completes the zone
   int getNodeSize() const { return nodes_.count(); }
 
   // Returns the type with this name in the data files, ignoring case, or TYPE_STORY if it is
