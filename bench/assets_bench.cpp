@@ -55,7 +55,7 @@ void battle(benchmark::State& state, const char* folder,
     painter.endScreen();
     glFinish();
   };
-  for (int i = 0; i < 60; ++i) show();  // lets everything be drawn once
+  for (int i = 0; i < 60; ++i) show();  // draws everything once
   times.clear();
   for (auto _ : state) show();
   state.counters["own_ms"] = median(times);

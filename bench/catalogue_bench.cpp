@@ -39,7 +39,7 @@ void grow(pugi::xml_node root, const char* path, int total) {
     const std::string number = std::to_string(i / originals.size());
     if (pugi::xml_attribute link = copy.attribute("link"); link)
       link = (link.value() + number).c_str();
-    // Copied pets use copied skills, so that their skills are spread over the whole catalogue.
+    // Give copied pets copied skills, so that they use the whole catalogue.
     for (const pugi::xpath_node& skill : copy.select_nodes("skills/skill/@link"))
       skill.attribute() = (skill.attribute().value() + std::to_string(i / 40 % 10)).c_str();
   }

@@ -10,8 +10,8 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/RowList.h"
 
-// Opens the longest lists of guilds, and waits for the server's answer. With `drawn`, the time
-// includes drawing them.
+// Opens the longest guild lists and waits for the server's answer. With `drawn`, the time includes
+// drawing.
 
 namespace {
 

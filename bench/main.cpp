@@ -7,7 +7,8 @@
 
 int main(int count, char** arguments) {
   Util::tuneMemory();
-  // Without a graphics card, all cores draw, as in a player's game. The Driver would use only one.
+  // Without a graphics card, draw with all cores, as a player's game does. The Driver uses only one
+  // by default.
   setenv("LP_NUM_THREADS", std::to_string(std::thread::hardware_concurrency()).c_str(), 0);
   benchmark::Initialize(&count, arguments);
   if (benchmark::ReportUnrecognizedArguments(count, arguments)) return 1;

@@ -23,7 +23,7 @@ Json settled(int amount, int most, double clock) {
   return amount < most && clock > aboutToCome ? Json() : Json(amount);
 }
 
-// Removes the empty slots after the last pet, which the server adds.
+// Removes the empty slots that the server adds after the last pet.
 std::vector<int> filledPlaces(std::vector<int> petUIDs) {
   while (!petUIDs.empty() && petUIDs.back() == 0) petUIDs.pop_back();
   return petUIDs;
@@ -66,7 +66,8 @@ Json holdingsOf(const Character& player) {
             {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
     for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
   }
-  // During the tutorial, the game adds a new pet to the team, but only the next battle saves it.
+  // Compare teams only after the tutorial. During the tutorial, a new pet joins the team
+  // immediately, but isn't saved until the next battle.
   for (const auto& team : player.teams())
     if (team->isValid() && player.railManager()->tutorialComplete())
       all["teams"][std::to_string(team->id())] = filledPlaces(team->petUIDs());

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double minTextSize = 8;  // design units
-constexpr double slack = 2;        // how far a text may exceed its field
+constexpr double slack = 2;        // units by which text may exceed its field
 
 bool isSeen(const DisplayObject& object) {
   double alpha = 1;
@@ -39,7 +39,7 @@ bool hasMark(const std::string& text) {
   return text.find("<font") != text.npos || text.find("<br") != text.npos;
 }
 
-// Returns an empty string if the text looks right.
+// Returns what is wrong with the text, or an empty string.
 std::string textFlaw(const TextField& field) {
   if (field.text().empty() || field.editable() || Sight::shownBox(field).empty()) return "";
   if (hasMark(field.text())) return "has an unfilled mark";
@@ -52,7 +52,7 @@ std::string textFlaw(const TextField& field) {
   return "";
 }
 
-// False for buttons in lists, because they can be scrolled into view.
+// True if part of the button is off the screen. Ignores buttons in lists, which can be scrolled.
 bool isOffTheScreen(const DisplayObject& button) {
   for (const DisplayObject* at = &button; at && at != Droskans::CONTAINER(); at = at->parent())
     if (at->clip()) return false;
@@ -76,7 +76,7 @@ bool shows(TextField& field, int contrast) {
   return false;
 }
 
-// Finds texts that the tutorial covers, although it points at the object that contains them.
+// Finds texts that are hidden by the tutorial, although it points at them.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   std::vector<Rect> lifted;
   for (int i = 0; i < lesson.count(); ++i)

@@ -83,7 +83,7 @@ void Client::leave() {
 }
 
 void Client::catchUp() {
-  connection->leaveRoom(0, 0);  // no such room, but the server confirms the request
+  connection->leaveRoom(0, 0);  // the room doesn't exist, but the server confirms the request
   await([&] { return !connection->busy(); });
 }
 

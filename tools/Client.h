@@ -19,8 +19,8 @@ inline int errorOf(const ServerObject& reply) {
   return reply.getInteger(EsConstants::ACTION_ERROR, 0);
 }
 
-// The connection of a player to a server in this process, without the game itself. It keeps all
-// messages that it receives. The game's clock stands still while it waits for the server.
+// Connects a player to a server in this process, without running the game. Stores all received
+// messages, and stops the clock while it waits for the server.
 class Client : public Object {
  public:
   explicit Client(localserver::Server& server);
@@ -34,8 +34,8 @@ class Client : public Object {
   // Waits until everything that the server has sent so far has arrived.
   void catchUp();
 
-  // Sends a request and waits until the server has finished it. Returns the first message that has
-  // arrived by then.
+  // Sends a request and waits until the server has finished it. Returns the first message received
+  // in the meantime.
   ServerObject ask(int dalc, int action, ServerObject request = {});
   // Sends a BattleAction to the player's current battle. Returns the same as ask().
   ServerObject move(int action, ServerObject request = {});

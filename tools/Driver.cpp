@@ -217,7 +217,7 @@ void Driver::expectGreyed(const std::string& path) {
 
 // Finding
 
-// Adds the front window and the hidden errors to the message, because they often show the cause.
+// Adds the front window and the unseen errors to the message, because they often show the cause.
 void Driver::fail(const std::string& what) const {
   std::string text = what;
   if (DisplayObject* window = DialogManager::getLastDialog())
@@ -242,7 +242,7 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 }
 
 Point Driver::aim(const std::string& path) {
-  constexpr int maxLooks = 8;  // then assume that the object never stops moving
+  constexpr int maxLooks = 8;  // after that, assume that the object never stops moving
   int looks = 0;
   std::optional<Point> at;
   waitFor(actionTimeout, [&] {

@@ -14,7 +14,7 @@
 
 // Plays the whole game without a screen, against its own server. The game's clock only advances on
 // request, and stands still while the server works. A script therefore gives the same result on
-// every machine, even with a slow Line. The game is only drawn for screenshots.
+// every machine. The game is only drawn for screenshots.
 //
 // Objects are identified by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h). If
 // several objects match, the topmost one is used. All functions throw an exception if they fail.
@@ -28,25 +28,26 @@ class Driver {
                   const Parameters& launch = {});
   ~Driver();
 
-  // Quits the game and starts it again with the same server, accounts and settings. If "data" names
-  // the folder of another game's data, that game starts on a new server.
+  // Quits the game and starts it again with the same server, accounts and settings. The parameter
+  // "data" starts a new server instead, with the game data in that folder.
   void restart(const Parameters& launch = {});
   // Logs in from the title screen and waits for the main screen. The account is "veteran",
   // "newcomer" or an e-mail address. Closes the windows that greet the player, unless `keepWindows`
   // is true.
   void login(const std::string& account, bool keepWindows = false);
 
-  // Returns the client of another player, and logs the player in if necessary. The name is that of
-  // an account or a resident.
+  // Returns the client of another player, and logs the player in if necessary. `name` can be an
+  // account or a resident.
   Client& as(const std::string& name);
   localserver::Player& account(const std::string& name);
 
   void wait(double milliseconds);
   // Waits until opening and closing windows have stopped moving.
   void comeToRest();
-  // Waits until `done` returns true. Returns false if this takes too long.
+  // Advances the clock in one step, as if the computer had been asleep.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
-  // Advances the clock at once, as if the computer had been asleep.
+  // Waits until the object appears with this text, or until it is gone. The timeout is long enough
+  // for a whole battle.
   void skip(double milliseconds);
   // Waits until the object is there and shows this text, or until it is gone. The timeout is long
   // enough for a whole battle.
@@ -55,7 +56,7 @@ class Driver {
   // Like until() and untilGone(), but with a short timeout, which is enough for an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // Fails unless the object is visible, not covered and disabled.
+  // Fails unless the object is disabled, but otherwise clickable.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
@@ -89,11 +90,10 @@ class Driver {
   void key(const std::string& name);
   void setSize(int width, int height);
 
-  // Returns the hidden errors since the last call, with one line for each: error reports, staff
-  // warnings, missing texts and files, and requests that the server couldn't answer.
+  // Returns the errors since the last call that players don't see: error reports, staff warnings,
+  // missing texts and files, and requests that the server couldn't answer.
   std::vector<std::string> unseenFlaws() { return unlessAllowed(std::exchange(noted_, {})); }
-  // Returns the hidden errors, and everything on the current screen that looks unfinished to a
-  // player.
+  // Returns unseenFlaws() and everything on the current screen that looks unfinished.
   std::vector<std::string> flaws();
   // Waits until the screen is at rest, and fails if there are any flaws.
   void check();
@@ -106,8 +106,8 @@ class Driver {
   std::string holdings() const;  // what audit() compares, in JSON
 
   // Plays at random, and writes each step to `log` as a command of `drive`. Fails if a screen has
-  // no way out, or if hardly anything could be clicked. Unless messages are being garbled, it also
-  // fails on hidden errors, and ends with an audit.
+  // no way out, or if hardly anything could be clicked. Unless messages are being garbled, also
+  // fails if there are unseen flaws or if audit() fails.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
   // Returns the class, name, box and text of the object and its descendants, one per line.
@@ -118,13 +118,13 @@ class Driver {
   localserver::Server& server() { return *server_; }
   Line& line() { return *line_; }
 
-  // If true, downloads and background work take their normal time, and frames don't wait for them.
+  // Whether the game keeps running during downloads and background work, as it does for players.
   bool live = false;
   // If true, shot() saves a second picture, NAME-touch.png, which marks everything that can be
   // clicked.
   bool mapsTouch = false;
 
-  localserver::Json lastHeard;  // the last message that another player of the script has received
+  localserver::Json lastHeard;  // the last message received by another player of the script
 
  private:
   void start(Parameters launch);

@@ -11,8 +11,7 @@ std::string Garbler::garble(ServerObject& message) {
   if (random_() % oneIn_) return "";
   Json all = message.json();
   Json::json_pointer place;
-  // Usually continue down to a single value. All elements of a list have the same type, so only
-  // descend into lists of objects.
+  // Descend through random fields, and stop at each level with a probability of 25%.
   for (const Json* at = &all; place.empty() || random_() % 4; at = &all[place]) {
     if (at->is_array() && !at->empty() && at->front().is_object())
       at = &all[place /= random_() % at->size()];
@@ -31,7 +30,7 @@ std::string Garbler::garble(ServerObject& message) {
   return damage;
 }
 
-// Returns null to remove the field.
+// Returns null if the field should be removed.
 Json Garbler::wrongValueFor(const Json& value) {
   if (random_() % 3 == 0) return nullptr;
   if (random_() % 2 == 0) return pick({value.is_string() ? Json(7) : Json("seven"), Json::array()});

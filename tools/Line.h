@@ -6,20 +6,17 @@
 #include "runtime/net/MessageSocket.h"
 #include "tools/Garbler.h"
 
-// The connection from the server to the game of a script. While it exists, the server has two
-// additional switches:
+// The connection between the server and the Driver's game. It adds two switches to the server:
 //   lag MS             delays all messages from the server, and the end of the connection, by this
 //                      time on the game's clock
 //   garble SEED COUNT  damages one in COUNT replies and pushes, or none if COUNT is 0
-// Requests reach the server immediately, so that a script knows when they are done. For the game,
-// this is the same as half the lag in each direction.
+// Requests aren't delayed, so that a script knows when the server has handled them.
 class Line : public Object {
  public:
   Line();
   ~Line() override;
 
-  // True while the server is still handling a request of the game. This takes no time on the game's
-  // clock.
+  // True while the server is still handling a request of the game.
   bool busy() const;
   bool carriesSomething() const { return !travelling_.empty(); }
 

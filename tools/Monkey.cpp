@@ -19,7 +19,7 @@ constexpr int maxTries = 200;       // steps without reaching a new screen
 constexpr std::size_t screensToRemember = 3;
 constexpr int maxStepsPerBattle = 3000;
 
-// Returns how many different objects must have been clickable in a game of this length.
+// Returns how many different objects the monkey must see in this many steps.
 int minSeen(int steps) { return static_cast<int>(std::sqrt(steps)); }
 
 std::string wordsOf(const Driver::Parameters& launch) {
@@ -79,13 +79,13 @@ class Dice {
 
   Commands step(const Stage& stage, const Choices& choices) {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
-    // Log in again now and then, because this causes the largest message of all.
+    // Force a new log-in now and then, because its reply is the largest message.
     if (game_.line().garbler && below(150) == 0) return {"server drop"};
     if (below(10) == 0) return {"server refuse 26", move(stage, choices)};
     return {move(stage, choices)};
   }
 
-  // Hasty players click again before the screen has reacted.
+  // Returns a random pause. Short ones imitate players who don't wait for the screen to react.
   std::string pause() { return "wait " + pick<std::string>({"0", "100", "400", "700", "700"}); }
 
  private:
@@ -123,7 +123,8 @@ class Dice {
     return commands;
   }
 
-  // Names end in a number, because some fields accept only digits.
+  // Returns a plausible value for a field. Names end in a number, so that a field for digits isn't
+  // left empty.
   std::string answerFor(const std::string& field) {
     const auto is = [&](const char* kind) {
       return field.find(kind, field.rfind('/')) != field.npos;
@@ -142,7 +143,8 @@ class Dice {
   static std::string words(Point at) {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
-  // Returns the object that was tried least often. This leads out of screens with many tiles.
+  // Returns the object that was tried least often. Otherwise, it could take very long to find the
+  // close button among many tiles.
   Point leastTried(const Choices& choices) {
     Choices::Place best = pick(choices.places);
     for (const Choices::Place& each : choices.places)
@@ -204,7 +206,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   if (std::ssize(memory.seen) < minSeen(steps)) fail("the monkey has seen next to nothing");
   if (line_->garbler) return;
 
-  // The player receives the rewards of a battle only after watching it to the end.
+  // Finish the current battle, because the player receives its rewards only at the end.
   for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
     if (i > maxStepsPerBattle)
       fail(has("BattleScreen") ? "the battle doesn't end"

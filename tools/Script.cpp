@@ -29,7 +29,7 @@ void drag(Driver& game, Words& words) {
   game.drag(from, {from.x + by.x * scale, from.y + by.y * scale});
 }
 
-// "midnight -2000" means two seconds before midnight.
+// Returns the milliseconds to skip. "midnight -2000" means two seconds before midnight.
 double timeToSkip(Words& words) {
   constexpr double day = 24 * 3600'000;
   if (words.atNumber()) return words.number();

@@ -1,8 +1,7 @@
 // crowd [PLAYERS [KILLS [DEEDS]]]: lets many players chat, donate, fight and raid at the same time,
-// and kills the server KILLS times, always after DEEDS confirmed actions. Fails if the database
-// then lacks a confirmed action or contains one twice. Also prints the longest time that a player
-// had to wait for an answer. It uses the localserver beside this program and connects only to this
-// machine.
+// and kills the server KILLS times, each time after DEEDS confirmed actions. Fails if the database
+// has lost a confirmed action or contains one twice. Also prints the longest time that a player
+// waited for an answer. Uses the localserver next to this program.
 
 #include <csignal>
 #include <iostream>
@@ -69,15 +68,15 @@ class Process {
 };
 
 // A player who sends the next request as soon as the last one has been answered. Half of the
-// players donate and the others fight, because loot would change the number of stones that a donor
-// has.
+// players donate and the others fight. Nobody does both, because loot would make it impossible to
+// check the donations.
 class Keeper : public Object {
  public:
   Keeper(const Player& player, std::string password, int hallLevel)
       : id(player.id), password_(std::move(password)), hallLevel_(hallLevel) {}
 
   static std::string loginOf(int id) { return "crowd" + std::to_string(id) + "@local.test"; }
-  bool donates() const { return id % 2 == 1; }  // leaders must fight, because they summon raids
+  bool donates() const { return id % 2 == 1; }  // leaders have even ids, because they must fight
   int friendId() const { return id ^ 1; }
   int deeds() const {
     return int(lines.size()) + gifts.confirmed + wins.confirmed + raids.confirmed;

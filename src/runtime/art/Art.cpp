@@ -115,7 +115,7 @@ void Art::readAll() {
     for (const auto& [name, file] : files) {
       try {
         texts[name] = Files::read(file);
-      } catch (const std::exception&) {  // reported when the file is needed
+      } catch (const std::exception&) {  // the error is reported when the file is needed
       }
     }
     return texts;

@@ -10,7 +10,7 @@
 #include "runtime/core/Flaws.h"
 #include "runtime/render/TextureCache.h"
 
-// Limits in pixels that even small graphics chips can handle.
+// Maximum size of a raster in pixels, which even low-end graphics cards support.
 constexpr double maxSide = 4090, maxArea = 24e6;
 constexpr double pixelsPerMillisecond = 15000;  // approximate speed of librsvg
 
@@ -80,7 +80,7 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
       wantedScale, scale, {left / scale, top / scale, width / scale, height / scale}};
 
   const bool pending = std::ranges::count(pendingScales_, wantedScale) > 0;
-  // A complicated drawing takes at least as long as its sketch, even at a small size.
+  // Complicated drawings are slow even at a small size, so use the time of the sketch as a minimum.
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
   const bool waits = std::isinf(frameBudget) || (!pending && time < frameBudget);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);
@@ -114,8 +114,8 @@ void Drawing::drawInBackground(Raster raster, int width, int height) const {
 }
 
 const Raster* Drawing::standIn(double scale, const Raster* other) const {
-  // Accept only sketches and rasters that are already in the graphics memory. Uploading another
-  // large raster would take as long as uploading `other`.
+  // Accept only sketches and rasters that are already in the graphics memory, because uploading
+  // another one could take too long.
   const auto ready = [=](const Raster& raster) {
     return !other || (&raster != other &&
                       (raster.wantedScale == 0 || TextureCache::shared().holds(*raster.pixels)));
@@ -127,8 +127,7 @@ const Raster* Drawing::standIn(double scale, const Raster* other) const {
 }
 
 const Raster* Drawing::keep(Raster raster, RawPicture picture) const {
-  // The sketch is shown after the raster has been deleted. If the raster can be rendered again
-  // quickly, a tiny sketch is enough.
+  // A tiny sketch is enough if the raster can be rendered again quickly.
   RawPicture& sketch = measures_->sketch;
   if (raster.wantedScale > 0 && picture.data.size() < 4 * pixelsPerMillisecond)
     while (std::max(sketch.width, sketch.height) > 32) sketch = sketch.half();

@@ -25,7 +25,7 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
 
   const Rect& box() const { return measures().box; }
   const Rect& area() const { return measures().area; }
-  // Returns the number of bytes that the drawing occupies before it is shown.
+  // Returns the size of the drawing and its sketch in bytes.
   std::size_t memory() const { return svg_.size() + 4 * measures().sketch.data.size(); }
   // True if the drawing covers this point. The result is accurate to about 1% of the drawing's
   // size.
@@ -35,8 +35,8 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   // `frameBudget` milliseconds, it is done in the background, and a raster with another scale is
   // returned in the meantime.
   const Raster* raster(double scale, double frameBudget = INFINITY) const;
-  // Returns the raster with the nearest scale. If `other` is given, prefers a raster that can be
-  // shown immediately in its place.
+  // Returns a raster to show until the right one has been rendered, or until `other` has been
+  // uploaded.
   const Raster* standIn(double scale, const Raster* other = nullptr) const;
 
  private:

@@ -30,7 +30,7 @@ struct Skeleton {
   };
   struct Animation {
     std::string name;
-    double duration;  // seconds
+    double duration;  // index of the animated value in a pose
     std::vector<Channel> channels;
 
     void pose(Pose& pose, double time) const;
@@ -45,7 +45,7 @@ struct Skeleton {
   std::vector<Animation> animations;
 };
 
-// A downloaded figure as plain data, which can be read on any thread.
+// The contents of a downloaded figure. Can be created on any thread.
 struct FigurePackage {
   std::shared_ptr<const Skeleton> skeleton;
   std::vector<RawPicture> pages;
@@ -71,8 +71,8 @@ class Figure : public DisplayObject {
   // Returns the duration in seconds, or nothing if the animation doesn't exist.
   std::optional<double> duration(std::string_view animation) const;
 
-  // Starts an animation. If `loop` is false, `next` can name another animation that is then played
-  // in a loop. Returns false and changes nothing if one of them doesn't exist.
+  // Starts an animation. If it doesn't loop, `next` is played in a loop after it. Has no effect and
+  // returns false if one of the animations doesn't exist.
   bool play(std::string_view animation, bool loop, std::string_view next = {});
   void setSpeed(double speed) { now_.speed = speed; }  // affects only the current animation
   void seek(double share);                             // from 0 (start) to 1 (end)

@@ -33,7 +33,7 @@ struct Sketch {
   }
 };
 
-// Corrects the sides of a bounding box from librsvg that don't match the sketch.
+// Corrects a bounding box from librsvg where it doesn't match the sketch.
 Rect tightened(const Rect& box, const Sketch& sketch) {
   if (sketch.extent.empty()) return box;
   const auto tight = [&](double exact, double seen) {

@@ -13,7 +13,7 @@ struct Measures {
   Rect box;           // bounding box of the shape, without filters and markers
   Rect area;          // bounding box including filters and markers, such as shadows
   RawPicture sketch;  // a small rendering of the box, empty if nothing is drawn
-  double time = 0;    // milliseconds needed to render the sketch, or 0 if it comes from the build
+  double time = 0;    // milliseconds needed to render the sketch, or 0 if unknown
 
   static Measures of(const std::string& svg);
 };

@@ -11,7 +11,8 @@ namespace {
 
 constexpr double largeArea = 800 * 480 / 2;  // half of the smallest screen, in square units
 
-// A segment of one side: its position and length in pixels of the raster, and where it is shown.
+// A segment of a side. `texel` and `texels` are its start and length in the raster. `place` and
+// `length` are its start and length in display units.
 struct Piece {
   double texel, texels, place, length;
 };

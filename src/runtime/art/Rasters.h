@@ -27,11 +27,11 @@ class Rasters {
   const Raster* add(Raster raster);
   // Returns the sharpest raster that was made for this scale, or null.
   const Raster* find(double wantedScale);
-  // Returns the raster with the nearest scale that `willDo` accepts, or null.
+  // Returns the acceptable raster with the nearest scale, or null. `willDo` says whether a raster
+  // is acceptable.
   const Raster* nearest(double scale, const std::function<bool(const Raster&)>& willDo);
 
-  // Returns the maximum number of pixels for the next raster. The more memory the existing rasters
-  // use, the lower it is.
+  // Returns the maximum number of pixels for the next raster, which shrinks as memory fills up.
   static double room();
   // Number of pixels that are currently being rendered in the background.
   static inline double pendingPixels = 0;

@@ -18,7 +18,7 @@ struct Side {
     return low + high > length * stretch ? length * stretch / (low + high) : 1;
   }
 
-  // Converts a position in the original box to the stretched one. drawn() does the reverse.
+  // Converts a position in the original box to one in the stretched box. drawn() does the reverse.
   double shown(double at) const {
     const double k = strips();
     if (at <= from + low) return shownFrom() + (at - from) * k;
@@ -39,7 +39,7 @@ struct Side {
 struct Slice {
   Rect box;
   double left = 0, top = 0, right = 0, bottom = 0;
-  // Number of the picture's ancestors that are stretched together with it.
+  // Number of the picture's ancestors whose scale also applies to it.
   int levels = 0;
 
   Side across(double stretch) const { return {box.x, box.width, left, right, stretch}; }

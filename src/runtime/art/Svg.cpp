@@ -28,7 +28,7 @@ constexpr std::array dropped{"title", "desc", "metadata"};
 
 constexpr std::array shapes{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
 
-// Attributes that apply to the finished object, and are therefore left out of its picture.
+// Attributes that are applied to the display object instead of its picture.
 constexpr std::array placement{"transform", "opacity", "visibility", "display"};
 
 template <std::size_t N>
@@ -165,9 +165,8 @@ static bool isFilled(const pugi::xml_node& shape) {
   return svg::inherited(shape, "fill") != "none";
 }
 
-// Returns the attribute that can replace the opacity of a shape, or null. librsvg draws each
-// element with an opacity on a separate layer, which is slow. If a shape has only a fill or only a
-// stroke, it looks the same when that fill or stroke is transparent instead.
+// Returns the attribute that can replace the opacity of a shape, or null. If a shape has only a
+// fill or only a stroke, making that transparent looks the same and is much faster to draw.
 static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";
@@ -202,7 +201,7 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
     for (pugi::xml_node at = element.parent(); at != document_; at = at.parent())
       around.push_back(at);
     pugi::xml_node place = top;
-    bool outside = true;  // outside `coordinates`, only the style is copied
+    bool outside = true;  // true for `coordinates` and its ancestors
     for (auto at = around.rbegin(); at != around.rend(); ++at) {
       place = place.append_child("g");
       for (const pugi::xml_attribute& attribute : at->attributes()) {
@@ -241,7 +240,8 @@ std::vector<std::string_view> pieces(std::string_view text, std::string_view bet
 std::string_view nameOf(const pugi::xml_node& element) {
   if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();
   const std::string_view id = element.attribute("id").value();
-  // Editors keep the id when they convert a shape, so any kind of element can have a generated id.
+  // Any kind of element can have a generated id, because editors keep the id when they convert a
+  // shape.
   const std::string_view kind = id.substr(0, id.find_first_of("0123456789-"));
   const bool automatic = kind.size() < id.size() && (contains(allowed, kind) || kind == "layer") &&
                          id.find_first_not_of("0123456789-", kind.size()) == id.npos;

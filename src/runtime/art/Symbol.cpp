@@ -8,8 +8,7 @@
 Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
-  // A text field that adapts its size to its text has already moved, to keep its centre or right
-  // edge in place.
+  // Keep the offset of a text field that has adapted its size to its text.
   const double shrunk = dynamic_cast<TextField*>(object.get()) ? object->x() * scaleX : 0;
   object->setPosition(x + shrunk, y);
   object->setScaleX(scaleX);

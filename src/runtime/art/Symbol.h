@@ -21,8 +21,8 @@ struct Part {
   double x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0, alpha = 1;
   bool hidden = false;
   std::function<Ref<DisplayObject>()> make;
-  // The child's area in its parent, if the two are stretched together. Other children keep their
-  // size and only move.
+  // The child's area in its parent, or empty if the child keeps its size when the parent is
+  // stretched.
   std::optional<Rect> edges;
   bool keepsHeight = false;  // true for a single line of text, which isn't stretched vertically
   std::shared_ptr<const Group> group;  // null if the child has no children of its own
@@ -55,7 +55,6 @@ struct Symbol {
   std::size_t bytes = 0;  // memory used by the drawings of an untrusted symbol
 
   // Parses an SVG file. Throws std::runtime_error with the reason if it isn't a valid symbol.
-  // Untrusted symbols can be read on any thread.
   static std::shared_ptr<const Symbol> read(std::string_view svg, Svg::Source source);
   // Returns a built-in symbol. Throws if it doesn't exist or contains itself.
   static std::shared_ptr<const Symbol> named(std::string_view name);

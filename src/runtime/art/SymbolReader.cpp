@@ -182,7 +182,7 @@ void readChange(Timeline::Key& key, std::string_view word) {
 
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // Changes relative to the drawing. Values that a key doesn't mention stay the same.
+  // Each key continues from the values of the previous one.
   Timeline::Key change{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
@@ -207,8 +207,8 @@ Timeline::Track readTrack(const Part& part, std::string_view keys) {
   return track;
 }
 
-// Sets the caption of a button. If the height of the button has been reduced, the text is made
-// smaller to leave some space around it.
+// Sets the caption of a button. Makes the text smaller if the height of the button has been
+// reduced.
 void setCaption(Sprite& object, const std::string& caption, double heightRatio) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
     for (Sprite* state : button->states()) setCaption(*state, caption, heightRatio);
@@ -335,8 +335,7 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   const Matrix matrix = svg::transform(element).then(around.matrix);
   const std::string_view kind = element.name();
   const bool isPlaceholder = text(element, "data-kind") == "placeholder";
-  // Artists may hide the layer with the placeholders, but the game must still show what replaces
-  // them.
+  // Show placeholders even on a hidden layer, because the game replaces them.
   part.hidden = isHidden(element) || (around.hidden && !isPlaceholder);
   const bool isState = group.kind == Group::Kind::button;
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))

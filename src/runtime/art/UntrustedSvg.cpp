@@ -9,7 +9,8 @@
 #include "runtime/art/Svg.h"
 #include "runtime/core/Budget.h"
 
-// The tables here are never destroyed, because a thread may still read a clip while the game exits.
+// The tables here are never destroyed, because a thread may still be reading a clip while the game
+// exits.
 namespace {
 
 using Text = std::string_view;
@@ -114,7 +115,7 @@ void svg::checkUntrusted(pugi::xml_node element) {
       element.remove_attribute(at);
     else if (!form->second(value))
       refuse("this " + std::string(name) + " isn't allowed: " + std::string(value.substr(0, 80)));
-    // Each transparent group needs a layer of its own, and a small file could nest many of them.
+    // Reject transparent groups. They could be nested, and each one needs a layer of its own.
     else if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
       refuse("only shapes can have an opacity");
   }

@@ -24,8 +24,8 @@ void Dispatcher::removeListener(Name type, const Object* owner, const Handler* h
   forgetEnded();
 }
 
-// Removes the listeners of destroyed owners. This is also done when a listener is added, because
-// they would otherwise accumulate in a dispatcher that never dispatches anything.
+// Removes the listeners of destroyed owners. Also called when a listener is added, so that they
+// can't accumulate in a dispatcher that never dispatches anything.
 void Dispatcher::forgetEnded() {
   if (running_ > 0) return;
   KeepAlive keep;  // the handlers may hold the last reference to an object

@@ -54,8 +54,7 @@ class Handler {
       call_ = typed(std::move(callable), &F::operator());
   }
 
-  // Returns a handler that calls `first` before this one. on() and off() treat both as the same
-  // handler.
+  // Returns a copy of this handler that calls `first` beforehand.
   Handler after(void (*first)()) const {
     Handler both = *this;
     both.call_ = [first, call = call_](Event& event) { first(), call(event); };
@@ -92,7 +91,7 @@ class Handler {
 // others still run. Listeners are removed when their owner is destroyed.
 class Dispatcher : public Object {
  public:
-  // Has no effect if this member function of the owner already listens for the type.
+  // Has no effect if this member function is already registered for the type.
   template <class C, class B, class... E>
   void on(Name type, C* owner, void (B::*method)(E...)) {
     addListener(type, owner, Handler(owner, method), false);

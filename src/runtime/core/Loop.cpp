@@ -152,8 +152,8 @@ double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() 
 
 bool RealTime::catchUp() {
   const double now = realTime(), passed = now - std::exchange(before_, now);
-  // Don't make up for the frames missed during a sleep or another long pause. Some desktops refresh
-  // a covered window only once a second, which doesn't count as a pause.
+  // Skip the frames missed during a long pause, for example while the machine was asleep. A second
+  // isn't a pause, because some desktops refresh a covered window only that often.
   const bool paused = passed > 2000;
   paused ? Loop::skip(passed) : Loop::step(passed);
   return !paused;

@@ -4,8 +4,8 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// Events that Loop::phases() dispatches, in this order: `input` once per step, the others once per
-// frame. Objects receive `frame` even if they aren't on the stage.
+// Events of Loop::phases(), in the order in which they are dispatched. `input` is dispatched once
+// per step, and the others once per frame.
 namespace event {
 inline constexpr Name input{"input"}, beforeFrame{"beforeFrame"}, tweens{"tweens"}, clips{"clips"},
     frame{"frame"}, layout{"layout"}, render{"render"};
@@ -17,7 +17,7 @@ class Loop {
  public:
   // Returns the milliseconds since the program started.
   static double now();
-  // Returns the milliseconds since 1970. This time advances together with now().
+  // Returns the milliseconds since 1970. The value advances together with now().
   static double wallClock();
   static void setWallClock(double milliseconds);
 
@@ -26,7 +26,7 @@ class Loop {
 
   static Dispatcher& phases();
 
-  // Advances the clock and runs every timer and frame that falls due, each at its own time.
+  // Advances the clock, running every timer and frame when it is due.
   static void step(double milliseconds);
   // Advances the clock without running any frames, for example after the machine was asleep.
   // Overdue timers run once in the next step.
@@ -36,8 +36,8 @@ class Loop {
   // Delays the next frame and all frames after it.
   static void delayFrames(double milliseconds);
 
-  // Calls a function once after a delay, but never immediately. For repeated calls without a delay,
-  // use nextFrame(), because a delay of 0 would block all frames.
+  // Calls a function once after a delay. Don't use a delay of 0 for a function that schedules
+  // itself again, because no frame would ever run.
   static void later(double seconds, const Object* owner, std::function<void()> call);
   // Calls a function at the start of the next frame.
   static void nextFrame(const Object* owner, std::function<void()> call);
@@ -47,7 +47,8 @@ class Loop {
 class RealTime {
  public:
   RealTime();
-  // Returns false after a long pause, for example if the machine was asleep.
+  // Advances the loop to the present. Returns false after a long pause, for example if the machine
+  // was asleep.
   bool catchUp();
   // Returns Loop::idle() minus the time since the last catchUp().
   double idle() const;
@@ -87,5 +88,5 @@ class Timer : public Object {
   int times_;
   int fired_ = 0;
   bool running_ = false;
-  unsigned run_ = 0;  // distinguishes queue entries from before and after a restart
+  unsigned run_ = 0;  // number of restarts, used to ignore outdated queue entries
 };

@@ -27,12 +27,12 @@ Object::~Object() {
 }
 
 bool Object::onOwningThread() {
-  static const auto first = std::this_thread::get_id();  // the first to use any object
+  static const auto first = std::this_thread::get_id();  // the first thread that used an object
   return std::this_thread::get_id() == first;
 }
 
 void Object::drop() const {
-  if (ending_) return;  // the destructor may create and release references again
+  if (ending_) return;  // the destructor may create temporary references
   ending_ = true;
   if (KeepAlive::depth_ == 0)
     delete this;

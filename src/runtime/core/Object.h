@@ -52,8 +52,7 @@ class Object {
   void drop() const;
 
   mutable unsigned refs_ = 1;
-  // True once the last reference is gone. The object is then destroyed immediately, or when the
-  // current handler returns.
+  // True once the last reference is gone and the object is about to be destroyed.
   mutable bool ending_ = false;
   mutable Life* life_ = nullptr;
 };
@@ -162,7 +161,7 @@ class Bond {
   unsigned epoch_;
 };
 
-// Delays the destruction of objects while it exists, so that a handler can safely remove its own
+// While a KeepAlive exists, no object is destroyed. This lets a handler safely remove its own
 // object.
 class KeepAlive {
  public:

@@ -14,7 +14,8 @@ namespace {
 const SecretSchema* const schema = secret_schema_new("zembo.Password", SECRET_SCHEMA_NONE, "name",
                                                      SECRET_SCHEMA_ATTRIBUTE_STRING, nullptr);
 
-// Each additional window of the game has its own passwords. tools/start sets the number.
+// Returns the name under which a password is stored. A second game window, opened with tools/start,
+// has its own passwords.
 std::string entryOf(const std::string& name) {
   const char* window = std::getenv("DROSKANS_WINDOW");
   return window ? name + " " + window : name;
@@ -83,8 +84,8 @@ std::string Credentials::load(const std::string& name) const {
 void Credentials::save(const std::string& name, const std::string& password) {
   const std::lock_guard lock(known_->mutex);
   std::string& known = known_->passwords[name];
-  // Some services ask the user before they store a password, so don't store the same one twice. An
-  // empty password is always passed on, because it also removes one that couldn't be read.
+  // Don't store an unchanged password, because some services ask the user each time. Always pass on
+  // an empty one, because it may remove a password that couldn't be read.
   if (!password.empty() && password == known) return;
   known = password;
   if (service) callService([=, store = service->save] { store(name, password); });

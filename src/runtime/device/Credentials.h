@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// Passwords, which are kept in memory and stored by a credential service that encrypts them. Such a
-// service can be slow or wait for the user, so it is called only in the background.
+// Stores passwords in the system's credential service. The service may be slow or ask the user, so
+// it is called in the background, and the passwords are also kept in memory.
 class Credentials {
  public:
   struct Service {
@@ -13,7 +13,7 @@ class Credentials {
     void (*save)(const std::string& name, const std::string& password);
   };
   static const Service SYSTEM;
-  // Null until the program sets it, because tests and tools must not touch the user's passwords.
+  // Null by default, because tests and tools must not touch the user's passwords.
   static inline const Service* service = nullptr;
 
   // Starts loading the passwords with these names.

@@ -10,8 +10,8 @@
 #include "runtime/core/Geometry.h"
 #include "runtime/device/FileChooser.h"
 
-// Interfaces to everything that surrounds the program: the native code of a phone, a web page, a
-// game portal, and the libraries of other services. A desktop only has a file dialog.
+// Interfaces to the program's environment, such as the native code of a phone, a web page or a game
+// portal. A desktop has only a file dialog.
 
 // Native functions of the device. They are called by name with positional arguments, and either
 // return a result or dispatch a Status later.
@@ -35,7 +35,7 @@ class HostPage : public Object {
 
   virtual void call(const std::string& function, const nlohmann::json& arguments) = 0;
   virtual void reload() = 0;
-  // Lets the page call `callback` once under this name, as long as the owner exists.
+  // Registers a callback that the page can call once by this name.
   void expect(const std::string& name, const Object* owner, Callback callback);
 
  protected:
@@ -45,7 +45,8 @@ class HostPage : public Object {
   std::map<std::string, std::pair<Bond, Callback>> callbacks_;
 };
 
-// The interface of a game portal. It is built into the program, which never runs downloaded code.
+// The interface of a game portal. It must be built into the program, because downloaded code is
+// never run.
 class Portal : public Object {
  public:
   virtual void connect() = 0;
@@ -54,7 +55,8 @@ class Portal : public Object {
                              std::function<void(bool success)> done) = 0;
 };
 
-// A browser that the system shows in front of the program. It closes when this object is destroyed.
+// A web browser that the system shows in front of the program. It closes when this object is
+// destroyed.
 class WebView : public Dispatcher {
  public:
   static constexpr Name LOCATION_CHANGE{"locationChange"};
@@ -95,15 +97,14 @@ struct Device {
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
   static Device& current();
-  // Registers a device under a name. `equip` sets it up, and can add launch parameters as the
-  // device's web page or package would.
+  // Registers a device under a name. `equip` sets up the device and can add launch parameters.
   static bool define(const std::string& name, void (*equip)(Device&, Parameters&));
   // Selects a device by its name, or the machine itself if the name is empty. Throws if the device
   // doesn't exist.
   static void open(const std::string& name, Parameters& parameters);
   static void close();
 
-  // Returns the device's only object of a class, which is created on first use.
+  // Returns the device's instance of a class, creating it if necessary.
   template <class T>
   static T& service() {
     static Weak<T> known;

@@ -12,10 +12,10 @@
 
 namespace {
 
-// A program that shows the dialog and prints the chosen path. It is started without a shell.
+// A file dialog that is shown by another program, which prints the chosen path.
 class DialogProgram : public FileChooser {
  public:
-  // The pattern is appended to the last word of the command.
+  // `command` is the program with its arguments. The file pattern is appended to the last one.
   explicit DialogProgram(std::vector<std::string> command) : command_(std::move(command)) {}
   ~DialogProgram() override { end(); }
 
@@ -46,7 +46,7 @@ class DialogProgram : public FileChooser {
     printed_.clear();
   }
 
-  // Reads the available output. Returns true when there is no more to come.
+  // Reads the available output. Returns true at the end of the output.
   bool readToEnd() {
     char piece[4096];
     const ssize_t count = read(output_, piece, sizeof piece);

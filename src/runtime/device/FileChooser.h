@@ -13,7 +13,7 @@ class FileChooser : public Object {
   // Returns a dialog that uses zenity, kdialog or yad, or null if none of them is installed.
   static Ref<FileChooser> ofDesktop();
 
-  // Offers the files that match a pattern such as "*.xml". `chosen` is called later, unless the
-  // user cancels or the owner is gone by then. Only one dialog can be open at a time.
+  // Shows the dialog with the files that match a pattern such as "*.xml". `chosen` is called if the
+  // user selects one. Only one dialog can be open at a time.
   virtual void choose(const std::string& pattern, const Object* owner, Chosen chosen) = 0;
 };

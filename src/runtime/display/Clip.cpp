@@ -4,7 +4,7 @@
 
 #include "runtime/core/Loop.h"
 
-static constexpr Name frameReached{"frameReached"};  // combined with the number of the frame
+static constexpr Name frameReached{"frameReached"};  // see Clip::onFrame()
 
 Clip::Clip() { Loop::phases().on(event::clips, this, &Clip::advance); }
 

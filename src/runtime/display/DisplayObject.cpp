@@ -18,8 +18,8 @@ void DisplayObject::changed() const {
   stage_->changed_ = true;
 }
 
-// Must be called when the object's visibility or opacity changes. It notifies the parent, because
-// changed() ignores hidden objects.
+// Used instead of changed() when the visibility or opacity changes, because changed() ignores
+// hidden objects.
 void DisplayObject::appearanceChanged() const {
   const DisplayObject* seenIn = parent_ ? parent_ : this;
   seenIn->changed();
@@ -111,7 +111,7 @@ void DisplayObject::setScaleY(double scale) {
   changed();
 }
 
-// True if the object is rotated so far that its width depends on its own height.
+// True if the object is rotated by about 90 degrees, so that its width depends on its scaleY.
 static bool onSide(double sine, double cosine) { return std::fabs(sine) > std::fabs(cosine); }
 
 static double rescaled(double scale, double length, double wanted) {

@@ -20,14 +20,12 @@ class DisplayObject : public Dispatcher {
   std::string name;
   // Whether the object itself receives pointer events. This doesn't affect its children.
   bool mouseEnabled = true;
-  // True while the object is disappearing. It then no longer counts as open, and the pointer
-  // ignores it and everything inside it.
+  // True while the object is disappearing. It no longer counts as open, and the pointer ignores it.
   bool leaving = false;
-  // Lets clicks pass through the object for a while. Use this for objects that appear by
-  // themselves, because the player may have been aiming at something behind them. It doesn't change
-  // mouseEnabled.
+  // Lets clicks pass through the object for a while. Use this for objects that appear unexpectedly,
+  // because the player may be about to click something behind them.
   void letClicksThrough(double seconds = 0.4);
-  bool unseen() const;  // true while clicks pass through
+  bool unseen() const;  // true while clicks pass through the object
 
   double x() const { return x_; }
   double y() const { return y_; }
@@ -47,8 +45,7 @@ class DisplayObject : public Dispatcher {
   void setPosition(double x, double y);
   void setPosition(Point p) { setPosition(p.x, p.y); }
   Point position() const { return {x_, y_}; }
-  // An additional offset while the object slides or shakes, so that layout code doesn't need to
-  // know about the movement.
+  // An additional offset, for example for animations. x() and y() don't include it.
   Point shift() const { return shift_; }
   void setShift(Point shift);
   // A scale factor that makes the object smaller while it is pressed. It only affects drawing.
@@ -97,8 +94,8 @@ class DisplayObject : public Dispatcher {
   // also be drawn at this point.
   bool hit(Point global, bool exactShape = false) const;
 
-  // Returns an image of the object that starts at the top left corner of its bounds, or null if the
-  // object is empty or too large. Its own position, rotation, scale and colour are ignored.
+  // Returns a picture of the object, or null if the object is empty or too large. Ignores its
+  // position, rotation, scale and colour.
   Ref<Pixels> snapshot(double scale = 1) const;
 
   // Draws the object in its parent's coordinates.
@@ -114,8 +111,7 @@ class DisplayObject : public Dispatcher {
   virtual Rect contentBounds() const = 0;
   // True if something is drawn at this point of the object's own coordinates.
   virtual bool covers(Point local) const { return contentBounds().contains(local); }
-  // Returns the object that receives pointer events at this point, or null. A picture that ignores
-  // the pointer returns its parent.
+  // Returns the object that receives pointer events at this point, or null.
   virtual DisplayObject* pointerTarget(Point local);
 
   // Must be called whenever the object looks different.

@@ -6,12 +6,11 @@
 #include "runtime/core/Geometry.h"
 
 namespace event {
-// Dispatched by display objects. `removed` means that the object itself has left its parent.
-// `toStage` and `fromStage` mean that it was added to the stage or removed from it, possibly
-// together with a parent.
+// `removed` is dispatched when the object leaves its parent. `toStage` and `fromStage` are
+// dispatched when the object or one of its ancestors is added to the stage or removed from it.
 inline constexpr Name removed{"removed"}, toStage{"toStage"}, fromStage{"fromStage"};
-// Pointer events, which bubble to the object's parents. The exceptions are `over` and `out`, which
-// each object receives only when the pointer enters or leaves it.
+// Pointer events. They bubble, except for `over` and `out`, which are dispatched when the pointer
+// enters or leaves an object.
 inline constexpr Name press{"press"}, release{"release"}, move{"move"}, click{"click"},
     rightClick{"rightClick"}, wheel{"wheel"}, over{"over"}, out{"out"};
 // Keyboard events go to the object with the focus and bubble from there.
@@ -27,7 +26,7 @@ class MouseEvent : public Event {
  public:
   MouseEvent(Name type, Point stage, bool bubbles = true) : Event(type, bubbles), stage(stage) {}
   Point stage;  // position on the stage, in pixels
-  // Number of lines to scroll: away from the user, and to the right.
+  // Lines to scroll up, and to the right. Negative values scroll down or to the left.
   double delta = 0, sideways = 0;
   bool shift = false;
 };

@@ -212,7 +212,7 @@ class Parser {
         if (sameIgnoringCase(align, name)) format.align = value;
       }
     } else if (tag.name == "a") {
-      // Ignore other addresses, so that markup can never open or load anything.
+      // Accept only this scheme, so that markup can't open web pages or files.
       constexpr std::string_view scheme = "event:";
       const std::string target = tag.attribute("href").value_or("");
       if (target.starts_with(scheme)) now_.link = target.substr(scheme.size());

@@ -63,7 +63,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
   }
 }
 
-// Also called without any input, because objects can move under a resting pointer.
+// Also called in every frame, because an object can move under a resting pointer.
 void Stage::update() {
   if (focus_ && focus_->stage() != this) setFocus(nullptr);
   tellKeyboard();  // a field may have been destroyed while it had the focus
@@ -80,10 +80,9 @@ void Stage::movePointer(Point to) {
 }
 
 bool Stage::missesLastClick() {
-  const double jitter = height_ / 30.0;  // a tap further away is aimed at something else
+  const double jitter = height_ / 30.0;  // taps further apart are meant for different objects
   constexpr double doubleClickTime = 500;
-  if (Loop::now() - clickedWhen_ > doubleClickTime)
-    return false;  // otherwise, continuous tapping would never be accepted
+  if (Loop::now() - clickedWhen_ > doubleClickTime) return false;
   if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
   for (DisplayObject* object = &objectAt(pointer_); object; object = object->parent())
     if (object == clicked_.get()) return false;
@@ -109,8 +108,7 @@ void Stage::releasePointer() {
   KeepAlive keep;
   if (!std::exchange(pressed_, false)) return;
   const auto pressedOn = std::exchange(pressedOn_, {});
-  // Click the innermost object that was both pressed and released. If the pointer moved from one
-  // child to another, that is their parent.
+  // Click the innermost object that contains the pointer both at the press and at the release.
   DisplayObject* target = &objectAt(pointer_);
   while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
     target = target->parent();
@@ -227,7 +225,7 @@ void Stage::tellKeyboard() {
 bool Stage::wantsText() const { return focus_ && focus_->editable(); }
 
 bool Stage::typing() const {
-  constexpr double pause = 1000;  // longest pause between two messages, in milliseconds
+  constexpr double pause = 1000;  // milliseconds since the last key
   if (!wantsText()) return false;
   return focus_->length() > 0 || focus_->composing() || Loop::now() - typedAt_ < pause;
 }

@@ -7,8 +7,8 @@
 #include "runtime/display/TextField.h"
 #include "runtime/render/Painter.h"
 
-// The root of the display tree, measured in pixels. The window, the test driver and unit tests pass
-// the player's input to the same functions.
+// The root of the display tree, measured in pixels. It receives the player's input from the window,
+// or from a test.
 class Stage : public Sprite {
  public:
   Stage(int width, int height);
@@ -35,8 +35,8 @@ class Stage : public Sprite {
   // other object.
   DisplayObject& objectAt(Point at);
 
-  // Presses a key. `held` means that the key is repeating. Only text fields react to that, because
-  // otherwise the back key would close all windows at once.
+  // Presses a key. `held` is true for repetitions, which only text fields handle. Otherwise, the
+  // back key would close all windows at once.
   void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
@@ -46,17 +46,16 @@ class Stage : public Sprite {
   // The text field that receives keyboard input.
   void setFocus(TextField* field);
   TextField* focus() const { return focus_.get(); }
-  // True if the player can type into the field with the focus, so an on-screen keyboard is needed.
+  // True if an on-screen keyboard is needed, because the focus is on an editable field.
   bool wantsText() const;
-  // True while the player is typing. This is the case if the field contains text, or if a key was
-  // pressed within the last second.
+  // True if the field with the focus contains text, or if a key was pressed within the last second.
   bool typing() const;
 
   void setActive(bool active);
   bool active() const { return active_; }
 
-  // True if nothing but scenery is moving. After a minute without input, the window then draws only
-  // a few frames per second.
+  // True if only scenery is moving, so that the window may draw fewer frames when there is no
+  // input.
   bool calm = true;
 
   // True if anything looks different since the last call.
@@ -91,8 +90,8 @@ class Stage : public Sprite {
   Point clickedAt_;
   double clickedWhen_ = 0;
   Weak<TextField> focus_;
-  // Text that a field accepted when it lost the focus, although the input method hasn't delivered
-  // it yet.
+  // Text that was accepted when a field lost the focus. It is ignored when the input method
+  // delivers it again.
   std::string committedText_;
   double typedAt_ = -1e9;
 };

@@ -4,9 +4,8 @@
 
 #include "runtime/display/Sprite.h"
 
-// A button that looks different while the pointer is over it or presses it. Only the state `up` is
-// required. If `over` is missing, `up` becomes brighter. If `down` is missing, it becomes darker
-// and moves down slightly.
+// A button with different looks for its states. Only `up` is required. If `over` is missing, `up`
+// becomes brighter. If `down` is missing, `up` becomes darker and moves down slightly.
 class StateButton : public Sprite {
  public:
   enum State { up, down, over, hitArea };
@@ -18,8 +17,8 @@ class StateButton : public Sprite {
   // Returns the existing states, except for hitArea.
   std::vector<Sprite*> states() const;
 
-  // Resizes the button without distorting its captions. If this is empty, the button is scaled
-  // instead.
+  // Resizes the button without distorting its captions. If this function is empty, the button is
+  // scaled instead.
   std::function<void(double width, double height)> stretch;
   void setWidth(double width) override;
   void setHeight(double height) override;

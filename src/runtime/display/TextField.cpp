@@ -47,10 +47,8 @@ bool allows(const std::string& set, gunichar wanted) {
 
 enum class Stop { letter, word, backspace };
 
-// Returns the next position at which the caret stops in the direction of `step`. `letter` stops
-// between letters, which may consist of several characters. `word` stops at the start of a word
-// before the caret, or the end of a word after it. `backspace` splits some letters into their
-// parts.
+// Returns the next place where the caret stops in the direction of `step`. A letter may consist of
+// several characters. Only `backspace` can stop inside one.
 int nextStop(std::string text, int from, int step, Stop wanted) {
   std::replace(text.begin(), text.end(), '_', 'x');  // treat underscores in names as letters
   std::vector<PangoLogAttr> places(characters(text) + 1);
@@ -97,7 +95,7 @@ struct TextField::Impl {
   int composedCaret = 0;
   // Shown instead of the text: dots for a password, or the text including `composed`.
   std::optional<StyledText> cover;
-  // Created when they are needed.
+  // Null until they are needed.
   std::unique_ptr<TextLayout> layout;
   std::unique_ptr<TextPicture> picture;
 
@@ -161,8 +159,7 @@ struct TextField::Impl {
     return characterOf(layout->placeAt(line, point.x - cornerOf(line).x));
   }
 
-  // Returns the link at a point, or an empty string. Short names are hard to hit, so clicks close
-  // to a link count too.
+  // Returns the link at or near a point, or an empty string.
   std::string linkAt(Point point) {
     const auto& all = lines().lines();
     for (int line = firstLine; line < static_cast<int>(all.size()); ++line) {
@@ -206,7 +203,7 @@ struct TextField::Impl {
     while (!shows(line, firstLine)) ++firstLine;
     const Rect box = caretBox();
     const double hidden = std::max(0.0, layout->lines()[line].width + box.width - width);
-    const double x = shift + box.x;  // from the start of the line
+    const double x = shift + box.x;  // distance of the caret from the start of the line
     shift = std::min({std::max(shift, x + box.width - width), x, hidden});
     picture.reset();
   }
@@ -410,8 +407,7 @@ void TextField::draw(Painter& painter) const {
   if (my.text.text.empty() && !my.focused) return;
   double scale = painter.drawingScale();
   if (!(scale > 0)) return;
-  // Don't render the text again for each step of a zoom animation, because it is this large only
-  // for a moment.
+  // Limit the scale during a zoom animation, so that the text isn't rendered again for each step.
   const double largest = std::sqrt(2.0) * painter.stageScale();
   for (const DisplayObject* at = this; at && scale > largest; at = at->parent())
     if (at->scaleY() > 1 && Tween::running(at)) scale = largest;
@@ -465,8 +461,8 @@ void TextField::setMaxLength(int characters) { impl_->maxLength = characters; }
 bool TextField::takesFocus() const { return impl_->editable || impl_->selectable; }
 
 void TextField::setFocused(bool focused) {
-  // As in other programs, accept the text that is still being composed. When the player clicks
-  // "SEND", this is often the last syllable.
+  // Accept the text that is still being composed. Otherwise, a click on a button would discard the
+  // last syllable.
   if (composing()) type(std::string(impl_->composed.text));
   impl_->focused = focused;
   if (impl_->blinking) impl_->blinking->stop();
@@ -534,11 +530,12 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  // The last pasted password. If an image is copied next, SDL still returns the password, which
-  // must not end up in another field.
+  // The last pasted password, which must not be pasted into another field. SDL still returns it
+  // after an image has been copied.
   static std::string secret;
   const std::string copy = Clipboard::read();
-  // An e-mail address isn't a password, so it was probably meant for another field.
+  // Allow an e-mail address to be pasted elsewhere, even if it was first pasted into a password
+  // field.
   if (impl_->password) secret = copy.find('@') == std::string::npos ? copy : "";
   if (impl_->password || copy != secret) type(copy);
 }

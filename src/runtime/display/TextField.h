@@ -10,8 +10,8 @@
 
 struct StyledText;
 
-// Shows text that can be editable. Setting the width or height changes the box and lays the text
-// out again instead of scaling it. The text starts at the top left corner, without a margin.
+// Displays text and optionally lets the player edit it. Setting the width or height resizes the box
+// instead of scaling the text. The text starts at the top left corner, without a margin.
 //
 // Lines below the box are hidden until the text is scrolled. A line that is too wide extends beyond
 // the box, except in an editable field. The rendered text is cached until it changes.
@@ -42,8 +42,8 @@ class TextField : public DisplayObject {
   void setEffect(std::optional<TextEffect> effect);
   const std::optional<TextEffect>& effect() const;
 
-  // Layout. With an AutoSize, the box fits the text, and its left edge, centre or right edge stays
-  // in place. If lines are wrapped, its width doesn't change either.
+  // Layout. With an AutoSize, the box is resized to fit the text, and its left edge, centre or
+  // right edge stays in place. The width of wrapped text doesn't change.
   void setAutoSize(AutoSize mode);
   AutoSize autoSize() const;
   void setWordWrap(bool wrap);
@@ -76,12 +76,11 @@ class TextField : public DisplayObject {
   void setScrollLine(int line);
   bool wheelScrolls = true;
 
-  // Typing. The field dispatches `change` when the player changes the text, but not when the
-  // program does. It dispatches `scroll` whenever the caret has moved, and scrolls to keep the
-  // caret visible.
+  // Typing. `change` is dispatched only when the player changes the text. `scroll` is dispatched
+  // whenever the caret has moved.
   void setEditable(bool editable);
   bool editable() const;
-  // Sets whether text can be selected with the pointer. This applies to editable fields too.
+  // Sets whether text can be selected with the pointer. Editable fields need this too.
   void setSelectable(bool selectable);
   // Sets whether dots are shown instead of the text. Hidden text can't be copied.
   void setPassword(bool hidden);
@@ -101,7 +100,8 @@ class TextField : public DisplayObject {
   void compose(std::string_view text, int caret);
   const std::string& composed() const;
   bool composing() const { return !composed().empty(); }
-  // True if the field is empty and can show a hint. `change` is dispatched when this changes.
+  // True if the field is empty, so that a hint can be shown. `change` is dispatched whenever this
+  // value changes.
   bool blank() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);

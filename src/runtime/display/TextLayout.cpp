@@ -11,14 +11,14 @@
 
 namespace {
 
-// Text is shaped with its largest letters at this size and scaled afterwards, because Pango needs a
-// millisecond to find a font for each new size.
+// All text is shaped at about this size and then scaled, because finding a font for a new size
+// takes Pango a millisecond.
 constexpr double shapedSize = 32;
-// Maximum lengths in bytes. Pango stores widths in 32 bits, and breaking a single long word into
-// lines takes quadratic time.
+// Maximum lengths in bytes. Longer paragraphs would exceed the range of Pango's widths, and longer
+// words would take too long to break.
 constexpr int maxParagraph = 30000, maxWord = 1000;
-// Text is drawn this many times wider and then scaled down. Cairo places letters on whole pixels,
-// which would make their spacing uneven at small sizes.
+// Text is drawn this many times wider and then scaled down, because Cairo places letters on whole
+// pixels.
 constexpr int oversampling = 4;
 
 // Uses the game's own fonts, and the system's fonts for characters that they don't contain.
@@ -75,7 +75,7 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
       return static_cast<guint16>((format.color >> shift & 255) * 257);
     };
     add(pango_attr_foreground_new(channel(16), channel(8), channel(0)));
-    // Don't insert hyphens, because the player may copy the word.
+    // Don't insert hyphens, because they would look like part of the text.
     add(pango_attr_insert_hyphens_new(FALSE));
     if (format.underline) add(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
     at = run.end;
@@ -83,8 +83,7 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
   return list;
 }
 
-// Returns how many bytes of a paragraph to shape at once. Only Pango knows where lines can break in
-// languages without spaces, such as Japanese, Chinese and Thai.
+// Returns how much of a paragraph to shape at once, in bytes. Stops inside a word that is too long.
 int portionOf(std::string_view paragraph) {
   if (paragraph.size() <= maxWord) return static_cast<int>(paragraph.size());
   const char* start = paragraph.data();
@@ -139,8 +138,8 @@ Shaped shape(const StyledText& text, double unit, std::optional<double> wrapWidt
   return layout;
 }
 
-// Like shape(), but caches recent paragraphs, because a chat lays out all its messages again for
-// each new one. Long paragraphs aren't cached, because they need too much memory.
+// Caches the results of shape() for recent paragraphs. A chat lays out all its messages again
+// whenever one is added.
 Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrapWidth) {
   struct Known {
     std::vector<StyledText::Run> runs;
@@ -156,7 +155,7 @@ Shaped shapeOnce(const StyledText& text, double unit, std::optional<double> wrap
   return known.layout;
 }
 
-// Blends a line that was drawn `oversampling` times wider over a row of the picture.
+// Blends a line of text over a row of the picture. The line was drawn `oversampling` times wider.
 void layOver(std::uint32_t* to, const std::uint32_t* from, int width) {
   constexpr std::uint32_t even = 0x00FF00FF, half = oversampling / 2 * 0x00010001;
   for (int x = 0; x < width; ++x, from += oversampling) {

@@ -31,8 +31,8 @@ class TextLayout {
   int lineAt(int place) const;
   // True if the line is written from right to left, even if parts of it are not.
   bool isRightToLeft(int line) const;
-  // Returns the horizontal position of a byte index. This is the edge of the next character or,
-  // with `behind`, that of the previous one. They differ where the writing direction changes.
+  // Returns the horizontal position of a byte index. Where the writing direction changes, the two
+  // adjacent characters have different positions, and `behind` selects the previous one.
   double position(int line, int place, bool behind = false) const;
   // Returns the index between two characters that is closest to this position.
   int placeAt(int line, double x) const;

@@ -19,7 +19,7 @@ class TextPicture {
     Ref<Pixels> pixels;
   };
 
-  // The layout must outlive the picture. The size of the effect depends on the format.
+  // The layout must outlive the picture. `format` determines the width of the rim.
   TextPicture(const TextLayout& layout, std::vector<Line> lines, const TextFormat& format,
               const std::optional<TextEffect>& effect, double scale);
 

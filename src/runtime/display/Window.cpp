@@ -74,8 +74,8 @@ int keyCode(SDL_Keycode key) {
   return 0;
 }
 
-// Draws something with each graphics feature that the game uses. Drivers prepare a feature when it
-// is first used, which would interrupt the game later.
+// Uses each graphics feature once, because the first use can take long enough to interrupt the
+// game.
 void prepareDriver(int width, int height) {
   Painter& painter = Painter::shared();
   const auto draw = [&] {
@@ -123,8 +123,8 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
   // Don't ignore the click that activates the window.
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-  // Without this hint, newer versions of SDL measure in physical pixels on high-resolution screens,
-  // and the window opens too small. They ignore hints of normal priority.
+  // Without this hint, newer versions of SDL open too small a window on high-resolution screens.
+  // They ignore hints of normal priority.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
   // Set the names that the desktop and its volume mixer show.
   SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
@@ -150,7 +150,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   fitStage();
   currentWindow = this;
   Loop::phases().on(event::render, this, [this] { ++framesDue_; });
-  // Stop text input immediately, because a tap on a button may return the focus to the field.
+  // Stop text input immediately, even if the focus returns to the field before the next frame.
   stage->on(event::keyboardOff, this, [] { SDL_StopTextInput(); });
 }
 
@@ -205,7 +205,8 @@ void Window::fitDesktop() {
   const int width = toInt(width_ * size), height = toInt(height_ * size);
   SDL_SetWindowSize(window_, width, height);
   SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
-  SDL_ShowWindow(window_);  // only now, because GNOME restores the first size that it has seen
+  // Show the window only after resizing it, because GNOME remembers its first size.
+  SDL_ShowWindow(window_);
 }
 
 void Window::run() {
@@ -219,8 +220,7 @@ void Window::run() {
     visible_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
     if (!framesDue_) continue;
     turnWheel(std::exchange(framesDue_, 0));
-    // Run slightly slower than a screen of 59.94 Hz. Otherwise, more and more frames would wait to
-    // be shown.
+    // Run slightly slower than a 59.94 Hz screen. Otherwise, more and more frames would queue up.
     Loop::delayFrames(0.05);
     // Draw only once, even if several frames are due, so that a slow machine skips some of them.
     if (++frames_ % 6 == 0 || !dozing()) guarded([this] { refresh(); });
@@ -246,13 +246,13 @@ void Window::refresh() {
   const bool exposed = std::exchange(exposed_, false);
   if (!stage_->takeChanged() && !exposed) return;
   draw();
-  SDL_PumpEvents();  // detects a lost display server, for which the next line could wait forever
+  // Detect a lost display server, because SDL_GL_SwapWindow() could wait for it forever.
+  SDL_PumpEvents();
   SDL_GL_SetSwapInterval(swapInterval());
   SDL_GL_SwapWindow(window_);
 }
 
-// Returns the number of screen refreshes for which each frame is shown. With a fixed number, all
-// frames are shown for the same time.
+// Returns the number of screen refreshes per frame, so that all frames are shown equally long.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
   // Show a frame immediately if it is early or late, for example because the desktop refreshes a
@@ -261,7 +261,7 @@ int Window::swapInterval() {
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
   const int swapInterval = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
-  // Under Wayland, X11 counts every refresh after the first as a sixtieth of a second.
+  // Under Wayland, don't wait for more than two refreshes, because X11 assumes a rate of 60 Hz.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
   return nested ? std::min(swapInterval, 2) : swapInterval;
 }
@@ -274,7 +274,7 @@ void Window::draw() {
 }
 
 Ref<Pixels> Window::screenshot() {
-  // A visible window loses its image as soon as it has shown it, so draw the stage again.
+  // The image of a visible window is lost after it has been shown, so draw the stage again.
   if (!hidden_) return stage_->snapshot();
   refresh();
   return Painter::shared().screen();
@@ -330,8 +330,8 @@ void Window::takeEvents(double wait) {
 }
 
 void Window::take(const std::vector<SDL_Event>& events) {
-  // When a key ends a Korean word, SDL reports the key and its character before the word, so handle
-  // them last.
+  // When a key press ends a Korean word, SDL reports the key and its character before the word.
+  // Handle them last.
   std::vector<SDL_Event> early;
   for (const SDL_Event& event : events) {
     const bool key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
@@ -404,7 +404,7 @@ void Window::takeWindowEvent(int kind) {
       fitStage();
       break;
     case SDL_WINDOWEVENT_EXPOSED:
-      exposed_ = true;  // redrawn in the next frame, when everything fits the new size
+      exposed_ = true;  // the next frame redraws the window
       break;
     case SDL_WINDOWEVENT_LEAVE:
       stage_->losePointer();
@@ -447,8 +447,7 @@ void Window::takeKey(const SDL_KeyboardEvent& key) {
     stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
-// Places the candidate list of an input method next to the caret, even while the field's window is
-// sliding in.
+// Places the candidate list of an input method next to the caret.
 void Window::placeCandidateList(const Rect& caret) {
   if (caret == typedAt_) return;
   typedAt_ = caret;
@@ -467,6 +466,6 @@ void Window::updatePointerAndKeyboard() {
   if (field) placeCandidateList(field->globalMatrix().apply(field->caret()));
   if (field == typedInto_.get() && bool(field) == SDL_IsTextInputActive()) return;
   typedInto_ = field;
-  SDL_StopTextInput();  // text that is being composed belongs to the previous field
+  SDL_StopTextInput();  // ends composing in the previous field
   if (field) SDL_StartTextInput();
 }

@@ -17,7 +17,7 @@ struct SDL_KeyboardEvent;
 // program.
 class Window : public Object {
  public:
-  // A hidden window renders without a screen. Tests and the test driver use it.
+  // A hidden window renders without a screen. Used by tests and the test driver.
   Window(const Ref<Stage>& stage, const std::string& title, bool hidden = false);
   ~Window() override;
 
@@ -70,12 +70,12 @@ class Window : public Object {
   void* context_ = nullptr;
   SDL_Cursor *arrow_, *hand_;
   bool open_ = false, exposed_ = false;
-  // False if the window is hidden or minimised. Nothing is drawn then, and the screen may turn off.
+  // False if the window is hidden or minimised, so that nothing needs to be drawn.
   bool visible_ = true;
-  bool shortcut_ = false;  // whether the last key was pressed with Ctrl, so that it types nothing
+  bool shortcut_ = false;  // true if the last key was a shortcut, which types no text
   double touchedAt_ = 0, shownAt_ = 0;
   int framesDue_ = 0, frames_ = 0;
-  Point notches_;  // wheel movement since the last frame, to the right and away from the user
+  Point notches_;  // wheel movement since the last frame, to the right and upwards
   std::optional<Point> movedTo_;
   Weak<TextField> typedInto_;
   Rect typedAt_;

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::size_t CHUNK = 64 * 1024;
-// If more bytes than this are waiting to be sent, the peer has stopped reading.
+// Maximum number of bytes waiting to be sent. A peer that falls further behind is disconnected.
 constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;
 constexpr double LINGER = 5000;
 
@@ -54,9 +54,8 @@ void MessageSocket::open(const std::string& host, int port, bool secure) {
       });
 }
 
-// Tries the next address of the host, and another one after a moment or as soon as an attempt
-// fails. On some networks with IPv6, the first address never answers. The first connection that
-// succeeds is kept.
+// Connects to the next address of the host. After a moment without an answer, another address is
+// tried at the same time, because the first one may never answer.
 void MessageSocket::tryNext() {
   if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
   const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
@@ -88,8 +87,7 @@ void MessageSocket::start() {
   socket_.set_option(tcp::no_delay(true), ignored);
   socket_.set_option(asio::socket_base::keep_alive(true), ignored);
   // Routers drop connections that are silent for a minute, so send a packet every 45 seconds. Give
-  // up only after 45 packets without an answer, because the network may be down while nobody is
-  // playing.
+  // up after 45 packets without an answer.
   const int often = 45;
   for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL, TCP_KEEPCNT})
     setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &often, sizeof often);

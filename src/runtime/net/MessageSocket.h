@@ -33,7 +33,7 @@ class MessageSocket : public Object {
   void send(const ServerObject& message);
 
   void limit(std::size_t maxFrame) { received_.limit(maxFrame); }
-  // Delays the next received message by this many seconds. Message handlers can call this.
+  // Delays the next received message. Can be called by message handlers.
   void rest(double seconds) { rest_ = seconds; }
   // Closes the connection without an event. Messages that were sent before are still delivered.
   void close();

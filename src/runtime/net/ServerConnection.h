@@ -51,8 +51,8 @@ class MessageSocket;
 class WebRequest;
 struct WebReply;
 
-// A connection to a multiplayer server, whose plugins answer requests. Events are dispatched by the
-// loop, but close() can also dispatch connectionClosed immediately.
+// A connection to a multiplayer server, whose plugins answer requests. All events are dispatched by
+// the loop, except that close() dispatches connectionClosed immediately.
 class ServerConnection : public Dispatcher {
  public:
   ServerConnection();
@@ -64,11 +64,10 @@ class ServerConnection : public Dispatcher {
   void connect(const std::string& settingsAddress);
   bool connected() const { return connected_; }
   void close();
-  // True while connecting, and until the server has finished handling all messages. Scripts and
-  // tests stop the clock during this time.
+  // True while connecting, and until the server has finished handling all messages.
   bool busy() const;
-  // The number of messages that were sent on this connection, and how many of them the server has
-  // finished handling. It handles them in order.
+  // The number of messages that were sent on this connection, and the number that the server has
+  // handled. They are handled in order.
   int sent() const { return sent_; }
   int handled() const { return handled_; }
 

@@ -63,8 +63,7 @@ class WebClient {
       if (request->options_.service ||
           (++downloads <= MAX_AT_ONCE && Background::running() < MAX_JOBS))
         begin(request);
-    // A request goes through several states, so continue while there is something to do instead of
-    // waiting for the next step of the loop.
+    // Continue as long as there is something to do, because a request goes through several states.
     for (int ready = 1, i = 0; ready && i < 16; ++i) {
       int ignored;
       curl_multi_perform(multi_, &ignored);
@@ -149,7 +148,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
     curl_easy_setopt(handle, CURLOPT_PROXY, "");  // ignore the environment's proxy
   else
     curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");  // accept compressed responses
-  // With HTTP/2, all requests would share a connection, and the file that is needed now would wait
+  // Don't use HTTP/2, because all requests would share a connection, and urgent files would wait
   // for the others.
   curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
   curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
@@ -162,8 +161,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
   // Some firewalls reject requests without a user agent.
   curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
-  // curl spends half of this time on the first address. If it doesn't respond, there is still
-  // enough time for the next one.
+  // Leave enough time for a second address, because curl spends half of it on the first one.
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPALIVE, 1L);  // as in MessageSocket
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPIDLE, 45L);
@@ -224,7 +222,7 @@ void WebRequest::finish(std::string error) {
   if (owner_.alive()) guarded([&] { done(reply_); });
 }
 
-// Requests that are made at the same time keep their order.
+// Moves the request ahead of older ones. Requests from the same moment keep their order.
 void WebRequest::hurry() {
   if (timeout_ || asked_ == Loop::now()) return;
   asked_ = Loop::now();

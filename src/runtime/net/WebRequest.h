@@ -22,7 +22,7 @@ struct WebOptions {
   std::vector<std::pair<std::string, std::string>> headers{};
   std::size_t maxSize = Budget::answer;
   // The request fails after this many seconds without any data. A large download may take longer in
-  // total, unless it is extremely slow.
+  // total.
   double timeout = 30;
   // Receives the number of bytes loaded so far and in total. The total is 0 if the server doesn't
   // send it.
@@ -51,8 +51,8 @@ class WebRequest : public Object {
 
   void cancel();
   void hurry();  // moves the request ahead of older ones that are still waiting
-  // Makes new requests ignore idle connections and cached addresses. These stop working without
-  // notice when the machine joins another network or logs in to one.
+  // Makes new requests ignore idle connections and cached addresses, which may no longer work after
+  // the machine has joined another network.
   static void forgetConnections();
   static inline std::string agent = "droskans";  // user agent, with the version once it is known
   // Returns the number of unfinished requests.

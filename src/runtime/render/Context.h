@@ -1,11 +1,10 @@
 #pragma once
 
-// The OpenGL ES context for all drawing. It belongs to the window or, if there is no window, only
-// draws pictures in memory.
+// The OpenGL ES context for all drawing. Without a window, it can only draw pictures in memory.
 class Context {
  public:
-  // Makes sure that a context exists, and returns its number. If the number has changed, everything
-  // in the graphics memory must be created again. Throws if OpenGL ES 2 isn't available.
+  // Makes sure that a context exists, and returns its number. A new number means that everything in
+  // the graphics memory must be created again. Throws if OpenGL ES 2 isn't available.
   static unsigned enter();
   // Must be called before the window's context is destroyed.
   static void closed();

@@ -8,9 +8,8 @@
 
 class TexturePage;
 
-// Everything that is drawn in one frame or picture, in order. It is collected first, so that
-// pictures can be uploaded to the graphics memory without waiting for earlier drawing, and hidden
-// parts can be left out.
+// Everything that is drawn in one frame or picture, in order. The list is completed before OpenGL
+// starts to draw, so that hidden parts can be left out.
 struct DrawList {
   // A rectangle in whole device pixels, measured from the top left corner.
   struct Area {

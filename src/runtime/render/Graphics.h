@@ -66,7 +66,7 @@ class Graphics {
     Style fill;
     Line line;
     std::vector<Step> steps;
-    Rect box;            // bounding box of the steps
+    Rect box;            // true for a rectangle of one colour without a line
     bool plain = false;  // whether it is a rectangle of one colour without a line
   };
 

@@ -77,7 +77,7 @@ struct Frame : DrawList {
     clips.assign(1, {0, 0, width, height});
     clear();
   }
-  // The first row of a window is at the bottom, unlike that of a texture.
+  // True if the frame is drawn directly on the window, where OpenGL's y axis points up.
   bool onWindow() const { return !picture && !group; }
 
   void findExtent() {
@@ -122,7 +122,7 @@ varying vec2 at;
 varying vec4 multiply, add;
 )";
 
-// Shows pictures in their own colours, which is enough for nearly all of them.
+// Draws pictures in their own colours, which is the usual case.
 constexpr char copyShader[] = R"(
 void main() {
   gl_FragColor = texture2D(page, at).ORDER;
@@ -227,7 +227,7 @@ int pixel(double value, int limit) {
 struct Painter::Impl {
   double frameBudget = INFINITY;
   std::chrono::steady_clock::time_point screenBegan;
-  std::deque<Frame> frames{1};  // the current frame is last, and the first one is never drawn
+  std::deque<Frame> frames{1};  // the first is a placeholder, and the last is the current frame
   Frame* frame = &frames.front();
   std::vector<Frame> groups;  // groups in the current frame; nested groups come first
   std::vector<Frame> spare;
@@ -348,7 +348,8 @@ Ref<Pixels> Painter::endPicture() {
   impl_->device->drawOn(*canvas);
   impl_->end();
   const auto pixels = readPixels(canvas->width, canvas->height);
-  canvas.reset();  // while it is still bound, otherwise the framebuffer keeps its memory
+  // Delete the canvas while it is still bound. Otherwise, the framebuffer keeps its memory.
+  canvas.reset();
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
   return pixels;
 }
@@ -397,8 +398,7 @@ void Painter::push(const Matrix& matrix, const ColorTransform& color, double alp
   State& state = states.back();
   Matrix& m = state.matrix;
   m = matrix.then(m);
-  // Align objects that are at rest with whole pixels, together with everything inside them. This
-  // keeps them sharp, and neighbours don't jitter against each other.
+  // Align objects at the stage's own scale with whole pixels, so that they stay sharp.
   const auto atRest = [&](double scale) {
     return std::fabs(std::fabs(scale) - impl_->stageScale) < 1e-6;
   };
@@ -429,8 +429,7 @@ double Painter::drawingScale() const {
   const double larger = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
   // A picture is drawn only once, so use the exact scale.
   if (impl_->frame->picture) return larger * impl_->stageScale;
-  // Use steps of half an octave, so that a drawing is stretched by less than a tenth before it is
-  // rendered again.
+  // Change the scale in large steps, so that a growing drawing isn't rendered again in every frame.
   return impl_->stageScale * std::exp2(std::ceil(2 * std::log2(larger) - 0.25) / 2);
 }
 
@@ -472,7 +471,8 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (m.upright() && exact(across, part.width) && exact(down, part.height))
     quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
 
-  // Don't smooth the edges of a part, because several parts may be joined without visible seams.
+  // Smooth only the edges of whole pictures, because parts of a picture may have to fit together
+  // without a seam.
   const bool whole = part.width == pixels.width() && part.height == pixels.height();
 
   TextureCache& cache = TextureCache::shared();
@@ -521,7 +521,7 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixe
   const bool below = frame->quads() > 0, upright = state().matrix.upright();
   if (!below || !upright || !isLarge(quad) || state().alpha < 1 || state().color.light > 0) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
-  // Filtering mixes the pixels at the edge with those outside, so exclude them.
+  // Exclude the outermost pixels, because filtering blends them with their surroundings.
   const Rect opaque = pixels ? pixels->opaque().grown(-(1 << level)).intersection(part) : part;
   const Rect box =
       Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);

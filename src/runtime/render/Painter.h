@@ -18,11 +18,12 @@ class Painter {
   void endScreen();
   void beginPicture(int width, int height);
   Ref<Pixels> endPicture();
-  // Returns what was last drawn on the screen. The image is lost once a visible window has shown
-  // it.
+  // Returns the last frame. Use this only while the window is hidden, because a visible window
+  // doesn't keep its image.
   Ref<Pixels> screen() const;
 
-  // Objects that are upright and have the stage's own scale are moved to the nearest whole pixel.
+  // Applies an object's position and colours to everything that is drawn until pop() is called.
+  // Upright objects at the stage's own scale are aligned with whole pixels.
   void push(const Matrix& matrix, const ColorTransform& color, double alpha);
   void pop();
 
@@ -41,17 +42,16 @@ class Painter {
   void picture(const Pixels& pixels, const Rect& part, const Rect& to);
   void rectangle(const Rect& area, Color color, double alpha);
 
-  // Returns the number of device pixels per unit of the current coordinates. It changes in steps,
-  // so that a drawing can be reused while its object grows or shrinks a little. At the stage's own
-  // scale it is exact.
+  // Returns the resolution for drawings, in device pixels per unit. It changes in large steps, so
+  // that a drawing isn't rendered again whenever its size changes a little.
   double drawingScale() const;
   void setStageScale(double pixelsPerUnit);
   double stageScale() const;
-  // Sets whether the edges of rotated objects are smoothed. Pictures are always filtered.
+  // Sets whether the edges of rotated objects are smoothed.
   void setSmoothEdges(bool smooth);
 
-  // The time in milliseconds that a frame may spend on drawing things for the first time.
-  // frameBudget() returns what is left of it. Pictures in memory have no limit.
+  // The time in milliseconds that a frame may spend on rendering and uploading new pictures.
+  // frameBudget() returns the remaining time.
   void setFrameBudget(double milliseconds);
   double frameBudget() const;
   static constexpr double PLAYER_FRAME_BUDGET = 5;

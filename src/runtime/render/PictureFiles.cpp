@@ -51,7 +51,7 @@ std::uint32_t unpremultiplied(std::uint32_t pixel) {
   return result;
 }
 
-// The simple interface of libpng, which handles errors without setjmp() in our code.
+// libpng's simplified API, which handles errors without setjmp() in our code.
 struct PngImage {
   png_image image{};
   PngImage() { image.version = PNG_IMAGE_VERSION; }
@@ -65,8 +65,7 @@ std::uint32_t numberAt(std::span<const std::uint8_t> file, std::size_t at) {
   return at + 4 > file.size() ? 0 : png_get_uint_32(&file[at]);
 }
 
-// Checks the decompressed size of a picture's data. libpng decompresses everything, even if this is
-// a thousand times more than the picture needs.
+// Checks how large a picture's data is after decompression, because libpng has no limit.
 class Unpacked {
  public:
   Unpacked() { inflateInit(&zip_); }
@@ -92,12 +91,12 @@ class Unpacked {
   z_stream zip_{};
 };
 
-// Removes texts, profiles and other additions. libpng would decompress each of them, even to
-// thousands of times its size.
+// Removes texts, colour profiles and other metadata, because libpng would decompress them at any
+// size.
 std::vector<std::uint8_t> withoutExtras(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
-  constexpr std::size_t alwaysSafe = 1 << 18;  // a smaller file is safe, whatever it contains
+  constexpr std::size_t alwaysSafe = 1 << 18;  // bytes; smaller files needn't be checked
   Unpacked unpacked;
   std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
   for (std::size_t at = pngHead, size; at < file.size(); at += size) {
@@ -166,8 +165,7 @@ struct JpegReader {
     info.err = &errors.manager;
     if (setjmp(errors.back)) return false;
     jpeg_create_decompress(&info);
-    // Limit the number of passes, because a small file can require thousands of them over a large
-    // picture.
+    // Limit the number of passes, because a small file can contain thousands of them.
     progress.progress_monitor = [](j_common_ptr common) {
       if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number <= 100) return;
       common->err->msg_code = JERR_BAD_PROGRESSION;
@@ -177,7 +175,8 @@ struct JpegReader {
     jpeg_mem_src(&info, file.data(), file.size());
     jpeg_read_header(&info, TRUE);
     info.out_color_space = JCS_EXT_BGRA;
-    // Reduce the size to half at most, because some files need memory for all their pixels anyway.
+    // Reduce large pictures, but only to half their size, because some files need memory for all
+    // their pixels anyway.
     for (info.scale_num = info.scale_denom = 8; info.scale_num >= 4; --info.scale_num) {
       jpeg_calc_output_dimensions(&info);
       if (fits(info.output_width, info.output_height, maxPixels)) break;

@@ -31,14 +31,12 @@ struct RawPicture {
   int width = 0, height = 0;
   std::vector<std::uint32_t> data;
 
-  // Decodes a PNG or JPEG file. Throws std::runtime_error if the file has another format, is
-  // incomplete or contains more than `maxPixels`. A JPEG may contain up to four times as many, and
-  // is then scaled down.
+  // Decodes a PNG or JPEG file. A JPEG file with up to four times `maxPixels` is scaled down.
+  // Throws std::runtime_error if the file is larger, incomplete or in another format.
   static RawPicture decode(std::span<const std::uint8_t> file,
                            std::size_t maxPixels = Budget::pixelsToRead);
 
-  // Returns the picture at half its size. Each pixel is the average of four, and an odd last row or
-  // column counts twice.
+  // Returns the picture at half its width and height.
   RawPicture half() const;
 };
 

@@ -57,9 +57,8 @@ void widen(const Shape& from, Shape& to) {
   }
 }
 
-// Grows a shape by turning each pixel into a disc. For each row of the disc, from its top to its
-// middle, the shape is widened to the length of that row. It is then added to the result, shifted
-// up and down.
+// Grows a shape by replacing each pixel with a disc. For each row of the disc, the shape is widened
+// by the length of that row, and then shifted up and down to the position of that row.
 Shape grown(const Shape& shape, double radius) {
   Shape result = shape, full = shape, next = shape;  // `next` is one step wider than `full`
   std::vector<std::uint8_t> disc(shape.width);
@@ -72,8 +71,7 @@ Shape grown(const Shape& shape, double radius) {
       std::swap(full, next);
       widen(full, next);
     }
-    // How much the disc covers of its top row and of the last pixels in the current row, from 0 to
-    // 128.
+    // How opaque the top row and the ends of each row are, from 0 to 128.
     const auto rowPart = static_cast<std::int16_t>(128 * std::min(1.0, radius + 1 - rise));
     const auto lastPart = static_cast<std::int16_t>(128 * (reach - steps));
     for (int y = 0; y < shape.height; ++y) {
@@ -94,7 +92,8 @@ Shape grown(const Shape& shape, double radius) {
   return result;
 }
 
-// Applies one box blur along the columns. The values at the edges also apply beyond them.
+// Applies one box blur along the columns. Pixels beyond the edges have the value of the nearest
+// pixel.
 void blurColumns(const SoftShape& from, SoftShape& to, double size) {
   const double half = (size - 1) / 2;
   const int whole = static_cast<int>(half);

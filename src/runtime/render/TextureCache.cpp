@@ -125,7 +125,7 @@ void TextureCache::begin(unsigned context) {
   for (Copy& copy : forgotten_)
     if (!copy.alone()) copy.page->release(copy.place);
   forgotten_.clear();
-  // Keep one page for whatever is drawn next.
+  // Keep one page for the next pictures.
   for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
     if (pages_[i].use_count() == 1) pages_.erase(pages_.begin() + i);
   }
@@ -176,8 +176,8 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
 
 bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& painter) {
   if (!isHuge(pixels)) {
-    constexpr int large = 100'000;  // pixels, which take about a millisecond to upload
-    // Milliseconds over budget that are accepted to complete the screen sooner.
+    constexpr int large = 100'000;  // pixels that take about a millisecond to upload
+    // Milliseconds by which a frame may exceed its budget, so that the screen is complete sooner.
     constexpr double overtime = 5;
     if (pixels.width() * pixels.height() < large) return true;
     if (!std::exchange(uploadedLarge_, true) || painter.frameBudget() > -overtime) return true;
@@ -202,8 +202,7 @@ bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& 
 }
 
 std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
-  // Pages that are added during the game are low, because creating a full one would take several
-  // frames.
+  // Make additional pages smaller, because creating a full-size one would take several frames.
   const int height = pages_.empty() ? sharedSize_ : std::min(sharedSize_, lowPage);
   auto page = std::make_shared<TexturePage>(sharedSize_, height, true);
   page->allocate(whiteSize, whiteSize);
@@ -214,7 +213,8 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
 }
 
 Copy TextureCache::findRoom(int width, int height) {
-  // A texture repeats its own edge, so a picture that has one to itself doesn't need a border.
+  // A picture with its own texture doesn't need a border, because OpenGL repeats the edge of a
+  // texture.
   const auto alone = [&]() -> Copy {
     return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
   };
@@ -224,7 +224,7 @@ Copy TextureCache::findRoom(int width, int height) {
     for (const auto& page : pages_)
       if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
   }
-  // A few tall pictures would fill a new page.
+  // Give tall pictures their own texture, because a few of them would fill a new page.
   if (!pages_.empty() && height > lowPage / 2) return alone();
   const auto page = newSharedPage();
   return {page, *page->allocate(width, height)};

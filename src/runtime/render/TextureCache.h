@@ -23,13 +23,13 @@ class TexturePage {
 
   static int count() { return count_; }
 
-  // Returns space for a picture, or nothing if there isn't enough. Pictures are placed side by side
-  // on shelves of about their own height. With `anyShelf`, any shelf that is high enough will do.
+  // Returns space for a picture, or nothing if the page is full. Pictures are placed side by side
+  // on shelves. Unless `anyShelf` is set, only shelves of similar height are used.
   std::optional<Place> allocate(int width, int height, bool anyShelf = false);
   void release(const Place& place);
 
   const int width, height;
-  const bool hasWhite;  // whether the top left corner is white, for plain rectangles
+  const bool hasWhite;  // whether the page has a white corner for drawing plain rectangles
   GLuint texture = 0;
 
  private:
@@ -49,7 +49,8 @@ class TexturePage {
   std::vector<Shelf> shelves_;
 };
 
-// The location of a picture in the graphics memory. A border of one pixel repeats its edges.
+// The location of a picture in the graphics memory, including a border that repeats its outermost
+// pixels.
 struct Copy {
   std::shared_ptr<TexturePage> page;
   TexturePage::Place place{};
@@ -64,16 +65,15 @@ class TextureCache {
  public:
   static TextureCache& shared();
 
-  // Must be called when nothing is waiting to be drawn. Only then can the space of deleted copies
-  // be used again.
+  // Must be called when nothing is waiting to be drawn, so that the space of deleted copies can be
+  // used again.
   void begin(unsigned context);
 
   // Returns the picture at half its size for level 1, at a quarter for level 2, and so on. These
   // copies prevent flickering when a picture is shown much smaller than it is.
   const Copy& find(const Pixels& pixels, int level);
-  // Returns the tile of a picture that begins at this pixel, which must be a multiple of the tile
-  // size. Its border contains pixels of the neighbouring tiles. With tiles, only the visible parts
-  // of a huge picture need graphics memory.
+  // Returns a tile of a huge picture, of which only the visible tiles are uploaded. `left` and
+  // `top` must be multiples of the tile size.
   const Copy& findTile(const Pixels& pixels, int left, int top);
   static constexpr int tileSize = 510;
   static bool isHuge(const Pixels& pixels) {
@@ -81,12 +81,11 @@ class TextureCache {
   }
   // True if any part of the picture is in the graphics memory.
   bool holds(const Pixels& pixels) const;
-  // Uploads what is needed to show a picture for the first time. Returns false if this would take
-  // too long for one frame. The caller can then show something else and try again in the next
-  // frame.
+  // Uploads a picture before it is drawn for the first time. Returns false if the frame has no time
+  // left, so that the caller can try again in the next frame.
   bool prepare(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
-  // Returns a page that contains white, and creates one if necessary.
+  // Returns a page with a white area for plain rectangles, and creates the page if necessary.
   const TexturePage& sharedPage() { return pages_.empty() ? *newSharedPage() : *pages_.front(); }
 
   // The format of all textures. If the device doesn't support BGRA, this is RGBA, with red and blue

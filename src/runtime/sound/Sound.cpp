@@ -15,9 +15,10 @@ namespace {
 constexpr int channels = 32;
 std::atomic<bool> isOpen;
 std::array<unsigned, channels> turns;
-std::array<std::uint8_t, 4096> silence;  // played by the mixer, and replaced with the decoded sound
+// The mixer plays this buffer, while an effect replaces it with the decoded sound.
+std::array<std::uint8_t, 4096> silence;
 
-// Decodes an MP3 piece by piece, for a device with two channels.
+// Decodes an MP3 file piece by piece into 16-bit stereo.
 class Stream {
  public:
   Stream(std::shared_ptr<const std::string> file, bool loop)
@@ -34,7 +35,7 @@ class Stream {
   }
   Stream(const Stream&) = delete;
 
-  // Returns the length in samples of the device, or 0 if the file isn't a sound.
+  // Returns the length in samples at the mixer's frequency, or 0 if the file isn't a sound.
   double length() {
     long rate = 0;
     int channels, encoding;
@@ -53,8 +54,8 @@ class Stream {
 
  private:
   bool decode() {
-    // Decode a piece that also has a whole number of samples at the device's rate. Otherwise, it
-    // ends with a click.
+    // Choose a size that also corresponds to a whole number of samples at the device's rate.
+    // Otherwise, each piece would end with a click.
     std::array<std::uint8_t, 5120> piece;
     std::size_t count = 0;
     const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
@@ -126,10 +127,10 @@ void Playback::stop() {
 }
 
 void Sound::open() {
-  // Try PipeWire last, because with it the sound can stop permanently during the game.
+  // Try PipeWire last, because its sound can stop permanently during the game.
   SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa,pipewire");
-  // Open the device on a thread of its own. If a sound server accepts the connection but doesn't
-  // answer, this takes half a minute.
+  // Open the device on a thread of its own, because this takes half a minute if the sound server
+  // doesn't answer.
   static SDL_sem* const opened = SDL_CreateSemaphore(0);
   const auto open = [](void*) { return openDevice(), SDL_SemPost(opened); };
   SDL_Thread* const opening = SDL_CreateThread(open, "sound", nullptr);
@@ -141,7 +142,7 @@ void Sound::open() {
 
 Sound Sound::read(std::string_view file) {
   Sound sound;
-  // In a WAV, AIFF or M4A file, the decoder would also find something that looks like an MP3.
+  // Reject WAV, AIFF and M4A files, because the decoder could mistake their contents for an MP3.
   if (file.starts_with("RIFF") || file.starts_with("FORM") || file.substr(0, 8).ends_with("ftyp"))
     throw std::runtime_error("not an MP3 file");
   sound.file_ = std::make_shared<const std::string>(file);
@@ -155,7 +156,7 @@ Ref<Playback> Sound::play(double volume, bool loop) const {
   if (!file_ || !isOpen) return nullptr;
   const int channel = Mix_GroupAvailable(-1);
   if (channel < 0) return nullptr;
-  // Register the effect before the channel plays, otherwise some of the silence would be heard.
+  // Register the effect before the channel starts. Otherwise, there would be a short silence first.
   Mix_RegisterEffect(
       channel,
       [](int, void* to, int size, void* stream) {

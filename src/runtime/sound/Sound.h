@@ -21,7 +21,7 @@ class Playback : public Object {
   explicit Playback(int channel);
 
   int channel_;
-  unsigned turn_;  // distinguishes the sounds that have used this channel
+  unsigned turn_;  // sequence number of the sound on its channel
   double volume_ = 1;
 };
 

@@ -30,7 +30,7 @@ fs::path Files::storage(std::string_view name) {
   fs::path data = folder("XDG_DATA_HOME");
   if (!data.is_absolute()) data = folder("HOME") / ".local/share";
   data /= "droskans";
-  // Each additional window of the game has its own data folder. tools/start sets the number.
+  // A second game window, opened with tools/start, has its own data folder.
   if (const char* window = std::getenv("DROSKANS_WINDOW"))
     data /= std::string("window-") + window + "/droskans";
   return data / name;

@@ -6,8 +6,7 @@
 #include <string_view>
 
 // Stores values by key in a JSON file, which is written after every change. A damaged file is
-// renamed to "….damaged". If the file can't be read at all, it is left alone, and changes last only
-// until the program exits.
+// renamed to "….damaged". If the file can't be read at all, changes aren't saved.
 class KeyValueStore {
  public:
   using Value = nlohmann::json;
