@@ -44,13 +44,12 @@ class Driver {
   void wait(double milliseconds);
   // Waits until opening and closing windows have stopped moving.
   void comeToRest();
-  // Advances the clock in one step, as if the computer had been asleep.
+  // Waits until `done` returns true. Returns false if this takes too long.
   bool waitFor(double milliseconds, const std::function<bool()>& done);
+  // Advances the clock in one step, as if the computer had been asleep.
+  void skip(double milliseconds);
   // Waits until the object appears with this text, or until it is gone. The timeout is long enough
   // for a whole battle.
-  void skip(double milliseconds);
-  // Waits until the object is there and shows this text, or until it is gone. The timeout is long
-  // enough for a whole battle.
   void until(const std::string& path, const std::string& text = "");
   void untilGone(const std::string& path);
   // Like until() and untilGone(), but with a short timeout, which is enough for an animation.

@@ -76,7 +76,7 @@ class Keeper : public Object {
       : id(player.id), password_(std::move(password)), hallLevel_(hallLevel) {}
 
   static std::string loginOf(int id) { return "crowd" + std::to_string(id) + "@local.test"; }
-  bool donates() const { return id % 2 == 1; }  // leaders have even ids, because they must fight
+  bool donates() const { return id % 2 == 1; }  // leaders have even ids and must fight
   int friendId() const { return id ^ 1; }
   int deeds() const {
     return int(lines.size()) + gifts.confirmed + wins.confirmed + raids.confirmed;

@@ -25,12 +25,12 @@ struct Skeleton {
     Timeline::Move move;
   };
   struct Channel {
-    int value;  // index in the pose of the value that changes
+    int value;  // index of the animated value in a pose
     std::vector<Key> keys;
   };
   struct Animation {
     std::string name;
-    double duration;  // index of the animated value in a pose
+    double duration;  // seconds
     std::vector<Channel> channels;
 
     void pose(Pose& pose, double time) const;

@@ -80,7 +80,7 @@ class TextField : public DisplayObject {
   // whenever the caret has moved.
   void setEditable(bool editable);
   bool editable() const;
-  // Sets whether text can be selected with the pointer. Editable fields need this too.
+  // Sets whether text can be selected with the pointer. Editable fields must set this too.
   void setSelectable(bool selectable);
   // Sets whether dots are shown instead of the text. Hidden text can't be copied.
   void setPassword(bool hidden);

@@ -24,9 +24,9 @@ struct TextFormat {
   bool operator==(const TextFormat&) const = default;
 };
 
-// relative width, where 1 is the usual width for the font
+// A dark rim around the letters, which makes them stand out from the background.
 struct TextEffect {
-  double rim = 1;   // relative width, where 1 suits the font and its size
+  double rim = 1;   // relative width, where 1 is the usual width for the font
   double drop = 0;  // distance below the letters, in units
   double blur = 0;  // softness of the edge, in units
   Color color = 0;

@@ -66,8 +66,8 @@ class Graphics {
     Style fill;
     Line line;
     std::vector<Step> steps;
-    Rect box;            // true for a rectangle of one colour without a line
-    bool plain = false;  // whether it is a rectangle of one colour without a line
+    Rect box;            // bounding box of the steps
+    bool plain = false;  // true for a rectangle of one colour without a line
   };
 
   Shape& open();
