@@ -12,7 +12,7 @@
 
 namespace {
 
-// Returns the time from the start of a frame until it is drawn, without the wait for downloads.
+// Returns the time from the start of a frame until it is drawn, excluding the wait for downloads.
 double timeFrame(
     Driver& game, const std::function<void()>& first = [] {}) {
   game.wait(0);

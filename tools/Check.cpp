@@ -91,7 +91,7 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
         std::ranges::any_of(lifted, [&](const Rect& box) { return box.contains(middle); });
     if (meant && !shows(*field, 80)) hidden.push_back(field);
   });
-  lesson.setVisible(false);  // the shade remains visible
+  lesson.setVisible(false);  // hides the guide, but not the dark background
   for (TextField* field : hidden)
     if (shows(*field, 10))
       found.push_back(Sight::pathOf(*field) + " is hidden by the guide who points at it: '" +

@@ -102,7 +102,7 @@ class Driver {
   // Restarts the game, and fails unless the player has the same currencies, items and pets after a
   // new log-in.
   void audit();
-  std::string holdings() const;  // what audit() compares, in JSON
+  std::string holdings() const;  // the values that audit() compares, as JSON
 
   // Plays at random, and writes each step to `log` as a command of `drive`. Fails if a screen has
   // no way out, or if hardly anything could be clicked. Unless messages are being garbled, also

@@ -35,7 +35,7 @@ struct Choices {
     std::string path;
   };
   std::vector<Place> places, fields;
-  std::string names;  // identify the screen
+  std::string names;  // names of all objects, which identify the screen
 
   explicit Choices(Stage& stage) {
     Sight::eachVisible(stage, [&](DisplayObject& object) {

@@ -12,7 +12,7 @@
 // other files.
 class Svg {
  public:
-  // Built-in artwork may also include other symbols and elements that are slow to draw.
+  // Built-in drawings may also include other drawings and use elements that are slow to draw.
   enum class Source { builtIn, untrusted };
 
   // Throws std::runtime_error with the reason if the document is invalid.

@@ -26,7 +26,7 @@ using Owned = std::unique_ptr<T, Release>;
 }
 
 Owned<RsvgHandle> open(const std::string& svg) {
-  // Text in drawings uses the game's own fonts, which may not be installed.
+  // Add the game's fonts, because they may not be installed on the system.
   [[maybe_unused]] static const bool fonts = FcConfigAppFontAddDir(
       nullptr, reinterpret_cast<const FcChar8*>(Files::resource("art/fonts").c_str()));
   GError* error = nullptr;

@@ -15,8 +15,8 @@ namespace {
 
 using Text = std::string_view;
 
-// True if the text consists only of digits, the characters in `others` and, if `letters` is set,
-// letters.
+// True if the text consists only of digits and the characters in `others`. With `letters`, it may
+// also contain letters.
 bool isMadeOf(Text text, bool letters, Text others) {
   return std::ranges::all_of(text, [&](unsigned char c) {
     return (letters ? std::isalnum(c) : std::isdigit(c)) || others.find(char(c)) != others.npos;

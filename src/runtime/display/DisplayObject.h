@@ -119,8 +119,8 @@ class DisplayObject : public Dispatcher {
   void appearanceChanged() const;
   Dispatcher* eventParent() const override;
 
-  // Called when the object or one of its ancestors is added to a stage. `stage` is null when it is
-  // removed.
+  // Called when the object or one of its ancestors is added to a stage or removed from it. `stage`
+  // is null after a removal.
   virtual void setStage(Stage* stage);
 
   DisplayObject() = default;

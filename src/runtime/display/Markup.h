@@ -31,7 +31,7 @@ struct StyledText {
 // tabs. Invalid bytes become replacement characters. The text is cut off after 100,000 bytes.
 std::string cleanText(std::string_view text);
 
-// Returns markup that shows the text in a colour, which is given as hexadecimal digits.
+// Returns markup for coloured text. `color` consists of hexadecimal digits.
 std::string colored(std::string_view text, std::string_view color);
 
 // Parses markup with the tags font (color, size, face), b, i, u, br, p (align) and a

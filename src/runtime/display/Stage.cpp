@@ -99,7 +99,7 @@ void Stage::pressPointer() {
   if (focus_ && focus_->composing()) setFocus(nullptr);  // accepts the composed text
   auto* field = dynamic_cast<TextField*>(target);
   if (field && !field->takesFocus()) field = nullptr;
-  // A click that only activates the window doesn't change the focus, unless it hits a text field.
+  // A click that activates the window changes the focus only if it hits a text field.
   if (!std::exchange(cameBack_, false) || field) setFocus(field);
   send(event::press);
 }
@@ -165,8 +165,8 @@ void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
 void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  // Messages are sent when Enter is released. Fast typists press the next key before that, so
-  // release Enter first.
+  // Release Enter before the next key is pressed, because a message is sent only when Enter is
+  // released.
   if (code != enterKey) releaseKey(enterKey, ctrl_, shift_);
   enterDown_ = code == enterKey;
   if (focus_ && focus_->composing()) return;  // the input method handles the key

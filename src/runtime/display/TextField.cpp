@@ -129,8 +129,7 @@ struct TextField::Impl {
   }
   int characterOf(int byte) const { return characters({shown().text.data(), std::size_t(byte)}); }
 
-  // True if a line is visible when `first` is the top line. At least its upper half must be in the
-  // box.
+  // True if at least the upper half of a line is visible when `first` is the top line.
   bool shows(int line, int first) {
     const auto& all = lines().lines();
     return line == first || autoSize != AutoSize::none ||
@@ -499,7 +498,7 @@ void TextField::moveCaret(int to, bool selecting) {
   dispatch(event::scroll);
 }
 
-// Replaces a range of characters on behalf of the player.
+// Replaces a range of characters as if the player had typed the text.
 void TextField::edit(int from, int to, std::string_view clean) {
   if (from == to && clean.empty()) return;
   const auto byte = [&](int character) {

@@ -30,9 +30,9 @@ class TextField : public DisplayObject {
   void setHtmlText(std::string_view markup);
   void appendHtmlText(std::string_view markup);
 
-  // The look of the current text and of text that is set later. setFormat() changes only properties
-  // that differ from the previous format, so other formatting from markup is kept. setTextSize()
-  // and setTextColor() change the whole text.
+  // The format of the text, which also applies to text that is set later. setFormat() changes only
+  // the properties that differ from the previous format, so other formatting from markup is kept.
+  // setTextSize() and setTextColor() change the whole text.
   const TextFormat& format() const;
   void setFormat(const TextFormat& format);
   void setTextSize(double size);
@@ -100,8 +100,7 @@ class TextField : public DisplayObject {
   void compose(std::string_view text, int caret);
   const std::string& composed() const;
   bool composing() const { return !composed().empty(); }
-  // True if the field is empty, so that a hint can be shown. `change` is dispatched whenever this
-  // value changes.
+  // True if a hint can be shown, because the field is empty and no text is being composed.
   bool blank() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);

@@ -258,8 +258,8 @@ double TextLayout::position(int line, int place, bool behind) const {
     pango_layout_line_index_to_x(shape.line, index, false, &x);
     return shapes_->length(x);
   }
-  // pango_layout_line_index_to_x() would place the far edge of a letter before its last combining
-  // mark.
+  // Don't use pango_layout_line_index_to_x() here, because it ignores the last combining mark of a
+  // letter.
   index = static_cast<int>(g_utf8_prev_char(text + index) - text);
   int left = 0;
   for (GSList* at = shape.line->runs; at; at = at->next) {

@@ -252,7 +252,7 @@ void Window::refresh() {
   SDL_GL_SwapWindow(window_);
 }
 
-// Returns the number of screen refreshes per frame, so that all frames are shown equally long.
+// Returns the number of screen refreshes for which a frame is shown.
 int Window::swapInterval() {
   const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
   // Show a frame immediately if it is early or late, for example because the desktop refreshes a

@@ -88,8 +88,8 @@ std::string hostOf(const std::string& url);  // empty if there is no host
 // True if the name or IP address of a host refers to this machine.
 bool isThisMachine(const std::string& host);
 
-// Shows a web page in the user's browser. Only http and https addresses are allowed, and others are
-// ignored. `failed` is called if no browser can be opened.
+// Shows a web page in the user's browser. Ignores all addresses except http and https. `failed` is
+// called if no browser can be opened.
 void openAddress(const std::string& url, const std::function<void()>& failed);
 // Tests can set this to receive the addresses that the browser would open.
 inline std::function<void(const std::string& url)> standInBrowser;

@@ -334,7 +334,7 @@ static Ref<Pixels> readPixels(int width, int height) {
 
 Ref<Pixels> Painter::screen() const {
   const auto pixels = readPixels(impl_->screenWidth, impl_->screenHeight);
-  // Windows have their first row at the bottom.
+  // Reverse the rows, because a window has its first row at the bottom.
   const int width = pixels->width();
   std::uint32_t* first = pixels->data();
   std::uint32_t* last = first + static_cast<std::size_t>(width) * (pixels->height() - 1);

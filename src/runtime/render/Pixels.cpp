@@ -91,7 +91,7 @@ Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {
   return part;
 }
 
-// The weights add up to 1, so a premultiplied grey never exceeds its alpha.
+// Converts the picture to greyscale. The weights add up to 1, so that no colour exceeds its alpha.
 void Pixels::greyscale() {
   for (std::uint32_t& pixel : raw_.data) {
     const std::uint32_t red = pixel >> 16 & 255, green = pixel >> 8 & 255, blue = pixel & 255;
