@@ -19,7 +19,7 @@ namespace localserver {
 
 namespace {
 
-// In older databases, the row with this id contains all shelves.
+// In older databases, all shared records are in the row with this id.
 constexpr int WORLD = 0;
 constexpr const char* COUNTERS = "counters";
 // Changing this number would make all stored logins invalid.
@@ -158,8 +158,7 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   load();
 }
 
-// Adds a checksum to rows that have none, because an earlier version wrote them or somebody
-// repaired them by hand.
+// Adds checksums to rows that don't have one, such as rows that were repaired by hand.
 void Accounts::addChecksums() {
   for (const auto& [table, columns] : {std::pair<std::string, std::string>("states", "id, state"),
                                        {"records", "shelf, key, state"},
@@ -210,8 +209,8 @@ void Accounts::load() {
                  rows.text(0).c_str());
 }
 
-// Loads all shelves. Damaged records are moved to a shelf "unreadable/NAME/ROW", so that new
-// records can take their place. Such shelves are never loaded.
+// Loads all shelves. Damaged records are moved to a shelf "unreadable/NAME/ROW", which is never
+// loaded.
 void Accounts::loadShelves() {
   std::vector<int> damaged;
   for (Statement rows(database_,

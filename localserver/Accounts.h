@@ -14,8 +14,8 @@ namespace localserver {
 
 class Session;
 
-// A player's account. state() contains the fields of the reply to a log-in. Fields that start with
-// "_" are never sent to clients.
+// A player's account. Its state contains the fields that clients receive at the log-in, and private
+// fields, whose names start with "_".
 struct Player : Stored {
   Player(Journal& journal, int id, const Json& state) : Stored(journal, "", id, state), id(id) {}
 
@@ -28,8 +28,8 @@ struct DiskError : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// Keeps all accounts and the records that players share, in memory and in a database. Each request
-// is saved in one transaction, so the database stays consistent even if the program is killed.
+// Stores all accounts and shared records, in memory and in a database. Each request is saved in one
+// transaction, so the database stays consistent even if the program is killed.
 class Accounts {
  public:
   using MakeState = std::function<Json(int id)>;  // returns the state of a new player
@@ -46,11 +46,11 @@ class Accounts {
   Player* withLogin(const std::string& login);
   Player& create(const std::string& login, const std::string& secret, const MakeState& state);
   Player& createWithoutLogin(const MakeState& state);
-  // Adds another login for the player, or replaces an existing login of that name.
+  // Adds a login for the player. Replaces any existing login with the same name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
-  // These return null if there is no such player. Names and player IDs are not case-sensitive. A
-  // changed name can be found only after save().
+  // These return null if there is no such player. Names and player IDs are not case-sensitive. New
+  // names can be found only after save().
   Player* withId(int id);
   Player* withName(const std::string& name);
   Player* withPlayerId(const std::string& playerId);
@@ -58,8 +58,8 @@ class Accounts {
   Shelf& shelf(const std::string& name);
   const Shelf& shelf(const std::string& name) const;
 
-  // True if the player's record in the database is damaged. A new record takes its place in memory,
-  // so that friends and guilds still work, but it is never saved.
+  // True if the player's record in the database is damaged. Changes to such a player are never
+  // saved, so that the record can still be repaired.
   bool isDamaged(const Player& player) const { return damaged_.contains(player.id); }
 
   // Returns the players whose state was opened for writing since the last save.

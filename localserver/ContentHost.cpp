@@ -59,8 +59,8 @@ namespace {
 constexpr std::size_t MAX_CALL_SIZE = 1024 * 1024;
 
 struct Host : httplib::Server {
-  // By default, only five connections can wait to be accepted. Other clients would have to retry
-  // after a second or more.
+  // By default, only five connections can wait to be accepted. Further connections are delayed by a
+  // second or more.
   void allowManyConnections() { ::listen(svr_sock_, SOMAXCONN); }
 };
 
@@ -78,7 +78,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
     const std::lock_guard lock(filesMutex_);
     const auto file = files_.find(request.path);
-    if (request.ranges.size() > 1)  // each range could be a copy of the file
+    if (request.ranges.size() > 1)  // many ranges of a large file could exhaust the memory
       response.status = 416;
     else if (file != files_.end())
       response.set_content(file->second, "text/plain");
@@ -124,7 +124,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
 
 ContentHost::~ContentHost() {
   *closed_ = true;
-  while (!server_->is_running()) std::this_thread::yield();  // stop() has no effect before this
+  while (!server_->is_running()) std::this_thread::yield();  // otherwise, stop() has no effect
   server_->stop();
   thread_.join();
 }
@@ -149,7 +149,7 @@ std::string ContentHost::drawing(const std::string& name) {
   fs::path svg = folder_ + name + ".svg";
   if (!fs::exists(svg)) svg = Files::project("build/drawings" + name + ".svg");
   if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
-  svg = fs::canonical(svg);  // or "//a.png" and "/./a.png" would each keep a copy
+  svg = fs::canonical(svg);  // so that "//a.png" and "/./a.png" share a cache entry
   Shelf& shelf = shelves_[fs::hash_value(svg) % shelves_.size()];
   const std::lock_guard lock(shelf.mutex);
   Drawing& cached = shelf.drawings[svg];

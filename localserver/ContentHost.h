@@ -19,7 +19,7 @@ namespace localserver {
 
 // A request to a web service, and its answer.
 struct WebCall {
-  std::string path;  // below /web/
+  std::string path;  // relative to /web/
   std::string body, authorization;
   std::map<std::string, std::string> fields;  // from the query or the form
 
@@ -32,7 +32,7 @@ struct WebAnswer {
   std::string text;
 };
 
-// Serves a folder over HTTP on the loopback interface, in threads of its own. If a picture exists
+// Serves a folder over HTTP on the loopback interface, in separate threads. If a picture exists
 // only as X.svg, requests for X.png and X.jpg both return it as a PNG. Files that aren't in the
 // folder are taken from build/drawings, where the build puts the pictures drawn by scripts.
 class ContentHost {
@@ -67,8 +67,7 @@ class ContentHost {
     std::filesystem::file_time_type changed;
     std::string content;
   };
-  // A part of the cache, which handles one request at a time. There is one part for each core, so
-  // that no more pictures are drawn at once than there are cores.
+  // One part of the picture cache. Each part draws only one picture at a time.
   struct Shelf {
     std::mutex mutex;
     std::map<std::string, Drawing> drawings;

@@ -8,8 +8,8 @@
 
 namespace localserver {
 
-// Writes a line to standard error, which tools/start saves to a file. Clients can cause any number
-// of errors, so the number and length of lines are limited, and repeated lines are skipped.
+// Writes a line to standard error. Repeated lines are skipped, and the number and length of lines
+// are limited, so that clients can't fill the disk with errors.
 inline void logLine(std::string_view text) {
   constexpr std::size_t maxLength = 2000;
   static int left = 5000;

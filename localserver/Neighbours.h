@@ -9,16 +9,15 @@
 
 namespace localserver {
 
-// True if the connection comes from another user of this machine. Other users could log in to the
-// starting accounts, whose passwords are in the README.
+// True if the connection comes from another user of this machine. Such connections are rejected,
+// because the passwords of the starting accounts are public.
 inline bool isOfAnotherUser(const asio::ip::tcp::socket& socket) {
   asio::error_code error;
   const asio::ip::tcp::endpoint caller = socket.remote_endpoint(error);
-  // Reject other loopback addresses, because a connection from one could have the same port as a
-  // player's game.
+  // Reject other loopback addresses, because the search below only finds 127.0.0.1.
   if (error || caller.address() != asio::ip::address_v4::loopback()) return true;
-  // Search for the caller's end of the connection. Each entry contains the local address and then
-  // the remote one.
+  // Search for the caller's socket. Each line contains a local address, a remote address and a
+  // user.
   for (const auto& [table, prefix] :
        {std::pair("/proc/net/tcp", ""), {"/proc/net/tcp6", "0000000000000000FFFF0000"}}) {
     char ends[64];

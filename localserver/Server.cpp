@@ -143,7 +143,8 @@ void Session::close() {
   if (player) server.change([&] { leaveGame(); });
 }
 
-// Ends the player's previous session first, because its battle may still change the record.
+// Logs the player in. Any previous session is closed first, because leaving its battle can change
+// the player's record.
 Json Session::enterGame(Player& entering) {
   if (server.accounts.isDamaged(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
@@ -176,7 +177,7 @@ void Session::leaveRoom() {
   const Ref<GameRoom> left = std::exchange(room, nullptr);
   if (!left) return;
   std::erase(left->sessions, this);
-  player->state();  // mark the player as changed, so that deeds in the room are counted
+  player->state();  // so that settle() also updates this player's progress
   socket_->send(ServerObject()
                     .setInteger(Protocol::OPERATION, Protocol::LEAVE)
                     .setInteger(Protocol::ZONE, left->zone)
@@ -233,8 +234,7 @@ void Session::request(const ServerObject& request) {
   Json reply;
   const int error = server.attempt([&] {
     auto& planned = server.refusal;
-    // Clients don't wait for a reply to settings and error reports, so only reject those if the
-    // command `refuse` named them.
+    // By default, reject only requests to which the client expects a reply.
     const bool awaited =
         dalc != ServerPlugin::CHARACTER_DALC || (action != CharacterDALC::SAVE_CONFIG.code &&
                                                  action != CharacterDALC::SEND_ERROR_REPORT.code);
@@ -243,8 +243,7 @@ void Session::request(const ServerObject& request) {
     reply = answer(dalc, action, request);
   });
   if (error) reply = {{ACTION_ERROR, error}};
-  // Checking a password takes a lot of time, so slow down guessing, but not players who just
-  // mistype.
+  // Slow down password guessing, but allow a few typing errors.
   constexpr int mistakes = 2;
   if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
     socket_->rest(1);
@@ -325,8 +324,7 @@ Server::~Server() {
 void Server::accept() {
   acceptor_.async_accept([self = Weak(this)](const asio::error_code& error, tcp::socket socket) {
     if (!self || error == asio::error::operation_aborted) return;
-    // The server may have run out of file descriptors. Don't retry at once, because the connection
-    // is still waiting and would cause the same error again.
+    // The server may have run out of file descriptors, so wait a moment before trying again.
     if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
     if (self->open || !isOfAnotherUser(socket)) {
       self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
@@ -336,16 +334,15 @@ void Server::accept() {
   });
 }
 
-// If too many connections aren't logged in, closes the oldest of them, so that players can still
-// connect.
+// Closes the oldest connection that isn't logged in, if there are too many of them.
 void Server::dismissStranger() {
   const auto isStranger = [](const Ref<Session>& session) { return !session->player; };
   if (std::ranges::count_if(sessions, isStranger) > MAX_STRANGERS)
     Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
-// Adds fields that are new in newcomer.json, because clients need them all at the log-in. Players
-// whose record is damaged get a new one, so that friends and guilds can still show them.
+// Adds fields that are missing in stored players, because clients expect all of them. A player
+// whose record is damaged gets the state of a newcomer.
 void Server::completePlayers() {
   const Json newcomer = readAccountFile("newcomer.json").at("state");
   for (auto& [id, player] : accounts.players) {
@@ -373,8 +370,8 @@ void Server::reportDiskError(const std::string& reason) {
   answering_ = false;
 }
 
-// Runs each hook as a change of its own, so that an error in one feature doesn't undo the changes
-// of others.
+// Runs the hook of each feature in a separate change, so that an error in one feature doesn't undo
+// the changes of others.
 void Server::runEach(void (*Hook::*hook)(Server&)) {
   for (const Hook& row : Hooks::all())
     if (row.*hook) doChore("the server", [&] { (row.*hook)(*this); });
@@ -387,7 +384,8 @@ void Server::runEachForPlayers() {
         doChore("player " + std::to_string(player->id), [&] { row.eachSecondFor(*this, *player); });
 }
 
-// Turns a Refusal into an error for the log, because no client is waiting for it.
+// Runs a background task. A Refusal is logged as an error, because there is no client to receive
+// it.
 void Server::doChore(const std::string& name, const std::function<void()>& chore) {
   change([&] {
     try {

@@ -34,13 +34,12 @@ struct Action {
   int code;
 };
 
-// A request that the server answers. `answer` returns the fields of the reply, or nullptr for no
-// reply. Don't write `return {};`, which also means nullptr and leaves the player waiting for a
-// minute.
+// A request that the server answers. `answer` returns the fields of the reply, or nullptr to send
+// no reply. Don't write `return {};` for an empty reply, because it also means nullptr and the
+// client would wait for a minute.
 //
-// If `answer` throws a Refusal or another exception, all its changes to players and shelves are
-// undone. A reply that contains ACTION_ERROR doesn't undo anything. To reply with a different
-// action code, include ACTION_TYPE.
+// If `answer` throws, all its changes to players and shelves are undone. If it returns ACTION_ERROR
+// instead, they are saved. To reply with a different action code, include ACTION_TYPE.
 struct Answer {
   enum Access { PLAYER, ANYONE };  // ANYONE includes clients before the log-in
 
@@ -50,13 +49,12 @@ struct Answer {
   Access access = PLAYER;
 };
 using Answers = Table<Answer>;
-const Answer* findAnswer(int dalc, int action);  // null if there is none
+const Answer* findAnswer(int dalc, int action);  // null if not found
 
-// Callbacks of a feature. Each one runs within Server::change(), or within the request that causes
-// it.
+// Callbacks that a feature can register. They run within Server::change() or a request.
 struct Hook {
-  // Called when the server starts, after the starting accounts and residents have been created. See
-  // claimFirstTime().
+  // Called when the server starts, after the starting accounts and residents have been created. Use
+  // claimFirstTime() for one-time setup.
   void (*start)(Server& server) = nullptr;
   void (*eachSecond)(Server& server) = nullptr;
   // Called every second for each player who is logged in. An error for one player doesn't affect
@@ -64,7 +62,7 @@ struct Hook {
   void (*eachSecondFor)(Server& server, Player& player) = nullptr;
   // Adds computed values to the reply to a log-in.
   void (*record)(Server& server, Player& player, Json& record) = nullptr;
-  // Adds to the profile that other players see.
+  // Adds fields to the profile that other players see.
   void (*profile)(Server& server, const Player& player, Json& profile) = nullptr;
   void (*entered)(Server& server, Player& player) = nullptr;  // called after a log-in
   void (*left)(Server& server, Player& player) = nullptr;     // called after the session ends
@@ -72,21 +70,22 @@ struct Hook {
 };
 using Hooks = Table<Hook>;
 
-// Returns true only the first time that it is called with this name for a database. Use it for
-// things that are set up only once.
+// Returns true only for the first call with this name in the lifetime of a database. Use it for
+// one-time setup.
 bool claimFirstTime(Server& server, const std::string& name);
 
 // Sends an unsolicited message to the player, if they are logged in. During a request, the message
 // is sent after the reply.
 void push(const Player& player, int dalc, Action action, const Json& data = Json::object());
 
-// Makes a request on behalf of a player, who needn't be logged in. The same rules apply as for
-// clients. Returns the reply or throws the Refusal. Call it within Server::change() or a request.
+// Makes a request on behalf of a player, as if their client had sent it. The player needn't be
+// logged in. Returns the reply, or throws a Refusal. Call it only within Server::change() or a
+// request.
 Json actAs(Server& server, Player& player, int dalc, Action action,
            const Json& request = Json::object());
 
-// A group of players who receive messages that others don't, such as those in a battle. The room
-// exists until the last player has left.
+// A group of players who exchange messages, such as the players in a battle. The room exists until
+// the last player leaves.
 class GameRoom : public Object {
  public:
   GameRoom();
@@ -155,12 +154,11 @@ class Server : public Object {
   ContentHost& content() { return content_; }
   int contentPort() const { return content_.port(); }
 
-  // Runs a command for scripts, which starts with the name of one of the Switches. Returns "ok" or
-  // an error message.
+  // Runs a script command, such as "drop". Returns "ok" or an error message. See Switch.
   std::string control(const std::string& line);
 
-  // Runs `work`, and saves its changes to players and shelves, or undoes them if it throws. Timers
-  // have to call this, but answers and moves in rooms already run within a change. A nested call
+  // Runs `work` and saves its changes to players and shelves, or undoes them if it throws. Timers
+  // have to call this, but requests and moves in rooms already run within a change. A nested call
   // becomes part of the outer change.
   void change(const std::function<void()>& work);
   // Calls `repair` if the current change is undone. Use it to undo anything that isn't stored in
@@ -179,13 +177,12 @@ class Server : public Object {
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
   bool silent = false;  // true to ignore all requests
-  bool open = false;    // true to accept other users of this machine, but no platform log-ins
-  std::vector<std::string> startingLogins;  // "open" replaces their published passwords
+  bool open = false;    // true to accept other users of this machine and reject log-ins by platform
+  std::vector<std::string> startingLogins;  // the command "open" changes their passwords
   struct PlannedRefusal {
-    int code = 0, dalc = 0, action = 0;  // dalc 0 stands for any request
+    int code = 0, dalc = 0, action = 0;  // dalc 0 means any request
   } refusal;
-  // After a request with this DALC and action, the connection is closed instead of sending the
-  // reply.
+  // The next request with this DALC and action closes the connection instead of getting a reply.
   std::pair<int, int> cutAfter;
 
  private:

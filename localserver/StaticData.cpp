@@ -42,8 +42,8 @@ static void repeat(pugi::xml_node element) {
   element.parent().remove_child(element);
 }
 
-// Normalises a document in the same way as the clients do: types and links are not case-sensitive,
-// empty attributes count as absent, and lists of the same name are merged.
+// Normalises a document as clients do. Types and links are converted to lower case, empty
+// attributes are removed, and lists with the same name are merged.
 static void readAsClients(const pugi::xml_document& document) {
   static const pugi::xpath_query words(
       "//@*[. = '' or contains(' type itemType link rarity objective target value subtype subtypes "
@@ -59,8 +59,7 @@ static void readAsClients(const pugi::xml_document& document) {
     if (pugi::xml_node first = list.parent().child(list.name());
         first != list && !list.first_attribute())
       while (first.append_move(list.first_child())) continue;
-  // If several of these elements have the same id, clients use the first one. For all other
-  // elements they use the last.
+  // If several of these elements have the same id, clients use the first one, so remove the others.
   for (const auto& later : document.select_nodes(
            "//*[self::event[../self::events] or self::questline or self::challenge]"
            "[@id = preceding-sibling::*/@id]"))
@@ -69,7 +68,7 @@ static void readAsClients(const pugi::xml_document& document) {
 
 StaticData::StaticData(const std::string& folder) {
   for (const auto& entry : std::filesystem::directory_iterator(folder))
-    // Skip an editor's lock, which is a dangling symlink.
+    // Skip dangling symlinks, which some editors create as lock files.
     if (entry.exists() && entry.path().extension() == ".xml")
       put(entry.path().filename(), Files::read(entry.path()));
 }

@@ -10,10 +10,10 @@ namespace localserver {
 
 // The catalogues in data/*.xml, which every client receives when it connects.
 //
-// An element with repeat="7" is repeated every 7 days. Its startDate and endDate, such as
-// 2024-01-01T00:00:00Z, are those of any one occurrence. Clients receive the previous occurrence,
-// the current one, and those of the next five weeks. The id of an event, or of an element without
-// an id, is the day on which it starts, counted from 1970.
+// An element with repeat="7" occurs every 7 days. Its startDate and endDate, such as
+// 2024-01-01T00:00:00Z, are the dates of any one occurrence. Clients receive the previous
+// occurrence, the current one, and those of the next five weeks. Events, and elements without an
+// id, get an id that is based on their start date.
 class StaticData {
  public:
   explicit StaticData(const std::string& folder);
@@ -21,8 +21,7 @@ class StaticData {
   bool has(const std::string& name) const { return files_.contains(name); }
   // Adds a file, or replaces the existing file of that name.
   void put(const std::string& name, const std::string& text);
-  // Sends clients this text instead of an existing file. If the text is empty, clients receive no
-  // such file.
+  // Sends clients this text instead of the file's content, or omits the file if the text is empty.
   void spoil(const std::string& name, const std::string& text);
   // Returns the files for a client, as a list of names and compressed texts.
   Json batch();

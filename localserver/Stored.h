@@ -9,8 +9,9 @@
 
 namespace localserver {
 
-// A record in the database. Use a const reference to read it, because every record that was opened
-// for writing is compared when the request ends. Don't keep references beyond the request.
+// A record in the database. Use a const reference for reading, because each record that was opened
+// for writing is checked for changes when the request ends. Don't keep references after the
+// request.
 class Stored {
  public:
   using Journal = std::vector<Stored*>;  // the records opened for writing since the last save

@@ -18,7 +18,7 @@ void setValue(Server& server, std::istream& words) {
   player.state()[path] = Json::parse(words);
 }
 
-// has PLAYER PATH JSON: fails unless the player's state has this value
+// has PLAYER PATH JSON: checks that the player's state contains this value
 void expectValue(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Json& value = player.state().at(readPath(words));
@@ -53,15 +53,15 @@ void setSilent(Server& server, std::istream& words) {
   server.silent = readWord<std::string>(words) == "on";
 }
 
-// refuse CODE [DALC ACTION]: rejects the next request, or the next one of this kind, with this
+// refuse CODE [DALC ACTION]: rejects the next request, or the next request of this kind, with this
 // error code
 void planRefusal(Server& server, std::istream& words) {
   server.refusal = {readWord<int>(words)};
   if (words >> server.refusal.dalc) server.refusal.action = readWord<int>(words);
 }
 
-// cut DALC ACTION: closes the connection instead of sending the reply to the next request of this
-// kind, which still takes effect
+// cut DALC ACTION: handles the next request of this kind, but closes the connection instead of
+// replying
 void planCut(Server& server, std::istream& words) {
   server.cutAfter = {readWord<int>(words), readWord<int>(words)};
 }

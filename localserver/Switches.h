@@ -7,8 +7,8 @@
 
 namespace localserver {
 
-// A command for scripts, which Server::control runs. `work` reads the words after the name. If it
-// throws, its changes are undone and the script receives the error message.
+// A script command that Server::control() can run. `work` reads its arguments. If it throws, its
+// changes are undone and the script receives the error message.
 struct Switch {
   std::string name;
   void (*work)(Server& server, std::istream& words);
@@ -22,8 +22,8 @@ T readWord(std::istream& words) {
   return value;
 }
 
-// Reads a player from the next word: a login, "veteran" for veteran@local.test, or a name in the
-// game.
+// Reads the next word and returns the player with that login or name. "veteran" is short for
+// veteran@local.test.
 Player& readPlayer(Server& server, std::istream& words);
 
 }  // namespace localserver

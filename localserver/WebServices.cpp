@@ -47,7 +47,7 @@ WebAnswer WebServices::analytics(const WebCall& call) {
   return {200, "{}"};
 }
 
-// Accepts every user: "token-of-NAME" is a valid token for the user NAME.
+// Accepts any token of the form "token-of-NAME" for the user NAME.
 WebAnswer WebServices::social(const WebCall& call) {
   constexpr std::string_view prefix = "token-of-";
   const std::string token = call.field("access_token");

@@ -12,7 +12,7 @@ using Json = nlohmann::json;
 
 inline ServerObject toServerObject(Json object) { return ServerObject(std::move(object)); }
 
-// Returns a date in the format of messages, in UTC, such as "2024-05-31 18:00:00".
+// Formats a time in UTC, such as "2024-05-31 18:00:00".
 std::string dateText(double milliseconds);
 // Parses a date in the format of dateText(). Returns NaN if the text is malformed.
 double dateOf(const std::string& text);

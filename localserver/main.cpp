@@ -54,8 +54,8 @@ static void allowManyConnections() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// Keeps freed memory in the heap. New memory from the system is slow when it is first used, and
-// large messages need a lot of memory for a short time.
+// Keeps freed memory for reuse, because new memory from the system is slow and large messages need
+// a lot of it.
 static void keepMemory() {
   mallopt(M_TRIM_THRESHOLD, 64 << 20);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);

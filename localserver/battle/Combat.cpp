@@ -13,7 +13,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int LAST_SKILL = 99;  // the highest skill id, which limits the list of cooldowns
+constexpr int LAST_SKILL = 99;  // skills with a higher id are ignored
 
 int rounded(double value) { return static_cast<int>(std::lround(std::clamp(value, -1e9, 1e9))); }
 
@@ -54,7 +54,7 @@ void Combat::begin() {
   beginTurn(0);
 }
 
-// Adds all waves of the side's team. After a revival, they follow the defeated ones.
+// Adds all waves of the side's team. Called at the start, and again after a revival.
 void Combat::lineUp(int side) {
   Side& own = sides_[side];
   for (const std::vector<Fighter>& wave : own.roster) {
@@ -125,8 +125,8 @@ bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
     endTurn();
   } else {
-    // The turn goes on, and counts towards the duration of the pet's new buffs. Buffs that protect
-    // the pet or act at the start of a turn are exceptions.
+    // This turn counts towards the duration of the pet's new buffs, except those that protect the
+    // pet or act at the start of a turn.
     for (Buff& buff : pet.buffs)
       buff.fresh &= buff.rule->protects() || !buff.rule->atTurnStart.empty();
   }
@@ -184,7 +184,7 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
       if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
       if (action.kind == Action::PERCENT) change *= target->stats[HEALTH] / 100.0;
       const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
-      // For a fainted target, only the revival counts, which is valued below.
+      // The value of reviving a fainted pet is added below.
       if (!changesHealth || (chosen && !chosen->alive())) change = 0;
       const double missing = target->stats[HEALTH] - target->health;
       const double need = missing / target->stats[HEALTH];
@@ -297,7 +297,7 @@ std::optional<int> Combat::nextSide() {
 }
 
 void Combat::sendNextWave(int side) {
-  // When the player's next team enters, clients also remove the enemy's fainted pets.
+  // Clients remove the enemy's fainted pets when the player's next wave enters.
   if (side == 0)
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
   ++sides_[side].wave;
@@ -343,7 +343,8 @@ std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet*
   return pets;
 }
 
-// Returns the possible targets of a skill. If it needs no target, the only choice is null.
+// Returns the targets that can be chosen for a skill, or a single null if the skill needs no
+// choice.
 std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
   std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
@@ -355,8 +356,8 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   return pets;
 }
 
-// If the actions belong to a buff, `self` is the pet that has the buff, and determines the targets.
-// `actor` is the pet that gave it, and determines the strength.
+// `self` determines the targets, and `actor` the strength. They differ if the actions belong to a
+// buff that `actor` gave to `self`.
 void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
     for (Pet* target : targets(action, self, chosen)) {
@@ -427,12 +428,13 @@ int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
   return -changeHealth(target, caught - damage, actor.elementId, bonus, critical);
 }
 
-// Returns the actual change in health. Clients show the full damage, even if the pet had less
-// health left.
+// Returns the actual change in health, which is smaller than `change` if the pet had less health
+// left.
 int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool critical) {
   const int before = pet.health;
   pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
   if (pet.health == before) return 0;
+  // Show the full damage, even if the pet had less health left.
   addHealthChange(pet, std::min(change, pet.health - before), element, bonus, critical);
   sides_[1 - pet.place.side].tally.damage += std::max(before - pet.health, 0);
   if (!pet.alive())
@@ -444,7 +446,8 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
   return pet.health - before;
 }
 
-// Ends the passive buffs that this pet gave to others, but keeps those that it received.
+// Ends all buffs that the pet loses when it faints. Passive buffs last until the pet that gave them
+// faints.
 void Combat::faint(Pet& pet) {
   sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
@@ -453,7 +456,8 @@ void Combat::faint(Pet& pet) {
     endBuffs(*each, [&](const Buff& buff) { return buff.rule->passive && buff.source == &pet; });
 }
 
-// Pets can't faint from the cost of their own skills, and the cost doesn't count as damage.
+// Subtracts the cost of a skill. Pets always keep at least 1 health, and the cost doesn't count as
+// damage.
 void Combat::payFor(const Skill& skill, Pet& pet) {
   changeMana(pet, -skill.manaCost);
   if (const int paid = std::min(skill.healthCost, pet.health - 1); paid > 0) {
@@ -480,7 +484,7 @@ void Combat::remove(Pet& pet) {
   addAction(BattleAction::PET_REMOVE, pet, Json::object());
 }
 
-// Adds the pet's passive buffs to their targets, except on the side `served`, which already has
+// Adds the pet's passive buffs to their targets. Skips the side `served`, whose pets already have
 // them.
 void Combat::startPassives(Pet& pet, int served) {
   for (const auto& [id, link] : pet.skills)
@@ -503,8 +507,8 @@ void Combat::setDefending(Pet& pet, bool defending) {
 
 // Adds a buff, or restarts it if the pet already has it. Passive buffs from several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
-  // A protective buff has to last for full rounds, so don't count a turn that the pet still has in
-  // this round.
+  // Don't count the pet's remaining turn in this round, so that a protective buff lasts for full
+  // rounds.
   const int side = pet.place.side;
   const bool due = &pet - field(side).data() >= sides_[side].next;
   const bool fresh = &pet == &acting() || (due && rule.protects());
@@ -579,7 +583,7 @@ Json Combat::describe(const Pet& pet) {
   return keys;
 }
 
-// Omits a source on the other side, because clients would look for it on the holder's side.
+// Omits the buff's source if it is an enemy, because clients only search the pet's own side for it.
 Json Combat::describe(const Buff& buff, const Pet& holder) {
   Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
                {BATTLE_PET_BUFF_ID, buff.rule->id},

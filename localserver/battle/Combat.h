@@ -13,10 +13,10 @@ struct Fighter {
   Json record;  // the pet's record for clients
   Stats stats;
   std::string element;
-  std::map<int, std::string> skills;  // links of the pet's skills, by skill id
+  std::map<int, std::string> skills;  // links into SkillBook.xml, by skill id
 };
 
-// A team. Each wave enters the field when the one before has been defeated.
+// A team. The next wave enters the field when the previous one has been defeated.
 using Waves = std::vector<std::vector<Fighter>>;
 
 // A battle between two teams. The same seed and moves always give the same result.
@@ -34,13 +34,13 @@ class Combat {
   struct Tally {
     int damage = 0;              // damage dealt by this side
     std::vector<int> fainted{};  // catalogue ids of this side's fainted pets
-    // Share of the opponent's total health that is gone, from 0 to 1.
+    // Fraction of the opponent's total health that has been lost, from 0 to 1.
     double share = 0;
   };
-  // Mana at the start of a battle, and the gain in each turn. A pet starts with more if one of its
-  // skills costs more, and has no mana if none of its skills costs any.
+  // Mana at the start of a battle, and its gain per turn. Pets with expensive skills start with
+  // more, and pets whose skills cost no mana have none.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
-  // The second side wins after this many turns, in case the teams can't defeat each other.
+  // If nobody has won after this many turns, the second side wins.
   static constexpr int MAX_TURNS = 2000;
 
   // Throws an exception if a team or a wave is empty.
@@ -57,8 +57,8 @@ class Combat {
   // False if the acting pet is stunned or asleep, or has no skill that it can use.
   bool hasChoice();
 
-  // Moves of the side whose turn it is. They return false and change nothing if the rules don't
-  // allow the move.
+  // These make a move for the side whose turn it is. They return false and change nothing if the
+  // move isn't allowed.
   bool useSkill(int id, std::optional<Place> target);
   bool defend();             // halves the damage to the pet until its next turn
   bool handTurnTo(int pet);  // lets another pet of the side act
@@ -66,13 +66,13 @@ class Combat {
   void autoMove();
 
   void concede(int side);
-  // Revives the losing side's pets at full health, and gives it the next turn. If `allWaves` is
-  // true, the side starts again with its first wave.
+  // Revives the losing side at full health and gives it the next turn. If `allWaves` is true, the
+  // side starts again with its first wave.
   void revive(bool allWaves);
 
-  // Returns a side and its pets on the field, with the same keys as messages.
+  // Returns a side and its pets on the field, in the format of messages.
   Json describe(int side) const;
-  // Returns the action that says whose turn it is.
+  // Returns the action that tells clients whose turn it is.
   Json turnAction() const;
   // Returns everything that has happened since the last call.
   Json takeActions() { return std::exchange(actions_, Json::array()); }
@@ -85,13 +85,13 @@ class Combat {
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
-    bool fresh;  // true if the end of the pet's next turn doesn't reduce turnsLeft
+    bool fresh;  // true to skip the next countdown of turnsLeft
     Pet* source;
   };
   struct Pet : Fighter {
     Place place;
     int elementId, health, shield = 0, mana = 0, fullMana = 0;
-    bool defending = false, gone = false;  // `gone` pets are no longer shown by clients
+    bool defending = false, gone = false;  // `gone` pets have left the field
     std::vector<int> cooldowns{};          // turns until each skill is ready, by skill id
     std::vector<Buff> buffs{};
 

@@ -63,7 +63,7 @@ class CombatRules {
     int damageGiven = 0, damageTaken = 0;  // change in per cent
     std::vector<Action> atTurnStart{}, atTurnEnd{};
 
-    // True if the buff has its effect during the turns of other pets.
+    // True if the buff takes effect during the turns of other pets.
     bool protects() const { return hides || damageTaken < 0; }
     bool isSupported() const {
       return stuns || sleeps || silences || hides || damageGiven || damageTaken ||
@@ -79,21 +79,20 @@ class CombatRules {
     std::vector<int> onlyElements, exceptElements;  // elements of possible targets
     std::vector<Action> actions;
 
-    // True if the skill can't be used, but is active until its pet faints.
+    // Passive skills are active until their pet faints, and can't be used in a turn.
     bool isPassive() const;
     bool mayChoose(int element) const;
   };
 
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
-  // Returns the keywords and attributes of the data file that are ignored because these rules don't
-  // support them.
+  // Returns the keywords and attributes in the data file that aren't supported.
   const std::set<std::string>& unknownWords() const { return unknown_; }
 
   bool knows(const std::string& link) const;
   const Skill& skill(const std::string& link) const;
   int element(const std::string& link) const;  // an index, or -1 if unknown
-  // Returns how much more damage an element does to another, such as 0.3 for 30%.
+  // Returns the extra damage that an element does to another, such as 0.3 for 30%.
   double advantage(int attacker, int defender) const;
 
  private:

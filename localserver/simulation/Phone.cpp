@@ -21,7 +21,7 @@ std::string priceOf(const std::string& productID) {
       return node.attribute("productID") && productID == node.attribute("productID").value();
     });
     if (cost)
-      // Deliberately not in the game's own format.
+      // Deliberately differs from the format that the game uses.
       return cost.attribute("price").value() + std::string(" USD");
   }
   return "";

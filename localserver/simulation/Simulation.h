@@ -17,7 +17,7 @@ class Simulation {
   // Runs a command and returns "ok" or an error message:
   //
   //   SERVICE MODE   sets how a service responds
-  //   heard TEXT     fails unless the game has called the device with this text, and removes that
+  //   heard TEXT     checks that the game has called the device with this text, and removes the
   //                  call from the journal
   //   pick FILE      chooses this file of the project in the next file dialog. Otherwise file
   //                  dialogs are cancelled. Requires the launch parameter files=simulated
