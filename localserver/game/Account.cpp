@@ -29,7 +29,7 @@ Json logInByEmail(Session& session, const ServerObject& request) {
                                             request.getString(CHARACTER_PASSWORD)));
 }
 
-// Sets up a user of the simulated platforms with a new player or one of the starting accounts.
+// Sets up one of the test users in platformUsers.json. Does nothing for other users.
 void addPlatformUser(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));
@@ -38,15 +38,15 @@ void addPlatformUser(Server& server, const std::string& login, const std::string
   server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
 }
 
-// A log-in by platform. No real platform can confirm the user's identity here, so the token of the
-// first log-in serves as the password from then on.
+// A log-in by platform. There is no real platform to check the token, so the token of the first
+// log-in serves as the password from then on.
 struct PlatformLogin {
   std::string name, token;
   Player* player;  // null for a new user
 
   PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
       : name(std::to_string(platform) + "/" + id), token(token) {
-    // Otherwise anybody could make up a new user, or log in first as one in platformUsers.json.
+    // On an open server, anybody could otherwise create an account or take over a test user.
     if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
     constexpr std::size_t longest = 200;
     if (id.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -78,7 +78,8 @@ Json logInByPlatform(Session& session, const ServerObject& request) {
       }));
 }
 
-// Links two logins to one player. If both already have a player, the user has to choose one.
+// Links two logins to one player. If both already have a player, returns both players, so that the
+// user can choose one.
 Json linkPlatform(Session& session, const ServerObject& request) {
   const PlatformLogin user = readUser(session, request), link = readLink(session, request);
   if (user.player && link.player && user.player != link.player) {
@@ -152,8 +153,8 @@ Json disconnect(Session& session, const ServerObject&) {
 
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
-// Returns the rest of the line, if it can be typed into the log-in form. An open server doesn't
-// take the published password.
+// Reads a password from the rest of the line. Throws an exception if it can't be typed into the
+// log-in form, or if it is the published password and the server is open.
 std::string readPassword(const Server& server, std::istream& words, bool open) {
   std::string password;
   std::getline(words >> std::ws, password);

@@ -16,8 +16,7 @@ namespace {
 constexpr int FUSION_SHOP = 1;
 constexpr int BADGES = 5;  // badges in each offer
 
-// Each offer is for a different pet, because the request to buy one contains only the id of the
-// pet.
+// Each offer is for a different pet, because purchase requests identify an offer only by its pet.
 Json newStock(const Server& server, Player& player) {
   std::vector<pugi::xml_node> pets;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))

@@ -23,7 +23,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Keys in a standing for the offered opponents, and for the team for which they were chosen.
+// Keys in a player's standing for the offered opponents, and for the team that the player had then.
 constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
 constexpr std::size_t CANDIDATES = 3;         // number of players considered for each opponent
 constexpr double AIMS[] = {0.7, 0.95, 1.35};  // ideal power of the opponents, relative to the team
@@ -48,8 +48,8 @@ Lineup readyTeam(const EventRun& run, const Player& player) {
   return team;
 }
 
-// Removes one opponent for each of the AIMS from the pool, and returns them, starting with the
-// weakest. `turn` selects one of the nearest candidates.
+// Removes one opponent for each of the AIMS from the pool. Returns these opponents, weakest first.
+// `turn` selects one of the candidates closest to the aim.
 std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
   std::vector<Lineup> chosen;
   for (double aim : AIMS) {
@@ -113,7 +113,8 @@ Json payDiamonds(Player& player, int price) {
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
-// Players keep the opponents that they were offered, even after a lost connection.
+// Returns the current offer instead of a new one, so that players can't get other opponents by
+// reconnecting.
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
   const Player& player = *session.player;
   if (std::ssize(player.state().at(CHARACTER_PETS)) < run.teamSize())
@@ -187,8 +188,8 @@ Json recharge(const EventRun& run, Player& player, int uid) {
   return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
 }
 
-// Lists the points of the guild's members in the current run, because the event's card shows that
-// run. The player may have entered an earlier one.
+// Lists the points of the guild's members in the current run, which may be newer than the run that
+// the player has entered.
 Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
   const auto places = contributions(run, Guild::require(session).id());

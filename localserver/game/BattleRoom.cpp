@@ -19,7 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Runs a battle, and answers every message for which a client waits.
+// A running battle, which replies to the messages of its players.
 class Battle : public GameRoom {
  public:
   Battle(Server& server, BattleTerms terms, unsigned seed)
@@ -163,7 +163,8 @@ class Battle : public GameRoom {
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
     terms_.mayRevive = false;
-    // In battles with several teams, revive them all, because the client counts them from 1 again.
+    // If the player had several teams, revive all of them, because the client starts again with the
+    // first team.
     combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
     proceed();
   }
@@ -179,8 +180,8 @@ class Battle : public GameRoom {
     proceed();
   }
 
-  // A move can't be undone. If saving it fails, nobody receives its result, so end the battle
-  // without a winner instead of letting the players wait.
+  // Ends the battle without a winner if the current change can't be saved, because moves can't be
+  // undone.
   void voidBattleOnRollback() {
     server_.onRollback([this, kept = Ref(this)] {
       ended_ = true;
@@ -255,7 +256,7 @@ class Battle : public GameRoom {
   std::array<bool, 2> arrived_{};
   std::array<int, 2> points_{};
   std::optional<Item> revival_;  // the price that was paid to revive the pets
-  // False from a revival until the client's next message. If the connection drops before that, the
+  // False after a revival until the client's next message. If the connection drops before then, the
   // price is refunded.
   bool revivalSeen_ = true;
   Ref<Timer> clock_;

@@ -5,13 +5,14 @@
 
 namespace localserver {
 
-// Returns the player's pets with these uids, and the skills that the pets have learnt. The player
-// needn't be online. Throws a Refusal if there are no such pets.
+// Returns the player's pets with these uids as fighters, with the skills that they have learnt.
+// Throws a Refusal if there are no such pets.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
                                 const std::vector<int>& uids);
 // Returns the pets of a saved team.
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team);
-// Returns a fighter without an owner, which has the skills in the "skillSlots" of an element.
+// Returns a fighter without an owner. Its skills are listed in the attribute "skillSlots" of
+// `element`.
 Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& element);
 // Splits pets into teams that fit on the field and fight one after the other.
 Waves inTeams(const Server& server, const std::vector<Fighter>& pets);
@@ -24,8 +25,7 @@ CombatRules combatRules(const Server& server);
 // One side of a battle. A side that has only `pets` is played by the computer.
 struct BattleSide {
   static BattleSide playedBy(Session& session, Waves pets);
-  // Returns a side that represents a player but is played by the computer. The player needn't be
-  // online.
+  // Returns the side of a player who needn't be online, because the computer plays for them.
   static BattleSide standingFor(const Player& owner, Waves pets);
 
   Waves pets;
@@ -35,7 +35,7 @@ struct BattleSide {
 
 // The result of a battle for one of its players.
 struct BattleEnd {
-  enum How { FOUGHT_OUT, CONCEDED, LEFT };  // what the loser did; LEFT includes a lost connection
+  enum How { FOUGHT_OUT, CONCEDED, LEFT };  // how the battle ended; LEFT includes a lost connection
 
   Player& player;  // may be offline
   bool won;
@@ -49,23 +49,21 @@ struct BattleTerms {
   Json keys;                        // fields that tell the client which battle it is
   std::array<BattleSide, 2> sides;  // the first side starts
   // Called once for each player when the battle ends. Gives the player their rewards and returns
-  // the fields of the results, or nullptr if there are none. Gold, experience and battle points
-  // default to 0 (see giveSpoils). It must not throw a Refusal.
+  // the fields of the results, or nullptr if there are none. Must not throw a Refusal.
   //
-  // It isn't called if the server is killed or a move throws an exception. So charge fees before
-  // startBattle(). If a defeat costs something, charge that before, too, and give it back after a
-  // victory.
+  // This isn't called if the server crashes or a move fails with an error. So charge all costs
+  // before startBattle(). If only a defeat costs something, refund it after a victory.
   std::function<Json(const BattleEnd& end)> onEnd;
-  // Called instead of onEnd if the battle is called off, either by the staff or because the
-  // connection dropped before the player's game had entered the battle. Gives back everything that
-  // the battle has cost. Only for battles of a single player.
+  // Called instead of onEnd if the staff cancels the battle, or if the connection drops before the
+  // player's game has entered it. Refunds everything that the battle has cost. Only for battles
+  // with a single player.
   std::function<void(Player& player)> refund{};
-  // Lets the player of the first side revive their pets once for diamonds. If they had several
-  // teams, all of them return. Only for battles of a single player.
+  // True if the first player may pay once to revive their pets. Only for battles with a single
+  // player.
   bool mayRevive = false;
   // Time limit for each move, after which the computer moves for the player. 0 means no limit.
   double turnSeconds = 0;
-  // Returns the score of a side. Null if this type of battle shows no score.
+  // Returns a side's score. Null if the battle has no score.
   std::function<int(const Combat::Tally& own)> points{};
   std::function<void(Session& session)> afterSkill{};  // called after a player has used a skill
 };
@@ -73,13 +71,14 @@ struct BattleTerms {
 // Moves the players into a room and starts the battle. Call it last in an answer, because a later
 // Refusal would disconnect the players.
 //
-// Throws a Refusal if the staff has switched battles off, or if a player is still in another
-// battle. A battle of the campaign is given up instead. In actAs(), the computer plays for the
-// player, and the battle is over when this returns.
+// Throws a Refusal if the staff has switched battles off, or if a player has to finish another
+// battle first. Campaign battles are abandoned instead. Within actAs(), the computer plays for the
+// player, and the battle is over when this function returns.
 void startBattle(Server& server, BattleTerms terms);
 // Ends all running battles without a winner.
 void callOffBattles(Server& server);
-// True if the player is in a battle that isn't over. Battles of the campaign don't count.
+// True if the player has to finish a battle before starting another one. Campaign battles don't
+// count.
 bool mustFinishBattle(const Player& player);
 
 // Returns a different seed for each battle. The sequence is always the same, so that scripts are

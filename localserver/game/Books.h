@@ -13,12 +13,12 @@ constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
 // Days begin at midnight UTC.
 std::string today();  // such as "2024-05-31"
 double nextMidnight();
-// True if the time is more than a month away. Nothing is scheduled that far ahead, so the machine's
-// clock must have been wrong.
+// True if the time is more than a month in the future. Such times were saved while the machine's
+// clock was wrong.
 bool isFarAhead(double time);
 
-// Returns the child whose attribute has this number, or an empty node. If there are several,
-// returns the last.
+// Returns the child whose attribute has this value, or an empty node. If there are several, returns
+// the last one.
 pugi::xml_node withNumber(const pugi::xml_node& list, const char* attribute, int number);
 inline pugi::xml_node withId(const pugi::xml_node& list, int id) {
   return withNumber(list, "id", id);

@@ -185,8 +185,7 @@ Json enterNode(Session& session, const ServerObject& request) {
                request.getInteger(ZONE_NODE_ID));
 }
 
-// Resets the victories in a zone, but keeps its stars and everything that it has unlocked. Ignores
-// the time in the request, because clients can't be trusted.
+// Resets the victories in a zone, but keeps its stars and everything that it has unlocked.
 Json resetZone(Session& session, const ServerObject& request) {
   const Trail trail(session.server, *session.player, request.getInteger(ZONE_ID),
                     request.getInteger(ZONE_DIFFICULTY));
@@ -199,8 +198,8 @@ Json resetZone(Session& session, const ServerObject& request) {
   return {{ZONE_RESET_STAMP, progress[ZONE_RESET_STAMP]}};
 }
 
-// fight PLAYER ZONE DIFFICULTY NODE: starts a battle as if the player had requested it. It costs no
-// energy, because the client wouldn't learn the new amount.
+// fight PLAYER ZONE DIFFICULTY NODE: starts a battle as if the player had requested it, but without
+// using energy
 void sendIntoBattle(Server& server, std::istream& words) {
   Session* session = readPlayer(server, words).session;
   if (!session) throw std::runtime_error("the player is not logged in");

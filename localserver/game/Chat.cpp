@@ -25,7 +25,8 @@ constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
 // Limits in bytes. A message can have 250 characters, and each may be sent as an HTML entity.
 constexpr std::size_t MAX_LINE_LENGTH = 2000, MAX_EVIDENCE_LENGTH = 32'000;
 constexpr std::size_t KEPT_LINES = 50;
-// Clients allow five messages at once and then one every two seconds, in each tab of the chat.
+// These limits allow for several tabs. In each tab, clients can send five messages at once and then
+// one every two seconds.
 constexpr double BURST = 12, LINE_INTERVAL = 1000;
 
 bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); }
@@ -68,7 +69,7 @@ Json sayToWorld(Session& session, const ServerObject& request) {
       if (each->player && channelOf(*each->player) == channelOf(*session.player))
         each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
 
-    // Let a resident answer a player who is alone. Don't interrupt players who talk to each other.
+    // If the player is alone, let a resident answer.
     if (!session.player->session || session.server.sessions.size() > 1) return;
     const std::vector<Player*> all = residents(session.server);
     const Player& resident = *all[std::size_t(Loop::wallClock() / 1000) % all.size()];
@@ -126,8 +127,8 @@ Json sayToFriend(Session& session, const ServerObject& request) {
   });
 }
 
-// Returns the sender's messages with another player. Ignores the sender's id in the request, so
-// that nobody can read the messages of others.
+// Returns the messages between the player and a friend. The sender id in the request is ignored, so
+// that players can't read other people's messages.
 Json getHistory(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& other = playerWithId(server, request.getInteger(MESSAGE_RECIPIENT));
@@ -155,8 +156,8 @@ Json unignore(Session& session, const ServerObject& request) {
   return {{CHARACTER_ID, id}};
 }
 
-// Returns the player named in the request. Throws a Refusal unless the sender has a higher rank:
-// admins are above moderators, and moderators above players.
+// Returns the player named in the request. Throws a Refusal unless the sender has a higher staff
+// rank than that player.
 const Player& subordinate(Session& session, const ServerObject& request) {
   const Player& other = playerWithId(session.server, request.getInteger(CHARACTER_ID));
   if (staffRankOf(other) >= staffRankOf(*session.player))
@@ -225,8 +226,8 @@ void addChat(Server& server, Player& player, Json& record) {
 
 const Hooks hooks{{.record = addChat}};
 
-// All residents together write about one message a minute, because each message scrolls across the
-// player's screen.
+// The residents write only about one message a minute in total, because each message scrolls across
+// the player's screen.
 void chatter(Server& server, Player& resident) {
   if (server.sessions.empty() || !feelsLikeIt(server, 10)) return;
   actAs(server, resident, DALC, ChatDALC::GLOBAL_MESSAGE,

@@ -6,8 +6,8 @@
 
 namespace localserver {
 
-// Checks the length of a chat message, how often the sender writes, and whether they are muted.
-// Then passes the message to `deliver` in the format of a push. Returns null, or the error for a
+// Checks the length of a chat message, the sender's message rate, and whether the sender is muted.
+// If everything is allowed, calls `deliver` with the message. Returns null, or the error for a
 // muted sender.
 Json checkMessage(Session& session, const ServerObject& request,
                   const std::function<void(Json line)>& deliver);

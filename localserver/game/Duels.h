@@ -3,7 +3,7 @@
 #include "localserver/game/Battles.h"
 #include "localserver/game/EventRun.h"
 
-// Event battles against the saved team of another player, which the computer plays.
+// Event battles against another player's saved team, which is played by the computer.
 namespace localserver {
 
 // A player's pets that fight together, and their total power.
@@ -17,9 +17,9 @@ struct Lineup {
 Lineup lineupOf(const Server& server, const Player& owner, int team, int size);
 // Returns the total power of the player's `size` strongest pets.
 int fullPowerOf(const Server& server, const Player& player, int size);
-// Returns possible opponents, starting with those nearest to `power`. They are the residents and
-// the players who have entered the event and have a full team. Those who haven't saved a team of
-// this type fight with their campaign team.
+// Returns possible opponents, starting with those nearest to `power`. These are the residents, and
+// all players who have entered the event and have a full team. Opponents without a saved team of
+// this type use their campaign team.
 std::vector<Lineup> opponentsFor(const EventRun& run, const Player& player, int team, int size,
                                  double power);
 // Returns the pets in the format of CHARACTER_PUBLIC_PETS.
@@ -33,9 +33,9 @@ struct Stakes {
 // Records a defeat without a battle.
 void forfeit(const EventRun& run, const Player& player, const Player& opponent,
              const Stakes& stakes);
-// Starts the battle. Call it last in an answer. The battle counts as a defeat until it is won, so
-// players gain nothing by leaving it. The results of a victory contain the event's rewards and the
-// player's new statistics. `refund` gives back any other costs if the battle is called off.
+// Starts a battle. Call it last in an answer. The battle counts as a defeat until it is won, so
+// players gain nothing by leaving it. `refund` gives back any other costs if the battle is
+// cancelled.
 void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
                std::function<void(const EventRun& run, Player& player)> refund);

@@ -1,4 +1,4 @@
-// The daily dungeon. A standing's points are the number of attempts that the player has used.
+// The daily dungeon, which uses the event's points to count the player's attempts.
 
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
@@ -17,7 +17,7 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* CHALLENGE = "_challenge";  // key in a standing for the chosen challenge
+constexpr const char* CHALLENGE = "_challenge";  // key in a player's standing
 
 pugi::xml_node challengeOf(const EventRun& run, int id) {
   return withId(run.definition().child("challenges"), id);

@@ -30,17 +30,16 @@ class EventBoard {
   std::vector<Place> ranked_;
 };
 
-// Returns one of an event's tables of rewards: "ranks", "percents", "points" or "guildPoints". If
-// there are several tables of that name, returns the last one.
+// Returns one of an event's tables of rewards: "ranks", "percents", "points" or "guildPoints".
 XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table);
-// Returns the points of a standing by guild. Points stay with the guild for which they were won.
+// Returns how many points the player has won for each guild.
 std::map<int, int> sharesOf(const Json& standing);
-// Returns the guild whose rewards the player shares, or 0. New members who haven't won any points
-// for their guild get no share.
+// Returns the guild whose rewards the player shares, or 0 if the player hasn't won any points for
+// their guild.
 int payingGuild(const Json& standing);
 // Returns the points that each player has won for a guild, starting with the best.
 std::vector<EventBoard::Place> contributions(const EventRun& run, int guild);
-// Returns a player's standing for replies, with rank and multiplier.
+// Returns a player's standing with their rank and multiplier, as fields for a reply.
 Json eventStatsOf(const EventRun& run, const Player& player);
 // Returns the places in the format of LEADERBOARD_LIST.
 Json leaderboardRows(Server& server, const std::vector<EventBoard::Place>& places, bool ofGuilds);

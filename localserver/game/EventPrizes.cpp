@@ -21,7 +21,7 @@ constexpr const char* LATE = "late";
 constexpr double KEPT = 30 * DAY;
 
 std::string resultText(int rank, int points, bool byGuild) {
-  // The message mentions the rank only if it is among the best 50%.
+  // Mention only ranks in the top 50%.
   constexpr int HALF = -50;
   const std::string scored =
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
@@ -31,7 +31,7 @@ std::string resultText(int rank, int points, bool byGuild) {
          ".";
 }
 
-// Skips players who are still in a battle. They are paid later.
+// Players who are still in a battle are paid later.
 void pay(const EventRun& run, const std::vector<Player*>& players) {
   Json& late = run.editRecord()[LATE] = Json::array();
   const EventBoard board(run);

@@ -4,8 +4,8 @@
 
 namespace localserver {
 
-// Returns the rewards at the end of an event, for the rank and for each tier of points that was
-// reached. A negative rank is a percentage, such as -20 for the best 20%.
+// Returns an event's rewards for a rank and a number of points. A negative rank is a percentage,
+// such as -20 for the best 20%.
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints = 0);
 // Sends the rewards of all finished runs by mail, once for each run.
 void settleEvents(Server& server);

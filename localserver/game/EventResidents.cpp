@@ -12,9 +12,8 @@ namespace localserver {
 
 using namespace EsConstants;
 
-// Simulates random victories for each hour that has begun, so that the leaderboard changes even
-// while the server is off. Stronger residents play more often, and all of them start with a few
-// victories.
+// Adds random victories of the residents for each hour that has passed, even if the server was off.
+// Stronger residents win more often.
 void letResidentsPlay(const EventRun& run) {
   constexpr int OPENING_WINS = 3;
   const EventKind& kind = run.kind();

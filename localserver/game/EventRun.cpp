@@ -27,8 +27,8 @@ pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
   return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
 
-// Returns the start and end of a row in the schedule. If the row contains a weekday, they are those
-// of the last such day in UTC.
+// Returns the start and end of a row in the schedule. For a row with a weekday, this is the most
+// recent such day in UTC.
 std::pair<double, double> datesOf(const pugi::xml_node& row) {
   if (const pugi::xml_attribute weekday = row.attribute("dayOfWeek")) {
     const int today = Loop::wallClock() / DAY;  // 1970 began on a Thursday
@@ -49,8 +49,8 @@ Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& r
           {"teamSize", teamSize}};
 }
 
-// Returns the run of a row in the schedule, or nothing if it hasn't begun. The run keeps a copy of
-// the row, because the schedule changes.
+// Returns the run of a row in the schedule, or nothing if the event isn't taking place now. Creates
+// the run when it is first needed.
 std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
   const auto [start, end] = datesOf(row);
   const double now = Loop::wallClock();
@@ -62,8 +62,8 @@ std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi:
     Json& record = runs.edit(key) = seenIn(server, kind, row);
     record.update({{"type", kind.type}, {"start", start}, {"end", end}});
     if (entry) record["fee"] = Item(entry).toJson();
-    // Don't pay rewards for a new run that is already over. Either nobody took part, or its record
-    // was damaged and the rewards may have been paid before.
+    // If the run is already over, its record may have been lost after the rewards were paid, so
+    // don't pay them again.
     if (now >= end) record["settled"] = true;
   }
   const auto run = EventRun::stored(server, key);
@@ -87,8 +87,8 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
-// If the staff has uploaded another schedule, the current run adopts its event and team size, but
-// keeps its own end and fee.
+// Returns the current run of an event. If the staff has uploaded another schedule, the run adopts
+// its event and team size, but keeps its own end and fee.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
   const double latest = Loop::wallClock() + GRACE;
@@ -96,11 +96,11 @@ std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind)
     const pugi::xml_node row = each.node();
     if (latest >= datesOf(row).second) continue;
     const auto run = runOf(server, kind, row);
-    // Skip runs that were settled before the clock was set back, and runs of other rows with the
-    // same start.
+    // Skip runs that have already ended. Their end can differ from the schedule, for example if the
+    // clock was set back.
     if (!run || run->isSettled() || latest >= run->end()) continue;
     const Json seen = seenIn(server, kind, row);
-    // Keep the old event if the new one is missing, because nobody would get rewards for it.
+    // Keep the old event if the new one doesn't exist, because its rewards would be unknown.
     if (findRecord(server, kind.book, "events", seen.at("event"))) run->editRecord().update(seen);
     return run;
   }

@@ -14,12 +14,11 @@ class EventRun;
 //
 //   static const EventKinds kinds{{.type = EventRef::EVENT_TYPE_PVP, .link = "pvp", …}};
 //
-// Events.cpp answers the requests. It finds the run, charges the fee, saves teams, and calls the
-// functions of the row for everything else. Requests for which the row has no function are
-// rejected.
+// Events.cpp receives the requests, and passes them to the functions of the row. If the row has no
+// function for a request, the request is rejected.
 struct EventKind {
-  // Returns the fields of the reply. `run` is the run that the player entered last. In `enter`, and
-  // in `custom` if the player hasn't entered any, it is the current run.
+  // Handles a request and returns the fields of the reply. `run` is the run that the player entered
+  // last, or the current run if the player hasn't entered any.
   using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
 
   int type;                  // a value of EventRef
@@ -27,7 +26,7 @@ struct EventKind {
   int battleType;            // a value of BattleType
   int closed;                // error code if no event of this type is running
   std::vector<int> teams{};  // types of teams that EVENT_SAVE_TEAM can save
-  // True if guilds are ranked by the points of their members. Then only guild members can enter.
+  // True if guilds are ranked instead of players. Only guild members can enter such events.
   bool byGuild = false;
   // Returns the points that a resident gets for a victory. If this is null, the event has no
   // ranking and no rewards.
@@ -41,22 +40,21 @@ struct EventKind {
 };
 
 using EventKinds = Table<EventKind>;
-const EventKind& kindOf(int type);  // throws a Refusal if there is none
+const EventKind& kindOf(int type);  // throws a Refusal if the type is unknown
 
 // One run of an event in the schedule, with the standings of its players. Don't keep it beyond the
 // request.
 //
-// Players can enter until ten minutes before the scheduled end, when the event ends for clients. A
-// battle that lasts longer still counts, and its player gets the event's rewards afterwards.
+// Players can't enter during the last ten minutes before the scheduled end. Battles that are still
+// running at the end count, too.
 class EventRun {
  public:
   static constexpr double GRACE = 600'000;
 
-  // Returns the run with this id in the schedule. Throws a Refusal if there is none.
+  // Returns the run with this id in the schedule. Throws a Refusal if it isn't taking place now.
   static EventRun named(Server& server, const EventKind& kind, int id);
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
-  // Returns a run from the database. Returns nothing if it was deleted long after its end, or if
-  // its type no longer exists.
+  // Returns a run from the database, or nothing if it no longer exists.
   static std::optional<EventRun> stored(Server& server, const std::string& key);
   static std::vector<EventRun> all(Server& server);
   void forget() const;
@@ -74,9 +72,8 @@ class EventRun {
   bool isOver() const;  // true if no more battles can be started
   bool isSettled() const { return record().contains("settled"); }
 
-  // Returns the points, streak, wins, losses, history and whether the fee is paid, with the same
-  // keys as messages. If guilds are ranked, this includes the player's guild. Keys that start with
-  // "_" are private to the type of event.
+  // Returns the player's points, victories, history and so on, with the same keys as messages. Keys
+  // that start with "_" are private to the type of event.
   Json standingOf(const Player& player) const;
   Json& editStanding(const Player& player) const;
   Shelf& standings() const;

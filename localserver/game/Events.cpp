@@ -1,4 +1,5 @@
-// The requests that all types of events share. Their differences are in EventKinds.
+// Handles the requests that all types of events share. EventKinds contains what differs between the
+// types.
 
 #include "dalcs/EventDALC.h"
 #include "dalcs/LeaderboardDALC.h"
@@ -16,7 +17,7 @@ using namespace EsConstants;
 
 namespace {
 
-// The key of the run that the player entered last, for each kind of event.
+// Key in a player's state for the run that they entered last, for each kind of event.
 constexpr const char* ENTERED = "_eventsEntered";
 constexpr std::size_t MAX_BOARD_LENGTH = 1000;
 
@@ -28,8 +29,7 @@ EventRun namedRun(Session& session, const ServerObject& request) {
   return EventRun::named(session.server, kindIn(request), request.getInteger(EVENT_ID));
 }
 
-// Returns the run that the player entered last, if it isn't over. The next run may have started
-// already.
+// Returns the run that the player entered last, or nothing if it is over.
 std::optional<EventRun> enteredRun(Server& server, const Player& player, const EventKind& kind) {
   const Json entered = player.state().value(ENTERED, Json::object());
   const auto run = EventRun::stored(server, entered.value(kind.link, ""));
@@ -65,7 +65,7 @@ Json getLeaderboard(Session& session, const ServerObject& request) {
           {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};
 }
 
-// Charges the fee when the player first enters a run. Only that reply contains the fee.
+// Charges the fee only when the player first enters a run.
 Json enter(Session& session, const ServerObject& request) {
   session.queuedAt.reset();  // the client leaves the queue without telling the server
   Player& player = *session.player;
@@ -103,13 +103,12 @@ Json flee(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Teams can also be saved between two runs. Clients send 0 for a boss, which isn't stored.
 Json saveTeam(Session& session, const ServerObject& request) {
   const EventKind& kind = kindIn(request);
   const int team = request.getInteger(TEAM_ID);
   if (!std::ranges::count(kind.teams, team)) throw Refusal{ErrorCode::INVALID_TEAM};
   std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
-  std::erase(uids, 0);
+  std::erase(uids, 0);  // clients send 0 for a boss
   Json reply = actAs(session.server, *session.player, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM,
                      {{TEAM_ID, team}, {TEAM_PET_UIDS, uids}});
   if (kind.teamSaved) reply.update(passOn<&EventKind::teamSaved>(session, request));

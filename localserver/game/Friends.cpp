@@ -20,8 +20,8 @@ namespace {
 constexpr int DALC = ServerPlugin::FRIEND_DALC;
 constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"},
     APPROACHED_BY{"approachedBy"};
-// The shelf of gifts. A player's record contains the number of unclaimed gifts, and the date of the
-// last gift to each friend.
+// Shelf with each player's number of unclaimed gifts, and the date of their last gift to each
+// friend.
 constexpr const char* GIFTS = "gifts";
 constexpr int MAX_REQUESTS = 50, MAX_GIFTS = 999;
 
@@ -74,8 +74,7 @@ Json askByPlayerId(Session& session, const ServerObject& request) {
                    session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID)));
 }
 
-// Replies as if the request had been SEND_REQUEST, even if there is an error, because clients
-// expect that.
+// Replies with the action code SEND_REQUEST, even if there is an error, because clients expect it.
 Json askByCharId(Session& session, const ServerObject& request) try {
   return askPlayer(session, session.server.accounts.withId(request.getInteger(CHARACTER_ID)));
 } catch (const Refusal& refusal) {
@@ -123,8 +122,8 @@ Json giftsOf(const Server& server, const Player& player) {
   return gifts ? *gifts : Json::object();
 }
 
-// Keeps the date of the gift after the friendship ends. Otherwise players could end and renew it to
-// give another gift.
+// Returns false if the recipient has already received a gift from this player today. The date is
+// kept when a friendship ends, so that players can't give another gift by renewing it.
 bool giveGift(Server& server, const Player& giver, const Player& recipient) {
   Shelf& shelf = server.accounts.shelf(GIFTS);
   Json& last = shelf.edit(giver.id)[std::to_string(recipient.id)];
@@ -219,7 +218,7 @@ void returnGifts(Server& server, Player& resident) {
   }
 }
 
-// Sends a single friend request to a player without friends, to show them that feature.
+// Sends a friend request to a player without friends, to introduce them to the feature.
 void approachPlayer(Server& server, Player& resident) {
   if (!feelsLikeIt(server, 20)) return;
   for (const Ref<Session>& session : server.sessions) {
@@ -236,7 +235,8 @@ void approachPlayer(Server& server, Player& resident) {
 const Habits habits{
     {"befriend", 4, answerRequests}, {"gift", 8, returnGifts}, {"approach", 210, approachPlayer}};
 
-// friends PLAYER OTHER…: makes them friends. Clients show this after the next log-in.
+// friends PLAYER OTHER…: makes the player friends with the others. Clients show the new friends
+// after the next log-in.
 void makeFriends(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   while (!(words >> std::ws).eof()) befriend(server, player, readPlayer(server, words));

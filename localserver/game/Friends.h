@@ -13,15 +13,15 @@ Json whoIs(Server& server, const Player& player);
 bool isOnline(const Player& player);  // always true for residents
 bool areFriends(const Server& server, const Player& one, const Player& other);
 
-// A list of players that is stored for a player, such as everybody whom they ignore. The ids are in
-// the order in which they were added.
+// A stored list of other players, such as a player's friends, in the order in which they were
+// added.
 class Circle {
  public:
   constexpr explicit Circle(const char* name) : name_(name) {}
 
   std::vector<int> of(const Server& server, const Player& owner) const;
   bool has(const Server& server, const Player& owner, int id) const;
-  // These return false if they haven't changed anything.
+  // These return false if nothing has changed.
   bool add(Server& server, const Player& owner, int id) const;
   bool remove(Server& server, const Player& owner, int id) const;
 

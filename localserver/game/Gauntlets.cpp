@@ -145,7 +145,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
 
 Json flee(const EventRun& run, Player& player) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
-  // If battles are switched off, fleeing is free because there is no other way out.
+  // Fleeing is free while battles are switched off, because the player has no other choice.
   if (offer.is_null() || !run.server().battlesEnabled) return refillTickets(run, player);
   const Json tickets = spendTickets(run, player, price(run));
   run.editStanding(player).erase(OFFER);

@@ -39,8 +39,7 @@ Json listMembers(Session& session, const ServerObject&) {
   return {{GUILD_MEMBERSOBJ, list}};
 }
 
-// Returns the member named in the request. Throws a Refusal if this is the player, because these
-// requests can only be used on others.
+// Returns the member named in the request. Throws a Refusal if the request names its sender.
 Player& otherMember(Session& session, const Guild& guild, const ServerObject& request) {
   Player* member = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
   if (!member || guild.rankOf(*member) == NO_RANK) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
@@ -92,7 +91,7 @@ Json switchLeader(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Also takes away the player's spirit stones, as the client does.
+// Players lose their spirit stones when they leave a guild.
 Json leave(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
   Player& player = *session.player;
@@ -126,7 +125,7 @@ void announce(Session& session, const ServerObject& request) {
   guild.markAnnouncementSeen(*session.player);
 }
 
-// The request contains an index into the list of possible numbers of stars.
+// The request contains an index into the list `guildRecruitmentStars`.
 void setRecruitment(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_SET_RECRUITMENT);
   const std::vector<int> choices = variableList(session.server, "guildRecruitmentStars");
@@ -151,7 +150,7 @@ Json seeAnnouncement(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// The sender also receives the message as a push.
+// Sends no reply, because the sender also receives the message as a push.
 Json say(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
   const std::string text = cleanText(request.getString(CHAT_MESSAGE));

@@ -88,8 +88,7 @@ void requireRoom(const Guild& guild) {
   if (guild.size() >= guild.room()) throw Refusal{ErrorCode::GUILD_FULL};
 }
 
-// Returns the guild. Throws a Refusal if the player can't join it, for example because it has been
-// disbanded.
+// Returns the guild with this id. Throws a Refusal if the player can't join it.
 Guild guildToJoin(Server& server, const Player& player, int id) {
   requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
   const auto guild = Guild::find(server, id);
@@ -183,7 +182,7 @@ Json declineAll(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// Invitations. Names of players and guilds can't contain markup, so they aren't escaped.
+// Invitations
 
 Json invite(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_INVITE);
@@ -198,6 +197,7 @@ Json invite(Session& session, const ServerObject& request) {
       Loop::wallClock() + INVITATION_DAYS * DAY;
 
   const std::string host = session.player->state().at(CHARACTER_NAME);
+  // Names can't contain markup, so they don't need to be escaped.
   sendMail(session.server, *guest,
            {.sender = host,
             .subject = "Join " + guild.name() + "!",
@@ -215,8 +215,7 @@ void dropInvitation(Player& player, int guildId) {
     player.state().at(INVITATIONS).erase(std::to_string(guildId));
 }
 
-// Drops the invitation however the player joined. Otherwise it would let them back in after being
-// kicked.
+// Drops the guild's invitation, so that the player can't use it to return after being kicked.
 void spendInvitation(Server&, const Guild& guild, Player& player) {
   dropInvitation(player, guild.id());
 }

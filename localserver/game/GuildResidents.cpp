@@ -15,16 +15,15 @@ using namespace EsConstants;
 
 namespace {
 
-// Key in a resident's state for the guilds to which they have applied. They apply to each only
-// once.
+// Key in a resident's state for the guilds to which they have already applied.
 constexpr const char* ASKED = "_guildsAsked";
 // Key in a guild's record for the name of a new member whom residents will greet.
 constexpr const char* TO_GREET = "_toGreet";
 // Residents apply to a player's guild if it has fewer members and applicants than this.
 constexpr int COMPANY = 4;
 
-// Returns the starting account or resident with this name. A resident's name may be longer, if a
-// player had already taken it.
+// Returns the starting account or resident with this name. If a player had already taken the name,
+// the resident's name is longer.
 Player& named(Server& server, const std::string& name) {
   if (Player* account = server.accounts.withLogin(name)) return *account;
   for (Player* resident : residents(server))
@@ -50,8 +49,8 @@ void addStartingGuilds(Server& server) {
   }
 }
 
-// Accepts an applicant while the leader is away. If the leader is a player, they decide about
-// residents themselves.
+// Accepts an applicant while the leader is away. Applications of residents to a player's guild are
+// left to its leader.
 void admitApplicant(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_INVITE) || guild->leader().session) return;
@@ -114,8 +113,8 @@ void applyToPlayer(Server& server, Player& resident) {
   }
 }
 
-// guild PLAYER none|GUILD [RANK]: moves the player to that guild, even if its rules don't allow it.
-// If RANK is 1, the old leader becomes an officer.
+// guild PLAYER none|GUILD [RANK]: moves the player to that guild, whatever its rules. With RANK 1,
+// the player becomes its leader.
 void placeInGuild(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto name = readWord<std::string>(words);

@@ -1,5 +1,5 @@
-// The two stores of a guild's headquarters. Each member and each guest of the story guild has a
-// separate stock. The levels of the buildings determine which goods it can contain.
+// The two stores of a guild's headquarters. Each player has their own stock, which depends on the
+// levels of the buildings.
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Headquarters.h"
 #include "localserver/game/Holdings.h"
@@ -16,14 +16,15 @@ namespace {
 
 // Key in a player's state for the stock of each store.
 constexpr const char* STORES = "_guildStores";
-// The first refresh costs this many diamonds. The price then doubles up to DOUBLINGS times.
+// The first refresh costs FIRST_FEE diamonds. Each further refresh doubles the price, up to
+// DOUBLINGS times.
 constexpr int FIRST_FEE = 10, DOUBLINGS = 4;
 
 int slotsAt(const pugi::xml_node& book, int level) {
   return atLevel(book.child("slotSizes"), level).child("slotSize").attribute("size").as_int();
 }
 
-// Offers only one pet or piece of equipment at a time, because a reply can describe only one.
+// Pets and equipment are sold one at a time, because a reply can describe only one.
 Item itemOf(const pugi::xml_node& goods) {
   Item item(ItemRef::getItemType(goods.attribute("itemType").value()),
             goods.attribute("itemID").as_int(), goods.attribute("itemQty").as_int(1));
@@ -41,8 +42,7 @@ Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
           {BUNDLE_PRICE, price.toJson()}};
 }
 
-// Each slot sells goods from the level that opens it, and from all further levels until the next
-// slot opens.
+// Goods are sold in the slot that was the newest when they were unlocked.
 Json newStock(const Patron& patron, int store) {
   const pugi::xml_node book = buildingBook(patron.server, store);
   const int level = patron.levelOf(store);
@@ -54,7 +54,7 @@ Json newStock(const Patron& patron, int store) {
           goodsBySlots[slotsAt(book, from)].push_back(goods);
 
   Json stock = Json::array();
-  // Slots that are still empty after the first round get any goods that are left.
+  // In the second round, fill the remaining slots with any goods that are left.
   for (int least : {0, slotsAt(book, level)})
     for (auto& [slots, goods] : goodsBySlots)
       while (std::ssize(stock) < std::max(slots, least) && !goods.empty()) {
@@ -112,7 +112,8 @@ Json restock(Session& session, const ServerObject& request) {
   return withDiamonds(patron.player, store);
 }
 
-// Returns an item or price of the offer. Throws a Refusal if the player has seen a different one.
+// Returns the item or price in an offer. Throws a Refusal if it differs from the one in the
+// request.
 Item agreed(const Json& offer, const ServerObject& request, std::string_view key) {
   const ServerObject& seen = request.getObject(key);
   const Item item(seen.getInteger(ITEM_TYPE), seen.getInteger(ITEM_ID), seen.getInteger(ITEM_QTY));

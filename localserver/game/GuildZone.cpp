@@ -20,8 +20,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* SITES = "_sites";  // key in a guild's record for its sites, by id
-// Key in a player's state for the time when they last looted each well. The time stays the same if
-// they change guilds.
+// Key in a player's state for the time when they last looted each well, in any guild.
 constexpr const char* LOOTED = "_wellsLooted";
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
@@ -40,7 +39,7 @@ pugi::xml_node siteList(const Server& server) {
   return server.data.root("GuildZoneBook.xml").child("guildZones");
 }
 
-// Sends each member the state of the raid or well, with their own part in it.
+// Sends all members the current state of the raid or well.
 void tellMembers(const auto& site) {
   for (const Player* member : site.guild.members())
     if (member->session)
@@ -107,7 +106,7 @@ bool Raid::isResting() const {
 
 bool Raid::wasCompleted() const { return view().value("completed", false); }
 
-// Keeps the previous summoning, because the leaderboard shows it, too.
+// Keeps the record of the previous raid, because the leaderboard shows both.
 void Raid::summon() const {
   if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
   const auto isPaid = [](const Json& fighter) { return fighter.at("paid").get<bool>(); };
@@ -116,7 +115,7 @@ void Raid::summon() const {
   while (raids.size() > 1 && std::ranges::all_of(raids.front().at("fighters"), isPaid))
     raids.erase(0);
   raids.push_back({{"id", number},
-                   // Don't use tier() here, because the data file may contain a typo.
+                   // Don't use tier(), which returns 0 if the tier is missing in the data file.
                    {"tier", view().value("tier", 0)},
                    {"health", rules().attribute("health").as_int()},
                    {"end", now() + std::llround(rules().attribute("duration").as_int() * MINUTE)},
@@ -167,7 +166,7 @@ bool Raid::isDue(const Json& raid, const Json& fighter) const {
   return !mustFinishBattle(player) && (raid.at("over") || guildIdOf(player) != guild.id());
 }
 
-// A raid that runs out of time has no cooldown.
+// Ends the raid if its time is up, and pays everybody whose reward is due.
 void Raid::settle() const {
   if (isActive() && timeUntil(summonings().back().at("end")) == 0) {
     state()["summonings"].back()["over"] = true;

@@ -9,7 +9,7 @@ namespace localserver {
 // A <zone> of GuildZoneBook.xml, with a guild's progress in it.
 class Site {
  public:
-  Site(Server& server, const Guild& guild, int id);  // throws a Refusal if there is none
+  Site(Server& server, const Guild& guild, int id);  // throws a Refusal if there is no such site
   static std::vector<Site> all(Server& server, const Guild& guild);
 
   bool isSpiritWell() const;
@@ -33,9 +33,8 @@ class Site {
   pugi::xml_node entry_;
 };
 
-// A boss that a guild summons for a limited time and fights together. Everybody who has fought is
-// paid by mail when the raid is over or when they leave the guild, but not in the middle of a
-// battle. Players who return to the guild and fight again get the rest at the end.
+// A boss that a guild summons and fights together within a time limit. Fighters receive their
+// reward by mail when the raid is over, or when they leave the guild.
 class Raid : public Site {
  public:
   explicit Raid(const Site& site) : Site(site) {}
@@ -46,14 +45,14 @@ class Raid : public Site {
   void summon() const;
   void join(const Player& player) const;
 
-  // Returns the id of the summoning, which strike() needs.
+  // Returns the value for the parameter `summoning` of strike().
   int beginBattle(const Player& player) const;
-  // The damage counts for the player even if the raid is already over.
+  // Adds the damage to the player's points, even if the raid is already over.
   void strike(const Player& player, int summoning, int damage) const;
   void settle() const;
   void abandon() const;  // pays everybody before the guild is disbanded
 
-  // Returns the latest summoning with the player's part in it, or null before the first one.
+  // Returns the latest raid with the player's points, or null if there hasn't been one.
   Json describeFor(const Player& player) const;
   Json leaderboard() const;
 
@@ -76,12 +75,12 @@ class Well : public Site {
   bool isWhole() const;
   void heal(int amount) const;
 
-  // Gives the player all loot that they haven't taken yet. Returns a list of it.
+  // Gives the player all loot that they haven't claimed, and returns a list of the items.
   Json giveLoot(Player& player) const;
   // Excludes the player from all loot that the well has produced so far.
   void markLooted(Player& player) const;
 
-  // Returns the well with the player's part in it, or null before it is discovered.
+  // Returns the state of the well for this player, or null if the guild hasn't discovered it.
   Json describeFor(const Player& player) const;
 
  private:

@@ -15,8 +15,8 @@ namespace {
 
 // Keys in a guild's record.
 constexpr const char *MEMBERS = "_members", *APPLICANTS = "_applicants";
-// Keys in a player's state for their guild and their applications, so that they can be found
-// without a search through all guilds.
+// Keys in a player's state for their guild and their applications, so that these can be found
+// without searching all guilds.
 constexpr const char *OWN_GUILD = "_guild", *APPLIED_TO = "_appliedTo";
 
 Shelf& shelf(Server& server) { return server.accounts.shelf("guilds"); }
@@ -59,8 +59,8 @@ std::optional<Guild> Guild::find(Server& server, int id) {
   return Guild(server, id);
 }
 
-// Also checks the guild's list of members, because a player's record may still name a guild that
-// dismissed them while that record was damaged.
+// Also checks the guild's list of members, because the player's record can be out of date if it was
+// repaired.
 std::optional<Guild> Guild::of(Server& server, const Player& player) {
   const auto guild = find(server, guildIdOf(player));
   return guild && guild->entryOf(player) ? guild : std::nullopt;
@@ -94,7 +94,7 @@ const Json& Guild::view() const {
 }
 
 Json& Guild::state() const {
-  view();  // throws if the guild is gone, because edit() would create an empty one
+  view();  // throws if the guild is gone (edit() would create an empty one)
   return shelf(*server_).edit(id_);
 }
 

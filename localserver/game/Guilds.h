@@ -23,8 +23,7 @@ enum Permission {
   PERMISSION_COUNT
 };
 
-// Key in a player's state for the time when they last collected from a treasury. It isn't part of
-// the guild's record, because players could then collect twice by changing guilds.
+// Key in a player's state for the time when they last collected gold from a treasury, in any guild.
 constexpr const char* TREASURY_COLLECTED = "_lastTreasuryCollect";
 
 // A reference to a stored guild. Don't keep it beyond the request.
@@ -32,7 +31,8 @@ class Guild {
  public:
   static std::optional<Guild> find(Server& server, int id);
   static std::optional<Guild> of(Server& server, const Player& player);
-  // Returns the player's guild. Throws a Refusal if they have none, or don't have the permission.
+  // Returns the player's guild. Throws a Refusal if they have no guild or don't have the
+  // permission.
   static Guild require(Session& session, Permission permission = ANY_MEMBER);
   static std::vector<Guild> all(Server& server);
   // Creates a guild. `keys` contains the fields that differ from their defaults.
@@ -43,7 +43,7 @@ class Guild {
   std::string initials() const;
 
   // The guild's record, with the same keys as messages. Features keep their own data in keys that
-  // start with "_". GUILD_HALL_LEVEL determines how many members the guild can have.
+  // start with "_".
   const Json& view() const;
   Json& state() const;
 
@@ -57,16 +57,16 @@ class Guild {
   int donated(const Player& member) const;
   void addDonated(const Player& member, int amount) const;
 
-  // These four don't notify the members. admit() throws a Refusal if the player already has a guild
-  // or this one is full. If the leader leaves, dismiss() chooses the next in rank, and prefers
-  // players to residents. It returns false if the last member has left and the guild is deleted.
+  // These don't notify the members. admit() throws a Refusal if the player already has a guild or
+  // this guild is full. dismiss() chooses a new leader if necessary, and returns false if the last
+  // member has left and the guild is deleted.
   void admit(Player& player, Rank rank = RECRUIT) const;
   bool dismiss(Player& member) const;
   void setRank(const Player& member, Rank rank) const;
   void markAnnouncementSeen(const Player& member) const;
 
-  // Returns the ids of all applicants, the earliest first. Members who can answer applications are
-  // notified of each change, because their client highlights a building while there are any.
+  // Returns the ids of all applicants, the earliest first. The two functions below notify all
+  // members who can answer applications.
   std::vector<int> applicants() const;
   void addApplicant(Player& player) const;
   void dropApplicant(Player& player) const;
@@ -77,7 +77,7 @@ class Guild {
   Json membershipOf(const Player& member) const;
   // Sends a message to every member who is logged in.
   void push(int dalc, Action action, const Json& data) const;
-  // Sends the members the guild's data and their own.
+  // Sends all members the current state of the guild and of their membership.
   void pushChange() const;
   void pushChangeTo(const Player& member) const;
 
@@ -93,7 +93,7 @@ class Guild {
 };
 
 int guildIdOf(const Player& player);  // 0 if the player has no guild
-// Returns GUILD_ID, and for members also GUILD_NAME and GUILD_INITIALS, for profiles and lists.
+// Returns the id, name and initials of the player's guild, as fields for profiles and lists.
 Json guildKeysOf(Server& server, const Player& player);
 // True if the player has completed the first zone, which unlocks guilds.
 bool isReadyForGuilds(const Player& player);

@@ -53,7 +53,7 @@ int resourcesOf(const Server& server, const Guild& guild, int building) {
   return std::max(given, thresholdOf(server, HALL, guild.view().value(GUILD_HALL_LEVEL, 1)));
 }
 
-// Returns the resources that the next level still needs, or 0 at the highest level.
+// Returns the resources that are missing for the next level, or 0 at the highest level.
 int neededBy(const Patron& member, int building) {
   return std::max(0, thresholdOf(member.server, building, member.levelOf(building) + 1) -
                          resourcesOf(member.server, *member.guild, building));
@@ -81,7 +81,7 @@ Json getBuildings(Session& session, const ServerObject&) {
   return {{GUILD_BUILDINGS, buildings}};
 }
 
-// Takes no more than the next level still needs, because another member may have been faster.
+// Takes only as many resources as the next level still needs.
 Json donate(Session& session, const ServerObject& request) {
   const Patron member = requireMember(session);
   const Guild& guild = *member.guild;
@@ -110,8 +110,8 @@ Json donate(Session& session, const ServerObject& request) {
   return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change.at(GUILD_BUILDING)}};
 }
 
-// Gives a few stones to the building with the lowest level. Its last level is left to players,
-// because donations increase their reputation.
+// Donates a few stones to the building with the lowest level. Leaves the last level to players, who
+// earn reputation by donating.
 void donateSome(Server& server, Player& resident) {
   const auto member = Patron::of(server, resident);
   if (!member) return;
@@ -146,7 +146,7 @@ Json collectGold(Session& session, const ServerObject&) {
   const Patron patron = Patron::require(session);
   Player& player = patron.player;
   if (Json info = treasuryInfo(player); !info.at(GUILD_TREASURY_CAN_COLLECT)) {
-    // The reply also contains the correct state, because the client's is out of date.
+    // Also send the current state, because the client's copy is out of date.
     info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;
     return info;
   }
@@ -201,10 +201,10 @@ Json markWarningRead(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// Players who have been in a guild can't be guests any more.
+// Players can't be guests of the story guild after they have joined a guild.
 void endStoryGuild(Server&, const Guild&, Player& player) { player.state()[STORY_ENDS] = 0; }
 
-// This server doesn't support the battlefield, so nobody owns any part of it.
+// Returns an empty battlefield, because this server doesn't support it.
 Json getBattlefield(Session& session, const ServerObject&) {
   Guild::require(session);
   Json reply = {{BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0}};

@@ -10,14 +10,13 @@ enum Building { HALL, TRAINING, TRADING, TREASURY, BUILDINGS };
 
 // Returns the building's element in its data file.
 pugi::xml_node buildingBook(const Server& server, int building);
-// Returns the entry for a level. If there is none, returns the next lower one.
+// Returns the entry for a level, or for the next lower level that has one.
 pugi::xml_node atLevel(const pugi::xml_node& list, int level);
 
-// A player who uses the headquarters of their guild. Players without a guild can be guests of the
-// story guild, whose buildings are all at level 1.
+// A player who uses a guild's headquarters, either as a member or as a guest of the story guild.
 struct Patron {
   static std::optional<Patron> of(Server& server, Player& player);
-  static Patron require(Session& session);  // throws a Refusal if `of` returns nothing
+  static Patron require(Session& session);  // throws a Refusal if the player isn't a patron
 
   int levelOf(int building) const;
   // Returns the highest level whose rewards the patron can use, which also depends on their

@@ -28,7 +28,8 @@ const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax"
 
 namespace {
 
-// The keys of currencies in the player's state, by id. All other currencies are in the inventory.
+// Keys of currencies in the player's state, by currency id. All other currencies are in the
+// inventory.
 constexpr std::string_view counters[] = {"",
                                          CHARACTER_GOLD,
                                          CHARACTER_CREDITS,
@@ -40,8 +41,7 @@ constexpr std::string_view counters[] = {"",
                                          CHARACTER_TICKETS};
 
 // Returns a reference to the player's amount of an item. If `server` is given, energy and similar
-// points are refilled first. Otherwise the player couldn't spend points that are due, and would
-// lose them when a gift reaches the maximum.
+// points are refilled first.
 Json& amountOf(Player& player, int type, int id, const Server* server = nullptr) {
   if (type == CURRENCY && id > 0 && id < std::ssize(counters)) {
     for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
@@ -145,15 +145,14 @@ Json refill(const Server& server, Player& player, const Refill& refill) {
 }
 
 Json spend(const Server& server, Player& player, const Refill& refill, int count) {
-  // Boss tickets use the maximum of normal tickets if they have none of their own.
+  // If boss tickets have no maximum, use that of normal tickets.
   const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
   const double interval = std::max(variable(server, refill.interval), 1000);
 
   const double now = Loop::wallClock();
   int amount = player.state().at(refill.amount);
   Json& dues = player.state().emplace("_due", Json::object()).first.value();
-  // The time of the next point. It can't be further away than one interval, unless the clock was
-  // set back.
+  // The time of the next point, which is at most one interval away even if the clock was set back.
   double due = std::min(dues.value(refill.amount, now + interval), now + interval);
   for (; amount < maximum && due <= now; due += interval) ++amount;
   if (amount >= maximum) due = now + interval;  // the interval starts when the first point is spent

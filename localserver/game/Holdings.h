@@ -38,8 +38,8 @@ struct Item {
   Json toJson() const;
 };
 
-// Charges the player. Throws a Refusal with `error` if they have too little. Pets and equipment
-// can't be used to pay.
+// Charges the player. Throws a Refusal with `error` if they don't have enough. The price can't be a
+// pet or piece of equipment.
 void pay(Player& player, const Item& price, int error);
 // Charges gold or diamonds. Throws a Refusal with the error code for that currency.
 void pay(Player& player, const Item& price);
@@ -59,22 +59,20 @@ Json refill(const Server& server, Player& player, const Refill& refill);
 // Calls refill() and then subtracts `count` points, or adds them if `count` is negative.
 Json spend(const Server& server, Player& player, const Refill& refill, int count);
 
-// Gives an item to the player. Returns its entry for the ITEM_LIST of a reply, which contains the
-// whole record of a pet or piece of equipment.
+// Gives an item to the player. Returns its entry for the ITEM_LIST of a reply.
 Json give(const Server& server, Player& player, const Item& item);
 
 // Returns the entry that give() would return, without giving the item to anybody.
 Json preview(const Server& server, const Item& item);
 
-// True if players can own this item. Pets and equipment have to be in the data files, which the
-// staff can replace at any time.
+// True if players can own this item. For pets and equipment, this depends on the current data
+// files.
 bool isKnown(const Server& server, const Item& item);
-// Throws a Refusal if some of the items can't be given yet, because the data files don't contain a
-// pet or piece of equipment, or because a type is misspelt. Ignores types that this server doesn't
-// support.
+// Throws a Refusal if one of the items has a misspelt type, or is a pet or piece of equipment that
+// isn't in the data files.
 void requireKnown(const Server& server, const pugi::xml_node& items);
-// True if the record exists and none of its items has a misspelt type. Rewards that are paid
-// automatically are delayed while this is false.
+// True if the record exists and its items have no misspelt types. Automatic rewards wait until this
+// is true.
 bool isReadable(const pugi::xml_node& record);
 
 // Adds the items of an element to a list, and merges those that stack.
@@ -93,15 +91,15 @@ void keepBest(Player& player, const Json& pet);
 Json& pieceOf(Player& player, int uid);
 bool isWorn(const Player& player, int uid);
 
-// Returns a random number from 0 up to, but not including, 1. Each player has their own sequence,
-// which is the same on every machine.
+// Returns a random number in the range [0, 1). Each player has their own sequence, which is the
+// same on every machine.
 double nextRandom(Player& player);
 
-// Lists that are indexed by id are only as long as necessary. numberAt() returns 0 beyond the end,
-// and placeAt() extends the list with `unset`.
+// For lists that are indexed by id. Beyond the end of the list, numberAt() returns 0, and placeAt()
+// extends the list with `unset`.
 int numberAt(const Json& list, std::size_t index);
 Json& placeAt(Json& list, std::size_t index, int unset = 0);
-// Returns the entry whose `key` has this number, or null.
+// Returns the entry in which `key` has this value, or null.
 Json* findEntry(Json& list, std::string_view key, int number);
 inline const Json* findEntry(const Json& list, std::string_view key, int number) {
   return findEntry(const_cast<Json&>(list), key, number);

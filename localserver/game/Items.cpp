@@ -25,7 +25,7 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 
 // Sockets
 
-// Gives back a fee if the connection dropped before the gem was set, or if the gem was rejected.
+// Refunds the fee for a gem that was never set, for example because the connection dropped.
 void returnFee(const Server& server, Player& player) {
   if (const int fee = player.state().value(FEES, 0)) give(server, player, {CURRENCY, GOLD, fee});
   player.state().erase(FEES);
@@ -47,8 +47,7 @@ Json removeGold(Session& session, const ServerObject& request) {
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
-// Sets a gem, which replaces any gem in the socket. Setting the same gem again doesn't use up
-// another one, and the id -1 empties the socket.
+// Sets a gem, which replaces any gem in the socket. The id -1 empties the socket.
 Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));

@@ -1,5 +1,5 @@
-// The queue for live battles, which is opened from the staff's console. Two waiting players fight
-// each other, and a player who waits alone gets a resident as opponent.
+// The queue for live battles between two players. A player who waits alone for too long fights a
+// resident.
 
 #include <algorithm>
 

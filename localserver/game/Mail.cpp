@@ -138,8 +138,8 @@ const Answers answers{{DALC, MailDALC::GET_MESSAGES, getMessages},
                       {DALC, MailDALC::CLAIM_ITEMS, claimItems},
                       {DALC, MailDALC::GUILD_INVITE, answerInvite}};
 
-// mail PLAYER JSON: sends a letter with these fields in place of the usual ones, such as: mail
-// veteran {"mes14": 3}. Fields that are null are left out.
+// mail PLAYER JSON: sends a test letter with these fields, such as: mail veteran {"mes14": 3}. A
+// null removes the field.
 void mail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};

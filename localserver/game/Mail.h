@@ -5,8 +5,8 @@
 
 namespace localserver {
 
-// The maximum number of grab bags of one kind in a letter. Claiming the letter opens each of them
-// separately.
+// Maximum number of grab bags of one kind in a letter. Claiming the letter opens all of them at
+// once.
 constexpr int MAX_BAGS = 100;
 
 // A letter to a player. Its subject and text are markup, so escape anything that a player has
@@ -20,7 +20,7 @@ struct Letter {
   std::string link{};     // a page for GO_NOW, a URL for READ_MORE
   std::string picture{};  // path on the content host
   int guild = 0;          // the guild that sends an invitation
-  // Days until the letter expires. A letter with items doesn't expire before they are claimed.
+  // Days until the letter expires. Letters with unclaimed items don't expire.
   int days = 30;
 };
 

@@ -21,8 +21,8 @@ namespace {
 
 constexpr const char *WEB_PAYMENTS = "_webPayments", *REDEEMED_ORDERS = "redeemedOrders";
 
-// The results of checking a receipt. The client then finishes the purchase with the store, except
-// after SERVER_ERROR and NO_RECEIPT.
+// Results of checking a receipt. After SERVER_ERROR and NO_RECEIPT, clients leave the purchase open
+// in the store.
 enum Verdict { SERVER_ERROR = -1, CREDITED = 0, NO_RECEIPT = 2, FORGED = 3, REDEEMED = 7 };
 
 Json verdict(Verdict code) { return {{PURCHASE_ERROR, code}}; }
@@ -31,8 +31,8 @@ bool isGenuine(const Server& server, const std::string& receipt, const std::stri
   return isSigned(server.settings.storeKey, receipt, signature);
 }
 
-// Prefers the player's variant of the shop, but also accepts a product of the other variant,
-// because the player has paid for it.
+// Returns the offer with this product id. Prefers the player's variant of the shop, but also finds
+// products of the other variant.
 std::optional<Offer> findProduct(const Server& server, const Player& player,
                                  const std::string& id) {
   std::optional<Offer> found;
@@ -69,7 +69,8 @@ Json redeem(Server& server, Player& player, const Json& receipt) {
   return reply;
 }
 
-// If the payment can't be delivered, it stays in the list for the next request or log-in.
+// Delivers a web payment. If that fails, the payment stays in the list, and is tried again at the
+// next request or log-in.
 Json redeemWeb(Server& server, Player& player, const std::string& order, const Json& receipt) {
   Json reply = redeem(server, player, receipt);
   if (reply.at(PURCHASE_ERROR) != SERVER_ERROR) player.state()[WEB_PAYMENTS].erase(order);
@@ -96,8 +97,8 @@ Json checkWeb(Session& session, const ServerObject& request) {
 
 Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 
-// Starts a purchase. The local platform has no store, so the purchase is free there, and the result
-// is pushed because the client won't ask for it.
+// Starts a purchase. The local platform has no store, so the purchase is free there and delivered
+// at once.
 Json startPurchase(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   if (player.state().at("_platform") != AppInfo::PLATFORM_LOCAL) return Json::object();
@@ -119,7 +120,7 @@ pugi::xml_node findVideoOffer(const Server& server, const ServerObject& request)
   throw Refusal{ErrorCode::INVALID_BUNDLE};
 }
 
-// Returns the time at which the next video is available. All offers in a group share it.
+// Returns the time at which the next video is available. It is the same for all offers in a group.
 Json& nextVideo(Player& player, const pugi::xml_node& offer) {
   Json& time = player.state()["_videos"][offer.parent().attribute("id").value()];
   if (time.is_null() || isFarAhead(time)) time = 0.0;
@@ -151,7 +152,7 @@ const Answers answers{
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, checkWeb},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::START_IAP, startPurchase},
     {ServerPlugin::BUNDLE_DALC, BundleDALC::RESTORE_IAP, checkReceipt},
-    // Sent when the player has given up the purchase.
+    // Sent when the player has cancelled the purchase.
     {ServerPlugin::BUNDLE_DALC, BundleDALC::CLOSE_IAP, acknowledge},
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::GET_VIDEO_OFFER_DATA, getVideoState},
     {ServerPlugin::VIDEO_OFFER_DALC, VideoOfferDALC::DO_VIDEO_OFFER, rewardVideo},

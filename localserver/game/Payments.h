@@ -8,8 +8,7 @@ namespace localserver {
 // the signature is invalid or the player is unknown.
 bool takeWebPayment(Server& server, const std::string& receipt, const std::string& signature);
 
-// Delivers the player's web payments for which their client never asked. Web stores can't restore
-// purchases.
+// Delivers web payments that are still waiting for the player's client.
 void creditWebPayments(Server& server, Player& player);
 
 }  // namespace localserver

@@ -20,7 +20,7 @@ namespace {
 
 static_assert(std::size(PET_BONUS_KEYS) == STAT_COUNT);
 
-// Returns the bonuses of a gem. They may differ for some types of equipment.
+// Returns the bonuses of a gem, which can depend on the type of equipment.
 pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
   const int kind = EquipmentRef::getType(piece.attribute("type").value());
   for (const pugi::xml_node& other : gem.children("equipment"))

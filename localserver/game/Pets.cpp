@@ -89,7 +89,7 @@ Json summon(Session& session, const ServerObject& request) {
   return reply;
 }
 
-// The price depends on the grade that the pet will have afterwards.
+// The price depends on the pet's new grade.
 Json fuse(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pet = petOf(session, request);
@@ -136,7 +136,7 @@ Json train(Session& session, const ServerObject& request) {
           {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
-// Equipment that is replaced is destroyed. Removing it intact costs gold.
+// Replaced equipment is destroyed. Players can pay gold to remove it intact.
 Json setEquipment(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
@@ -163,8 +163,7 @@ Json setEquipment(Session& session, const ServerObject& request) {
   if (EquipmentRef::getType(definition(pieceOf(player, uid)).attribute("type").value()) != slot)
     throw Refusal{ErrorCode::INVALID_EQUIP_SLOT};
   if (isWorn(player, uid)) throw Refusal{ErrorCode::ALREADY_EQUIPPED};
-  // Keep a piece that isn't in the data files, because the player can't see it and doesn't mean to
-  // destroy it.
+  // Don't destroy a piece that isn't in the data files, because the player couldn't see it.
   if (old && definition(*old)) pieces.erase(old - &pieces[0]);
   worn[slot] = uid;
   report(session, Deed::EQUIP_PET, pet);

@@ -20,7 +20,8 @@ namespace {
 
 constexpr std::size_t SHOWN_PETS = 4;
 
-// Returns the name if it is valid and free. `owner` is the player who has it now, or null.
+// Returns the name, or throws a Refusal if it is invalid or taken. `owner` is the player who has
+// this name now, or null.
 std::string checkFree(const Session& session, const std::string& name, const Player* owner,
                       int taken) {
   if (!isName(name)) throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
@@ -32,7 +33,7 @@ std::string checkName(const Session& session, const std::string& name) {
   return checkFree(session, name, session.server.accounts.withName(name), ErrorCode::NAME_IN_USE);
 }
 
-// The first name is free. Later changes cost diamonds.
+// The first name costs nothing. Later changes cost diamonds.
 Json chooseName(Session& session, const ServerObject& request) {
   Json& name = session.player->state().at(CHARACTER_NAME);
   if (name != "") throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
@@ -60,8 +61,8 @@ Json getEarlierNames(Session& session, const ServerObject& request) {
   return {{PRIOR_NAMES, earlierNames(*session.player)}};
 }
 
-// Returns the service that sells the next new name. The price rises with each change, up to that of
-// the most expensive service.
+// Returns the service for the player's next change of name. Each change costs more, up to the price
+// of the most expensive service.
 pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   std::vector<pugi::xml_node> services;
   for (const pugi::xml_node& service :
@@ -75,7 +76,7 @@ pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   return services.empty() ? pugi::xml_node() : services[std::min(renames, services.size() - 1)];
 }
 
-// A new name is the only service that clients sell.
+// A change of name is the only service that clients offer.
 Json buyService(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& names = earlierNames(player);

@@ -26,8 +26,8 @@ namespace {
 // Key in the player's state for deeds that haven't been counted yet.
 constexpr const char* DEEDS = "_deeds";
 
-// A kind of deed, and the objective and target for which it counts in the data files. An empty
-// target matches every target.
+// Assigns a kind of deed to an objective and target in the data files. An empty target matches all
+// targets.
 struct Goal {
   Deed::Kind kind;
   std::string_view objective, target;
@@ -73,9 +73,9 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// True if the deed has the zone, node, pet, building, bundle and difficulty that the record
-// requires. If the record doesn't name a bundle, only bundles that can contain a pet count. If it
-// doesn't name a difficulty, only Story counts, except for defeated pets.
+// True if the deed matches the zone, node, pet and so on that the record requires. Without a bundle
+// id, only bundles with a pet count. Without a difficulty, only Story counts, except for defeated
+// pets.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
@@ -98,8 +98,8 @@ int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> g
   return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
 }
 
-// The task that counts the other tasks has to come after them in the list, because its progress
-// depends on theirs.
+// Updates the player's active jobs. The task that counts the other tasks must be the last one in
+// the list.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;
@@ -186,8 +186,11 @@ void addMissingAchievements(Server& server, Player& player, Json& record) {
   record[CHARACTER_ACHIEVEMENTS] = earned;
 }
 
-// Reports a deed: did PLAYER win COUNT [ZONE NODE [DIFFICULTY]], did PLAYER buy COUNT BUNDLE, or
-// did PLAYER defeat|level|equip|fight|beat COUNT
+// Reports a deed:
+//
+//   did PLAYER win COUNT [ZONE NODE [DIFFICULTY]]
+//   did PLAYER buy COUNT BUNDLE
+//   did PLAYER defeat|level|equip|fight|beat COUNT
 void simulateDeed(Server& server, std::istream& words) {
   static const std::map<std::string, Deed::Kind> kinds{
       {"win", Deed::WIN_NODE},    {"defeat", Deed::DEFEAT_PETS},   {"level", Deed::LEVEL_PET},
@@ -210,9 +213,9 @@ void reportDeed(Player& player, const Deed& deed) {
   if (deed.count > 0) player.state()[DEEDS].push_back(deed);
 }
 
-// Waits until the player has left a battle, because messages about progress would reveal its end
-// too soon. The loop is needed because rewards can cause further deeds.
+// Does nothing during a battle, because messages about progress would reveal how it ends.
 void settleProgress(const Server& server, Player& player) {
+  // Repeat this until there are no more deeds, because rewards can cause further ones.
   while (player.state().contains(DEEDS) && !(player.session && player.session->room)) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);
     player.state().erase(DEEDS);

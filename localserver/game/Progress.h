@@ -7,26 +7,26 @@ namespace localserver {
 // Something that a player has done `count` times. `pet` is an id in the catalogue.
 struct Deed {
   enum Kind {  // these numbers are stored, so add new kinds at the end
-    WIN_NODE,  // uses zone, node and difficulty
+    WIN_NODE,  // also set zone, node and difficulty
     DEAL_DAMAGE,
-    DEFEAT_PETS,  // uses pet, and in the campaign also zone, node and difficulty
-    LEVEL_PET,    // uses pet; `count` is the number of levels
-    EQUIP_PET,    // uses pet
-    TRAIN_PET,    // uses pet
-    FUSE_PET,     // uses pet
+    DEFEAT_PETS,  // also set pet, and in the campaign zone, node and difficulty
+    LEVEL_PET,    // also set pet; `count` is the number of levels
+    EQUIP_PET,    // also set pet
+    TRAIN_PET,    // also set pet
+    FUSE_PET,     // also set pet
     UPGRADE_EQUIPMENT,
-    BUY_BUNDLE,  // uses bundle and summon; the free first summon is bundle 0
+    BUY_BUNDLE,  // also set bundle and summon; the free first summon is bundle 0
     CLAIM_STAR_REWARDS,
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
     JOIN_GUILD,
-    USE_BUILDING,  // uses building; collecting from the treasury, or buying in a store
+    USE_BUILDING,  // collecting from the treasury, or buying in a store; also set building
     GET_PET,       // reported by give(), like GET_ITEM
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // only in events
-    WIN_RAID,     // uses zone, an id in GuildZoneBook.xml; a single battle against the boss
-    WIN_WELL,     // uses zone
+    WIN_RAID,     // a single battle against the boss; also set zone, an id in GuildZoneBook.xml
+    WIN_WELL,     // also set zone
     DONATE,       // `count` is the number of spirit stones
   };
 
@@ -38,9 +38,8 @@ struct Deed {
 };
 
 // Reports a deed, which can advance the player's quests, daily tasks and achievements. Call it
-// within an answer, a move in a room, or Server::change(). Deeds are counted when that ends, so
-// that rewards don't change the player's record while the caller is using it. Deeds in a battle are
-// counted when the player leaves it.
+// within a request or Server::change(). Deeds are counted when that ends, or after the player's
+// battle.
 //
 //   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void reportDeed(Player& player, const Deed& deed);

@@ -54,8 +54,8 @@ void begin(const Server& server, Player& player, int id) {
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
 }
 
-// Returns the previous step in the questline, or 0. Skips steps that only phones show and steps
-// that aren't in the data files, because the player couldn't finish them.
+// Returns the previous step in the questline, or 0. Skips steps that the player may be unable to
+// complete.
 int stepBefore(const Server& server, int job) {
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline")) {
     int before = 0;
@@ -85,8 +85,7 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// Replaces the daily tasks, and pays those that are finished. Each day, the selection starts at a
-// different place in the list.
+// Replaces the daily tasks, and pays finished ones. The selection changes every day.
 void renewTasks(const Server& server, Player& player) {
   for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
     if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
@@ -117,8 +116,9 @@ void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
     if (!isDaily(server, idOf(job)) && isAvailable(server, player, job))
       begin(server, player, idOf(job));
-  // Clients only show a step if its questline has begun. Don't begin a questline without an open
-  // step, because players could collect its rewards again whenever it gets a new id.
+  // Clients only show a quest if its questline has begun. Begin only the questlines of active
+  // quests, because players could otherwise collect a questline's rewards again when its id
+  // changes.
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
@@ -174,8 +174,8 @@ Json seeJob(Session& session, const ServerObject& request) {
   return nullptr;
 }
 
-// Only the client knows what happens in the social network. Its request contains the job's target
-// instead of the id.
+// The server can't check what happens in the social network, so it believes the client. The request
+// contains the job's target instead of its id.
 Json finishSocialJob(Session& session, const ServerObject& request) {
   constexpr int logIn = 18, like = 19;
   const int target = request.getInteger(JOB_ID);
@@ -208,7 +208,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     if (isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job))
       ++(isFinished(server, active) ? done : left);
-  // If all tasks of the day are finished, so is the task that counts them, even if there were fewer
+  // If all of today's tasks are finished, so is the task that counts them, even if there were fewer
   // tasks than it requires.
   const bool isOfTheDay = idOf(job) == variable(server, "completeAllTasksJobID");
   return isOfTheDay && done > 0 && left == 0 ? job.attribute("count").as_int() : done;
@@ -229,8 +229,7 @@ void payJob(const Server& server, Player& player, int id, JobNotice notice) {
     return;
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
-  // Send the list of jobs first, because clients don't announce a job that they know to be
-  // finished.
+  // To prevent an announcement, first send a list in which the job is already finished.
   if (notice == JobNotice::none)
     player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
   player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);

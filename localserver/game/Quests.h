@@ -14,8 +14,8 @@ pugi::xml_node findJob(const Server& server, int id);
 std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job);
 
-// True if deeds already count for a quest that the player doesn't have yet. They don't if its
-// record contains "anew".
+// True if deeds count for this quest before the player has it. Quests with the attribute "anew"
+// start from zero.
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job);
 // Key in the player's state for progress in quests that they don't have yet, by the job's id.
 inline constexpr const char* DONE_AHEAD = "_doneAhead";
@@ -23,8 +23,7 @@ int doneAhead(const Player& player, const pugi::xml_node& job);
 
 // Says whether the client announces a finished job.
 enum class JobNotice { shown, none };
-// Gives the reward of an active job without a request, even if the job isn't finished, and notifies
-// the player.
+// Completes an active job, whatever its progress, and gives the player its reward.
 void payJob(const Server& server, Player& player, int id, JobNotice notice = JobNotice::shown);
 
 // Gives the player the quests that have become available, and new daily tasks after midnight UTC.

@@ -66,7 +66,6 @@ Json describeZone(Session& session, const ServerObject&) {
 }
 
 // Summons a raid, or joins one that is already running. For a well, this only returns its state.
-// Only summoning requires a permission.
 Json summon(Session& session, const ServerObject& request) {
   const Site site = siteOf(session, request);
   if (site.isSpiritWell()) return Well(site).describeFor(*session.player);
@@ -118,7 +117,7 @@ void bookDamage(const Site& site, const Player& player, int summoning, int damag
   site.isSpiritWell() ? Well(site).heal(damage) : Raid(site).strike(player, summoning, damage);
 }
 
-// The damage counts for the guild for which the battle was started, even if the player has left it.
+// The damage counts for the guild in which the player started the battle.
 Json fight(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
@@ -157,8 +156,8 @@ Json fight(Session& session, const ServerObject& request) {
   return tokens;
 }
 
-// Returns the hardest battle for which the resident's first pet is strong enough and they have
-// enough tokens.
+// Returns the index of the hardest battle for which the resident is strong enough and has enough
+// tokens.
 int difficultyFor(const Site& site, Player& resident) {
   const int tokens = refill(site.server, resident, TOKENS).at(CHARACTER_TOKENS);
   const int level = resident.state().at(CHARACTER_PETS).at(0).at(PET_LEVEL);
@@ -231,7 +230,7 @@ void addDamage(Server& server, std::istream& words) {
              readWord<int>(words));
 }
 
-// tier PLAYER ZONE TIER: sets the tier at which the player's guild summons that raid.
+// tier PLAYER ZONE TIER: sets the tier of a raid for the player's guild
 void setTier(Server& server, std::istream& words) {
   const Guild guild = Guild::of(server, readPlayer(server, words)).value();
   const Site site(server, guild, readWord<int>(words));

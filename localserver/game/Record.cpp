@@ -20,7 +20,7 @@ Json stateLike(const Server& server, const Json& account) {
   return state;
 }
 
-// Players can choose their own ID, so the next one may already be taken.
+// Returns an unused player ID. The default may be taken, because players can choose their own.
 static std::string freePlayerId(Server& server, int id) {
   std::string playerId = "K" + std::to_string(100'000 + id);
   while (server.accounts.withPlayerId(playerId)) playerId += 'K';
@@ -47,8 +47,8 @@ Json playerRecord(Server& server, Player& player) {
   handOutJobs(server, player);
   for (Json& zone : player.state().at(CHARACTER_ZONES))
     if (isFarAhead(zone.at(ZONE_RESET_STAMP))) zone[ZONE_RESET_STAMP] = 0;
-  // Count the deeds of a battle that ended with a lost connection. The tutorial continues from the
-  // record, and would miss a reward that is pushed after it.
+  // Count any deeds that are left from an interrupted battle, so that the record below includes
+  // their rewards.
   settleProgress(server, player);
 
   Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};

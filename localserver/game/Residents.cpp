@@ -19,7 +19,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* RESIDENT = "_resident";  // key for the index in residents.json
-constexpr const char* SHELF = "residents";     // the shelf of the residents' ids, by that index
+constexpr const char* SHELF = "residents";     // shelf with the residents' ids, by index
 
 Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
@@ -35,7 +35,7 @@ Json grownPet(const Server& server, int id, int uid, int level) {
   return pet;
 }
 
-// Returns the first item of this grade that fits, or an empty node.
+// Returns the first item of this grade for which `fits` returns true, or an empty node.
 pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::string& grade,
                            auto fits) {
   return server.data.root(book).child("items").find_child([&](const pugi::xml_node& item) {
@@ -146,8 +146,7 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return !server.residentsAwake || dice() % oneIn == 0;
 }
 
-// Creates the residents that don't exist yet. First puts existing ones on the shelf, in case an
-// earlier start was interrupted. Residents are always online, so each start counts as their log-in.
+// Creates residents that don't exist yet, and updates the last log-in of the others.
 void addResidents(Server& server) {
   Shelf& shelf = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {

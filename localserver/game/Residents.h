@@ -10,11 +10,11 @@ bool isResident(const Player& player);
 // Returns all residents, from the weakest to the strongest.
 std::vector<Player*> residents(Server& server);
 
-// Something that each resident does by themselves every few seconds. Each turn is a change of its
-// own, so a Refusal undoes only that turn.
+// An action that each resident repeats every few seconds. Each turn is a separate change, so a
+// Refusal undoes only that turn.
 //
-// In tests and scripts, residents are switched off until the command `residents on`. There,
-// `residents HABIT [PLAYER]` runs a habit once, for all residents or only for one.
+// In tests and scripts, habits are switched off. The command `residents on` switches them on, and
+// `residents HABIT [PLAYER]` runs a habit once.
 struct Habit {
   std::string name;
   int seconds;
@@ -29,7 +29,7 @@ bool feelsLikeIt(const Server& server, int oneIn);
 std::string nextSaying(Server& server, const char* kind, std::string_view name = "");
 void sayToGuild(Server& server, Player& member, const std::string& text);
 
-// Called by the server when it starts, and then every second.
+// The server calls addResidents() when it starts, and followHabits() every second.
 void addResidents(Server& server);
 void followHabits(Server& server);
 

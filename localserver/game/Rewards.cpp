@@ -19,8 +19,8 @@ namespace {
 
 constexpr int WEEK = 7;
 
-// In the first week, the reward depends on how many the player has already claimed. After that,
-// each day of the month has its own. Days begin at midnight UTC.
+// New players receive the rewards of the first week in order. After that, each day of the month has
+// its own reward.
 Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state();
   const std::string now = dateText(Loop::wallClock());
@@ -41,8 +41,8 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node items = withNumber(list, "day", day).child("items");
     const Json given = giveRewards(session.server, *session.player, items);
-    // If an item isn't in the data files, let the player claim a reward of the first week later.
-    // The reward for a day of the month can't be claimed later, so pay the rest of it now.
+    // If an item isn't in the data files, reject claims in the first week, because players can
+    // repeat them later. Rewards for a day of the month expire, so give the remaining items.
     if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0 || given.empty())
       requireKnown(session.server, items);
     reply = {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
@@ -58,12 +58,12 @@ Json claimStars(Session& session, const ServerObject&) {
   const int reached = starLevelOf(session.server, player).attribute("id").as_int();
   int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
   Json items = Json::array();
-  // True if the levels have no rewards, and only raise the highest level that pets can reach.
+  // True if the player has reached new levels, but none of them has rewards.
   bool onlyRaised = claimed < reached;
   while (claimed < reached) {
     const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
     requireKnown(session.server, level.child("rewards"));
-    if (level.select_node("*/*")) onlyRaised = false;  // misspelt rewards count, too
+    if (level.select_node("*/*")) onlyRaised = false;  // this also finds misspelt rewards
     for (Json& item : giveRewards(session.server, player, level.child("rewards")))
       items.push_back(std::move(item));
   }
@@ -79,7 +79,7 @@ bool changeTheSame(const pugi::xml_node& boost, const pugi::xml_node& other) {
   });
 }
 
-// Replaces all active potions that change the same values.
+// Uses a potion, which replaces all active potions that change the same values.
 Json usePotion(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const pugi::xml_node book = session.server.data.root("TimedModifierBook.xml");

@@ -64,8 +64,8 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
 }
 
-// Returns how many more the player may buy. If an offer is free a few times a day, returns how
-// often it is still free.
+// Returns how many more units the player may buy. For an offer that is free a few times a day,
+// returns how many free units are left.
 int buysLeft(Player& player, const Offer& offer) {
   const int limit = limitOf(offer.record).getNum(vipLevelOf(player));
   const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
@@ -103,8 +103,7 @@ Json bookPurchase(Player& player, const Offer& offer, int count) {
 
 // Contents
 
-// Returns the items of the offer. The window of a starter pack also has entries that are only
-// pictures, which are skipped.
+// Returns the items of the offer. Skips entries of starter packs that are only pictures.
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
   const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
   const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
@@ -123,8 +122,8 @@ int drawsOf(const Offer& offer) {
   return offer.record.attribute("type").value() == bag;
 }
 
-// Returns the contents of a grab bag. If it has none of its own, they are those of the bundle with
-// the same id.
+// Returns the contents of a grab bag. An empty grab bag has the contents of the bundle with the
+// same id.
 Offer contentsOf(const Server& server, const Player& player, int bag, std::vector<int> bags) {
   bags.push_back(bag);
   Offer offer{bag, withId(server.data.root("GrabBagBook.xml"), bag), std::move(bags)};
@@ -152,8 +151,8 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   return entries.back();
 }
 
-// Players own only one pet of each kind, so further ones turn into the badges that summon it. The
-// ticker announces pets of the two highest grades to everybody else.
+// Players can own only one pet of each kind, so further ones turn into badges. Pets of the two
+// highest grades are announced to all other players.
 void givePets(const Server& server, Player& player, Item pet, Json& given) {
   const pugi::xml_node record = findPet(server, pet.id);
   if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, pet.id)) {
@@ -318,7 +317,7 @@ double vipBonus(const Server& server, const Player& player, const char* type) {
 }
 
 void renewShop(const Server& server, Player& player) {
-  // Keep the counter when its period is over, because it shows that the bundle was bought before.
+  // Reset the counter instead of deleting it, because it shows that the bundle was bought before.
   for (Json& counter : player.state().at(BUNDLE_OBJ))
     if (periodIsOver(findBundle(server, player, counter.at(BUNDLE_ID)), counter.at(BUNDLE_TIME)))
       counter[BUNDLE_NUM_USED] = 0;

@@ -7,8 +7,7 @@ namespace localserver {
 
 // Something that players can buy: a <bundle> in BundleBook.xml, or a <pool> of a starter pack.
 struct Offer {
-  // Starter packs are sold under their id plus this number, and take precedence over bundles with
-  // the same id.
+  // Starter packs are sold under their id plus this number.
   static constexpr int FIRST_PACK = 9000;
 
   bool isPack() const { return record.name() == std::string_view("pool"); }
@@ -25,7 +24,8 @@ struct Offer {
   std::vector<int> bags{};  // ids of the grab bags that contain this offer
 };
 
-// Returns the offer in the player's variant of the shop. Throws a Refusal if there is none.
+// Returns the offer in the player's variant of the shop. Throws a Refusal if there is no such
+// offer.
 Offer findOffer(const Server& server, const Player& player, int id);
 
 // True if the offer is on sale for the player now, and within their purchase limit.
@@ -39,12 +39,12 @@ bool canDeliver(const Server& server, const Player& player, const Offer& offer);
 // reply.
 Json deliver(const Server& server, Player& player, const Offer& offer, int count = 1);
 
-// Gives the contents of one unit without counting a purchase. The contents of grab bags are random.
+// Gives the contents of the offer once, without counting a purchase.
 Json giveContents(const Server& server, Player& player, const Offer& offer);
 
 // Gives the items as a reward, and returns a list of what the player received. Grab bags are opened
-// at once, because no screen can open them, and pets that the player already has turn into badges.
-// Invalidates references to the player's pets and equipment.
+// immediately, and pets that the player already has turn into badges. Invalidates references to the
+// player's pets and equipment.
 Json giveRewards(const Server& server, Player& player, const pugi::xml_node& items);
 Json giveRewards(const Server& server, Player& player, const std::vector<Item>& items);
 

@@ -1,4 +1,4 @@
-// Requests of the staff's console. The server rejects them all until the staff log-in.
+// Requests from the staff's console. They require a staff log-in.
 
 #include <set>
 #include <sstream>
@@ -25,7 +25,7 @@ constexpr const char* TEMPLATES = "mailTemplates";
 constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment counts separately
 constexpr int MAX_STACK = 1'000'000;
 
-// The password alone isn't enough, because it is also used to create accounts.
+// The password alone isn't enough, because players also need it to create accounts.
 Json logIn(Session& session, const ServerObject& request) {
   const Settings& settings = session.server.settings;
   if (!session.player->saved().at(CHARACTER_ADMIN) ||
@@ -56,7 +56,7 @@ Json switchBattles(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Disconnects the player after this request, because they may be the one who sent it.
+// Disconnects a player, but only after this request, because the player may have sent it.
 Json kick(Session& session, const ServerObject& request) {
   const Player* player =
       session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID));

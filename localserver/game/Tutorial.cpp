@@ -18,13 +18,14 @@ namespace {
 constexpr int GIFT = 14;  // the pet that players summon in the tutorial
 constexpr int GIFT_JOB = 4;
 constexpr int GIFT_RAIL = 2, GIFT_STEP = 3;
-// The quest for the first level is paid when the player closes the pet's window, because its reward
-// would cover the pet.
+// This quest is completed when the player closes the pet's window, because the message about its
+// reward would cover the pet.
 constexpr int LEVEL_STEP = 11, LEVEL_JOB = 2;
 
 constexpr int FIRST_ZONE = 1;
 constexpr int MOVE_STEPS[] = {3, 4};  // steps for the first two skills that the player uses
-// Steps for victories in the first three nodes. The last one completes the main rail.
+// Steps for victories in the first three nodes. The last one completes the main part of the
+// tutorial.
 constexpr int VICTORY_STEPS[] = {5, 10, 15};
 
 Json& railOf(Player& player, int id) {
@@ -66,8 +67,8 @@ Json reportRail(Session& session, const ServerObject& request) {
           {TUTORIAL_IS_COMPLETED, true}};
 }
 
-// Returns the pet that the player summons in the tutorial. If a newcomer already has it, or it
-// isn't in the data files, returns the first pet that they don't have.
+// Returns the pet that the player summons in the tutorial. If GIFT isn't available, returns the
+// first pet that the player doesn't have.
 int giftFor(const Server& server, Player& player) {
   const auto isNew = [&](int id) {
     return findPet(server, id) && !findEntry(player.state().at(CHARACTER_PETS), PET_ID, id);
@@ -80,18 +81,17 @@ int giftFor(const Server& server, Player& player) {
   throw Refusal{ErrorCode::PET_OWNED};
 }
 
-// Players can do this only once. The client announces the finished quest itself, after it has shown
-// the pet.
+// Summons the pet of the tutorial. Players can do this only once.
 Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
   if (player.state().value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
   const int gift = giftFor(session.server, player);
   player.state()["_gift"] = true;
-  // Otherwise the tutorial would return to this step if the reply is lost.
+  // Finish the step here, in case the reply is lost.
   finishStep(player, GIFT_RAIL, GIFT_STEP);
   const Deed summoned{.kind = Deed::BUY_BUNDLE, .summon = true};
   if (isDoneWith(session.server, player, GIFT_JOB, summoned))
-    payJob(session.server, player, GIFT_JOB, JobNotice::none);
+    payJob(session.server, player, GIFT_JOB, JobNotice::none);  // the client announces it
   reportDeed(player, summoned);
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
@@ -99,7 +99,7 @@ Json summonGift(Session& session, const ServerObject&) {
 // Ignores these steps, because the player's record already contains them.
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }
 
-// Adds steps that are new in this version to the unfinished rails of all players.
+// Adds tutorial steps that are new in this version to the records of all players.
 void addNewSteps(Server& server) {
   const Json newcomer = server.readAccountFile("newcomer.json").at("state");
   for (auto& [number, player] : server.accounts.players)

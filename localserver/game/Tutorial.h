@@ -9,13 +9,13 @@ struct BattleTerms;
 // A step of the tutorial that the server confirms, because the client doesn't report it.
 enum { MAIN_RAIL = 1, NAME_STEP = 2 };
 
-// True until the main rail is complete.
+// True until the player has completed the main part of the tutorial.
 bool inTutorial(Player& player);
 
 // Marks a step as done and notifies the client.
 void confirmStep(Session& session, int rail, int step);
 
-// Adapts a battle of the story to the tutorial, unless the player has already completed that part.
+// Adapts a battle of the story to the tutorial if the player hasn't completed that part yet.
 void adaptToTutorial(BattleTerms& terms, Player& player, int zone, int node);
 
 }  // namespace localserver

@@ -4,8 +4,8 @@
 #include "model/error/ErrorCode.h"
 #include "model/utility/Conversions.h"
 
-// Data files uploaded by the staff replace those in data/ only until the server exits. So a restart
-// helps if a broken file keeps everybody from logging in.
+// Data files that the staff uploads are used only until the server exits, so a restart removes
+// broken ones.
 namespace localserver {
 
 using namespace EsConstants;
@@ -24,7 +24,7 @@ void tellOfNewData(Server& server) {
     session->push(ServerPlugin::GAME_DALC, GameDALC::XML_UPDATE);
 }
 
-// Replaces either all of the files or none. Rejects names of files that don't exist.
+// Replaces data files with those in the request. If one of them is invalid, rejects them all.
 Json upload(Session& session, const ServerObject& request) {
   StaticData& data = session.server.data;
   std::map<std::string, std::string> texts;
