@@ -1,4 +1,4 @@
-"""The drawing tool for all content: soft shapes with a dark outline, lit from the upper left."""
+"""Draws the soft shapes with dark outlines from which all pictures are made."""
 
 import math
 import os
@@ -228,7 +228,7 @@ class Pen:
         self.oval(px + rx * 0.3, py + ry * 0.34, r * 0.1, None, "=#fff", rim=0, alpha=0.8)
         cover = {"bold": (200, 318), "calm": (188, 352), "sad": (222, 340)}.get(mood)
         if cover:
-            # The lid is the part of the eye above a chord. In a bold mood, its inner end is lower.
+            # Draw the lid over the upper part of the eye.
             a, b = cover if side > 0 else (540 - cover[1], 540 - cover[0])
             ends = [
                 (x + self.ox + rx * math.cos(math.radians(t)), y + self.oy + ry * math.sin(math.radians(t)))

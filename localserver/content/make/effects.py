@@ -12,8 +12,8 @@ WHITE = "=#ffffff"
 
 
 class Effect(Clip):
-    """An animation that is played once in front of a creature. It is about 200 units wide, and
-    nothing is visible at its end. The attacker is on the right."""
+    """An animation of about 200 units that is played once in front of a creature. The attacker is
+    on the right. Nothing is visible at the end."""
 
     def __init__(self, frames=26, rim=4):
         super().__init__(frames, "effect:1", "#2a1640", rim)
@@ -48,7 +48,8 @@ class Effect(Clip):
 
 
 def ribbon(road, *widths):
-    """Returns the outline of a line with these widths at its points. A width of 0 makes a tip."""
+    """Returns the outline of a line that has the given width at each of its points. A width of 0
+    makes a tip."""
     points, there, back = spots(road), [], []
     for i, wide in enumerate(widths):
         x, y, _ = points[i]
@@ -66,7 +67,7 @@ def leaf(p, x, y, high, turn=0):
 
 
 def vine(p, road):
-    """Draws a vine with leaves, whose root at the bottom fades out."""
+    """Draws a vine with leaves, which fades out at the bottom."""
 
     def rise(tip, root):
         return p.gradient("linear", ((0, tip), (0.6, root), (1, root + "/0")), 'x2="0" y2="1"')
@@ -427,7 +428,7 @@ def marks():
 
 
 def sparkle():
-    """Draws the opening of a zone in 27 frames. Its padlock disappears behind the star."""
+    """Draws the animation for unlocking a zone. The padlock disappears behind a star."""
     p = Effect(27)
     p.labels = "idle:1"
     p.flash("#ffe27a", 1, 1.2)

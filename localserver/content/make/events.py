@@ -1,7 +1,7 @@
 """Draws the events: the backgrounds of their battles, their cards, and the page behind the cards.
 
-A background is centred on the screen, and extends beyond it for wider and taller screens. A long phone
-shows only the middle 370 units of its height."""
+The backgrounds are larger than most screens, and a long phone shows only the middle 370 units of
+their height."""
 
 import math
 from contextlib import contextmanager
@@ -294,8 +294,7 @@ def bannercourt(s):
 
 
 def hall(wall, beyond, glow, dress):
-    """Returns a function that draws a dungeon of arches around a gate, with the colours and decorations
-    of its weekday."""
+    """Returns a function that draws a dungeon with these colours and decorations."""
 
     def draw(s):
         ink = dark(wall, 0.75)

@@ -1,5 +1,5 @@
-"""Draws the skeletal figures of the guild zone, and packs each of them with a page that contains its
-parts. Battles show the bosses as clips instead, because those stay sharp at any size."""
+"""Draws the skeletal figures of the guild zone, and packs each figure together with a picture of
+its parts. Battles use clips of the bosses instead, which stay sharp at any size."""
 
 import io
 import json
@@ -25,8 +25,8 @@ GOLD = "#ffc84a"
 
 
 def box_of(part):
-    """Returns the part's box in its own units, including the outline. Curves can go slightly beyond
-    their points."""
+    """Returns the part's bounding box, with some room for the outline and for curves that extend
+    beyond their points."""
     l, t, r, b = part.box
     room = 5 + 0.06 * max(r - l, b - t)
     return l - room, t - room, r - l + 2 * room, b - t + 2 * room
@@ -142,7 +142,7 @@ def write(link, entries):
 
 
 def tentacle(p, name, x, y, turns, long, wide, fill, phase, ring=GOLD):
-    """Draws a chain of links. Negative degrees turn them forward, like those of an arm."""
+    """Draws a tentacle as a chain of links. Negative angles bend it forward."""
     of = "body"
     for i, turn in enumerate(turns):
         link = "tail%s%d" % (name, i)

@@ -1,4 +1,4 @@
-"""Changes the pictures of trained pets. With each tier, a pet is larger and has more decorations."""
+"""Makes trained pets larger and adds decorations to them."""
 
 import math
 
@@ -8,7 +8,7 @@ from parts import at
 
 GOLD = "#ffc84a"
 
-# Pets whose training has its own pictures, with their elements.
+# Pets with separate pictures for each tier of training, and their elements.
 GROWING = {
     "mossback": "mundane", "cindercub": "martial", "pebblit": "mundane", "glimmoth": "mystic",
     "boltbeak": "tech", "wobblet": "anomaly", "thistlekit": "mundane", "dribblefin": "mystic",
@@ -16,7 +16,7 @@ GROWING = {
     "cragmane": "martial", "fernfox": "mundane", "sparkhopper": "tech", "orchidra": "mundane",
 }
 
-# The outline from which the mane of each element is made, and its width.
+# The shape of the mane for each element, and its width.
 MANES = {
     "mundane": ("leaf", 1), "martial": ("flame", 0.8), "mystic": ("feather", 1.1),
     "tech": ("crystal", 0.7), "anomaly": ("petal", 0.8), "dark": ("spike", 1.1),
@@ -24,7 +24,7 @@ MANES = {
 
 
 def grow(p, training):
-    """Changes a figure that already has its size. `training` is a tier from 1 to 3."""
+    """Decorates a pet for a tier of training from 1 to 3. Call this after fit()."""
     element = GROWING[p.link]
     color = ELEMENTS[element]
     parts = {part.name: part for part in p.parts}

@@ -633,7 +633,7 @@ def pouch(p):
 
 
 def small(p, x, y, size, turn, draw, *more):
-    """Puts a whole drawing into another one."""
+    """Draws a smaller drawing inside another one."""
     p.raw('<g transform="translate(%d %d) rotate(%d) scale(%s)" stroke-width="8">' % (x, y, turn, size))
     draw(p, *more)
     p.raw("</g>")

@@ -34,7 +34,8 @@ def at(points, x=0, y=0, size=1, turn=0, wide=1):
 
 class Creature(Figure):
     def stamp(self, name, x, y, high, fill, turn=0, wide=1, inner=None, rim=None, alpha=1):
-        """Draws one of the OUTLINES. `inner` is the colour of a second, smaller one inside it."""
+        """Draws one of the OUTLINES. `inner` is the colour of a second, smaller outline inside
+        it."""
         self.shape(at(OUTLINES[name], x, y, high / 100, turn, wide), fill, rim, alpha=alpha)
         if inner:
             up = math.radians(turn - 90)

@@ -11,8 +11,8 @@ from draw import Pen, dark, light, num, pair
 # the same pose.
 SPANS = (("idle", 60), ("attack", 21), ("crit", 33), ("hit", 18))
 
-# The moment at which a blow lands, as a time in the movement and as a share of the span's frames.
-# The rest of the movement is faster, because battles show the result only at the end of the span.
+# The moment at which a blow lands, as a time in the movement and as a fraction of the span's
+# frames. The movement is faster after the blow, because battles show the result only at its end.
 BLOW = {"attack": (0.55, 0.76), "crit": (0.54, 0.82), ("cast", "crit"): (0.68, 0.82)}
 
 # Idle movements by the beginning of a part's name: degrees, swings per span, and phase.
@@ -128,8 +128,9 @@ class Figure(Pen):
         self.oval(0, 0, 84 if not hover else 64, 12, self.halo("#140a26", 0.55), rim=0)
 
     def part(self, name, x, y, px=0, py=0, of="body", sway=None, show=None):
-        """Starts a new part around x, y, which rotates about the point px, py relative to that.
-        `sway` replaces its idle movement: degrees, swings, phase, and the distance in x and y."""
+        """Starts a new part at x, y. It rotates about the point px, py, which is relative to that
+        position. `sway` replaces the part's idle movement: degrees, swings, phase, and the distance
+        in x and y."""
         if name == "body":
             of = None
         part = Part(name, of, x + px, y + py, sway, show)
@@ -312,8 +313,7 @@ class Figure(Pen):
         )
 
     def head(self, pixels, zoom=1):
-        """Returns the head and shoulders. Everything that continues beyond the picture fades out at its
-        edge."""
+        """Returns a picture of the head and shoulders, which fade out at the edges."""
         x, y, size = self.face
         size *= zoom
         left, top = x - size / 2, y - size / 2
@@ -351,8 +351,8 @@ class Figure(Pen):
 
 
 def thin(track, fixed, slow):
-    """Returns the fewest frames from which the track can be interpolated. After the `slow` frames,
-    movements are so fast that less precision is enough."""
+    """Returns the fewest frames from which the track can be interpolated. Only the first `slow`
+    frames need full precision, because the movements after them are fast."""
     last = len(track)
     chosen, at = [1], 1
     while at < last:
@@ -395,8 +395,8 @@ class Clip(Pen):
         self.frames, self.labels, self.groups = frames, labels, []
 
     def part(self, name, x, y, *track):
-        """The track consists of pairs such as (frame, {"x": ..., "s": ...}). Without a track, the part
-        doesn't move."""
+        """Starts a new part. `track` consists of pairs such as (frame, {"x": ..., "s": ...}).
+        Without a track, the part doesn't move."""
         self.out = []
         merged = {}
         for frame, change in track:

@@ -89,7 +89,8 @@ class Scene(Pen):
         self.ridge(y, wave, self.down(far, near), 140)
 
     def spots(self, count, top, bottom, draw, left=0, right=None):
-        """Calls draw(x, y, size) for random places, from far to near. Near ones are larger."""
+        """Calls draw(x, y, size) for random places, from far to near. Nearer places have a larger
+        size."""
         places = sorted(
             ((self.dice.uniform(left, right or self.width), self.dice.uniform(top, bottom)) for _ in range(count)),
             key=lambda p: p[1],
@@ -103,8 +104,8 @@ class Scene(Pen):
             self.shape("%d,-20! %d,-20! %d,%d! %d,%d!" % ends, self.down(color + "/0.9", color + "/0"), alpha=alpha)
 
     def board(self, x, y, to_x, to_y, edges, *look):
-        """Draws a line on a floor that leads towards the viewer. It ends at the edges, because
-        it would otherwise make the picture larger."""
+        """Draws a line on a floor that leads towards the viewer. The line is cut off at the edges
+        of the picture."""
         end = min(max(to_x, edges[0]), edges[1])
         if end != to_x:
             to_x, to_y = end, y + (to_y - y) * (end - x) / (to_x - x)
@@ -203,8 +204,8 @@ def field(name):
 def battles():
     for name in FIELDS:
         field(name).write("battle/" + name)
-        # Battles use a clip, which is sharp at every size. It shows the lower part around the
-        # middle of the screen, so that two teams have enough ground to stand on.
+        # Battles use a clip, which is sharp at every size. It shows only the lower middle of the
+        # picture, so that two teams have enough ground to stand on.
         s = field(name)
         s.out = ['<g transform="scale(0.88) translate(-550 -422)">%s</g>' % "".join(s.out)]
         save("swfs/battle/%s.svg" % name, s.picture(810, 488, "-405 -244 810 488").replace(

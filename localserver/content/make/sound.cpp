@@ -20,7 +20,8 @@ constexpr double tau = 2 * std::numbers::pi;
 
 using Wave = std::vector<double>;
 
-// All sounds share this generator, so add new ones at the end. Otherwise existing sounds change.
+// All sounds share this generator, so add new sounds at the end. Otherwise the existing ones
+// change.
 std::mt19937 dice(7);
 double noise() { return std::uniform_real_distribution<>(-1, 1)(dice); }
 
