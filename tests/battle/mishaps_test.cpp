@@ -106,7 +106,7 @@ TEST_F(WholeBattle, PlayerRecordMatchesServerAfterEveryOutcome) {
 TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
   play({"server fight veteran 1 0 2", "click autoPlayBtn", "until RevampedVictoryWindow"});
   JobRef::navigator(*JobBook::lookup(1));
-  game.expect("RevampedDialogWindow", "Leave the battlefield");
+  game.expect("RevampedDialogWindow", "Leave the battle");
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 

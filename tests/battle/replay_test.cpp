@@ -587,7 +587,7 @@ TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
     DialogManager::showDialog(make<GameSprite>());  // a window that waits for the battle
     DialogManager::showLoading();
     push(message);
-    game.expect("RevampedDialogWindow", "can't be counted");
+    game.expect("RevampedDialogWindow", "won't count");
     game.click("RevampedDialogWindow/closeBtn");
     game.gone("RevampedDialogWindow");
     EXPECT_FALSE(game.has("BattleScreen") || DialogManager::hasPopup()) << key;

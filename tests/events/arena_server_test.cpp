@@ -258,7 +258,7 @@ TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
   control("clock +700000");
   Loop::step(2000);
   const auto result = [&] { return mail().at(0).getString(MESSAGE_TEXT); };
-  EXPECT_THAT(result(), HasSubstr("your guild finished in place 1."));
+  EXPECT_THAT(result(), HasSubstr("your guild finished #1."));
   login = "staff@local.test";
   connect();
   EXPECT_THAT(result(), HasSubstr("You scored 1,000 points. Here is"));

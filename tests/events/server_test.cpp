@@ -341,7 +341,7 @@ TEST_F(EventServer, RunThatEndedWhileServerWasOffIsPaidOnce) {
     const auto letters = mail();
     ASSERT_THAT(letters, SizeIs(1)) << days;
     EXPECT_THAT(letters[0].getString(MESSAGE_TEXT),
-                HasSubstr("100,000 points and finished in place 1."));
+                HasSubstr("100,000 points and finished #1."));
     EXPECT_THAT(letters[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
   }
   stop();

@@ -158,7 +158,7 @@ const Cut cuts[] = {
     {"Portal", 4, "", "wait 2000; gone descTxt; expect descTxt Thank you", true, {true}},
     {"Canvas", 5, "", "expect descTxt Thank you", true, {true}},
     {"WebCancelled", 6, "device store cancel", "wait 1000; gone descTxt", false, {false}},
-    {"WebServerRefuses", 6, "server refuse 151 19 6", "until descTxt next log-in", true, {false}},
+    {"WebServerRefuses", 6, "server refuse 151 19 6", "until descTxt next time", true, {false}},
     {"WebVerdictLost", 6, "server cut 19 6", "expect \"Reconnect\"", true, {}},
     {"WebPageNeverAnswers", 6, "device store silent", "wait 1000; skip 900000", true, {false}},
     {"WebConnectionLostWhilePaying",

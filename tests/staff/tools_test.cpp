@@ -29,7 +29,7 @@ TEST_F(StaffTools, MissingFileDialogShowsError) {
   play({"restart files=none"});
   openConsole();
   play({"click uploadBtn", "click addBtn"});
-  dismiss("no dialog");
+  dismiss("No file dialog");
 }
 
 TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
