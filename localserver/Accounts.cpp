@@ -205,7 +205,7 @@ void Accounts::load() {
            database_,
            "SELECT name FROM logins WHERE checksum <> checksumOf(name, player, salt, hash)");
        rows.step();)
-    std::fprintf(stderr, "%s: the login %s is damaged and can't be used\n", file_.c_str(),
+    std::fprintf(stderr, "%s: the log-in %s is damaged and can't be used\n", file_.c_str(),
                  rows.text(0).c_str());
 }
 

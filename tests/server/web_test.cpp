@@ -450,7 +450,7 @@ TEST_F(WebTest, SecureRequestRejectsUnencryptedAddressesAndReportsThem) {
   WebRequest::get(address + "/moved", nullptr, keep());
   EXPECT_TRUE(answer().ok());
   catchFlaws(nullptr);
-  EXPECT_THAT(told, ElementsAre(EndsWith(": 127.0.0.1.invalid"), EndsWith(": host.invalid")));
+  EXPECT_THAT(told, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
 }
 
 TEST_F(WebTest, CancelingDoesNotWaitForNameServer) {
