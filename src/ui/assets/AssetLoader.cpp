@@ -12,8 +12,8 @@ namespace {
 // largest picture in Budget::pictures.
 constexpr std::size_t budget = 128 << 20;
 
-// A cached file. `kept` is null after the cache has released the file, but `file` still refers to
-// it as long as something shows it.
+// A cached file. `kept` is null after the cache has released the file. `file` remains valid as long
+// as the file is shown.
 template <class File>
 struct Cached {
   Weak<File> file;

@@ -127,7 +127,7 @@ void SWFAsset::end() {
   const std::string next = endLabel_;
   const bool own = pace_ == Pace::own;
   stopAnimation();
-  // With any other pace, the callback runs when the next animation starts.
+  // Otherwise, the callback runs when the next animation starts.
   if (own) animationEnded();
   if (!next.empty()) playAnimation(next);
 }

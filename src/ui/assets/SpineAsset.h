@@ -18,7 +18,7 @@ class SpineAsset : public Asset, public IAnimationControl {
   void playAnimationFPS(std::string_view, double, bool) override {}  // a figure has no frames
   void stopAnimation() override;                                     // returns to the rest pose
   void forceStopAnimation() override;  // freezes the current pose permanently
-  // `label` must be "idle", "attack" or "attack2". Returns 0.5 for other labels.
+  // Supports the labels "idle", "attack" and "attack2". Returns 0.5 for all others.
   double getAnimationLength(std::string_view label) const override;
   double getAnimationSeconds(std::string_view label) const override;
 

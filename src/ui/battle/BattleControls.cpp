@@ -27,8 +27,7 @@
 
 namespace {
 
-// Both buttons are unlocked in the first zone, but the message for the speed button names the
-// second.
+// The speed button is also unlocked in zone 1, but the message for the locked button names zone 2.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},

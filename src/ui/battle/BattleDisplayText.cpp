@@ -12,7 +12,7 @@ namespace {
 
 // With a larger POP_SCALE, a number would hide the words above it.
 constexpr double POP_SCALE = 2.2, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
-constexpr double MAX_ROOM = 125;  // room for the texts of three hits
+constexpr double MAX_ROOM = 125;  // room for the text of three hits
 
 }  // namespace
 
@@ -43,7 +43,7 @@ void BattleDisplayText::display() {
   setScale(POP_SCALE * look_.scale);
   setPosition(Util::randomNumber(x() - reach, x() + reach),
               Util::randomNumber(y() - reach, y() + reach));
-  // Start with white letters, like a flash. Util::flash() would also turn the outline white, and
+  // Show white letters for a moment. Util::flash() would also turn the outline white, which would
   // make the text unreadable.
   Loop::later(FLASH_SECONDS, this, [this] { Util::colorize(&child("displayTxt"), color_); });
   animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});

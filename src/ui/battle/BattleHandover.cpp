@@ -105,8 +105,7 @@ class BattleHandover : public MenuPushes {
          &BattleHandover::onBattleEnterTransitionComplete);
   }
 
-  // Handles a battle that can't be shown. Leaves its room, and closes the windows that were waiting
-  // for the battle.
+  // Leaves a battle that can't be shown, and closes the windows that were waiting for it.
   static void refuse(const ServerObject& push) {
     DialogManager::clearDialogs();
     DialogManager::showError(LangBook::lookupString("error", "battle_error"));
@@ -182,7 +181,7 @@ class BattleHandover : public MenuPushes {
     menu_.setBattleScreen(nullptr);
   }
 
-  // The project is hidden during a battle, so show it again if the player has logged out.
+  // Shows the project again if the player has logged out during a battle.
   static void onMenuClosed() {
     if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
       project->show();

@@ -22,7 +22,7 @@ class BattleOutcome : public Object {
   void concede() { conceded_ = true; }
   void onComplete(const BattlePlayer* winner);
   // Adds the rewards to the player's record. Call it as soon as the results arrive, because later
-  // updates from the server already include them.
+  // updates from the server already include the rewards.
   void takeResults(const ServerObject& results);
   void onResults(const ServerObject& results);
 

@@ -144,7 +144,7 @@ void BattlePet::fitInto(double width, double height) {
   placeParts();
 }
 
-// Places everything around the figure. Figures of the opponent are mirrored.
+// Places everything around the figure. The opponent's figures are mirrored.
 void BattlePet::placeParts() {
   const double scale = figure_->scaleY();
   const Rect box = Matrix::scaling(isMine() ? scale : -scale, scale).apply(pet_->getHitbox());

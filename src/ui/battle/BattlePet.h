@@ -96,7 +96,7 @@ class BattlePet : public GameSprite {
   // seizures.
   void flash();
   void say(const std::string& text);
-  // Moves the existing texts up to make room for a new one.
+  // Moves the text above the pet up to make room for new text.
   void makeRoomForTexts(double height);
   void keepText(BattleDisplayText& text);
   // Fades the pet out permanently, but keeps it in the side's list of pets.

@@ -122,7 +122,8 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   try {
     eachObject(message, MESSAGE_LIST, [this](Message action) { parseEsObject(action); });
   } catch (const std::exception& error) {
-    // After losing a turn, the client no longer knows the state of the battle.
+    // Disconnect after an invalid message, because the client no longer knows the state of the
+    // battle.
     reportError(error);
     return Loop::later(0, this, [] { ServerPlugin::disconnect(); });
   }

@@ -65,7 +65,7 @@ class BattleScreen : public GameSprite, public BattleType {
   void setCurrentPlayer(BattlePlayer* side) { current_ = side; }
   void setPoints(int points);
 
-  // Draws pets that are further down on the screen in front of the others.
+  // Updates the drawing order of the pets, so that the nearest ones are in front.
   void orderPets();
   int getPetIndexInLayer(const BattlePet& pet) const;
   void setPetIndexInLayer(BattlePet& pet, int index);
@@ -95,7 +95,7 @@ class BattleScreen : public GameSprite, public BattleType {
   double currentBattleSpeed() const { return speed_; }
   void setCurrentBattleSpeed(double speed);  // lasts until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // speed at the start of the battle
-  // Locks a button. Clicking it shows the name of the zone that unlocks it.
+  // Locks a button. Clicking a locked button shows where to unlock it.
   void lockAutoplay();
   void lockBattleSpeed();
 

@@ -53,8 +53,8 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
   if (layer < 0) layer = GameContainer::LAYER_DIALOG;
   Stage& stage = *Droskans::STAGE();
   const Weak<TextField> previousFocus = stage.focus();
-  // Take the keyboard focus from the current text field, unless the new window needs no input or
-  // opens below the window of that field.
+  // Take the keyboard focus from the current text field if the new window needs input and opens in
+  // front of the field.
   const DisplayObject* front = getFrontDialog();
   const bool below = Droskans::CONTAINER()->layerOf(front) > layer && holds(front, stage.focus());
   if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))

@@ -111,8 +111,8 @@ class DialogManager {
     std::function<Window(const CharProfileData& profile)> publicProfile;
     std::function<Window(const Ref<Conversation>& conversation)> conversation;
     std::function<Ref<BasicTabbedWindow>(int tab)> shop;
-    // Creates the window with the staff tools, or the one to log in to them. Returns null if it is
-    // already open.
+    // Creates the window for the staff tools, or for logging in to them. Returns null if the window
+    // is already open.
     std::function<Window(bool loggedIn)> adminTools;
     std::function<Window()> petViewer;
   };

@@ -124,7 +124,7 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
   insert(view, indexOf(&child("prompt")));
   Util::tweenIn(view, view->entrance());
   if (!background_) showBackground(*frame);
-  // Load the other portraits while the player reads this one's text.
+  // Load the other portraits while the player is reading.
   whenLoaded(view->portrait, this, [this] {
     for (const DialogFrameRef& each : dialog_->frames())
       AssetLoader::preload({each.getImageAsset()});

@@ -60,7 +60,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   if (text->textHeight() > text->height()) ScrolledText::over(*text);
 
   BasicWindow::closeBtn().setVisible(false);
-  // close() must not dismiss a question, because it needs an answer.
+  // Prevent close() from dismissing a yes/no question, because the player must answer it.
   if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
   setBottomContent(buttons);
   setContent(panel);

@@ -92,7 +92,7 @@ Sprite& GameContainer::getLayer(int layer) {
   return *container;
 }
 
-// Also releases the layers, so that windows opened afterwards are never displayed.
+// Also releases the layers, so that no more windows can be displayed.
 void GameContainer::remove() {
   KeepAlive keep;
   GameSprite::remove();

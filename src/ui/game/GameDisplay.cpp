@@ -42,7 +42,7 @@ void GameDisplay::remove() {
   KeepAlive keep;
   const Ref<Sprite> self(&sprite());  // keeps the sprite alive for its own listeners
   sprite().detach();
-  // Removing a child may also remove its siblings.
+  // Check the count each time, because removing a child may also remove its siblings.
   for (int i = sprite().count() - 1; i >= 0; i = std::min(i, sprite().count()) - 1)
     Util::destroyObjects(sprite().at(i));
   isRemoved_ = true;

@@ -35,11 +35,11 @@ class GameDisplay {
   Sprite& addBG(const Backdrop& backdrop = {});
   Sprite& addBGCantCloseByClickingOutside() { return addBG({.alpha = 0}); }
   Sprite& addBGAroundDropdownParent(DisplayObject* hole) { return addBG({.hole = hole}); }
-  // Doesn't shade the top of the screen, where the resources are shown.
+  // Adds a shade that leaves the resources at the top of the screen visible.
   Sprite& addBGAroundResources() { return addBG({.gradient = true, .margin = Backdrop::bottom}); }
 
-  // Removes the object and everything in it from the display, dispatches `close`, and ends all its
-  // listeners and requests.
+  // Removes the object and everything in it from the display, dispatches `close`, removes its
+  // listeners and cancels its requests.
   virtual void remove();
   bool isRemoved() const { return isRemoved_; }
 

@@ -86,7 +86,7 @@ void LayerShades::find(const Sprite& layer) {
     veil->index = i;
     veil->open = true;
   }
-  // When a window closes, the next one takes over its index. Draw the shade of the closed window
+  // If a closed window and an open one have the same index, draw the shade of the closed window
   // first.
   std::ranges::stable_sort(veils_, {},
                            [](const Veil& veil) { return std::pair(veil.index, veil.open); });

@@ -65,7 +65,7 @@ class LayerShades {
   struct Veil {
     Ref<Shade> shade;
     int index = 0;  // index of its window
-    // False after the window has closed. The shade then stays until new windows have faded in.
+    // False after the window has closed. The shade remains until new windows have faded in.
     bool open = true;
     double window = 0;  // alpha of the window at the last update
     double dark = 0;    // minimum darkness of everything below

@@ -17,7 +17,7 @@ class ButtonSparkle : public GameMovieClip {
 
 namespace Util {
 
-// Adds a sparkle over the button, in the same container. Replaces an earlier sparkle.
+// Adds a sparkle over the button. If the button already has a sparkle, replaces it.
 void addButtonSparkleTo(DisplayObject* button, double scaleX = 1, double scaleY = 1);
 void removeButtonSparkleFrom(DisplayObject* button);
 

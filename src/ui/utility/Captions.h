@@ -50,7 +50,7 @@ void enableTextTabs(const Sprite& container, bool enabled = true);
 // Returns the captions of all button states.
 std::vector<TextField*> getCaptions(const StateButton& button);
 std::string getButtonText(const StateButton& button);
-// Sets the caption in capitals and shrinks it to fit.
+// Converts the text to capitals, shows it as the caption, and shrinks it to fit.
 void setButtonText(StateButton& button, std::string_view text);
 // Sets the caption to a price with a currency icon. `icon` is a content path. If the cost is 0, the
 // caption is `zeroText` without an icon.

@@ -10,7 +10,7 @@ class Component : public Sprite {
  public:
   Component() { invalidate(); }
 
-  // By default, the size is that of the children. Setting a size doesn't scale them.
+  // By default, a component is as large as its children. Setting a size doesn't scale them.
   double width() const override { return std::isnan(width_) ? Sprite::width() : width_; }
   double height() const override { return std::isnan(height_) ? Sprite::height() : height_; }
   void setWidth(double width) override;
@@ -22,7 +22,7 @@ class Component : public Sprite {
 
  protected:
   virtual void layout() {}
-  // Ignores children outside the component's own size, which are usually scrolled out of view.
+  // Ignores children outside the component's area, because they are usually scrolled out of view.
   Rect contentBounds() const override {
     const bool sized = !std::isnan(width_) && !std::isnan(height_);
     return sized ? Rect{0, 0, width_, height_} : Sprite::contentBounds();

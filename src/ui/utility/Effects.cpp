@@ -20,7 +20,7 @@ double red(Color color) { return color >> 16 & 255; }
 double green(Color color) { return color >> 8 & 255; }
 double blue(Color color) { return color & 255; }
 
-// Tweens the object's shift(), which is its offset from its position.
+// Animates the object's shift(), an offset that is added to its position.
 void slide(DisplayObject* object, double seconds, Point to, TweenOptions options = {}) {
   const auto from = std::make_shared<Point>();
   Tween::run(

@@ -49,7 +49,7 @@ void fadeInAfterMoment(DisplayObject* object);
 void zoomIn(DisplayObject* object, double scale = 1, std::function<void()> done = {});
 void shake(DisplayObject* object, double duration = 1, double amplitude = 1);
 
-// Makes the object pulse in brightness until it is pressed or closed.
+// Makes the object's brightness pulse until the object is pressed or closed.
 void highlight(DisplayObject* object);
 void disableHighlight(DisplayObject* object);
 

@@ -134,7 +134,7 @@ void destroyObjects(DisplayObject* object) {
   const auto tearDown = [](const auto& self, DisplayObject& each) -> void {
     if (auto* display = dynamic_cast<GameDisplay*>(&each)) return display->remove();
     const auto* holder = dynamic_cast<Sprite*>(&each);
-    // Removing a child may also remove its siblings.
+    // Check the count each time, because removing a child may also remove its siblings.
     for (int i = holder ? holder->count() - 1 : -1; i >= 0; i = std::min(i, holder->count()) - 1)
       self(self, *holder->at(i));
   };

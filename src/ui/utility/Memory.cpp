@@ -8,9 +8,8 @@
 #include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
-// The first access to new memory is slow, and can take half a frame for a large picture. To avoid
-// this, the heap keeps freed memory, and a background thread touches as much memory as the game
-// needs up to the first battle.
+// Avoids delays while drawing, because the first access to new memory is slow. The heap keeps freed
+// memory, and a background thread touches new memory in advance.
 void Util::tuneMemory() {
   constexpr int megabyte = 1 << 20, page = 4096, reserve = 176 * megabyte;
   mallopt(M_ARENA_MAX, 1);  // one heap for all drawing threads
@@ -20,8 +19,8 @@ void Util::tuneMemory() {
     volatile char* bytes = block.get();
     for (int at = 0; at < reserve; at += page) bytes[at] = 0;
   }).detach();
-  // Allocate large pictures outside the heap if it has no room for them. Otherwise they would
-  // fragment the heap, and it would keep growing.
+  // Allocate large pictures outside the heap if they don't fit. Otherwise the heap would become
+  // fragmented and keep growing.
   mallopt(M_MMAP_MAX, 1024);
   mallopt(M_MMAP_THRESHOLD, megabyte / 4);
 }

@@ -23,8 +23,8 @@ class Panel : public Component {
   // True if any part of the object is inside the panel.
   bool withinBounds(const DisplayObject* object) const;
 
-  // Makes the whole panel receive the pointer, even where it is empty. Call it again after resizing
-  // the panel.
+  // Makes the empty parts of the panel receive pointer events too. Call it again after resizing the
+  // panel.
   void addBG();
   // Adds artwork behind the contents, in the panel's current size.
   void addRevampedLightBackground(bool centered = true) { addArtwork("LtGreyPanel", centered); }

@@ -25,8 +25,7 @@ auto fingerprint(const Pixels& shape, const Shadow& look) {
                     look.strength, look.inner, look.knockout);
 }
 
-// Reuses pictures that are still shown, because blurring is slow and the tiles of a list often look
-// alike.
+// Reuses existing pictures, because blurring is slow and the tiles of a list often look alike.
 Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
   static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
   std::erase_if(shown, [](const auto& each) { return !each.second; });

@@ -20,8 +20,8 @@ Ref<Pixels> cropBitmap(const Pixels& picture);
 // Shifts a picture right and down, wrapping it around at the edges.
 void scrollBitmap(Pixels& picture, int dx, int dy);
 
-// Drops the letters of a text into place one after another, `stagger` seconds apart. Replaces the
-// field with pictures of its letters.
+// Makes the letters of a text field fall into place one by one, `stagger` seconds apart. Replaces
+// the field with pictures of its letters.
 void animateText(TextField* field, double duration = 0.3, double stagger = 0.025);
 
 }  // namespace Util

@@ -13,8 +13,8 @@ namespace {
 
 constexpr double epsilon = 1e-6;
 
-// Returns the point of a tile that is placed at the centre of its cell. For tiles drawn around
-// their origin, this is the origin, even if some parts stick out.
+// Returns the middle of a tile. If the tile is drawn around its origin, this is the origin, even if
+// some parts stick out.
 Point middleOf(const DisplayObject& tile) {
   const Rect box = tile.bounds();
   const Point middle = box.center();

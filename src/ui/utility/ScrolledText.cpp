@@ -58,7 +58,7 @@ bool ScrolledText::followsNewLines() const {
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
   if (!stage() && !autoscroll)
-    scrollToNextLine = true;  // show the new line when the player returns
+    scrollToNextLine = true;  // show the new line when the text is visible again
   while (lines_.size() > (followsNewLines() ? 1 : 5) * maxLines) lines_.pop_front();
   if (!std::exchange(stale_, true))
     Loop::phases().on(event::layout, this, &ScrolledText::showLines);

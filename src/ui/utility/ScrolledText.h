@@ -15,7 +15,7 @@ class TextField;
 class ScrolledText : public Sprite {
  public:
   explicit ScrolledText(const Ref<TextField>& field, bool selectable = false);
-  // Replaces a text field of the artwork with a ScrolledText that contains it.
+  // Wraps a text field of the artwork in a ScrolledText.
   static ScrolledText& over(TextField& field, bool selectable = false);
 
   // Sets the text and scrolls to the first line.

@@ -14,14 +14,14 @@ class ServerContent : public GameSprite {
   static ServerContent& of(DisplayObject& placeholder, Send send, Handler show,
                            AskOptions options = {.loading = false});
 
-  // Like of(), but for data that the server may also push. The screen shows answers and pushes in a
-  // listener of its own, which must call settle().
+  // Like of(), but for data that the server may also push. The screen must add its own listener,
+  // which shows the data and then calls settle().
   static ServerContent& forListener(DisplayObject& placeholder, Send send,
                                     AskOptions options = {.loading = false});
 
   // Sends the request again. The current data stays visible unless the request fails.
   void ask();
-  // Call this after showing the data from an answer or a push.
+  // Call this after showing new data from the server.
   void settle();
   bool isDone() const { return done_; }
 

@@ -26,7 +26,7 @@ class Slider : public Sprite {
   void disable() { mouseEnabled = false; }
 
  private:
-  // Also accepts presses near the track, because it is thin.
+  // Also accepts presses near the track, because the track is thin.
   bool covers(Point local) const override {
     return Sprite::covers(local) || track_->bounds(this).grown(10).contains(local);
   }

@@ -9,14 +9,14 @@ class TextField;
 // A speech bubble for a pet in a battle.
 class SpeechBubble : public GameSprite {
  public:
-  // Side of the bubble with the tail that points at the speaker.
+  // Side of the bubble that has the tail.
   enum Hook { HOOK_BOTTOM = 1, HOOK_TOP, HOOK_LEFT, HOOK_RIGHT };
 
   // If `text` is empty, the bubble stays hidden until showText() is called.
   explicit SpeechBubble(std::string_view text = {}, double x = 0, double y = 0,
                         bool mirrored = false, Hook hook = HOOK_BOTTOM);
 
-  // Pops up with a text and fades out after the delay. Times are in seconds.
+  // Shows the bubble with new text, and fades it out after the delay. Times are in seconds.
   void showText(std::string_view html, double fadeTime = 2, double fadeDelay = 2);
 
  private:

@@ -149,7 +149,7 @@ void RevampedPreBattleSelectContent::doEventFight(const ServerObject&) {
       {.keepLoading = true});
 }
 
-// Shows the opponents in the event that the player entered, which may have just ended.
+// Shows the event's opponents, even if the event has just ended.
 void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& savedTeam) {
   const auto* entered = dynamic_cast<const ArenaBattleRef*>(battle_.get());
   Record<EventInfoRef> occurrence = entered ? entered->eventInfoRef() : nullptr;
