@@ -171,7 +171,7 @@ void Droskans::refuseStart() {
 }
 
 void Droskans::shutDown() {
-  root()->endBonds();  // don't report the closed connection
+  root()->endBonds();  // stop listening, so that the closed connection isn't reported
   if (PROJECT()) PROJECT()->remove();
   DialogManager::clearDialogs();
   CONTAINER()->remove();
@@ -222,7 +222,7 @@ void Droskans::create() {
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
                             [] { doConnectionClosed("Unable to connect to server"); });
-  // If the server stops responding, report the lost connection even during a new log-in.
+  // If the server stops responding, report the lost connection even while logging in again.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, [] { onDataUpdate(); });
   askHooks() = {

@@ -31,7 +31,7 @@ class Droskans {
   static Point CENTER();         // centre of BOUNDS()
   static double STAGE_SCALE();   // pixels per design unit
   static double SCREEN_SCALE();  // factor by which BOUNDS() is wider or taller than 800 x 480
-  static bool ACTIVE();          // true if the game's window has the focus
+  static bool ACTIVE();          // true if the game's window has focus
   // True from the time the connection is lost until the player presses "Reconnect".
   static bool DISCONNECTED();
   static void setDisconnected(bool disconnected);

@@ -71,7 +71,7 @@ std::optional<bool> isLaunchedBuild(const std::string& file) {
   return sameIgnoringCase(version, trimmed(AppInfo::swfVersion(), blanks));
 }
 
-// Shows an error in front of the log-in background, because no screen is open yet.
+// Shows an error in front of the login background, because no screen is open yet.
 Ref<RevampedDialogWindow> showLoginError(int code, bool closeApp = false) {
   const auto dialog = DialogManager::showErrorCode(code, closeApp);
   if (dialog) addLoginBackground(*dialog);
@@ -199,7 +199,7 @@ void Project::build(const ServerObject& data) {
     doLinkPlatform();
 }
 
-// Links the account only once, because the next log-in may be for another player.
+// Links the account only once, because the next login may be for another player.
 void Project::doLinkPlatform() {
   const std::string id = std::exchange(socialID_, {});
   const auto linked = [this, id](DALCEvent& reply) {
@@ -291,7 +291,7 @@ void Project::setCharacter(const Ref<Character>& character) {
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
-  // Match the brightness of the log-in screen, which may still be fading in.
+  // Match the brightness of the login screen, which may still be fading in.
   const double shade = menuScreen_ || container_->empty() ? 0 : container_->at(0)->alpha();
   clear();
   showLoginBackground(1 - shade * Backdrop().alpha);
@@ -308,7 +308,7 @@ void Project::setCharacter(const Ref<Character>& character) {
   AudioManager::unpauseMusic();
 }
 
-// Closes the main screen and all log-in windows without logging out.
+// Closes the main screen and all login windows without logging out.
 void Project::clear() {
   if (const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr)) {
     menu->off(event::close, this);
@@ -318,7 +318,7 @@ void Project::clear() {
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
-// Shows a background behind the title screen and the log-in windows, which would otherwise fade to
+// Shows a background behind the title screen and the login windows, which would otherwise fade to
 // black.
 void Project::showLoginBackground(double alpha) {
   if (!loginBackground_) {

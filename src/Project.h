@@ -21,7 +21,7 @@ class Project : public GameSprite {
   // Starts with the version check if `showTitle` is false.
   explicit Project(bool showTitle = true);
 
-  // Problems found in the game data. Staff members see them after the log-in.
+  // Problems found in the game data. Staff members see them after login.
   static std::vector<std::string>& WARNINGS;
   static void warn(const std::string& text) { WARNINGS.push_back(text); }
 
@@ -34,14 +34,14 @@ class Project : public GameSprite {
   // The ticker for short messages.
   GameNotification* notification() const { return notification_.get(); }
   Sprite& container() const { return *container_; }
-  // True if the background of the title and log-in screens is visible.
+  // True if the background of the title and login screens is visible.
   bool hasLoginBackground() const { return loginBackground_; }
 
   // Links the social network account from the title screen to the player's account.
   void doLinkPlatform();
 
-  // Creates the player's record from the answer to a log-in and opens the main screen. If the
-  // answer is incomplete, shows an error and returns false.
+  // Creates the player's record from the answer to a login and opens the main screen. If the answer
+  // is incomplete, shows an error and returns false.
   bool loginPlayerFromEsObject(const ServerObject& answer);
   void setCharacter(const Ref<Character>& character);
 

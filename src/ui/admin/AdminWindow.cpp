@@ -1,4 +1,4 @@
-// The staff console, which opens with F11 after a separate log-in.
+// The staff console. F11 opens it, and it requires a separate login.
 
 #include "Droskans.h"
 #include "dalcs/AdminDALC.h"

@@ -5,7 +5,7 @@
 
 class RowList;
 
-// Sends a mail with attachments to a player.
+// Sends a player a message with attachments.
 class MailAdminWindow : public BasicWindow {
  public:
   MailAdminWindow();

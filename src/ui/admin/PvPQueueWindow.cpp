@@ -27,7 +27,7 @@ class PvPQueueWindow : public GameSprite {
  private:
   void tick() { child<TextField>("timeTxt").setText(Util::timeFormat(seconds_++)); }
 
-  // This window can still be clicked while the dialog is open.
+  // The dialog doesn't block clicks on this window, so it may already be open.
   void askToLeave() {
     if (question_) return;
     question_ = DialogManager::ask(LangBook::lookupString("pvp", "leave_queue_title"),

@@ -1,4 +1,4 @@
-// Opens the windows of arena events.
+// Opens the windows for arena events.
 
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"

@@ -139,8 +139,7 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
       {{"type", occurrence_->type()}, {"id", occurrence_->id()}, {"repick", arena_->repick}});
 }
 
-// Leaves the loading window open until the battle starts. If that takes more than a minute, the
-// session times out.
+// Keeps the loading window open until the battle starts.
 void OpponentSelectWindow::play() {
   ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
       {.keepLoading = true,

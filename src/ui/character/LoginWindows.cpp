@@ -95,7 +95,7 @@ void CharacterLoginWindow::submit() {
   if (email.empty()) return DialogManager::showError("Please enter an email");
   if (password.empty()) return DialogManager::showError("Please enter a password");
   disable();
-  // Select the address, so that the player can correct it if the log-in fails.
+  // Select the address, so that the player can correct it if the login fails.
   if (!AppInfo::isMobile()) Droskans::STAGE()->setFocus(&field("emailTxt"));
   ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
       [this, email, password](DALCEvent& reply) {
@@ -153,8 +153,7 @@ void CharacterCreateWindow::submit() {
   if (const std::string text = problem(); !text.empty()) return DialogManager::showError(text);
   const std::string email = value("emailTxt"), password = value("passwordTxt");
   disable();
-  // Use the project as the owner of the request, because this window may close before the reply
-  // arrives.
+  // Let the Project own the request, because this window may close before the reply arrives.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
       [email, password](DALCEvent& reply) {
         forgetPreviousPlayer();

@@ -18,7 +18,7 @@ class AccountForm : public GameSprite {
   void restrict(const char* name, const char* characters, bool hidden);
 };
 
-// Logs in with an e-mail address and a password. If both have been saved, the log-in starts
+// Logs in with an e-mail address and a password. If both have been saved, the login starts
 // automatically.
 class CharacterLoginWindow : public AccountForm {
  public:

@@ -164,7 +164,7 @@ void OneToOneChat::updateChatPanel(int charID) {
 }
 
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
-  clearChat();  // the history includes messages that have just arrived
+  clearChat();  // the history replaces the messages shown so far
   showError("Your chat with " + Util::escapeHTML(name));
   eachObject(reply, ONE_ON_ONE_MSG_OBJECT, [&](ServerObject entry) {
     const bool own = entry.getInteger(CHARACTER_ID, 0) == player().id();

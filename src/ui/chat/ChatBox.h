@@ -52,8 +52,8 @@ class OneToOneChat : public ChatBox {
   void updateChatPanel(int charID);
   // Adds a message if it belongs to this conversation.
   void addOneToOneMessage(const ChatLine& line, int recipient);
-  // Also restores the rejected message, or saves it as a draft if the player has switched to
-  // another friend.
+  // Restores the rejected message. If the player has switched to another friend, saves it as a
+  // draft instead.
   void refuse(std::string_view why) override;
 
  private:

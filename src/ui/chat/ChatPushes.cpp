@@ -101,7 +101,7 @@ void ChatPushes::onGlobalMessage(Message message) {
   }
   const std::optional<ChatLine> line = wanted(message);
   const bool enabled = player().globalChatEnabled();
-  // Keep messages until the chat window is created, because creating it also enables the chat.
+  // Creating the chat window enables the chat, so keep messages that arrive before that.
   if (!line || (window_ && !enabled)) return;
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
   if (window_) {

@@ -10,7 +10,7 @@
 class PersistentChatScroller;
 class RevampedChatWindow;
 
-// Manages the chat from log-in to log-out. Receives the messages, owns the chat window, and updates
+// Manages the chat from login to logout. Receives the messages, owns the chat window, and updates
 // the ticker and the badge on the chat button.
 class ChatPushes : public MenuPushes {
  public:
@@ -18,8 +18,8 @@ class ChatPushes : public MenuPushes {
   ~ChatPushes() override;
 
   RevampedChatWindow* window() const { return window_; }  // null until it is first opened
-  // Returns the character id of a friend, or of anyone who has written since the log-in. Returns 0
-  // if nobody has this name.
+  // Returns the character id of a friend, or of anyone who has written since login. Returns 0 if
+  // nobody has this name.
   int findByName(const std::string& name) const;
   // Shows a message in the ticker, unless the chat window is open.
   void offerToTicker(const ChatLine& line);

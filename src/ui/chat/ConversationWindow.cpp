@@ -15,7 +15,7 @@ class ConversationWindow : public ChatPane {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
     child("inputTxt").once(event::toStage, this, &ConversationWindow::takeFocus);
-    // Take the focus again if the player has clicked something else while the window was appearing.
+    // Take focus again if the player has clicked something else while the window was appearing.
     Loop::later(0.5, this, [this] {
       if (stage() && !stage()->wantsText()) takeFocus();
     });

@@ -39,7 +39,7 @@ class GuildChat : public ChatPane {
          }});
   }
 
-  // Replaces all messages, because the log includes those that have just arrived.
+  // Replaces all messages, because the log also contains the latest ones.
   void showLog(const ServerObject& reply) {
     clearChat();
     eachObject(reply, EsConstants::GUILD_MSG_OBJ, [this](const ServerObject& entry) {

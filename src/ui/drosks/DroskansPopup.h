@@ -26,7 +26,7 @@ class DroskansPopupPanel : public GameSprite {
 
  private:
   PetRoster roster_;
-  PetRoster::Kinds shown_;  // the listed pets, with null for the label
+  PetRoster::Kinds shown_;  // pets in the list, with a null entry for the label
   RowList* list_;
 };
 

@@ -35,7 +35,7 @@ void payFee(int gold) {
        .showError = false});
 }
 
-// Updates the player's gold by paying 0, because the server may have refunded the fee.
+// Pays 0 gold to get the player's current balance, because the server may have refunded the fee.
 void refreshGold() { payFee(0); }
 
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {

@@ -50,7 +50,7 @@ void GuildPushes::onGuildChange(Message message) {
   if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
 
   const auto oldGuild = player().guildData();
-  // A player who has just founded the guild is already a member here.
+  // The founder of a guild has already been stored as a member.
   const auto oldMember = player().guildPlayerData();
   if (member && (!oldMember || oldMember->guildID == 0)) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);

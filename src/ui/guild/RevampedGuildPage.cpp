@@ -225,7 +225,7 @@ void RevampedGuildPage::onUnblocked() {
   player().guildData() && hasPassedGate() ? load() : goHome();
 }
 
-// The battlefield doesn't have pages of its own, so show a notice on this one.
+// Shows a notice when the player opens the battlefield, which has no page of its own.
 void RevampedGuildPage::onPageChange() {
   const int shown = MenuScreen::current()->pageID();
   child("noBattlefield").setVisible(shown == PAGE_BATTLEFIELD || shown == PAGE_BATTLEFIELD_MAP);

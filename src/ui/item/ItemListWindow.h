@@ -28,8 +28,7 @@ class RevampedItemListPanel : public GameSprite {
 class RevampedItemListWindow : public BasicWindow {
  public:
   RevampedItemListWindow(const std::string& title, ItemList items);
-  // Lists the items in a server's reply, with equal items combined. Bags have already been replaced
-  // by their contents.
+  // Lists the items in a server's reply, with equal items combined.
   static Ref<RevampedItemListWindow> collected(const std::string& title, const ServerObject& reply);
 };
 

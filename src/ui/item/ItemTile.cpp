@@ -14,8 +14,8 @@ namespace {
 
 std::string quantityText(int qty) { return qty > 1 ? Util::numberFormat(qty) : ""; }
 
-// Returns the player's own pet or piece of equipment if `item` is a copy of it. Copies, for example
-// in a list of rewards, don't show upgrades.
+// Returns the player's own pet or piece of equipment if `item` is a copy of it. Copies don't
+// include the player's upgrades.
 Ref<ItemData> ownOf(const Ref<ItemData>& item) {
   Ref<ItemData> own;
   if (const auto* pet = dynamic_cast<PetData*>(item.get())) own = player().getPet(pet->uid());

@@ -57,7 +57,7 @@ class ItemTile : public ItemTileBase {
   void setClickable(bool clickable = true);
 
   void updateText(bool hide = false);
-  // Replaces the quantity, level or quality with another text. Shows nothing if `html` is empty.
+  // Replaces the quantity, level or quality with other text. Shows nothing if `html` is empty.
   void setText(std::string_view html, Color color = 0xFFFFFF);
   void removeValueText();
   // Adds the sockets of a piece of equipment. They can't be clicked.

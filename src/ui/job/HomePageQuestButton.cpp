@@ -77,7 +77,7 @@ void HomePageQuestButton::createTiles() {
 
 void HomePageQuestButton::removeTileForJob(int jobID) {
   if (std::ranges::count(tiles_, jobID, [](const auto& tile) { return tile->jobRef()->id(); }))
-    createTiles();  // leaves out the job, which has now been seen
+    createTiles();  // removes the tile of this job
 }
 
 JobNPCTile* HomePageQuestButton::getTile(int index) const {

@@ -99,7 +99,7 @@ void toStars(Job) {
   DialogManager::showDialog(make<StarLevelWindow>());
 }
 
-// Also reports the job as completed, because the server can't detect this.
+// Opens the social network. Reports the job as completed, because the server can't detect this.
 void toSocialNetwork(Job job) {
   if (AppInfo::isWeb() || AppInfo::isDesktop()) return refuse("job_invalid_platform");
   if (job.target() == JobRef::TARGET_FB_LOGIN) {
@@ -144,7 +144,7 @@ constexpr struct {
 
 void navigate(Job job) {
   if (!MenuScreen::current()) return;
-  // The loot window after a battle must stay open, because it is the only way out.
+  // Keep the loot window open, because the player can only leave the battle through it.
   if (menu().battleScreen()) return refuse("job_in_battle");
   // During the tutorial, changing the page would close the guide.
   if (!player().railManager()->homePageUnlocked()) return refuse("job_in_tutorial");

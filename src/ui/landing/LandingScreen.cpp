@@ -199,7 +199,7 @@ void LandingScreen::fetchFacebookID() {
   SocialUtil::fetchBusinessToken(token, this, [this, token](const std::string& id) {
     DialogManager::hideLoading();
     if (id.empty()) {
-      // Log out, so that the next attempt starts with a new log-in.
+      // Log out, so that the next attempt starts with a new login.
       SocialUtil::facebookLogout();
       return DialogManager::showError(LangBook::lookupString("error", "fb_error"));
     }

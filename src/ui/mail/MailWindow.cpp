@@ -36,8 +36,8 @@ class InboxMessageTile : public GameSprite {
                         message_->itemsAttached->front()->itemRef()->thumbnail());
     for (const char* part : {"opener", "viewBtn", "viewNewBtn"})
       Util::onClick(child(part), this, &InboxMessageTile::onView);
-    // Keep the clickable area clear of the Delete button in the window of a message. Otherwise a
-    // double click on Delete would open the next message.
+    // Leave out the area behind a message's Delete button. Otherwise a double click on Delete would
+    // also open the next message.
     Sprite& opener = child<Sprite>("opener");
     const Rect area = opener.bounds();
     opener.handCursor = true;

@@ -1,5 +1,5 @@
-// Implements the checks that MenuScreen runs after the log-in, and the actions that other screens
-// can start.
+// Implements the checks that MenuScreen runs after login, and the actions that other screens can
+// start.
 
 #include "Droskans.h"
 #include "Project.h"
@@ -79,7 +79,7 @@ void MenuScreen::checkIfRatedGameOnDate() {
   if (!Util::numDaysPassed(created, 2)) return;
   if (Util::numDaysPassed(created, 7)) {
     const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
-    // The time is exact to the millisecond, so this practically never returns.
+    // The two times almost never match, because they include milliseconds.
     if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
     Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
   }

@@ -201,7 +201,7 @@ void MenuScreen::clearPage(int id) {
 
 void MenuScreen::onBack() {
   AudioManager::playClick();
-  // Ignore the second click of a double click, so that it only closes the window.
+  // After closing a window, ignore the second click of a double click.
   if (DialogManager::goBack()) return backBtn().letClicksThrough();
   const int left = pageID_;
   setPage(rowOf(left).back);

@@ -13,8 +13,8 @@ class MenuStarLevelTile;
 class PageButtonRow;
 class RevampedHomePageIcon;
 
-// The main screen, which exists from log-in to log-out. Shows one page at a time behind the HUD
-// (MenuHud), and runs the checks after the log-in (MenuChecks.cpp). Other screens extend it through
+// The main screen, which exists from login to logout. Shows one page at a time behind the HUD
+// (MenuHud), and runs the checks after login (MenuChecks.cpp). Other screens extend it through
 // MenuOpeners and MenuPushes.
 class MenuScreen : public GameSprite {
  public:
@@ -72,8 +72,7 @@ class MenuScreen : public GameSprite {
   void checkStarterPack();
   void updateStarterPack();  // called after a purchase
 
-  // Opens the home page after the log-in, or continues the tutorial. The tutorial calls wipeIn()
-  // itself.
+  // Opens the home page after login, or continues the tutorial. The tutorial calls wipeIn() itself.
   void loadScreen();
   void wipeIn();
   void onTransitionComplete();

@@ -103,7 +103,7 @@ MenuStarLevelTile::MenuStarLevelTile() {
   Art::fill(*this, "MenuStarLevelTile");
   levelStar_ = MenuOpeners::get().levelStar();
   Util::showIn(child("starLevelPlaceholder"), levelStar_);
-  // onClick() passes clicks on to the star. Don't let them bubble back to this tile.
+  // Don't let the click bubble up to this tile, which would pass it to the star again.
   levelStar_->on(event::click, this, [](Event& click) { click.stop(); });
   levelStar_->on(event::change, this, [this] {
     onCharacterStarsChange();

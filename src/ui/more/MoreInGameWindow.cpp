@@ -115,7 +115,7 @@ void MoreInGameWindow::useGamesService() {
   });
 }
 
-// Links this device to the player's account in the games service, so that later log-ins use that
+// Links this device to the player's account in the games service, so that later logins use that
 // account.
 void MoreInGameWindow::link() {
   const std::string id = AppInfo::getMobileID();

@@ -66,7 +66,7 @@ void OptionsWindow::addCheckBoxes(Type type) {
                 &S::setReducedAnimations);
   addSettingBox(child("placeholderReducedBroadcasts"), "Reduced Broadcasts",
                 &S::reducedNotifications, &S::setReducedNotifications);
-  // Disable these settings on the title screen, because they only matter after the log-in.
+  // Disable these settings on the title screen, because they only matter after login.
   addSettingBox(child("placeholderBattleMessages"), "Battle Messages", &S::battleMessages,
                 &S::setBattleMessages)
       .setEnabled(type != TYPE_LANDING);

@@ -153,7 +153,7 @@ void Purchase::init() {
   endOrder();  // the order belongs to an earlier session
   unconfirmed_.clear();
   if (!std::exchange(init_, true)) purchase_->create();
-  // On the web, the log-in has already credited the purchase.
+  // On the web, the purchase has already been credited during login.
   if (std::exchange(cutOff_, false) && AppInfo::isMobile())
     DialogManager::showError(LangBook::lookupString("payment", "payment_cut_off", reassurance()));
 }

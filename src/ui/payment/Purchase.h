@@ -48,8 +48,8 @@ class Purchase : public Dispatcher {
   };
 
   static Purchase& instance();
-  // Called after each log-in. The first call starts the store. PURCHASE_READY is dispatched once
-  // the store is ready.
+  // Called after each login. The first call starts the store. PURCHASE_READY is dispatched once the
+  // store is ready.
   void init();
   static bool hasStore();
 

@@ -38,7 +38,7 @@ class TrackerRow : public GameSprite {
     update();
   }
 
-  // Darkens a locked row, but not its texts.
+  // Darkens a locked row, but not its text.
   void showLock(const char* picture) {
     for (const char* name : {"bg", picture, "healthbar"})
       Util::adjustColor(&child(name), tile_->isLocked() ? 0.85 : 0);

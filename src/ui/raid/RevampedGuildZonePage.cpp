@@ -26,7 +26,7 @@ namespace {
 
 const bool registered = [] {
   MenuOpeners::get().pages[Page::PAGE_GUILD_ZONE] = [] { return make<RevampedGuildZonePage>(); };
-  // A mail may link to this page even if the player isn't in a guild.
+  // A message may link to this page even if the player isn't in a guild.
   MenuOpeners::get().gates[Page::PAGE_GUILD_ZONE] = [] {
     if (player().guildData()) return true;
     DialogManager::showError(LangBook::lookupString("error", "job_guild_task"));
@@ -35,7 +35,7 @@ const bool registered = [] {
   return true;
 }();
 
-// Ignores the pointer without the cost of a hit test.
+// Ignores the mouse pointer, which avoids slow hit tests.
 class Scenery : public Clip {
  public:
   explicit Scenery(std::string_view symbol) { Art::fill(*this, symbol); }

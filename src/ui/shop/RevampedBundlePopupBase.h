@@ -29,7 +29,7 @@ class RevampedBundlePopupBase : public BasicWindow {
   // Returns the tile's text about the purchase limit.
   const std::string& specialText() const;
 
-  const Ref<RevampedShopTile> tile_;  // may not be on display
+  const Ref<RevampedShopTile> tile_;  // might not be visible
 
  private:
   void buyForMoney();

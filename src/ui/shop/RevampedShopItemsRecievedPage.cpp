@@ -49,7 +49,7 @@ void appear(DisplayObject& object, double seconds, double delay = 0) {
   Util::fadeIn(&object, seconds, delay);
 }
 
-// Slides and fades an object in. Doesn't scale it, because its texts would have to be redrawn for
+// Slides and fades an object in. Doesn't scale it, because its text would have to be redrawn for
 // every frame.
 void riseIn(DisplayObject& object, double seconds, double delay) {
   constexpr double distance = 18;

@@ -6,7 +6,7 @@
 
 class WebView;
 
-// Shows the log-in page of the social network in a web view. Used on desktops.
+// Shows the login page of the social network in a web view. Used on desktops.
 class FacebookLogin : public DrawnWindow {
  public:
   FacebookLogin();

@@ -25,7 +25,7 @@ SharingLibrary* library() {
   return AppInfo::isMobile() ? Device::current().sharing.get() : nullptr;
 }
 
-// Dispatches a SocialEvent at the end of each log-in.
+// Dispatches a SocialEvent at the end of each login.
 struct Network : Dispatcher {
   std::string desktopToken;
   std::function<void()> pendingPost;

@@ -5,7 +5,7 @@
 #include "model/social/SocialBook.h"
 #include "runtime/core/Dispatcher.h"
 
-// The result of a log-in to the social network.
+// The result of a login to the social network.
 class SocialEvent : public Event {
  public:
   static constexpr Name STATUS{"STATUS"};
@@ -21,7 +21,7 @@ class SocialUtil {
  public:
   enum {
     LOGIN_STATUS_NOTSUPPORTED = -2,
-    LOGIN_STATUS_ERROR,  // also used if the player cancelled the log-in
+    LOGIN_STATUS_ERROR,  // also used if the player cancelled the login
     LOGIN_STATUS_OK,
     LOGIN_STATUS_LOGGEDIN  // the player was already logged in
   };

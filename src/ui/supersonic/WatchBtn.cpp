@@ -15,7 +15,7 @@
 
 namespace {
 
-// These texts start with spaces to leave room for the icon.
+// These captions start with spaces to leave room for the icon.
 constexpr const char *WATCH = "     Watch", *BEFORE_TIME = "    ";
 
 void storeState(DALCEvent& reply) {

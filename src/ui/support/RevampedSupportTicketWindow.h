@@ -5,7 +5,7 @@
 struct WebReply;
 
 // A form for support tickets. The ticket is sent to the game's website, so the form also works
-// before the log-in. Dispatches `complete` after a success.
+// before login. Dispatches `complete` after a success.
 class SupportTicketWindowContent : public GameSprite {
  public:
   enum { TYPE_OTHER, TYPE_TRANSFER, TYPE_PURCHASE, MAX_TYPE = TYPE_PURCHASE };

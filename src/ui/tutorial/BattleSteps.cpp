@@ -303,8 +303,8 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
 
 // Loading and registering the steps
 
-// Enters a battle right after the log-in. Shows the main screen only if the battle hasn't started
-// within a second.
+// Enters a battle right after login. Shows the main screen only if the battle hasn't started within
+// a second.
 void loadBattleScreen(int node) {
   constexpr double delay = 1;  // second
   Loop::later(delay, &menu(), [] {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Links to the guide's texts in DialogBook.
+// Links to the guide's dialogues in DialogBook.
 namespace GuideTexts {
 
 inline constexpr const char

@@ -194,8 +194,8 @@ void OracleHolder::follow() {
     oracle_->tweenIn();
 }
 
-// Returns true if another window is in front of the subject. Some windows don't cover the top of
-// the screen, so this looks for them at the bottom.
+// Returns true if another window is in front of the subject. Checks the bottom of the screen,
+// because some windows don't cover the top.
 bool OracleHolder::isInTheWay() {
   if (!Util::isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||

@@ -19,7 +19,7 @@ TutorialRailManager& rails();
 // confirmed it.
 void report(int rail, int step, bool waitFor = false);
 
-// Opens a page. Right after the log-in, this also reveals the main screen.
+// Opens a page. Right after login, this also reveals the main screen.
 void loadPage(int page);
 // Opens the window of the first zone, unless a zone's window is already open.
 void openStarterZone();

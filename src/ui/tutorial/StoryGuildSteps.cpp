@@ -73,8 +73,8 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
   bubble->once(event::fromStage, &building, [&building] { Util::disableHighlight(&building); });
 }
 
-// Number of welcome texts already shown. If the player leaves the page, the remaining texts are
-// shown on the next visit.
+// Number of welcome messages already shown. If the player leaves the page, the others are shown on
+// the next visit.
 int welcomeTextsSaid = 0;
 const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
 
@@ -147,7 +147,7 @@ void loadGuildRail(RevampedGuildPage& page) {
     if (!step.isCompleted) rail()->doStep(step.stepID, &page);
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
   GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] {
-    if (player().guildData()) Oracle::removeOracle();  // the guide's texts are only for guests
+    if (player().guildData()) Oracle::removeOracle();  // these lessons are only for guests
     onGuildChange();
   });
   onGuildChange();

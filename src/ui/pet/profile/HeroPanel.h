@@ -8,8 +8,8 @@
 class PetData;
 class PetFigure;
 
-// A flash of light that plays once after an upgrade. `change` is called when the flash is
-// brightest, so that it hides the change of the picture behind it.
+// A flash of light that plays once after an upgrade. Calls `change` when the flash is brightest and
+// hides the picture behind it.
 class PetProfileUpgradeAnimation : public GameMovieClip {
  public:
   // `symbol` is EquipmentAnimation, FusionAnimation, TrainingAnimation or LevelUpAnimation.
