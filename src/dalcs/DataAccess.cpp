@@ -29,7 +29,7 @@ struct OpenRequest {
     if (!options.accepts || message.has(EsConstants::ACTION_ERROR)) return true;
     try {
       return options.accepts(message);
-    } catch (const std::exception&) {  // deliver it, so that the caller notices the error
+    } catch (const std::exception&) {  // deliver the message, so that the caller notices the error
       return true;
     }
   }
@@ -40,7 +40,7 @@ std::vector<OpenRequest>& openRequests() {
   return *requests;
 }
 
-// Returns the request that a message answers, and removes it from the list. Messages don't name
+// Returns the request that a message answers, and removes it from the list. Messages don't identify
 // their request, so this prefers the one that the server is handling.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {

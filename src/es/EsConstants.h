@@ -26,7 +26,7 @@ inline constexpr std::string_view ROOM_ID = "roo1";
 inline constexpr std::string_view ROOM_ZONE_NAME = "roo2";
 inline constexpr std::string_view ROOM_ZONE_ID = "roo3";
 
-// User account and log-in
+// User account and login
 inline constexpr std::string_view USER_NAME = "use0";
 inline constexpr std::string_view USER_PASSWORD = "use1";
 inline constexpr std::string_view USER_PLATFORM = "use2";

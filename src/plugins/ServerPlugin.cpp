@@ -14,8 +14,8 @@ struct State {
   int platform = 0;
   std::string hashSalt;
   bool started = false;
-  std::optional<double> date;  // server time at the log-in
-  double dateSetAt = 0;        // value of Loop::now() at the log-in
+  std::optional<double> date;  // server time when the player logged in
+  double dateSetAt = 0;        // value of Loop::now() when the player logged in
   std::string version;
 };
 

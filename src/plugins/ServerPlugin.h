@@ -70,7 +70,7 @@ class ServerPlugin {
   // Ends the session because the server hasn't answered within TIMEOUT.
   static void timeOut();
 
-  // Returns the server time in milliseconds since 1970, or the device's time before the log-in.
+  // Returns the server time in milliseconds since 1970. Before login, returns the device's time.
   static double getDate();
   static void setDate(double date, const std::string& version);
   static const std::string& getVersion();

@@ -15,7 +15,7 @@ class BattleEvent : public Event {
   static constexpr Name HEALTH_CHANGE{"HEALTH_CHANGE"}, MANA_CHANGE{"MANA_CHANGE"},
       SHIELD_CHANGE{"SHIELD_CHANGE"}, DEFEND_CHANGE{"DEFEND_CHANGE"},
       COOLDOWN_CHANGE{"COOLDOWN_CHANGE"}, PET_CHANGE{"PET_CHANGE"};
-  // Dispatched by the main screen when a battle appears, disappears or has ended, and when the
+  // Dispatched by the main screen when a battle appears, disappears or ends, and when the
   // transition back to the main screen is complete.
   static constexpr Name BATTLE_TOGGLE_ON{"BATTLE_TOGGLE_ON"},
       BATTLE_TOGGLE_OFF{"BATTLE_TOGGLE_OFF"}, BATTLE_CLOSED{"BATTLE_CLOSED"},

@@ -11,7 +11,7 @@ class Portal;
 
 struct Launch {
   std::string serverUrl{}, contentUrl{}, phpUrl{};  // contentUrl and phpUrl end with "/"
-  std::string swfVersion{};                         // tag of the build that was launched
+  std::string swfVersion{};                         // build tag of the launched client
   int platform = 0;
   std::string userID{}, userToken{}, userEmail{}, userName{};  // account on the platform
   std::string kongAPIURL{};
@@ -42,7 +42,7 @@ class AppInfo {
   // contain launch parameters.
   static void loadSettings();
   static void readSettings(std::string_view xml);
-  // Stores the launch parameters, and opens the device that they specify. Missing parameters are
+  // Stores the launch parameters, and selects the device that they specify. Missing parameters are
   // read from the settings.
   static void launch(Parameters parameters);
 

@@ -49,7 +49,7 @@ void AssetURL::renewDiskCache() {
   if (!AppInfo::isMobile()) return;
   const std::filesystem::path folder = getFullPath(PREFIX), stamp = folder / "version";
   std::error_code error;
-  guarded([&] {  // a full disk must not stop the log-in
+  guarded([&] {  // a full disk must not prevent the player from logging in
     if (std::filesystem::exists(stamp, error) && Files::read(stamp) == contentVersion()) return;
     std::filesystem::remove_all(folder, error);
     Files::write(stamp, contentVersion());

@@ -101,7 +101,7 @@ void ContentFile::saveToCache() const {
 void ContentFile::finish(bool permanent) {
   bytes_ = nullptr;
   loaded_ = permanent;
-  if (!permanent) address_.clear();  // the next load() tries again
+  if (!permanent) address_.clear();  // lets the next load() try again
   if (!size_) noteFlaw("failed to load " + path_);
   dispatch(event::complete);
 }

@@ -11,7 +11,7 @@ class SoundBook {
  public:
   static constexpr const char* FOLDER = "zembo_assets/audio/sound/";
 
-  // Adds the sounds in the static data. Sounds from an earlier log-in are kept.
+  // Adds the sounds in the static data, and keeps the sounds that were added earlier.
   static void init();
   static Ref<SoundRef> lookup(std::string_view link);
   // Returns the sounds in the same order, with null for unknown links.

@@ -12,7 +12,7 @@
 #include "runtime/core/Lists.h"
 
 // A catalogue record. Records never change, and remain valid as long as something uses them, even
-// if a later log-in replaces the catalogue.
+// after the catalogue has been replaced.
 template <class T>
 using Record = std::shared_ptr<const T>;
 
@@ -22,8 +22,8 @@ template <class T>
 class IdTable {
  public:
   void clear() { records_.clear(); }
-  // Replaces all records with one for each element. `first` is passed to each constructor before
-  // the element. Constructors can look up earlier records.
+  // Replaces the table with one record for each element. Passes `first` and the element to each
+  // constructor, which can look up earlier records.
   template <class... A>
   void build(const XMLReader::Elements& elements, const A&... first) {
     clear();
@@ -61,7 +61,7 @@ class IdTable {
   std::vector<Record<T>> records_;
 };
 
-// Records in the order of their file. If several have the same id, lookup() returns the first.
+// Records in the order of the data file. If several have the same id, lookup() returns the first.
 template <class T>
 class RecordList {
  public:

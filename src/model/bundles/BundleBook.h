@@ -110,7 +110,7 @@ struct BundleRef {
   // Appearance
   std::string crystalType = "chest";  // container that opens after the purchase
   std::string background{};
-  int displayItemType = 0, displayItemID = 0;  // shown instead of the icon
+  int displayItemType = 0, displayItemID = 0;  // item shown instead of the icon
   std::string icon{};
   Point iconOffset{};
   double iconScale = 0;
@@ -118,7 +118,7 @@ struct BundleRef {
   Color bannerTextColor = 0xFFFFFF;
 };
 
-// All offers in the shop. Players with even ids see a different variant than players with odd ids.
+// All offers in the shop. Players with even ids and players with odd ids see different variants.
 class BundleBook {
  public:
   static void init();

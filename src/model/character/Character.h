@@ -78,7 +78,7 @@ class Character : public Dispatcher {
  public:
   Character(int id, std::string name);
   ~Character() override;
-  // Reads the answer to a log-in. Throws if required data is missing.
+  // Reads the answer to a login request. Throws if required data is missing.
   static Ref<Character> fromEsObject(const ServerObject& answer);
 
   // Returns the player who is logged in, or null if nobody is.
@@ -134,9 +134,9 @@ class Character : public Dispatcher {
   void addPet(const Ref<PetData>& pet);
   // Updates the pet collection and the list of fully fused pets. Call this after upgrading a pet.
   void recordGrowth(const Ref<PetData>& pet);
-  PetCollection* petCollection() const;  // null only while the log-in answer is being read
+  PetCollection* petCollection() const;  // null only while the login data is being read
   void setPetCollection(const Ref<PetCollection>& collection);
-  // Returns the ids of the pets that the player has fused to the last step.
+  // Returns the ids of the player's fully fused pets.
   const std::vector<int>& maxFusionPets() const { return maxFusionPets_; }
   void addMaxFusionPet(int petId);
   // Returns the amount of fusion dust that the player would get for the shards of fully fused pets.
@@ -187,7 +187,7 @@ class Character : public Dispatcher {
   TimedModifiers getTimedModifiersWithMatchingModifiers(
       const std::vector<GameModifier>& modifiers) const;
   const std::vector<ElementalBoostData>& elementalBoosts() const { return elementalBoosts_; }
-  // Removes expired boosts and sorts the others by expiration date, starting with the latest.
+  // Stores the boosts that haven't expired, sorted by expiration date with the latest first.
   void setElementalBoosts(std::vector<ElementalBoostData> boosts);
 
   // The player's guild, or null.
@@ -229,7 +229,7 @@ class Character : public Dispatcher {
 
   VALUE(double, createTime, setCreateTime, NAN)
   VALUE(double, lastLoginTime, setLastLoginTime, NAN)
-  // Messages for staff, which the server sends at the log-in.
+  // Warnings for staff, sent by the server when the player logs in.
   VALUE(std::vector<std::string>, serverWarnings, setServerWarnings)
   VALUE(std::string, serverException, setServerException)
 

@@ -2,8 +2,8 @@
 
 class Object;
 
-// The time from a player's log-in to the log-out or the loss of the connection. At the end, all
-// static data about the player must be cleared, or the next account would see it.
+// The time between logging in and logging out or losing the connection. At the end, all static data
+// about the player must be cleared, so that the next account can't see it.
 class PlayerSession {
  public:
   // Registers a function that clears static data when the session ends. Call this at file scope:

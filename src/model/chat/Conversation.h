@@ -5,7 +5,7 @@
 
 #include "runtime/core/Dispatcher.h"
 
-// The private messages exchanged with another player since the log-in. Dispatches event::change for
+// The private messages exchanged with another player since logging in. Dispatches event::change for
 // each new message.
 class Conversation : public Dispatcher {
  public:

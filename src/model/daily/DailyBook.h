@@ -18,8 +18,8 @@ class DailyRef {
   ItemList items_;
 };
 
-// The rewards for daily log-ins: one series for a player's first week, and one for each month. Days
-// start at 1.
+// The rewards for logging in each day: one series for a player's first week, and one for each
+// month. Days start at 1.
 class DailyBook {
  public:
   static void init();

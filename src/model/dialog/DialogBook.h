@@ -49,7 +49,7 @@ class DialogRef {
   const std::vector<DialogFrameRef>& frames() const { return frames_; }
   const DialogFrameRef* getFrame(int index) const;  // null if there is no such frame
 
-  // True if the player has seen the dialogue since the log-in.
+  // True if the player has seen the dialogue since logging in.
   bool shown() const { return shown_; }
   void setShown(bool shown) const { shown_ = shown; }
 

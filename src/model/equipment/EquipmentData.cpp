@@ -55,7 +55,7 @@ void EquipmentData::setGems(Gems gems) {
   dispatch(event::change);
 }
 
-// Returns the quality as a fraction of the maximum, in hundredths of a percent.
+// Returns the quality in hundredths of a per cent of the maximum.
 double EquipmentData::qualitySteps() const {
   return roundHalfUp(double(quality_) / std::max(record_->maxQuality(), 1) * 10000);
 }

@@ -22,7 +22,7 @@ class EventRef : public BaseRef, public IBattleAsset {
     EVENT_TYPE_BOSS_PVP,
     EVENT_TYPE_BATTLEFIELD
   };
-  // Items that are sold by an event have this item type plus the type of the event.
+  // Items sold by an event have the item type ITEM_REF_OFFSET + the type of the event.
   static constexpr int ITEM_REF_OFFSET = 10000;
 
   // Reads an event with its rewards. `missing` is used for rewards that don't specify their bounds.

@@ -10,7 +10,7 @@ inline constexpr std::string_view USER = "user", SESSION_END = "session_end", BU
                                   ERROR = "error";
 }
 
-// Reports and saved settings contain these ids, so don't correct their spelling.
+// Don't correct the spelling of these ids, because reports and saved settings contain them.
 namespace GameAnalyticsEventIDs {
 inline constexpr std::string_view
     TUTORIAL_INTRO_VIDEO = "tutorial_intro_video",

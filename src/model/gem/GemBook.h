@@ -22,7 +22,7 @@ class GemRef : public ItemRef {
 
   const std::vector<GemEquipTypesRef>& equipTypes() const { return equipTypes_; }
   const std::vector<Record<GemSubtypeRef>>& subtypes() const { return subtypes_; }
-  // Returns the stats of the gem in this type of equipment. Pass -1 if it isn't in a socket.
+  // Returns the stats of the gem in this type of equipment. Pass -1 if the gem isn't in a socket.
   const PetBonusStats& getStatsForEquipType(int equipmentType) const;
 
   Color getItemColor() const override;

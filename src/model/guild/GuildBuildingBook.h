@@ -54,8 +54,8 @@ class GuildBuildingStoreRef : public GuildBuildingRef {
   int getLevelRequiredToUnlockSlot(int slot) const { return slotSizes_.firstLevelAbove(slot); }
   int getMaxSlotSize() const { return std::max(1, slotSizes_.highest()); }
   ItemList items(int level) const;  // items that are new at this level
-  // Returns the price of restocking in diamonds, which rises each time the player restocks on the
-  // same day.
+  // Returns the number of diamonds that restocking costs. The price rises each time the player
+  // restocks on the same day.
   static int refreshCost(int refreshes) { return 10 << std::clamp(refreshes, 0, 4); }
 
  private:
@@ -88,7 +88,7 @@ class GuildBuildingBook {
   static inline int maxGuildSize_ = 0;
 };
 
-// The current level of one of the guild's buildings, and the resources it has received.
+// The level of one of the guild's buildings, and the resources donated to it.
 class GuildBuildingData : public Dispatcher {
  public:
   static constexpr Name BUILDING_UPDATE_EVENT{"GUILD_BUILDING_UPGRADE"};

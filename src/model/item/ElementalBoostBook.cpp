@@ -12,7 +12,7 @@ using namespace XMLReader;
 
 namespace {
 
-// Names used in the data files. The first one belongs to battle type 1.
+// Names used in the data files, starting with battle type 1.
 constexpr std::string_view battleTypes[] = {
     "node",      "pvp",   "pvplive",    "gvg",          "pve",     "fvf",        "gve",
     "guildraid", "arena", "arenaguild", "dailydungeon", "bosspvp", "battlefield"};

@@ -2,7 +2,7 @@
 
 #include "model/item/ItemData.h"
 
-// The player's items, with one stack for each item. Used-up stacks remain, with a quantity of 0.
+// The player's items, with one stack for each item. Empty stacks are kept.
 class Inventory {
  public:
   Inventory() = default;

@@ -4,7 +4,7 @@
 
 class ServerObject;
 
-// Something that takes effect when it is bought, and isn't added to the player's items.
+// Something that takes effect when it is bought, instead of being added to the player's items.
 class ServiceRef : public ItemRef {
  public:
   enum {

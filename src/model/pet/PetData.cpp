@@ -335,7 +335,7 @@ Ref<EquipmentData> PetData::getFirstEquippableItem(const EquipmentList& pieces) 
 }
 
 Record<PetDisplayRef> PetData::getDisplay() const {
-  // The returned pointer shares ownership of the record that contains the display.
+  // The returned pointer keeps the record that contains the display alive.
   const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr;
   if (const auto tier = skin ? skin->getTrainingRef(training()) : nullptr)
     return {tier, &tier->display()};

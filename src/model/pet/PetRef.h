@@ -127,7 +127,7 @@ class PetRef : public ItemRef {
   // Equipment without a subtype fits every pet.
   bool allowEquipmentSubtype(const Record<EquipmentSubtypeRef>& subtype) const;
 
-  // The artwork is always that of the last training tier.
+  // Always returns the artwork of the last training tier.
   AssetPath getAsset() const;
   std::string thumbnail() const override;
   std::string icon() const override;

@@ -12,7 +12,7 @@ struct PetRoster {
 
   Kinds summonable;  // highest rarity first
   PetList owned;     // one pet of each kind, strongest first
-  Kinds missing;     // closest to being summoned first
+  Kinds missing;     // sorted by how close they are to being summoned
 
   // Returns true if the player can summon or upgrade any pet.
   static bool canImproveAny(const Character& player);

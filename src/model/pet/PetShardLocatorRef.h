@@ -2,7 +2,7 @@
 
 #include "model/job/JobRef.h"
 
-// Describes where to find a pet's shards. Like any job, it can take the player there.
+// Describes where to find a pet's shards, and can take the player there.
 class PetShardLocatorRef : public JobRef {
  public:
   explicit PetShardLocatorRef(const pugi::xml_node& locator)

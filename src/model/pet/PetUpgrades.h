@@ -20,7 +20,7 @@ Ref<PetData> applySummon(Character& player, const ServerObject& answer);
 
 struct ExpProgress {
   int level;
-  // Experience gained since the start of the level, and the total needed for the next one.
+  // Experience gained since reaching the level, and the amount between this level and the next.
   int gained, span;
   int needed() const { return span - gained; }
 };

@@ -8,7 +8,7 @@ struct GauntletKind {
 
   // Adds the boss of the current event to the front of the team, if there is one.
   std::vector<Ref<PetData>> withBoss(std::vector<Ref<PetData>> team) const;
-  // Returns the uids of the player's weakest pets, which defend players who haven't chosen a team.
+  // Returns the uids of the player's weakest pets. They defend players who haven't chosen a team.
   std::vector<int> fallbackDefense() const;
 
   int eventType;

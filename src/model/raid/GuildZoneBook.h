@@ -14,7 +14,7 @@ class RevampedGuildRaidBattleRef : public BattleRef, public IBattleAsset {
 
   int id() const { return id_; }  // index in battles()
   int raidID() const { return raidID_; }
-  int raidHealthMod() const { return raidHealthMod_; }  // damage to the raid after a victory
+  int raidHealthMod() const { return raidHealthMod_; }  // damage that a victory does to the raid
   int honorCost() const { return honorCost_; }
   int exp() const { return exp_; }
   std::string battleBGAssetName() const override { return battleBG_; }
@@ -34,7 +34,7 @@ class RevampedGuildRaidRef : public BaseRef {
   int type() const { return type_; }
   double health() const { return health_; }
   double duration() const { return duration_; }                // time limit in minutes
-  double cooldown() const { return cooldown_; }                // minutes until the next raid
+  double cooldown() const { return cooldown_; }                // minutes between two raids
   const std::string& loreLink() const { return loreLink_; }    // dialogue that tells its story
   const std::string& bossImage() const { return bossImage_; }  // path, may be empty
   const std::string& backgroundImage() const { return background_; }

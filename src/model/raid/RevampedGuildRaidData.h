@@ -25,7 +25,8 @@ class RevampedGuildRaidData : public Dispatcher {
   // Returns the milliseconds left to win the raid, or a negative number after the end.
   double duration() const;
   void setDuration(double milliseconds);
-  // Returns the milliseconds until the raid can be summoned again, or a negative number after that.
+  // Returns the milliseconds until the raid can be summoned again, or a negative number if it
+  // already can.
   double cooldown() const;
   void setCooldown(double milliseconds);
 

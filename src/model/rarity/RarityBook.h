@@ -2,7 +2,8 @@
 
 #include "model/book/Catalogue.h"
 
-// A rarity of items. The ids are in ascending order, and each fusion raises a pet's rarity by one.
+// The rarity of an item. A higher id means a rarer item, and each fusion raises a pet's rarity by
+// one.
 class RarityRef : public LinkedRef {
  public:
   RarityRef(int id, const pugi::xml_node& rarity);

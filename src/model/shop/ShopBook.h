@@ -41,7 +41,7 @@ struct SalesBannerRef : DateRef {
   int bundleID = 0;              // id of the bundle or starter pack
   bool isStarterPack = false;
   int sortID = 0;
-  int secondsLeft = 0;  // for starter packs
+  int secondsLeft = 0;  // only used for starter packs
 };
 
 class ShopBook : public Catalogue<ShopTabRef> {

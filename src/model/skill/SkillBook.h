@@ -45,7 +45,7 @@ class SkillFXRef : public SkillSounds {
   bool grounded_, loadLocal_;
 };
 
-// An effect of a buff, which the server applies.
+// An effect of a buff. The server applies it.
 struct SkillEffectRef {
   enum {
     TYPE_NONE,

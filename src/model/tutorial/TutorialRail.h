@@ -77,7 +77,7 @@ class TutorialRail : public Object {
   // The first zone, and the ids of two of its nodes.
   static constexpr int ZONE_ONE = 1, BATTLE_THREE = 3, BATTLE_FOUR = 4;
 
-  // `state` is an entry in the answer to a log-in.
+  // `state` is an entry in the answer to a login request.
   explicit TutorialRail(const ServerObject& state);
 
   static void setAction(int rail, int step, TutorialAction action);

@@ -20,7 +20,7 @@ class TutorialRailManager : public Object {
                               *TUTORIAL_BATTLE_THREE_TRIGGERED_NAME = "battlethree",
                               *TUTORIAL_STORY_GUILD_NAME = "storyguild";
 
-  // Reads the answer to a log-in, and sends the steps of all rails to the server.
+  // Reads the answer to a login request, and sends the steps of all rails to the server.
   explicit TutorialRailManager(const ServerObject& answer);
 
   // Returns true if the player has completed the opening tutorial.

@@ -40,7 +40,7 @@ class SaveState {
 
   void forgetPlayer();  // called when the player logs out
 
-  // Account and log-in
+  // Account and login
   TEXT_SETTING(uid, setUid, "UID")
   TEXT_SETTING(userName, setUserName, "USERNAME")
   TEXT_SETTING(email, setEmail, "EMAIL")

@@ -9,8 +9,8 @@
 using VariableReader = std::function<void(const pugi::xml_node& variables)>;
 std::vector<VariableReader>& variableReaders();
 
-// A variable that is read like a function, for example VariableBook::energyMax(). It is 0, empty or
-// false until the static data has been loaded.
+// A variable that is called like a function, for example VariableBook::energyMax(). It is 0, empty
+// or false until the static data has been loaded.
 template <class T>
 class Variable {
  public:
@@ -81,7 +81,7 @@ class VariableBook {
   static inline Variable<int> maxGuildAnnouncement{"maxGuildAnnouncement"};
   static inline Variable<int> friendsMax{"friendsMax"};
   static inline Variable<bool> chatEnabled{"chatEnabled"};
-  static inline Variable<std::string> chatAgeConfirm{"chatAgeConfirm"};  // question, may be empty
+  static inline Variable<std::string> chatAgeConfirm{"chatAgeConfirm"};  // may be empty
   static inline Variable<std::string> chatAgeDoubleConfirm{"chatAgeDoubleConfirm"};
   static inline Variable<std::string> chatTermsOfService{"chatTermsOfService"};
   static inline Variable<Texts> chatChannels{"chatChannels"};

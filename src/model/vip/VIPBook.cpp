@@ -5,8 +5,8 @@
 using namespace XMLReader;
 
 int VIPBonusTypes::getType(std::string_view name) {
-  // The first word that is contained in the name determines the type. The words are in the order of
-  // the constants.
+  // Keywords in the order of the constants. The first keyword that the name contains determines the
+  // type.
   constexpr std::string_view words[] = {
       "gold", "exp", "energy", "honor", "tickets", "vip_daily_jobs", "vip_max_jobs"};
   const std::string lower = lowerCase(name);

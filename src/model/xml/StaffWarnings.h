@@ -3,6 +3,6 @@
 #include <string>
 #include <vector>
 
-// Errors found in the static data. Players with staff rights see them after the log-in.
+// Errors found in the static data. Players with staff rights see them after logging in.
 std::vector<std::string>& staffWarnings();
 void warnStaff(const std::string& text);

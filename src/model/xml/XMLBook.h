@@ -6,7 +6,7 @@
 
 class ServerObject;
 
-// The files with the static data. They are only kept while the catalogues are built.
+// The files with the static data. They are only kept until the catalogues have been built.
 class XMLBook {
  public:
   // Replaces all files with those in the message. Skips damaged files with a warning.

@@ -39,8 +39,8 @@ std::vector<int> ids(const pugi::xml_node& element, const char* name);
 Point point(const pugi::xml_node& element, const char* name);
 
 using Elements = std::vector<pugi::xml_node>;
-// Returns the child elements with this name in document order. If `group` is given, looks for them
-// inside all children with that name.
+// Returns the child elements with this name in document order. If `group` is given, searches inside
+// the children named `group`.
 Elements elements(const pugi::xml_node& parent, const char* name);
 Elements elements(const pugi::xml_node& parent, const char* group, const char* name);
 
