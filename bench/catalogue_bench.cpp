@@ -10,7 +10,7 @@
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
 
-// Measures the log-in to a full-size game, with 1,500 pets, 6,000 items and 40 zones. Its data
+// Measures logging in to a full-size game, with 1,500 pets, 6,000 items and 40 zones. Its data
 // consists of many copies of the local server's records.
 
 namespace {

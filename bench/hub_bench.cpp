@@ -58,7 +58,7 @@ void show(benchmark::State& state, View view, bool firstTime) {
   }
   for (auto _ : state) {
     view.show(menu);
-    game.wait(200);  // for its pictures and its opening animation
+    game.wait(200);  // lets the pictures load and the opening animation finish
     frame();
     state.PauseTiming();
     goBack();

@@ -11,7 +11,7 @@
 #include "ui/drosks/DroskansPopup.h"
 
 // Measures the roster of a game with 500 pets. The player owns four fifths of them and has shards
-// for all. The times don't include drawing.
+// for every pet. The times don't include drawing.
 
 namespace {
 

@@ -76,7 +76,7 @@ bool shows(TextField& field, int contrast) {
   return false;
 }
 
-// Finds texts that are hidden by the tutorial, although it points at them.
+// Finds text that the tutorial points at, but also covers.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   std::vector<Rect> lifted;
   for (int i = 0; i < lesson.count(); ++i)

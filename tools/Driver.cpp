@@ -298,7 +298,7 @@ void Driver::hold(Point at) {
   wait(longPress);
 }
 
-// The target may be covered by the object that is being dragged, so it needn't be clickable.
+// The target needn't be clickable, because the dragged object may cover it.
 void Driver::move(const std::string& path) {
   expect(path);
   const DisplayObject* free = withinReach(path);

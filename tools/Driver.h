@@ -55,7 +55,7 @@ class Driver {
   // Like until() and untilGone(), but with a short timeout, which is enough for an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // Fails unless the object is disabled, but otherwise clickable.
+  // Expects the object to be disabled. Also fails if the object is covered or off the screen.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
@@ -74,14 +74,14 @@ class Driver {
   // Starts a long press, which lasts until release() or the next press.
   void hold(const std::string& path) { hold(aim(path)); }
   void hold(Point at);
-  // Moves the pointer, whether it is pressed or not.
+  // Moves the pointer without pressing or releasing it.
   void move(const std::string& path);
   void move(Point to);
   void release();
   void drag(const std::string& from, const std::string& to);
   void drag(Point from, Point to);
   void wheel(Point at, double delta);
-  // Turns the wheel over a list until an object in it can be clicked.
+  // Scrolls a list with the wheel until an object in it can be clicked.
   void scroll(const std::string& list, const std::string& path);
   void type(const std::string& text);
   // Replaces the contents of the text field at this point.
@@ -99,14 +99,14 @@ class Driver {
   // Ignores flaws that contain this text from now on.
   void allow(const std::string& text) { allowed_.push_back(text); }
 
-  // Restarts the game, and fails unless the player has the same currencies, items and pets after a
-  // new log-in.
+  // Restarts the game and logs in again. Fails if the player's currencies, items or pets have
+  // changed.
   void audit();
   std::string holdings() const;  // the values that audit() compares, as JSON
 
   // Plays at random, and writes each step to `log` as a command of `drive`. Fails if a screen has
-  // no way out, or if hardly anything could be clicked. Unless messages are being garbled, also
-  // fails if there are unseen flaws or if audit() fails.
+  // no way out, or if hardly anything could be clicked. If no messages are being garbled, unseen
+  // flaws and a failed audit() also count as failures.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
   // Returns the class, name, box and text of the object and its descendants, one per line.

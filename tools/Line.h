@@ -7,8 +7,7 @@
 #include "tools/Garbler.h"
 
 // The connection between the server and the Driver's game. It adds two switches to the server:
-//   lag MS             delays all messages from the server, and the end of the connection, by this
-//                      time on the game's clock
+//   lag MS             delays everything from the server by MS milliseconds of game time
 //   garble SEED COUNT  damages one in COUNT replies and pushes, or none if COUNT is 0
 // Requests aren't delayed, so that a script knows when the server has handled them.
 class Line : public Object {

@@ -79,7 +79,7 @@ class Dice {
 
   Commands step(const Stage& stage, const Choices& choices) {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
-    // Force a new log-in now and then, because its reply is the largest message.
+    // Disconnect now and then, because the reply to a log-in is the largest message.
     if (game_.line().garbler && below(150) == 0) return {"server drop"};
     if (below(10) == 0) return {"server refuse 26", move(stage, choices)};
     return {move(stage, choices)};
@@ -123,8 +123,8 @@ class Dice {
     return commands;
   }
 
-  // Returns a plausible value for a field. Names end in a number, so that a field for digits isn't
-  // left empty.
+  // Returns a plausible value for a field. Names contain digits, because some fields accept nothing
+  // else.
   std::string answerFor(const std::string& field) {
     const auto is = [&](const char* kind) {
       return field.find(kind, field.rfind('/')) != field.npos;
@@ -143,8 +143,8 @@ class Dice {
   static std::string words(Point at) {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
-  // Returns the object that was tried least often. Otherwise, it could take very long to find the
-  // close button among many tiles.
+  // Returns the object that was tried least often. With a random choice, it could take very long to
+  // find the close button among many tiles.
   Point leastTried(const Choices& choices) {
     Choices::Place best = pick(choices.places);
     for (const Choices::Place& each : choices.places)
@@ -173,7 +173,8 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
   };
   Dice dice(seed, *this);
   Memory memory;
-  // The game quits when the player asks for it, and after an unreadable log-in reply.
+  // True once the game has quit, either at the player's request or after an unreadable log-in
+  // reply.
   bool ended = false;
   const auto listener = make<Object>();
   stage_->on(event::close, listener.get(), [&] { ended = true; });

@@ -38,7 +38,8 @@ double timeToSkip(Words& words) {
   return day - std::fmod(Loop::wallClock(), day) + (words.ended() ? 0 : words.number());
 }
 
-// What the player types. "$adminPassword" stands for that of the server's settings.
+// Returns the text to type. "$adminPassword" is replaced with the password from the server's
+// settings.
 std::string typedText(Driver& game, Words& words) {
   const std::string text = words.rest();
   return text == "$adminPassword" ? game.server().settings.adminPassword : text;

@@ -31,7 +31,7 @@ Rect shownBox(const DisplayObject& object);
 // Returns a point where a click reaches the object, or nothing if it is covered, disabled or
 // scrolled out of view.
 std::optional<Point> reach(const DisplayObject& object);
-// True if the object is disabled, but could otherwise be clicked.
+// True if the object is disabled, and neither covered nor off the screen.
 bool greyed(DisplayObject& object);
 // Marks each object that can be clicked in a different colour, and text fields in green. Leaves out
 // objects that cover more than half of the screen.

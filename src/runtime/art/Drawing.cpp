@@ -114,8 +114,8 @@ void Drawing::drawInBackground(Raster raster, int width, int height) const {
 }
 
 const Raster* Drawing::standIn(double scale, const Raster* other) const {
-  // Accept only sketches and rasters that are already in the graphics memory, because uploading
-  // another one could take too long.
+  // Accept a sketch, or a raster that has already been uploaded, because uploading a large raster
+  // could take too long.
   const auto ready = [=](const Raster& raster) {
     return !other || (&raster != other &&
                       (raster.wantedScale == 0 || TextureCache::shared().holds(*raster.pixels)));

@@ -7,7 +7,7 @@
 
 #include "runtime/art/Figure.h"
 
-// A figure is a zip archive. Its entry "manifest" contains the names of the others:
+// A figure is a zip archive. Its entry "manifest" contains the names of the other entries:
 //
 //   {"atlas": "atlas", "json": "skeleton", "image": ["kraken.png"]}
 //

@@ -70,8 +70,8 @@ Measures Measures::of(const std::string& svg) {
   if (tight != box) sketch = Sketch(shape, tight);
   Rect area = tight;
   if (shape != svg) {
-    // The size of a marker depends on the width of its line, so it can be much larger than a short
-    // line.
+    // The size of a marker depends on the width of its line, so a marker can be much larger than a
+    // short line.
     const double least = svg.find(" marker-") == svg.npos ? 30 : 300;
     const double room = std::max(least, 0.25 * std::max(tight.width, tight.height));
     const Sketch shadows(svg, tight.grown(room));

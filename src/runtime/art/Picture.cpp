@@ -63,8 +63,7 @@ void Picture::draw(Painter& painter) const {
   if (stretch.x > 0 && stretch.y > 0 && painter.visible(contentBounds().grown(shadow))) {
     painter.push(Matrix::scaling(1 / stretch.x, 1 / stretch.y), {}, 1);
     double scale = painter.drawingScale();
-    // Don't render a large picture again at every step while it zooms in, because that takes too
-    // long.
+    // Don't render a large picture again at every step of a zoom, because that takes too long.
     const Rect& box = drawing_->box();
     if (box.width * box.height > largeArea) scale = std::min(scale, painter.stageScale());
     if (detail > 0) scale = detail;

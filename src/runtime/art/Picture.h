@@ -8,7 +8,7 @@
 #include "runtime/display/Sprite.h"
 
 // Shows a drawing behind its children. A named picture receives pointer events wherever something
-// is drawn. Scenery, which has no name, passes them to its parent.
+// is drawn. An unnamed picture passes them to its parent.
 class Picture : public Sprite {
  public:
   enum class Role { named, scenery };

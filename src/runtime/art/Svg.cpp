@@ -166,7 +166,7 @@ static bool isFilled(const pugi::xml_node& shape) {
 }
 
 // Returns the attribute that can replace the opacity of a shape, or null. If a shape has only a
-// fill or only a stroke, making that transparent looks the same and is much faster to draw.
+// fill or only a stroke, fill-opacity or stroke-opacity looks the same and is much faster to draw.
 static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
   const char* own = stroked ? "stroke-opacity" : "fill-opacity";

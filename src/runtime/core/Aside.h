@@ -9,8 +9,8 @@ inline double threadMilliseconds() {
   return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
-// Excludes work from gameMilliseconds() while an Aside exists. Used by the local server and the
-// test driver, which run on the game's thread.
+// While an Aside exists, gameMilliseconds() doesn't advance. Used by the local server and the test
+// driver, which run on the game's thread.
 class Aside {
  public:
   Aside() {

@@ -30,8 +30,8 @@ class Event {
   bool stopped_ = false;
 };
 
-// An event handler. It wraps a member function or any other callable, which takes either no
-// argument or the type of event that it expects.
+// An event handler. It wraps a member function or any other callable that takes either the event or
+// no argument.
 class Handler {
  public:
   template <class C, class B, class... E>
@@ -54,7 +54,7 @@ class Handler {
       call_ = typed(std::move(callable), &F::operator());
   }
 
-  // Returns a copy of this handler that calls `first` beforehand.
+  // Returns a copy of this handler that calls `first` before it runs.
   Handler after(void (*first)()) const {
     Handler both = *this;
     both.call_ = [first, call = call_](Event& event) { first(), call(event); };

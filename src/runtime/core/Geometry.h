@@ -92,7 +92,7 @@ using Color = std::uint32_t;
 struct ColorTransform {
   double redMultiplier = 1, greenMultiplier = 1, blueMultiplier = 1;
   double redOffset = 0, greenOffset = 0, blueOffset = 0;
-  double light = 0;  // 0 covers the background, 1 adds the colours to it
+  double light = 0;  // blend mode: 0 covers the background, 1 adds the colours to it
 
   bool operator==(const ColorTransform&) const = default;
   // Returns a transform that applies this one first and then `outer`.

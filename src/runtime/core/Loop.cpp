@@ -152,8 +152,8 @@ double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() 
 
 bool RealTime::catchUp() {
   const double now = realTime(), passed = now - std::exchange(before_, now);
-  // Skip the frames missed during a long pause, for example while the machine was asleep. A second
-  // isn't a pause, because some desktops refresh a covered window only that often.
+  // Skip the frames missed during a long pause, for example while the machine was asleep. The limit
+  // is above one second, because some desktops refresh a covered window only once a second.
   const bool paused = passed > 2000;
   paused ? Loop::skip(passed) : Loop::step(passed);
   return !paused;

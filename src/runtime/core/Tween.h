@@ -21,11 +21,12 @@ struct TweenOptions {
   std::function<void()> stopped = {};  // called instead of `done` if the tween is stopped early
 };
 
-// Changes values over time. An owner can have several tweens, which end when it is destroyed.
+// Changes values over time. An owner can have several tweens, which end when the owner is
+// destroyed.
 class Tween {
  public:
-  // Calls `begin` after the delay, so that it can read the initial values. Then calls `apply` in
-  // every frame with the eased progress, which is exactly 1 at the end.
+  // Calls `begin` after the delay, to read the initial values. Then calls `apply` in every frame
+  // with the eased progress, which is exactly 1 at the end.
   static void run(const Object* owner, double seconds, std::function<void()> begin,
                   std::function<void(double)> apply, TweenOptions options = {});
   static void value(const Object* owner, double from, double to, double seconds,

@@ -85,7 +85,7 @@ void Credentials::save(const std::string& name, const std::string& password) {
   const std::lock_guard lock(known_->mutex);
   std::string& known = known_->passwords[name];
   // Don't store an unchanged password, because some services ask the user each time. Always pass on
-  // an empty one, because it may remove a password that couldn't be read.
+  // an empty password, because it may delete an entry that couldn't be read.
   if (!password.empty() && password == known) return;
   known = password;
   if (service) callService([=, store = service->save] { store(name, password); });

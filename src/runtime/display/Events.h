@@ -13,7 +13,7 @@ inline constexpr Name removed{"removed"}, toStage{"toStage"}, fromStage{"fromSta
 // enters or leaves an object.
 inline constexpr Name press{"press"}, release{"release"}, move{"move"}, click{"click"},
     rightClick{"rightClick"}, wheel{"wheel"}, over{"over"}, out{"out"};
-// Keyboard events go to the object with the focus and bubble from there.
+// Keyboard events are dispatched by the object that has focus, and bubble.
 inline constexpr Name keyDown{"keyDown"}, keyUp{"keyUp"}, focusIn{"focusIn"}, focusOut{"focusOut"};
 inline constexpr Name change{"change"}, copy{"copy"}, select{"select"}, link{"link"},
     scroll{"scroll"}, close{"close"}, clear{"clear"}, complete{"complete"};
@@ -26,7 +26,7 @@ class MouseEvent : public Event {
  public:
   MouseEvent(Name type, Point stage, bool bubbles = true) : Event(type, bubbles), stage(stage) {}
   Point stage;  // position on the stage, in pixels
-  // Lines to scroll up, and to the right. Negative values scroll down or to the left.
+  // Number of lines to scroll up and to the right. Negative values scroll down and to the left.
   double delta = 0, sideways = 0;
   bool shift = false;
 };

@@ -27,8 +27,8 @@ struct StyledText {
   const Run* runAt(int byte) const;
 };
 
-// Returns valid UTF-8 with "\n" as the only line break, and without other control characters except
-// tabs. Invalid bytes become replacement characters. The text is cut off after 100,000 bytes.
+// Returns valid UTF-8 with "\n" as the only line break, and with tabs as the only other control
+// characters. Invalid bytes become replacement characters. The text is cut off after 100,000 bytes.
 std::string cleanText(std::string_view text);
 
 // Returns markup for coloured text. `color` consists of hexadecimal digits.

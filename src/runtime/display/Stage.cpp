@@ -66,7 +66,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
 // Also called in every frame, because an object can move under a resting pointer.
 void Stage::update() {
   if (focus_ && focus_->stage() != this) setFocus(nullptr);
-  tellKeyboard();  // a field may have been destroyed while it had the focus
+  tellKeyboard();  // a field may have been destroyed while it had focus
   if (!inside_) return;
   setHovered(chain(&objectAt(pointer_)));
 }
@@ -108,7 +108,8 @@ void Stage::releasePointer() {
   KeepAlive keep;
   if (!std::exchange(pressed_, false)) return;
   const auto pressedOn = std::exchange(pressedOn_, {});
-  // Click the innermost object that contains the pointer both at the press and at the release.
+  // Click the innermost object that was under the pointer both when it was pressed and when it was
+  // released.
   DisplayObject* target = &objectAt(pointer_);
   while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
     target = target->parent();

@@ -19,8 +19,8 @@ class Stage : public Sprite {
   void setSize(int width, int height);
 
   void movePointer(Point to);
-  // Ignores a press that quickly follows a click, unless it hits the same object. Otherwise, a
-  // double click that closes a window would also press a button behind it.
+  // Presses the pointer. Has no effect right after a click on another object. Otherwise, a double
+  // click on a close button could also press a button behind the window.
   void pressPointer();
   void releasePointer();
   void endPress();  // releases the pointer without a click
@@ -35,20 +35,20 @@ class Stage : public Sprite {
   // other object.
   DisplayObject& objectAt(Point at);
 
-  // Presses a key. `held` is true for repetitions, which only text fields handle. Otherwise, the
-  // back key would close all windows at once.
+  // Presses a key. `held` is true if the key repeats because it is held down. Only text fields
+  // handle repeated keys, so holding the back key closes only one window.
   void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
   void releaseKey(int code, bool ctrl = false, bool shift = false);
   void typeText(const std::string& text);
-  // Shows text that an input method is still composing, with its caret.
+  // Shows unfinished text from an input method, with the caret at this position.
   void composeText(const std::string& text, int caret);
 
   // The text field that receives keyboard input.
   void setFocus(TextField* field);
   TextField* focus() const { return focus_.get(); }
-  // True if an on-screen keyboard is needed, because the focus is on an editable field.
+  // True if an editable field has focus, so that an on-screen keyboard is needed.
   bool wantsText() const;
-  // True if the field with the focus contains text, or if a key was pressed within the last second.
+  // True if the focused field contains text, or if a key was pressed within the last second.
   bool typing() const;
 
   void setActive(bool active);
@@ -58,7 +58,7 @@ class Stage : public Sprite {
   // input.
   bool calm = true;
 
-  // True if anything looks different since the last call.
+  // True if anything on the stage has changed since the last call.
   bool takeChanged();
 
  protected:
@@ -90,8 +90,8 @@ class Stage : public Sprite {
   Point clickedAt_;
   double clickedWhen_ = 0;
   Weak<TextField> focus_;
-  // Text that was accepted when a field lost the focus. It is ignored when the input method
-  // delivers it again.
+  // Text that was accepted when a field lost focus. It is ignored when the input method delivers it
+  // again.
   std::string committedText_;
   double typedAt_ = -1e9;
 };

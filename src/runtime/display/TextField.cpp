@@ -47,8 +47,8 @@ bool allows(const std::string& set, gunichar wanted) {
 
 enum class Stop { letter, word, backspace };
 
-// Returns the next place where the caret stops in the direction of `step`. A letter may consist of
-// several characters. Only `backspace` can stop inside one.
+// Returns the next position of the caret in the direction of `step`. Only `backspace` can stop
+// inside a letter that consists of several characters.
 int nextStop(std::string text, int from, int step, Stop wanted) {
   std::replace(text.begin(), text.end(), '_', 'x');  // treat underscores in names as letters
   std::vector<PangoLogAttr> places(characters(text) + 1);
@@ -529,8 +529,8 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  // The last pasted password, which must not be pasted into another field. SDL still returns it
-  // after an image has been copied.
+  // The last pasted password. Don't paste it into a visible field, because SDL returns it again
+  // after the user has copied an image.
   static std::string secret;
   const std::string copy = Clipboard::read();
   // Allow an e-mail address to be pasted elsewhere, even if it was first pasted into a password
@@ -647,7 +647,7 @@ void TextField::press(const MouseEvent& mouse) {
     select(0, length());
   }
   if (!my.selectable) return;
-  // Select with the pointer until it is released, even outside the field.
+  // Keep selecting until the pointer is released, even outside the field.
   stage->off(event::move, this);
   stage->on(event::move, this, [=, this, from = mouse.stage](MouseEvent& moved) {
     const double jitter = stage->stageHeight() / 120.0;  // ignore small movements during a click

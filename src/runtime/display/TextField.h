@@ -36,7 +36,8 @@ class TextField : public DisplayObject {
   const TextFormat& format() const;
   void setFormat(const TextFormat& format);
   void setTextSize(double size);
-  // How much the text size was reduced to fit the box. Setting another size resets it to 0.
+  // How much the text size was reduced to fit the box. Setting another text size resets this value
+  // to 0.
   double shrunkBy = 0;
   void setTextColor(Color color);
   void setEffect(std::optional<TextEffect> effect);
@@ -80,7 +81,7 @@ class TextField : public DisplayObject {
   // whenever the caret has moved.
   void setEditable(bool editable);
   bool editable() const;
-  // Sets whether text can be selected with the pointer. Editable fields must set this too.
+  // Sets whether text can be selected with the pointer. Editable fields need this too.
   void setSelectable(bool selectable);
   // Sets whether dots are shown instead of the text. Hidden text can't be copied.
   void setPassword(bool hidden);
@@ -90,13 +91,13 @@ class TextField : public DisplayObject {
   void setMaxLength(int characters);  // 0 for no limit
   bool tabEnabled = true;
   void select(int from, int to);
-  bool marked() const;  // true if text is selected and the field has the focus
+  bool marked() const;  // true if text is selected and the field has focus
   Rect caret() const;
 
-  // Called by the stage for the field that has the focus.
+  // Called by the stage for the field that has focus.
   void type(std::string_view text);
-  // Shows text at the caret that an input method is still composing. It is accepted when the field
-  // loses the focus. `caret` is the position within this text, in characters.
+  // Shows unfinished text from an input method. The text is accepted when the field loses focus.
+  // `caret` is the position of the caret within this text, in characters.
   void compose(std::string_view text, int caret);
   const std::string& composed() const;
   bool composing() const { return !composed().empty(); }

@@ -83,7 +83,7 @@ PangoAttrList* attributes(const StyledText& text, double unit) {
   return list;
 }
 
-// Returns how much of a paragraph to shape at once, in bytes. Stops inside a word that is too long.
+// Returns how many bytes of a paragraph to shape at once. Splits a word only if it is too long.
 int portionOf(std::string_view paragraph) {
   if (paragraph.size() <= maxWord) return static_cast<int>(paragraph.size());
   const char* start = paragraph.data();
@@ -106,7 +106,7 @@ StyledText partOf(const StyledText& text, int start, int end) {
   return part;
 }
 
-// Breaks lines between words, and within a word only if it is wider than a line.
+// Breaks lines between words. Only words that are wider than a line are split.
 void breakLines(PangoLayout* layout, int width) {
   int widest, count;
   pango_layout_set_width(layout, width);
@@ -214,7 +214,7 @@ void TextLayout::addParagraph(const StyledText& text, const TextFormat& format, 
     const int lineEnd = lineStart + (shaped ? shaped->length : 0);
     PangoRectangle logical{};
     if (shaped) pango_layout_line_get_extents(shaped, nullptr, &logical);
-    // A word that can't be broken doesn't make the line wider than its field.
+    // A word that can't be broken may extend beyond the field, but doesn't count towards the width.
     const double width =
         std::min(shapes_->length(logical.width), shapes_->wrapWidth.value_or(INFINITY));
     Line line{lineStart, lineEnd, 0, 0, 0, 0, width, paragraph.align};

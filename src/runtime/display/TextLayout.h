@@ -31,8 +31,8 @@ class TextLayout {
   int lineAt(int place) const;
   // True if the line is written from right to left, even if parts of it are not.
   bool isRightToLeft(int line) const;
-  // Returns the horizontal position of a byte index. Where the writing direction changes, the two
-  // adjacent characters have different positions, and `behind` selects the previous one.
+  // Returns the horizontal position of a byte index. Where the writing direction changes, an index
+  // has two positions, and `behind` selects the one next to the previous character.
   double position(int line, int place, bool behind = false) const;
   // Returns the index between two characters that is closest to this position.
   int placeAt(int line, double x) const;

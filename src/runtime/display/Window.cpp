@@ -124,7 +124,7 @@ Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
   // Don't ignore the click that activates the window.
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   // Without this hint, newer versions of SDL open too small a window on high-resolution screens.
-  // They ignore hints of normal priority.
+  // The hint needs the highest priority to take effect.
   SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
   // Set the names that the desktop and its volume mixer show.
   SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
@@ -195,7 +195,7 @@ void Window::center() {
 // Gives the window its intended size, or less if it doesn't fit on the desktop together with its
 // frame.
 void Window::fitDesktop() {
-  // Space for the frame and panels. With less, GNOME maximises the window at 1366 x 768.
+  // Space for the frame and panels. With less space, GNOME maximises the window at 1366 x 768.
   constexpr double frame = 96;
   const double scale = Desktop::scale(window_);
   SDL_Rect free{};
@@ -261,7 +261,8 @@ int Window::swapInterval() {
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
   const int swapInterval = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
-  // Under Wayland, don't wait for more than two refreshes, because X11 assumes a rate of 60 Hz.
+  // Under Wayland, wait for two refreshes at most, because X11 assumes that the screen runs at 60
+  // Hz.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
   return nested ? std::min(swapInterval, 2) : swapInterval;
 }
@@ -330,8 +331,8 @@ void Window::takeEvents(double wait) {
 }
 
 void Window::take(const std::vector<SDL_Event>& events) {
-  // When a key press ends a Korean word, SDL reports the key and its character before the word.
-  // Handle them last.
+  // When a key press completes a Korean word, SDL reports the key before the word. Handle the word
+  // first.
   std::vector<SDL_Event> early;
   for (const SDL_Event& event : events) {
     const bool key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
@@ -430,7 +431,7 @@ void Window::takeButton(const SDL_MouseButtonEvent& button) {
   } else if (button.button == SDL_BUTTON_RIGHT && !down) {
     stage_->rightClickPointer();
   }
-  // After a finger is lifted, the pointer isn't on anything.
+  // After a finger is lifted, there is no pointer.
   if (!down && button.which == SDL_TOUCH_MOUSEID) stage_->losePointer();
 }
 

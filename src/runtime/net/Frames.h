@@ -6,8 +6,8 @@
 #include "runtime/net/ServerObject.h"
 
 // Reads and writes the messages on a connection. Each side first sends a greeting of four bytes,
-// which contains the protocol and its version. Then each message is sent as a frame, which consists
-// of its length in four bytes, highest byte first, and the object.
+// which contains the protocol and its version. Then each message is sent as a frame: its length in
+// four bytes, highest byte first, followed by the object.
 class Frames {
  public:
   static void writeGreeting(ServerObject::Bytes& to);

@@ -54,8 +54,8 @@ void MessageSocket::open(const std::string& host, int port, bool secure) {
       });
 }
 
-// Connects to the next address of the host. After a moment without an answer, another address is
-// tried at the same time, because the first one may never answer.
+// Connects to the next address of the host. If it doesn't answer quickly, tries the following
+// address at the same time.
 void MessageSocket::tryNext() {
   if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
   const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
@@ -107,8 +107,8 @@ void MessageSocket::read() {
   });
 }
 
-// Handles one message at a time, so that other connections get their turn. Continues reading when
-// there are no more messages.
+// Handles the next message, or waits for more data. Other connections get their turn between two
+// messages.
 void MessageSocket::take() {
   try {
     if (!greeted_) {

@@ -13,8 +13,8 @@
 #include "runtime/net/Frames.h"
 #include "runtime/net/Network.h"
 
-// One end of a connection that transfers message objects. Client and server both use this class. If
-// the peer sends anything else, the connection is closed.
+// One end of a connection that transfers message objects. Client and server both use this class.
+// The connection is closed if the peer sends invalid data.
 class MessageSocket : public Object {
  public:
   struct Events {

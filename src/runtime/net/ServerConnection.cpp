@@ -16,8 +16,8 @@ ServerConnection::~ServerConnection() { forget(); }
 
 void ServerConnection::connect(const std::string& settingsAddress) {
   forget();
-  // The request must be secure, because anyone who could change this file would receive the
-  // passwords.
+  // The request must be secure. Otherwise, an attacker could replace the server's address in this
+  // file and receive the passwords.
   settings_ =
       WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); },
                       {.secure = true, .service = true});

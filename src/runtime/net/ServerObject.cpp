@@ -67,7 +67,7 @@ using Parser = nlohmann::detail::json_sax_dom_parser<
     Json, nlohmann::detail::iterator_input_adapter<const std::uint8_t*>>;
 #endif
 
-// Rejects messages that are too deep or too large before memory is allocated for them.
+// Rejects messages that are too large or too deeply nested, before memory is allocated for them.
 class Reader : public Parser {
  public:
   explicit Reader(Json& to) : json_sax_dom_parser(to, false) {}

@@ -84,7 +84,7 @@ class WebClient {
     }
   }
 
-  // Starts a request that has been waiting for its turn, and its timeout.
+  // Starts a waiting request and its timeout.
   void begin(WebRequest* request) {
     if (request->timeout_) return;
     request->began_ = Loop::now();
@@ -161,7 +161,7 @@ Ref<WebRequest> WebRequest::start(const std::string& url, const std::string* bod
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long{CURL_REDIR_POST_301});
   // Some firewalls reject requests without a user agent.
   curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
-  // Leave enough time for a second address, because curl spends half of it on the first one.
+  // Leave enough time for a second address, because curl spends half of the time on the first one.
   curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request->options_.timeout * 2000 / 3));
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPALIVE, 1L);  // as in MessageSocket
   curl_easy_setopt(handle, CURLOPT_TCP_KEEPIDLE, 45L);

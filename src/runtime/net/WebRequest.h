@@ -35,8 +35,8 @@ struct WebOptions {
   bool service = false;
 };
 
-// A request to an http or https address. `done` is called once, in a later step of the loop, unless
-// the owner is gone by then.
+// A request to an http or https address. `done` is called once, in a later iteration of the loop,
+// unless the owner has been destroyed.
 class WebRequest : public Object {
  public:
   using Done = std::function<void(const WebReply& reply)>;
@@ -51,8 +51,8 @@ class WebRequest : public Object {
 
   void cancel();
   void hurry();  // moves the request ahead of older ones that are still waiting
-  // Makes new requests ignore idle connections and cached addresses, which may no longer work after
-  // the machine has joined another network.
+  // Makes new requests open new connections and look up addresses again. Call this when the network
+  // may have changed.
   static void forgetConnections();
   static inline std::string agent = "droskans";  // user agent, with the version once it is known
   // Returns the number of unfinished requests.

@@ -38,7 +38,7 @@ class Painter {
   void popClip();
 
   void picture(const Pixels& pixels, const Rect& to);
-  // Draws a part of the picture, which is given in pixels.
+  // Draws the area `part` of a picture, in pixels, stretched to the rectangle `to`.
   void picture(const Pixels& pixels, const Rect& part, const Rect& to);
   void rectangle(const Rect& area, Color color, double alpha);
 

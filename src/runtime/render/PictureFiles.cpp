@@ -91,8 +91,8 @@ class Unpacked {
   z_stream zip_{};
 };
 
-// Removes texts, colour profiles and other metadata, because libpng would decompress them at any
-// size.
+// Removes text, colour profiles and other metadata, because libpng would decompress them without a
+// size limit.
 std::vector<std::uint8_t> withoutExtras(std::span<const std::uint8_t> file) {
   static constexpr std::string_view wanted[] = {"IHDR", "PLTE", "IDAT", "IEND",
                                                 "tRNS", "gAMA", "cHRM", "sRGB"};
