@@ -131,7 +131,7 @@ Accounts::Accounts(const std::string& file) : file_(file) {
   std::error_code ignored;
   if (fs::create_directories(folder, ignored))
     fs::permissions(folder, fs::perms::owner_all, ignored);
-  // Don't start if the disk is full, because every log-in would fail.
+  // Don't start if the disk is full, because nobody could log in.
   constexpr std::uintmax_t least = 1 << 20;
   if (fs::space(folder, ignored).available < least) throw DiskError("the disk is full");
   for (const fs::path part : {file, file + "-wal"})

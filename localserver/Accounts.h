@@ -14,8 +14,8 @@ namespace localserver {
 
 class Session;
 
-// A player's account. Its state contains the fields that clients receive at the log-in, and private
-// fields, whose names start with "_".
+// A player's account. The state contains the fields that clients receive when they log in, and
+// private fields whose names start with "_".
 struct Player : Stored {
   Player(Journal& journal, int id, const Json& state) : Stored(journal, "", id, state), id(id) {}
 
@@ -49,8 +49,8 @@ class Accounts {
   // Adds a login for the player. Replaces any existing login with the same name.
   void link(const std::string& login, const std::string& secret, const Player& player);
 
-  // These return null if there is no such player. Names and player IDs are not case-sensitive. New
-  // names can be found only after save().
+  // These return null if there is no such player. Names and player IDs are not case-sensitive.
+  // withName() finds new names only after save().
   Player* withId(int id);
   Player* withName(const std::string& name);
   Player* withPlayerId(const std::string& playerId);

@@ -34,13 +34,13 @@ struct WebAnswer {
 
 // Serves a folder over HTTP on the loopback interface, in separate threads. If a picture exists
 // only as X.svg, requests for X.png and X.jpg both return it as a PNG. Files that aren't in the
-// folder are taken from build/drawings, where the build puts the pictures drawn by scripts.
+// folder are taken from build/drawings, which contains the pictures drawn by scripts.
 class ContentHost {
  public:
   using Services = std::function<WebAnswer(const WebCall& call)>;
 
-  // `files` maps paths to texts that are served from memory. `services` handles requests below
-  // /web/ on the thread of the event loop.
+  // `files` maps paths to content that is served from memory. `services` handles requests below
+  // /web/ on the event loop's thread.
   ContentHost(const std::string& folder, int port, std::map<std::string, std::string> files,
               Services services = {});
   ~ContentHost();

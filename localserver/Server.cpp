@@ -143,8 +143,8 @@ void Session::close() {
   if (player) server.change([&] { leaveGame(); });
 }
 
-// Logs the player in. Any previous session is closed first, because leaving its battle can change
-// the player's record.
+// Logs the player in. Closes any previous session first, because leaving a battle can change the
+// player's record.
 Json Session::enterGame(Player& entering) {
   if (server.accounts.isDamaged(entering)) throw Refusal{ErrorCode::LOGIN_ERROR};
   leaveGame();
@@ -341,7 +341,7 @@ void Server::dismissStranger() {
     Ref(*std::ranges::find_if(sessions, isStranger))->close();
 }
 
-// Adds fields that are missing in stored players, because clients expect all of them. A player
+// Adds fields that are missing from stored players, because clients expect all of them. A player
 // whose record is damaged gets the state of a newcomer.
 void Server::completePlayers() {
   const Json newcomer = readAccountFile("newcomer.json").at("state");

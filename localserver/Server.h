@@ -20,7 +20,7 @@ namespace localserver {
 class Server;
 class Session;
 
-// Thrown to reject a request. The player sees the text of the error code.
+// Thrown to reject a request. The player sees the message for the error code.
 struct Refusal {
   int code;
 };
@@ -34,14 +34,13 @@ struct Action {
   int code;
 };
 
-// A request that the server answers. `answer` returns the fields of the reply, or nullptr to send
-// no reply. Don't write `return {};` for an empty reply, because it also means nullptr and the
-// client would wait for a minute.
+// Handles one kind of request. `answer` returns the fields of the reply, or nullptr to send no
+// reply. For an empty reply, return Json::object(), because `{}` means nullptr.
 //
 // If `answer` throws, all its changes to players and shelves are undone. If it returns ACTION_ERROR
 // instead, they are saved. To reply with a different action code, include ACTION_TYPE.
 struct Answer {
-  enum Access { PLAYER, ANYONE };  // ANYONE includes clients before the log-in
+  enum Access { PLAYER, ANYONE };  // ANYONE includes clients that aren't logged in
 
   int dalc;
   Action action;
@@ -60,11 +59,11 @@ struct Hook {
   // Called every second for each player who is logged in. An error for one player doesn't affect
   // the others.
   void (*eachSecondFor)(Server& server, Player& player) = nullptr;
-  // Adds computed values to the reply to a log-in.
+  // Adds computed values to the record that players receive when they log in.
   void (*record)(Server& server, Player& player, Json& record) = nullptr;
   // Adds fields to the profile that other players see.
   void (*profile)(Server& server, const Player& player, Json& profile) = nullptr;
-  void (*entered)(Server& server, Player& player) = nullptr;  // called after a log-in
+  void (*entered)(Server& server, Player& player) = nullptr;  // called after the player logs in
   void (*left)(Server& server, Player& player) = nullptr;     // called after the session ends
   int order = 0;                                              // hooks with a lower number run first
 };
@@ -121,9 +120,9 @@ class Session : public Object {
   void leaveRoom();
 
   Server& server;
-  Player* player = nullptr;  // null before the log-in
+  Player* player = nullptr;  // null until the player logs in
   Ref<GameRoom> room;        // null outside of battles
-  bool staff = false;        // true after the staff log-in
+  bool staff = false;        // true if logged in as staff
   // Time when the player joined the queue for live battles. Entering any battle clears it.
   std::optional<double> queuedAt;
 
@@ -158,8 +157,8 @@ class Server : public Object {
   std::string control(const std::string& line);
 
   // Runs `work` and saves its changes to players and shelves, or undoes them if it throws. Timers
-  // have to call this, but requests and moves in rooms already run within a change. A nested call
-  // becomes part of the outer change.
+  // must call this. Requests and battle moves already run within a change. A nested call becomes
+  // part of the outer change.
   void change(const std::function<void()>& work);
   // Calls `repair` if the current change is undone. Use it to undo anything that isn't stored in
   // players or shelves.
@@ -177,7 +176,7 @@ class Server : public Object {
   bool battlesEnabled = true;
   bool residentsAwake = settings.residentsAwake;
   bool silent = false;  // true to ignore all requests
-  bool open = false;    // true to accept other users of this machine and reject log-ins by platform
+  bool open = false;    // true to accept other users of this machine and reject platform logins
   std::vector<std::string> startingLogins;  // the command "open" changes their passwords
   struct PlannedRefusal {
     int code = 0, dalc = 0, action = 0;  // dalc 0 means any request

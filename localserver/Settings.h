@@ -19,7 +19,7 @@ struct Settings {
   // Reads "localserver/settings.json". The database path in that file is relative to the user's
   // data folder.
   static Settings read();
-  // Returns settings for a separate server on free ports, so that several can run at once.
+  // Returns settings for a separate server on free ports, so that several servers can run at once.
   static Settings isolated(const std::string& database = ":memory:",
                            const std::string& data = "localserver/data");
 };

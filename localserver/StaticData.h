@@ -10,10 +10,10 @@ namespace localserver {
 
 // The catalogues in data/*.xml, which every client receives when it connects.
 //
-// An element with repeat="7" occurs every 7 days. Its startDate and endDate, such as
-// 2024-01-01T00:00:00Z, are the dates of any one occurrence. Clients receive the previous
-// occurrence, the current one, and those of the next five weeks. Events, and elements without an
-// id, get an id that is based on their start date.
+// An element with repeat="7" recurs every 7 days. Its startDate and endDate, such as
+// 2024-01-01T00:00:00Z, can be those of any occurrence. Clients receive the previous occurrence,
+// the current one, and those of the next five weeks. Events, and elements without an id, get an id
+// that is based on their start date.
 class StaticData {
  public:
   explicit StaticData(const std::string& folder);
@@ -23,7 +23,7 @@ class StaticData {
   void put(const std::string& name, const std::string& text);
   // Sends clients this text instead of the file's content, or omits the file if the text is empty.
   void spoil(const std::string& name, const std::string& text);
-  // Returns the files for a client, as a list of names and compressed texts.
+  // Returns the names and compressed contents of all files, to send to clients.
   Json batch();
   // Returns the root element of a file, or an empty node if there is no such file.
   pugi::xml_node root(const std::string& name) const;
@@ -38,7 +38,7 @@ class StaticData {
   };
 
   std::map<std::string, File> files_;
-  int day_ = 0;  // the day of the last update, counted from 1970
+  int day_ = 0;  // day of the last update, in days since 1970
 };
 
 }  // namespace localserver

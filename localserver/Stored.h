@@ -10,7 +10,7 @@
 namespace localserver {
 
 // A record in the database. Use a const reference for reading, because each record that was opened
-// for writing is checked for changes when the request ends. Don't keep references after the
+// for writing is checked for changes when the request ends. Don't keep references beyond the
 // request.
 class Stored {
  public:
@@ -54,7 +54,7 @@ class Shelf {
       : journal_(journal), name_(std::move(name)), counters_(counters) {}
 
   const Json* find(const Json& key) const;  // null if there is no such record
-  // Creates an empty object if there is no such record.
+  // Returns a record for writing. Adds an empty one if there is no such record.
   Json& edit(const Json& key);
   // Adds a record and returns its id. Ids start at 1 and are never reused.
   int add(Json record);

@@ -56,7 +56,7 @@ WebAnswer WebServices::social(const WebCall& call) {
   return {200, Json{{"token_for_business", token.substr(prefix.size())}}.dump()};
 }
 
-// Returns the ticket's number, or an error message for the player.
+// Returns the number of the new support ticket, or an error message for the player.
 WebAnswer WebServices::support(const WebCall& call) {
   if (call.path != "support/support.php") return {404, ""};
   if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)

@@ -316,7 +316,7 @@ std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pe
   const auto fits = [&](const Pet& pet) {
     const bool own = pet.place.side == actor.place.side;
     const bool withChosen = chosen && pet.place.side == chosen->place.side;
-    // Whether the pet matches each Target, in the order of the enum.
+    // True for each Target that the pet matches, in the order of the enum.
     const bool answers[] = {false,
                             true,
                             &pet == &actor,
@@ -343,8 +343,8 @@ std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet*
   return pets;
 }
 
-// Returns the targets that can be chosen for a skill, or a single null if the skill needs no
-// choice.
+// Returns the pets that can be chosen as the target of a skill, or a single null if the skill needs
+// no choice.
 std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
   std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
@@ -446,8 +446,8 @@ int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool crit
   return pet.health - before;
 }
 
-// Ends all buffs that the pet loses when it faints. Passive buffs last until the pet that gave them
-// faints.
+// Removes all buffs from the pet, except passive buffs from other pets. Also removes the passive
+// buffs that this pet has given to others.
 void Combat::faint(Pet& pet) {
   sides_[pet.place.side].tally.fainted.push_back(pet.record.value(PET_ID, 0));
   setShield(pet, 0);
@@ -478,7 +478,7 @@ int Combat::changeMana(Pet& pet, int change) {
   return change;
 }
 
-// Removes a fainted pet for good, unless all pets of its side have fainted.
+// Removes a fainted pet for good, unless all pets on its side have fainted.
 void Combat::remove(Pet& pet) {
   if (pet.alive() || isBeaten(pet.place.side) || std::exchange(pet.gone, true)) return;
   addAction(BattleAction::PET_REMOVE, pet, Json::object());
@@ -507,8 +507,8 @@ void Combat::setDefending(Pet& pet, bool defending) {
 
 // Adds a buff, or restarts it if the pet already has it. Passive buffs from several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
-  // Don't count the pet's remaining turn in this round, so that a protective buff lasts for full
-  // rounds.
+  // Don't count a turn that the pet still has in this round, so that a protective buff lasts for
+  // full rounds.
   const int side = pet.place.side;
   const bool due = &pet - field(side).data() >= sides_[side].next;
   const bool fresh = &pet == &acting() || (due && rule.protects());
@@ -583,7 +583,8 @@ Json Combat::describe(const Pet& pet) {
   return keys;
 }
 
-// Omits the buff's source if it is an enemy, because clients only search the pet's own side for it.
+// Omits the source of a buff from an enemy, because clients search for the source only on the pet's
+// own side.
 Json Combat::describe(const Buff& buff, const Pet& holder) {
   Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
                {BATTLE_PET_BUFF_ID, buff.rule->id},

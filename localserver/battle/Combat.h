@@ -16,7 +16,7 @@ struct Fighter {
   std::map<int, std::string> skills;  // links into SkillBook.xml, by skill id
 };
 
-// A team. The next wave enters the field when the previous one has been defeated.
+// A team, as a list of waves. Each wave enters the field when the previous one has been defeated.
 using Waves = std::vector<std::vector<Fighter>>;
 
 // A battle between two teams. The same seed and moves always give the same result.
@@ -37,8 +37,8 @@ class Combat {
     // Fraction of the opponent's total health that has been lost, from 0 to 1.
     double share = 0;
   };
-  // Mana at the start of a battle, and its gain per turn. Pets with expensive skills start with
-  // more, and pets whose skills cost no mana have none.
+  // Mana at the start of a battle, and mana gained per turn. Pets with more expensive skills start
+  // with more, and pets whose skills cost no mana have none.
   static constexpr int FULL_MANA = 100, MANA_PER_TURN = 10;
   // If nobody has won after this many turns, the second side wins.
   static constexpr int MAX_TURNS = 2000;
@@ -46,7 +46,8 @@ class Combat {
   // Throws an exception if a team or a wave is empty.
   Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed);
   Combat(const Combat&) = delete;
-  // Starts the first turn. Send the pets to the clients first, because a pet may faint at once.
+  // Starts the battle. Send the pets to the clients before calling this, because a pet may faint at
+  // once.
   void begin();
 
   int turn() const { return turn_; }                     // the side whose turn it is
@@ -61,7 +62,7 @@ class Combat {
   // move isn't allowed.
   bool useSkill(int id, std::optional<Place> target);
   bool defend();             // halves the damage to the pet until its next turn
-  bool handTurnTo(int pet);  // lets another pet of the side act
+  bool handTurnTo(int pet);  // lets another pet on the same side act
   // Makes a move chosen by the computer, or ends the turn if the pet can't do anything.
   void autoMove();
 
@@ -91,7 +92,7 @@ class Combat {
   struct Pet : Fighter {
     Place place;
     int elementId, health, shield = 0, mana = 0, fullMana = 0;
-    bool defending = false, gone = false;  // `gone` pets have left the field
+    bool defending = false, gone = false;  // `gone` is true if the pet has left the field
     std::vector<int> cooldowns{};          // turns until each skill is ready, by skill id
     std::vector<Buff> buffs{};
 

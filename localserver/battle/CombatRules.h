@@ -60,7 +60,7 @@ class CombatRules {
     int id, duration;
     bool positive, negative, passive;
     bool stuns = false, sleeps = false, silences = false, hides = false;
-    int damageGiven = 0, damageTaken = 0;  // change in per cent
+    int damageGiven = 0, damageTaken = 0;  // changes in damage, in per cent
     std::vector<Action> atTurnStart{}, atTurnEnd{};
 
     // True if the buff takes effect during the turns of other pets.
@@ -79,7 +79,7 @@ class CombatRules {
     std::vector<int> onlyElements, exceptElements;  // elements of possible targets
     std::vector<Action> actions;
 
-    // Passive skills are active until their pet faints, and can't be used in a turn.
+    // Passive skills are active until their pet faints, and can't be used as a move.
     bool isPassive() const;
     bool mayChoose(int element) const;
   };
@@ -92,7 +92,7 @@ class CombatRules {
   bool knows(const std::string& link) const;
   const Skill& skill(const std::string& link) const;
   int element(const std::string& link) const;  // an index, or -1 if unknown
-  // Returns the extra damage that an element does to another, such as 0.3 for 30%.
+  // Returns the extra damage that one element does to another, such as 0.3 for 30%.
   double advantage(int attacker, int defender) const;
 
  private:

@@ -38,8 +38,8 @@ void addPlatformUser(Server& server, const std::string& login, const std::string
   server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
 }
 
-// A log-in by platform. There is no real platform to check the token, so the token of the first
-// log-in serves as the password from then on.
+// A login through a platform. There is no real platform to check the token, so the first token that
+// a user sends becomes their password.
 struct PlatformLogin {
   std::string name, token;
   Player* player;  // null for a new user

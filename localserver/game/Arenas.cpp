@@ -23,7 +23,8 @@ using namespace EsConstants;
 
 namespace {
 
-// Keys in a player's standing for the offered opponents, and for the team that the player had then.
+// Keys in a player's standing: the offered opponents, and the player's team at the time of the
+// offer.
 constexpr const char *OFFER = "_offer", *OFFERED_TO = "_offeredTo";
 constexpr std::size_t CANDIDATES = 3;         // number of players considered for each opponent
 constexpr double AIMS[] = {0.7, 0.95, 1.35};  // ideal power of the opponents, relative to the team
@@ -188,8 +189,8 @@ Json recharge(const EventRun& run, Player& player, int uid) {
   return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
 }
 
-// Lists the points of the guild's members in the current run, which may be newer than the run that
-// the player has entered.
+// Lists the points of the guild's members in the current run, even if the player entered an earlier
+// run.
 Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
   const auto places = contributions(run, Guild::require(session).id());

@@ -19,7 +19,7 @@ using namespace EsConstants;
 
 namespace {
 
-// A running battle, which replies to the messages of its players.
+// A running battle, which handles the messages of its players.
 class Battle : public GameRoom {
  public:
   Battle(Server& server, BattleTerms terms, unsigned seed)
@@ -54,7 +54,7 @@ class Battle : public GameRoom {
     proceed();
   }
 
-  // Ends the battle without a winner, and refunds what it has cost.
+  // Ends the battle without a winner, and refunds its cost.
   void callOff() {
     if (std::exchange(ended_, true)) return;
     if (clock_) clock_->stop();
@@ -190,8 +190,8 @@ class Battle : public GameRoom {
     });
   }
 
-  // Plays on until a player has to choose a move. The final actions and the results are sent in one
-  // message, because clients leave the room after replaying the end.
+  // Continues the battle until a player has to choose a move. The final actions and the results are
+  // sent in one message, because clients leave the room after replaying the end.
   void proceed() {
     voidBattleOnRollback();
     while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))

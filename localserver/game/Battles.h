@@ -25,7 +25,7 @@ CombatRules combatRules(const Server& server);
 // One side of a battle. A side that has only `pets` is played by the computer.
 struct BattleSide {
   static BattleSide playedBy(Session& session, Waves pets);
-  // Returns the side of a player who needn't be online, because the computer plays for them.
+  // Returns a side that the computer plays for its owner, who can be offline.
   static BattleSide standingFor(const Player& owner, Waves pets);
 
   Waves pets;
@@ -51,12 +51,11 @@ struct BattleTerms {
   // Called once for each player when the battle ends. Gives the player their rewards and returns
   // the fields of the results, or nullptr if there are none. Must not throw a Refusal.
   //
-  // This isn't called if the server crashes or a move fails with an error. So charge all costs
+  // This isn't called if the server crashes or a move fails with an error, so charge all costs
   // before startBattle(). If only a defeat costs something, refund it after a victory.
   std::function<Json(const BattleEnd& end)> onEnd;
   // Called instead of onEnd if the staff cancels the battle, or if the connection drops before the
-  // player's game has entered it. Refunds everything that the battle has cost. Only for battles
-  // with a single player.
+  // client has entered the battle. Refunds its full cost. Only for battles with a single player.
   std::function<void(Player& player)> refund{};
   // True if the first player may pay once to revive their pets. Only for battles with a single
   // player.
@@ -68,8 +67,8 @@ struct BattleTerms {
   std::function<void(Session& session)> afterSkill{};  // called after a player has used a skill
 };
 
-// Moves the players into a room and starts the battle. Call it last in an answer, because a later
-// Refusal would disconnect the players.
+// Moves the players into a room and starts the battle. Call this at the end of a request handler,
+// because a later Refusal would disconnect the players.
 //
 // Throws a Refusal if the staff has switched battles off, or if a player has to finish another
 // battle first. Campaign battles are abandoned instead. Within actAs(), the computer plays for the

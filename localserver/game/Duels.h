@@ -33,9 +33,9 @@ struct Stakes {
 // Records a defeat without a battle.
 void forfeit(const EventRun& run, const Player& player, const Player& opponent,
              const Stakes& stakes);
-// Starts a battle. Call it last in an answer. The battle counts as a defeat until it is won, so
-// players gain nothing by leaving it. `refund` gives back any other costs if the battle is
-// cancelled.
+// Starts a battle, which counts as a defeat until it is won, so that players gain nothing by
+// leaving it. `refund` returns any other costs if the battle is cancelled. Call this at the end of
+// a request handler, like startBattle().
 void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
                const Player& opponent, std::vector<Fighter> enemies, const Stakes& stakes,
                std::function<void(const EventRun& run, Player& player)> refund);

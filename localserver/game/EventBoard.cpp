@@ -13,7 +13,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Key in a player's standing for the points that they won for earlier guilds, by guild id.
+// Key in a player's standing for the points that they won for former guilds, by guild id.
 constexpr const char* LEFT_BEHIND = "_leftBehind";
 
 void sortPlaces(std::vector<EventBoard::Place>& places) {

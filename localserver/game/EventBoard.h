@@ -20,7 +20,7 @@ class EventBoard {
   const std::vector<Place>& ranked() const { return ranked_; }
   int placeOf(int id) const;  // place in ranked(), or 0
   // Returns the place if there is a reward for it. Otherwise returns a percentage as a negative
-  // number, such as -20 for the best 20%, or UNRANKED.
+  // number, such as -20 for the top 20%, or UNRANKED.
   int rankOf(int id) const;
   int pointsOf(int id) const;
 

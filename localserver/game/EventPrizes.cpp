@@ -16,7 +16,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Key in a finished run for the players who are still in a battle.
+// Key in a finished run's record for players who are still in a battle.
 constexpr const char* LATE = "late";
 constexpr double KEPT = 30 * DAY;
 
@@ -31,7 +31,7 @@ std::string resultText(int rank, int points, bool byGuild) {
          ".";
 }
 
-// Players who are still in a battle are paid later.
+// Sends each player their reward. Players who are still in a battle receive it later.
 void pay(const EventRun& run, const std::vector<Player*>& players) {
   Json& late = run.editRecord()[LATE] = Json::array();
   const EventBoard board(run);

@@ -42,7 +42,7 @@ std::pair<double, double> datesOf(const pugi::xml_node& row) {
 
 Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& row) {
   int teamSize = variable(server, "petTeamSize");
-  if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // clients ignore it for other types
+  if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // other types ignore teamSize
     teamSize = row.attribute("teamSize").as_int(teamSize);
   return {{"id", row.attribute("id").as_int()},
           {"event", row.attribute("eventID").as_int()},
@@ -87,8 +87,8 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
-// Returns the current run of an event. If the staff has uploaded another schedule, the run adopts
-// its event and team size, but keeps its own end and fee.
+// Returns the current run of an event. If the staff has uploaded a new schedule, the run takes its
+// event and team size from there, but keeps its own end and fee.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
   const double latest = Loop::wallClock() + GRACE;

@@ -33,7 +33,7 @@ struct EventKind {
   int (*residentWin)(const EventRun& run, const Player& resident) = nullptr;
 
   Step enter, battle;
-  Step teamSaved = nullptr;  // called after a team was saved
+  Step teamSaved = nullptr;  // called after a team has been saved
   Step repick = nullptr, custom = nullptr;
   // Discards the opponents that were offered. Returns the fields of the reply.
   Json (*flee)(const EventRun& run, Player& player) = nullptr;
@@ -95,7 +95,7 @@ void letResidentsPlay(const EventRun& run);
 inline void addTo(Json& standing, std::string_view key, int amount) {
   standing[key] = standing.at(key).get<int>() + amount;
 }
-// Returns the factor for the points of a victory, which grows with the player's streak.
+// Returns the multiplier for the points of a victory, which grows with the player's winning streak.
 inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
 // Returns how many pets fit into a saved team of this type.
 int teamSizeOf(const Server& server, int team);

@@ -123,7 +123,7 @@ Json giftsOf(const Server& server, const Player& player) {
 }
 
 // Returns false if the recipient has already received a gift from this player today. The date is
-// kept when a friendship ends, so that players can't give another gift by renewing it.
+// kept when a friendship ends, so that players can't send another gift by becoming friends again.
 bool giveGift(Server& server, const Player& giver, const Player& recipient) {
   Shelf& shelf = server.accounts.shelf(GIFTS);
   Json& last = shelf.edit(giver.id)[std::to_string(recipient.id)];
@@ -236,7 +236,7 @@ const Habits habits{
     {"befriend", 4, answerRequests}, {"gift", 8, returnGifts}, {"approach", 210, approachPlayer}};
 
 // friends PLAYER OTHER…: makes the player friends with the others. Clients show the new friends
-// after the next log-in.
+// after logging in again.
 void makeFriends(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   while (!(words >> std::ws).eof()) befriend(server, player, readPlayer(server, words));

@@ -102,7 +102,7 @@ Json enter(Session& session, const EventRun& run, const ServerObject&) {
   return reply;
 }
 
-// Returns the boss with the average level and upgrades of its team, as clients show it.
+// Returns the boss, which has the average level and upgrades of its team.
 Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
   const pugi::xml_node event = run.definition();
   Json boss = petRecord(run.server(), event.attribute("bossID").as_int());

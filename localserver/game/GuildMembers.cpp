@@ -39,7 +39,7 @@ Json listMembers(Session& session, const ServerObject&) {
   return {{GUILD_MEMBERSOBJ, list}};
 }
 
-// Returns the member named in the request. Throws a Refusal if the request names its sender.
+// Returns the member named in the request. Throws a Refusal if the sender named themselves.
 Player& otherMember(Session& session, const Guild& guild, const ServerObject& request) {
   Player* member = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
   if (!member || guild.rankOf(*member) == NO_RANK) throw Refusal{ErrorCode::STALE_CLIENT_DATA};

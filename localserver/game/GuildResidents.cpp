@@ -22,8 +22,8 @@ constexpr const char* TO_GREET = "_toGreet";
 // Residents apply to a player's guild if it has fewer members and applicants than this.
 constexpr int COMPANY = 4;
 
-// Returns the starting account or resident with this name. If a player had already taken the name,
-// the resident's name is longer.
+// Returns the starting account or resident with this name. Also finds a resident whose name was
+// extended because a player had already taken it.
 Player& named(Server& server, const std::string& name) {
   if (Player* account = server.accounts.withLogin(name)) return *account;
   for (Player* resident : residents(server))
@@ -49,8 +49,8 @@ void addStartingGuilds(Server& server) {
   }
 }
 
-// Accepts an applicant while the leader is away. Applications of residents to a player's guild are
-// left to its leader.
+// Accepts an applicant while the leader is away. In a player's guild, residents who apply have to
+// wait for the leader.
 void admitApplicant(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_INVITE) || guild->leader().session) return;
@@ -136,7 +136,7 @@ void placeInGuild(Server& server, std::istream& words) {
     throw std::runtime_error("the request was rejected");
 }
 
-// Runs before the features that depend on guilds.
+// Run this before the hooks of features that depend on guilds.
 const Hooks hooks{{.start = addStartingGuilds, .order = -10}};
 const GuildHooks guildHooks{{.joined = noteNewMember}};
 const Habits habits{{"admit", 8, admitApplicant},

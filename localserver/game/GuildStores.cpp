@@ -42,7 +42,7 @@ Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
           {BUNDLE_PRICE, price.toJson()}};
 }
 
-// Goods are sold in the slot that was the newest when they were unlocked.
+// Fills each slot with goods that were unlocked with it or before the next slot.
 Json newStock(const Patron& patron, int store) {
   const pugi::xml_node book = buildingBook(patron.server, store);
   const int level = patron.levelOf(store);

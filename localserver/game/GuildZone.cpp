@@ -106,7 +106,7 @@ bool Raid::isResting() const {
 
 bool Raid::wasCompleted() const { return view().value("completed", false); }
 
-// Keeps the record of the previous raid, because the leaderboard shows both.
+// Keeps the record of the previous raid, because the leaderboard shows it, too.
 void Raid::summon() const {
   if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
   const auto isPaid = [](const Json& fighter) { return fighter.at("paid").get<bool>(); };
@@ -144,7 +144,7 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
   if (!raid) return;
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
-  // The player may have left the guild, been paid, and come back.
+  // A player who has left the guild and come back may already have been paid.
   if (damage > 0) fighter["paid"] = false;
   if (!raid->at("over") && timeUntil(raid->at("end")) > 0) {
     raid->at("health") = std::max(raid->at("health").get<int>() - damage, 0);

@@ -204,7 +204,7 @@ Json markWarningRead(Session& session, const ServerObject&) {
 // Players can't be guests of the story guild after they have joined a guild.
 void endStoryGuild(Server&, const Guild&, Player& player) { player.state()[STORY_ENDS] = 0; }
 
-// Returns an empty battlefield, because this server doesn't support it.
+// Returns an empty battlefield, because this server doesn't support guild battlefields.
 Json getBattlefield(Session& session, const ServerObject&) {
   Guild::require(session);
   Json reply = {{BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0}};

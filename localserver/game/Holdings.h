@@ -87,7 +87,8 @@ Json petRecord(const Server& server, int id, int skin = 0);
 // Updates the highest level, fusion and training that the player has reached with this kind of pet.
 void keepBest(Player& player, const Json& pet);
 
-// Returns the player's piece of equipment with this uid. Throws a Refusal if there is none.
+// Returns the player's piece of equipment with this uid. Throws a Refusal if there is no such
+// piece.
 Json& pieceOf(Player& player, int uid);
 bool isWorn(const Player& player, int uid);
 
@@ -95,8 +96,8 @@ bool isWorn(const Player& player, int uid);
 // same on every machine.
 double nextRandom(Player& player);
 
-// For lists that are indexed by id. Beyond the end of the list, numberAt() returns 0, and placeAt()
-// extends the list with `unset`.
+// These access a list that is indexed by id. Beyond the end of the list, numberAt() returns 0, and
+// placeAt() extends the list with `unset`.
 int numberAt(const Json& list, std::size_t index);
 Json& placeAt(Json& list, std::size_t index, int unset = 0);
 // Returns the entry in which `key` has this value, or null.

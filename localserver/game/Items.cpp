@@ -16,7 +16,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Key in a player's state for gold that the client has paid in advance to set a gem.
+// Key in a player's state for the gold that they have paid in advance for inserting a gem.
 constexpr const char* FEES = "_feesPaid";
 
 pugi::xml_node definitionOf(const Server& server, const Json& piece) {
@@ -25,7 +25,7 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 
 // Sockets
 
-// Refunds the fee for a gem that was never set, for example because the connection dropped.
+// Refunds the fee if the gem wasn't inserted, for example because the connection dropped.
 void returnFee(const Server& server, Player& player) {
   if (const int fee = player.state().value(FEES, 0)) give(server, player, {CURRENCY, GOLD, fee});
   player.state().erase(FEES);
@@ -36,7 +36,7 @@ void returnFeeAtLogIn(Server& server, Player& player, Json& record) {
   record[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
 }
 
-// Clients pay for a gem before they send the request to set it.
+// Clients pay the fee before they send the request to insert a gem.
 Json removeGold(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int gold = request.getInteger(CHARACTER_GOLD);
@@ -47,7 +47,7 @@ Json removeGold(Session& session, const ServerObject& request) {
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
-// Sets a gem, which replaces any gem in the socket. The id -1 empties the socket.
+// Inserts a gem into a socket, and replaces any previous gem. The id -1 empties the socket.
 Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));

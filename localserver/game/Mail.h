@@ -12,7 +12,7 @@ constexpr int MAX_BAGS = 100;
 // A letter to a player. Its subject and text are markup, so escape anything that a player has
 // written.
 struct Letter {
-  enum Type { PLAIN, ITEMS, GUILD_INVITE, GO_NOW, READ_MORE };  // numbers as in messages
+  enum Type { PLAIN, ITEMS, GUILD_INVITE, GO_NOW, READ_MORE };  // numbered as in messages
 
   std::string sender{}, subject{}, text{};
   std::vector<Item> items{};  // a PLAIN letter with items is sent as ITEMS

@@ -11,7 +11,7 @@ struct Notice {
     GAUNTLET_WON,
     GAUNTLET_LOST,
     GUILD_INVITED = 9
-  };  // numbers as in messages
+  };  // numbered as in messages
 
   Type type;
   const Player& about;

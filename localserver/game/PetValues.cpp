@@ -52,7 +52,7 @@ PetBonusStats fromEquipment(const Server& server, const Json& pet, const Player&
   return bonuses;
 }
 
-// True if the pet has the element and the grade that the filter requires. Both are optional.
+// True if the pet has the element and the grade that the filter requires, if any.
 bool passes(const pugi::xml_node& definition, const pugi::xml_node& filter) {
   return std::ranges::all_of(std::array{"type", "rarity"}, [&](const char* name) {
     const std::string_view wanted = filter.attribute(name).value();

@@ -10,7 +10,7 @@ namespace localserver {
 Stats statsOf(const Server& server, const Json& pet, const Player* owner);
 // Returns the pet's power, a single number for comparing pets.
 int powerOf(const Stats& stats);
-// Returns the pet's record for showing it to other players, including its power and equipment.
+// Returns the pet's record to show to other players, including its power and equipment.
 Json publicPet(const Server& server, Json pet, const Player& owner);
 
 }  // namespace localserver

@@ -61,8 +61,8 @@ Json getEarlierNames(Session& session, const ServerObject& request) {
   return {{PRIOR_NAMES, earlierNames(*session.player)}};
 }
 
-// Returns the service for the player's next change of name. Each change costs more, up to the price
-// of the most expensive service.
+// Returns the service that the player has to buy for their next name change. Each change costs
+// more, up to the price of the most expensive service.
 pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   std::vector<pugi::xml_node> services;
   for (const pugi::xml_node& service :
@@ -76,7 +76,7 @@ pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   return services.empty() ? pugi::xml_node() : services[std::min(renames, services.size() - 1)];
 }
 
-// A change of name is the only service that clients offer.
+// Name changes are the only service that clients offer.
 Json buyService(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& names = earlierNames(player);

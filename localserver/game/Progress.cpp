@@ -73,9 +73,9 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// True if the deed matches the zone, node, pet and so on that the record requires. Without a bundle
-// id, only bundles with a pet count. Without a difficulty, only Story counts, except for defeated
-// pets.
+// True if the deed matches the zone, node, pet and so on that the record requires. Records without
+// a bundle id count only bundles that can contain a pet. Records without a difficulty count only
+// Story, except for defeated pets.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
@@ -213,7 +213,7 @@ void reportDeed(Player& player, const Deed& deed) {
   if (deed.count > 0) player.state()[DEEDS].push_back(deed);
 }
 
-// Does nothing during a battle, because messages about progress would reveal how it ends.
+// Does nothing during a battle, because messages about progress would reveal the outcome.
 void settleProgress(const Server& server, Player& player) {
   // Repeat this until there are no more deeds, because rewards can cause further ones.
   while (player.state().contains(DEEDS) && !(player.session && player.session->room)) {

@@ -9,7 +9,7 @@ struct Deed {
   enum Kind {  // these numbers are stored, so add new kinds at the end
     WIN_NODE,  // also set zone, node and difficulty
     DEAL_DAMAGE,
-    DEFEAT_PETS,  // also set pet, and in the campaign zone, node and difficulty
+    DEFEAT_PETS,  // also set pet; in the campaign, also zone, node and difficulty
     LEVEL_PET,    // also set pet; `count` is the number of levels
     EQUIP_PET,    // also set pet
     TRAIN_PET,    // also set pet
@@ -34,12 +34,12 @@ struct Deed {
   int count = 1;
   int zone = 0, node = 0, difficulty = 0;
   int pet = 0, bundle = 0, building = 0;
-  bool summon = false;  // the bundle can contain a pet
+  bool summon = false;  // true if the bundle can contain a pet
 };
 
 // Reports a deed, which can advance the player's quests, daily tasks and achievements. Call it
-// within a request or Server::change(). Deeds are counted when that ends, or after the player's
-// battle.
+// within a request or Server::change(). Deeds are counted at the end of the request or change, or
+// after the player's battle.
 //
 //   reportDeed(player, {.kind = Deed::WIN_NODE, .zone = 1, .node = 2});
 void reportDeed(Player& player, const Deed& deed);

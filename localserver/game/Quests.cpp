@@ -116,9 +116,8 @@ void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
     if (!isDaily(server, idOf(job)) && isAvailable(server, player, job))
       begin(server, player, idOf(job));
-  // Clients only show a quest if its questline has begun. Begin only the questlines of active
-  // quests, because players could otherwise collect a questline's rewards again when its id
-  // changes.
+  // Clients show a quest only if its questline has begun. Begin only the questlines of active
+  // quests. Otherwise, players could collect a questline's rewards twice if its id changes.
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
@@ -208,8 +207,8 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     if (isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job))
       ++(isFinished(server, active) ? done : left);
-  // If all of today's tasks are finished, so is the task that counts them, even if there were fewer
-  // tasks than it requires.
+  // The task that counts the other tasks is finished when all of today's tasks are finished, even
+  // if there are fewer than it requires.
   const bool isOfTheDay = idOf(job) == variable(server, "completeAllTasksJobID");
   return isOfTheDay && done > 0 && left == 0 ? job.attribute("count").as_int() : done;
 }

@@ -188,7 +188,7 @@ void joinIn(Server& server, Player& resident) {
   }
 }
 
-// Summons raids for members who don't have the permission.
+// Summons raids for members who don't have permission to summon them.
 void summonForOthers(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_SUMMON_RAID)) return;

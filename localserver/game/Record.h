@@ -9,7 +9,7 @@ Json newPlayer(Server& server, int id, const Json& changes = Json::object());
 // Returns the state in an account file, merged with that of the file named in "like".
 Json stateLike(const Server& server, const Json& account);
 
-// Returns the player's record for the reply to a log-in.
+// Returns the record that the player receives when they log in.
 Json playerRecord(Server& server, Player& player);
 
 // True if the text is valid as the name of a player or guild.

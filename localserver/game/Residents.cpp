@@ -146,7 +146,7 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return !server.residentsAwake || dice() % oneIn == 0;
 }
 
-// Creates residents that don't exist yet, and updates the last log-in of the others.
+// Creates residents that don't exist yet, and updates the last login time of the others.
 void addResidents(Server& server) {
   Shelf& shelf = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {

@@ -25,7 +25,7 @@ using Habits = Table<Habit>;
 // Returns true in one of `oneIn` turns on average, so that residents don't act at regular times.
 // Always returns true while residents are switched off.
 bool feelsLikeIt(const Server& server, int oneIn);
-// Returns the next text of this kind in data/accounts/sayings.json, with `name` in place of "%".
+// Returns the next saying of this kind in data/accounts/sayings.json, with `name` in place of "%".
 std::string nextSaying(Server& server, const char* kind, std::string_view name = "");
 void sayToGuild(Server& server, Player& member, const std::string& text);
 

@@ -41,8 +41,8 @@ Json claimDaily(Session& session, const ServerObject&) {
     state[CHARACTER_DAILY_TIME] = now;
     const pugi::xml_node items = withNumber(list, "day", day).child("items");
     const Json given = giveRewards(session.server, *session.player, items);
-    // If an item isn't in the data files, reject claims in the first week, because players can
-    // repeat them later. Rewards for a day of the month expire, so give the remaining items.
+    // If an item isn't in the data files, reject the claim in the first week, because the player
+    // can try again later. Rewards for a day of the month expire, so give the remaining items.
     if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0 || given.empty())
       requireKnown(session.server, items);
     reply = {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};

@@ -25,7 +25,8 @@ constexpr const char* TEMPLATES = "mailTemplates";
 constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment counts separately
 constexpr int MAX_STACK = 1'000'000;
 
-// The password alone isn't enough, because players also need it to create accounts.
+// Also requires an administrator's account, because players need the same password to create
+// accounts.
 Json logIn(Session& session, const ServerObject& request) {
   const Settings& settings = session.server.settings;
   if (!session.player->saved().at(CHARACTER_ADMIN) ||
@@ -56,7 +57,7 @@ Json switchBattles(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Disconnects a player, but only after this request, because the player may have sent it.
+// Disconnects a player, but only after this request, because the staff can kick themselves.
 Json kick(Session& session, const ServerObject& request) {
   const Player* player =
       session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID));

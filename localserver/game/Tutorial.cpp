@@ -18,8 +18,8 @@ namespace {
 constexpr int GIFT = 14;  // the pet that players summon in the tutorial
 constexpr int GIFT_JOB = 4;
 constexpr int GIFT_RAIL = 2, GIFT_STEP = 3;
-// This quest is completed when the player closes the pet's window, because the message about its
-// reward would cover the pet.
+// This quest is completed only when the player closes the pet's window. Otherwise, the message
+// about the reward would cover the pet.
 constexpr int LEVEL_STEP = 11, LEVEL_JOB = 2;
 
 constexpr int FIRST_ZONE = 1;

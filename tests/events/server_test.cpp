@@ -340,8 +340,7 @@ TEST_F(EventServer, RunThatEndedWhileServerWasOffIsPaidOnce) {
     Loop::step(2000);
     const auto letters = mail();
     ASSERT_THAT(letters, SizeIs(1)) << days;
-    EXPECT_THAT(letters[0].getString(MESSAGE_TEXT),
-                HasSubstr("100,000 points and finished #1."));
+    EXPECT_THAT(letters[0].getString(MESSAGE_TEXT), HasSubstr("100,000 points and finished #1."));
     EXPECT_THAT(letters[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
   }
   stop();
