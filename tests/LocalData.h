@@ -65,8 +65,7 @@ inline std::vector<std::string> values(const char* files, const std::string& pat
   return found;
 }
 
-// Fails if the picture doesn't exist. Instead of X.png, there may be a drawing X.svg, because the
-// server converts it on request.
+// Checks that the picture exists, either as a file or as an SVG drawing that the server converts.
 inline void expectPicture(const std::string& path) {
   std::filesystem::path drawing = path;
   drawing.replace_extension(".svg");

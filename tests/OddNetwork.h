@@ -8,8 +8,8 @@
 
 #include "runtime/net/Network.h"
 
-// Resolves test names from their digits: "21.test" has the addresses 127.0.0.2 and 127.0.0.1, in
-// this order. All other names go to the real getaddrinfo().
+// Resolves each digit of a test name to a local address: "21.test" becomes 127.0.0.2 and 127.0.0.1.
+// All other names go to the real getaddrinfo().
 inline int lookUp(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
   static const auto real =
       reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
@@ -23,7 +23,7 @@ inline int lookUp(const char* name, const char* service, const addrinfo* hints, 
   return 0;
 }
 
-// A port of 127.0.0.2 that never accepts a connection, as if the address were unreachable.
+// A port on 127.0.0.2 that never accepts a connection, as if the address were unreachable.
 class DeadAddress {
  public:
   explicit DeadAddress(std::uint16_t port) {
@@ -39,8 +39,8 @@ class DeadAddress {
   asio::ip::tcp::socket waiting_{Network::context()};
 };
 
-// Returns a keep-alive option, such as TCP_KEEPIDLE, of this program's connection to a port of
-// 127.0.0.1, or 0 if keep-alive is off.
+// Returns the value of a keep-alive option, such as TCP_KEEPIDLE, for the connection to this local
+// port. Returns 0 if keep-alive is off.
 inline int keepAlive(std::uint16_t port, int option) {
   for (int file = 0; file < 1024; ++file) {
     sockaddr_in peer{};

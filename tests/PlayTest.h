@@ -8,9 +8,9 @@
 #include "tools/Driver.h"
 #include "tools/Script.h"
 
-// Runs the whole game with its own server, beginning at the title screen.
+// Runs the whole game with its own server, starting at the title screen.
 struct PlayTest : testing::Test {
-  // Runs commands as a tour does. An error message names the command and the caller's line.
+  // Runs script commands. If one fails, the error names the command and the caller's line.
   void play(const std::vector<std::string>& lines,
             std::source_location from = std::source_location::current()) {
     for (const std::string& line : lines) try {

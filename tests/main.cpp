@@ -49,8 +49,8 @@ struct Scene {
 // Adds the call stack and a picture of the screen to each failure while a game is running.
 class FailureReport : public testing::EmptyTestEventListener {
  public:
-  // Called before the driver throws. Only stores the scene, because the test may expect the error.
-  // If it doesn't, GoogleTest reports the error after the game and the traces are gone.
+  // Called before the driver throws, while the game still exists. Doesn't report a failure yet,
+  // because the test may expect the error.
   static void keepScene(const std::string& error) {
     testing::TestPartResultArray results;
     const testing::ScopedFakeTestPartResultReporter reporter(&results);

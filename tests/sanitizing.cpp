@@ -4,9 +4,8 @@ extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n";
 }
 
-// Without the first option, the leak check sometimes crashes on a thread-local block of the GL
-// library. The second keeps less freed memory than usual, because allocating fresh pages took a
-// quarter of the tests' time.
+// The first option prevents occasional crashes of the leak check in the GL library. The second
+// makes the tests faster by keeping less freed memory.
 extern "C" const char* __asan_default_options() {
   return "intercept_tls_get_addr=0:quarantine_size_mb=48";
 }

@@ -175,7 +175,7 @@ TEST(UntrustedArtwork, MemoryLimitIncludesBackgroundDrawing) {
 TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
   const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
   const auto exitWhileReading = [&] {
-    // Use a single heap, as the game does. Otherwise, the thread wouldn't overwrite freed memory.
+    // Use a single heap, as the game does. Otherwise, a use of freed memory could go unnoticed.
     mallopt(M_ARENA_MAX, 1);
     // Keep the thread running after the static objects of readUntrusted() are destroyed.
     std::atexit([] { usleep(50'000); });

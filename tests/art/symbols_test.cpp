@@ -65,7 +65,7 @@ void collect(const Sprite& sprite, std::multimap<std::string, DisplayObject*>& c
 struct Source {
   std::string text;
   std::set<std::string> neighbours;  // itself, its includes, and files that include it
-  std::set<std::string> symbols;     // symbols named like the file or one of its strings
+  std::set<std::string> symbols;     // symbols named after the file or after a string in it
 };
 
 std::map<std::string, Source> readSources() {
@@ -98,9 +98,9 @@ std::map<std::string, Source> readSources() {
 
 }  // namespace
 
-// Fails if the code looks up a child that is missing from every symbol used nearby.
+// Checks that symbols contain the children that the code looks up.
 TEST(Symbols, ContainChildrenUsedInCode) {
-  // The code names these children itself, or looks up their symbol in a table.
+  // The code sets the names of these children itself, or looks up their symbol in a table.
   const std::set<std::string> elsewhere = {
       "ui/chat/ChatPushes chatBtn",
       "ui/chat/PersistentChatScroller placeholderChatLine",
@@ -154,10 +154,7 @@ TEST(Symbols, CanBeDrawn) {
   }
 }
 
-// Finds mistakes that show only in an editor or only in the game. Editors use the whole path of an
-// image, the game only its file name. Inkscape 1.2 ignores a plain href, and draws a placeholder
-// without a fill as a black box. The game draws a placeholder without a name as a box, and ignores
-// attributes that Art.h doesn't explain, such as a misspelt data-width.
+// Finds mistakes that show up only in an editor or only in the game.
 TEST(Symbols, WorkInEditorsAndInGame) {
   const std::string art = Files::read(Files::project("src/runtime/art/Art.h"));
   const auto explains = [&](const std::string& text) { return art.find(text) != art.npos; };
@@ -171,17 +168,22 @@ TEST(Symbols, WorkInEditorsAndInGame) {
     EXPECT_TRUE(drawing.document_element().attribute("xmlns:xlink") ||
                 !drawing.select_node("//@*[name() = 'xlink:href']"))
         << "the <svg> element needs xmlns:xlink, because the file contains a link";
+    // Inkscape 1.2 ignores a plain href.
     EXPECT_FALSE(drawing.select_node("//@href")) << "a link must be an xlink:href";
+    // Editors need the whole path of an image, but the game uses only its file name.
     for (const auto& image : drawing.select_nodes("//image")) {
       const char* file = image.node().attribute("xlink:href").value();
       EXPECT_TRUE(fs::is_regular_file(entry.path().parent_path() / file)) << file;
     }
+    // The game shows a placeholder without a name as a box. Inkscape 1.2 shows a placeholder
+    // without a fill as a black box.
     for (const auto& found : drawing.select_nodes("//*[@data-kind='placeholder']")) {
       const pugi::xml_node place = found.node();
       EXPECT_FALSE(svg::nameOf(place).empty()) << "a placeholder has no name";
       EXPECT_TRUE(place.select_node("@fill | @style[contains(., 'fill:')]"))
           << place.attribute("id").value() << " has no fill";
     }
+    // The game ignores attributes that Art.h doesn't explain, such as a misspelt data-width.
     for (const auto& data : drawing.select_nodes("//@*[starts-with(name(), 'data-')]")) {
       const std::string name = data.attribute().name();
       EXPECT_TRUE(explains(name + "=") || explains(name + " ")) << name;

@@ -22,7 +22,7 @@ inline void settle() {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     Loop::step(0);
   }
-  Loop::step(500);  // clips are ready one step after their files
+  Loop::step(500);  // clips become ready one step after their files
 }
 
 inline std::string png(int width, int height, std::uint32_t color = 0xFFFF0000) {

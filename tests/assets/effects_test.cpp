@@ -80,7 +80,8 @@ TEST_F(Host, TransitionSwapsViewsAndWaitsForArt) {
   }
 }
 
-// Returns how many times the session times out in this time while chat messages keep arriving.
+// Returns how often the session times out within this many seconds while chat messages keep
+// arriving.
 int endsWithin(
     int seconds, const std::function<void()>& eachStep = [] {}) {
   constexpr int step = 5;

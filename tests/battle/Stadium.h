@@ -84,7 +84,7 @@ struct Stadium : PlayTest {
     game.wait(4000);
   }
   void enter(int type, const Json& keys) { push(entry(type, keys)); }
-  // Identifies a node of the first isle. Node 10 has three waves and a boss.
+  // Returns the fields that identify a node on the first isle.
   static Json node(int id = 3) { return {{"zon0", 1}, {"zon4", 0}, {"zon2", id}, {"zon5", 0}}; }
   void enterNode(int id = 3) { enter(BattleType::TYPE_NODE, node(id)); }
 

@@ -27,8 +27,7 @@ struct WholeBattle : PlayTest {
   }
 
   Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
-  // Return how often the player has won a node of the first isle, according to the game and the
-  // server.
+  // Returns how often the player has won this node on the first isle.
   static int winsInGame(int node = 2) {
     return player().zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
   }
@@ -110,7 +109,7 @@ TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
-// The player has won the first three nodes of the first isle, and none after them.
+// The player has won only the first three nodes of the first isle.
 struct UnwonNodes : WholeBattle {
   void SetUp() override {
     play({"server set veteran cha13/0/zon3 [0,1,1,1]",
@@ -161,7 +160,7 @@ TEST_F(UnwonNodes, LostConnectionNeitherLosesNorDuplicatesVictory) {
 struct Mishap {
   const char* name;
   std::vector<std::string> before, after;  // commands before and after the failure
-  int wins;                                // wins that the server has counted by then
+  int wins;                                // wins recorded by the server before the failure
 };
 
 void PrintTo(const Mishap& mishap, std::ostream* out) { *out << mishap.name; }
@@ -174,8 +173,7 @@ TEST_P(BattleMishaps, OfferReconnectAndCountWinOnce) {
   const int before = winsInGame();
   chooseTeam();
   play(mishap.before);
-  // After the last move of a won battle, the server counts the win before the game shows the
-  // results.
+  // The server records the win before the game shows the results.
   for (int i = 0; i < 1000 && winsOnServer() < before + mishap.wins; ++i) game.wait(100);
   play({cut ? "server drop" : "server silence on"});
   if (!cut) play(mishap.after);

@@ -313,8 +313,8 @@ TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
   EXPECT_TRUE(game.has("ability0/disableIcon"));
 }
 
-// Adds features of skills that the local data doesn't use. Cindercub's Strike is free, its Heavy
-// Strike costs mana, and its Flurry costs health. Mossback's Guard is passive.
+// Adds skill features that the local data doesn't use. Cindercub's Strike is free, its Heavy Strike
+// costs mana, and its Flurry costs health. Mossback's Guard is passive.
 struct OtherSkills : Stadium {
   void SetUp() override {
     pugi::xml_node book = game.server().data.root("SkillBook.xml"), skills = book.child("skills");
@@ -797,7 +797,7 @@ TEST_F(Stadium, VictoryCountsOnceEvenIfItsWindowCloses) {
   const int wins = progress->getNodeCompleteCount(10), zones = progress->completes();
   const int gold = Character::current()->gold();
   progress->setStarsForNode(10, 2);
-  enterNode(10);
+  enterNode(10);  // a battle with three waves and a boss
   play({complete(0), results({{"zon7", 1}}), complete(1), results({{"zon7", 3}})}, 50);
   game.click(game.find("quitBtn").toGlobal({}));  // before the results are shown
   game.wait(2000);

@@ -27,8 +27,7 @@ using Editor = RevampedPreBattleSelectContent;
 
 std::vector<std::string> sent;
 
-// Records the requests that lead to a battle instead of sending them. Each test supplies the
-// answers.
+// Captures battle requests instead of sending them, so that each test can supply the answers.
 struct PreBattle : PlayTest {
   PreBattle() {
     game.login("veteran");
@@ -226,8 +225,7 @@ TEST_F(PreBattle, GauntletRequiresFullTeamAndStaysOpenAfterRejection) {
     answer<EventDALC>(EventDALC::EVENT_BATTLE, accepted ? ServerObject() : refusal());
     if (!accepted) dismiss("team");
     EXPECT_EQ(window->isRemoved(), accepted);
-    // The loading window stays until the battle starts. Otherwise, the player could flee in the
-    // window below.
+    // Until the battle starts, the loading window must block the team window behind it.
     EXPECT_EQ(DialogManager::isLoading(), accepted);
   }
 }

@@ -129,7 +129,7 @@ TEST_F(Talk, WhisperFindsKnownPlayersByName) {
   game.expect("contentTxt", "Couldn't find anybody called Tansy.");
   EXPECT_EQ(text("WorldChat/inputTxt"), "/w Tansy psst");
 
-  // A whisper from the guild's tab also reaches only its recipient.
+  // A whisper reaches only its recipient, even when it is sent from the guild tab.
   play({"click \"Guild\"", "wait 100"});
   say("/w Hazel shall we found our own?");
   play({R"(as Hazel heard 5 2 {"chat0": "shall we found our own?"})", "as Hazel unheard 5 3"});
@@ -351,7 +351,7 @@ TEST_F(Talk, LogKeepsScrollPositionAndSelection) {
     say("/help");
     EXPECT_TRUE(atEnd());
 
-    // A whisper appears in its own window, so this log must not scroll to its end for it.
+    // Sending a whisper must not scroll this log, because whispers appear in their own window.
     play({"click inputTxt"});
     say("/w Iris psst");
     play({"click RevampedConversationWindow/closeBtn", "wait 500", "wheel contentTxt 9",
@@ -623,7 +623,8 @@ TEST_F(Talk, PlayerWhoIsTooYoungGetsNoChatOrWhispers) {
         "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
         "gone ConversationWindow"});
-  // The answer can be changed on the event page, and the next player on this device is asked again.
+  // The player can change the answer on the event page. The next player on this device is asked
+  // again.
   play({"click eventsBtn", "click Chat", "expect RevampedDialogWindow at least 13", "key F9",
         "until CharacterLoginWindow", "login staff", "click Chat",
         "expect RevampedDialogWindow at least 13"});

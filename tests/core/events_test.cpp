@@ -114,8 +114,7 @@ TEST(Events, RemovedListenerReleasesItsCaptures) {
   source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
   source->off(ping, owner);
   EXPECT_EQ(log, "~");
-  // Adding a listener also removes the listeners of deleted owners, because some events are never
-  // dispatched.
+  // Adding a listener also removes listeners whose owner has been deleted.
   source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
   owner = nullptr;
   EXPECT_EQ(log, "~~");

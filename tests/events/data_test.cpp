@@ -60,7 +60,7 @@ void expectRisingTiers(const std::string& event, const EventRewards& rewards) {
 
 TEST_F(LocalEvents, ReferOnlyToExistingData) {
   loadSchedule(Util::parseDate("2030-01-01T12:00:00Z"));
-  EXPECT_THAT(Project::WARNINGS, IsEmpty());  // would name unknown items, pets and areas
+  EXPECT_THAT(Project::WARNINGS, IsEmpty());  // unknown items, pets or areas would cause warnings
   for (const Record<EventInfoRef>& row : EventInfoBook::records()) {
     SCOPED_TRACE("in EventInfoBook.xml, \"" + row->banner().title + "\" with the eventID " +
                  std::to_string(row->eventID()));

@@ -23,7 +23,7 @@ void setNow(const char* date) { ServerPlugin::setDate(Util::parseDate(date), "1.
 
 int idOf(const Record<EventInfoRef>& occurrence) { return occurrence ? occurrence->id() : 0; }
 
-// Returns the ids of the previous, the current and the next run.
+// Returns the ids of the previous, current and next runs.
 std::vector<int> around(int type) {
   return {idOf(EventInfoBook::getPreviousEventInfoRef(type)),
           idOf(EventInfoBook::getCurrentEventInfoRef(type)),

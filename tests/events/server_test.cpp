@@ -210,7 +210,7 @@ TEST_F(EventServer, RunsAcceptAllDateFormats) {
   EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day counts as Sunday";
 }
 
-// A run keeps the end and the fee that it starts with, so it must not start with a typo in them.
+// The end and the fee of an event are fixed when it starts, so both must be valid by then.
 TEST_F(EventServer, RunWithInvalidEndOrFeeDoesNotStart) {
   const auto schedule = [&](const std::string& end, const std::string& fee) {
     const std::string row = "<event id='7' eventID='1' startDate='2026-12-26' endDate='" + end +
@@ -237,7 +237,7 @@ TEST_F(EventServer, OpponentsWithUnknownPetsAreSkipped) {
 }
 
 TEST_F(EventServer, RunningEventFollowsDataButKeepsItsEndAndFee) {
-  // If two events begin at the same time, players see the first.
+  // If two events begin at the same time, players see the one that is listed first.
   const auto schedule = [&](const std::string& first) {
     server->data.put("EventInfoBook.xml", "<x><events><type id='bosspvp'>" + first + R"(
         <event id="9" eventID="1" startDate="2026-12-26T00:00:00Z" endDate="2026-12-31T00:00:00Z"/>

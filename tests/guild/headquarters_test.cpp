@@ -38,7 +38,7 @@ struct Headquarters : PlayTest {
             {GUILD_BUILDING_LEVEL, level},
             {GUILD_BUILDING_RESOURCES, stones}};
   }
-  // Returns the request that buys what the trading post offers in this slot.
+  // Returns a request to buy the item in this slot of the trading post.
   Json purchase(const std::string& name, int slot) {
     const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
     Json offer =
@@ -412,7 +412,7 @@ TEST_F(Headquarters, ResidentsDonateToLowestBuilding) {
   game.gone("\"140 / 600\"");
   game.expect("buildingExpText", "/ 600");
 
-  // Residents leave the last level to players.
+  // Residents don't donate towards the last level.
   for (int building = HALL; building < BUILDINGS; ++building)
     server("building veteran " + std::to_string(building) + " 15000");
   const auto given = [&] {

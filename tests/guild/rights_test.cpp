@@ -209,7 +209,7 @@ TEST_F(Guilds, AlwaysHaveLeader) {
   }
   EXPECT_THAT(leaders, ElementsAre("Iris", "Petra", "Garrick", "Elowen", "Corvin", "Saffron",
                                    "Quill", "Sorrel"));
-  // Afterwards, applicants can found a guild of their own, and the name is available again.
+  // Once the guild is gone, its applicants can found a new guild with the same name.
   EXPECT_EQ(ask("Odo", GuildDALC::GUILD_CREATE,
                 {{GUILD_NAME, "Skywardens"}, {GUILD_INITIALS, "SKY"}, {GUILD_LOCATION, "EU"}}),
             0);

@@ -56,7 +56,8 @@ TEST(Catalogues, ItemsKeepTheirIdAndGetDefaults) {
                           HasSubstr("another material with the id 3"), HasSubstr("-1"),
                           HasSubstr("2000000000")));
 
-  // The next log-in replaces the catalogue, but old records stay valid while something uses them.
+  // Logging in again replaces the catalogue, but old records stay valid as long as something uses
+  // them.
   load<MaterialBook>("MaterialBook.xml", "<x/>");
   EXPECT_EQ(MaterialBook::size(), 0);
   EXPECT_EQ(last->name(), "New");

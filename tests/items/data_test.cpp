@@ -7,8 +7,8 @@
 
 namespace {
 
-// Counts the links in an item's attribute, to compare them with the catalogue, which silently drops
-// unknown links.
+// Returns the number of links in an item's attribute, including unknown links, which the catalogue
+// silently drops.
 std::size_t links(const char* file, const char* attribute, int id) {
   for (const pugi::xml_node& item : XMLReader::elements(XMLBook::getXML(file), "items", "item"))
     if (XMLReader::integer(item, "id") == id) return XMLReader::texts(item, attribute).size();

@@ -109,7 +109,7 @@ TEST_F(ItemWindows, RemovingPieceNeedsFullPrice) {
   choose(WEARER, EquipmentRef::TYPE_NECK);
   game.click("ItemTile#1");
   game.click("replaceBtn\"Replace\"");
-  goBack();  // closes the question without asking another one
+  goBack();  // closes the dialog without opening another
   game.gone("RevampedDialogWindow");
   play({"click replaceBtn", "click RevampedDialogWindow/closeBtn", "gone RevampedDialogWindow"});
   player().setGold(2999);

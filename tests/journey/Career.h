@@ -38,8 +38,8 @@ struct Stop {
 };
 
 // Plays the whole campaign on the server, without screens. The player uses auto-play, spends all
-// diamonds on chests and picks the most promising pets, but pays no money and does without gems,
-// ranks, upgrades and resets.
+// diamonds on chests and picks the most promising pets, but never pays money or uses gems, ranks,
+// upgrades or resets.
 class Career : public WithServer {
  protected:
   Career() {

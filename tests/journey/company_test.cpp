@@ -35,7 +35,7 @@ struct FirstFights : EventServer {
     connect();
   }
 
-  // Fights the first opponent offered, once a day for a week, and returns the number of victories.
+  // Fights the first available opponent once a day for a week, and returns the number of victories.
   int winsIn(int type, int team, int size = 4) {
     const Json keys = {{TEAM_ID, team},
                        {TEAM_PET_UIDS, std::vector(all.begin(), all.begin() + size)}};

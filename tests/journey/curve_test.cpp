@@ -13,8 +13,7 @@ namespace {
 using Place = Combat::Place;
 using Rules = CombatRules;
 
-// Plays like a skilled player, who chooses the move that saves the team the most health, and
-// therefore attacks dangerous, weakened enemies first.
+// Plays like a skilled player, choosing the move that saves the team the most health.
 class GoodPlayer {
  public:
   GoodPlayer(const Rules& rules, const Waves& own, const Waves& enemies) : rules_(rules) {
@@ -123,7 +122,7 @@ struct Chances {
   double victory = 0, threeStars = 0;  // in per cent
 };
 
-// Set REPORT=FILE to fight each battle 30 times and write a table of the results to this file.
+// Set REPORT=FILE to fight each battle 30 times and write the results to FILE as a table.
 class Curve : public Career {
  protected:
   Chances chancesIn(const Stop& stop) {
@@ -174,8 +173,8 @@ class Curve : public Career {
     return best;
   }
 
-  // Prepares the team for a battle. Suitable pets that lag behind first gain experience in an
-  // easier battle.
+  // Chooses a team for the battle. If some of its pets are too weak, trains them in an easier
+  // battle first.
   void getReadyFor(const Stop& stop, const Stop& familiar) {
     if (playsWell && stop.zone + stop.difficulty > 1) {
       catchUpShare_ = 0.7;
@@ -191,7 +190,7 @@ class Curve : public Career {
     prepareFor(stop);
   }
 
-  // Plays the campaign, and returns the chances in all battles by isle and difficulty.
+  // Plays the campaign, and returns the chances of winning each battle, by isle and difficulty.
   std::map<std::pair<int, int>, std::vector<Chances>> travel() {
     std::map<std::pair<int, int>, std::vector<Chances>> curve;
     const std::vector<Stop> stops = road();

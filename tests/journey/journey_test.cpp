@@ -21,8 +21,7 @@ namespace {
 constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::TYPE_HARD;
 
 // Plays like a casual new player, who keeps the first team, uses auto-play, and repeats battles
-// only for tasks. Reads the player's record instead of the numbers on the screens, but never
-// changes it.
+// only for tasks. The test reads the player's data directly, but never changes it.
 class Journey : public PlayTest {
  protected:
   static auto team() { return player().getTeamList(PetTeam::TYPE_ATTACK); }
@@ -175,7 +174,7 @@ class Journey : public PlayTest {
     click("zone" + std::to_string(zone) + "/hitbox");
   }
 
-  // Fights a battle of the open isle, then goes home. Returns true after a victory.
+  // Fights a battle on the open isle, then goes home. Returns true after a victory.
   bool fight(int zone, int difficulty, int node) {
     const int cost = ZoneBook::lookupDifficulty(zone, difficulty)->getNode(node)->energy();
     if (player().energy() < cost) throw std::runtime_error("no energy");

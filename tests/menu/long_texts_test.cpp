@@ -6,8 +6,8 @@
 
 namespace {
 
-// Lengthens the texts in the data files. Names get 30 letters, and descriptions become twice as
-// long as the longest one in our data.
+// Lengthens all names in the data files to 30 letters, and makes all descriptions twice as long as
+// the longest one.
 struct LongTexts : PlayTest {
   LongTexts() {
     constexpr std::size_t name = 30;

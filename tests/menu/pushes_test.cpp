@@ -42,7 +42,7 @@ std::string job(int id, int progress) {
       .dump();
 }
 
-// A message that the server sends unasked, and a check of its effect.
+// A message that the server sends on its own, and a check of its effect.
 struct Push {
   const char* action;
   std::string data;

@@ -160,7 +160,7 @@ TEST_F(PlayTest, IncompleteAnswerOffersRetryNotEmptyList) {
   open("rosterBtn", GuildDALC::LOAD_MEMBERS, "GuildRosterWindow/GuildMemberTile");
 }
 
-// The server's update may get lost, and players must not have to pay for a refresh instead.
+// If the server's update gets lost, players must not have to pay for new stock.
 TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
   game.login("veteran");
   play({"click guildBtn", "click trading", "expect countdownTxt RESETS IN"});

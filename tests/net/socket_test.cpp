@@ -19,7 +19,7 @@ namespace {
 auto openFiles() { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); }
 
 // Waits up to about `rounds` milliseconds for the condition, without advancing the game's clock.
-// Returns whether it became true.
+// Returns false on a timeout.
 bool until(const std::function<bool()>& condition, int rounds = 5000) {
   for (int i = 0; i < rounds && !condition(); ++i) {
     Loop::step(0);

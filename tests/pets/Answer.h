@@ -3,7 +3,7 @@
 #include "es/EsConstants.h"
 #include "es/ServerObject.h"
 
-// Returns an answer to a log-in that contains only the required fields.
+// Returns a login answer that contains only the required fields.
 inline ServerObject loginAnswer() {
   using namespace EsConstants;
   ServerObject answer;

@@ -7,7 +7,7 @@
 #include "tools/Driver.h"
 #include "tools/Script.h"
 
-// Runs the game on a simulated platform. Tests play it with the commands of tours.
+// Runs the game on a simulated platform, and controls it with script commands.
 class Playing {
  public:
   explicit Playing(int platform, const std::string& switches = "")
@@ -20,7 +20,7 @@ class Playing {
     for (std::string line; std::getline(all >> std::ws, line, ';');) Script(game, "").run(line);
   }
 
-  // Returns the requests to the device that contain this text, and removes them from the journal.
+  // Removes and returns the recorded device requests that contain this text.
   static std::vector<std::string> heard(const std::string& text) {
     std::vector<std::string> found;
     std::erase_if(localserver::Simulation::journal(), [&](const std::string& entry) {

@@ -60,7 +60,7 @@ class Buyer : public Playing {
     Device::current().native->dispatch(status);
   }
 
-  // Fails unless each payment was credited exactly once, and client and server agree on the result.
+  // Checks that each payment was credited exactly once, and that client and server agree.
   void expectConsistent(int payments, int points) {
     EXPECT_EQ(Simulation::payments(), payments);
     EXPECT_EQ(onServer().value("cha62", 0), pointsBefore_ + points);
@@ -183,7 +183,7 @@ TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
   buyer.closeWindows();
   EXPECT_EQ(buyer.ends, cut.ends);
 
-  // Phones restore purchases from the store, and the web does so at the next log-in.
+  // Phones restore purchases from the store. On the web, they are restored when the player logs in.
   for (int again = 0; again < 2; ++again) {
     cut.platform == 1 ? buyer.restore() : buyer.play("server drop");
     buyer.closeWindows();
@@ -423,8 +423,8 @@ TEST(Purchases, LocalPlatformGivesItemsForFree) {
       "RevampedBundlePopup/closeBtn");
   EXPECT_EQ(buyer.player().credits(), before + 80);
 
-  // With a slow connection, the diamonds arrive after the message. VIP 1 adds nine of them, and
-  // this purchase raises the player to VIP 2.
+  // On a slow connection, the thank-you message appears before the diamonds arrive. The 459
+  // diamonds include a bonus of nine for VIP 1.
   buyer.play(
       "server lag 4000; click bundle42; click buyBtn; until descTxt Thank you; "
       "click RevampedDialogWindow/closeBtn; until VIPIncreasePopup; click VIPIncreasePopup; "

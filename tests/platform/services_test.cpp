@@ -135,7 +135,7 @@ TEST(Services, FailedSignInLeavesTitleScreenUsable) {
 TEST(Services, SlowSignInSucceedsOnNextTry) {
   Playing app(1, "social:silent");
   app.play("click facebookBtn; skip 180000; click \"Close\"; device social ok");
-  Device::current().sharing->authenticate("");  // the player finishes the log-in only now
+  Device::current().sharing->authenticate("");  // the player finishes logging in only now
   app.play("wait 1000; click facebookBtn; until CharacterSelectWindow");
 }
 

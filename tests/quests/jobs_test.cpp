@@ -111,7 +111,7 @@ TEST_F(JobsTest, QuestlinesAdvanceStepByStep) {
 
 TEST_F(JobsTest, TracksCompletedAndSeenJobs) {
   Jobs jobs({job(1, 2), job(8, 1), job(7, 1), job(99, 50)}, {2});
-  // Counts 1 and the unknown 99, but neither the daily task 8 nor the completed 7.
+  // Counts job 1 and the unknown job 99, but not the daily task 8 or the completed job 7.
   EXPECT_EQ(jobs.getActiveJobCount(), 2);
   EXPECT_TRUE(jobs.isJobComplete(2));
   EXPECT_TRUE(jobs.isJobComplete(7));

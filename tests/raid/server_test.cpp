@@ -15,7 +15,7 @@ namespace {
 constexpr int COURT = 1, WELL = 2, CHOIR = 3, EASY = 0, HARD = 2;
 constexpr int RAIDS = ServerPlugin::GUILDRAID_DALC;
 
-// The veteran leads a guild. The newcomer is a recruit there and has the same pets.
+// The veteran leads a guild, and the newcomer is a recruit in it. Both have the same pets.
 struct RaidServer : WithServer {
   RaidServer() {
     control("copy veteran newcomer cha12");
@@ -53,7 +53,7 @@ struct RaidServer : WithServer {
   int points(Client& client) {
     return court(client).getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED);
   }
-  // Returns the texts of all mail from the Sunken Court.
+  // Returns the text of each message from the Sunken Court.
   static std::vector<std::string> letters(Client& client) {
     std::vector<std::string> texts;
     for (const ServerObject& letter : client.lettersFrom("The Sunken Court"))
@@ -248,8 +248,8 @@ TEST_F(RaidServer, WellsFillAndDecayWithTime) {
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
   EXPECT_EQ(loot(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD);
 
-  // As its health drops, the well pays 1,000 gold for the first hour, 500 for each of the next
-  // four, 250 for each of another four, and nothing for the rest of the week.
+  // The well pays less as its health drops: 1,000 gold for the first hour, then 500 an hour for
+  // four hours, 250 an hour for another four, and nothing after that.
   const int gold = stateOf("veteran").at(CHARACTER_GOLD);
   control("clock +604800");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);

@@ -40,7 +40,7 @@ MATCHER_P(LooksLike, expected, "is about " + hex(expected)) {
   return true;
 }
 
-// Draws the children of `root` to a picture of 100 x 100 pixels.
+// Draws the children of `root` into a picture of 100 x 100 pixels.
 struct Scene : testing::Test {
   Scene() { Painter::shared().setStageScale(1); }
   Ref<Pixels> show() const {

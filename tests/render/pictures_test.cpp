@@ -155,7 +155,7 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
   EXPECT_LE(Painter::shared().counters().textures, std::max(before, 1));
 }
 
-// The space of a deleted picture is used again even if its neighbours stay.
+// The space of a deleted picture is reused even if its neighbours remain.
 TEST_F(Scene, ChangingCaptionsNeedNoMoreMemory) {
   std::vector<Ref<Bitmap>> captions;
   for (int i = 0; i < 100; ++i) captions.push_back(&root->add(picture(90, 20, white)));

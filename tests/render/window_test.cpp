@@ -105,7 +105,7 @@ TEST_F(WindowTest, FramesNeverWaitForPreviousOne) {
   EXPECT_GT(longest, 2000 / 59.94);
 }
 
-// The window has a faster way to draw pictures in their original colours.
+// The window draws untinted pictures in a faster way, which must not change their colours.
 TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
   window->setSize(1000, 900);
   const auto noise = make<Pixels>(700, 600);  // too large to share a texture
@@ -238,8 +238,8 @@ struct InputTest : WindowTest {
     }
   }
 
-  // Bypasses SDL's event queue, because newer versions crash on text events from the program, and
-  // lose the exact distance of a wheel event.
+  // Bypasses SDL's event queue. In newer versions, it crashes on text events sent by the program,
+  // and loses the exact distance of wheel events.
   void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
                bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
     SDL_Event event{type};
@@ -432,7 +432,7 @@ TEST_F(InputTest, KeyWaitsForComposedWord) {
   EXPECT_EQ(stage->focus(), next.get());
 }
 
-// The input method sends the word in pieces, although the field has already taken it over.
+// The input method still sends the word in pieces after the field has accepted it.
 TEST_F(InputTest, LongWordIsEnteredOnce) {
   stage->setFocus(field);
   stage->composeText("きょうはとてもいいてんきです", 14);
@@ -452,7 +452,7 @@ TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
-// A tap on "SEND" takes the focus away and returns it immediately.
+// Tapping "SEND" takes the focus away from the field and returns it immediately.
 TEST_F(InputTest, LosingFocusEndsComposition) {
   stage->setFocus(field);
   runFor(0.05);

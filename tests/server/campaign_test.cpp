@@ -35,7 +35,7 @@ double amountIn(const pugi::xml_node& items, int currency) {
   return sum;
 }
 
-// Skips battles that have health, because they can't be repeated before they are reset.
+// Skips battles with a health value, because players can't repeat them without a reset.
 TEST_F(LocalBattles, EarnLessThanRefillCosts) {
   const pugi::xml_node bundles = server->data.root("BundleBook.xml"), dailyBag = withId(bundles, 1);
   const auto priceOf = [](const pugi::xml_node& bundle) {
@@ -113,7 +113,8 @@ struct Campaign : WithServer {
     return client->unread;
   }
 
-  // Plays automatically, and returns the last action: the results, the offer to revive, or the end.
+  // Plays automatically, and returns the last action: the results, the offer to revive, or the end
+  // of the battle.
   ServerObject playOut() {
     for (int i = 0; i < 1000; ++i) {
       const auto actions = send(BattleAction::AUTO_PLAY);
@@ -341,7 +342,7 @@ TEST_F(Campaign, HeroicNodesCanBeWonOncePerReset) {
   EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
-  control("clock 2025-01-01 12:00:00");  // sets back a clock that was fast
+  control("clock 2025-01-01 12:00:00");  // corrects a clock that was fast
   logIn("veteran");
   EXPECT_EQ(errorOf(reset(HEROIC)), 0);
 }

@@ -103,7 +103,8 @@ TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
   }
 }
 
-// The guide names the passwords of the starting accounts, and platform log-ins need none.
+// The README contains the passwords of the initial accounts, and platform accounts need no
+// password.
 TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
   const auto logInByPlatform = [&](const char* id) {
     return errorOf(make<Client>(*server)->ask(ServerPlugin::CHARACTER_DALC,

@@ -94,8 +94,8 @@ TEST_F(Damage, DatabaseFromEarlierVersionStillWorks) {
   playOn();
 }
 
-// Damages three players and one record of each shelf. The parameter is the record's position. All
-// of them remain valid JSON, so only their checksums are wrong.
+// Damages three players and one record of each shelf, at the position given by the parameter. The
+// records remain valid JSON, but have wrong checksums.
 struct WrongBytes : Damage, testing::WithParamInterface<int> {};
 
 TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {

@@ -1,4 +1,4 @@
-// Checks failures during log-ins and battles, which a database rollback alone can't undo.
+// Tests failures that a database rollback alone can't undo.
 
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
@@ -15,7 +15,7 @@ using testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-std::string failing;  // place at which pass() throws once
+std::string failing;  // name of the place where pass() throws once
 
 void pass(const char* place) {
   if (failing != place) return;

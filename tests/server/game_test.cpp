@@ -147,7 +147,7 @@ TEST_F(Game, StarRewardsAreGrantedOnce) {
   EXPECT_EQ(state()[CHARACTER_CREDITS], diamonds + 15);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 
-  // A level without rewards can be claimed, but not one with rewards that can't be read.
+  // Levels without rewards can be claimed. Levels with unreadable rewards can't.
   server->data.put("StarLevelBook.xml", R"(<x><starLevel id="4"/><starLevel id="5"/></x>)");
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 5);
   for (const char* rewards : {"<rewards><item type='boost' id='1'/></rewards>",
@@ -219,7 +219,7 @@ TEST_F(Game, PetsAcceptExperienceUpToLevelCap) {
   EXPECT_EQ(state()[PET_COLLECTION][PET_LEVELS][4], 10);
   EXPECT_NE(errorOf(give(4, -1)), 0);
   EXPECT_NE(errorOf(give(99, 1)), 0);
-  // A long list is rejected, because the server would be busy with it for seconds.
+  // Long lists are rejected, because processing them would take seconds.
   const std::vector<ServerObject> often(100, of(PET_UID, 4).setInteger(PET_EXP, 0));
   EXPECT_NE(errorOf(client->ask(PETS, 7, ServerObject().setObjects(CHARACTER_PETS, often))), 0);
   EXPECT_EQ(errorOf(give(36, 100'000)), 0);
@@ -374,7 +374,7 @@ TEST_F(Game, PlatformLogInsCanBeLinkedToOnePlayer) {
   EXPECT_EQ(enter(user(1, "phone", "a")), other);
 }
 
-// Sends thousands of random requests, first without a log-in and then as a player.
+// Sends thousands of random requests, first without logging in and then as a player.
 TEST_F(Game, RandomRequestsDoNotCorruptAccounts) {
   std::mt19937 random(3);
   const auto number = [&] {

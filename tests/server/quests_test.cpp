@@ -250,7 +250,7 @@ TEST_F(Quests, MisspelledItemDelaysAutomaticButNotDailyRewards) {
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold);
 
   server->change([&] { player().state()[CHARACTER_DAILY_ONE_WEEK] = 1; });
-  offer("<item type='pett' id='1'/>");  // nothing can be paid, so the day stays unclaimed
+  offer("<item type='pett' id='1'/>");  // an invalid reward stays unclaimed
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
   offer(items);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 14)), 0);
@@ -273,7 +273,7 @@ TEST_F(Quests, StepsOfQuestlineOpenOneByOne) {
       lines.push_back(line.at(QUESTLINE_ID));
     return lines;
   };
-  // Simulates a player who began before there were questlines.
+  // Simulates a player who started playing before questlines existed.
   server->change([&] { player().state()[QUESTLINE_QUESTLINES] = Json::array(); });
   did({.kind = Deed::EQUIP_PET});
   ASSERT_EQ(collect(1), 0);
@@ -320,7 +320,7 @@ TEST_F(Quests, DailyCounterFinishesWhenNoTasksAreLeft) {
   EXPECT_THAT(jobs(), testing::IsSupersetOf({"101:1", "102:0", "1000:1"}));
   did({.kind = Deed::TRAIN_PET});
   EXPECT_THAT(jobs(), testing::Contains("1000:7"));
-  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // job 1 isn't the counter of daily tasks
+  EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // only the daily counter is complete
 
   alter("VariableBook.xml", "<completeAllTasksJobID>1000</completeAllTasksJobID>", "");
   begin("2027-02-02 12:00:00");

@@ -9,8 +9,8 @@ using testing::ElementsAre, testing::IsEmpty, testing::Test;
 
 namespace {
 
-// Sends requests whose answers are made up by the tests. For real answers, the tests use XmlDALC,
-// which needs no log-in.
+// Sends requests that the tests answer themselves. Tests that need real answers use XmlDALC, which
+// works without logging in.
 class SampleDALC : public DALC<SampleDALC> {
  public:
   static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};

@@ -229,8 +229,7 @@ TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
             {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
     asio::write(peers.back(), asio::buffer(opening));
   }
-  // Every peer is disconnected except the one whose frame may still arrive. The player isn't
-  // affected.
+  // Only the player and the client with the unfinished frame stay connected.
   EXPECT_TRUE(until([&] { return server->sessions.size() == 2; }));
   EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
 }

@@ -29,8 +29,8 @@ struct Market : WithServer {
     return client->ask(BUNDLES, 5,
                        ServerObject().setInteger(BUNDLE_ID, bundle).setInteger(ITEM_QTY, count));
   }
-  // Changes the contents and the price of the silver chest. Its limit is of an unknown type, which
-  // must have no effect.
+  // Changes the contents and the price of the silver chest. Also gives it a limit of an unknown
+  // type, which must have no effect.
   void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")",
             const std::string& more = "") {
     server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="weekly"/><cost )" + cost +
@@ -77,7 +77,7 @@ TEST_F(Market, RejectedPurchaseChangesNothing) {
 }
 
 TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
-  // `repeat` has no effect on a daily limit, such as that of TOKEN_REFILL.
+  // `repeat` has no effect on daily limits, such as the one for TOKEN_REFILL.
   alter("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
         R"(repeat="7"><vip level="0"><limit num="3")");
   const struct {

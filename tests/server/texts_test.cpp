@@ -20,7 +20,7 @@ pugi::xml_document allData() {
   return all;
 }
 
-// Returns the numbers in a text, whether written in digits or in words.
+// Returns all numbers in the text, written in digits or in words.
 std::vector<int> numbersIn(const std::string& text) {
   std::map<std::string, int> words{{"second", 2}, {"third", 3}, {"fifty", 50}};
   for (int number = 1; number <= 10; ++number) words[Util::intToNumberString(number)] = number;
@@ -50,8 +50,8 @@ std::vector<double> valuesOf(const pugi::xpath_query& query, const pugi::xml_nod
 
 }  // namespace
 
-// Each number in a text must be one of these values, or 100 times the value for a percentage. In
-// the expressions, $level is the level that the text belongs to.
+// Each number in a description must match one of these values, or 100 times the value for a
+// percentage. In the XPath expressions, $level is the level being described.
 TEST(Texts, StateSameNumbersAsData) {
   constexpr const char* ofSkill =
       ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";
@@ -87,7 +87,7 @@ TEST(Texts, StateSameNumbersAsData) {
        {"//bundle[@id = 13]//vip[@level = $level]/limit/@num"}},
       {"//bundle[count(items/item) = 1]", "@desc", {"items/item/@qty"}},
       {"//service[@value]", "@desc", {"@value"}},
-      // This text is in the code of the spirit well's screen.
+      // This sentence is in the code of the spirit well's screen.
       {"//raid[@type = 'holdpoint']",
        "'Reduce Corruption to 200 to collect rewards.'",
        {"@health - points/reward[1]/@min"}},
@@ -102,7 +102,7 @@ TEST(Texts, StateSameNumbersAsData) {
        {"../@attackPerc - sum(../preceding-sibling::rank[1]/@attackPerc)"}},
       {"//skills/skill[@desc]", "@desc", {ofSkill, "count(action)"}},
       {"//buff", "@desc", {ofSkill}},
-      // A text may also state the first number above the maximum.
+      // For a maximum of 39, the description may say "below level 40".
       {"//difficulty//node",
        "@desc",
        {".//restriction/@minAmount | .//restriction/@maxAmount", ".//restriction/@maxAmount + 1"}},

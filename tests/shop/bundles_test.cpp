@@ -95,7 +95,7 @@ TEST_F(Shop, SkipsIncompleteBundles) {
   for (int id = 0; id < 5; ++id) EXPECT_FALSE(BundleBook::lookup(id)) << id;
   EXPECT_EQ(Project::WARNINGS.size(), 5u);
   const Record<BundleRef> bundle = BundleBook::lookup(5);
-  EXPECT_EQ(bundle->type, BundleType::BUNDLE);  // case matters here, but not for types of limits
+  EXPECT_EQ(bundle->type, BundleType::BUNDLE);  // unlike types of limits, this is case-sensitive
   EXPECT_EQ(bundle->limitRef.limitType, BundleLimitType::EVER);
 }
 

@@ -74,7 +74,7 @@ TEST(Sounds, NeedNoMoreMemoryThanTheirFile) {
 }
 
 // Plays a steady tone at 32 kHz that repeats every 576 samples. Five repetitions are exactly 3969
-// samples of the device. Each frame has 144 bytes, of which only the first ones are used.
+// samples at the device's rate.
 TEST(Sounds, HaveNoGapsBetweenDecodedPieces) {
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   Sound::open();

@@ -109,7 +109,7 @@ TEST_F(StaffServer, RequestsRequireStaffRights) {
   client->enter("veteran@local.test");
   expectRefusals("a player on the staff's connection", false);
 
-  enterAsStaff();  // with the right, every request succeeds
+  enterAsStaff();  // with staff rights, every request succeeds
   for (const auto& [dalc, action, request] : requests)
     EXPECT_EQ(refusalOf(dalc, action, request), 0) << dalc << "/" << action.code;
 }

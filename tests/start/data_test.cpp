@@ -14,7 +14,7 @@ namespace {
 constexpr const char* oddValues[] = {"",   "-1",  "0", "1e308",    "99999999999", "nan",
                                      "-,", "1,,", "x", "%s{0}<b>", "2023-02-31",  "true"};
 
-// Damages about one in `rarity` of the values and elements.
+// Damages about one in every `rarity` values and elements.
 void spoil(pugi::xml_node element, std::mt19937& random, int rarity) {
   const auto hit = [&](int times = 1) { return random() % (rarity * times) == 0; };
   for (pugi::xml_attribute attribute : element.attributes())

@@ -55,7 +55,7 @@ int count(const Driver& game, const std::string& name) {
   return found;
 }
 
-// Fails unless a message reports the lost connection and every other window is gone.
+// Checks that a message reports the lost connection and that all other windows are gone.
 void expectDisconnected(Driver& game, const std::string& when) {
   game.wait(500);
   ASSERT_EQ(count(game, "RevampedDialogWindow"), 1) << when << "\n" << game.tree();
@@ -65,8 +65,8 @@ void expectDisconnected(Driver& game, const std::string& when) {
     EXPECT_EQ(count(game, gone), 0) << when << "\n" << game.tree();
 }
 
-// Fails unless the player can reconnect. This leads to the log-in form, or to the main screen if
-// the password is stored.
+// Checks that the player can reconnect. This opens the log-in form, or the main screen if the
+// password is stored.
 void expectReconnect(Driver& game, const std::string& when) {
   expectDisconnected(game, when);
   const bool known = !Droskans::SAVE_STATE().password().empty();
@@ -199,7 +199,7 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
 
-// Crashes must be reported before the log-in, because they may happen during it.
+// Crashes must be reported before the player logs in, because logging in may cause the next crash.
 TEST(LogIn, EarlierCrashIsReportedFirst) {
   Driver game;
   Files::write(Files::storage("crash"), "signal SEGV\n");
@@ -346,7 +346,7 @@ TEST(LogIn, NewServerDataRequiresReconnecting) {
   const Ref<Character> player = Character::current();
   ASSERT_TRUE(player->bundles());
   ASSERT_EQ(Droskans::SAVE_STATE().password(), "pets");
-  // A new loading tag means that pictures may have changed even if their names are the same.
+  // After an update, pictures may have changed even if their names are the same.
   const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
   AssetLoader::getDisplayAsset(picture);
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));

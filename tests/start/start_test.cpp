@@ -213,7 +213,7 @@ TEST(Start, BackKeysAskBeforeLeavingGame) {
   }
   EXPECT_TRUE(asks("ESC"));
   DialogManager::showMessage("News", "Something else");
-  EXPECT_TRUE(asks("ESC"));  // the question is no longer on top
+  EXPECT_TRUE(asks("ESC"));  // another message covers the question
   game.click("RevampedDialogWindow/noBtn");
   game.click("RevampedDialogWindow/closeBtn");
   EXPECT_TRUE(game.has("LandingScreen"));
@@ -292,8 +292,7 @@ TEST(Title, BackKeyOffersToLeaveWithoutServer) {
   game.expect("yesBtn");
 }
 
-// In a hotel, every name leads to the log-in page of the hotel's network until the player has
-// logged in there.
+// Hotel networks resolve every name to their own log-in page until the guest has logged in.
 TEST(Title, TryAgainLooksUpAddressAgain) {
   Driver game;
   const std::string port = AppInfo::contentUrl().substr(AppInfo::contentUrl().rfind(':'));

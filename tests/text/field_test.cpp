@@ -33,13 +33,12 @@ TEST(Fonts, AreFoundAndUsed) {
     field->setText(text);
     return field->textWidth();
   };
-  // In the font files, an H is half as wide.
+  // These are twice the width of an H in the font files.
   EXPECT_NEAR(width({.font = "Lilita One"}), 128.8, 0.5);
   EXPECT_NEAR(width({}), 153.4, 0.5);
   EXPECT_NEAR(width({.bold = true}), 156, 0.5);
   EXPECT_EQ(width({.font = "Arial"}), width({}));
-  // These letters have the same width on every machine. The heading font borrows them from the bold
-  // font.
+  // These letters must have the same width on every machine, so they can't come from system fonts.
   EXPECT_NEAR(width({}, "ąěőğượЖ"), 435.6, 0.5);
   EXPECT_NEAR(width({.bold = true}, "ąěőğượЖ"), 453, 0.5);
   EXPECT_EQ(width({.font = "Lilita One"}, "ąěőğượЖ"), width({.bold = true}, "ąěőğượЖ"));
@@ -299,7 +298,8 @@ TEST_F(Typing, RepeatedClicksSelectWordOrAll) {
     stage->typeText("x");
     EXPECT_EQ(field.text(), whole[0] == '(' ? "(x) and" : "x and");
   }
-  // A double click selects nothing in a read-only log, because a selection would hold up new lines.
+  // In a read-only log, a double click selects nothing, because new lines wait while text is
+  // selected.
   field.setEditable(false);
   click({20, 8});
   click({20, 8});
@@ -553,7 +553,7 @@ TEST_F(Typing, ReadOnlyTextCanStillBeCopied) {
   EXPECT_EQ(changes, 0);
 }
 
-// Draws a text with a margin of 20 pixels on all sides.
+// Draws the text with a margin of 20 pixels on all sides.
 Ref<Pixels> drawn(std::string_view markup, std::optional<TextEffect> effect, double scale) {
   const TextFormat format{.font = "Lilita One", .size = 20};
   const TextLayout layout(parseMarkup(markup, format), format, {});
@@ -581,7 +581,7 @@ TEST(TextPictures, ShowLettersAndRim) {
   const auto plain = drawn("<font color='#FFEE00'>I</font>", {}, 2);
   const auto rimmed =
       drawn("<font color='#FFEE00'>I</font>", TextEffect{.rim = 1, .color = 0x102030}, 2);
-  // A capital letter is in the middle of its line and 0.71 x 20 units high.
+  // A capital letter is vertically centred in its line and 0.71 x 20 units high.
   const auto column = [](const Pixels& picture, std::uint32_t color) {
     int first = picture.height(), last = -1;
     for (int y = 0; y < picture.height(); ++y) {

@@ -42,7 +42,7 @@ Bytes jpegOf(const Pixels& pixels) {
   return bytes;
 }
 
-// Returns the largest difference between two channel values.
+// Returns the largest difference between the channel values of two pictures.
 int difference(const Pixels& a, const Pixels& b) {
   if (a.width() != b.width() || a.height() != b.height()) return 256;
   int most = 0;
@@ -66,7 +66,7 @@ TEST(Pictures, SurviveSavingAndLoading) {
   EXPECT_EQ(Point(large->width(), large->height()), Point(4800, 750));
 }
 
-// Inkscape saves grey pictures like this one, with 16 bits and without colour information.
+// Inkscape saves greyscale pictures like this one, with 16 bits per pixel and no colour profile.
 TEST(Pictures, WithSixteenBitsAreNotLightened) {
   const unsigned char grey[] =
       "\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1\x10\0\0\0\0\x6A\xEE\x47\x16"
@@ -125,8 +125,8 @@ static Bytes packedChunk(const std::string& name, const Bytes& before, std::size
 
 constexpr int pngHead = 33;  // size of the signature and the first chunk
 
-// By default, the PNG library decompresses all texts in a file, and each can grow to a thousand
-// times its size.
+// By default, the PNG library decompresses all text in a file, which can grow to a thousand times
+// its size.
 TEST(Pictures, TakeNoMemoryForTextsInFile) {
   const Bytes chunk = packedChunk("zTXt", {'a', 0, 0}, 7'900'000);
   const auto picture = colorful(8, 8);

@@ -48,7 +48,7 @@ TEST_F(ScrollBars, ThumbFollowsPointer) {
   move({grip.x, grip.y + 500});
   EXPECT_EQ(bar->scrollPosition(), 6);
   EXPECT_EQ(changes, 2);
-  // Reaching the end is reported once more, because some lists load further rows there.
+  // Dragging past the end is reported once more, because some lists then load more rows.
   move({grip.x, grip.y + 600});
   move({grip.x, grip.y + 700});
   EXPECT_EQ(changes, 3);
@@ -58,7 +58,7 @@ TEST_F(ScrollBars, ThumbFollowsPointer) {
 }
 
 TEST_F(ScrollBars, TrackMovesThumbToPointer) {
-  click(Point{608, 116 + 100});  // 20 below the thumb, which is one unit
+  click(Point{608, 116 + 100});  // 20 below the thumb, which scrolls by one unit
   wait(500);
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1);
   click(Point{608, 116 + 10});
@@ -77,7 +77,7 @@ TEST_F(ScrollBars, HeldArrowScrollsFasterAndFaster) {
   }
   EXPECT_THAT(targets, ElementsAre(1, 1, 2, 2, 3, 3, 4, 4));
   move({10, 10});
-  release();  // even outside the button
+  release();  // must stop the scrolling even outside the button
   const double end = bar->targetPosition();
   wait(2000);
   EXPECT_EQ(bar->scrollPosition(), end);

@@ -1,4 +1,4 @@
-// Checks that other screens behave differently during the tutorial, but not after it.
+// Tests screens that behave differently during the tutorial.
 
 #include <iterator>
 #include <sstream>
@@ -113,7 +113,7 @@ TEST_F(Newcomer, ReturnsToMapAfterFightElsewhere) {
   game.expect("ZonePage");
 }
 
-// The second rail ends when the player arranges a team, which is possible before its other steps.
+// The tutorial ends when the player arranges a team, even if its other steps are missing.
 TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
   game.server().control("copy veteran newcomer rail1");
   game.server().control("set newcomer rail1/1/tut1 false");

@@ -81,7 +81,7 @@ TEST_P(Restless, NeverGetsStuck) {
   slowDown(oneOf({0.0, 0.3, 1.5}));
   playTo(ALL_STEPS, [&] {
     doubleClickGap = oneOf({0, 60, 250});
-    // Don't always go back from the name window, because the player would never get past it.
+    // Don't go back from the name window every time, or the player would never get past it.
     if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
     if (random() % 2) return;
     const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
@@ -194,8 +194,8 @@ TEST(FirstStep, IsReportedAgainAfterError) {
 
 class GarbledName : public testing::TestWithParam<const char*> {};
 
-// Both seeds remove the step from the message that follows the choice of a name. One of them also
-// removes the name from the answer.
+// With both seeds, the server's messages after the choice of a name lack fields that the game
+// needs.
 TEST_P(GarbledName, OffersReconnect) {
   Driver game;
   game.login("newcomer", true);
@@ -230,7 +230,7 @@ TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
   playTo(7);
 }
 
-// The error message must appear before the guide, who would hide it.
+// The guide would hide the error message, so the message must appear first.
 TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
   playTo(11);
   refuseNext(CharacterDALC::SET_TEAM_PETS);

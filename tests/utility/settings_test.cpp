@@ -185,7 +185,7 @@ TEST_F(Settings, PasswordsAreNeverStoredInFile) {
   EXPECT_EQ(restart().password(), "s3cret");
   EXPECT_EQ(state->adminPassword(), "");
 
-  // A second window has its own log-in.
+  // Each window has its own stored password.
   setenv("DROSKANS_WINDOW", "2", 1);
   EXPECT_EQ(restart().password(), "");
   state->setPassword("0ther");
@@ -195,7 +195,7 @@ TEST_F(Settings, PasswordsAreNeverStoredInFile) {
   unsetenv("DROSKANS_WINDOW");
   EXPECT_EQ(restart().password(), "s3cret");
 
-  // Each host has its own log-in.
+  // Each host has its own stored password.
   AppInfo::init({.contentUrl = "https://isles.example/"});
   EXPECT_EQ(restart().password(), "");
   state->setPassword("0ther");
