@@ -8,8 +8,8 @@
 
 namespace {
 
-// Number of decoded bytes that the cache keeps for each kind of file. It leaves room for the
-// largest picture in Budget::pictures.
+// Maximum number of decoded bytes to cache for each kind of file. This is enough for the largest
+// picture allowed by Budget::pictures.
 constexpr std::size_t budget = 128 << 20;
 
 // A cached file. `kept` is null after the cache has released the file. `file` remains valid as long

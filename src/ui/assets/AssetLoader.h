@@ -21,7 +21,7 @@ class AssetLoader {
 
   // Chooses the type of asset by the file name.
   static Ref<Asset> getAsset(const AssetPath& art, bool center = false);
-  // Like getAsset(), but the origin is at the bottom centre of a picture, where the figure stands.
+  // Like getAsset(), but places the origin of a picture at its bottom centre.
   static Ref<Asset> getFigure(const AssetPath& art);
   static void preload(const AssetPaths& art);
 

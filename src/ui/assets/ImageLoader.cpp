@@ -61,7 +61,7 @@ void ImageLoader::place() {
 }
 
 void ImageLoader::applyAnchor() {
-  // Offsets from the parent's origin to the centre of the box, in units of half its size.
+  // Offsets from the parent's origin to the centre of the box, in units of half the box's size.
   static constexpr Point middles[] = {{0, 0}, {1, 1},  {-1, 1}, {1, -1}, {-1, -1},
                                       {0, 1}, {-1, 0}, {0, -1}, {1, 0}};
   const Point& middle = middles[anchor_];

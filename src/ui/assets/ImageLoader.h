@@ -12,10 +12,11 @@ struct ImageLoaderOptions {
 };
 
 // Shows a picture or clip from the content files, with a loading circle until the art has loaded.
-// Then dispatches `render`, which bubbles. To fill a placeholder, use Util::showPicture().
+// Dispatches `render` when the art has loaded, and the event bubbles. To fill a placeholder, use
+// Util::showPicture().
 class ImageLoader : public GameSprite {
  public:
-  // The point of the box that is at the parent's origin.
+  // The point of the box to place at the parent's origin.
   enum Anchor {
     ANCHOR_CENTER,
     ANCHOR_TOP_LEFT,
@@ -28,8 +29,8 @@ class ImageLoader : public GameSprite {
     ANCHOR_LEFT_MIDDLE
   };
 
-  // By default, the box has the size given by the artwork, or that of the picture if
-  // `usePlaceholder` is false.
+  // By default, the box has a standard size. If `usePlaceholder` is false, it has the size of the
+  // picture instead.
   explicit ImageLoader(const std::string& url, double width = -1, double height = -1,
                        Anchor anchor = ANCHOR_CENTER, const ImageLoaderOptions& options = {});
 

@@ -5,8 +5,8 @@
 #include "model/assets/AssetPath.h"
 #include "ui/game/GameSprite.h"
 
-// Loads art and draws each of its frames once, so that it appears without delay later. The
-// rehearsal must be on the stage, but it is invisible.
+// Loads and draws art in advance, so that it later appears without delay. This object is invisible,
+// but it must be on the stage.
 class Rehearsal : public GameSprite {
  public:
   Rehearsal();

@@ -11,7 +11,8 @@
 
 SWFAsset::SWFAsset(const Ref<ClipFile>& file) : Asset(file) {}
 
-// If the file is already loaded, completes a moment later instead of immediately.
+// Completes after a moment even if the file is already loaded, so that the caller can add
+// listeners.
 void SWFAsset::created() {
   if (file_->loaded())
     Loop::later(0, this, [this] { complete(); });
@@ -127,7 +128,7 @@ void SWFAsset::end() {
   const std::string next = endLabel_;
   const bool own = pace_ == Pace::own;
   stopAnimation();
-  // Otherwise, the callback runs when the next animation starts.
+  // At any other pace, the callback runs when the next animation starts.
   if (own) animationEnded();
   if (!next.empty()) playAnimation(next);
 }

@@ -27,7 +27,7 @@
 
 namespace {
 
-// The speed button is also unlocked in zone 1, but the message for the locked button names zone 2.
+// Zones named in the messages for the locked buttons. Zone 1 actually unlocks both buttons.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
 constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
@@ -170,7 +170,6 @@ void BattleScreen::doQuit() {
   DialogManager::showDialog(window);
 }
 
-// Asks whether to quit. The player can still confirm after the turn has ended.
 void BattleScreen::askToQuit() {
   const auto question = DialogManager::ask(LangBook::lookupString("battle", "quit_title"),
                                            LangBook::lookupString("battle", "quit_msg"), this,

@@ -160,7 +160,7 @@ class BattleHandover : public MenuPushes {
           screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
       if (story && !story->shown() && !story->frames().empty()) {
         const auto popup = DialogPopup::play(story);
-        // During the tutorial, a click on the map could start the next battle without instructions.
+        // Block clicks during the tutorial, because they could start the next battle too early.
         if (player().railManager()->tutorialComplete()) popup->letClicksThrough();
       }
       menu_.checkStarterPack();

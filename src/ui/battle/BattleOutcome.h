@@ -14,7 +14,8 @@ class RevampedVictoryWindow;
 // and finally completes the battle screen.
 class BattleOutcome : public Object {
  public:
-  // Creates the window shown after the victory window of an arena battle. Set by the arena.
+  // Creates the window shown after the victory window of an arena battle. The arena sets this
+  // function at startup.
   static inline std::function<Ref<GameSprite>(const ArenaVictoryData&)> arenaVictoryWindow;
 
   explicit BattleOutcome(BattleScreen& screen) : screen_(screen) {}

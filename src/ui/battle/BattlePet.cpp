@@ -74,8 +74,7 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
 
 BattlePet::~BattlePet() = default;
 
-// Also removes the numbers over the pet. Otherwise they would seem to belong to the pet that
-// replaces it.
+// Also removes the text above the pet, so that it doesn't seem to belong to the next pet.
 void BattlePet::remove() {
   for (const auto& text : texts_) Util::removeObject(text.get());
   GameSprite::remove();
@@ -95,7 +94,7 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   return pet;
 }
 
-// Replaces a placeholder with an empty sprite. The placeholder's width is the scale of the sprite
+// Replaces a placeholder with an empty sprite. The width of the placeholder sets the sprite's scale
 // in percent.
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();

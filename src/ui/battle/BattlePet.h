@@ -90,7 +90,7 @@ class BattlePet : public GameSprite {
   void updateAsset();  // call after the pet faints or revives
   // Plays the animation once, followed by the idle animation.
   void playAnimation(std::string_view name, std::function<void()> done = {});
-  double getAnimationLength(std::string_view name) const;  // seconds; 0 for a still picture
+  double getAnimationLength(std::string_view name) const;  // in seconds, or 0 for a still picture
   void hit();
   // Flashes the figure white, at most three times a second because faster flashes can trigger
   // seizures.

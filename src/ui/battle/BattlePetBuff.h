@@ -6,7 +6,7 @@
 
 class SkillBuffRef;
 
-// The icon of a pet's buff with its remaining turns. A click shows a description.
+// The icon of a buff, with the number of turns left. Clicking the icon shows a description.
 class BattlePetBuff : public GameSprite {
  public:
   BattlePetBuff(int index, Record<SkillBuffRef> buff, int duration, int sourcePetIndex = -1);

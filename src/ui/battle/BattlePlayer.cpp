@@ -17,7 +17,7 @@
 namespace {
 
 // A pet's position on its side of the field, and the size available for its figure. `across` runs
-// from the outer edge (0) to the centre (1), `down` from the back (0) to the front (1).
+// from the outer edge (0) to the centre (1), and `down` runs from the back (0) to the front (1).
 struct Spot {
   double across, down, width, height;
 };

@@ -30,7 +30,7 @@ class BattlePlugin : public Object, public BattleAction {
   void sendResults();  // call when all of the player's pets have fainted
 
   // Returns the possible targets of a skill. `kind` is a BattleTarget constant. If `count` is
-  // positive, returns that many random targets, the same ones as on the server.
+  // positive, returns that many random targets, which are the same as on the server.
   BattlePets getTargets(int kind, int count, const BattlePlayer& side, bool dead, bool alive,
                         bool checkTargetable, const BattlePet* selected = nullptr);
 

@@ -54,8 +54,8 @@ void showText(BattlePet& pet, const std::string& text, const std::string& color,
   pet.keepText(*shown);
 }
 
-// Returns the starting point for text that rises over a pet. It is low, so that the text has mostly
-// faded when it reaches the status bar.
+// Returns the starting point for text that rises over a pet. The point is low enough for the text
+// to fade before it covers the status bar.
 Point textPlace(const BattlePet& pet) {
   const Rect box = pet.hitbox().bounds(&pet);
   return {pet.x() + box.center().x, pet.y() + box.y + 0.6 * box.height};

@@ -2,8 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-// Offers to revive the fainted team for a price. Dispatches `select` if the player accepts, and
-// CANCEL if not.
+// Offers to revive the fainted team for a price. Dispatches `select` if the player accepts the
+// offer, or CANCEL if the player declines.
 class BattleRevivePopup : public BasicWindow {
  public:
   static constexpr Name CANCEL{"cancel"};

@@ -22,8 +22,8 @@ struct BattleContainer {
 };
 
 // Shows a battle that runs on the server, and lets the player choose the moves. Dispatches a
-// BattleScreenEvent when the turn changes, and `complete` at the end. BattleTurns.cpp implements
-// turns and targets, and BattleControls.cpp the buttons.
+// BattleScreenEvent when the turn changes, and dispatches `complete` when the battle is over. The
+// implementation is split into BattleScreen.cpp, BattleTurns.cpp and BattleControls.cpp.
 class BattleScreen : public GameSprite, public BattleType {
  public:
   // Identifies the battle's room on the server.

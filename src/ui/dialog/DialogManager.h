@@ -68,8 +68,8 @@ class DialogManager {
   // dispatch START_TWEEN don't need this call.
   static void onClosing(DisplayObject* window);
   static void closeAbove(const DisplayObject* window);  // closes all windows opened later
-  // Closes all windows except those for which `keep` returns true. Call it only after an action of
-  // the player, not when the server sends an update.
+  // Closes all windows except those for which `keep` returns true. Call it only in response to the
+  // player's input, not to updates from the server.
   static void clearDialogs(bool includeLoading = true,
                            const std::function<bool(DisplayObject*)>& keep = {});
   // Closes all windows when the page changes, except private conversations and windows that have
@@ -93,11 +93,12 @@ class DialogManager {
   static Ref<RevampedDialogWindow> ask(const std::string& title, const std::string& text,
                                        const Object* owner, std::function<void()> yes,
                                        DisplayObject* parent = nullptr);
-  // Shows an error from the server, with a button for the remedy if there is one, such as the shop.
-  // Returns null for PET_LIMIT, which isn't shown.
+  // Shows an error from the server. Some errors add a button, for example to open the shop. Returns
+  // null for PET_LIMIT, which isn't shown.
   static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
 
-  // Functions that create windows used by many screens. Each feature registers its own at startup.
+  // Functions that create windows used by many screens. Each feature registers its own functions at
+  // startup.
   struct Openers {
     using Window = Ref<DisplayObject>;
 

@@ -11,8 +11,8 @@ struct DialogFrameRef;
 // end, and `close` once it has faded out.
 class DialogPopup : public GameSprite {
  public:
-  // A conversation without frames ends shortly after it is shown, so the caller still has time to
-  // add listeners.
+  // Even a conversation without frames ends only after a moment, so that the caller can add
+  // listeners.
   explicit DialogPopup(Record<DialogRef> dialog);
   ~DialogPopup() override;
   // Creates a popup and shows it on the conversation layer.
@@ -22,7 +22,7 @@ class DialogPopup : public GameSprite {
 
   // Tracks the first step of the tutorial.
   static void doStoryStep(DialogPopup* popup);
-  static void loadTutorialDialogPopup() { updateTutorial(); }  // this step has no conversation
+  static void loadTutorialDialogPopup() { updateTutorial(); }  // for a step without a conversation
 
  private:
   static void updateTutorial();  // completes the story step if necessary

@@ -56,7 +56,7 @@ class LayerHolder : public Sprite {
   LayerShades shades_;
 };
 
-// Creates a sprite that lets clicks through between its children.
+// Creates a sprite that only reacts to clicks on its children.
 template <class T>
 Ref<Sprite> makeHolder() {
   auto holder = make<T>();

@@ -29,7 +29,7 @@ std::string green(const std::string& text) { return colored(text, "00FF00"); }
 
 std::string escapedName(const std::string& name) { return Util::escapeHTML(Util::plainName(name)); }
 
-// Returns the item described by "id,type", or null.
+// Returns the item for text such as "12,3", which contains its id and type. Null if there is none.
 Record<ItemRef> itemOf(std::string_view data) {
   const std::size_t comma = data.find(',');
   if (comma == data.npos) return nullptr;

@@ -2,7 +2,7 @@
 
 #include "ui/game/GameSprite.h"
 
-// Shows an icon with the remaining time as a bar and a short text.
+// An icon with a bar and a short text that show the remaining time.
 class GameTimeTile : public GameSprite {
  public:
   explicit GameTimeTile(bool clickable = true);

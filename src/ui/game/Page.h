@@ -25,7 +25,7 @@ class Page : public GameSprite {
   // Return null if the page has no name or label.
   static const char* getPageName(int page);
   static const char* getPageLabel(int page);
-  // Returns the page that a link in a text refers to, or -1.
+  // Returns the page for a link in the game's text, or -1 if there is none.
   static int getPageIDFromLink(std::string_view link);
 
   void dispatchClear() { dispatch(event::clear); }

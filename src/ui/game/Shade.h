@@ -13,7 +13,7 @@ class Shade : public Sprite {
  public:
   Shade();
 
-  // Returns the shade of a visible window, or null.
+  // Returns the window's shade. Null if the window is hidden or has no shade.
   static Shade* of(const DisplayObject* window);
 
   void show(const Backdrop& backdrop);
@@ -41,8 +41,8 @@ class Shade : public Sprite {
   Point place_;
 };
 
-// Draws the shades behind the windows of a layer. The shades fade in and out gradually, and several
-// windows don't make the screen darker than one.
+// Draws the shades behind the windows of a layer. The screen doesn't get darker when several
+// windows are open.
 class LayerShades {
  public:
   // Combined state of the layers in front of this one.
@@ -53,7 +53,7 @@ class LayerShades {
     bool fadingIn = false;
   };
 
-  // Returns true if the layer has to be redrawn.
+  // Updates the shades. Returns true if the layer must be redrawn.
   bool update(const Sprite& layer, Front& front);
   // Returns the opacity of a hidden window while the window that replaced it fades in.
   double remainingOpacity(const Sprite& layer, int index) const;
@@ -69,7 +69,7 @@ class LayerShades {
     bool open = true;
     double window = 0;  // alpha of the window at the last update
     double dark = 0;    // minimum darkness of everything below
-    double drawn = 0;   // opacity needed to reach `dark` together with the shades above
+    double drawn = 0;   // opacity that, combined with the shades above, results in `dark`
   };
   void find(const Sprite& layer);
   static void fade(Veil& veil, const Sprite& layer, Front& front);

@@ -21,7 +21,7 @@ void SoftKeyboard::makeRoomIn(Sprite& container) {
   stage.on(event::keyUp, &container, [&stage](KeyEvent& key) {
     if (key.code == 13 && stage.focus() && !stage.focus()->multiline()) stage.setFocus(nullptr);
   });
-  // Hide the keyboard when the game goes to the background, or when the phone is turned and the
+  // Hide the keyboard when the game goes into the background, or when the phone is turned and the
   // fields move.
   for (Name change : {event::deactivate, event::resize})
     stage.on(change, &container, [&stage] { stage.setFocus(nullptr); });

@@ -15,8 +15,8 @@ struct Drag {
 
 namespace Util {
 
-// Makes an object draggable. Dropping the object doesn't click it. In a scrolling list, dragging
-// along the list scrolls the list instead.
+// Makes an object draggable. Dropping the object doesn't click it. In a scrolling list, a drag in
+// the scrolling direction scrolls the list instead.
 void makeDraggable(DisplayObject* object, Drag drag);
 
 // True if a point on the stage is inside the visible part of the target.

@@ -15,7 +15,8 @@ class MapScroll : public Dispatcher {
   // Sets the width of the map and keeps the relative scroll position. Call it again when the
   // panel's width changes.
   void setWidth(double width);
-  // Scrolls the map so that its point `x` is at `place` in the panel, or as close as possible.
+  // Scrolls the map so that its x coordinate `x` appears at the panel's x coordinate `place`, or as
+  // close to it as possible.
   void moveTo(double x, double place, double seconds = 0);
 
  private:

@@ -8,7 +8,7 @@
 #include "model/assets/ContentFile.h"
 #include "ui/assets/AssetLoader.h"
 
-// Avoids delays while drawing, because the first access to new memory is slow. The heap keeps freed
+// The first access to new memory is slow and would delay drawing. Therefore, the heap keeps freed
 // memory, and a background thread touches new memory in advance.
 void Util::tuneMemory() {
   constexpr int megabyte = 1 << 20, page = 4096, reserve = 176 * megabyte;

@@ -26,7 +26,7 @@ class Panel : public Component {
   // Makes the empty parts of the panel receive pointer events too. Call it again after resizing the
   // panel.
   void addBG();
-  // Adds artwork behind the contents, in the panel's current size.
+  // Adds artwork behind the contents, at the panel's current size.
   void addRevampedLightBackground(bool centered = true) { addArtwork("LtGreyPanel", centered); }
   void addRevampedBackgroundFillDarkBorder(bool centered = true) {
     addArtwork("FillDarkBorder", centered);

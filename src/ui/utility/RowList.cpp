@@ -13,8 +13,8 @@ namespace {
 
 constexpr double epsilon = 1e-6;
 
-// Returns the middle of a tile. If the tile is drawn around its origin, this is the origin, even if
-// some parts stick out.
+// Returns the centre of a tile. If the artwork is roughly centred on its origin, returns the
+// origin, so that ornaments don't shift the tile.
 Point middleOf(const DisplayObject& tile) {
   const Rect box = tile.bounds();
   const Point middle = box.center();

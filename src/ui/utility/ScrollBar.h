@@ -85,7 +85,7 @@ class ScrollBar : public Component {
   Ref<Timer> repeat_;
   Weak<DisplayObject> wheelObject_, swipeObject_;
   bool horizontal_ = false, swiping_ = false, swipeMoves_ = false;
-  Point swipeAt_, frameAt_;  // pointer at the last swipe movement, and in the last frame
+  Point swipeAt_, frameAt_;  // pointer positions at the last swipe movement and in the last frame
   double swipeDiff_ = 0;     // average swipe distance per frame
   double grip_ = 0;
 };

@@ -72,7 +72,7 @@ void ScrolledText::clearLines() {
 void ScrolledText::showLines() {
   if (!stage() || stage()->pointerPressed() || bar_.isMoving() || field_.marked()) return;
   const double place = followsNewLines() ? INFINITY : field_.scrollLine() - 1;
-  // Append the lines one by one, because the length of a single text is limited.
+  // Append the lines one by one, because each call accepts only a limited amount of text.
   field_.setText("");
   for (const std::string& line : lines_)
     field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);

@@ -13,7 +13,7 @@ class Slider : public Sprite {
   Slider(double low = 0, double high = 1, const std::string& name = "", double start = 0,
          bool flip = false, const std::string& axis = "x");
 
-  double currentValue() const;  // rounded to hundredths
+  double currentValue() const;  // rounded to two decimal places
   // Sets the upper limit. Keeps the current value if it is still in range, even during a drag.
   void setHigh(double high);
   // Returns the value as a fraction of the range, from 0 to 1.

@@ -9,13 +9,12 @@ class Timer;
 namespace event {
 // Dispatched when a TransitionScreen has covered the screen and swapped the views.
 inline constexpr Name toggle{"toggle"};
-// Dispatched by the root container shortly after a transition ends. Popups wait for it.
+// Dispatched by the root container shortly after a transition ends. Popups wait for this event.
 inline constexpr Name transitionEnd{"transitionEnd"};
 }  // namespace event
 
-// A wipe across the screen that swaps two views while they are covered. Either view may be null. If
-// `waitFor` isn't loaded yet, the screen stays covered until it is. Dispatches `complete` at the
-// end.
+// A wipe across the screen that swaps two views while they are covered. Either view may be null.
+// The screen stays covered until `waitFor` has loaded. Dispatches `complete` at the end.
 class TransitionScreen : public GameMovieClip {
  public:
   explicit TransitionScreen(Ref<DisplayObject> hide = {}, Ref<DisplayObject> show = {},

@@ -2,7 +2,7 @@
 
 #include "ui/battle/ResultWindow.h"
 
-// The window after a lost battle. Dispatches `clear` once it has closed.
+// The window shown after a defeat. Dispatches `clear` once it has closed.
 class RevampedDefeatWindow : public ResultWindow {
  public:
   RevampedDefeatWindow();

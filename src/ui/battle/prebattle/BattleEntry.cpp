@@ -81,7 +81,7 @@ void RevampedPreBattleSelectContent::onFightClick() {
     doBattle();
 }
 
-// Returns true if the team may fight in the event. Otherwise, shows the player the reason.
+// Returns true if the team may fight in the event. If not, shows a message with the reason.
 bool RevampedPreBattleSelectContent::mayFightEvent() const {
   if (!BattleRestriction::meetsCooldownRestriction(members(), arena_.get())) {
     DialogManager::showMessage(LangBook::lookupString("battle", "hero_arena_cooldown_title"),
@@ -163,7 +163,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// Saves a defence team, in which the boss has the id 0.
+// Saves a defence team. Unlike other teams, it includes the boss, whose id is 0.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
   const std::vector<int> uids = uidsOf(team_);

@@ -37,7 +37,7 @@ constexpr double BUFFER_BETWEEN_PET_TEAM_TILES = 3, BUFFER_BETWEEN_PET_SCROLLER_
 constexpr double slotScale = 0.75;
 constexpr Name SECOND{"second"};
 
-// Shows each kind of enemy once, and a button for the element chart.
+// Shows each kind of enemy once, with a button that opens the element chart.
 class RevampedPreBattleSelectEnemies : public GameSprite {
  public:
   explicit RevampedPreBattleSelectEnemies(const std::vector<Record<PetRef>>& enemies) {
@@ -345,7 +345,7 @@ void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
     return DialogManager::showDialog(rest);
   }
   const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
-  // Update when the profile starts to close, because the player may have changed pets there.
+  // Update the team when the profile starts to close, because its pets may have changed.
   profile->once(BasicWindow::START_TWEEN, this, [this] {
     showTeam();
     updateTiles(true);

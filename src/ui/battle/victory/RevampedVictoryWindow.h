@@ -8,7 +8,7 @@ struct BattleRewards {
   int gold = 0, exp = 0, points = 0;
 };
 
-// The window after a victory, with the stars, the team's experience and the loot. Dispatches
+// The window shown after a victory, with the stars, the team's experience and the loot. Dispatches
 // `clear` when it starts to close.
 class RevampedVictoryWindow : public ResultWindow {
  public:

@@ -97,7 +97,7 @@ class VictoryPetTile : public GameSprite {
 VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
                                  DisplayObject& arrow)
     : arrow_(&arrow), expRemaining_(exp) {
-  Droskans::SAVE_STATE().setDisabledSlots({});  // so that every pet gets a share
+  Droskans::SAVE_STATE().setDisabledSlots({});  // give every pet a share of the experience
   for (const auto& pet : team) waiting_.push_back(make<VictoryPetTile>(pet));
   arrow.setVisible(false);
   arrow.on(event::click, this, &VictoryPetsTile::showNextGroup);

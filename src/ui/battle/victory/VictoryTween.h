@@ -2,8 +2,8 @@
 
 #include "ui/game/GameSprite.h"
 
-// The banner of a victory, with the stars and points won. If animated, it dispatches `complete`
-// when the stars start to appear.
+// A banner that announces a victory and shows the stars and points won. If `animated` is true,
+// dispatches `complete` when the stars start to appear.
 class VictoryTween : public GameSprite {
  public:
   VictoryTween(int points, int stars, bool hasStars = true, bool animated = true);
