@@ -58,7 +58,7 @@ class Droskans {
   // Saves a screenshot in the user's pictures folder and shows its path.
   static void takeScreenshot();
   static void toggleFPS();
-  // Shows a debug text in the upper left corner.
+  // Shows debug text in the upper left corner.
   static void debug(const std::string& text);
 
  private:

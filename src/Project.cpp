@@ -318,8 +318,8 @@ void Project::clear() {
   while (container_->count()) Util::removeObject(container_->at(0));
 }
 
-// Shows a background behind the title screen and the login windows, which would otherwise fade to
-// black.
+// Shows a background behind the title screen and the login windows, so that the screen doesn't fade
+// to black.
 void Project::showLoginBackground(double alpha) {
   if (!loginBackground_) {
     loginBackground_ = make<GameSprite>();

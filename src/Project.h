@@ -18,7 +18,7 @@ class ServerObject;
 // closes. BattleEvent.h lists the events that it dispatches.
 class Project : public GameSprite {
  public:
-  // Starts with the version check if `showTitle` is false.
+  // If `showTitle` is false, skips the title screen and starts with the version check.
   explicit Project(bool showTitle = true);
 
   // Problems found in the game data. Staff members see them after login.

@@ -46,7 +46,7 @@ int main(int count, char** arguments) {
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     // Also show the error in a message box, because players who started the game from the desktop
-    // can't see the terminal. Scripts set SDL_VIDEODRIVER, and would wait for the box forever.
+    // can't see the terminal. Scripts set SDL_VIDEODRIVER, and nobody would close the box for them.
     if (!isatty(STDERR_FILENO) && !std::getenv("SDL_VIDEODRIVER"))
       SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, AppInfo::GAME_NAME().c_str(), error.what(),
                                nullptr);

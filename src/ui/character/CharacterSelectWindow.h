@@ -5,7 +5,7 @@
 #include "model/character/CharProfileData.h"
 #include "ui/game/GameSprite.h"
 
-// Lets the player choose between two accounts if the linked platform already has its own.
+// Lets the player choose between two accounts if the linked platform already has an account.
 class CharacterSelectWindow : public GameSprite {
  public:
   // If `answer` contains two accounts, opens the window and returns true. Calls `chosen` when the

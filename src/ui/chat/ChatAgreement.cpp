@@ -49,7 +49,7 @@ void askIfTooYoung(const Object* owner) {
   });
 }
 
-// The server disables the age confirmation by sending an empty text.
+// The server disables the age confirmation by sending an empty string.
 bool mustConfirmAge() {
   return !Droskans::SAVE_STATE().ageVerified() && !VariableBook::chatAgeConfirm().empty();
 }

@@ -4,5 +4,5 @@
 
 class ChatPane;
 
-// Runs a command that starts with a slash. Returns false if the line isn't a command.
+// Runs a command that starts with a slash. Returns false if `line` isn't a command.
 bool runChatCommand(ChatPane& pane, const std::string& line);

@@ -77,7 +77,8 @@ void ChatPushes::offerToTicker(const ChatLine& line) {
   if (!line.isIgnored() && !(window_ && window_->isOpen())) ticker().updateText(line);
 }
 
-// Returns the ticker of the current battle, or of the main screen.
+// Returns the ticker of the current battle. If there is no battle, returns the main screen's
+// ticker.
 PersistentChatScroller& ChatPushes::ticker() {
   using Ticker = PersistentChatScroller;
   GameSprite* battle = menu_.battleScreen();

@@ -104,7 +104,7 @@ void EventPage::layOut() {
 
 // Reloads the cards. Doesn't show the loading window in front of a battle or another window.
 void EventPage::refreshTiles() {
-  // Don't wait for the next tick, because the next event may have started by then.
+  // The next event may start before the next tick, so look it up now.
   trackNext();
   serverContent_->options.loading =
       !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());

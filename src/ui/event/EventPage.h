@@ -17,7 +17,7 @@ class EventPage : public Page {
 
   void refreshTiles();
   void update() override { refreshTiles(); }
-  // Returns the card of an event, or null. Ids are only unique within an event type.
+  // Returns an event's card, or null if there is none. Event ids are only unique within their type.
   EventTile* getTileByID(int eventType, int id) const;
 
  private:

@@ -5,8 +5,8 @@
 class FriendData;
 class ServerObject;
 
-// Shows when a friend last logged in and sent a gift, with buttons to chat with them, invite them
-// to the guild or remove them.
+// Shows when a friend last logged in and when they last sent a gift, with buttons to chat with
+// them, invite them to the guild or remove them.
 class FriendOptionsWindow : public BasicWindow {
  public:
   explicit FriendOptionsWindow(const Ref<FriendData>& data);

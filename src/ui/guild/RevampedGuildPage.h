@@ -41,7 +41,7 @@ class RevampedGuildPage : public Page {
   bool isStoryMode() const;
   int storyStatus() const { return storyStatus_; }
   GuildStoryCountdown& storyCountdown() const { return *storyCountdown_; }
-  // The window that the player has to close before using the page, or null.
+  // Returns the window that the player must close before using the page. Null if there is none.
   DisplayObject* blockingWindow() const { return blocking_.get(); }
 
  private:

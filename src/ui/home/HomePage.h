@@ -2,7 +2,7 @@
 
 #include "ui/game/Page.h"
 
-// The first page after login. Each of its isles opens another page.
+// The first page after login. Each island on it opens another page.
 class HomePage : public Page {
  public:
   HomePage();

@@ -32,8 +32,8 @@ class RevampedItemListWindow : public BasicWindow {
   static Ref<RevampedItemListWindow> collected(const std::string& title, const ServerObject& reply);
 };
 
-// Shows items as a grid of small tiles. With `view`, a click opens the window of an item. Welcome
-// packs and starter packs are left out.
+// Shows items as a grid of small tiles, except for welcome packs and starter packs. If `view` is
+// true, clicking an item opens its window.
 class RevampedItemSelectWindow : public BasicWindow {
  public:
   explicit RevampedItemSelectWindow(ItemList items, const std::string& title = "Items",

@@ -15,7 +15,7 @@ class LeaderboardTile : public GameSprite {
   explicit LeaderboardTile(const LeaderboardData& row, bool percent = false);
 };
 
-// Shows a name without guild initials. The row is 448 units wide.
+// A leaderboard row, 448 units wide. Shows the player's name without guild initials.
 class EventLeaderboardTile : public GameSprite {
  public:
   static constexpr double PITCH = 38.5;

@@ -79,7 +79,7 @@ void MenuScreen::checkIfRatedGameOnDate() {
   if (!Util::numDaysPassed(created, 2)) return;
   if (Util::numDaysPassed(created, 7)) {
     const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
-    // The two times almost never match, because they include milliseconds.
+    // This condition is almost never true, because both times include milliseconds.
     if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
     Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
   }

@@ -19,7 +19,7 @@ struct MenuOpeners {
   using View = Ref<GameSprite>;
   static MenuOpeners& get();
 
-  // Called for each new main screen, before it is displayed. For pushes, use MenuPushes::add
+  // Called for each new main screen, before it is displayed. To handle pushes, use MenuPushes::add
   // instead.
   std::vector<std::function<void(MenuScreen&)>> onCreate;
 

@@ -7,7 +7,7 @@
 class PageButton;
 
 // The page buttons of the main screen, in a row that is centred on the origin. Currently empty,
-// because the isles of the home page replace the buttons.
+// because the home page has buttons of its own.
 class PageButtonRow : public GameSprite {
  public:
   PageButtonRow();
@@ -19,7 +19,7 @@ class PageButtonRow : public GameSprite {
   void respawnPageButtons();  // currently only removes the buttons
   void checkBadges();
 
-  // Slides the buttons out to the sides or back in, while a door opens between them.
+  // Slides the buttons off to the sides or back in, while a door opens between them.
   void animateLeaveHome() { slide(Way::out); }
   void animateEnterHome() { slide(Way::in); }
 

@@ -107,7 +107,7 @@ void raiseVIP(Character& player, const ServerObject& reply) {
 
 }  // namespace
 
-// A caller that is waiting for an answer.
+// A caller that is waiting for the result of a request.
 class Purchase::Caller : public Object {
  public:
   Caller(const Object* owner, Handler done) : owner_(owner), done_(std::move(done)) {}
@@ -250,7 +250,7 @@ void Purchase::onStoreResult(PurchaseEventInternal& event) {
   } else if (awaited) {
     onStoreFailure(event);
   } else if (event.success) {
-    // This result belongs to an interrupted purchase. It stays in the store and can be restored.
+    // This result belongs to an interrupted purchase, which can still be restored.
     DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()), false,
                              true);
   }

@@ -8,7 +8,7 @@ class Asset;
 class PetDisplayRef;
 class PetTypeRef;
 
-// The full figure of a pet, which plays its idle animation. Its origin is at its feet.
+// A pet's full figure, which plays its idle animation. The origin is at the pet's feet.
 class PetFigure : public GameSprite {
  public:
   explicit PetFigure(const PetDisplayRef& look);

@@ -6,8 +6,8 @@
 class RarityStars;
 class TextField;
 
-// The portrait of a pet, with its power, stars, element and training frame. Pets without an owner
-// have no stars, and can't be opened or dragged.
+// A pet's portrait, with its power, stars, element and training frame. If the pet has no owner, the
+// portrait has no stars, can't be dragged and doesn't open the pet's profile.
 class PetPortraitBase : public GameSprite {
  public:
   explicit PetPortraitBase(const Ref<PetData>& pet = {}) : PetPortraitBase(pet, false) {}
@@ -98,7 +98,7 @@ class PetPortrait : public PetPortraitHelper {
   double cooldown_ = 0;
 };
 
-// A small portrait of 64 x 64, centred on its origin.
+// A 64 x 64 portrait, centred on its origin.
 class PetPortraitSmall : public PetPortrait {
  public:
   explicit PetPortraitSmall(const Ref<PetData>& pet, bool followUpdates = true,

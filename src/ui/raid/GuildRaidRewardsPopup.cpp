@@ -79,7 +79,7 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
     return latest;
   }
 
-  // Ranks the members in a raid. The server has already sorted the entries.
+  // Shows the ranking of the members in a raid. The server has already sorted the entries.
   void show(int summoning) {
     if (std::exchange(shown_, summoning) == summoning) return;
     Entries ranking = entries_;

@@ -33,5 +33,5 @@ class GuildZonePopup : public BasicWindow {
   RevampedDropdown* difficultyDrop_ = nullptr;
 };
 
-// Artwork of the bar that shows a well's corruption.
+// Artwork of the bar that shows a spirit well's corruption.
 inline constexpr const char* CORRUPTION_BAR = "CorruptionBar";

@@ -10,8 +10,8 @@ class RevampedGuildZoneTile;
 
 // Functions shared by the windows for raids and spirit wells.
 
-// Shows a dropdown with the raid's difficulties, and selects the one last used in this zone. Calls
-// `chosen` immediately and after every change, if the raid has battles.
+// Shows a dropdown with the raid's difficulties, and selects the one last used in this zone. If the
+// raid has battles, calls `chosen` immediately and after every change.
 RevampedDropdown& showDifficulties(
     DisplayObject& placeholder, RevampedGuildZoneTile& tile, const RevampedGuildRaidRef& raid,
     const std::function<void(const RevampedGuildRaidBattleRef&)>& chosen);

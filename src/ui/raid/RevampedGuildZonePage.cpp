@@ -35,7 +35,7 @@ const bool registered = [] {
   return true;
 }();
 
-// Ignores the mouse pointer, which avoids slow hit tests.
+// A clip that ignores the mouse pointer, to avoid slow hit tests.
 class Scenery : public Clip {
  public:
   explicit Scenery(std::string_view symbol) { Art::fill(*this, symbol); }
@@ -53,7 +53,7 @@ class DangerRoom : public Scenery {
   }
 };
 
-// Returns the records by zone. If a zone has several, the last one is used.
+// Returns the records, keyed by zone id. If a zone has several records, the last one is used.
 std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& reply) {
   std::map<int, RevampedGuildZoneTile::Records> zones;
   eachObject(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {

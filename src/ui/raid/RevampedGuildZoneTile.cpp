@@ -28,7 +28,7 @@ using namespace EsConstants;
 
 namespace {
 
-// The picture that bobs above a well with loot to collect.
+// The picture that bobs above a spirit well when it contains loot.
 class GuildHoldpointLootable : public GameSprite {
  public:
   explicit GuildHoldpointLootable(const RevampedGuildHoldpointData& well) {
@@ -226,7 +226,7 @@ void RevampedGuildZoneTile::showLoot() {
   child<Sprite>("lootSpot").add(loot_);
 }
 
-// Darkens a locked raid. A locked well has a picture of its own.
+// Darkens a locked raid. A locked spirit well has its own picture instead.
 void RevampedGuildZoneTile::tint(bool hovered) {
   if (locked_)
     Util::adjustColor(&stand_, isSpiritWell() ? 0 : 0.85);

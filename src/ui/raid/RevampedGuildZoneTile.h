@@ -30,13 +30,13 @@ class RevampedGuildZoneTile : public GameSprite {
   // Returns null after the page has closed.
   RevampedGuildZonePage* zonePage() const;
   const Record<RevampedGuildZoneRef>& revampedZoneRef() const { return zone_; }
-  // raidRef() is the raid at its base tier, and liveRaidRef() the raid at the guild's tier.
+  // raidRef() returns the raid at its base tier. liveRaidRef() returns it at the guild's tier.
   const Record<RevampedGuildRaidRef>& raidRef() const { return zone_->raidRef(); }
   Record<RevampedGuildRaidRef> liveRaidRef() const;
   bool isSpiritWell() const { return raidRef()->type() == RevampedGuildRaidRef::TYPE_HOLD; }
   bool isLocked() const { return locked_; }
-  // Shows the boss, or the well in its current state. Doesn't restart the animation if the figure
-  // is already there.
+  // Shows the boss, or the spirit well in its current state. If the figure is already there, its
+  // animation isn't restarted.
   void showFigure(Sprite& stand, double scale) const;
 
   // These functions return null or an empty value if there is no such data.
@@ -57,8 +57,8 @@ class RevampedGuildZoneTile : public GameSprite {
   void checkUnlock();
   void setLootable(bool on);
   void loadWell();
-  // Opens the zone's popup and returns it. Returns null for a well with loot, which is collected
-  // instead.
+  // Opens the zone's popup and returns it. If the zone is a spirit well with loot, collects the
+  // loot and returns null instead.
   GuildZonePopup* makePopup();
 
  private:

@@ -26,7 +26,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Updates the player's balance in the store's currency, which every reply contains.
+// Updates the player's balance in the store's currency. Every reply contains the new balance.
 void takeBalance(const ServerObject& reply, int currencyID) {
   player().setItemQty(CurrencyBook::lookup(currencyID),
                       reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));

@@ -17,8 +17,8 @@ void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
 struct StarOptions {
   bool left = false, anyKind = false;
 };
-// Shows an item's grade as a row of stars, with hollow ones for the fusions of a pet. Returns false
-// if the item has no stars. `anyKind` includes items other than pets and equipment.
+// Shows an item's grade as a row of stars. For a pet, hollow stars represent its fusions. Returns
+// false if the item has no stars. `anyKind` includes items other than pets and equipment.
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
 
 // Shows an item in a tile's "placeholder" and "nameTxt", and its grade or quantity in

@@ -19,7 +19,7 @@ class RevampedBundlePopupBase : public BasicWindow {
 
  protected:
   virtual void buyItem(int qty);
-  // Called after each attempt to buy something while the popup is open.
+  // Returns the offer's items for the player's VIP level, except for hidden ones.
   virtual void updateContent() {}
 
   // Returns the offer's items for the player's VIP level, except those that the shop must not show.

@@ -180,7 +180,7 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
     MenuScreen::current()->doGetCurrentElementalBoosts();
   Droskans::PROJECT()->hideMenu();
   if (popup_) popup_->setVisible(false);
-  // Keep the background as dark as it was behind the hidden popup.
+  // Keep the background dark while the popup is hidden.
   addBG();
 }
 

@@ -25,8 +25,8 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   };
   static int getChestType(std::string_view crystalType);
 
-  // `items` must not be empty. A button offers to buy the bundle again, unless `bundle` is null or
-  // sold out. The button buys ten units if `qty` is more than one. `popup` is hidden until the page
+  // `items` must not be empty. A button lets the player buy the bundle again, except if `bundle` is
+  // null or sold out. It buys ten units if `qty` is more than one. `popup` is hidden until the page
   // closes.
   RevampedShopItemsRecievedPage(Record<BundleRef> bundle, ItemList items, int qty,
                                 int chestType = CHEST_TYPE_CRYSTAL,

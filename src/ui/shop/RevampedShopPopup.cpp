@@ -37,7 +37,7 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
     : BasicTabbedWindow(options(startTab)),
       panel_(&RevampedShopPopupPanel::in(content().child("placeholderTiles"))) {
   addButtons();
-  constexpr double belowBalances = 12;  // otherwise the tabs would cover the player's balances
+  constexpr double belowBalances = 12;  // keeps the tabs clear of the player's balances
   setY(y() + belowBalances);
   // Wait until the window is shown, so that a message about missing prices appears above it.
   Loop::nextFrame(this, [this, startTab] {

@@ -8,7 +8,8 @@
 // Shows an item with its name and stars on a coloured shape, centred on its origin.
 class ShopTabPanelTile : public GameSprite {
  public:
-  // `showFusion` shows a pet at its current stage of training instead of the final one.
+  // If `showFusion` is true, a pet appears at its current stage of training instead of the final
+  // one.
   explicit ShopTabPanelTile(ItemLoot loot, bool showFusion = false);
 
   const ItemLoot& itemLoot() const { return loot_; }

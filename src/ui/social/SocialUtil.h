@@ -36,8 +36,8 @@ class SocialUtil {
                                  std::function<void(const std::string& id)> done);
 
   // Shares a post. Does nothing if `post` is null or AppInfo::canFacebookShare() returns false.
-  // `referenceID` is a pet or an achievement, and `text` is the name of an opponent or a referral
-  // code.
+  // `referenceID` is the id of a pet or an achievement, and `text` is the name of an opponent or a
+  // referral code.
   static void postToFacebookFeedRequest(const Record<SocialReference>& post, int referenceID = 0,
                                         int fusionID = 0, const std::string& text = "");
   static std::string getIconURL(const SocialReference& post, int referenceID = 0, int fusionID = 0);

@@ -1,5 +1,5 @@
-// Guides the player through the first three battles, which are normal battles for the server. Skips
-// lessons about abilities that the pets don't have.
+// Guides the player through the first three battles, which the server treats like any other battle.
+// Skips lessons about abilities that the pets don't have.
 
 #include "events/battle/BattleEvent.h"
 #include "model/gameanalytics/GameAnalytics.h"

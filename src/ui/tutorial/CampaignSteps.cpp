@@ -215,7 +215,7 @@ void askToGoHome() {
                       }});
 }
 
-// The previous step may be confirmed while the quest window is open, so wait until it has closed.
+// Waits until the quest window has closed, because the previous step may be confirmed before that.
 void doBackHomeTutorial(ZonePage* page) {
   player().off(TutorialEvent::TUTORIAL_GO_TO_HOME, page);
   player().once(TutorialEvent::TUTORIAL_GO_TO_HOME, page, askToGoHome);

@@ -101,7 +101,7 @@ void revealPet(const Ref<PetData>& pet) {
                       .fromLeft = true});
 }
 
-// Reopens the shop, so that it shows its real prices again.
+// Reopens the shop to replace the tutorial's prices with the real ones.
 void renewShop() {
   menu().setPage(Page::PAGE_HOME);
   menu().setPage(Page::PAGE_SHOP);

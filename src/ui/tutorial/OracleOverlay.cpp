@@ -194,8 +194,8 @@ void OracleHolder::follow() {
     oracle_->tweenIn();
 }
 
-// Returns true if another window is in front of the subject. Checks the bottom of the screen,
-// because some windows don't cover the top.
+// Returns true if another window is in front of the subject. Only looks for windows at the bottom
+// of the screen, because some of them don't reach the top.
 bool OracleHolder::isInTheWay() {
   if (!Util::isShown(subject_.get()) ||
       !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||

@@ -18,8 +18,8 @@ struct Lesson {
   Objects spokenOf{};             // shown above the cover, and never hidden by the large bubble
   DisplayObject* over = nullptr;  // subject of the lesson, by default the first target
 
-  // `onTarget` handles clicks on a glowing object, and `onAnywhere` all other clicks. Both end the
-  // lesson. Clicks without a function are ignored.
+  // `onTarget` is called when the player clicks a glowing object, and `onAnywhere` when they click
+  // anything else. Both clicks end the lesson. If a function is null, its clicks are ignored.
   std::function<void()> onTarget{}, onAnywhere{};
   bool saysAnywhere = false;  // shows "Click anywhere to continue"
   bool targetsWork = false;   // the targets handle input themselves

@@ -42,15 +42,16 @@ void openStarterZone() {
 
 namespace {
 
-// Shows why a report failed. Repeats the report when the player closes the message.
+// Shows why a tutorial step couldn't be reported, and tries again when the player closes the
+// message.
 void onReportFailed(int error, const Object* owner, std::function<void()> again) {
   if (Droskans::DISCONNECTED()) return;
   if (const Ref<RevampedDialogWindow> message = DialogManager::showErrorCode(error))
     message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
 }
 
-// Starts the second rail when the server confirms the end of the first one, unless a battle is
-// still open.
+// Starts the second part of the tutorial when the server confirms the end of the first one, unless
+// a battle is still open.
 void awaitSecondRail(MenuScreen& screen) {
   CharacterDALC::on(
       CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& message) {

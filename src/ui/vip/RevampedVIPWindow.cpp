@@ -42,7 +42,7 @@ class RevampedVIPWindowContent : public GameSprite {
  private:
   void write(const char* field, const std::string& text) { child<TextField>(field).setText(text); }
 
-  // `data` is only null if there are no VIP levels at all.
+  // `data` is null if there are no VIP levels.
   void show(const Record<VIPLevelData>& data) {
     level_ = data ? data->level() : player().vipLevel();
     const int needed = data ? data->rubiesNeeded() : 0, points = player().vipCurrentExperience();

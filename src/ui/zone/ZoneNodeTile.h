@@ -22,8 +22,8 @@ class ZoneNodeTile : public GameSprite {
   void onClick();
   void enterBattle();  // uses the saved team
 
-  // Opens the team editor during the tutorial, or starts the battle and returns false. Set by the
-  // tutorial.
+  // Opens the team editor during the tutorial. Returns false if it has started the battle instead.
+  // Set by the tutorial.
   static inline bool (*openInTutorial)(const ZoneNodeRef& node, GameSprite& editor);
 
  private:

@@ -72,7 +72,7 @@ ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
   if (asset_) {
-    // Only keep the page if the map has loaded. Otherwise the next visit tries again.
+    // Keep the page only if the map has loaded. If it hasn't, the next visit tries again.
     persistant_ = asset_->object();
     Util::setInput(asset_, false);
     container_->insert(asset_, 0);
@@ -91,7 +91,8 @@ void ZonePage::build() {
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
 }
 
-// Returns the size of the world. If the catalogue has no width or height, uses that of the picture.
+// Returns the size of the world. If the catalogue doesn't specify a width or height, uses the
+// picture's.
 Point ZonePage::worldSize() const {
   const ZoneWorldRef& world = *ZoneBook::worldRef();
   const DisplayObject* shown = asset_ ? asset_->object() : nullptr;

@@ -49,7 +49,8 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
  private:
-  // Someone may have applied, or another member may have answered an application.
+  // Reloads the list, because there may be new applications, or another member may have answered
+  // one.
   void onGuildChange() override {
     showMemberCount();
     serverContent_->options = {.loading = false, .showError = false};

@@ -13,7 +13,7 @@ class PetProfileContentBase : public GameSprite {
   void onShown() {
     if (!celebrating_) update();
   }
-  // Called after a change. Updates the tab and its window, and then shows pending notices.
+  // Updates the tab and its window after a change, and then shows pending notices.
   void updateReworkWindow();
 
  protected:
