@@ -14,8 +14,8 @@ std::vector<DataAccess*>& classes() {
   return *classes;
 }
 
-// A request that hasn't been answered. It stays in the list even if nobody is waiting for the
-// answer. Otherwise, a later request would receive that answer.
+// A request that hasn't been answered yet. It is kept even if nobody is waiting for the answer.
+// Otherwise, a later request would receive that answer.
 struct OpenRequest {
   Request request;
   int action;
@@ -40,8 +40,8 @@ std::vector<OpenRequest>& openRequests() {
   return *requests;
 }
 
-// Returns the request that a message answers, and removes it from the list. Messages don't identify
-// their request, so this prefers the one that the server is handling.
+// Finds the request that a message answers, and removes it from the list. Messages don't identify
+// their request, so this prefers the one that the server is currently handling.
 std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();
@@ -128,8 +128,7 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
-  // Do this before the listeners run, because they may send new requests, which this message
-  // doesn't answer.
+  // Find the request before calling the listeners, because they may send new requests.
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);

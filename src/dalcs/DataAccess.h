@@ -32,7 +32,7 @@ class DataAccess;
 struct Request {
   DataAccess* access;
   int answer;       // action code of the answer
-  unsigned number;  // identifies the request; not sent
+  unsigned number;  // local id, not sent to the server
 };
 
 // An action code, and the event that is dispatched for messages with this code, if any.
@@ -188,7 +188,7 @@ class DALC {
   }
 };
 
-// Options for ask(). The handlers may take a DALCEvent&.
+// Options for ask(). The handlers can take a DALCEvent& parameter.
 struct AskOptions {
   // Shows the loading window until the answer arrives. The session ends if there is no answer
   // within a minute.

@@ -19,7 +19,7 @@ class ServerPlugin {
  public:
   // Ids of the data-access classes.
   enum {
-    BATTLE_PLUGIN = -1,  // not a class; used to report battle requests that weren't sent
+    BATTLE_PLUGIN = -1,  // only used to report battle requests that weren't sent
     GAME_DALC = 1,
     CHARACTER_DALC = 2,
     MERCHANT_DALC = 3,

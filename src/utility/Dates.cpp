@@ -200,7 +200,7 @@ double parseDate(std::string_view text) {
   return reader.date();
 }
 
-// A time zone in the text overrides "UTC", because the last one counts.
+// If the text contains a time zone, it overrides "UTC", because parseDate() uses the last one.
 double parseServerDate(const std::string& text) { return parseDate("UTC " + text); }
 
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }

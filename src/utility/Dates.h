@@ -24,7 +24,7 @@ std::string localeDateTime(double date);
 double parseDate(std::string_view text);
 double parseServerDate(const std::string& text);  // like parseDate(), but the default is UTC
 
-// Returns the date whose local time is the same as the UTC time of the given date.
+// Converts a date so that its local time shows what the original date shows in UTC.
 double localizeDate(double date);
 double utcDay(double date);     // days since 1970
 int secondsToMidnight();        // until the next midnight in UTC

@@ -14,7 +14,7 @@ std::string numberAbbreviation(double value, double threshold = 1000);
 int wholePercent(double share);             // rounds down, but ignores floating-point errors
 std::string numberSuffix(int number);       // "1st" to "4th", otherwise empty
 std::string intToNumberString(int number);  // "one" to "ten", otherwise empty
-std::string intToRoman(int number);         // numbers above 3999 stay in digits
+std::string intToRoman(int number);         // returns digits for numbers above 3999
 
 // Replaces each occurrence of `mark`, such as "#", with the value.
 std::string fillIn(std::string text, std::string_view mark, std::string_view value);
@@ -28,7 +28,7 @@ std::string addLeadingZeroes(int number, int width);
 std::string doubleDigitFormat(unsigned number);
 
 std::string timeFormat(double seconds);        // "1:05" or "1:02:03"
-std::string prettyTimeFormat(double seconds);  // like timeFormat(), but "3 Days" above two days
+std::string prettyTimeFormat(double seconds);  // like timeFormat(), but "3 Days" if over two days
 // Returns the time in its largest unit, such as "2 Hours", or "2 hrs" in the short form.
 std::string timeFormatShort(double seconds, bool shortForm = false);
 std::string timeAbbreviation(double seconds);  // rounds up, so "2h" means at most two hours

@@ -7,7 +7,8 @@
 
 namespace {
 
-// The maximum number of marks above, below or beside a letter. This is enough for any script.
+// The maximum number of combining marks above, below or beside a letter. This is enough for any
+// script.
 constexpr int maxMarks = 4, maxMarksBeside = 6;
 
 bool isBlank(gunichar c) {
@@ -36,7 +37,8 @@ std::string plainLine(std::string_view untrusted, int maxLength) {
     gunichar c = g_utf8_get_char(at);
     if (isBlank(c)) c = ' ';
     if (c == ' ' && last == ' ') continue;
-    // Skip joiners after Latin letters, because they could only hide a word from the filter.
+    // Skip joiners after Latin letters. They have no use there except to hide a word from the
+    // filter.
     if (isJoiner(c) ? last < 0x80 && !g_unichar_isdigit(last)
                     : g_unichar_type(c) == G_UNICODE_FORMAT)
       continue;

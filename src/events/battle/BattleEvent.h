@@ -10,8 +10,8 @@ class ZoneRef;
 // Events about pets and teams in a battle, and about the battle as a whole.
 class BattleEvent : public Event {
  public:
-  // Dispatched by a pet in a battle, except for PET_CHANGE, which a team dispatches when its acting
-  // pet changes.
+  // Dispatched by a pet in a battle. PET_CHANGE is dispatched by a team when its acting pet
+  // changes.
   static constexpr Name HEALTH_CHANGE{"HEALTH_CHANGE"}, MANA_CHANGE{"MANA_CHANGE"},
       SHIELD_CHANGE{"SHIELD_CHANGE"}, DEFEND_CHANGE{"DEFEND_CHANGE"},
       COOLDOWN_CHANGE{"COOLDOWN_CHANGE"}, PET_CHANGE{"PET_CHANGE"};

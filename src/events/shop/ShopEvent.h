@@ -3,6 +3,6 @@
 #include "runtime/core/Name.h"
 
 struct ShopEvent {
-  // Dispatched by the shop page when it may have to show another sale.
+  // Dispatched by the shop page when the current sale may have changed.
   static constexpr Name SALE_CHANGED{"SALE_CHANGED"};
 };

@@ -22,8 +22,8 @@ struct ArenaOpponentInfo {
   static ArenaOpponentInfo fromEsob(const ServerObject& object);
   static std::vector<ArenaOpponentInfo> fromEsobList(const ServerObject& answer);
 
-  // Returns the difficulty of beating this opponent, which is medium if the teams differ in power
-  // by less than 20 %.
+  // Returns the difficulty of beating this opponent. It is medium if the power of the teams differs
+  // by less than 20%.
   Difficulty difficultyFor(int teamPower) const;
   double pointsFor(int teamPower, double multiplier) const;  // points for a victory
 };

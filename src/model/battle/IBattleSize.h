@@ -1,6 +1,6 @@
 #pragma once
 
-// A battle that defines the size of the player's team.
+// Interface for battles that define the size of the player's team.
 class IBattleSize {
  public:
   virtual ~IBattleSize() = default;

@@ -6,8 +6,8 @@
 
 class ArenaPlayerInfo;
 
-// Filters and sorts the pets that can join a team. The numbers of the filters and sort orders are
-// stored in the player's settings, so they must not change.
+// Filters and sorts the pets that can join a team. The player's settings store the ids of filters
+// and sort orders, so these ids must not change.
 struct Roster {
   enum {
     FILTER_ALL,
@@ -50,6 +50,6 @@ struct Roster {
   static PetList offer(PetList pets, const PetList& team, int filter, int sort,
                        const ArenaPlayerInfo* arena = nullptr);
   static bool hasKindOf(const PetList& team, const PetData& pet);
-  // Returns how long the pet still has to rest. The result is 0 or less if the pet can fight.
+  // Returns the seconds until the pet can fight again, or 0 or less if it can fight now.
   static double secondsOfRest(const PetData& pet, const ArenaPlayerInfo* arena);
 };

@@ -23,7 +23,7 @@ class BattlefieldAreaRef : public IBattleAsset {
 
   int id() const { return id_; }
   const std::string& name() const { return name_; }
-  const std::vector<int>& unitTypes() const { return unitTypes_; }  // types that may fight here
+  const std::vector<int>& unitTypes() const { return unitTypes_; }  // unit types allowed here
   const RecordList<BattlefieldAreaDifficultyRef>& difficulties() const { return difficulties_; }
   Record<BattlefieldAreaDifficultyRef> getDifficultyRefByID(int id) const {
     return difficulties_.lookup(id);

@@ -127,7 +127,7 @@ class BundleBook {
   static Record<BundleRef> lookupProductID(std::string_view productID);
   static std::vector<std::string> getProductIDs();
 
-  // Returns true if the player sees the variant for even ids, or if nobody is logged in.
+  // Returns true if the player's id is even, or if nobody is logged in.
   static bool isEven();
 
  private:

@@ -43,6 +43,6 @@ void Refill::tick() {
   seconds_ = std::max(std::min(seconds_ - 1, toInt(-clock_.now() / 1000)), -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
-  if (amount_ < kind_.max()) addPoint();  // the player may have bought a refill
+  if (amount_ < kind_.max()) addPoint();  // a purchase may have filled it already
   setMilliseconds(clock_.now());
 }

@@ -10,8 +10,8 @@ ItemList itemsOf(const ServerObject& message);
 // Sets the player's gold and diamonds to the amounts in a message, if it contains them.
 void creditTotals(const ServerObject& message);
 
-// Sets energy, tokens and both kinds of tickets, and the clocks that refill them, to the values in
-// a message, if it contains them.
+// Updates energy, tokens, both kinds of tickets and their clocks from a message. Values that the
+// message doesn't contain stay unchanged.
 void creditRefills(const ServerObject& message);
 
 // Gives the player the items in a message and returns them. If `withTotals` is true, also sets gold

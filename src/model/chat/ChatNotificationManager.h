@@ -21,6 +21,6 @@ class ChatNotificationManager {
   static bool hasDirectMessageNotification();
 
  private:
-  // Dispatched on the player when messages from a friend arrive or are read.
+  // Dispatched on the player's Character when messages from a friend arrive or are read.
   static constexpr Name UNREAD_CHANGE{"UNREAD_CHANGE"};
 };

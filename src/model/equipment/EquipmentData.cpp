@@ -55,7 +55,7 @@ void EquipmentData::setGems(Gems gems) {
   dispatch(event::change);
 }
 
-// Returns the quality in hundredths of a per cent of the maximum.
+// Returns the quality in units of 0.01%, where 10000 is the maximum quality.
 double EquipmentData::qualitySteps() const {
   return roundHalfUp(double(quality_) / std::max(record_->maxQuality(), 1) * 10000);
 }

@@ -20,7 +20,7 @@ class EquipmentData : public ItemData {
   // Returns null and logs a warning if the piece isn't in the catalogue.
   static Ref<EquipmentData> fromEsObject(const ServerObject& object);
   Ref<EquipmentData> copy() const;
-  // Creates an example for display, with 80 % of the maximum quality.
+  // Creates an example for display, with 80% of the maximum quality.
   static Ref<EquipmentData> sample(Record<EquipmentRef> record);
 
   const Record<EquipmentRef>& equipmentRef() const { return record_; }

@@ -90,8 +90,7 @@ void keepCrash(int signal, siginfo_t* info, void*) {
 
 }  // namespace
 
-// Overrides the function of the C++ library to save the stack trace, which is lost when the
-// exception is caught.
+// Replaces the C++ library's function, to save the stack trace before the exception is caught.
 void __cxxabiv1::__cxa_throw(void* error, std::type_info* type, void (*destroy)(void*)) {
   lastThrow.emplace(error);
   static const auto next =

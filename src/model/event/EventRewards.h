@@ -28,7 +28,8 @@ class EventRewards {
   EventRewards() = default;
   // Reads the "reward" elements in all given tables.
   explicit EventRewards(const XMLReader::Elements& tables, const EventRewardBounds& missing = {});
-  // Reads the last table of this kind in the event's "rewards" element, or returns nullopt.
+  // Reads the last table of this kind in the event's "rewards" element. Returns nullopt if there is
+  // none.
   static std::optional<EventRewards> lastOf(const pugi::xml_node& event, const char* kind,
                                             const EventRewardBounds& missing);
 

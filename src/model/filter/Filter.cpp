@@ -7,8 +7,8 @@
 #include "runtime/core/Text.h"
 #include "utility/UntrustedText.h"
 
-// Converts text to lower case without changing its length. Letters whose lower-case form has
-// another length stay unchanged.
+// Converts text to lower case without changing its length. Letters whose lower-case form has a
+// different length stay unchanged.
 static std::string toLowerCase(std::string text) {
   for (std::size_t at = 0; at < text.size(); ++at) {
     const gunichar letter = g_utf8_get_char_validated(&text[at], text.size() - at);

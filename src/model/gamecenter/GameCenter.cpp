@@ -22,7 +22,7 @@ constexpr double AUTOMATIC_TIMEOUT = 8, FORCED_TIMEOUT = 50;
 DroskansNative& bridge() { return DroskansNative::instance(); }
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
 
-// Adds steps to an achievement. The service expects 0 for an achievement that has no steps.
+// Adds steps to an achievement. For an achievement without steps, the service expects 0.
 void submitSteps(const AchievementRef& achievement, int steps) {
   if (achievement.googAchieveID().empty() || steps <= 0) return;
   bridge().submitAchievement(achievement.googAchieveID(), achievement.getMaxRank() > 1 ? steps : 0);
@@ -54,7 +54,7 @@ struct GamesService : Object {
 
   void onAchievements(DroskansNativeEvent& reply) {
     const Character* player = Character::current();
-    // Steps can't be undone, so don't send any if the reply is invalid.
+    // Submitted steps can't be taken back, so ignore an invalid reply.
     if (!player || (onAndroid() && !UntrustedJson::parse(reply.params).exists())) return;
     GamecenterEvent event(GamecenterEvent::ACHIEVEMENT_INFO);
     event.achievements = Achievement::fromJson(reply.params);

@@ -53,7 +53,7 @@ class GuildBuildingStoreRef : public GuildBuildingRef {
   // Slots are numbered from 0. Returns 0 if the slot is never unlocked.
   int getLevelRequiredToUnlockSlot(int slot) const { return slotSizes_.firstLevelAbove(slot); }
   int getMaxSlotSize() const { return std::max(1, slotSizes_.highest()); }
-  ItemList items(int level) const;  // items that are new at this level
+  ItemList items(int level) const;  // items that this level adds
   // Returns the number of diamonds that restocking costs. The price rises each time the player
   // restocks on the same day.
   static int refreshCost(int refreshes) { return 10 << std::clamp(refreshes, 0, 4); }

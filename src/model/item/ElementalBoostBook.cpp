@@ -20,7 +20,7 @@ constexpr std::string_view battleTypes[] = {
 // don't compete with each other.
 constexpr int defaultTypes[] = {1, 8, 11};
 
-// The name has to match exactly, including case and spaces.
+// The name must match exactly, including case and spaces.
 int battleType(std::string_view key) {
   const auto found = std::ranges::find(battleTypes, key);
   return found == std::end(battleTypes) ? 0 : static_cast<int>(found - battleTypes) + 1;

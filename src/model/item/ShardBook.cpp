@@ -6,7 +6,7 @@
 
 namespace {
 
-// A shard's picture has the same file name as the pet's, but is in a different folder.
+// A shard's picture has the same file name as its pet's picture, but is in a different folder.
 std::string picture(std::string_view folder, std::string_view ofPet) {
   const std::string_view file = ofPet.substr(ofPet.rfind('/') + 1);
   return file.empty() ? std::string() : std::string(folder).append(file);

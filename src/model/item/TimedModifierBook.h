@@ -5,7 +5,7 @@
 
 class ServerObject;
 
-// A bonus to the rewards of battles, written as a fraction. For example, 0.5 adds 50 %.
+// A bonus to the rewards of battles, written as a fraction. For example, 0.5 adds 50%.
 struct GameModifier {
   enum { TYPE_NONE, TYPE_EXP_MULT, TYPE_GOLD_MULT };
 

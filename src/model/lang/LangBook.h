@@ -14,8 +14,7 @@ class LangBook {
   static void init();
   static void read(std::string_view xml);
 
-  // Returns the text for a key, with its placeholders filled in, or an empty string if there is no
-  // such text.
+  // Returns the text for a key, with its placeholders filled in. Empty if there is no such text.
   template <class... A>
   static std::string lookupString(std::string_view category, std::string_view key,
                                   const A&... values) {

@@ -30,7 +30,7 @@ class PurchaseEventInternal : public Event {
   bool close = true;   // whether to close the purchase on the server after a failure
 };
 
-// The store of a platform. An answer may be dispatched before the call returns.
+// The app store of a platform. Functions may dispatch their answer before they return.
 class IPurchase : public Dispatcher {
  public:
   virtual bool supported() const = 0;

@@ -32,8 +32,8 @@ class PetCollection : public Dispatcher {
   int getPetFusion(int petId) const { return best(FUSION, petId); }
   int getPetTraining(int petId) const { return best(TRAINING, petId); }
 
-  // Records the levels, fusions and trainings of upgraded pets. Returns true if any of them is
-  // higher than before.
+  // Records the level, fusion and training of upgraded pets. Returns true if any value is higher
+  // than before.
   bool checkPet(const Ref<PetData>& pet) { return checkPets({pet}); }
   bool checkPets(const std::vector<Ref<PetData>>& pets);
 

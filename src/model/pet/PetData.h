@@ -41,7 +41,7 @@ class PetData : public ItemData {
   const PetState& state() const { return state_; }
 
   int uid() const { return state_.uid; }
-  // Sets the uid to 1, so it no longer identifies the pet.
+  // Sets the uid to 1. Called for copies of opponents' pets.
   void setUpForArena() { state_.uid = 1; }
   const std::string& name() const { return state_.name; }
   void setName(const std::string& name);
@@ -75,9 +75,9 @@ class PetData : public ItemData {
   }
   // Returns the flat gain that is added to the base value.
   int getStatGainTotal(int stat, const PetCollection* collection = nullptr) const;
-  // Returns the fraction by which the sum of the base value and the gain is increased.
+  // Returns the percentage bonus to the sum of the base value and the gain, as a fraction.
   double getStatPercTotal(int stat, const PetCollection* collection = nullptr) const;
-  // Returns the flat bonuses of the pet itself and of its equipment, which are added last.
+  // Returns the flat bonuses of the pet and its equipment. They are added last.
   int getStatBonuses(int stat, bool withOwn = true, bool withEquipment = true) const;
   // Returns the value of a stat with the bonuses of the player's collection.
   int characterStat(int stat) const;
@@ -137,7 +137,7 @@ class PetData : public ItemData {
   AssetPath getThumbnailAsset() const;
   AssetPath getIconAsset() const;
 
-  // In the averages, empty slots count as 0. The average of a team without slots is NaN.
+  // When calculating averages, empty slots count as 0. The average of a team without slots is NaN.
   static double calculateTeamPowerLevel(const PetList& team);
   static double calculateTeamAverageLevel(const PetList& team);
   static double calculateTeamAverageRank(const PetList& team);

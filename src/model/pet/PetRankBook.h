@@ -24,7 +24,7 @@ class PetRankRef : public PetBonusStats {
 class PetRankBook : public Catalogue<PetRankRef> {
  public:
   static void init();
-  // Returns the item that raises the rank of pets with this pet's element, or null if there is
+  // Returns the item needed to raise the pet's rank, which depends on its element. Null if there is
   // none.
   static Record<ItemRef> getRankItem(const PetData& pet);
   static bool isRankItem(const Record<ItemRef>& item);

@@ -49,8 +49,8 @@ int trainingGold(const PetData& pet);
 Lack lackForTraining(const Character& player, const PetData& pet);
 void applyTraining(Character& player, const ServerObject& answer);
 
-// Puts `piece` into a slot, which destroys the piece that was there. If `piece` is null, the player
-// pays gold to remove the old piece and keeps it. The change is undone if the server rejects it.
+// Equips `piece`, which destroys the piece that was in the slot. If `piece` is null, unequips the
+// old piece for a fee in gold. The change is undone if the server rejects it.
 void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
                      const Ref<EquipmentData>& piece);
 

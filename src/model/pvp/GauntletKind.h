@@ -6,9 +6,9 @@
 struct GauntletKind {
   static const GauntletKind& of(int eventType);
 
-  // Adds the boss of the current event to the front of the team, if there is one.
+  // If the current event has a boss, adds it to the front of the team.
   std::vector<Ref<PetData>> withBoss(std::vector<Ref<PetData>> team) const;
-  // Returns the uids of the player's weakest pets. They defend players who haven't chosen a team.
+  // Returns the uids of the player's weakest pets, which defend if the player hasn't chosen a team.
   std::vector<int> fallbackDefense() const;
 
   int eventType;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr AssetPath::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
 
-// Returns the tiers in a zone's file, or the root of the file if it has none.
+// Returns the tiers in a zone's file. If there are none, returns the root of the file.
 Elements tiersOf(const pugi::xml_node& zone) {
   const Elements tiers = elements(zone, "upgrade");
   return tiers.empty() ? Elements{zone} : tiers;

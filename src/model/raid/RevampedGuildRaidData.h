@@ -59,7 +59,7 @@ struct RevampedGuildHoldpointData {
   // Returns std::nullopt if the zone isn't in the catalogue.
   static std::optional<RevampedGuildHoldpointData> fromEsObject(const ServerObject& object);
 
-  // Returns how much health the well has lost.
+  // Returns how much health the spirit well has lost.
   double corruption() const;
   int corruptionPercent() const;
   int healthPercent() const;

@@ -13,7 +13,7 @@ class Seasonal {
   // Snow that falls on some pages in winter.
   static constexpr const char* OVERLAY_SNOW = "zembo_assets/swfs/decorations/Snow.svg";
 
-  // Returns the path of a picture, or an empty string if it is unknown. An unknown season uses the
-  // normal pictures.
+  // Returns the path of a picture, or an empty string if it is unknown. For an unknown season,
+  // returns the normal picture.
   static std::string getAssetURL(std::string_view season, std::string_view asset);
 };

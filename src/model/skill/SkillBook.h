@@ -67,7 +67,7 @@ struct SkillEffectRef {
   static int getType(std::string_view word);
 
   int index, type, amount;
-  Record<PetTypeRef> linkType;  // null for all types
+  Record<PetTypeRef> linkType;  // null matches all types
 };
 
 // A single step of a skill. The server carries it out, and the client shows its animation.

@@ -32,7 +32,7 @@ class StarterPacks {
   Record<StarterPackRef> getNewestStarterPackRef() const;
   // Returns the end of the newest offer, or std::nullopt if less than a second is left.
   std::optional<double> newestEndDate() const;
-  // Returns each new offer once, and then null.
+  // Returns a new offer, which then no longer counts as new. Null if there is none.
   const StarterPackData* getNewPack();
   // Closes offers that have expired.
   void updatePacks();

@@ -4,7 +4,7 @@
 
 #include "es/ServerObject.h"
 
-// The time when the player can watch the video of an offer again.
+// The time when the player can watch an offer's video again.
 struct VideoOfferData {
   int offerID = 0;
   double expiration = 0;

@@ -81,7 +81,7 @@ class TutorialRail : public Object {
   explicit TutorialRail(const ServerObject& state);
 
   static void setAction(int rail, int step, TutorialAction action);
-  // Functions of other features that the rails need. They are set when the program starts.
+  // Functions of other features that the tutorial uses. They are set when the program starts.
   struct Services {
     std::function<void()> doLoadZonePageInTutorial;  // shows the campaign
     std::function<void()> removeOracle;              // hides the guide
@@ -107,7 +107,7 @@ class TutorialRail : public Object {
   void doNextStep(DisplayObject* screen);
   // Starts a step on a screen, regardless of the order.
   void doStep(int step, DisplayObject* screen);
-  // Returns true if none of the remaining steps belongs to screens of this class.
+  // Returns true if none of the remaining steps belongs to this kind of screen.
   bool hasCompletedGivenTutorialForScreen(DisplayObject* screen) const;
   // Tells the server that a step is completed. If `waitFor` is true, shows the loading window until
   // the server confirms the step.

@@ -43,7 +43,7 @@ class VIPLevelData {
 class VIPBook : public Catalogue<VIPLevelData> {
  public:
   static void init();
-  static int size();  // number of levels, without gaps
+  static int size();  // number of levels, not counting gaps
   // These functions return the next higher or lower level that exists, or null.
   static Record<VIPLevelData> above(int level);
   static Record<VIPLevelData> below(int level);

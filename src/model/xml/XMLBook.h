@@ -9,7 +9,7 @@ class ServerObject;
 // The files with the static data. They are only kept until the catalogues have been built.
 class XMLBook {
  public:
-  // Replaces all files with those in the message. Skips damaged files with a warning.
+  // Replaces all files with those in the message. Skips malformed files with a warning.
   static void fromEsObject(const ServerObject& message);
   static void addXML(const std::string& name, pugi::xml_document document);
   static void addXML(const std::string& name, std::string_view text);
