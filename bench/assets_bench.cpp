@@ -12,8 +12,8 @@
 #include "runtime/display/Window.h"
 #include "runtime/storage/Files.h"
 
-// Draws a battle: twelve animated pets in front of a background. "own" is the time that the game
-// itself needs for a frame, before the first call to OpenGL.
+// Draws a battle with twelve animated pets. The counter "own_ms" is the time that the game itself
+// needs for a frame, before the first call to OpenGL.
 
 namespace {
 

@@ -26,9 +26,9 @@ void startBattle(Driver& game, const std::string& node) {
     throw std::runtime_error(answer);
 }
 
-// Measures every frame from the start of a battle to the victory, at 1280 x 768. "own" is the time
-// of the game's thread, and "slowest" includes waiting for the graphics. The argument is the number
-// of clicks on the button for the battle speed.
+// Measures every frame of a battle at 1280 x 768. The "own" times are the CPU time of the game's
+// thread, and the "slowest" times also include waiting for the graphics card. The argument is how
+// often the button for the battle speed is clicked.
 void battleFrames(benchmark::State& state) {
   for (auto _ : state) {
     Driver game(1280, 768);

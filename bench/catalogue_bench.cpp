@@ -10,8 +10,8 @@
 #include "model/character/Character.h"
 #include "model/utility/Conversions.h"
 
-// Measures logging in to a full-size game, with 1,500 pets, 6,000 items and 40 zones. Its data
-// consists of many copies of the local server's records.
+// Measures the login to a large game with 1,500 pets, 6,000 items and 40 zones. The data files are
+// filled with copies of the local server's records.
 
 namespace {
 
@@ -39,7 +39,7 @@ void grow(pugi::xml_node root, const char* path, int total) {
     const std::string number = std::to_string(i / originals.size());
     if (pugi::xml_attribute link = copy.attribute("link"); link)
       link = (link.value() + number).c_str();
-    // Give copied pets copied skills, so that they use the whole catalogue.
+    // Give the copied pets copied skills, so that all skills are used.
     for (const pugi::xpath_node& skill : copy.select_nodes("skills/skill/@link"))
       skill.attribute() = (skill.attribute().value() + std::to_string(i / 40 % 10)).c_str();
   }

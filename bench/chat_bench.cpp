@@ -13,8 +13,8 @@
 
 // Measures the chat at 1280 x 768. With 50 messages a second for ten minutes, no frame should take
 // more than 33 ms, and the memory should stay constant. A list of 200 friends should open in less
-// than 50 ms. The times cover only the game's own thread, and not the drawing by the graphics
-// driver. Without a graphics card, LP_NO_RAST=1 skips this drawing and saves a quarter of an hour.
+// than 50 ms. The times don't include the work of the graphics driver. Without a graphics card,
+// LP_NO_RAST=1 skips this work and saves a quarter of an hour.
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include "runtime/display/Bitmap.h"
 #include "runtime/display/Window.h"
 
-// Draws moving, tinted, half-transparent pictures with the display tree, and with a bare loop that
-// only fills and draws a single buffer. The two alternate, so that other work on the machine
-// affects both equally.
+// Compares the display tree with a bare loop that only fills and draws a single buffer. Both draw
+// the same moving, tinted, half-transparent pictures. They take turns, so that other work on the
+// machine affects both equally.
 
 namespace {
 
@@ -158,7 +158,8 @@ class BareLoop {
   GLuint program_, texture_, buffers_[2];
 };
 
-// "own" is the time that the display tree needs before its first call to OpenGL.
+// Compares the display tree with a bare loop. The counter "own_ms" is the time that the display
+// tree needs before its first call to OpenGL.
 void frames(benchmark::State& state) {
   const int count = state.range(0), width = state.range(1), height = state.range(2);
   const auto stage = make<Stage>(width, height);

@@ -10,7 +10,7 @@
 
 // Measures the main screen at 1280 x 768. A page or window should open within 100 ms the first
 // time, and within 16 ms after that. A frame without changes should take less than 1 ms. The times
-// don't include the drawing by the graphics driver.
+// don't include the work of the graphics driver.
 
 namespace {
 
@@ -20,7 +20,7 @@ void frame() {
 }
 
 struct View {
-  int from;  // the page that the player comes from
+  int from;  // the page from which the view is opened
   void (*show)(MenuScreen&);
 };
 constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::PAGE_QUEST); }},
@@ -32,7 +32,7 @@ constexpr View story{Page::PAGE_HOME, [](MenuScreen&menu) { menu.setPage(Page::P
     zoneWindow{Page::PAGE_QUEST,
                [](MenuScreen&) { RevampedZoneWindow::open(ZoneBook::lookup(1)); }};
 
-// Summons raids, so that every boss is animated and one countdown is running.
+// Starts raids, so that every boss is animated and one countdown is running.
 void wakeBosses(Driver& game) {
   for (const char* line : {"as Petra ask 20 0 {\"guz02\": 1}", "server strike Petra 1 600",
                            "as Petra ask 20 0 {\"guz02\": 3}", "server strike Petra 3 900",

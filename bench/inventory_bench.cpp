@@ -11,7 +11,7 @@
 #include "ui/equipment/EquipmentUpgradeWindow.h"
 #include "ui/utility/RowList.h"
 
-// Measures lists of a player who has 2,000 pieces of equipment. The times don't include drawing.
+// Measures the equipment lists of a player who has 2,000 pieces. The times don't include drawing.
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "ui/mail/MailWindow.h"
 
 // An inbox of 200 messages at 1280 x 768 should open within 50 ms. The time includes the server's
-// answer, but not the drawing by the graphics driver.
+// answer, but not the work of the graphics driver.
 static void inboxOf200(benchmark::State& state) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);

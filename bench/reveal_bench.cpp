@@ -24,8 +24,8 @@ double timeFrame(
   return milliseconds() - start;
 }
 
-// Measures every frame of a tenfold summon at 1280 x 768, from the closed crystal to the summary,
-// with pets that were never drawn before. No frame should take longer than 33 ms.
+// Measures every frame while ten pets are summoned at 1280 x 768, from the closed crystal to the
+// summary. The pets have never been drawn before. No frame should take longer than 33 ms.
 void RevealOfTen(benchmark::State& state) {
   Driver game(1280, 768);
   Painter::shared().setFrameBudget(Painter::PLAYER_FRAME_BUDGET);

@@ -10,8 +10,8 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/drosks/DroskansPopup.h"
 
-// Measures the roster of a game with 500 pets. The player owns four fifths of them and has shards
-// for every pet. The times don't include drawing.
+// Measures the roster of a game with 500 pets. The player owns 400 of them and has shards for every
+// pet. The times don't include drawing.
 
 namespace {
 

@@ -14,7 +14,7 @@ namespace {
 using namespace localserver;
 using namespace EsConstants;
 
-// A database on disk with this many copies of the veteran's account, in guilds of fifteen.
+// A server whose database contains copies of the veteran's account, in guilds of fifteen.
 struct Crowd {
   explicit Crowd(int players) {
     server = make<Server>(Settings::isolated(folder / "accounts.db"));

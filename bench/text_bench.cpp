@@ -20,7 +20,7 @@ void changedCaption(benchmark::State& state) {
 }
 BENCHMARK(changedCaption)->Unit(benchmark::kMicrosecond);
 
-// Tries twenty font sizes, as for a caption that is too long for its field.
+// Tries twenty font sizes, as the game does for a caption that is too long for its field.
 void shrunkCaption(benchmark::State& state) {
   const auto field = make<TextField>(150, 24);
   int count = 0;

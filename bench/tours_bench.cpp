@@ -26,7 +26,7 @@ std::vector<std::filesystem::path> allTours() {
   return tours;
 }
 
-// Returns the largest amount of memory that was in use after any command of the tour, in MB.
+// Plays a tour and returns its peak memory in MB, measured after each command.
 double play(const std::filesystem::path& tour, std::set<std::string>& failed) {
   int framesLeft = 0;
   Driver game(1280, 768);

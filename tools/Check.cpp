@@ -76,7 +76,7 @@ bool shows(TextField& field, int contrast) {
   return false;
 }
 
-// Finds text that the tutorial points at, but also covers.
+// Finds text that the tutorial points at and covers at the same time.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
   std::vector<Rect> lifted;
   for (int i = 0; i < lesson.count(); ++i)

@@ -298,7 +298,7 @@ void Driver::hold(Point at) {
   wait(longPress);
 }
 
-// The target needn't be clickable, because the dragged object may cover it.
+// The object needn't be clickable, because something that is being dragged may cover it.
 void Driver::move(const std::string& path) {
   expect(path);
   const DisplayObject* free = withinReach(path);

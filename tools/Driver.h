@@ -13,7 +13,7 @@
 #include "tools/Line.h"
 
 // Plays the whole game without a screen, against its own server. The game's clock only advances on
-// request, and stands still while the server works. A script therefore gives the same result on
+// request, and stops while the server is working. A script therefore produces the same result on
 // every machine. The game is only drawn for screenshots.
 //
 // Objects are identified by paths such as `BasicWindow/closeBtn` or `"Sell"` (see Sight.h). If
@@ -55,7 +55,7 @@ class Driver {
   // Like until() and untilGone(), but with a short timeout, which is enough for an animation.
   void expect(const std::string& path, const std::string& text = "");
   void gone(const std::string& path);
-  // Expects the object to be disabled. Also fails if the object is covered or off the screen.
+  // Expects the object to be visible, but disabled.
   void expectGreyed(const std::string& path);
 
   DisplayObject& find(const std::string& path) const;
@@ -89,8 +89,8 @@ class Driver {
   void key(const std::string& name);
   void setSize(int width, int height);
 
-  // Returns the errors since the last call that players don't see: error reports, staff warnings,
-  // missing texts and files, and requests that the server couldn't answer.
+  // Returns the errors that were reported since the last call, but aren't shown to players: error
+  // reports, staff warnings, missing text and files, and requests that the server couldn't answer.
   std::vector<std::string> unseenFlaws() { return unlessAllowed(std::exchange(noted_, {})); }
   // Returns unseenFlaws() and everything on the current screen that looks unfinished.
   std::vector<std::string> flaws();
@@ -104,9 +104,9 @@ class Driver {
   void audit();
   std::string holdings() const;  // the values that audit() compares, as JSON
 
-  // Plays at random, and writes each step to `log` as a command of `drive`. Fails if a screen has
-  // no way out, or if hardly anything could be clicked. If no messages are being garbled, unseen
-  // flaws and a failed audit() also count as failures.
+  // Plays randomly, and writes each step to `log` as a command of `drive`. Fails if the game gets
+  // stuck on a screen, or if hardly anything could be clicked. Unless messages are being garbled,
+  // unseen flaws and a failed audit() also count as failures.
   void monkey(unsigned seed, int steps, std::ostream& log);
 
   // Returns the class, name, box and text of the object and its descendants, one per line.
@@ -123,7 +123,7 @@ class Driver {
   // clicked.
   bool mapsTouch = false;
 
-  localserver::Json lastHeard;  // the last message received by another player of the script
+  localserver::Json lastHeard;  // the last message that another player received
 
  private:
   void start(Parameters launch);

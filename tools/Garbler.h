@@ -5,8 +5,8 @@
 
 #include "localserver/Wire.h"
 
-// Damages random messages. A value is removed, or replaced by an extreme value or by one of another
-// type. The fields that identify the kind of message don't change.
+// Damages random messages by removing a value, or by replacing it with an extreme value or a value
+// of another type. The fields that identify the kind of message don't change.
 class Garbler {
  public:
   Garbler(unsigned seed, unsigned oneIn) : random_(seed), oneIn_(oneIn) {}

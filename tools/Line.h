@@ -15,7 +15,7 @@ class Line : public Object {
   Line();
   ~Line() override;
 
-  // True while the server is still handling a request of the game.
+  // True while the server is still handling a request from the game.
   bool busy() const;
   bool carriesSomething() const { return !travelling_.empty(); }
 
@@ -34,5 +34,5 @@ class Line : public Object {
 
   std::deque<Parcel> travelling_;
   int handled_ = 0;      // requests that the server has finished
-  bool broken_ = false;  // the connection has dropped, even if the game doesn't know yet
+  bool broken_ = false;  // true once the connection has dropped
 };

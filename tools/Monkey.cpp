@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr double timeout = 90'000;  // longer than the game waits for a silent server
+constexpr double timeout = 90'000;  // longer than the game waits for an answer
 constexpr int maxTries = 200;       // steps without reaching a new screen
 constexpr std::size_t screensToRemember = 3;
 constexpr int maxStepsPerBattle = 3000;
@@ -79,7 +79,7 @@ class Dice {
 
   Commands step(const Stage& stage, const Choices& choices) {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
-    // Disconnect now and then, because the reply to a log-in is the largest message.
+    // Disconnect now and then, so that login replies are garbled too.
     if (game_.line().garbler && below(150) == 0) return {"server drop"};
     if (below(10) == 0) return {"server refuse 26", move(stage, choices)};
     return {move(stage, choices)};
@@ -197,7 +197,7 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     take(dice.pause());
     if (pressed_) take("release");
     const auto flaws = unseenFlaws();
-    if (!line_->garbler) failOn(flaws);  // damaged messages cause such errors
+    if (!line_->garbler) failOn(flaws);  // garbled messages cause errors
   };
 
   for (int i = 0; i < steps; ++i) step();

@@ -23,8 +23,11 @@ Kind readKind(Words& words) {
   return {ServerPlugin::BATTLE_PLUGIN, words.count()};
 }
 
-// Returns the value of a placeholder. $NAME is the player's id, $NAME/PATH a value of the account,
-// $/PATH a value of the last message, and $adminPassword the hash that a staff log-in sends.
+// Returns the value of a placeholder in a script:
+//   $NAME           the player's id
+//   $NAME/PATH      a value in the player's account
+//   $/PATH          a value in the last message
+//   $adminPassword  the hash that a staff login sends
 Json valueOf(Driver& game, const std::string& name, const std::string& place) {
   if (name == "adminPassword")
     return ServerPlugin::generateHash(game.server().settings.adminPassword);

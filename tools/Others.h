@@ -3,5 +3,6 @@
 #include "tools/Driver.h"
 #include "tools/Words.h"
 
-// Runs the command `as NAME …` of a script, without its first word, and returns its output.
+// Runs a script command that starts with `as NAME`, and returns its output. The word `as` must
+// already have been read.
 std::string playAsAnother(Driver& game, Words& words);

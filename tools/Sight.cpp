@@ -83,7 +83,7 @@ bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
   if (whole && whole->contains(&object) &&
       (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole)))
     return true;
-  // Text and pictures pass clicks on to the tile that contains them.
+  // Text and pictures pass clicks on to their parent.
   return !sprite && object.parent()->contains(&target);
 }
 

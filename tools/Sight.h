@@ -31,10 +31,10 @@ Rect shownBox(const DisplayObject& object);
 // Returns a point where a click reaches the object, or nothing if it is covered, disabled or
 // scrolled out of view.
 std::optional<Point> reach(const DisplayObject& object);
-// True if the object is disabled, and neither covered nor off the screen.
+// True if the object is visible, but disabled.
 bool greyed(DisplayObject& object);
-// Marks each object that can be clicked in a different colour, and text fields in green. Leaves out
-// objects that cover more than half of the screen.
+// Marks clickable objects in different colours, and text fields in green. Ignores objects that
+// cover more than half of the screen.
 void markTouch(Stage& stage, Pixels& picture);
 
 std::string className(const DisplayObject& object);

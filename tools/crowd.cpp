@@ -68,15 +68,15 @@ class Process {
 };
 
 // A player who sends the next request as soon as the last one has been answered. Half of the
-// players donate and the others fight. Nobody does both, because loot would make it impossible to
-// check the donations.
+// players donate and the others fight, because loot from battles would make it impossible to check
+// the donations.
 class Keeper : public Object {
  public:
   Keeper(const Player& player, std::string password, int hallLevel)
       : id(player.id), password_(std::move(password)), hallLevel_(hallLevel) {}
 
   static std::string loginOf(int id) { return "crowd" + std::to_string(id) + "@local.test"; }
-  bool donates() const { return id % 2 == 1; }  // leaders have even ids and must fight
+  bool donates() const { return id % 2 == 1; }  // all others fight, including the leaders
   int friendId() const { return id ^ 1; }
   int deeds() const {
     return int(lines.size()) + gifts.confirmed + wins.confirmed + raids.confirmed;

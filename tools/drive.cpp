@@ -91,7 +91,7 @@ bool play(Driver& game, std::istream& lines, const Options& options) {
   }
   game.wait(2000);  // transitions continue even after the game has quit
   for (const auto& [any, window] : shown)
-    if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // kept when disconnected
+    if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // kept after disconnecting
       report(Sight::className(*window.get()) + " was removed, but is still in memory");
   if (isTour)
     for (const std::string& flaw : game.unseenFlaws()) report(flaw);

@@ -118,8 +118,8 @@ class Art {
   }
   static void define(std::string_view symbol, std::function<Ref<Sprite>()> create);
 
-  // Resizes an object of a stretchable drawing. Unlike setWidth() and setHeight(), this doesn't
-  // distort its edges and text.
+  // Resizes an object that was created from a stretchable drawing. Unlike setWidth() and
+  // setHeight(), this doesn't distort its edges and text.
   static void stretch(Sprite& sprite, std::string_view symbol, double width, double height);
 
   // Reads all files into memory in the background, because an update may replace them while the

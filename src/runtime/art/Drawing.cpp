@@ -80,7 +80,8 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
       wantedScale, scale, {left / scale, top / scale, width / scale, height / scale}};
 
   const bool pending = std::ranges::count(pendingScales_, wantedScale) > 0;
-  // Complicated drawings are slow even at a small size, so use the time of the sketch as a minimum.
+  // Complicated drawings are slow even at a small size, so assume at least the time that the sketch
+  // took.
   const double time = std::max(width * height / pixelsPerMillisecond, measures().time);
   const bool waits = std::isinf(frameBudget) || (!pending && time < frameBudget);
   const Raster* meanwhile = waits ? nullptr : standIn(wantedScale);

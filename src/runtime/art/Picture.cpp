@@ -11,8 +11,8 @@ namespace {
 
 constexpr double largeArea = 800 * 480 / 2;  // half of the smallest screen, in square units
 
-// A segment of a side. `texel` and `texels` are its start and length in the raster. `place` and
-// `length` are its start and length in display units.
+// A segment of a side, with its start and length in the raster (`texel`, `texels`) and in display
+// units (`place`, `length`).
 struct Piece {
   double texel, texels, place, length;
 };

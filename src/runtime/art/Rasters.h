@@ -27,8 +27,8 @@ class Rasters {
   const Raster* add(Raster raster);
   // Returns the sharpest raster that was made for this scale, or null.
   const Raster* find(double wantedScale);
-  // Returns the acceptable raster with the nearest scale, or null. `willDo` says whether a raster
-  // is acceptable.
+  // Returns the raster with the nearest scale among those that `willDo` accepts. Returns null if
+  // there is none.
   const Raster* nearest(double scale, const std::function<bool(const Raster&)>& willDo);
 
   // Returns the maximum number of pixels for the next raster, which shrinks as memory fills up.

@@ -240,8 +240,8 @@ std::vector<std::string_view> pieces(std::string_view text, std::string_view bet
 std::string_view nameOf(const pugi::xml_node& element) {
   if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();
   const std::string_view id = element.attribute("id").value();
-  // Any kind of element can have a generated id, because editors keep the id when they convert a
-  // shape.
+  // A generated id needn't match the kind of element, because editors keep the id when they convert
+  // a shape.
   const std::string_view kind = id.substr(0, id.find_first_of("0123456789-"));
   const bool automatic = kind.size() < id.size() && (contains(allowed, kind) || kind == "layer") &&
                          id.find_first_not_of("0123456789-", kind.size()) == id.npos;

@@ -8,7 +8,7 @@
 Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
-  // Keep the offset of a text field that has adapted its size to its text.
+  // A text field that fits its text may have moved its left edge, so keep that offset.
   const double shrunk = dynamic_cast<TextField*>(object.get()) ? object->x() * scaleX : 0;
   object->setPosition(x + shrunk, y);
   object->setScaleX(scaleX);

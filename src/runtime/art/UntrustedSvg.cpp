@@ -23,7 +23,8 @@ bool isMadeOf(Text text, bool letters, Text others) {
   });
 }
 
-// Letters are only allowed for the units px, mm, pt, cm and in.
+// Allows no letters except those in the units "px", "mm", "pt", "cm" and "in", and "e" for
+// exponents.
 bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }
 bool isWords(Text text) { return isMadeOf(text, true, "-_:. ") && text != "inherit"; }
 bool isOutline(Text text) { return isMadeOf(text, true, "+-., \t\r\n"); }

@@ -11,7 +11,7 @@
 class Background {
  public:
   // Runs `work` on a worker thread, then passes its result to `done` on the main thread. If `work`
-  // throws, `done` receives an empty result. If the owner is gone by then, `done` isn't called.
+  // throws, `done` receives an empty result. `done` isn't called if the owner has been destroyed.
   template <class Work, class Done>
   static void run(const Object* owner, Work work, Done done) {
     const auto result = std::make_shared<std::invoke_result_t<Work>>();

@@ -7,7 +7,7 @@
 struct Budget {
   // Bytes per downloaded file.
   static constexpr std::size_t download = 8 << 20;
-  static constexpr std::size_t answer = 1 << 20;  // bytes per response to any other web request
+  static constexpr std::size_t answer = 1 << 20;  // default limit for web requests, in bytes
 
   static constexpr std::size_t pixelsToRead = 4 << 20;  // pixels per picture
   // Total bytes of all pictures. Near this limit, new pictures are scaled down.

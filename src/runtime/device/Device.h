@@ -28,7 +28,7 @@ class NativeLayer : public Dispatcher {
   virtual nlohmann::json call(const std::string& function, const nlohmann::json& arguments) = 0;
 };
 
-// The script of the web page in which the program runs.
+// The web page in which the program runs. The program and the page's script can call each other.
 class HostPage : public Object {
  public:
   using Callback = std::function<void(const nlohmann::json& argument)>;

@@ -15,7 +15,7 @@ namespace {
 // A file dialog that is shown by another program, which prints the chosen path.
 class DialogProgram : public FileChooser {
  public:
-  // `command` is the program with its arguments. The file pattern is appended to the last one.
+  // `command` is the program with its arguments. The file pattern is appended to the last argument.
   explicit DialogProgram(std::vector<std::string> command) : command_(std::move(command)) {}
   ~DialogProgram() override { end(); }
 

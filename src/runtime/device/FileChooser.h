@@ -10,7 +10,7 @@ class FileChooser : public Object {
  public:
   using Chosen = std::function<void(const std::string& path)>;
 
-  // Returns a dialog that uses zenity, kdialog or yad, or null if none of them is installed.
+  // Returns a dialog that uses zenity, kdialog or yad. Returns null if none of them is installed.
   static Ref<FileChooser> ofDesktop();
 
   // Shows the dialog with the files that match a pattern such as "*.xml". `chosen` is called if the

@@ -22,8 +22,8 @@ struct StyledText {
   // Replaces a range of bytes. The new text takes the format of the text before it, or `format` if
   // the text was empty.
   void replace(int from, int to, std::string_view clean, const TextFormat& format);
-  // Returns the run that contains this byte, or else the last run. Returns null if there is no
-  // text.
+  // Returns the run that contains this byte, or the last run if the index is too large. Returns
+  // null if there is no text.
   const Run* runAt(int byte) const;
 };
 

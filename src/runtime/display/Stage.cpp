@@ -244,7 +244,7 @@ void Stage::focusNextField(bool backwards) {
       }
     }
   };
-  // Include only fields of the same window, not of the windows behind it.
+  // Include only the fields in the same window, not those in the windows behind it.
   const TextField* current = focus();
   if (!current || !current->parent()) return;
   collect(collect, *current->parent());

@@ -19,8 +19,8 @@ class Stage : public Sprite {
   void setSize(int width, int height);
 
   void movePointer(Point to);
-  // Presses the pointer. Has no effect right after a click on another object. Otherwise, a double
-  // click on a close button could also press a button behind the window.
+  // Presses the pointer. A press right after a click on another object is ignored. Otherwise, a
+  // double click on a close button could also press a button behind the window.
   void pressPointer();
   void releasePointer();
   void endPress();  // releases the pointer without a click

@@ -529,7 +529,7 @@ void TextField::type(std::string_view typed) {
 }
 
 void TextField::paste() {
-  // The last pasted password. Don't paste it into a visible field, because SDL returns it again
+  // The last pasted password, which must never appear in a visible field. SDL may return it again
   // after the user has copied an image.
   static std::string secret;
   const std::string copy = Clipboard::read();

@@ -275,7 +275,7 @@ void Window::draw() {
 }
 
 Ref<Pixels> Window::screenshot() {
-  // The image of a visible window is lost after it has been shown, so draw the stage again.
+  // A visible window doesn't keep its image, so draw the stage again.
   if (!hidden_) return stage_->snapshot();
   refresh();
   return Painter::shared().screen();

@@ -107,8 +107,8 @@ void MessageSocket::read() {
   });
 }
 
-// Handles the next message, or waits for more data. Other connections get their turn between two
-// messages.
+// Handles the next message if it is complete, and otherwise reads more data. Other connections can
+// run before the following message is handled.
 void MessageSocket::take() {
   try {
     if (!greeted_) {

@@ -20,7 +20,7 @@ class MessageSocket : public Object {
   struct Events {
     std::function<void()> opened{};  // the peer has confirmed the protocol
     std::function<void(const ServerObject&)> message{};
-    std::function<void()> closed{};  // the peer has closed the connection, or it has failed
+    std::function<void()> closed{};  // the connection has failed or was closed by the peer
   };
 
   // `maxFrame` is the maximum size of a message from the peer, in bytes.

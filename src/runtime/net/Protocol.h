@@ -12,10 +12,10 @@ enum Operation {
   // A message to or from a plugin, with PLUGIN_NAME and DATA. If the plugin belongs to a room, the
   // message also contains ZONE and ROOM.
   PLUGIN = 2,
-  // The server tells the client that it has entered ZONE and ROOM, with all USERS including itself.
-  // The client confirms this with ZONE and ROOM.
+  // Sent by the server when the client has entered ZONE and ROOM. USERS contains everyone in the
+  // room, including this client. The client confirms with ZONE and ROOM.
   ROOM_IN = 3,
-  // The client leaves ZONE and ROOM, or the server tells it that it has left them.
+  // Sent by the client to leave ZONE and ROOM, and by the server once the client has left them.
   LEAVE = 4,
   // The server has finished handling a message from the client.
   DONE = 5,

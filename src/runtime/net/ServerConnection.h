@@ -51,8 +51,8 @@ class MessageSocket;
 class WebRequest;
 struct WebReply;
 
-// A connection to a multiplayer server, whose plugins answer requests. All events are dispatched by
-// the loop, except that close() dispatches connectionClosed immediately.
+// A connection to a multiplayer server, whose plugins answer requests. close() dispatches
+// connectionClosed immediately. All other events are dispatched by the loop.
 class ServerConnection : public Dispatcher {
  public:
   ServerConnection();
@@ -66,8 +66,8 @@ class ServerConnection : public Dispatcher {
   void close();
   // True while connecting, and until the server has finished handling all messages.
   bool busy() const;
-  // The number of messages that were sent on this connection, and the number that the server has
-  // handled. They are handled in order.
+  // The number of messages sent on this connection, and how many of them the server has handled.
+  // Messages are handled in order.
   int sent() const { return sent_; }
   int handled() const { return handled_; }
 

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr std::size_t MAX_AT_ONCE = 6;
-constexpr int MAX_JOBS = 16;     // with more background jobs, new downloads wait
+constexpr int MAX_JOBS = 16;     // new downloads wait while more jobs are running
 constexpr double MIN_SPEED = 1;  // bytes per millisecond, once the timeout has passed
 
 bool isWebAddress(const std::string& url) {

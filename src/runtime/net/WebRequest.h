@@ -12,7 +12,7 @@
 struct WebReply {
   int status = 0;     // 0 if there was no response
   std::string body;   // also set for error pages
-  std::string error;  // the reason, if there is no complete response
+  std::string error;  // why there is no complete response
   bool tooLarge = false;
 
   bool ok() const { return error.empty() && status >= 200 && status < 300; }

@@ -59,7 +59,8 @@ struct DrawList {
 
   std::size_t quads() const { return vertices.size() / 4; }
   void clear();
-  // Removes hidden parts. This saves much time, because an open window hides most of the screen.
+  // Removes hidden parts. This saves a lot of time, because an open window hides most of the
+  // screen.
   void removeHidden();
 
  private:

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double farthest = 1e5;   // beyond the edges of any screen
-constexpr double maxPixels = 1e7;  // pixels of one drawing, more than the largest screens have
+constexpr double maxPixels = 1e7;  // more than the largest screens have
 
 double limited(double value) {
   return std::isfinite(value) ? std::clamp(value, -farthest, farthest) : 0;

@@ -39,7 +39,8 @@ struct State {
   Tint tint = noTint;
 };
 
-// A rectangle on the device: its corners, clockwise from the top left, and the bounding box.
+// A rectangle after its transformation to device pixels. The corners are listed clockwise from the
+// top left.
 struct Quad {
   Quad(const Matrix& m, const Rect& r)
       : corners{m.apply(Point{r.x, r.y}), m.apply(Point{r.right(), r.y}),
@@ -308,7 +309,7 @@ void Painter::Impl::end() {
 }
 
 void Painter::beginScreen(int width, int height) {
-  // An exception may have interrupted the previous frame.
+  // Clean up, in case an exception interrupted the previous frame.
   impl_->frames.resize(1);
   impl_->groups.clear();
   impl_->screenBegan = std::chrono::steady_clock::now();

@@ -57,8 +57,7 @@ void widen(const Shape& from, Shape& to) {
   }
 }
 
-// Grows a shape by replacing each pixel with a disc. For each row of the disc, the shape is widened
-// by the length of that row, and then shifted up and down to the position of that row.
+// Grows a shape by replacing each pixel with a disc. The rows of the disc are applied one by one.
 Shape grown(const Shape& shape, double radius) {
   Shape result = shape, full = shape, next = shape;  // `next` is one step wider than `full`
   std::vector<std::uint8_t> disc(shape.width);

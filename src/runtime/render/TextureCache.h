@@ -65,15 +65,14 @@ class TextureCache {
  public:
   static TextureCache& shared();
 
-  // Must be called when nothing is waiting to be drawn, so that the space of deleted copies can be
-  // used again.
+  // Frees the space of deleted copies. Must be called when nothing is waiting to be drawn.
   void begin(unsigned context);
 
-  // Returns the picture at half its size for level 1, at a quarter for level 2, and so on. These
-  // copies prevent flickering when a picture is shown much smaller than it is.
+  // Returns the picture with its size halved `level` times. This prevents flickering when a large
+  // picture is shown at a small size.
   const Copy& find(const Pixels& pixels, int level);
-  // Returns a tile of a huge picture, of which only the visible tiles are uploaded. `left` and
-  // `top` must be multiples of the tile size.
+  // Returns a tile of a huge picture. Only the visible tiles of such pictures are uploaded. `left`
+  // and `top` must be multiples of the tile size.
   const Copy& findTile(const Pixels& pixels, int left, int top);
   static constexpr int tileSize = 510;
   static bool isHuge(const Pixels& pixels) {

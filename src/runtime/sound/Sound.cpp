@@ -15,7 +15,7 @@ namespace {
 constexpr int channels = 32;
 std::atomic<bool> isOpen;
 std::array<unsigned, channels> turns;
-// The mixer plays this buffer, while an effect replaces it with the decoded sound.
+// The mixer plays this silence, and an effect replaces it with the decoded sound.
 std::array<std::uint8_t, 4096> silence;
 
 // Decodes an MP3 file piece by piece into 16-bit stereo.
@@ -54,8 +54,8 @@ class Stream {
 
  private:
   bool decode() {
-    // Choose a size that also corresponds to a whole number of samples at the device's rate.
-    // Otherwise, each piece would end with a click.
+    // Use a size that converts to a whole number of samples at the device's rate. Otherwise, there
+    // would be an audible click after each piece.
     std::array<std::uint8_t, 5120> piece;
     std::size_t count = 0;
     const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
