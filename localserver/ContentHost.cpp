@@ -124,7 +124,8 @@ ContentHost::ContentHost(const std::string& folder, int port,
 
 ContentHost::~ContentHost() {
   *closed_ = true;
-  while (!server_->is_running()) std::this_thread::yield();  // otherwise, stop() has no effect
+  // Wait, because stop() has no effect before the server is running.
+  while (!server_->is_running()) std::this_thread::yield();
   server_->stop();
   thread_.join();
 }

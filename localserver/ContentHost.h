@@ -17,7 +17,7 @@ class Server;
 
 namespace localserver {
 
-// A request to a web service, and its answer.
+// A request to a web service.
 struct WebCall {
   std::string path;  // relative to /web/
   std::string body, authorization;

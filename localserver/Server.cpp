@@ -177,7 +177,7 @@ void Session::leaveRoom() {
   const Ref<GameRoom> left = std::exchange(room, nullptr);
   if (!left) return;
   std::erase(left->sessions, this);
-  player->state();  // so that settle() also updates this player's progress
+  player->state();  // opens the record, so that settle() updates this player's progress
   socket_->send(ServerObject()
                     .setInteger(Protocol::OPERATION, Protocol::LEAVE)
                     .setInteger(Protocol::ZONE, left->zone)

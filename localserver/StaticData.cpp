@@ -98,7 +98,7 @@ void StaticData::put(const std::string& name, const std::string& text) {
 }
 
 void StaticData::spoil(const std::string& name, const std::string& text) {
-  renew();  // otherwise the next update would restore the file
+  renew();  // update now, because a later update would restore the file
   files_.at(name).packed = text.empty() ? Json::binary_t() : Util::compressString(text);
 }
 

@@ -11,7 +11,7 @@ Json::json_pointer readPath(std::istream& words) {
   return Json::json_pointer("/" + readWord<std::string>(words));
 }
 
-// set PLAYER PATH JSON: changes a value, such as: set veteran cha12/0/pet1 30
+// set PLAYER PATH JSON: changes a value. Example: set veteran cha12/0/pet1 30
 void setValue(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto path = readPath(words);
@@ -25,7 +25,7 @@ void expectValue(Server& server, std::istream& words) {
   if (value != Json::parse(words)) throw std::runtime_error("the value is " + value.dump());
 }
 
-// copy PLAYER OTHER PATH: copies a value to another player, such as: copy veteran newcomer rail1
+// copy PLAYER OTHER PATH: copies a value to another player. Example: copy veteran newcomer rail1
 void copyValue(Server& server, std::istream& words) {
   const Player& from = readPlayer(server, words);
   Player& to = readPlayer(server, words);
@@ -33,7 +33,7 @@ void copyValue(Server& server, std::istream& words) {
   to.state()[path] = from.state().at(path);
 }
 
-// give PLAYER TYPE ID COUNT: gives an item, such as: give newcomer material 3 20
+// give PLAYER TYPE ID COUNT: gives an item. Example: give newcomer material 3 20
 void giveItem(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   pugi::xml_document items;
@@ -66,7 +66,7 @@ void planCut(Server& server, std::istream& words) {
   server.cutAfter = {readWord<int>(words), readWord<int>(words)};
 }
 
-// clock DATE TIME: sets the time in UTC, such as: clock 2027-01-31 23:59:50
+// clock DATE TIME: sets the time in UTC. Example: clock 2027-01-31 23:59:50
 // clock +SECONDS: moves the clock forward
 void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
@@ -93,7 +93,7 @@ void spoilFile(Server& server, std::istream& words) {
   server.data.spoil(file, readRest(words));
 }
 
-// push DALC ACTION [JSON]: sends a message to every player, such as: push 1 2 {"not0": 10}
+// push DALC ACTION [JSON]: sends a message to every player. Example: push 1 2 {"not0": 10}
 void pushToAll(Server& server, std::istream& words) {
   const int dalc = readWord<int>(words), action = readWord<int>(words);
   const std::string text = readRest(words);

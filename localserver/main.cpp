@@ -83,8 +83,7 @@ int main(int count, char** texts) try {
   }
   return 0;
 } catch (const std::exception& error) {
-  // Also print the error for the program that started the server, because there is no log if the
-  // disk is full.
+  // Also print the error to standard output, because there is no log if the disk is full.
   std::cout << "The server can't start: " << error.what() << std::endl;
   std::cerr << "localserver: " << error.what() << "\n";
   return 1;

@@ -189,7 +189,7 @@ double Combat::worth(const Skill& skill, Pet* chosen) {
       const double missing = target->stats[HEALTH] - target->health;
       const double need = missing / target->stats[HEALTH];
       const bool friendly = target->place.side == turn_;
-      const int good = friendly ? 1 : -1;  // 1 if healing the target is good
+      const int good = friendly ? 1 : -1;  // healing is good for allies and bad for enemies
       if (!target->alive())
         sum += 2 * blow;
       else if (action.kind == Action::MANA_DRAIN)
@@ -485,7 +485,7 @@ void Combat::remove(Pet& pet) {
 }
 
 // Adds the pet's passive buffs to their targets. Skips the side `served`, whose pets already have
-// them.
+// these buffs.
 void Combat::startPassives(Pet& pet, int served) {
   for (const auto& [id, link] : pet.skills)
     for (const Action& action : rules_.skill(link).actions)
@@ -583,8 +583,8 @@ Json Combat::describe(const Pet& pet) {
   return keys;
 }
 
-// Omits the source of a buff from an enemy, because clients search for the source only on the pet's
-// own side.
+// If the buff was given by an enemy, omits its source, because clients search for the source only
+// on the pet's own side.
 Json Combat::describe(const Buff& buff, const Pet& holder) {
   Json keys = {{BATTLE_PET_BUFF_INDEX, buff.index},
                {BATTLE_PET_BUFF_ID, buff.rule->id},

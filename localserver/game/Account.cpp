@@ -46,7 +46,8 @@ struct PlatformLogin {
 
   PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
       : name(std::to_string(platform) + "/" + id), token(token) {
-    // On an open server, anybody could otherwise create an account or take over a test user.
+    // Reject platform logins on an open server, because anybody could create an account or take
+    // over a test user.
     if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
     constexpr std::size_t longest = 200;
     if (id.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
@@ -154,7 +155,7 @@ Json disconnect(Session& session, const ServerObject&) {
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 // Reads a password from the rest of the line. Throws an exception if it can't be typed into the
-// log-in form, or if it is the published password and the server is open.
+// login form, or if it is the published password and the server is open.
 std::string readPassword(const Server& server, std::istream& words, bool open) {
   std::string password;
   std::getline(words >> std::ws, password);
@@ -172,7 +173,7 @@ void setPassword(Server& server, const std::string& login, const std::string& pa
   server.accounts.link(login, md5(password + server.settings.hashSalt), *player);
 }
 
-// password LOGIN NEW, such as: password robin@isles.example n3w
+// password LOGIN NEW: changes a password. Example: password robin@isles.example n3w
 void changePassword(Server& server, std::istream& words) {
   const std::string login = readWord<std::string>(words);
   setPassword(server, login, readPassword(server, words, server.open));

@@ -250,7 +250,7 @@ class Battle : public GameRoom {
   }
 
   Server& server_;
-  BattleTerms terms_;  // a side's session is null after it has left the room
+  BattleTerms terms_;  // a side's session is null after the player has left the room
   Combat combat_;
   std::array<Player*, 2> players_{};
   std::array<bool, 2> arrived_{};

@@ -71,8 +71,8 @@ struct BattleTerms {
 // because a later Refusal would disconnect the players.
 //
 // Throws a Refusal if the staff has switched battles off, or if a player has to finish another
-// battle first. Campaign battles are abandoned instead. Within actAs(), the computer plays for the
-// player, and the battle is over when this function returns.
+// battle first. An unfinished campaign battle is abandoned instead. Within actAs(), the computer
+// plays for the player, and the battle is over when this function returns.
 void startBattle(Server& server, BattleTerms terms);
 // Ends all running battles without a winner.
 void callOffBattles(Server& server);

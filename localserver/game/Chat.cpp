@@ -25,8 +25,8 @@ constexpr const char *TALKS = "talks", *MUTES = "mutes", *RATES = "chatRates";
 // Limits in bytes. A message can have 250 characters, and each may be sent as an HTML entity.
 constexpr std::size_t MAX_LINE_LENGTH = 2000, MAX_EVIDENCE_LENGTH = 32'000;
 constexpr std::size_t KEPT_LINES = 50;
-// These limits allow for several tabs. In each tab, clients can send five messages at once and then
-// one every two seconds.
+// These limits allow for players with several tabs open. In each tab, clients can send five
+// messages at once and then one every two seconds.
 constexpr double BURST = 12, LINE_INTERVAL = 1000;
 
 bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); }
@@ -43,7 +43,7 @@ void enforceChatRate(Server& server, const Player& sender) {
   rate["calmAt"] = calmAt;
 }
 
-// Returns the remaining seconds and the reason, or null if the player isn't muted.
+// Returns the remaining seconds of a mute and the reason for it, or null if the player isn't muted.
 Json muteOf(const Server& server, int id) {
   const Json* mute = server.accounts.shelf(MUTES).find(id);
   const double left = mute ? mute->at("end").get<double>() - Loop::wallClock() : 0;

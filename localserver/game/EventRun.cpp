@@ -27,8 +27,8 @@ pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
   return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
 
-// Returns the start and end of a row in the schedule. For a row with a weekday, this is the most
-// recent such day in UTC.
+// Returns the start and end of a row in the schedule. If the row has a weekday instead of dates,
+// the event starts on the most recent such day in UTC.
 std::pair<double, double> datesOf(const pugi::xml_node& row) {
   if (const pugi::xml_attribute weekday = row.attribute("dayOfWeek")) {
     const int today = Loop::wallClock() / DAY;  // 1970 began on a Thursday
@@ -49,8 +49,8 @@ Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& r
           {"teamSize", teamSize}};
 }
 
-// Returns the run of a row in the schedule, or nothing if the event isn't taking place now. Creates
-// the run when it is first needed.
+// Returns the event run for a row in the schedule, or nothing if the event isn't taking place now.
+// Creates the run when it is first needed.
 std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
   const auto [start, end] = datesOf(row);
   const double now = Loop::wallClock();
@@ -87,8 +87,8 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
-// Returns the current run of an event. If the staff has uploaded a new schedule, the run takes its
-// event and team size from there, but keeps its own end and fee.
+// Returns the current run of an event. If the staff has uploaded a new schedule, the run uses the
+// new event and team size, but keeps its end and fee.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
   const double latest = Loop::wallClock() + GRACE;

@@ -22,7 +22,7 @@ struct EventKind {
   using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
 
   int type;                  // a value of EventRef
-  const char *link, *book;   // name in EventInfoBook.xml, and file with the events
+  const char *link, *book;   // name in EventInfoBook.xml, and name of the events' file
   int battleType;            // a value of BattleType
   int closed;                // error code if no event of this type is running
   std::vector<int> teams{};  // types of teams that EVENT_SAVE_TEAM can save

@@ -88,7 +88,7 @@ template <EventKind::Step EventKind::*step>
 Json passOn(Session& session, const ServerObject& request) {
   const EventKind& kind = kindIn(request);
   if (!(kind.*step)) throw Refusal{ErrorCode::INVALID_EVENT};
-  // Custom actions are also available to players who haven't entered.
+  // Custom actions are also available to players who haven't entered the event.
   auto run = enteredRun(session.server, *session.player, kind);
   if (!run && step == &EventKind::custom) run = EventRun::current(session.server, kind);
   if (!run) throw Refusal{kind.closed};
@@ -119,7 +119,8 @@ void addGauntletStanding(Server& server, const Player& player, Json& profile) {
   const auto run = EventRun::current(server, kindOf(EventRef::EVENT_TYPE_PVP));
   if (!run) return;
   profile.update(eventStatsOf(*run, player));
-  profile[EVENT_RANK] = EventBoard(*run).placeOf(player.id);  // profiles can't show a percentage
+  // Don't use rankOf(), because profiles can't show a percentage.
+  profile[EVENT_RANK] = EventBoard(*run).placeOf(player.id);
 }
 
 // score PLAYER TYPE POINTS: sets the player's points in the current event of that type.

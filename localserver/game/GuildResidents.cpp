@@ -113,8 +113,8 @@ void applyToPlayer(Server& server, Player& resident) {
   }
 }
 
-// guild PLAYER none|GUILD [RANK]: moves the player to that guild, whatever its rules. With RANK 1,
-// the player becomes its leader.
+// guild PLAYER none|GUILD [RANK]: moves the player to that guild, even if its rules forbid it. With
+// RANK 1, the player becomes its leader.
 void placeInGuild(Server& server, std::istream& words) {
   Player& player = readPlayer(server, words);
   const auto name = readWord<std::string>(words);

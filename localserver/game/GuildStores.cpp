@@ -42,7 +42,8 @@ Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
           {BUNDLE_PRICE, price.toJson()}};
 }
 
-// Fills each slot with goods that were unlocked with it or before the next slot.
+// Higher levels of the building unlock more slots and more goods. Each slot prefers goods that were
+// unlocked while it was the newest slot.
 Json newStock(const Patron& patron, int store) {
   const pugi::xml_node book = buildingBook(patron.server, store);
   const int level = patron.levelOf(store);

@@ -20,7 +20,7 @@ using namespace EsConstants;
 namespace {
 
 constexpr const char* SITES = "_sites";  // key in a guild's record for its sites, by id
-// Key in a player's state for the time when they last looted each well, in any guild.
+// Key in a player's state for the time when they last looted each spirit well, in any guild.
 constexpr const char* LOOTED = "_wellsLooted";
 constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
@@ -39,7 +39,7 @@ pugi::xml_node siteList(const Server& server) {
   return server.data.root("GuildZoneBook.xml").child("guildZones");
 }
 
-// Sends all members the current state of the raid or well.
+// Sends all members the current state of the raid or spirit well.
 void tellMembers(const auto& site) {
   for (const Player* member : site.guild.members())
     if (member->session)
@@ -191,7 +191,7 @@ void Raid::pay(const Json& raid, Json& fighter) const {
   const int points = fighter.at("points"), before = fighter.value("paidFor", 0);
   fighter["paid"] = true;
   fighter["paidFor"] = points;
-  if (points <= 0) return;  // otherwise players could summon a raid and leave just for the reward
+  if (points <= 0) return;  // no reward for summoning a raid and then leaving
   const pugi::xml_node terms = rules(raid.at("tier"));
   const std::string name = terms.attribute("name").value();
   const bool fallen = raid.at("health") == 0;

@@ -2,8 +2,8 @@
 
 #include "localserver/game/Guilds.h"
 
-// The raids and wells of a guild. Everything that changes with time is computed from time stamps in
-// settle(), which is called whenever the data is needed.
+// The raids and spirit wells of a guild. Everything that changes with time is computed from time
+// stamps in settle(), which is called whenever the data is needed.
 namespace localserver {
 
 // A <zone> of GuildZoneBook.xml, with a guild's progress in it.
@@ -18,7 +18,7 @@ class Site {
   // Returns the <raid> for a tier, or for the guild's current tier.
   pugi::xml_node rules(int tier) const;
   pugi::xml_node rules() const { return rules(tier()); }
-  // Returns the <reward> for a number of points or for a well's health, or an empty node.
+  // Returns the <reward> for a number of points or for a spirit well's health, or an empty node.
   static pugi::xml_node rewardFor(const pugi::xml_node& rules, int value);
 
   // The site's part of the guild's record, which is empty at first.
@@ -45,7 +45,7 @@ class Raid : public Site {
   void summon() const;
   void join(const Player& player) const;
 
-  // Returns the value for the parameter `summoning` of strike().
+  // Returns the value to pass to strike() as `summoning` after the battle.
   int beginBattle(const Player& player) const;
   // Adds the damage to the player's points, even if the raid is already over.
   void strike(const Player& player, int summoning, int damage) const;
@@ -63,24 +63,24 @@ class Raid : public Site {
   void pay(const Json& raid, Json& fighter) const;
 };
 
-// A well that loses health every hour and is healed by battles.
+// A spirit well, which loses health every hour and is healed by battles.
 class Well : public Site {
  public:
   static constexpr std::size_t HOURS_KEPT = 12;  // hours for which unclaimed loot is kept
 
   explicit Well(const Site& site) : Site(site) {}
 
-  // Updates the well's health and loot. The guild discovers a well as soon as it is open.
+  // Updates the health and loot. The guild discovers a spirit well as soon as it is open.
   void settle() const;
   bool isWhole() const;
   void heal(int amount) const;
 
   // Gives the player all loot that they haven't claimed, and returns a list of the items.
   Json giveLoot(Player& player) const;
-  // Excludes the player from all loot that the well has produced so far.
+  // Excludes the player from all loot that the spirit well has produced so far.
   void markLooted(Player& player) const;
 
-  // Returns the state of the well for this player, or null if the guild hasn't discovered it.
+  // Returns the spirit well's state for this player, or null if the guild hasn't discovered it.
   Json describeFor(const Player& player) const;
 
  private:

@@ -105,7 +105,7 @@ Json donate(Session& session, const ServerObject& request) {
     if (other != &member.player) push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, change);
   if (building == HALL && member.levelOf(HALL) != level) {
     guild.state()[GUILD_HALL_LEVEL] = member.levelOf(HALL);
-    guild.pushChange();  // the guild has room for more members
+    guild.pushChange();  // the guild now has room for more members
   }
   return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change.at(GUILD_BUILDING)}};
 }

@@ -66,7 +66,7 @@ void updateLevel(Json& player) {
   player[CHARACTER_LEVEL] = level;
 }
 
-// Adds a record with a new id in `key`, and returns it.
+// Stores a new id in the record's field `key`, adds the record to the list, and returns it.
 Json addNumbered(Json& list, std::string_view key, Json record) {
   int highest = 0;
   for (const Json& entry : list) highest = std::max(highest, entry.at(key).get<int>());

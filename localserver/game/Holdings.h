@@ -100,7 +100,7 @@ double nextRandom(Player& player);
 // placeAt() extends the list with `unset`.
 int numberAt(const Json& list, std::size_t index);
 Json& placeAt(Json& list, std::size_t index, int unset = 0);
-// Returns the entry in which `key` has this value, or null.
+// Returns the entry whose `key` has this value. Null if there is none.
 Json* findEntry(Json& list, std::string_view key, int number);
 inline const Json* findEntry(const Json& list, std::string_view key, int number) {
   return findEntry(const_cast<Json&>(list), key, number);

@@ -16,8 +16,9 @@ namespace localserver {
 
 namespace {
 
-constexpr double TIMEOUT = 10'000;   // milliseconds until a resident is chosen
-constexpr double TURN_SECONDS = 60;  // limited, as players can't quit during the opponent's turn
+constexpr double TIMEOUT = 10'000;  // milliseconds until a resident becomes the opponent
+// Turns are limited, because players can't quit while they wait for the opponent.
+constexpr double TURN_SECONDS = 60;
 constexpr int VICTORY_EXPERIENCE = 100;
 
 std::vector<Fighter> teamOf(const Server& server, const Player& player) {

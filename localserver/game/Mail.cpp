@@ -119,7 +119,7 @@ Json claimItems(Session& session, const ServerObject& request) {
   for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
     items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY),
                        item.value(PET_SKIN, 0));
-  for (Item& item : items)  // earlier versions sent too many bags
+  for (Item& item : items)  // letters from earlier versions can contain too many bags
     if (item.type == GRABBAG) item.count = std::min(item.count, MAX_BAGS);
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));
 }
@@ -138,8 +138,8 @@ const Answers answers{{DALC, MailDALC::GET_MESSAGES, getMessages},
                       {DALC, MailDALC::CLAIM_ITEMS, claimItems},
                       {DALC, MailDALC::GUILD_INVITE, answerInvite}};
 
-// mail PLAYER JSON: sends a test letter with these fields, such as: mail veteran {"mes14": 3}. A
-// null removes the field.
+// mail PLAYER JSON: sends a test letter with these fields. A value of null removes a field.
+// Example: mail veteran {"mes14": 3}
 void mail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};

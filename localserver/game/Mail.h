@@ -19,7 +19,7 @@ struct Letter {
   Type type = PLAIN;
   std::string link{};     // a page for GO_NOW, a URL for READ_MORE
   std::string picture{};  // path on the content host
-  int guild = 0;          // the guild that sends an invitation
+  int guild = 0;          // id of the guild that sends an invitation
   // Days until the letter expires. Letters with unclaimed items don't expire.
   int days = 30;
 };

@@ -15,7 +15,7 @@ struct Notice {
 
   Type type;
   const Player& about;
-  std::string data;  // "id,type" of the item, the points, or the guild's name
+  std::string data;  // "id,type" of an item, a number of points, or a guild's name
 };
 
 void tell(const Player& reader, const Notice& notice);

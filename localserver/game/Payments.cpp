@@ -69,8 +69,8 @@ Json redeem(Server& server, Player& player, const Json& receipt) {
   return reply;
 }
 
-// Delivers a web payment. If that fails, the payment stays in the list, and is tried again at the
-// next request or log-in.
+// Delivers a web payment. If that fails, the payment stays in the list and is tried again at the
+// next request or login.
 Json redeemWeb(Server& server, Player& player, const std::string& order, const Json& receipt) {
   Json reply = redeem(server, player, receipt);
   if (reply.at(PURCHASE_ERROR) != SERVER_ERROR) player.state()[WEB_PAYMENTS].erase(order);
@@ -97,8 +97,8 @@ Json checkWeb(Session& session, const ServerObject& request) {
 
 Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 
-// Starts a purchase. The local platform has no store, so the purchase is free there and delivered
-// at once.
+// Starts a purchase. The local platform has no store, so purchases are free and delivered
+// immediately.
 Json startPurchase(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   if (player.state().at("_platform") != AppInfo::PLATFORM_LOCAL) return Json::object();

@@ -47,7 +47,7 @@ int highestLevel(const Server& server, const Player& player, const Json& pet) {
   return std::min(own, starLevelOf(server, player).attribute("maxPetLevel").as_int());
 }
 
-// The player keeps experience that a pet can't use.
+// The player keeps any experience that the pets can't use.
 Json giveExperience(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json pets = Json::array();
@@ -119,7 +119,7 @@ Json train(Session& session, const ServerObject& request) {
   Json left = Json::array();
   for (const pugi::xml_node& element : tier.children("item")) {
     Item item(element);
-    // Without a quantity, clients show 0, so don't charge anything.
+    // If the price has no quantity, clients show 0, so don't charge anything.
     item.count = element.attribute("qty").as_int();
     pay(player, item, ErrorCode::DONT_OWN_ITEM);
     item.count = countOf(player, item.type, item.id);

@@ -61,8 +61,8 @@ Json getEarlierNames(Session& session, const ServerObject& request) {
   return {{PRIOR_NAMES, earlierNames(*session.player)}};
 }
 
-// Returns the service that the player has to buy for their next name change. Each change costs
-// more, up to the price of the most expensive service.
+// Returns the service that the player has to buy for their next name change. Each change costs more
+// than the last, up to a maximum.
 pugi::xml_node nextRename(const Server& server, std::size_t renames) {
   std::vector<pugi::xml_node> services;
   for (const pugi::xml_node& service :

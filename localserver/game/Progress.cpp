@@ -73,9 +73,9 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// True if the deed matches the zone, node, pet and so on that the record requires. Records without
-// a bundle id count only bundles that can contain a pet. Records without a difficulty count only
-// Story, except for defeated pets.
+// True if the deed matches the zone, node, pet and so on that the record requires. If the record
+// has no bundle id, only bundles that can contain a pet count. If it has no difficulty, only the
+// Story difficulty counts, except for defeated pets.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
   const auto is = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();

@@ -7,26 +7,26 @@ namespace localserver {
 // Something that a player has done `count` times. `pet` is an id in the catalogue.
 struct Deed {
   enum Kind {  // these numbers are stored, so add new kinds at the end
-    WIN_NODE,  // also set zone, node and difficulty
+    WIN_NODE,  // requires `zone`, `node` and `difficulty`
     DEAL_DAMAGE,
-    DEFEAT_PETS,  // also set pet; in the campaign, also zone, node and difficulty
-    LEVEL_PET,    // also set pet; `count` is the number of levels
-    EQUIP_PET,    // also set pet
-    TRAIN_PET,    // also set pet
-    FUSE_PET,     // also set pet
+    DEFEAT_PETS,  // requires `pet`; in the campaign, also `zone`, `node` and `difficulty`
+    LEVEL_PET,    // requires `pet`; `count` is the number of levels
+    EQUIP_PET,    // requires `pet`
+    TRAIN_PET,    // requires `pet`
+    FUSE_PET,     // requires `pet`
     UPGRADE_EQUIPMENT,
-    BUY_BUNDLE,  // also set bundle and summon; the free first summon is bundle 0
+    BUY_BUNDLE,  // requires `bundle` and `summon`; the free first summon is bundle 0
     CLAIM_STAR_REWARDS,
     SOCIAL_LOG_IN,
     SOCIAL_LIKE,
     JOIN_GUILD,
-    USE_BUILDING,  // collecting from the treasury, or buying in a store; also set building
+    USE_BUILDING,  // collecting from the treasury, or buying in a store; requires `building`
     GET_PET,       // reported by give(), like GET_ITEM
     GET_ITEM,
     FIGHT_IN_EVENT,
     BEAT_PLAYER,  // only in events
-    WIN_RAID,     // a single battle against the boss; also set zone, an id in GuildZoneBook.xml
-    WIN_WELL,     // also set zone
+    WIN_RAID,     // a single battle against the boss; requires `zone`, an id in GuildZoneBook.xml
+    WIN_WELL,     // requires `zone`
     DONATE,       // `count` is the number of spirit stones
   };
 
@@ -50,7 +50,7 @@ void settleProgress(const Server& server, Player& player);
 // True if the player has this job, and the deed completes it.
 bool isDoneWith(const Server& server, const Player& player, int job, const Deed& deed);
 
-// True if this server can count the progress of a job in JobBook.xml. Players don't get other jobs.
+// True if this server can count the job's progress. Players only receive such jobs.
 bool canBeDone(const pugi::xml_node& job);
 
 }  // namespace localserver

@@ -85,7 +85,8 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// Replaces the daily tasks, and pays finished ones. The selection changes every day.
+// Replaces the daily tasks, and gives the player the rewards of finished ones. The selection
+// changes every day.
 void renewTasks(const Server& server, Player& player) {
   for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
     if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
@@ -116,8 +117,8 @@ void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
     if (!isDaily(server, idOf(job)) && isAvailable(server, player, job))
       begin(server, player, idOf(job));
-  // Clients show a quest only if its questline has begun. Begin only the questlines of active
-  // quests. Otherwise, players could collect a questline's rewards twice if its id changes.
+  // Clients show a quest only if its questline has begun. Don't begin the questlines of
+  // inactive quests, because players could collect the rewards twice if a questline's id changes.
   Json& begun = player.state().at(QUESTLINE_QUESTLINES);
   for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
     for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
@@ -228,7 +229,7 @@ void payJob(const Server& server, Player& player, int id, JobNotice notice) {
     return;
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
-  // To prevent an announcement, first send a list in which the job is already finished.
+  // First send a list in which the job is already finished, so that the client doesn't announce it.
   if (notice == JobNotice::none)
     player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
   player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);

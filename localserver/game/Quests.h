@@ -17,11 +17,11 @@ std::optional<int> standingOf(const Server& server, const Player& player,
 // True if deeds count for this quest before the player has it. Quests with the attribute "anew"
 // start from zero.
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job);
-// Key in the player's state for progress in quests that they don't have yet, by the job's id.
+// Key in the player's state for progress in quests that aren't available yet, by job id.
 inline constexpr const char* DONE_AHEAD = "_doneAhead";
 int doneAhead(const Player& player, const pugi::xml_node& job);
 
-// Says whether the client announces a finished job.
+// Whether the client announces a finished job.
 enum class JobNotice { shown, none };
 // Completes an active job, whatever its progress, and gives the player its reward.
 void payJob(const Server& server, Player& player, int id, JobNotice notice = JobNotice::shown);

@@ -1,4 +1,4 @@
-// Requests for raids and wells, their battles, and the residents' part in them.
+// Requests for raids and spirit wells, their battles, and how residents take part in them.
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +65,7 @@ Json describeZone(Session& session, const ServerObject&) {
           {GUILD_ZONE_CHAR_HOLDPOINTS, wells}};
 }
 
-// Summons a raid, or joins one that is already running. For a well, this only returns its state.
+// Summons a raid, or joins one that is already running. For a spirit well, only returns its state.
 Json summon(Session& session, const ServerObject& request) {
   const Site site = siteOf(session, request);
   if (site.isSpiritWell()) return Well(site).describeFor(*session.player);
@@ -205,7 +205,7 @@ void summonForOthers(Server& server, Player& resident) {
     }
 }
 
-// Updates the raids and wells every second, so that players are notified when something changes.
+// Updates the raids and spirit wells every second, so that players are notified of changes.
 void watchClocks(Server& server, Player& player) {
   if (const auto guild = Guild::of(server, player)) settled(server, *guild);
 }
@@ -221,7 +221,7 @@ void onDisbanded(Server& server, const Guild& guild) {
   for (const Site& site : Site::all(server, guild)) Raid(site).abandon();
 }
 
-// strike PLAYER ZONE DAMAGE: adds damage as if the player had fought at that raid or well.
+// strike PLAYER ZONE DAMAGE: adds damage as if the player had fought in that raid or spirit well.
 void addDamage(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));

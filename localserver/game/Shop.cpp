@@ -52,8 +52,7 @@ BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   return BundleLimitRef::fromXML(bundle.child("limit"));
 }
 
-// True if the limit has been reset since a purchase at the time `begun`. Days begin at midnight
-// UTC.
+// True if the purchase limit has been reset since the time `begun`. Days begin at midnight UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
   const double now = Loop::wallClock();
   const auto [kind, repeat, numbers] = limitOf(bundle);
@@ -103,7 +102,8 @@ Json bookPurchase(Player& player, const Offer& offer, int count) {
 
 // Contents
 
-// Returns the items of the offer. Skips entries of starter packs that are only pictures.
+// Returns the items of the offer. Skips entries that are only pictures, which starter packs can
+// contain.
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
   const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
   const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
@@ -151,7 +151,7 @@ pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) 
   return entries.back();
 }
 
-// Players can own only one pet of each kind, so further ones turn into badges. Pets of the two
+// Players can own only one pet of each kind, so duplicates turn into badges. Pets of the two
 // highest grades are announced to all other players.
 void givePets(const Server& server, Player& player, Item pet, Json& given) {
   const pugi::xml_node record = findPet(server, pet.id);

@@ -7,7 +7,7 @@ namespace localserver {
 
 // Something that players can buy: a <bundle> in BundleBook.xml, or a <pool> of a starter pack.
 struct Offer {
-  // Starter packs are sold under their id plus this number.
+  // The offer id of a starter pack is its own id plus this number.
   static constexpr int FIRST_PACK = 9000;
 
   bool isPack() const { return record.name() == std::string_view("pool"); }

@@ -1,4 +1,4 @@
-// Requests from the staff's console. They require a staff log-in.
+// Requests from the staff's console. The sender must be logged in as staff.
 
 #include <set>
 #include <sstream>
@@ -25,8 +25,8 @@ constexpr const char* TEMPLATES = "mailTemplates";
 constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment counts separately
 constexpr int MAX_STACK = 1'000'000;
 
-// Also requires an administrator's account, because players need the same password to create
-// accounts.
+// The password isn't enough, because it is also needed for creating ordinary accounts. The player
+// must be an administrator, too.
 Json logIn(Session& session, const ServerObject& request) {
   const Settings& settings = session.server.settings;
   if (!session.player->saved().at(CHARACTER_ADMIN) ||
@@ -57,7 +57,8 @@ Json switchBattles(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Disconnects a player, but only after this request, because the staff can kick themselves.
+// Disconnects a player after the request has been answered, because staff members can kick
+// themselves.
 Json kick(Session& session, const ServerObject& request) {
   const Player* player =
       session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID));

@@ -23,8 +23,8 @@ constexpr int GIFT_RAIL = 2, GIFT_STEP = 3;
 constexpr int LEVEL_STEP = 11, LEVEL_JOB = 2;
 
 constexpr int FIRST_ZONE = 1;
-constexpr int MOVE_STEPS[] = {3, 4};  // steps for the first two skills that the player uses
-// Steps for victories in the first three nodes. The last one completes the main part of the
+constexpr int MOVE_STEPS[] = {3, 4};  // tutorial steps for using the first two skills
+// Tutorial steps for winning the first three nodes. The last one completes the main part of the
 // tutorial.
 constexpr int VICTORY_STEPS[] = {5, 10, 15};
 
@@ -96,7 +96,7 @@ Json summonGift(Session& session, const ServerObject&) {
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
 
-// Ignores these steps, because the player's record already contains them.
+// Ignores the client's list of tutorial steps, because the player's record already contains them.
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }
 
 // Adds tutorial steps that are new in this version to the records of all players.

@@ -6,7 +6,8 @@ namespace localserver {
 
 struct BattleTerms;
 
-// A step of the tutorial that the server confirms, because the client doesn't report it.
+// The tutorial step for choosing a name. The server marks it as done, because the client doesn't
+// report it.
 enum { MAIN_RAIL = 1, NAME_STEP = 2 };
 
 // True until the player has completed the main part of the tutorial.

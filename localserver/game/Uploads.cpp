@@ -4,7 +4,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/utility/Conversions.h"
 
-// Data files that the staff uploads are used only until the server exits, so a restart removes
+// Data files uploaded by the staff are used only until the server exits, so a restart removes
 // broken ones.
 namespace localserver {
 
@@ -36,7 +36,7 @@ Json upload(Session& session, const ServerObject& request) {
       throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   }
   if (texts.empty()) return Json::object();
-  callOffBattles(session.server);  // they depend on the old data
+  callOffBattles(session.server);  // running battles depend on the old data
   for (const auto& [name, text] : texts) data.put(name, text);
   tellOfNewData(session.server);
   return Json::object();

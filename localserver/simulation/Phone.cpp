@@ -11,7 +11,8 @@ namespace {
 
 constexpr const char* NONSENSE = "<html>{\"oops";
 
-// Returns the price of a product that the data files offer for real money, or an empty string.
+// Returns the real-money price of a product, or an empty string if the product isn't in the data
+// files.
 std::string priceOf(const std::string& productID) {
   for (const char* name :
        {"localserver/data/BundleBook.xml", "localserver/data/StarterPackBook.xml"}) {
@@ -21,7 +22,7 @@ std::string priceOf(const std::string& productID) {
       return node.attribute("productID") && productID == node.attribute("productID").value();
     });
     if (cost)
-      // Deliberately differs from the format that the game uses.
+      // Deliberately not the format in which the game itself shows prices.
       return cost.attribute("price").value() + std::string(" USD");
   }
   return "";

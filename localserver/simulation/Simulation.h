@@ -50,7 +50,7 @@ void whenDue(const std::string& service, const Object* owner, std::function<void
 std::string& pickedFile();
 void note(const std::string& function, const Json& arguments);
 
-// Returns the data that the simulated device has stored, including in earlier runs.
+// Returns the data that the simulated device has stored, including data from earlier runs.
 Json memory();
 void remember(const std::function<void(Json& memory)>& change);
 
