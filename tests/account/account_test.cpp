@@ -142,11 +142,11 @@ TEST_F(Account, LogOutForgetsLogInButKeepsDeviceSettings) {
   game.until("CharacterLoginWindow");
   EXPECT_EQ(saved.email() + saved.replyAddress() + saved.userName() + saved.password(), "");
 
-  saved.setPassword("pets");  // simulates a locked keyring that didn't delete the password
+  saved.setPassword("pets");  // as if a locked keyring had kept the old password
   EXPECT_EQ(make<CharacterLoginWindow>()->child<TextField>("passwordTxt").text(), "");
 
   game.login("staff");
-  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat());  // the next player is asked again
+  EXPECT_FALSE(saved.ageVerified() || saved.tooYoungToChat());  // reset for the next player
   EXPECT_TRUE(saved.autoPlay());
   EXPECT_EQ(saved.getChallengeDifficulty(2), 3);
 

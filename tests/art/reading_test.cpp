@@ -285,7 +285,7 @@ TEST(Pictures, SlowDrawingRunsInBackground) {
   EXPECT_EQ(drawing->raster(1, 5)->scale, 1);
 
   EXPECT_EQ(drawing->raster(2, 5)->scale, 1);  // the closest existing raster
-  EXPECT_EQ(drawing->raster(2)->scale, 2);     // drawn immediately, without a time limit
+  EXPECT_EQ(drawing->raster(2)->scale, 2);     // drawn immediately, because there is no time limit
   drawing->raster(3, 5);
   drawing = nullptr;  // deleted before its raster is finished
   finish();

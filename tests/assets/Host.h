@@ -61,7 +61,7 @@ class Host : public testing::Test {
   ~Host() override {
     AssetLoader::clearCache();
     closing_ = true;
-    sendNextPiece();  // wakes a thread that waits for the next piece
+    sendNextPiece();  // wakes a thread that is waiting for the next piece
     while (!server_.is_running()) std::this_thread::yield();
     server_.stop();
     thread_.join();

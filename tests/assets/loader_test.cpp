@@ -149,7 +149,7 @@ TEST_F(Host, PathsOutsideContentFolderAreRejected) {
   }
 }
 
-// Phones keep downloaded files.
+// Simulates a phone, which keeps downloaded files.
 class DeviceCache : public Host {
  protected:
   DeviceCache() { playOn(AppInfo::PLATFORM_ANDROID); }

@@ -261,7 +261,7 @@ TEST_F(WholeBattle, HangingDownloadsTimeOutDespiteChatMessages) {
   play({"as staff enter"});
   AppInfo::init(hanging);
   AssetLoader::clearCache();
-  // These downloads delay the background, which would otherwise time out too early.
+  // Start other downloads first, so that the battle's background times out later.
   for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   game.live = true;
   play({"server fight veteran 1 0 2"});

@@ -560,7 +560,7 @@ TEST_F(Stadium, InvalidActionsAreReportedAndSkipped) {
 
   EXPECT_EQ(foe(1).currentHealth(), 60);
   EXPECT_THAT(own(0).buffs(), IsEmpty());
-  EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty()));  // damaged actions are reported
+  EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty()));  // malformed actions are reported
   game.click("ability0");
   EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
 }

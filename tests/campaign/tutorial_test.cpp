@@ -130,7 +130,7 @@ TEST_F(Tutorial, ContinuesAfterServerConfirms) {
   confirm(MAIN, 6);
   EXPECT_THAT(happened, ElementsAre("tutorial_quest_profile", "end 1.6", "run 1.7"));
 
-  // A step in a battle starts the battle first, unless one is already open.
+  // If the next step takes place in a battle, the tutorial opens the battle first.
   happened.clear();
   confirm(MAIN, 7);
   battle_ = make<BattleScreen>();

@@ -623,8 +623,7 @@ TEST_F(Talk, PlayerWhoIsTooYoungGetsNoChatOrWhispers) {
         "click noBtn", "wait 700", "click yesBtn", "gone Chat",
         R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "hello child"})", "wait 600",
         "gone ConversationWindow"});
-  // The player can change the answer on the event page. The next player on this device is asked
-  // again.
+  // The player's age is asked again on the event page, and when another player logs in.
   play({"click eventsBtn", "click Chat", "expect RevampedDialogWindow at least 13", "key F9",
         "until CharacterLoginWindow", "login staff", "click Chat",
         "expect RevampedDialogWindow at least 13"});

@@ -24,7 +24,7 @@ TEST(Time, TimersDoNotDependOnFrameRate) {
   EXPECT_NEAR(frames, 30, 1);
 }
 
-// Drawing must not make a frame last longer.
+// The time spent on drawing is part of the frame, so the loop must sleep for less time.
 TEST(Time, IdleTimeExcludesTimeAlreadySpent) {
   RealTime time;
   std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -105,7 +105,7 @@ TEST_F(LocalEvents, HaveRewardsAndOpponents) {
   for (const auto& event : DailyDungeonEventBook::records()) {
     EXPECT_GT(event->maxAttempts(), 0) << event->name();
     for (int level = 1; level <= event->challenges().size(); ++level) {
-      const auto challenge = event->challenges().lookup(level);  // screens count from 1
+      const auto challenge = event->challenges().lookup(level);  // levels are numbered from 1
       ASSERT_TRUE(challenge) << event->name() << level;
       EXPECT_FALSE(challenge->battlePets().empty() || challenge->loot().empty()) << event->name();
     }

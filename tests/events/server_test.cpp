@@ -176,7 +176,7 @@ TEST_F(EventServer, DungeonChargesFeeOnceAndOneAttemptPerBattle) {
   EXPECT_NE(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON)), 0);
   EXPECT_EQ(me().state().at(CHARACTER_GOLD), gold - 50);
 
-  control("clock 2027-01-02 12:00:00");  // a week later, the same dungeon with the same id
+  control("clock 2027-01-02 12:00:00");  // a week later, the same dungeon runs again
   EXPECT_EQ(own(DUNGEON, EVENT_POINTS), 0);
   login = "newcomer@local.test";
   connect();

@@ -79,7 +79,7 @@ TEST_F(Equipment, StatsDependOnQualityAndGems) {
   EXPECT_EQ(changes, 2);
 
   EXPECT_EQ(piece(5, 1)->qualityDisplay(), "33.33%");
-  EXPECT_EQ(piece(2, 99)->getStatTotal(PetStats::STAT_ATTACK), 0);  // fractions are cut off
+  EXPECT_EQ(piece(2, 99)->getStatTotal(PetStats::STAT_ATTACK), 0);  // rounded down
   EXPECT_EQ(piece(2, 80)->qualityDisplay(), "80%");
   EXPECT_EQ(piece(4, 0)->getStatTotal(PetStats::STAT_LUCK), 0);  // the maximum quality is 0
   EXPECT_EQ(piece(3, 99)->getPowerLevel(), 40);

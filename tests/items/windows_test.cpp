@@ -233,7 +233,7 @@ TEST_F(ItemWindows, ServerRejectsInvalidUpgradesAndGems) {
   for (const std::vector<int>& sacrifices :
        {std::vector{149, 149}, {149, SPARE_SWORD}, {149, WORN_CHARM}, {149, 9999}})
     EXPECT_EQ(upgrade(SPARE_SWORD, sacrifices), ErrorCode::INVALID_EQUIPMENT);
-  EXPECT_EQ(upgrade(SPARE_SWORD, {149}), 0);  // the rejected attempts didn't use it up
+  EXPECT_EQ(upgrade(SPARE_SWORD, {149}), 0);  // the rejected attempts didn't consume piece 149
 
   const auto set = [&](int slot, int gem, int paid) {
     CharacterDALC::doRemoveGold(paid);
@@ -260,7 +260,7 @@ TEST_F(ItemWindows, SortOrderAndFilterAreRemembered) {
   };
   EXPECT_THAT(sorted(1), ElementsAre(2, 1, 13, 9));  // by attack, then by descending id
   EXPECT_THAT(sorted(3), ElementsAre(13, 9, 2, 1));  // by health
-  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // by rarity, because there is no order 7
+  EXPECT_THAT(sorted(7), ElementsAre(9, 2, 13, 1));  // an unknown order sorts by rarity
 
   DialogManager::showDialog(make<RevampedCharacterInventoryWindow>());
   game.click("dropdown");

@@ -70,7 +70,7 @@ class Career : public WithServer {
     return true;
   }
 
-  // Isles and difficulties, in the intended order.
+  // Isles and difficulties, in the order in which players should complete them.
   static constexpr std::pair<int, const char*> legs[] = {
       {1, "story"}, {2, "story"},  {1, "hard"},   {3, "story"}, {2, "hard"},
       {3, "hard"},  {1, "heroic"}, {2, "heroic"}, {3, "heroic"}};

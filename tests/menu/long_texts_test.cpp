@@ -55,7 +55,7 @@ TEST_F(LongTexts, FitInPetAndSkillWindows) {
 TEST_F(LongTexts, FitInBattlesAndEvents) {
   play({"login veteran", "click eventsBtn", "wait 600", "check", "click backBtn",
         "server fight veteran 1 0 2", "until ability0", "wait 1000", "check", "click ability0"});
-  // A bubble with the name of a skill must not leave the screen, even if the pet is at its edge.
+  // The speech bubble with a skill's name must stay on the screen, even for a pet at the edge.
   for (int enemies = 0; enemies < 1; game.wait(50))
     for (DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble"))
       if (bubble->alpha() == 1 && bubble->scaleX() == 1 && bubble->bounds(nullptr).x > 400) {

@@ -48,7 +48,7 @@ struct Push {
   std::string data;
   bool (*arrived)();
 };
-// One push of each kind. Some of them change what earlier pushes have added.
+// One push of each kind. The order matters, because some of them update earlier data.
 const Push pushes[] = {
     {"5 1", R"({"cha0": 9, "cha1": "Fern", "chat0": "hi"})", nullptr},
     {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",

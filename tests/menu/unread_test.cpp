@@ -9,8 +9,10 @@ namespace {
 struct Screen {
   const char* name;
   std::vector<std::string> way;
-  const char *request, *open;  // codes of its request, and the object that opens the screen
-  const char *claim, *truth;   // object that must not appear, and object that a retry shows
+  // The codes of the request, and the button that opens the screen.
+  const char *request, *open;
+  // An object that must not appear after the failure, and one that appears after a retry.
+  const char *claim, *truth;
 };
 
 void PrintTo(const Screen& screen, std::ostream* out) { *out << screen.name; }

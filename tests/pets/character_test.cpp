@@ -336,7 +336,7 @@ TEST_F(Login, ReadsCompletePlayerRecord) {
   EXPECT_EQ(read->battleSpeed(), 0.5);
   EXPECT_EQ(read->createTime(), Util::parseDate("2016-03-21 14:05:09 UTC"));
   EXPECT_EQ(read->energySeconds(), 64);
-  EXPECT_EQ(read->bossTickets(), 1);  // the answer contains no tickets, but a refill was due
+  EXPECT_EQ(read->bossTickets(), 1);  // missing from the answer, but a refill was due
   ASSERT_THAT(read->pets(), SizeIs(2));
   EXPECT_EQ(read->getEquippedPet(12), read->pets()[0]);
   EXPECT_THAT(read->maxFusionPets(), ElementsAre(1));

@@ -84,7 +84,7 @@ TEST_F(Growth, RosterIsSortedAndNotifiesOnceFirstFusionIsPossible) {
   setShards(30, 80);
   const PetRoster roster(player());
   EXPECT_EQ(names(roster.summonable), "Duskstag Duneblade Gloomgill ");
-  // Missing pets with badges come first.
+  // Among the missing pets, those with badges come first.
   EXPECT_THAT(names(roster.missing), testing::StartsWith("Glitchling Orchidra "));
   EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
   const auto panel = make<DroskansPopupPanel>();

@@ -416,7 +416,7 @@ TEST(Purchases, LocalPlatformGivesItemsForFree) {
   const int before = buyer.player().credits();
   buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");
   buyer.play("expect descTxt Thank you");
-  EXPECT_EQ(buyer.player().vipCurrentExperience(), 10);  // everything has arrived
+  EXPECT_EQ(buyer.player().vipCurrentExperience(), 10);  // the purchase is complete
   buyer.play("click RevampedDialogWindow/closeBtn");
   buyer.play(
       "until continueBtn; click continueBtn; click VIPIncreasePopup; click "

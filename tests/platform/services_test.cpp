@@ -363,7 +363,7 @@ TEST(Phones, ScreenMakesRoomForKeyboard) {
     EXPECT_EQ(Droskans::CONTAINER()->y(), 0);
   }
 
-  // The back key may close a window while the player types in it.
+  // The back key may close a window while the player is typing in it.
   Droskans::STAGE()->setFocus(field);
   app.game.wait(600);
   std::exchange(field, nullptr)->detach();

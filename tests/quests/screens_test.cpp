@@ -144,7 +144,7 @@ TEST_F(Quests, RewardIsPaidOnceAfterErrorAndDoubleClick) {
 }
 
 TEST_F(Quests, OtherPaymentIsNotMistakenForCollectedQuest) {
-  // In its answer, the server may omit the paid quest or start it again immediately.
+  // The server's answer may omit the collected quest, or list it as started again.
   const struct {
     const char *way, *button;
     std::string payment;

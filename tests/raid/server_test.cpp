@@ -248,8 +248,8 @@ TEST_F(RaidServer, WellsFillAndDecayWithTime) {
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
   EXPECT_EQ(loot(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD);
 
-  // The well pays less as its health drops: 1,000 gold for the first hour, then 500 an hour for
-  // four hours, 250 an hour for another four, and nothing after that.
+  // The spirit well pays less as its health drops: 1,000 gold for the first hour, 500 an hour for
+  // the next four hours, 250 an hour for another four, and nothing after that.
   const int gold = stateOf("veteran").at(CHARACTER_GOLD);
   control("clock +604800");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);
@@ -343,7 +343,7 @@ TEST_F(RaidServer, ResidentsFinishRaidThatPlayerStarted) {
   letThemHelp();
   EXPECT_EQ(health(), 600);
   for (int zone : {COURT, CHOIR, 4}) {
-    control("residents summon");  // a resident summons, because the recruit isn't allowed to
+    control("residents summon");  // lets a resident summon, because the recruit isn't allowed to
     for (int difficulty : {HARD, 1}) {
       ASSERT_EQ(attack(*leader, difficulty, zone), 0) << zone;
       leader->playOut();

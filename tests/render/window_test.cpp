@@ -87,7 +87,7 @@ TEST_F(WindowTest, ScreenMaySleepWhenNobodyPlays) {
   stage->calm = false;
   Loop::skip(61'000);
   runFor(0.05);
-  EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // off while a battle plays
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // disabled during a battle
   stage->calm = true;
   runFor(0.05);
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
@@ -419,7 +419,7 @@ TEST_F(InputTest, KeyWaitsForComposedWord) {
   EXPECT_EQ(field->text(), "녕 ");
   pushText("요", SDL_TEXTEDITING);
   window->take({enter, entered, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
-  EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // the text when the message is sent
+  EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // the text at the time of sending
 
   const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese input composes Latin words
   next->setEditable(true);

@@ -156,7 +156,7 @@ TEST_F(Game, StarRewardsAreGrantedOnce) {
                      "<x><starLevel id='6'>" + std::string(rewards) + "</starLevel></x>");
     EXPECT_EQ(errorOf(client->ask(ACCOUNT, 24)), ErrorCode::ERROR_IN_CLAIMING_ITEM);
   }
-  // A typo in the id of a level must not pay out the levels below it.
+  // A typo in a level's id must not pay out the rewards of lower levels.
   server->data.put("StarLevelBook.xml",
                    "<x><starLevel id='60' minStars='1'/><starLevel id='6' minStars='2'/></x>");
   EXPECT_EQ(client->ask(ACCOUNT, 24).getInteger(STAR_LAST_LEVEL_CLAIMED), 6);
@@ -297,7 +297,7 @@ TEST_F(Game, EquipmentIsDestroyedUnlessUnboundForGold) {
   EXPECT_EQ(wear(1, 0, 125), ErrorCode::INVALID_EQUIPMENT);
   EXPECT_EQ(wear(99, 0, 126), ErrorCode::INVALID_PET);
 
-  // A piece that is missing from the data files looks like an empty slot.
+  // Equipment that is missing from the data files looks like an empty slot.
   EXPECT_EQ(wear(1, 0, 126), 0);
   server->data.put("EquipmentBook.xml", "<x><items><item id='3'/></items></x>");
   EXPECT_EQ(wear(1, 0, 127), 0);

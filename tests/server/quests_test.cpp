@@ -182,7 +182,7 @@ TEST_F(Quests, RewardsOpenBagsAndTurnDuplicatePetsIntoBadges) {
   server->change([&] { given = giveRewards(*server, player(), rewards); });
   ASSERT_EQ(given.size(), 5u);
   EXPECT_EQ(given[0].at(ITEM_TYPE), SHARD);
-  EXPECT_EQ(given[2].at(ITEM_TYPE), GEM);  // the contents of the shop's bag 2
+  EXPECT_EQ(given[2].at(ITEM_TYPE), GEM);  // the contents of grab bag 2
   EXPECT_EQ(countOf(player(), GRABBAG, 2), 0);
   EXPECT_EQ(given[3].at(ITEM_TYPE), PET);
   EXPECT_EQ(given[4].at(ITEM_QTY), 2 * given[0].at(ITEM_QTY).get<int>());

@@ -101,7 +101,7 @@ TEST_F(RequestsTest, AnswerGoesToOldestRequestOfItsKind) {
 
 TEST_F(RequestsTest, RequestIgnoresAnswersMeantForOthers) {
   server->control("silence on");
-  SampleDALC::get();  // nobody waits for this answer
+  SampleDALC::get();  // nobody is waiting for this answer
   SampleDALC::once(SampleDALC::GET, screen, [&] {
     ask(SampleDALC::get(), screen.get(), &Screen::onReply,
         {.accepts = [](const ServerObject& message) { return message.getInteger("n") != 3; }});
@@ -155,7 +155,7 @@ TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutConnection) {
   EXPECT_THAT(heard, ElementsAre("loading", "closed"));
   SampleDALC::get();
   EXPECT_FALSE(ServerPlugin::engine().busy());
-  SampleDALC::parse(reply(1));  // nobody waits for this answer any more
+  SampleDALC::parse(reply(1));  // nobody is waiting for this answer any more
   EXPECT_THAT(screen->replies, IsEmpty());
   ServerPlugin::disconnect();
   EXPECT_EQ(heard.back(), "unreachable");

@@ -153,7 +153,7 @@ TEST_F(ServerTest, KeepsSavedChangesAndUndoesOthers) {
     player.state()["cha7"] = 3;
     accounts.undo();
     EXPECT_EQ(player.state()["cha7"], 2);
-    player.state()["cha7"] = 4;  // the program is killed before this is saved
+    player.state()["cha7"] = 4;  // never saved, as if the program had crashed
   }
   Accounts accounts(file);
   EXPECT_EQ(accounts.find("a@b", "secret")->state()["cha7"], 2);

@@ -123,7 +123,7 @@ TEST_F(Market, OnlyBagsBeyondFreeOnesCostGold) {
 TEST_F(Market, SeasonalOffersReturnEveryYear) {
   for (const char* date : {"2026-12-10 12:00:00", "2029-12-10 12:00:00", "2048-07-10 12:00:00"}) {
     setClock(date);
-    client = enter("veteran");  // the log-in loads the data for this date
+    client = enter("veteran");  // logging in loads the data for this date
     const bool winter = std::string_view(date).substr(5, 2) == "12";
     EXPECT_EQ(errorOf(buy(WINTER)), winter ? 0 : ErrorCode::INVALID_BUNDLE) << date;
     EXPECT_EQ(errorOf(buy(SUMMER)), winter ? ErrorCode::INVALID_BUNDLE : 0) << date;

@@ -131,7 +131,7 @@ TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
     return 0;
   };
   EXPECT_EQ(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 2}}}), 0);
-  EXPECT_NE(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 36}}}), 0);  // the veteran's pet
+  EXPECT_NE(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 36}}}), 0);  // another player's pet
   EXPECT_EQ(refusal(4, 3, Json::object()), ErrorCode::INCORRECT_PASSWORD);
 }
 

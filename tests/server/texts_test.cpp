@@ -50,8 +50,8 @@ std::vector<double> valuesOf(const pugi::xpath_query& query, const pugi::xml_nod
 
 }  // namespace
 
-// Each number in a description must match one of these values, or 100 times the value for a
-// percentage. In the XPath expressions, $level is the level being described.
+// Each number in a description must match one of these values. Percentages are 100 times the value.
+// In the XPath expressions, $level is the level being described.
 TEST(Texts, StateSameNumbersAsData) {
   constexpr const char* ofSkill =
       ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";

@@ -398,7 +398,7 @@ TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
   const auto changed = fs::file_time_type::clock::now();
   std::set<std::string> pictures;
   for (const std::string path : {"/pet.png", "//pet.png", "/./pet.png"}) {
-    // Change the drawing but keep its date, so that the host should return its existing picture.
+    // Change the drawing but not its date. The host must still return the existing picture.
     write(drawing, "<svg xmlns='http://www.w3.org/2000/svg' height='1' width='" +
                        std::to_string(path.size()) + "'/>");
     fs::last_write_time(drawing, changed);

@@ -95,7 +95,7 @@ TEST_F(Shop, SkipsIncompleteBundles) {
   for (int id = 0; id < 5; ++id) EXPECT_FALSE(BundleBook::lookup(id)) << id;
   EXPECT_EQ(Project::WARNINGS.size(), 5u);
   const Record<BundleRef> bundle = BundleBook::lookup(5);
-  EXPECT_EQ(bundle->type, BundleType::BUNDLE);  // unlike types of limits, this is case-sensitive
+  EXPECT_EQ(bundle->type, BundleType::BUNDLE);  // bundle types are case-sensitive
   EXPECT_EQ(bundle->limitRef.limitType, BundleLimitType::EVER);
 }
 
@@ -134,7 +134,7 @@ TEST_F(Shop, ExtraItemsRequireExactVipLevel) {
   EXPECT_THAT(ids(bundle->getTopPrizes(2)), ElementsAre(3));
   EXPECT_THAT(ids(bundle->getTopPrizes(4)), IsEmpty());
   EXPECT_EQ(bundle->getItems(2)[1].vipLevel, 2);
-  EXPECT_EQ(ItemLoot::getListPercTotal(bundle->getItems(2)), 3);  // each counts as 1 by default
+  EXPECT_EQ(ItemLoot::getListPercTotal(bundle->getItems(2)), 3);  // 1 for each item by default
   EXPECT_FALSE(bundle->getItemDataForDisplayItem());
   player_->setVipLevel(2);
   EXPECT_EQ(bundle->getItemDataForDisplayItem()->qty(), 4);
@@ -172,7 +172,7 @@ TEST_F(Shop, ShowsOnlyWhatPlayerCanBuy) {
   EXPECT_EQ(shown(), "123567");
   buy(6, 2);
   buy(7, 2);
-  EXPECT_EQ(shown(), "12357");  // only bundles that are sold out for good disappear
+  EXPECT_EQ(shown(), "12357");  // only permanently sold-out bundles disappear
 
   const double now = ServerPlugin::getDate(), hour = 3'600'000;
   EXPECT_EQ(shown(DateRef(now - hour, now + hour)), "123567");
@@ -236,7 +236,7 @@ TEST_F(Shop, CountsDownToNextFreeBag) {
   stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
   ServerPlugin::setDate(today * day + 9, "1.0");
   buy(1, 1);
-  // The day on which the first bag was taken, or 0 if unknown, and the days that are left.
+  // The day on which the player took the first bag (0 if unknown), and the number of days left.
   for (const auto& [taken, left] : {std::pair(0.0, 4),
                                     {today, 4},
                                     {today - 1, 3},

@@ -69,7 +69,7 @@ TEST_F(Offers, TabsDependOnPlatform) {
   EXPECT_EQ(ShopBook::getBundleTab(9), 0);
   EXPECT_FALSE(ShopBook::lookup(3));
 
-  // An unreadable date hides the item, unless it is the item's only date.
+  // An item is hidden if only one of its two dates is readable.
   const auto bundle = std::make_shared<const BundleRef>();
   std::string shown;
   for (const ShopItemRef& item : ShopBook::lookup(1)->items())

@@ -104,8 +104,7 @@ TEST_F(ShopScreens, SummonButtonsFollowLimit) {
     game.expect("dropRateTxt", "%16.6");  // includes the weight of the hidden prize
     DialogManager::clearDialogs();
   }
-  // Bags sold for real money are never free, because the platform's store would charge for them
-  // anyway.
+  // Bags sold for real money can't be free, because the platform's store always charges for them.
   for (const char* limit : {"none", "freeperday"}) {
     tileOf(limit, 1, 0, R"(productID="bag" price="1.99")")->openPopup();
     game.expect("oneSummon", "$1.99");

@@ -100,7 +100,7 @@ TEST_F(StaffServer, RequestsRequireStaffRights) {
   expectRefusals("a player", false);
   EXPECT_EQ(givePassword(), ErrorCode::INCORRECT_PASSWORD);
   expectRefusals("a player with the password", false);
-  // The chat needs no separate log-in, only the rights of the account.
+  // Staff can moderate the chat without entering the admin password.
   client = enter("staff");
   EXPECT_EQ(refusalOf(ADMIN, AdminDALC::LOGIN, {{ADMIN_PASSWORD, md5("guess")}}),
             ErrorCode::INCORRECT_PASSWORD);
@@ -212,7 +212,7 @@ TEST_F(StaffServer, AttachmentsAreLimited) {
   for (const auto& [item, error] : cases)
     EXPECT_EQ(refusalOf(ADMIN, AdminDALC::SEND_MAIL_FROM_TEMPLATE,
                         {{MESSAGE_TEMPLATE_ID, 1},
-                         {MESSAGE_RECIPIENT, {"K100002", "k100002"}},  // one player, so one letter
+                         {MESSAGE_RECIPIENT, {"K100002", "k100002"}},  // the same player twice
                          {ITEM_LIST, std::vector{item.toJson()}}}),
               error)
         << item.toJson();

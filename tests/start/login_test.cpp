@@ -208,7 +208,7 @@ TEST(LogIn, EarlierCrashIsReportedFirst) {
   EXPECT_FALSE(std::filesystem::exists(Files::storage("crash")));
 }
 
-// Situations during the log-in, and how the player gets there from the log-in form.
+// Stages of logging in, each with a function that gets there from the log-in form.
 const struct {
   const char* name;
   void (*go)(Driver& game);
@@ -271,7 +271,7 @@ TEST(LogIn, ConnectionMayDropAgainWhileReconnecting) {
   game.server().control("silence off");
   game.click("RevampedDialogWindow/closeBtn");
   while (!ServerPlugin::engine().connected()) game.wait(10);
-  game.server().control("drop");  // the answer has arrived, but isn't read yet
+  game.server().control("drop");  // the answer has arrived, but hasn't been read yet
   expectDisconnected(game, "before the data is read");
   ServerPlugin::disconnect();
   Droskans::doConnectionClosed();

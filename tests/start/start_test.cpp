@@ -75,7 +75,7 @@ TEST(Splash, IsCenteredAndStaysIfStartFails) {
   ASSERT_EQ(stage->count(), 1);
   EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
   EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
-  stage->setSize(420, 700);  // here, the game is a square at the top
+  stage->setSize(420, 700);  // at this size, the game is a square at the top
   EXPECT_LT(stage->at(0)->bounds(nullptr).bottom(), 421);
 }
 
@@ -192,7 +192,7 @@ TEST(Start, PhonesWaitForNetwork) {
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(100);
   EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
-  restart({{"platform", "1"}});  // without a probeUrl, the game asks the content host
+  restart({{"platform", "1"}});  // without a probeUrl, the game contacts the content host
   game.expect("LandingScreen");
 }
 

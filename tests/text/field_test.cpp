@@ -86,7 +86,7 @@ TEST_F(Fields, TextNeverWrapsAtItsOwnWidth) {
   field.setWordWrap(true);
   EXPECT_EQ(field.lineCount(), 2);
   EXPECT_EQ(box(0).y, 0);
-  EXPECT_EQ(box(field.length() - 1).y, 18);  // a line height of 16, and 2 between the lines
+  EXPECT_EQ(box(field.length() - 1).y, 18);  // a line height of 16 plus a gap of 2
   for (double size = 10; size < 30; size += 0.7) {
     field.setTextSize(size);
     field.setWordWrap(false);
@@ -298,8 +298,7 @@ TEST_F(Typing, RepeatedClicksSelectWordOrAll) {
     stage->typeText("x");
     EXPECT_EQ(field.text(), whole[0] == '(' ? "(x) and" : "x and");
   }
-  // In a read-only log, a double click selects nothing, because new lines wait while text is
-  // selected.
+  // A double click in a read-only log selects nothing, because a selection holds back new lines.
   field.setEditable(false);
   click({20, 8});
   click({20, 8});
@@ -496,7 +495,7 @@ TEST_F(Typing, ShowsCompositionAndKeepsOnlyEnteredText) {
   stage->setFocus(nullptr);  // as a click on the send button does
   EXPECT_EQ(field.text(), "녕");
 
-  // Some input methods still send the word afterwards, even to the next field.
+  // Some input methods send the word again after the field has lost focus.
   field.setText("");
   stage->setFocus(&field);
   stage->composeText("", 0);

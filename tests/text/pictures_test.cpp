@@ -78,7 +78,7 @@ TEST(Pictures, WithSixteenBitsAreNotLightened) {
 TEST(Pictures, TruncatedFilesAreRejected) {
   const auto picture = colorful(20, 20);
   const Bytes png = picture->encodePng(), jpeg = jpegOf(*picture);
-  constexpr std::size_t pngEnd = 12;  // the end marker, which isn't needed
+  constexpr std::size_t pngEnd = 12;  // size of the end marker, which may be missing
   for (std::size_t size = 0; size < png.size() - pngEnd; ++size)
     EXPECT_THROW(Pixels::decode({png.data(), size}), std::runtime_error) << size;
   for (std::size_t size = 0; size < jpeg.size() - 2; ++size)

@@ -173,7 +173,7 @@ TEST_F(Effects, TextsStayVerticallyCentered) {
 }
 
 TEST_F(Effects, ElementsFollowTheirEdge) {
-  resize(1000, 480);  // 100 units wider on both sides
+  resize(1000, 480);  // 100 more units on each side
   const double x[] = {0, 100, 200, 200, 200, 100, 0, 0, 100};
   for (int position = -1; position <= 9; ++position) {
     box->setPosition(0, 0);

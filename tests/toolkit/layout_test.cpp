@@ -14,7 +14,7 @@ struct Layout : Screen {
 TEST_F(Layout, ElementsKeepDistanceFromTheirEdge) {
   const struct {
     int position;
-    double x, y;  // movement as a share of the additional width and height
+    double x, y;  // fraction of the extra width and height by which the object moves
   } rows[] = {{Util::POSITION_TOP_LEFT, 0, 0},     {Util::POSITION_TOP_CENTER, .5, 0},
               {Util::POSITION_TOP_RIGHT, 1, 0},    {Util::POSITION_CENTER_RIGHT, 1, .5},
               {Util::POSITION_BOTTOM_RIGHT, 1, 1}, {Util::POSITION_BOTTOM_CENTER, .5, 1},

@@ -8,7 +8,7 @@ namespace {
 
 using testing::ElementsAreArray;
 
-// Returns a picture in which each character is a shade of blue.
+// Returns a picture with one pixel for each character, in shades of blue.
 Ref<Pixels> picture(int width, const std::string& bytes) {
   auto made = make<Pixels>(width, static_cast<int>(bytes.size()) / width);
   for (std::size_t i = 0; i < bytes.size(); ++i)

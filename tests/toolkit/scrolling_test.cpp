@@ -58,7 +58,7 @@ TEST_F(ScrollBars, ThumbFollowsPointer) {
 }
 
 TEST_F(ScrollBars, TrackMovesThumbToPointer) {
-  click(Point{608, 116 + 100});  // 20 below the thumb, which scrolls by one unit
+  click(Point{608, 116 + 100});  // 20 below the thumb, so the bar scrolls by one unit
   wait(500);
   EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1);
   click(Point{608, 116 + 10});

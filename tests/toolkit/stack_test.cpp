@@ -212,7 +212,7 @@ TEST_F(Stack, LoadingWindowStaysOnTopAndTimesOut) {
   wait(600);
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
   wait(60000);
-  // The end of the fade must not have stopped the newer timeout.
+  // The first loading window must not cancel the timeout of the second when it disappears.
   EXPECT_EQ(unreachable, 2);
   DialogManager::showLoading();
   DialogManager::hideLoading();

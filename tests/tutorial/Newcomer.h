@@ -14,7 +14,7 @@
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 
-// The steps of both rails are numbered consecutively.
+// The tutorial has two rails. The second continues the step numbers of the first.
 constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
 constexpr int TIMEOUT = 240;  // seconds allowed for each step
 
@@ -74,7 +74,7 @@ class Newcomer : public testing::Test {
             "BattlePetSelectWindow/hitbox", "ability0"})
         if (press(way)) return;
       if (DialogManager::hasPopup() && press("closeBtn")) return;  // opened by a stray click
-      if (step() == ALL_STEPS - 1) press("zone1/hitbox");          // the map has its own arrow
+      if (step() == ALL_STEPS - 1) press("zone1/hitbox");  // an arrow on the map points here
     }
   }
 

@@ -113,7 +113,7 @@ TEST_F(Newcomer, ReturnsToMapAfterFightElsewhere) {
   game.expect("ZonePage");
 }
 
-// The tutorial ends when the player arranges a team, even if its other steps are missing.
+// The tutorial ends when the player arranges a team, even if other steps are incomplete.
 TEST_F(Newcomer, CanGoHomeWhenTutorialEndsEarly) {
   game.server().control("copy veteran newcomer rail1");
   game.server().control("set newcomer rail1/1/tut1 false");

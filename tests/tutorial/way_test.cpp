@@ -12,7 +12,7 @@ namespace {
 
 struct Break {
   bool restart;     // false to drop the connection instead
-  int first, last;  // interrupts after each step in this range
+  int first, last;  // range of steps after which the game is interrupted
 };
 
 void PrintTo(const Break& each, std::ostream* out) {
@@ -39,7 +39,7 @@ INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
 struct Midway {
   const char* platform;
   bool restart;
-  int first;  // interrupts every third scene, starting with this one
+  int first;  // first scene to interrupt, followed by every third one
 };
 
 void PrintTo(const Midway& each, std::ostream* out) {
@@ -194,8 +194,7 @@ TEST(FirstStep, IsReportedAgainAfterError) {
 
 class GarbledName : public testing::TestWithParam<const char*> {};
 
-// With both seeds, the server's messages after the choice of a name lack fields that the game
-// needs.
+// With both seeds, the server's messages lack required fields after the player has chosen a name.
 TEST_P(GarbledName, OffersReconnect) {
   Driver game;
   game.login("newcomer", true);

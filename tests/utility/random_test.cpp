@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <stdexcept>
 
-// In a battle, the client and the server must draw the same numbers to pick the same targets.
+// The client and the server must generate the same random numbers to pick the same targets.
 TEST(BattleRandom, DrawsSameNumbersAsServer) {
   ZQMRandom states(1), floats(1);
   for (int state : {35652689, 135156033, 583991501}) EXPECT_EQ(states.nextInt(), state);
