@@ -162,7 +162,7 @@ void Droskans::fetchAccount() {
   });
 }
 
-// Reports that the player couldn't be identified. A button reloads the page or exits the game.
+// Reports that the player couldn't be identified, and offers to reload the page or exit the game.
 void Droskans::refuseStart() {
   DialogManager::hideLoading();
   showBlockingMessage(LangBook::lookupString("general", "error"),

@@ -19,7 +19,7 @@ constexpr int maxTries = 200;       // steps without reaching a new screen
 constexpr std::size_t screensToRemember = 3;
 constexpr int maxStepsPerBattle = 3000;
 
-// Returns how many different objects the monkey must see in this many steps.
+// Returns how many different objects a random game of this length must find, or it fails.
 int minSeen(int steps) { return static_cast<int>(std::sqrt(steps)); }
 
 std::string wordsOf(const Driver::Parameters& launch) {

@@ -71,7 +71,7 @@ class Combat {
   // side starts again with its first wave.
   void revive(bool allWaves);
 
-  // Returns a side and its pets on the field, in the format of messages.
+  // Returns a side and its pets on the field, in the format that clients expect.
   Json describe(int side) const;
   // Returns the action that tells clients whose turn it is.
   Json turnAction() const;
@@ -86,7 +86,7 @@ class Combat {
   struct Buff {
     const CombatRules::Buff* rule;
     int index, turnsLeft;
-    bool fresh;  // true to skip the next countdown of turnsLeft
+    bool fresh;  // true if the next turn doesn't count
     Pet* source;
   };
   struct Pet : Fighter {

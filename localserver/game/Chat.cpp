@@ -226,8 +226,8 @@ void addChat(Server& server, Player& player, Json& record) {
 
 const Hooks hooks{{.record = addChat}};
 
-// The residents write only about one message a minute in total, because each message scrolls across
-// the player's screen.
+// Together, the residents write about one message a minute. More would distract the player, because
+// each message scrolls across the screen.
 void chatter(Server& server, Player& resident) {
   if (server.sessions.empty() || !feelsLikeIt(server, 10)) return;
   actAs(server, resident, DALC, ChatDALC::GLOBAL_MESSAGE,

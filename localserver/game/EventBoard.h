@@ -30,7 +30,7 @@ class EventBoard {
   std::vector<Place> ranked_;
 };
 
-// Returns one of an event's tables of rewards: "ranks", "percents", "points" or "guildPoints".
+// Returns one of an event's reward tables: "ranks", "percents", "points" or "guildPoints".
 XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table);
 // Returns how many points the player has won for each guild.
 std::map<int, int> sharesOf(const Json& standing);

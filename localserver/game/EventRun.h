@@ -95,7 +95,7 @@ void letResidentsPlay(const EventRun& run);
 inline void addTo(Json& standing, std::string_view key, int amount) {
   standing[key] = standing.at(key).get<int>() + amount;
 }
-// Returns the multiplier for the points of a victory, which grows with the player's winning streak.
+// Returns the factor for the points earned by a victory. It grows with the winning streak.
 inline double multiplierOf(int streak) { return (10 + std::min(streak, 10)) / 10.0; }
 // Returns how many pets fit into a saved team of this type.
 int teamSizeOf(const Server& server, int team);

@@ -14,7 +14,7 @@ using namespace EsConstants;
 
 namespace {
 
-// Key in a player's state for the stock of each store.
+// The key of the stores' stock in a player's state.
 constexpr const char* STORES = "_guildStores";
 // The first refresh costs FIRST_FEE diamonds. Each further refresh doubles the price, up to
 // DOUBLINGS times.

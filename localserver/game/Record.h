@@ -6,7 +6,8 @@ namespace localserver {
 
 // Returns the state of a new player, which is data/accounts/newcomer.json with these changes.
 Json newPlayer(Server& server, int id, const Json& changes = Json::object());
-// Returns the state in an account file, merged with that of the file named in "like".
+// Returns the initial state of a starting account. If the file has a "like", that is the name of
+// another account file, whose state is used where this one has no value.
 Json stateLike(const Server& server, const Json& account);
 
 // Returns the record that the player receives when they log in.

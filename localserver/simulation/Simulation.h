@@ -37,7 +37,7 @@ class Simulation {
   static int payments();
 };
 
-// Functions that the parts of the simulation share.
+// Functions shared by the parts of the simulation.
 namespace simulation {
 
 using Json = nlohmann::json;

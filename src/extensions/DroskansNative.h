@@ -9,8 +9,8 @@
 
 class NativeLayer;
 
-// Calls the native code of a device, and dispatches its answers as events. On devices without
-// native code, the functions do nothing or return a fixed value.
+// Calls the device's own libraries, and dispatches their responses as events. Without such
+// libraries, the functions do nothing or return a fixed value.
 class DroskansNative : public Dispatcher {
  public:
   static constexpr const char* NO_UID = "defaultUID";

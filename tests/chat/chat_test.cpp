@@ -457,7 +457,7 @@ TEST_F(Talk, IgnoreListHidesEverybodyExceptStaff) {
   push("5 1", line);
   EXPECT_THAT(text(), EndsWith(" - [OWL]Fennel: hello"));
 
-  // An ignored player can't open a window over the game.
+  // Messages from ignored players don't open a window.
   closeChat();
   play({R"(as Fennel ask 5 2 {"cha0": $veteran, "chat0": "Psst!"})", "expect Chat/badge",
         "gone RevampedConversationWindow", "click Chat", "gone Chat/badge",

@@ -54,5 +54,5 @@ struct Scene : testing::Test {
     return shot->at(x, y);
   }
   const Ref<Sprite> root = make<Sprite>();
-  Ref<Pixels> shot;  // drawn by the first call of at()
+  Ref<Pixels> shot;  // drawn by the first call to at()
 };

@@ -405,7 +405,7 @@ TEST_F(InputTest, TextGoesToClickedField) {
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
 }
 
-// ibus and fcitx5 send a composed word only after the key that ends it.
+// The input methods ibus and fcitx5 send the key that ends a word before the word itself.
 TEST_F(InputTest, KeyWaitsForComposedWord) {
   stage->setFocus(field);
   runFor(0.05);
@@ -421,7 +421,7 @@ TEST_F(InputTest, KeyWaitsForComposedWord) {
   window->take({enter, entered, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
   EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // the text at the time of sending
 
-  const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese input composes Latin words
+  const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese input composes each word
   next->setEditable(true);
   stage->add(next);
   SDL_Event tab{SDL_KEYDOWN};

@@ -81,7 +81,7 @@ TEST_P(Restless, NeverGetsStuck) {
   slowDown(oneOf({0.0, 0.3, 1.5}));
   playTo(ALL_STEPS, [&] {
     doubleClickGap = oneOf({0, 60, 250});
-    // Don't go back from the name window every time, or the player would never get past it.
+    // Don't always go back from the name window, or the player will never get past it.
     if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
     if (random() % 2) return;
     const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});

@@ -11,8 +11,8 @@ class AudioManager {
   // If there is no sound device, the game runs silently.
   static void init();
 
-  // Fades out the current track and plays the new one from its start as soon as it has loaded. If
-  // `track` is null, only stops the music.
+  // Fades out the current track, and starts the new one as soon as it has loaded. If `track` is
+  // null, the music just stops.
   static void playMusic(const Ref<MusicRef>& track, bool loop = true, bool tween = true);
   static void playMusic(std::string_view link);
   static void stopMusic();

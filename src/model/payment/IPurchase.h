@@ -12,7 +12,7 @@ struct PurchaseResult {
   std::string data{}, signature{};  // receipt for the server
 };
 
-// The store's answer to a call of IPurchase.
+// The store's response to a call to IPurchase.
 class PurchaseEventInternal : public Event {
  public:
   static constexpr Name PURCHASE_READY{"PURCHASE_READY"}, INVENTORY_LOADED{"INVENTORY_LOADED"},

@@ -27,8 +27,8 @@ struct TutorialAction {
   std::function<void(Screen)> stepFunction;        // starts the step on its screen
   std::function<void(Screen)> cleanupFunction;     // called after the step; the screen may be null
   std::function<bool(Screen)> classWhichTriggers;  // whether the step belongs to this screen
-  // Returns the step's screen if it is already open, or null. Not set for steps that wait for their
-  // screen to be shown.
+  // Returns the step's screen, or null if it isn't open. Empty for steps that wait for their
+  // screen.
   std::function<Screen()> find;
 
   // Creates an action for screens of the class T. The functions receive a T*.

@@ -28,10 +28,10 @@
 //    "animations": {"Idle": {"duration": 2,
 //                            "bones": {"head": {"y": [[0, 0, "soft"], [1, -6], …]}}}}}
 //
-// Each key is [seconds, change], in order of time. Changes to the position and rotation are added
-// to the rest pose. Changes to the scale and alpha are factors. The value changes steadily until
-// the next key. With "soft" as a third element, the change starts and stops gently. With "jump",
-// the value stays the same until the next key.
+// Each key is [seconds, change], in chronological order. Changes to the position and rotation are
+// added to the rest pose. Changes to the scale and alpha are factors. The value changes steadily
+// until the next key. With "soft" as a third element, the change starts and stops gently. With
+// "jump", the value stays the same until the next key.
 
 namespace {
 

@@ -99,8 +99,8 @@ struct TextField::Impl {
   std::unique_ptr<TextLayout> layout;
   std::unique_ptr<TextPicture> picture;
 
-  // Changes a property of the current text and of text that is set later. Returns false if nothing
-  // has changed.
+  // Changes a property of the current text and of any text set later. Returns false if nothing has
+  // changed.
   template <class T>
   bool restyle(T TextFormat::*member, T value) {
     bool changed = std::exchange(format.*member, value) != value;

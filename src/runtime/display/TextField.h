@@ -101,7 +101,7 @@ class TextField : public DisplayObject {
   void compose(std::string_view text, int caret);
   const std::string& composed() const;
   bool composing() const { return !composed().empty(); }
-  // True if a hint can be shown, because the field is empty and no text is being composed.
+  // True if the field is empty and no text is being composed. A hint can be shown then.
   bool blank() const;
   void key(int code, bool ctrl, bool shift);
   void setFocused(bool focused);

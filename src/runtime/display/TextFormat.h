@@ -8,7 +8,7 @@
 enum class TextAlign { left, center, right, justify };
 
 struct TextFormat {
-  std::string font = "Nunito";  // "Nunito" or "Lilita One"; other names are shown as Nunito
+  std::string font = "Nunito";  // "Nunito" or "Lilita One"
   double size = 15;
   Color color = 0xFFFFFF;
   bool bold = false, italic = false, underline = false;

@@ -214,7 +214,7 @@ void Window::run() {
   RealTime time;
   while (open_) {
     takeEvents(time.idle());
-    // Some drivers lose the contents of the graphics memory while the machine is asleep.
+    // Some drivers lose the contents of graphics memory while the machine is asleep.
     if (!time.catchUp()) createContext();
     updatePointerAndKeyboard();
     visible_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
@@ -261,8 +261,8 @@ int Window::swapInterval() {
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
   const int swapInterval = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
-  // Under Wayland, wait for two refreshes at most, because X11 assumes that the screen runs at 60
-  // Hz.
+  // Under Wayland, X11 programs are told that the screen runs at 60 Hz, so never wait for more than
+  // two refreshes.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
   return nested ? std::min(swapInterval, 2) : swapInterval;
 }

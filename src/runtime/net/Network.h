@@ -5,6 +5,6 @@
 // The context of all sockets. The loop polls it in every step.
 namespace Network {
 asio::io_context& context();
-// Waits for the next network event, but no longer than this time.
+// Waits for the next network event, for at most the given time.
 void wait(double milliseconds);
 }  // namespace Network

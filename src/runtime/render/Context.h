@@ -4,7 +4,7 @@
 class Context {
  public:
   // Makes sure that a context exists, and returns its number. A new number means that everything in
-  // the graphics memory must be created again. Throws if OpenGL ES 2 isn't available.
+  // graphics memory must be created again. Throws if OpenGL ES 2 isn't available.
   static unsigned enter();
   // Must be called before the window's context is destroyed.
   static void closed();

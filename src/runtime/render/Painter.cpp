@@ -176,7 +176,7 @@ class Program {
   GLint size_;
 };
 
-// Everything in the graphics memory except pictures.
+// Everything in graphics memory except pictures.
 struct Device {
   Device() {
     std::vector<std::uint16_t> corners;

@@ -31,8 +31,8 @@ struct RawPicture {
   int width = 0, height = 0;
   std::vector<std::uint32_t> data;
 
-  // Decodes a PNG or JPEG file. A JPEG file with up to four times `maxPixels` is scaled down.
-  // Throws std::runtime_error if the file is larger, incomplete or in another format.
+  // Decodes a PNG or JPEG file. Throws std::runtime_error if the file is damaged or too large. JPEG
+  // files may have up to four times `maxPixels`, and are then scaled down.
   static RawPicture decode(std::span<const std::uint8_t> file,
                            std::size_t maxPixels = Budget::pixelsToRead);
 
@@ -90,5 +90,5 @@ class Pixels : public Object {
   unsigned version_ = 0;
   static inline unsigned changes_ = 0;
   mutable std::optional<Rect> opaque_;
-  mutable std::shared_ptr<struct Texture> texture_;  // copy in the graphics memory
+  mutable std::shared_ptr<struct Texture> texture_;  // copy in graphics memory
 };

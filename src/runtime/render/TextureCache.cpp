@@ -9,7 +9,7 @@
 #include "runtime/core/Loop.h"
 #include "runtime/render/Painter.h"
 
-// The copies of a picture in the graphics memory.
+// The copies of a picture in graphics memory.
 struct Texture {
   Texture(const Pixels& pixels, TextureCache& cache)
       : pixels(pixels),

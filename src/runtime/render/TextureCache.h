@@ -49,7 +49,7 @@ class TexturePage {
   std::vector<Shelf> shelves_;
 };
 
-// The location of a picture in the graphics memory, including a border that repeats its outermost
+// The location of a picture in graphics memory, including a border that repeats its outermost
 // pixels.
 struct Copy {
   std::shared_ptr<TexturePage> page;
@@ -58,7 +58,7 @@ struct Copy {
   std::size_t bytes() const { return std::size_t{4} * place.width * place.height; }
 };
 
-// Copies pictures to the graphics memory when they are drawn, and keeps the copies until the
+// Copies pictures to graphics memory when they are drawn, and keeps the copies until the
 // pictures change or are destroyed. If a budget is exceeded, copies that haven't been drawn
 // recently are deleted.
 class TextureCache {
@@ -78,7 +78,7 @@ class TextureCache {
   static bool isHuge(const Pixels& pixels) {
     return pixels.width() * pixels.height() > 4 * tileSize * tileSize;
   }
-  // True if any part of the picture is in the graphics memory.
+  // True if any part of the picture is in graphics memory.
   bool holds(const Pixels& pixels) const;
   // Uploads a picture before it is drawn for the first time. Returns false if the frame has no time
   // left, so that the caller can try again in the next frame.
@@ -87,8 +87,7 @@ class TextureCache {
   // Returns a page with a white area for plain rectangles, and creates the page if necessary.
   const TexturePage& sharedPage() { return pages_.empty() ? *newSharedPage() : *pages_.front(); }
 
-  // The format of all textures. If the device doesn't support BGRA, this is RGBA, with red and blue
-  // swapped.
+  // The format of all textures. Devices without BGRA use RGBA, and the shader swaps red and blue.
   GLenum format() const { return format_; }
   int largest() const { return largest_; }
   int sharedSize() const { return sharedSize_; }

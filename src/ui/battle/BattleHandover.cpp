@@ -181,7 +181,7 @@ class BattleHandover : public MenuPushes {
     menu_.setBattleScreen(nullptr);
   }
 
-  // Shows the project again if the player has logged out during a battle.
+  // Shows the project again if the player logged out during a battle.
   static void onMenuClosed() {
     if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
       project->show();

@@ -37,7 +37,7 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   // Stretches the dropdown without distorting its label and arrow.
   void setWidth(double width) override;
 
-  // Opens or closes the list, like a click by the player.
+  // Opens or closes the list, as if the player had clicked it.
   void click();
 
  private:

@@ -18,6 +18,5 @@ class PlayerTile : public GameSprite {
              const std::string& initials = "");
 };
 
-// Sets the content of a window to the artwork `symbol`, and returns the list of PlayerTiles in its
-// "placeholderTiles".
+// Fills a window with the drawing `symbol`, and returns its list of PlayerTiles.
 RowList& setPlayerList(BasicWindow& window, std::string_view symbol);

@@ -6,7 +6,7 @@
 class DALCEvent;
 class RevampedGuildZoneTile;
 
-// Shows the rewards of a raid, and a button that opens the members' ranking.
+// Shows the rewards for a raid, with a button that opens the members' leaderboard.
 class GuildRaidRewardsPopup : public BasicWindow {
  public:
   // `raid` must be the raid at the guild's tier.

@@ -29,8 +29,7 @@ namespace {
 const bool registered = (
     MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
 
-// Returns the player's starter pack. If there is none, returns the first sale of something that the
-// player has never bought.
+// Returns the player's starter pack, or else the first sale offer that the player has never bought.
 std::optional<SalesBannerRef> currentSale() {
   if (const Record<StarterPackRef> pack = player().starterPacks()->getNewestStarterPackRef()) {
     const double now = ServerPlugin::getDate();

@@ -6,7 +6,7 @@
 
 class ImageLoader;
 
-// How to scale an object to a box.
+// How to scale an object to fit a box.
 enum class Fit {
   box,     // fills the box without distorting the object
   shrink,  // like `box`, but never enlarges the object
