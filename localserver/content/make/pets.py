@@ -45,7 +45,8 @@ def make():
     for pet in skins():
         draw(pet)
     for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):  # quests are about these bosses
-        save("images/jobs/thumbnail/%s.svg" % boss.link, boss.head(384))
+        whole = (-156, -308, 312)
+        save("images/jobs/thumbnail/%s.svg" % boss.link, boss.square(384, *whole, boss.bust(*whole)))
         save("images/jobs/icon/%s.svg" % boss.link, boss.head(128))
     # The whole figure, for an offer in the shop.
     frostback, whole = next(skins()), (-112, -226, 270)
