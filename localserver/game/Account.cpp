@@ -155,15 +155,15 @@ Json disconnect(Session& session, const ServerObject&) {
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 // Reads a password from the rest of the line. Throws an exception if it can't be typed into the
-// login form, or if it is the published password and the server is open.
+// login form, or if the server is open and friends know the password.
 std::string readPassword(const Server& server, std::istream& words, bool open) {
   std::string password;
   std::getline(words >> std::ws, password);
   if (!isName(password))
     throw std::runtime_error("a password has 1 to 45 characters: letters, digits, - and _");
   const std::string published = server.readAccountFile("newcomer.json").at("password");
-  if (open && password == published)
-    throw std::runtime_error("everybody knows this password, so an open server doesn't take it");
+  if (open && (password == published || password == server.settings.adminPassword))
+    throw std::runtime_error("your friends know this password, so choose another one");
   return password;
 }
 

@@ -115,8 +115,9 @@ TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
                                                   .setString(USER_TOKEN, "")));
   };
   EXPECT_EQ(logInByPlatform("fern"), 0);
-  for (const char* word : {"", " ", "pets", "two words", "grün", "n3w!"})
-    EXPECT_NE(server->control(std::string("open ") + word), "ok") << word;
+  for (const std::string word :
+       {"", " ", "pets", "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
+    EXPECT_NE(server->control("open " + word), "ok") << word;
   EXPECT_FALSE(server->open);
   EXPECT_EQ(errorOf(polite->enter("staff@local.test")), 0);
 
