@@ -44,6 +44,9 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
       throw DiskError("the folder or the disk can't be written to");
     case SQLITE_IOERR:
       throw DiskError("the disk isn't working, or its quota is used up");
+    case SQLITE_BUSY:
+      throw std::runtime_error(
+          "accounts.db is in use. First close all windows of the game and any other server");
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
       throw std::runtime_error(

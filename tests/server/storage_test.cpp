@@ -214,6 +214,11 @@ TEST_F(Storage, FullDiskIsReportedAndLosesNothing) {
   EXPECT_EQ(errorOf(client->ask(8, 2, team)), 0);
 }
 
+TEST_F(Storage, SecondServerIsToldThatDatabaseIsInUse) {
+  EXPECT_THAT([&] { Accounts accounts(file); },
+              testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("is in use")));
+}
+
 TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
   namespace fs = std::filesystem;
   server = nullptr;
