@@ -51,8 +51,7 @@ Digest slowHash(const std::string& secret, const Salt& salt) {
     case SQLITE_NOTADB:
       throw std::runtime_error(
           "accounts.db is damaged. localserver/README.md explains how to save most of it. To "
-          "restore"
-          " a copy or start over, first move it away together with any accounts.db-wal");
+          "restore a copy or start over, first move it away together with any accounts.db-wal");
   }
   throw std::runtime_error(sqlite3_errmsg(database));
 }

@@ -24,9 +24,11 @@ Json enter(Session& session, const ServerObject& request, Player* player) {
 }
 
 Json logInByEmail(Session& session, const ServerObject& request) {
+  const std::string& email = request.getString(CHARACTER_EMAIL);
+  // Platform users have logins such as "7/rowan", and the token of a test user isn't secret.
+  if (email.find('@') == email.npos) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
   return enter(session, request,
-               session.server.accounts.find(request.getString(CHARACTER_EMAIL),
-                                            request.getString(CHARACTER_PASSWORD)));
+               session.server.accounts.find(email, request.getString(CHARACTER_PASSWORD)));
 }
 
 // Sets up one of the test users in platformUsers.json. Does nothing for other users.

@@ -303,7 +303,7 @@ TEST_F(Membership, SavingKeepsChangesByOthers) {
   play({R"(click "Open Recruiting")", "click saveBtn"});
   dismiss("permissions");
   game.click("saveBtn");
-  dismiss("have been saved");
+  dismiss("settings have been saved");
   EXPECT_FALSE(player().guildData()->isOpen);
 
   // An update that arrives before the answer must not undo the player's choice.
@@ -311,7 +311,7 @@ TEST_F(Membership, SavingKeepsChangesByOthers) {
   game.click(R"("Open Recruiting")");
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   game.click("saveBtn");
-  dismiss("have been saved");
+  dismiss("settings have been saved");
   game.expect("hintTxt", "join at once");
 }
 

@@ -130,6 +130,12 @@ TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
   }
   EXPECT_NE(server->control("password staff@local.test pets"), "ok");
   for (const char* id : {"fern", "rowan"}) EXPECT_NE(logInByPlatform(id), 0) << id;
+  // Platform users are stored beside the others, with their token as the password.
+  EXPECT_NE(
+      errorOf(make<Client>(*server)->ask(
+          ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL.code,
+          ServerObject().setString(CHARACTER_EMAIL, "7/fern").setString(CHARACTER_PASSWORD, ""))),
+      0);
 }
 
 TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
