@@ -193,7 +193,7 @@ void addFriends(Server& server, Player& player, Json& record) {
 }
 
 // Tells the player's friends that the player has logged in or out.
-template <const DALCAction& action>
+template <const auto& action>
 void tellFriends(Server& server, Player& player) {
   for (int id : FRIENDS.of(server, player))
     push(playerWithId(server, id), DALC, action, {{CHARACTER_ID, player.id}});

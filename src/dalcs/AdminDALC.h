@@ -7,16 +7,16 @@
 
 class ItemData;
 
-class AdminDALC : public DALC<AdminDALC> {
+class AdminDALC : public DALC<AdminDALC, ServerPlugin::ADMIN_DALC> {
  public:
-  static constexpr DALCAction LOGIN{1, "LOGIN"}, UPLOAD_XML{2, "UPLOAD_XML"},
+  static constexpr Action LOGIN{1, "LOGIN"}, UPLOAD_XML{2, "UPLOAD_XML"},
       CLEAR_XMLS{3, "CLEAR_XMLS"}, GLOBAL_MESSAGE{5}, DISABLE_BATTLES{6, "DISABLE_BATTLES"},
       KICK_PLAYER_ID{7}, SEND_MAIL{8, "SEND_MAIL"},
       INSERT_DUMMYS_FOR_EVENT{10, "INSERT_DUMMYS_FOR_EVENT"},
       REQUEST_EVENT_REWARDS_PRINT_OUT{11, "REQUEST_EVENT_REWARDS_PRINT_OUT"},
       CREATE_MAIL_TEMPLATE{12, "CREATE_MAIL_TEMPLATE"},
       SEND_MAIL_FROM_TEMPLATE{13, "SEND_MAIL_FROM_TEMPLATE"};
-  static inline DataAccess access{ServerPlugin::ADMIN_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<std::string_view> login{LOGIN, EsConstants::ADMIN_PASSWORD};
   // Pairs of a file name and the root element of that file.

@@ -4,9 +4,9 @@
 #include "es/EsConstants.h"
 #include "model/battlefield/BattlefieldData.h"
 
-class BattlefieldDALC : public DALC<BattlefieldDALC> {
+class BattlefieldDALC : public DALC<BattlefieldDALC, ServerPlugin::BATTLEFIELD_DALC> {
  public:
-  static constexpr DALCAction GET_BATTLEFIELD_DATA{1, "GET_BATTLEFIELD_DATA"},
+  static constexpr Action GET_BATTLEFIELD_DATA{1, "GET_BATTLEFIELD_DATA"},
       GET_BATTLEFIELD_GUILD_POINTS{2, "GET_BATTLEFIELD_GUILD_POINTS"},
       GET_BATTLEFIELD_PERSONAL_POINTS{3, "GET_BATTLEFIELD_PERSONAL_POINTS"},
       GET_BATTLEFIELD_INVENTORY{4, "GET_BATTLEFIELD_INVENTORY"},
@@ -16,7 +16,7 @@ class BattlefieldDALC : public DALC<BattlefieldDALC> {
       PURCHASE_TITAN{8, "PURCHASE_TITAN"}, PURCHASE_TROOP{9, "PURCHASE_TROOP"},
       PURCHASE_POTION{10, "PURCHASE_POTION"}, REMOVE_COOLDOWN{11, "REMOVE_COOLDOWN"},
       DO_BATTLE{12, "DO_BATTLE"};
-  static inline DataAccess access{ServerPlugin::BATTLEFIELD_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<int> getBattlefieldData{GET_BATTLEFIELD_DATA,
                                                   EsConstants::BATTLEFIELD_EVENT_ID};

@@ -3,13 +3,13 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
-class BundleDALC : public DALC<BundleDALC> {
+class BundleDALC : public DALC<BundleDALC, ServerPlugin::BUNDLE_DALC> {
  public:
-  static constexpr DALCAction UPDATE_BUNDLES{1, "UPDATE_BUNDLES"}, CAN_BUY{2, "CAN_BUY"},
+  static constexpr Action UPDATE_BUNDLES{1, "UPDATE_BUNDLES"}, CAN_BUY{2, "CAN_BUY"},
       VALIDATE_PURCHASE{3, "VALIDATE_PURCHASE"}, PURCHASE_ERROR{4}, BUY_ITEM{5, "BUY_ITEM"},
       CHECK_WEB{6, "CHECK_WEB"}, START_IAP{7}, RESTORE_IAP{8, "RESTORE_IAP"}, CLOSE_IAP{9},
       BUY_STEAM{10, "STEAM_BUY"};
-  static inline DataAccess access{ServerPlugin::BUNDLE_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<> doUpdateBundles{UPDATE_BUNDLES};
   static constexpr Sender<int> doCanBuy{CAN_BUY, EsConstants::BUNDLE_ID};

@@ -7,9 +7,9 @@ class Character;
 class TimedModifierRef;
 class ZoneDifficultyRef;
 
-class CharacterDALC : public DALC<CharacterDALC> {
+class CharacterDALC : public DALC<CharacterDALC, ServerPlugin::CHARACTER_DALC> {
  public:
-  static constexpr DALCAction LOGIN_PLATFORM{1, "LOGIN_PLATFORM"}, LOGIN_EMAIL{2, "LOGIN_EMAIL"},
+  static constexpr Action LOGIN_PLATFORM{1, "LOGIN_PLATFORM"}, LOGIN_EMAIL{2, "LOGIN_EMAIL"},
       CREATE{3, "CREATE"}, LOGOUT{4, "LOGOUT"}, CUSTOMIZE{5, "CUSTOMIZE"}, SAVE_CONFIG{7},
       RESET_ZONE{8, "RESET_ZONE"}, CHANGE_PLAYER_ID{12, "CHANGE_PLAYER_ID"},
       UPDATE_CURRENCY{13, "UPDATE_CURRENCY"}, DAILY_REWARD{14, "DAILY_REWARD"},
@@ -24,7 +24,7 @@ class CharacterDALC : public DALC<CharacterDALC> {
       SEND_ERROR_REPORT{34, "SEND_CLIENT_ERROR"},
       GRIND_MAX_FUSION_SHARDS{37, "GRIND_MAX_FUSION_SHARDS"}, VORN_CHAT_ID{39, "VORNCHAT_REFERRAL"},
       GET_ELEMENTAL_BOOSTS{40, "GET_ELEMENTAL_BOOSTS"};
-  static inline DataAccess access{ServerPlugin::CHARACTER_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   // Phones send the device's advertising id and whether the player has opted out of tracking.
   static Request doLoginPlatform(std::string_view advertisingID = "", bool optout = false);

@@ -5,16 +5,16 @@
 
 // PRIVATE_MESSAGE is a whisper, which can also be sent from the friends window. ONE_TO_ONE_MESSAGE
 // is a message in the "Messaging" tab of the chat.
-class ChatDALC : public DALC<ChatDALC> {
+class ChatDALC : public DALC<ChatDALC, ServerPlugin::CHAT_DALC> {
  public:
-  static constexpr DALCAction GLOBAL_MESSAGE{1, "GLOBAL_MESSAGE"},
+  static constexpr Action GLOBAL_MESSAGE{1, "GLOBAL_MESSAGE"},
       PRIVATE_MESSAGE{2, "PRIVATE_MESSAGE"}, GUILD_MESSAGE{3, "GUILD_MESSAGE"},
       LOAD_GUILDLOGS{4, "LOAD_GUILDLOGS"}, IGNORE{5, "IGNORE"}, UNIGNORE{6, "UNIGNORE"},
       MUTE{7, "MUTE"}, UNMUTE{8, "UNMUTE"}, MUTE_LIST{9, "MUTE_LIST"},
       ANOTHER_CHARACTER{10, "ANOTHER_CHARACTER"}, ONE_TO_ONE_MESSAGE{11, "ONE_TO_ONE_MESSAGE"},
       LOAD_ONE_TO_ONE_MESSAGES{12, "LOAD_ONE_TO_ONE_MESSAGES"}, TRANSLATE{13, "TRANSLATE"},
       REMOVE_FRIEND_FROM_MISSED_MESSAGES{14};
-  static inline DataAccess access{ServerPlugin::CHAT_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<std::string_view> doGlobalMessage{GLOBAL_MESSAGE,
                                                             EsConstants::CHAT_MESSAGE};

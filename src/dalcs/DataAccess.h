@@ -35,14 +35,16 @@ struct Request {
   unsigned number;  // local id, not sent to the server
 };
 
-// An action code, and the event that is dispatched for messages with this code, if any.
+// A kind of message: the id of its data-access class, its action code, and the event that is
+// dispatched for it, if any.
 struct DALCAction {
-  constexpr DALCAction(int code) : code(code) {}
-  constexpr DALCAction(int code, Name event) : code(code), event(event) {}
+  constexpr DALCAction(int dalc, int code) : dalc(dalc), code(code) {}
+  constexpr DALCAction(int dalc, int code, Name event) : dalc(dalc), code(code), event(event) {}
 
   // Explicit, so that listeners are always registered for the action and not just for its name.
   constexpr explicit operator Name() const { return event.value(); }
 
+  int dalc;
   int code;
   std::optional<Name> event;
 };
@@ -87,10 +89,10 @@ class DataAccess : public Dispatcher {
 
 // Base class of the data-access classes. Declare one like this:
 //
-//   class PetDALC : public DALC<PetDALC> {
+//   class PetDALC : public DALC<PetDALC, ServerPlugin::PET_DALC> {
 //    public:
-//     static constexpr DALCAction SAVE_SKIN{6, "SAVE_SKIN"}, TRAIN{14, "TRAIN"};
-//     static inline DataAccess access{ServerPlugin::PET_DALC};
+//     static constexpr Action SAVE_SKIN{6, "SAVE_SKIN"}, TRAIN{14, "TRAIN"};
+//     static inline DataAccess access{CLASS_ID};
 //
 //     static constexpr Sender<PetData> doTraining{TRAIN, EsConstants::PET_UID};
 //     static constexpr Sender<PetData, int> doSaveSkin{SAVE_SKIN, EsConstants::PET_UID,
@@ -102,9 +104,17 @@ class DataAccess : public Dispatcher {
 //
 //   PetDALC::on(PetDALCEvent::TRAIN, this, &PetWindow::onTrain);
 //   ask(PetDALC::doTraining(pet), this, &PetWindow::onTrained);
-template <class T>
+template <class T, int id>
 class DALC {
  public:
+  static constexpr int CLASS_ID = id;
+
+  // An action of this class.
+  struct Action : DALCAction {
+    constexpr Action(int code) : DALCAction(CLASS_ID, code) {}
+    constexpr Action(int code, Name event) : DALCAction(CLASS_ID, code, event) {}
+  };
+
   // These functions work like those of Dispatcher. The event is an action or the name of a local
   // event.
   template <class... A>

@@ -5,14 +5,14 @@
 
 // Types of events that the server supports but the game doesn't offer.
 
-class GvGDALC : public DALC<GvGDALC> {
+class GvGDALC : public DALC<GvGDALC, ServerPlugin::GVG_DALC> {
  public:
-  static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_FLEE{1, "EVENT_FLEE"},
+  static constexpr Action EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_FLEE{1, "EVENT_FLEE"},
       EVENT_REPICK{2, "EVENT_REPICK"}, EVENT_BATTLE{3, "EVENT_BATTLE"},
       EVENT_BRACKET{4, "EVENT_BRACKET"}, EVENT_LOOT{5, "EVENT_LOOT"},
       EVENT_GUILD_RANK{6, "EVENT_GUILD_RANK"}, EVENT_GUILD_POINTS{7, "EVENT_GUILD_POINTS"},
       EVENT_PLAYER_RANK{8, "EVENT_PLAYER_RANK"}, EVENT_LOOT_CHECK{9, "EVENT_LOOT_CHECK"};
-  static inline DataAccess access{ServerPlugin::GVG_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<> doEventEnter{EVENT_ENTER};
   static constexpr Sender<> doEventFlee{EVENT_FLEE};
@@ -28,12 +28,12 @@ class GvGDALC : public DALC<GvGDALC> {
 
 using GvGDALCEvent = GvGDALC;
 
-class PvEDALC : public DALC<PvEDALC> {
+class PvEDALC : public DALC<PvEDALC, ServerPlugin::PVE_DALC> {
  public:
-  static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_STATS{1, "EVENT_STATS"},
+  static constexpr Action EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_STATS{1, "EVENT_STATS"},
       EVENT_LOOT_CHECK{2, "EVENT_LOOT_CHECK"}, EVENT_LOOT_ITEMS{3, "EVENT_LOOT_ITEMS"},
       EVENT_HIGHEST{4, "EVENT_HIGHEST"};
-  static inline DataAccess access{ServerPlugin::PVE_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<std::vector<int>> doEventEnter{EVENT_ENTER, EsConstants::CHARACTER_PETS};
   static constexpr Sender<int> doEventStats{EVENT_STATS, EsConstants::PVE_EVENT_ID};
@@ -44,12 +44,12 @@ class PvEDALC : public DALC<PvEDALC> {
 
 using PvEDALCEvent = PvEDALC;
 
-class FvFDALC : public DALC<FvFDALC> {
+class FvFDALC : public DALC<FvFDALC, ServerPlugin::FVF_DALC> {
  public:
-  static constexpr DALCAction EVENT_DATA{0, "EVENT_DATA"}, EVENT_ASSIGN{1, "EVENT_ASSIGN"},
+  static constexpr Action EVENT_DATA{0, "EVENT_DATA"}, EVENT_ASSIGN{1, "EVENT_ASSIGN"},
       EVENT_LOOT_CHECK{2, "EVENT_LOOT_CHECK"}, EVENT_LOOT_ITEMS{3, "EVENT_LOOT_ITEMS"},
       EVENT_ENTER{4, "EVENT_ENTER"};
-  static inline DataAccess access{ServerPlugin::FVF_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<> doEventData{EVENT_DATA};
   static constexpr Sender<int> doEventAssign{EVENT_ASSIGN, EsConstants::FVF_EVENT_ID};
@@ -61,13 +61,13 @@ class FvFDALC : public DALC<FvFDALC> {
 
 using FvFDALCEvent = FvFDALC;
 
-class GvEDALC : public DALC<GvEDALC> {
+class GvEDALC : public DALC<GvEDALC, ServerPlugin::GVE_DALC> {
  public:
-  static constexpr DALCAction EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_BRACKET{1, "EVENT_BRACKET"},
+  static constexpr Action EVENT_ENTER{0, "EVENT_ENTER"}, EVENT_BRACKET{1, "EVENT_BRACKET"},
       EVENT_LOOT{2, "EVENT_LOOT"}, EVENT_GUILD_RANK{3, "EVENT_GUILD_RANK"},
       EVENT_GUILD_POINTS{4, "EVENT_GUILD_POINTS"}, EVENT_PLAYER_RANK{5, "EVENT_PLAYER_RANK"},
       EVENT_LOOT_CHECK{6, "EVENT_LOOT_CHECK"};
-  static inline DataAccess access{ServerPlugin::GVE_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<std::vector<int>, int> doEventEnter{
       EVENT_ENTER, EsConstants::CHARACTER_PETS, EsConstants::GVE_EVENT_DIFFICULTY_ID};

@@ -6,11 +6,10 @@
 class EquipmentData;
 class GemRef;
 
-class EquipmentDALC : public DALC<EquipmentDALC> {
+class EquipmentDALC : public DALC<EquipmentDALC, ServerPlugin::EQUIPMENT_DALC> {
  public:
-  static constexpr DALCAction SET_GEM_SLOT{1, "SET_GEM_SLOT"},
-      UPGRADE_QUALITY{2, "UPGRADE_QUALITY"};
-  static inline DataAccess access{ServerPlugin::EQUIPMENT_DALC};
+  static constexpr Action SET_GEM_SLOT{1, "SET_GEM_SLOT"}, UPGRADE_QUALITY{2, "UPGRADE_QUALITY"};
+  static inline DataAccess access{CLASS_ID};
 
   // Empties the slot if the gem is null.
   static constexpr Sender<int, EquipmentData, const GemRef*> doSetGemSlot{

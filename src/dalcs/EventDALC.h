@@ -9,15 +9,15 @@
 
 class ArenaVictoryData;
 
-class EventDALC : public DALC<EventDALC> {
+class EventDALC : public DALC<EventDALC, ServerPlugin::EVENT_DALC> {
  public:
   using Occurrence = EventProcessor::Occurrence;
 
-  static constexpr DALCAction EVENT_ALL_STATS{0, "EVENT_ALL_STATS"}, EVENT_ENTER{1, "EVENT_ENTER"},
+  static constexpr Action EVENT_ALL_STATS{0, "EVENT_ALL_STATS"}, EVENT_ENTER{1, "EVENT_ENTER"},
       EVENT_FLEE{2, "EVENT_FLEE"}, EVENT_REPICK{3, "EVENT_REPICK"}, EVENT_BATTLE{4, "EVENT_BATTLE"},
       EVENT_STATS{5, "EVENT_STATS"}, EVENT_HISTORY{6, "EVENT_HISTORY"},
       EVENT_SAVE_TEAM{7, "EVENT_SAVE_TEAM"}, EVENT_CUSTOM_ACTION{8, "EVENT_CUSTOM_ACTION"};
-  static inline DataAccess access{ServerPlugin::EVENT_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<> doAllStats{EVENT_ALL_STATS};
   static Request doEventEnter(int eventType, int challengeID = 0) {

@@ -6,13 +6,13 @@
 class RevampedGuildRaidRef;
 class ZoneNodeRef;
 
-class GameDALC : public DALC<GameDALC> {
+class GameDALC : public DALC<GameDALC, ServerPlugin::GAME_DALC> {
  public:
-  static constexpr DALCAction ENTER_BATTLE{0, "ENTER_BATTLE"}, NODE_BATTLE{1, "NODE_BATTLE"},
+  static constexpr Action ENTER_BATTLE{0, "ENTER_BATTLE"}, NODE_BATTLE{1, "NODE_BATTLE"},
       NOTIFICATION{2, "NOTIFICATION"}, XML_UPDATE{3, "XML_UPDATE"}, IDLE{4}, DISCONNECT{5},
       RAID_BATTLE{6, "RAID_BATTLE"}, ORPHAN_REQUEST{7},
       SILENT_NOTIFICATION{8, "SILENT_NOTIFICATION"};
-  static inline DataAccess access{ServerPlugin::GAME_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static Request doNodeBattle(const ZoneNodeRef& node);
   static constexpr Sender<> doIdle{IDLE};

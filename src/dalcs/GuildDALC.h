@@ -5,13 +5,13 @@
 
 class ItemData;
 
-class GuildDALC : public DALC<GuildDALC> {
+class GuildDALC : public DALC<GuildDALC, ServerPlugin::GUILD_DALC> {
  public:
   enum { LIST_SORTASC, LIST_SORTDESC, LIST_RAND };
   // The type of the silent notification that is sent when a guild's boosts have changed.
   static constexpr int GUILD_BOOST_UPDATED = 4;
 
-  static constexpr DALCAction GUILD_CHANGE{0, "GUILD_CHANGE"}, GUILD_CREATE{1, "GUILD_CREATE"},
+  static constexpr Action GUILD_CHANGE{0, "GUILD_CHANGE"}, GUILD_CREATE{1, "GUILD_CREATE"},
       GUILD_DISBAND{2, "GUILD_DISBAND"}, LOAD_GUILDLIST{3, "LOAD_GUILDLIST"},
       SEARCH_GUILD{4, "LOAD_GUILDLIST"}, LOAD_INVITES{5, "LOAD_INVITES"},
       APPLY_GUILD{6, "APPLY_GUILD"}, LOAD_APPLICATIONS{7, "LOAD_APPLICATIONS"},
@@ -32,7 +32,7 @@ class GuildDALC : public DALC<GuildDALC> {
       GET_ALL_GUILD_BOOSTS{30, "GUILD_BOOSTS"},
       DO_BOOST_CONTRIBUTE{31, "GUILD_DO_BOOST_CONTRIBUTE"},
       DO_BOOST_SUMMON{32, "GUILD_DO_BOOST_SUMMON"};
-  static inline DataAccess access{ServerPlugin::GUILD_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<std::string_view, std::string_view, std::string_view> doGuildCreate{
       GUILD_CREATE, EsConstants::GUILD_NAME, EsConstants::GUILD_INITIALS,

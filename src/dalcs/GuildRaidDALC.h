@@ -3,9 +3,9 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
-class GuildRaidDALC : public DALC<GuildRaidDALC> {
+class GuildRaidDALC : public DALC<GuildRaidDALC, ServerPlugin::GUILDRAID_DALC> {
  public:
-  static constexpr DALCAction RAID_SUMMON{0, "GUILD_RAID_SUMMON"}, RAID_JOIN{1},
+  static constexpr Action RAID_SUMMON{0, "GUILD_RAID_SUMMON"}, RAID_JOIN{1},
       RAID_CONTRIBUTE{3, "GUILD_RAID_CONTRIBUTE"}, GET_RAID_DATA{4, "GUILD_GET_RAID_DATA"},
       GET_RAID_CHAR_DATA{5, "GUILD_GET_RAID_CHAR_DATA"},
       GET_UNIQUE_COMPLETED_GUILD_RAIDS{6, "GUILD_GET_UNIQUE_COMPLETED_RAIDS"},
@@ -22,7 +22,7 @@ class GuildRaidDALC : public DALC<GuildRaidDALC> {
       RAID_UPGRADE_SUMMON{17, "GUILD_RAID_UPGRADE_SUMMON"};
   // Dispatched by this class when a raid battle has ended.
   static constexpr Name GUILD_RAID_BATTLE_COMPLETE{"GUILD_RAID_BATTLE_COMPLETE"};
-  static inline DataAccess access{ServerPlugin::GUILDRAID_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<int> doSummonRaid{RAID_SUMMON, EsConstants::GUILD_ZONE_RAID_ID};
   static constexpr Sender<int> doGetRaidData{GET_RAID_DATA, EsConstants::GUILD_ZONE_RAID_ID};

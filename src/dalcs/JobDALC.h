@@ -4,16 +4,16 @@
 #include "es/EsConstants.h"
 #include "model/character/PlayerSession.h"
 
-class JobDALC : public DALC<JobDALC> {
+class JobDALC : public DALC<JobDALC, ServerPlugin::JOB_DALC> {
   static inline bool nextJobRequested_ = false;
   static inline const bool forgets_ = PlayerSession::onEnd([] { nextJobRequested_ = false; });
 
  public:
-  static constexpr DALCAction UPDATE_PROGRESS{1, "UPDATE_PROGRESS"}, GET_LOOT{2, "GET_LOOT"},
+  static constexpr Action UPDATE_PROGRESS{1, "UPDATE_PROGRESS"}, GET_LOOT{2, "GET_LOOT"},
       LOAD_START_JOBS{3, "LOAD_START_JOBS"}, NEXT_JOB{4, "NEXT_JOB"},
       DAILY_JOB_RESET{5, "DAILY_JOB_RESET"}, SEEN_JOB{6}, COMPLETE_JOB{7},
       GET_QUESTLINE_LOOT{8, "GET_QUESTLINE_LOOT"}, JOB_SLIDEOUT{9, "JOB_SLIDEOUT"};
-  static inline DataAccess access{ServerPlugin::JOB_DALC, [](int action, const ServerObject&) {
+  static inline DataAccess access{CLASS_ID, [](int action, const ServerObject&) {
                                     if (action == NEXT_JOB.code) nextJobRequested_ = false;
                                   }};
 

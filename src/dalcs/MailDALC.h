@@ -3,12 +3,12 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
-class MailDALC : public DALC<MailDALC> {
+class MailDALC : public DALC<MailDALC, ServerPlugin::MAIL_DALC> {
  public:
-  static constexpr DALCAction NEW_MESSAGE{1, "NEW_MESSAGE"}, GET_MESSAGES{2, "GET_MESSAGES"},
+  static constexpr Action NEW_MESSAGE{1, "NEW_MESSAGE"}, GET_MESSAGES{2, "GET_MESSAGES"},
       OPEN_MESSAGE{3, "OPEN_MESSAGE"}, DELETE_MESSAGE{4, "DELETE_MESSAGE"},
       CLAIM_ITEMS{5, "CLAIM_ITEMS"}, GUILD_INVITE{6, "CLAIM_ITEMS"};
-  static inline DataAccess access{ServerPlugin::MAIL_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<> doGetMessages{GET_MESSAGES};
   static constexpr Sender<std::int64_t> doUpdateReadStatus{OPEN_MESSAGE, EsConstants::MESSAGE_ID};

@@ -5,11 +5,11 @@
 
 class ItemRef;
 
-class MerchantDALC : public DALC<MerchantDALC> {
+class MerchantDALC : public DALC<MerchantDALC, ServerPlugin::MERCHANT_DALC> {
  public:
-  static constexpr DALCAction CRAFT{1, "CRAFT"}, BUY_SERVICE{2, "BUY_SERVICE"},
+  static constexpr Action CRAFT{1, "CRAFT"}, BUY_SERVICE{2, "BUY_SERVICE"},
       PURCHASE_ITEM{4, "PURCHASE_ITEM"};
-  static inline DataAccess access{ServerPlugin::MERCHANT_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<int> doCraft{CRAFT, EsConstants::CRAFT_ID};
   static Request doBuyService(int service, int currency, int qty = 1, std::string_view data = "") {

@@ -13,13 +13,13 @@ struct PetExp {
   int uid, exp;
 };
 
-class PetDALC : public DALC<PetDALC> {
+class PetDALC : public DALC<PetDALC, ServerPlugin::PET_DALC> {
  public:
-  static constexpr DALCAction PET_NAME{1, "PET_NAME"}, SAVE_TEAM{2, "SAVE_TEAM"}, SAVE_TEAM_NAME{3},
+  static constexpr Action PET_NAME{1, "PET_NAME"}, SAVE_TEAM{2, "SAVE_TEAM"}, SAVE_TEAM_NAME{3},
       USE_CONSUMABLE{4, "USE_CONSUMABLE"}, SAVE_SKILL_SLOTS{5}, SAVE_SKIN{6, "SAVE_SKIN"},
       USE_EXP{7, "USE_EXP"}, EXCHANGE_PETS{8, "EXCHANGE_PETS"}, UPGRADE_RANK{9, "UPGRADE_RANK"},
       SET_EQUIPMENT_SLOT{11}, SUMMON{12, "SUMMON"}, SHARD_FUSE{13, "FUSION"}, TRAIN{14, "TRAIN"};
-  static inline DataAccess access{ServerPlugin::PET_DALC};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<PetData, std::string_view> doPetName{PET_NAME, EsConstants::PET_UID,
                                                                EsConstants::PET_NAME};

@@ -3,10 +3,10 @@
 #include "dalcs/DataAccess.h"
 #include "es/EsConstants.h"
 
-class XmlDALC : public DALC<XmlDALC> {
+class XmlDALC : public DALC<XmlDALC, ServerPlugin::XML_DALC> {
  public:
-  static constexpr DALCAction GET_XMLS{1, "GET_XMLS"};
-  static inline DataAccess access{ServerPlugin::XML_DALC};
+  static constexpr Action GET_XMLS{1, "GET_XMLS"};
+  static inline DataAccess access{CLASS_ID};
 
   static constexpr Sender<> doGetXMLs{GET_XMLS};
 };

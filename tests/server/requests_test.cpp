@@ -11,10 +11,10 @@ namespace {
 
 // Sends requests that the tests answer themselves. Tests that need real answers use XmlDALC, which
 // works without logging in.
-class SampleDALC : public DALC<SampleDALC> {
+class SampleDALC : public DALC<SampleDALC, 26> {
  public:
-  static constexpr DALCAction GET{1, "GET"}, UNHEARD{2};
-  static inline DataAccess access{26};
+  static constexpr Action GET{1, "GET"}, UNHEARD{2};
+  static inline DataAccess access{CLASS_ID};
   static constexpr Sender<> get{GET}, unheard{UNHEARD};
   static Request answeredAsGet() { return send(UNHEARD, {}, GET); }
 };
