@@ -12,8 +12,11 @@ from draw import save
 
 # The pets of each grade, and the grade's colour.
 GRADES = (
-    (pets_common, "#b7c0d8"), (pets_uncommon, "#69d36b"), (pets_rare, "#5aa8ff"),
-    (pets_epic, "#c86bff"), (pets_legendary, "#ffb03a"),
+    (pets_common, "#b7c0d8"),
+    (pets_uncommon, "#69d36b"),
+    (pets_rare, "#5aa8ff"),
+    (pets_epic, "#c86bff"),
+    (pets_legendary, "#ffb03a"),
 )
 
 
@@ -41,16 +44,23 @@ def make():
         for training in (1, 2, 3) if pet.link in growth.GROWING else ():
             draw(growth.grow(copy.deepcopy(pet), training))
         for size in ("thumbnail", "icon"):
-            save("images/shard/%s/%s.svg" % (size, pet.link), pet.badge(256 if size == "thumbnail" else 128, color))
+            save(
+                "images/shard/%s/%s.svg" % (size, pet.link),
+                pet.badge(256 if size == "thumbnail" else 128, color),
+            )
     for pet in skins():
         draw(pet)
     for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):  # quests are about these bosses
         whole = (-156, -308, 312)
-        save("images/jobs/thumbnail/%s.svg" % boss.link, boss.square(384, *whole, boss.bust(*whole)))
+        save(
+            "images/jobs/thumbnail/%s.svg" % boss.link, boss.square(384, *whole, boss.bust(*whole))
+        )
         save("images/jobs/icon/%s.svg" % boss.link, boss.head(128))
     # The whole figure, for an offer in the shop.
     frostback, whole = next(skins()), (-112, -226, 270)
-    save("images/pets/thumbnail/frostback.svg", frostback.square(200, *whole, frostback.bust(*whole)))
+    save(
+        "images/pets/thumbnail/frostback.svg", frostback.square(200, *whole, frostback.bust(*whole))
+    )
 
 
 if __name__ == "__main__":

@@ -1,4 +1,5 @@
-"""Draws the pictures and clips that aren't committed. The build runs this when a script has changed."""
+"""Draws the pictures and clips that aren't committed. The build runs this when a script has
+changed."""
 
 from pathlib import Path
 

@@ -13,7 +13,9 @@ def make():
     here = os.path.dirname(os.path.abspath(__file__))
     with tempfile.TemporaryDirectory() as folder:
         program = os.path.join(folder, "player")
-        subprocess.run(["g++", "-std=c++20", "-O2", "-o", program, os.path.join(here, "sound.cpp")], check=True)
+        subprocess.run(
+            ["g++", "-std=c++20", "-O2", "-o", program, os.path.join(here, "sound.cpp")], check=True
+        )
         for kind in PACKING:
             os.makedirs(os.path.join(folder, kind))
             os.makedirs(os.path.join(ASSETS, "audio", kind), exist_ok=True)
@@ -21,8 +23,12 @@ def make():
         for kind, packing in PACKING.items():
             for name in sorted(os.listdir(os.path.join(folder, kind))):
                 target = os.path.join(ASSETS, "audio", kind, name.replace(".wav", ".mp3"))
-                subprocess.run(["lame", "--quiet", "-q", "2"] + packing + [os.path.join(folder, kind, name),
-                        target], check=True)
+                subprocess.run(
+                    ["lame", "--quiet", "-q", "2"]
+                    + packing
+                    + [os.path.join(folder, kind, name), target],
+                    check=True,
+                )
 
 
 if __name__ == "__main__":
