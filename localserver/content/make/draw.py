@@ -3,6 +3,7 @@
 import math
 import os
 import re
+from contextlib import contextmanager
 from typing import NamedTuple
 
 ROOT = os.path.abspath(os.path.join(os.path.dirname(__file__), "../../.."))
@@ -235,6 +236,13 @@ class Pen:
         """Adds SVG text."""
         self.elements.append(text)
 
+    @contextmanager
+    def group(self, attributes):
+        """Puts everything that is drawn in a `with` block into an SVG group."""
+        self.raw("<g %s>" % attributes)
+        yield
+        self.raw("</g>")
+
     def shape(
         self,
         points,
@@ -311,7 +319,18 @@ class Pen:
         self.oval(x, y, rx, ry, flat("#fff"), turn=turn, outline=0, alpha=alpha)
 
     def star(
-        self, x, y, radius, fill, *, tips=5, inner=0.45, turn=0, outline=None, ink=None, alpha=1
+        self,
+        x,
+        y,
+        radius,
+        fill=None,
+        *,
+        tips=5,
+        inner=0.45,
+        turn=0,
+        outline=None,
+        ink=None,
+        alpha=1,
     ):
         """Draws a star. `inner` is the share of the radius at which its notches are."""
         outer_and_inner = []
@@ -348,7 +367,7 @@ class Pen:
                 outline=0,
             )
 
-    def gear(self, x, y, radius, fill, *, teeth=8, hole=0.35, turn=0, outline=None):
+    def gear(self, x, y, radius, fill=None, *, teeth=8, hole=0.35, turn=0, outline=None):
         """Draws a gear. `hole` is the share of the radius that its hole takes."""
         # Each tooth has two corners at its root and two at its tip. The offset from its middle is
         # a share of the distance between two teeth.

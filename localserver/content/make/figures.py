@@ -9,7 +9,7 @@ import subprocess
 import zipfile
 from typing import NamedTuple
 
-from draw import ASSETS, corners, curve_points, dark, flat, light, num, save
+from draw import ASSETS, curve_points, dark, flat, light, num, save
 from parts import Creature
 from rig import FRAMES_PER_SECOND, SPANS, Placement, Sway, pose_times, thin
 

@@ -2,7 +2,7 @@
 
 import math
 
-from draw import STAMPS, corners, curve_points, dark, flat, light, point
+from draw import corners, curve_points, dark, flat, light, point
 from rig import Figure
 
 
