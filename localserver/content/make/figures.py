@@ -228,7 +228,7 @@ def write_archive(path, entries):
 # -- figures --------------------------------------------------------------------------------------
 
 
-def tentacle(p, name, x, y, turns, long, wide, fill, phase, ring=GOLD):
+def tentacle(p, name, x, y, turns, length, wide, fill, phase, ring=GOLD):
     """Draws a tentacle as a chain of links. Negative angles bend it forward."""
     of = "body"
     for i, turn in enumerate(turns):
@@ -237,19 +237,19 @@ def tentacle(p, name, x, y, turns, long, wide, fill, phase, ring=GOLD):
         a, b = wide * (1 - 0.26 * i), wide * (1 - 0.26 * (i + 1))
         if i + 1 < len(turns):
             p.shape(
-                "%s,-6 %s,%s 0,%s %s,%s %s,-6" % (-a, -b, long, long + b, b, long, a),
+                "%s,-6 %s,%s 0,%s %s,%s %s,-6" % (-a, -b, length, length + b, b, length, a),
                 fill,
                 turn=turn,
             )
         else:
             p.shape(
                 "%s,-6 %s,%s 0,%s! %s,%s %s,-6"
-                % (-a, -a * 0.8, long * 0.6, long * 1.25, a * 0.6, long * 0.5, a),
+                % (-a, -a * 0.8, length * 0.6, length * 1.25, a * 0.6, length * 0.5, a),
                 fill,
                 turn=turn,
             )
         for k in range(2):
-            spot = p.tip(0, 0, length=long * (0.34 + 0.36 * k), turn=turn)
+            spot = p.tip(0, 0, length=length * (0.34 + 0.36 * k), turn=turn)
             p.circle(
                 spot[0] + a * 0.4 * math.cos(math.radians(turn)),
                 spot[1] + a * 0.4 * math.sin(math.radians(turn)),
@@ -265,10 +265,11 @@ def tentacle(p, name, x, y, turns, long, wide, fill, phase, ring=GOLD):
                 outline=3.5,
             )
         of = link
-        x, y = p.tip(x, y, length=long * 0.98, turn=turn)
+        x, y = p.tip(x, y, length=length * 0.98, turn=turn)
 
 
 def courtguardian():
+    """Draws an octopus with a crown."""
     p = Creature("courtguardian", ink="#0a1c38", style="cast", flare="#4fe0d0")
     skin, belly = "#2c93a8", "#c9f6e6"
     back = dark(skin, 0.3)
@@ -276,28 +277,37 @@ def courtguardian():
     tentacle(p, "f", 58, -96, (-58, -84, -128), 50, 19, back, 0.55)
     tentacle(p, "c", -18, -84, (24, 44, 78), 34, 17, back, 0.3, None)
     tentacle(p, "d", 36, -84, (-20, -38, -72), 34, 17, back, 0.8, None)
+
     p.part("finb", 66, -214, of="body", sway=Sway(8, phase=0.2))
     p.shape("-16,26! 10,-34 52,-62! 44,-30 66,-18! 40,0 44,22! 16,22", "#ff8f9c")
+
     p.part("finf", -56, -210, of="body", sway=Sway(-8, phase=0.2))
     p.shape("16,28! -8,-34 -54,-60! -46,-28 -70,-14! -42,2 -46,24! -16,24", "#ff8f9c")
+
     p.part("body", 6, -96)
     p.shape("-74,-14 -82,-84 -56,-152 8,-184 72,-150 92,-84 80,-14 44,16 -38,16", skin)
     p.shape(
         "-42,10 -58,-30 -34,-62 12,-46 62,-62 78,-28 52,10 4,20", flat(belly), outline=0, alpha=0.85
     )
+    # shine
     p.shape("-60,-90 -44,-146 2,-172 -26,-132 -36,-94", flat("#fff"), outline=0, alpha=0.28)
-    for x, y, r in ((56, -128, 8), (70, -104, 6), (44, -146, 5)):
-        p.circle(x, y, r, flat(dark(skin, 0.25)), outline=0)
+    for x, y, radius in ((56, -128, 8), (70, -104, 6), (44, -146, 5)):  # spots
+        p.circle(x, y, radius, flat(dark(skin, 0.25)), outline=0)
+
     p.part("crown", 10, -268, of="body")
     p.shape("-50,12! -58,-36! -30,-14! -18,-52! 0,-20! 20,-56! 32,-16! 60,-40! 52,12! 0,24", GOLD)
+    # the jewels of the crown
     for x, y, tone in ((-28, 6, "#ff5d7c"), (2, 10, "#5ad1ff"), (32, 5, "#ff5d7c")):
         p.circle(x, y, 7, tone, outline=3)
+
     p.part("eyes", 6, -96, pivot=(10, -84), of="body")
     p.eyes(12, -84, 26, gap=68, iris="#ffb03a", mood="bold", lid=skin)
+
     p.part("jaw", 6, -96, pivot=(10, -34), of="body")
     p.maw(12, -40, 54, 26, teeth=5)
     tentacle(p, "a", -52, -74, (40, 74, 118), 44, 21, skin, 0.45)
     tentacle(p, "b", 66, -74, (-36, -66, -112), 44, 21, skin, 0.95)
+
     p.add_flare("drops")
     p.frame_face(6, -172, size=340)
     return p.fit(300, 340)
@@ -318,12 +328,12 @@ def tidespirit():
             color=belly,
             alpha=0.85,
         )
-        for turn, high in ((-112, 58), (-76, 72), (-40, 68), (-6, 52)):
+        for turn, height in ((-112, 58), (-76, 72), (-40, 68), (-6, 52)):
             p.stamp(
                 "spike",
                 dx - 12 * size,
                 dy - 12 * size,
-                high * size,
+                height * size,
                 p.gradient(light(fin), fin),
                 turn=turn,
                 stretch=1.3,
@@ -349,28 +359,34 @@ def tidespirit():
     p.rope("10,6 -34,2 -56,-22 -58,-52", width=24, color=dark(skin, 0.2))
     singer("b", -46, -84, -56, -104, dark(skin, 0.18), 0.86, 0.1, "shut")
     singer("f", 50, -84, 62, -84, "#3fb4d8", 0.86, 0.7, "calm")
+
     p.part("body", 0, -50)
     p.shape("-102,36 -92,-16 -48,-54 10,-62 66,-48 100,-8 106,36 0,48", skin)
     p.shape("-34,42 -36,-10 12,-40 58,-12 62,40", flat(belly), outline=0, alpha=0.85)
-    for y in (-8, 10, 28):
+    for y in (-8, 10, 28):  # the folds of the belly
         p.line(curve_points((-26, y), (14, y + 7), (54, y)), width=3, color="#7ab4e0")
-    for x, y in ((-72, -6), (-56, -26), (-58, 14), (82, 4)):
+    for x, y in ((-72, -6), (-56, -26), (-58, 14), (82, 4)):  # scales
         p.line(curve_points((x - 8, y), (x, y + 7), (x + 8, y)), width=3, color=light(skin, 0.5))
     singer("m", 6, -96, 4, -150, skin, 1.16, 0.4, "bold")
+
     p.part("collar", 8, -104)
-    for i in range(-3, 4):
+    for i in range(-3, 4):  # a necklace of pearls
         p.circle(i * 11, 8 - i * i * 1.3, 7 if i else 11, "#f4f0ff" if i else GOLD, outline=3)
+
     p.part("foam", 0, 0, of=None)
+    # the foam in which the serpent swims
     p.shape(
         "-128,6! -122,-16 -102,-20! -84,-32 -62,-18! -36,-24 -16,-12! 14,-22 38,-12! 66,-28 "
         "90,-18! 116,-22 130,6! 0,14",
         p.gradient("#ffffff", "#8fe4ff"),
         outline=4,
     )
-    for i, (x, y) in enumerate(((-128, -262), (132, -250), (176, -128))):
+
+    for i, (x, y) in enumerate(((-128, -262), (132, -250), (176, -128))):  # notes
         p.part("orb%d" % i, x, y, of=None, sway=Sway(14, phase=0.3 * i, x=3, y=8))
         p.shape("4,8! 4,-26! 22,-16! 20,-8! 10,-13! 10,8!", flat("#fff3a8"), outline=3)
         p.oval(0, 9, 10, 8, flat("#fff3a8"), turn=-20, outline=3)
+
     p.add_flare("drops")
     p.frame_face(10, -180, size=360)
     return p.fit(300, 340)
@@ -391,19 +407,26 @@ def emberspirit():
 
     p.part("orbhalo", 0, -250, of=None, sway=Sway(3, phase=0.2))
     p.oval(0, 0, 96, 84, p.halo("#ffb03a", strength=0.7), outline=0)
+
     for name, side in (("legb", -1), ("legf", 1)):
         p.part(name, side * 60, -56, of=None)
         for reach in (84, 54, 22):
+            # leg
             p.shape(
                 "-8,-10! %d,-24! %d,10 %d,56! %d,14 %d,0! -8,14!"
                 % (reach - 10, reach + 12, reach + 8, reach - 8, reach - 20),
                 dark(shell, reach / 260),
                 stretch=side,
             )
+
     p.part("hair", -2, -236, sway=Sway(6, swings=2, phase=0.1))
-    for x, high, turn in ((-22, 58, -26), (24, 62, 24), (0, 92, 0)):
-        p.stamp("flame", x, 6, high, lava, turn=turn, stretch=1.1, inner=flat("#fff6c8"), outline=4)
+    for x, height, turn in ((-22, 58, -26), (24, 62, 24), (0, 92, 0)):
+        p.stamp(
+            "flame", x, 6, height, lava, turn=turn, stretch=1.1, inner=flat("#fff6c8"), outline=4
+        )
+
     p.part("body", 0, -80)
+    # volcano
     p.shape(
         "-104,-24! -72,-84 -40,-158! -14,-150! 12,-160! 38,-154! 70,-86 104,-24!",
         p.gradient(light(rock, 0.2), dark(rock, 0.3)),
@@ -415,15 +438,18 @@ def emberspirit():
         outline=3.5,
     )
     p.shape("-104,0 -84,-48 0,-70 84,-48 104,0 70,42 0,52 -70,42", shell)
-    p.shape("-62,38 -40,16 8,10 56,16 70,36 4,48", flat("#ffd8a0"), outline=0, alpha=0.8)
+    p.shape("-62,38 -40,16 8,10 56,16 70,36 4,48", flat("#ffd8a0"), outline=0, alpha=0.8)  # belly
     for x, y, turn in ((-92, -30, -60), (-68, -52, -34), (68, -52, 34), (92, -30, 60)):
         p.stamp("spike", x, y + 4, 26, GOLD, turn=turn, stretch=1.7, outline=3.5)
+
     p.part("eyes", 0, -80, pivot=(8, -26))
     p.eyes(8, -26, 23, gap=62, iris="#ffd45a", mood="bold", lid=shell)
+
     p.part("jaw", 0, -80, pivot=(8, 10))
     p.maw(8, 10, 62, 26, teeth=6)
     claw("tailclaw", -1, dark(shell, 0.08))
     claw("jawclaw", 1, shell)
+
     p.add_flare("claws")
     p.frame_face(0, -160, size=390)
     return p.fit(300, 370)
@@ -445,18 +471,23 @@ class Well(Creature):
 
 
 def well(link, tone, glow):
+    """Draws a well with crystals floating above it."""
     p = Well(link, "#16203f", flare=glow)
     stone = "#8fa6bd"
+
     p.part("body", 0, -30)
-    p.shape("-96,-30 -84,22 -50,34 50,34 84,22 96,-30", stone)
+    p.shape("-96,-30 -84,22 -50,34 50,34 84,22 96,-30", stone)  # wall
+    # the arch in the wall
     p.shape("-60,28! -44,-4! 44,-4! 60,28! 0,36", dark(stone, 0.2), outline=4)
-    p.oval(0, -34, 100, 26, light(stone, 0.3))
-    p.oval(0, -35, 80, 17, p.glow(tone, edge=1), outline=4)
-    for x in (-70, 0, 70):
+    p.oval(0, -34, 100, 26, light(stone, 0.3))  # the rim of the well
+    p.oval(0, -35, 80, 17, p.glow(tone, edge=1), outline=4)  # glowing water
+    for x in (-70, 0, 70):  # jewels
         p.circle(x, -4 if x else 8, 8, tone, outline=3.5)
+
     p.part("orbhalo", 0, -150, sway=Sway(2, phase=0.1))
     p.oval(0, 0, 92, 108, p.halo(glow, strength=0.75), outline=0)
-    for i, (x, y, high, turn) in enumerate(
+
+    for i, (x, y, height, turn) in enumerate(
         (
             (-70, -120, 50, -16),
             (72, -132, 58, 14),
@@ -466,10 +497,15 @@ def well(link, tone, glow):
         )
     ):
         p.part("stone%d" % i, x, y, sway=Sway(3, phase=0.2 * i, y=7))
-        p.crystal(0, high * 0.42, high, tone if not turn else light(tone, 0.25), turn=turn)
+        p.crystal(0, height * 0.42, height, tone if not turn else light(tone, 0.25), turn=turn)
         p.shape(
-            "-17,0! 0,24! 17,0!", dark(tone, 0.3), at=(0, high * 0.42), size=high / 100, turn=turn
+            "-17,0! 0,24! 17,0!",
+            dark(tone, 0.3),
+            at=(0, height * 0.42),
+            size=height / 100,
+            turn=turn,
         )
+
     p.add_flare("swirl")
     return p.fit(230, 230)
 

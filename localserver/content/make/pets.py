@@ -20,47 +20,58 @@ GRADES = (
 )
 
 
-def everybody():
-    """Yields each pet with the colour of its grade. Pets of higher grades are larger."""
-    for grade, (module, color) in enumerate(GRADES):
-        for pet in module.PETS:
-            yield color, pet().fit(258 + 15 * grade, 310 + 12 * grade)
-
-
-def skins():
-    yield pets_common.mossback(frost=True).fit(258, 310)
-    yield pets_common.cindercub(royal=True).fit(258, 310)
-
-
-def draw(pet):
+def save_pet(pet):
+    """Writes the clip of a pet, and the pictures of its head."""
     save("swfs/pets/%s.svg" % pet.link, pet.clip())
     save("images/pets/thumbnail/%s.svg" % pet.link, pet.head(200))
-    save("images/pets/icon/%s.svg" % pet.link, pet.head(128, 0.86))
+    save("images/pets/icon/%s.svg" % pet.link, pet.head(128, zoom=0.86))
+
+
+def save_badges(pet, color):
+    save("images/shard/thumbnail/%s.svg" % pet.link, pet.badge(256, color))
+    save("images/shard/icon/%s.svg" % pet.link, pet.badge(128, color))
+
+
+def whole_figure(pet, pixels, *, left, top, size):
+    """Returns a picture of the square that starts at left, top."""
+    return pet.square(pixels, left, top, size, pet.bust(left, top, size))
+
+
+def make_pets():
+    for grade, (module, color) in enumerate(GRADES):
+        for draw in module.PETS:
+            # Pets of higher grades are larger.
+            pet = draw().fit(height=258 + 15 * grade, width=310 + 12 * grade)
+            save_pet(pet)
+            if pet.link in growth.GROWING:
+                for training in (1, 2, 3):
+                    save_pet(growth.grow(copy.deepcopy(pet), training))
+            save_badges(pet, color)
+
+
+def make_skins():
+    """Draws pets that look different but belong to an existing kind."""
+    frostback = pets_common.mossback(frost=True).fit(height=258, width=310)
+    save_pet(frostback)
+    # An offer in the shop shows the whole figure instead of the head.
+    picture = whole_figure(frostback, 200, left=-112, top=-226, size=270)
+    save("images/pets/thumbnail/frostback.svg", picture)
+
+    save_pet(pets_common.cindercub(royal=True).fit(height=258, width=310))
+
+
+def make_quest_pictures():
+    """Draws the bosses that quests are about."""
+    for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):
+        picture = whole_figure(boss, 384, left=-156, top=-308, size=312)
+        save("images/jobs/thumbnail/%s.svg" % boss.link, picture)
+        save("images/jobs/icon/%s.svg" % boss.link, boss.head(128))
 
 
 def make():
-    for color, pet in everybody():
-        draw(pet)
-        for training in (1, 2, 3) if pet.link in growth.GROWING else ():
-            draw(growth.grow(copy.deepcopy(pet), training))
-        for size in ("thumbnail", "icon"):
-            save(
-                "images/shard/%s/%s.svg" % (size, pet.link),
-                pet.badge(256 if size == "thumbnail" else 128, color),
-            )
-    for pet in skins():
-        draw(pet)
-    for boss in (pets_epic.bramblord(), pets_epic.blazewarden()):  # quests are about these bosses
-        whole = (-156, -308, 312)
-        save(
-            "images/jobs/thumbnail/%s.svg" % boss.link, boss.square(384, *whole, boss.bust(*whole))
-        )
-        save("images/jobs/icon/%s.svg" % boss.link, boss.head(128))
-    # The whole figure, for an offer in the shop.
-    frostback, whole = next(skins()), (-112, -226, 270)
-    save(
-        "images/pets/thumbnail/frostback.svg", frostback.square(200, *whole, frostback.bust(*whole))
-    )
+    make_pets()
+    make_skins()
+    make_quest_pictures()
 
 
 if __name__ == "__main__":

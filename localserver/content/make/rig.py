@@ -306,8 +306,11 @@ class Figure(Pen):
     def part(self, name, x, y, *, pivot=(0, 0), of="body", sway=None):
         """Starts a new part, and moves the origin to x, y.
 
+        The beginning of its name, such as "head" or "legf" (the front leg), decides how it moves.
+        The movements are in SWAYS and STYLES, and `sway` replaces the one in SWAYS.
+
         The part rotates about the `pivot`, which is relative to x, y. It follows the part `of`. If
-        that is None, it only follows the whole figure. `sway` replaces its usual idle movement."""
+        that is None, it only follows the whole figure."""
         if name == "body":
             of = None
         if sway is None:
