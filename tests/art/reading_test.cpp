@@ -107,6 +107,23 @@ TEST(SymbolFile, TextsBecomeTextFields) {
   EXPECT_EQ(body.height(), 50);
 }
 
+TEST(SymbolFile, TextKeepsSpacesAroundItsFormattedParts) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Hello<tspan> world</tspan>", "Hello world"},
+      {"Hello <tspan> world</tspan>", "Hello world"},
+      {"<tspan>Hello </tspan> world", "Hello world"},
+      {"Hel<tspan>lo</tspan>", "Hello"},
+      {"Hello<tspan x='0'> world</tspan>", "Hello\nworld"},
+      {"Hello<tspan x='0'><tspan x='0'> world</tspan></tspan>", "Hello\nworld"},
+  };
+  for (const auto& [content, shown] : cases) {
+    const auto symbol = read("<text id='greeting' font-family='Nunito' font-size='15'>" +
+                             std::string(content) + "</text>");
+
+    EXPECT_EQ(symbol->child<TextField>("greeting").text(), shown) << content;
+  }
+}
+
 TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const auto stage = make<Stage>(100, 100);
   const auto symbol = read(R"svg(

@@ -67,23 +67,35 @@ Point originOf(const pugi::xml_node& element, const Rect& box, Point fallback) {
   return fallback;
 }
 
-// Returns the lines of a text element. A tspan with its own x starts a new line.
-std::string sampleOf(const pugi::xml_node& element) {
-  std::string all;
+// Appends text as SVG shows it, with a single space instead of line breaks and repeated spaces.
+void appendCollapsed(std::string& all, std::string_view text) {
+  for (const char c : text) {
+    const bool isBlank = c == ' ' || c == '\n' || c == '\r' || c == '\t';
+    const bool followsWord = !all.empty() && all.back() != ' ' && all.back() != '\n';
+    if (!isBlank)
+      all += c;
+    else if (followsWord)
+      all += ' ';
+  }
+}
+
+// Appends the contents of a text element. A tspan with its own x starts a new line.
+void appendText(std::string& all, const pugi::xml_node& element) {
+  const std::size_t start = all.size();
   for (const pugi::xml_node& child : element.children()) {
     if (child.type() == pugi::node_element) {
-      if (child.attribute("x") && !all.empty()) all += '\n';
-      all += sampleOf(child);
-      continue;
-    }
-    for (char c : std::string_view(child.value())) {
-      const bool blank = c == ' ' || c == '\n' || c == '\r' || c == '\t';
-      if (!blank)
-        all += c;
-      else if (!all.empty() && all.back() != ' ' && all.back() != '\n')
-        all += ' ';
+      const bool startsLine = child.attribute("x") && all.size() > start;
+      if (startsLine) all += '\n';
+      appendText(all, child);
+    } else {
+      appendCollapsed(all, child.value());
     }
   }
+}
+
+std::string sampleOf(const pugi::xml_node& element) {
+  std::string all;
+  appendText(all, element);
   return all;
 }
 
