@@ -8,7 +8,6 @@
 #include <deque>
 #include <optional>
 #include <stdexcept>
-#include <tuple>
 #include <vector>
 
 #include "runtime/core/Numbers.h"
@@ -32,6 +31,13 @@ std::int16_t toTint(double value) {
   return static_cast<std::int16_t>(std::lround(std::clamp(value * tintUnit, -32767.0, 32767.0)));
 }
 
+Tint tintOf(const ColorTransform& color, double alpha) {
+  return {toTint(color.redMultiplier),    toTint(color.greenMultiplier),
+          toTint(color.blueMultiplier),   toTint(alpha),
+          toTint(color.redOffset / 255),  toTint(color.greenOffset / 255),
+          toTint(color.blueOffset / 255), toTint(color.light)};
+}
+
 struct State {
   Matrix matrix;
   ColorTransform color;
@@ -46,20 +52,32 @@ struct Quad {
       : corners{m.apply(Point{r.x, r.y}), m.apply(Point{r.right(), r.y}),
                 m.apply(Point{r.right(), r.bottom()}), m.apply(Point{r.x, r.bottom()})} {
     const auto& [a, b, c, d] = corners;
-    std::tie(left, right) = std::minmax({a.x, b.x, c.x, d.x});
-    std::tie(top, bottom) = std::minmax({a.y, b.y, c.y, d.y});
+    left = std::min({a.x, b.x, c.x, d.x});
+    right = std::max({a.x, b.x, c.x, d.x});
+    top = std::min({a.y, b.y, c.y, d.y});
+    bottom = std::max({a.y, b.y, c.y, d.y});
   }
+
   void move(double x, double y) {
     for (Point& corner : corners) corner = {corner.x + x, corner.y + y};
-    left += x, right += x, top += y, bottom += y;
+    left += x;
+    right += x;
+    top += y;
+    bottom += y;
   }
+
   std::array<Point, 4> corners;
   double left, top, right, bottom;
 };
 
+enum class Target { screen, picture };
+enum class Edges { sharp, smooth };
+
+// Everything that is drawn on the screen, in a picture or in a group.
 struct Frame : DrawList {
   int width = 1, height = 1;
-  bool picture = false, group = false;
+  Target target = Target::screen;
+  bool group = false;
   // Used only by groups.
   double alpha = 1;
   Area extent;
@@ -67,10 +85,10 @@ struct Frame : DrawList {
   std::vector<State> states;
   std::vector<Area> clips;
 
-  void begin(int newWidth, int newHeight, bool isPicture) {
+  void begin(int newWidth, int newHeight, Target newTarget) {
     width = newWidth;
     height = newHeight;
-    picture = isPicture;
+    target = newTarget;
     group = false;
     alpha = 1;
     canvas = nullptr;
@@ -78,18 +96,23 @@ struct Frame : DrawList {
     clips.assign(1, {0, 0, width, height});
     clear();
   }
-  // True if the frame is drawn directly on the window, where OpenGL's y axis points up.
-  bool onWindow() const { return !picture && !group; }
 
+  // True if the frame is drawn directly on the window, where OpenGL's y axis points up.
+  bool onWindow() const { return target == Target::screen && !group; }
+
+  // Sets `extent` to the area that contains all vertices.
   void findExtent() {
     extent = {};
     if (vertices.empty()) return;
+
     const auto [left, right] = std::ranges::minmax(vertices, {}, &Vertex::x);
     const auto [top, bottom] = std::ranges::minmax(vertices, {}, &Vertex::y);
-    const auto whole = [](double at, int max) { return int(std::clamp<double>(at, 0, max)); };
-    extent = clips.front().intersection(
-        {whole(std::floor(left.x), width), whole(std::floor(top.y), height),
-         whole(std::ceil(right.x), width), whole(std::ceil(bottom.y), height)});
+    const auto whole = [](double at, int max) {
+      return static_cast<int>(std::clamp<double>(at, 0, max));
+    };
+    const Area around{whole(std::floor(left.x), width), whole(std::floor(top.y), height),
+                      whole(std::ceil(right.x), width), whole(std::ceil(bottom.y), height)};
+    extent = clips.front().intersection(around);
   }
 };
 
@@ -137,16 +160,21 @@ void main() {
   gl_FragColor = color * multiply.a * vec4(1.0, 1.0, 1.0, 1.0 - add.a);
 })";
 
+// The order in which a shader reads the colours of a texture.
+constexpr char sameOrder[] = "#define ORDER rgba\n";
+constexpr char redAndBlueSwapped[] = "#define ORDER bgra\n";
+
+// Pictures are stored as BGRA. If the device doesn't know this format, the shader converts them.
+bool knowsPictureFormat() { return TextureCache::shared().format() == GL_BGRA_EXT; }
+const char* pictureOrder() { return knowsPictureFormat() ? sameOrder : redAndBlueSwapped; }
+
 enum Attribute { place, texel, multiplier, offset };
 
 class Program {
  public:
-  explicit Program(const char* fragmentShader,
-                   bool bgra = TextureCache::shared().format() == GL_BGRA_EXT)
-      : id_(glCreateProgram()) {
+  Program(const char* fragmentShader, const char* colorOrder) : id_(glCreateProgram()) {
     attach(GL_VERTEX_SHADER, {vertexShader});
-    attach(GL_FRAGMENT_SHADER,
-           {bgra ? "#define ORDER rgba\n" : "#define ORDER bgra\n", precision, fragmentShader});
+    attach(GL_FRAGMENT_SHADER, {colorOrder, precision, fragmentShader});
     glBindAttribLocation(id_, place, "place");
     glBindAttribLocation(id_, texel, "texel");
     glBindAttribLocation(id_, multiplier, "multiplier");
@@ -158,6 +186,7 @@ class Program {
     size_ = glGetUniformLocation(id_, "size");
   }
 
+  // `x` and `y` are the size of a pixel in OpenGL's coordinates, which range from -1 to 1.
   void use(float x, float y) const {
     glUseProgram(id_);
     glUniform2f(size_, x, y);
@@ -179,48 +208,105 @@ class Program {
 // Everything in graphics memory except pictures.
 struct Device {
   Device() {
+    createIndices();
+    glGenBuffers(1, &vertices);
+    glGenFramebuffers(1, &target);
+    if (!knowsPictureFormat()) canvas.emplace(tintShader, sameOrder);
+  }
+
+  // Creates the list of corners from which OpenGL builds two triangles for each quad.
+  void createIndices() {
     std::vector<std::uint16_t> corners;
     for (int quad = 0; quad < quadsPerCall; ++quad) {
       for (int corner : {0, 1, 2, 0, 2, 3}) corners.push_back(quad * 4 + corner);
     }
     glGenBuffers(1, &indices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, corners.size() * 2, corners.data(), GL_STATIC_DRAW);
-    glGenBuffers(1, &vertices);
-    glGenFramebuffers(1, &target);
-    if (TextureCache::shared().format() != GL_BGRA_EXT) canvas.emplace(tintShader, true);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, corners.size() * sizeof corners[0], corners.data(),
+                 GL_STATIC_DRAW);
   }
+
   static std::unique_ptr<TexturePage> newCanvas(int width, int height) {
     auto canvas = std::make_unique<TexturePage>(width, height);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     return canvas;
   }
+
   // Returns a canvas for a group. The canvas is in use until the frame has been drawn.
   const TexturePage& nextCanvas(int width, int height) {
     if (canvasesUsed == canvases.size()) canvases.emplace_back();
-    std::unique_ptr<TexturePage>& page = canvases[canvasesUsed++];
+    std::unique_ptr<TexturePage>& page = canvases[canvasesUsed];
+    ++canvasesUsed;
     if (!page || page->width != width || page->height != height) page = newCanvas(width, height);
     return *page;
   }
+
   void drawOn(const TexturePage& canvas) const {
     glBindFramebuffer(GL_FRAMEBUFFER, target);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, canvas.texture, 0);
   }
+
   const Program& programFor(const Batch& batch) const {
-    const bool drawn = canvas && std::ranges::find(canvases, batch.page, [](const auto& page) {
-                                   return page.get();
-                                 }) != canvases.end();
-    return drawn ? *canvas : batch.tinted ? tint : copy;
+    if (canvas && isCanvas(batch.page)) return *canvas;
+    return batch.tinted ? tint : copy;
   }
-  Program copy{copyShader}, tint{tintShader};
-  std::optional<Program> canvas;  // set if canvases and pictures have different colour orders
+
+  bool isCanvas(const TexturePage* page) const {
+    return std::ranges::any_of(canvases, [&](const auto& canvas) { return canvas.get() == page; });
+  }
+
+  Program copy{copyShader, pictureOrder()}, tint{tintShader, pictureOrder()};
+  // Draws canvases if their colour order differs from that of pictures. Otherwise empty.
+  std::optional<Program> canvas;
   GLuint vertices, indices, target;
   std::vector<std::unique_ptr<TexturePage>> canvases;
   std::size_t canvasesUsed = 0;
 };
 
+// Rounds a coordinate to a pixel from 0 to `limit`. NaN becomes 0.
 int pixel(double value, int limit) {
   return value > 0 ? static_cast<int>(std::min(value, double(limit)) + 0.5) : 0;
+}
+
+// Places vertices on a quad and on its texture.
+struct Surface {
+  Point origin, across, down;  // the top left corner and two edges, in device pixels
+  Rect texels;                 // the part of the texture that the quad shows
+  double textureWidth, textureHeight;
+
+  // Returns the vertex at a relative position. (0, 0) is the top left corner and (1, 1) the bottom
+  // right corner.
+  Vertex at(const Point& p, const Tint& tint) const {
+    return {static_cast<float>(origin.x + p.x * across.x + p.y * down.x),
+            static_cast<float>(origin.y + p.x * across.y + p.y * down.y),
+            static_cast<float>((texels.x + p.x * texels.width) / textureWidth),
+            static_cast<float>((texels.y + p.y * texels.height) / textureHeight), tint};
+  }
+};
+
+void addSharpQuad(std::vector<Vertex>& vertices, const Surface& surface, const Tint& tint) {
+  for (const Point& corner : {Point{0, 0}, {1, 0}, {1, 1}, {0, 1}})
+    vertices.push_back(surface.at(corner, tint));
+}
+
+// Adds a quad that is half a pixel smaller on each side, and a border of one pixel that fades out.
+void addSmoothQuad(std::vector<Vertex>& vertices, const Surface& surface, const Tint& tint) {
+  // Half a pixel, relative to the size of the quad.
+  const double x = std::min(0.5, 0.5 / std::hypot(surface.across.x, surface.across.y));
+  const double y = std::min(0.5, 0.5 / std::hypot(surface.down.x, surface.down.y));
+  const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
+  const Point outer[] = {{-x, -y}, {1 + x, -y}, {1 + x, 1 + y}, {-x, 1 + y}};
+  Tint transparent = tint;
+  transparent[3] = 0;
+
+  for (const Point& corner : inner) vertices.push_back(surface.at(corner, tint));
+  for (int corner = 0; corner < 4; ++corner) {
+    const int next = (corner + 1) % 4;
+    vertices.push_back(surface.at(outer[corner], transparent));
+    vertices.push_back(surface.at(outer[next], transparent));
+    vertices.push_back(surface.at(inner[next], tint));
+    vertices.push_back(surface.at(inner[corner], tint));
+  }
 }
 
 }  // namespace
@@ -243,13 +329,16 @@ struct Painter::Impl {
   const State& state() const { return frame->states.back(); }
   const Area& clip() const { return frame->clips.back(); }
 
-  void begin(int width, int height, bool picture);
+  void begin(int width, int height, Target target);
   void end();
   void drawGroups();
   void draw(const Frame& frame) const;
+  void upload(const std::vector<Vertex>& vertices) const;
+  void drawBatch(const Frame& frame, const Batch& batch) const;
   static void limitTo(const Frame& frame, const Area& area);
   void apply(const Frame& frame, const Batch& batch) const;
 
+  void alignAtRest(Matrix& matrix) const;
   Area area(const Rect& box) const {
     return {pixel(box.x, frame->width), pixel(box.y, frame->height),
             pixel(box.right(), frame->width), pixel(box.bottom(), frame->height)};
@@ -258,18 +347,20 @@ struct Painter::Impl {
     return (quad.right - quad.left) * (quad.bottom - quad.top) > large;
   }
   bool seen(const Quad& quad) const { return clip().meets(quad) && state().alpha > 0; }
-  void cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level);
+  bool hidesOthers(const Quad& quad) const;
+  void cover(const Quad& quad, const Rect& part, const Rect& opaque);
   Batch& batchFor(const Quad& quad, const TexturePage* page, bool tinted);
   void addTiles(const Quad& quad, const Pixels& pixels);
-  void add(const Quad& quad, const TexturePage* page, const Rect& texels, bool softEdges);
-  // True if edges aren't parallel to the pixels and should be smoothed.
-  bool needsSmoothEdges() const {
+  void add(const Quad& quad, const TexturePage* page, const Rect& texels, Edges edges);
+  // Smooth only edges that aren't parallel to the pixels.
+  Edges edges() const {
     const Matrix& m = state().matrix;
-    return smoothEdges && !m.upright() && (m.a != 0 || m.d != 0);
+    const bool isTurned = !m.upright() && (m.a != 0 || m.d != 0);
+    return smoothEdges && isTurned ? Edges::smooth : Edges::sharp;
   }
 };
 
-Painter::Painter() : impl_(std::make_unique<Impl>()) { impl_->frame->begin(1, 1, true); }
+Painter::Painter() : impl_(std::make_unique<Impl>()) { impl_->frame->begin(1, 1, Target::picture); }
 Painter::~Painter() = default;
 
 Painter& Painter::shared() {
@@ -278,9 +369,10 @@ Painter& Painter::shared() {
   return *painter;
 }
 
-void Painter::Impl::begin(int width, int height, bool picture) {
+void Painter::Impl::begin(int width, int height, Target target) {
   const unsigned current = Context::enter();
-  if (frames.size() == 1) {
+  const bool isOutermost = frames.size() == 1;
+  if (isOutermost) {
     TextureCache::shared().begin(current);
     uploadsBefore = TextureCache::shared().uploads();
   }
@@ -288,12 +380,14 @@ void Painter::Impl::begin(int width, int height, bool picture) {
     device.emplace();
     context = current;
   }
-  if (frames.size() == 1) device->canvasesUsed = 0;
+  if (isOutermost) device->canvasesUsed = 0;
+
+  // Use an old frame again, because its vectors already have their memory.
   if (spare.empty()) spare.emplace_back();
   frames.push_back(std::move(spare.back()));
   spare.pop_back();
   frame = &frames.back();
-  frame->begin(width, height, picture);
+  frame->begin(width, height, target);
 }
 
 void Painter::Impl::end() {
@@ -303,6 +397,7 @@ void Painter::Impl::end() {
   counters.batches = static_cast<int>(frame->batches.size());
   counters.uploads = TextureCache::shared().uploads() - uploadsBefore;
   counters.textures = TexturePage::count();
+
   spare.push_back(std::move(frames.back()));
   frames.pop_back();
   frame = &frames.back();
@@ -312,24 +407,33 @@ void Painter::beginScreen(int width, int height) {
   // Clean up, in case an exception interrupted the previous frame.
   impl_->frames.resize(1);
   impl_->groups.clear();
+
   impl_->screenBegan = std::chrono::steady_clock::now();
-  impl_->begin(width, height, false);
+  impl_->begin(width, height, Target::screen);
   impl_->screenWidth = width;
   impl_->screenHeight = height;
 }
+
 void Painter::endScreen() {
   impl_->drawGroups();
   impl_->end();
 }
-void Painter::beginPicture(int width, int height) { impl_->begin(width, height, true); }
 
+void Painter::beginPicture(int width, int height) { impl_->begin(width, height, Target::picture); }
+
+static std::uint32_t withRedAndBlueSwapped(std::uint32_t pixel) {
+  return (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
+}
+
+// Returns what OpenGL has drawn, beginning with its first row.
 static Ref<Pixels> readPixels(int width, int height) {
   const auto pixels = make<Pixels>(width, height);
-  glPixelStorei(GL_PACK_ALIGNMENT, 4);
-  glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels->data());
   std::uint32_t* data = pixels->data();
-  for (std::size_t i = 0, count = static_cast<std::size_t>(width) * height; i < count; ++i)
-    data[i] = (data[i] & 0xFF00FF00) | (data[i] & 0xFF) << 16 | (data[i] >> 16 & 0xFF);
+  glPixelStorei(GL_PACK_ALIGNMENT, 4);
+  glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, data);
+
+  const std::size_t count = static_cast<std::size_t>(width) * height;
+  std::transform(data, data + count, data, withRedAndBlueSwapped);
   return pixels;
 }
 
@@ -337,9 +441,10 @@ Ref<Pixels> Painter::screen() const {
   const auto pixels = readPixels(impl_->screenWidth, impl_->screenHeight);
   // Reverse the rows, because a window has its first row at the bottom.
   const int width = pixels->width();
-  std::uint32_t* first = pixels->data();
-  std::uint32_t* last = first + static_cast<std::size_t>(width) * (pixels->height() - 1);
-  for (; first < last; first += width, last -= width) std::swap_ranges(first, first + width, last);
+  for (int top = 0, bottom = pixels->height() - 1; top < bottom; ++top, --bottom) {
+    std::uint32_t* upper = &pixels->at(0, top);
+    std::swap_ranges(upper, upper + width, &pixels->at(0, bottom));
+  }
   return pixels;
 }
 
@@ -348,6 +453,7 @@ Ref<Pixels> Painter::endPicture() {
   auto canvas = Device::newCanvas(impl_->frame->width, impl_->frame->height);
   impl_->device->drawOn(*canvas);
   impl_->end();
+
   const auto pixels = readPixels(canvas->width, canvas->height);
   // Delete the canvas while it is still bound. Otherwise, the framebuffer keeps its memory.
   canvas.reset();
@@ -357,7 +463,7 @@ Ref<Pixels> Painter::endPicture() {
 
 void Painter::beginGroup() {
   const Frame& outer = *impl_->frame;
-  impl_->begin(outer.width, outer.height, outer.picture);
+  impl_->begin(outer.width, outer.height, outer.target);
   impl_->frame->group = true;
   impl_->frame->states.front().matrix = outer.states.back().matrix;
   impl_->frame->clips.front() = outer.clips.back();
@@ -371,11 +477,13 @@ void Painter::endGroup() {
   group.removeHidden();
   const Area& area = group.extent;
   if (area.size() == 0) return;
+
+  // Draw the canvas of the group now. drawGroups() fills it before this frame is drawn.
   group.canvas = &impl_->device->nextCanvas(group.width, group.height);
   const Rect box{double(area.left), double(area.top), double(area.right - area.left),
                  double(area.bottom - area.top)};
   push({}, {}, group.alpha);
-  impl_->add({{}, box}, group.canvas, box, false);
+  impl_->add({{}, box}, group.canvas, box, Edges::sharp);
   pop();
 }
 
@@ -392,29 +500,32 @@ void Painter::Impl::drawGroups() {
 }
 
 void Painter::push(const Matrix& matrix, const ColorTransform& color, double alpha) {
-  std::vector<State>& states = impl_->frame->states;
-  if (impl_->frame->group && states.size() == 1 && alpha >= faintest)
-    impl_->frame->alpha = std::exchange(alpha, 1);
-  states.push_back(states.back());
-  State& state = states.back();
-  Matrix& m = state.matrix;
-  m = matrix.then(m);
-  // Align objects at the stage's own scale with whole pixels, so that they stay sharp.
-  const auto atRest = [&](double scale) {
-    return std::fabs(std::fabs(scale) - impl_->stageScale) < 1e-6;
-  };
-  if (m.upright() && atRest(m.a) && atRest(m.d)) {
-    m.tx = roundHalfUp(m.tx);
-    m.ty = roundHalfUp(m.ty);
+  Frame& frame = *impl_->frame;
+  const bool isGroupItself = frame.group && frame.states.size() == 1;
+  if (isGroupItself && alpha >= faintest) {
+    // endGroup() applies the alpha to the whole group.
+    frame.alpha = alpha;
+    alpha = 1;
   }
+  frame.states.push_back(frame.states.back());
+  State& state = frame.states.back();
+  state.matrix = matrix.then(state.matrix);
+  impl_->alignAtRest(state.matrix);
   if (alpha == 1 && color == ColorTransform{}) return;
+
   state.alpha *= std::clamp(alpha, 0.0, 1.0);
   state.color = color.then(state.color);
-  const ColorTransform& c = state.color;
-  state.tint = {toTint(c.redMultiplier),    toTint(c.greenMultiplier),
-                toTint(c.blueMultiplier),   toTint(state.alpha),
-                toTint(c.redOffset / 255),  toTint(c.greenOffset / 255),
-                toTint(c.blueOffset / 255), toTint(c.light)};
+  state.tint = tintOf(state.color, state.alpha);
+}
+
+// Aligns an object at the stage's own scale with whole pixels, so that it stays sharp.
+void Painter::Impl::alignAtRest(Matrix& matrix) const {
+  const auto isAtRest = [&](double scale) {
+    return std::fabs(std::fabs(scale) - stageScale) < 1e-6;
+  };
+  if (!matrix.upright() || !isAtRest(matrix.a) || !isAtRest(matrix.d)) return;
+  matrix.tx = roundHalfUp(matrix.tx);
+  matrix.ty = roundHalfUp(matrix.ty);
 }
 
 void Painter::pop() { impl_->frame->states.pop_back(); }
@@ -427,17 +538,25 @@ const Painter::Counters& Painter::counters() const { return impl_->counters; }
 double Painter::drawingScale() const {
   const Matrix& m = matrix();
   const double scale = std::sqrt(std::max(m.a * m.a + m.b * m.b, m.c * m.c + m.d * m.d));
-  const double larger = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
+  const double relative = std::clamp(scale / impl_->stageScale, 1.0 / 64, 64.0);
   // A picture is drawn only once, so use the exact scale.
-  if (impl_->frame->picture) return larger * impl_->stageScale;
+  if (impl_->frame->target == Target::picture) return relative * impl_->stageScale;
+
   // Change the scale in large steps, so that a growing drawing isn't rendered again in every frame.
-  return impl_->stageScale * std::exp2(std::ceil(2 * std::log2(larger) - 0.25) / 2);
+  // The stage's own scale is one of these steps.
+  constexpr double stepsPerDoubling = 2;
+  // Stretch a drawing by up to a tenth before the next step.
+  constexpr double tolerance = 0.25;
+  const double step = std::ceil(stepsPerDoubling * std::log2(relative) - tolerance);
+  return impl_->stageScale * std::exp2(step / stepsPerDoubling);
 }
 
 void Painter::setFrameBudget(double milliseconds) { impl_->frameBudget = milliseconds; }
 
 double Painter::frameBudget() const {
-  if (impl_->frame->picture || std::isinf(impl_->frameBudget)) return INFINITY;
+  const bool isUnlimited = std::isinf(impl_->frameBudget);
+  if (impl_->frame->target == Target::picture || isUnlimited) return INFINITY;
+
   const std::chrono::duration<double, std::milli> spent =
       std::chrono::steady_clock::now() - impl_->screenBegan;
   return impl_->frameBudget - spent.count();
@@ -451,6 +570,19 @@ void Painter::pushClip(const Rect& area) {
 
 void Painter::popClip() { impl_->frame->clips.pop_back(); }
 
+// Returns how often a picture has to be halved to fit into a texture and to look smooth at this
+// scale. See TextureCache::find().
+static int levelFor(const Pixels& pixels, double scale, int largestTexture) {
+  int level = 0;
+  int longest = std::max(pixels.width(), pixels.height()) + 2;  // including its border
+  while (longest > largestTexture || (scale < 0.5 && longest > 3)) {
+    longest = (longest + 1) / 2 + 1;
+    scale *= 2;
+    ++level;
+  }
+  return level;
+}
+
 void Painter::picture(const Pixels& pixels, const Rect& to) {
   picture(pixels, {0, 0, double(pixels.width()), double(pixels.height())}, to);
 }
@@ -459,73 +591,84 @@ void Painter::picture(const Pixels& pixels, const Rect& part, const Rect& to) {
   if (part.empty() || to.empty()) return;
   const Matrix& m = matrix();
   Quad quad(m, to);
-  if (!impl_->seen(quad)) return;
-  if (impl_->state().alpha < faintest) return;
+  if (!impl_->seen(quad) || impl_->state().alpha < faintest) return;
 
   // Device pixels per pixel of the picture.
   const double wide = to.width / part.width, high = to.height / part.height;
   const double across = std::sqrt(m.a * m.a + m.b * m.b) * wide;
   const double down = std::sqrt(m.c * m.c + m.d * m.d) * high;
-  const auto exact = [](double scale, double length) {
+
+  // Align a picture that isn't scaled with whole pixels, so that it stays sharp.
+  const auto isExact = [](double scale, double length) {
     return std::fabs(scale - 1) * length < 0.01;
   };
-  if (m.upright() && exact(across, part.width) && exact(down, part.height))
+  if (m.upright() && isExact(across, part.width) && isExact(down, part.height))
     quad.move(roundHalfUp(quad.left) - quad.left, roundHalfUp(quad.top) - quad.top);
 
-  // Smooth only the edges of whole pictures, because parts of a picture may have to fit together
-  // without a seam.
-  const bool whole = part.width == pixels.width() && part.height == pixels.height();
-
   TextureCache& cache = TextureCache::shared();
-  int level = 0;
-  double scale = std::max(across, down);
-  int longest = std::max(pixels.width(), pixels.height()) + 2;
-  const bool tiled = cache.isHuge(pixels) && whole && scale >= 0.5 && m.upright();
-  for (; !tiled && (longest > cache.largest() || (scale < 0.5 && longest > 3)); scale *= 2) {
-    longest = (longest + 1) / 2 + 1;
-    ++level;
+  const double scale = std::max(across, down);
+  const bool isWhole = part.width == pixels.width() && part.height == pixels.height();
+  const bool isTiled = cache.isHuge(pixels) && isWhole && scale >= 0.5 && m.upright();
+  const int level = isTiled ? 0 : levelFor(pixels, scale, cache.largest());
+  if (impl_->hidesOthers(quad)) {
+    // Exclude the outermost pixels, because filtering blends them with their surroundings.
+    impl_->cover(quad, part, pixels.opaque().grown(-(1 << level)).intersection(part));
   }
-  impl_->cover(quad, part, &pixels, level);
-  if (tiled) return impl_->addTiles(quad, pixels);
+  if (isTiled) return impl_->addTiles(quad, pixels);
+
   const Copy& copy = cache.find(pixels, level);
   const double smaller = 1.0 / (1 << level);
-  impl_->add(quad, copy.page.get(),
-             {copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
-              part.width * smaller, part.height * smaller},
-             whole && impl_->needsSmoothEdges());
+  const Rect texels{copy.place.x + 1 + part.x * smaller, copy.place.y + 1 + part.y * smaller,
+                    part.width * smaller, part.height * smaller};
+  // Smooth only the edges of whole pictures, because parts of a picture may have to fit together
+  // without a seam.
+  impl_->add(quad, copy.page.get(), texels, isWhole ? impl_->edges() : Edges::sharp);
 }
 
 // Aligns a rectangle with whole pixels, but keeps thin lines visible.
 static Rect wholePixels(const Rect& area) {
   const double left = roundHalfUp(area.x), top = roundHalfUp(area.y);
-  return {left, top, std::max(roundHalfUp(area.right()) - left, area.width < 0.5 ? 0.0 : 1.0),
-          std::max(roundHalfUp(area.bottom()) - top, area.height < 0.5 ? 0.0 : 1.0)};
+  const double minWidth = area.width < 0.5 ? 0 : 1;
+  const double minHeight = area.height < 0.5 ? 0 : 1;
+  return {left, top, std::max(roundHalfUp(area.right()) - left, minWidth),
+          std::max(roundHalfUp(area.bottom()) - top, minHeight)};
 }
 
 void Painter::rectangle(const Rect& area, Color color, double alpha) {
   if (area.empty()) return;
-  const auto part = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
-  push({}, {part(16), part(8), part(0)}, alpha);
+
+  // Draw a white rectangle and multiply it by the colour.
+  const auto channel = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
+  push({}, {channel(16), channel(8), channel(0)}, alpha);
   const Matrix& m = matrix();
   const Quad quad = m.upright() ? Quad({}, wholePixels(m.apply(area))) : Quad(m, area);
-  constexpr double middle = TextureCache::whiteSize / 2;
   if (impl_->seen(quad)) {
-    impl_->cover(quad, {0, 0, 1, 1}, nullptr, 0);
-    impl_->add(quad, nullptr, {middle, middle, 0, 0}, impl_->needsSmoothEdges());
+    constexpr Rect whole{0, 0, 1, 1};
+    if (impl_->hidesOthers(quad)) impl_->cover(quad, whole, whole);
+    constexpr double middle = TextureCache::whiteSize / 2;
+    constexpr TexturePage* anyPage = nullptr;
+    impl_->add(quad, anyPage, {middle, middle, 0, 0}, impl_->edges());
   }
   pop();
 }
 
-// Records the area that a quad is about to hide. `pixels` is null for a plain rectangle.
-void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixels, int level) {
+// True if an opaque picture in this place would hide something that was drawn before it, and if it
+// is large enough to be worth recording.
+bool Painter::Impl::hidesOthers(const Quad& quad) const {
+  const bool isFirst = frame->quads() == 0;
+  const bool isTransparent = state().alpha < 1 || state().color.light > 0;
+  return !isFirst && !isTransparent && state().matrix.upright() && isLarge(quad);
+}
+
+// Records the area that a quad is about to hide. The quad shows `part` of a picture, and `opaque`
+// is the opaque area within that part.
+void Painter::Impl::cover(const Quad& quad, const Rect& part, const Rect& opaque) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
-  const bool below = frame->quads() > 0, upright = state().matrix.upright();
-  if (!below || !upright || !isLarge(quad) || state().alpha < 1 || state().color.light > 0) return;
   const double across = (to.x - from.x) / part.width, down = (to.y - from.y) / part.height;
-  // Exclude the outermost pixels, because filtering blends them with their surroundings.
-  const Rect opaque = pixels ? pixels->opaque().grown(-(1 << level)).intersection(part) : part;
-  const Rect box =
-      Matrix{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down}.apply(opaque);
+  const Matrix toDevice{across, 0, 0, down, from.x - part.x * across, from.y - part.y * down};
+  const Rect box = toDevice.apply(opaque);
+
+  // Include only pixels that are covered completely.
   const Area& shown = clip();
   const auto whole = [](double at, int min, int max) {
     return static_cast<int>(std::clamp<double>(at, min, max));
@@ -537,13 +680,15 @@ void Painter::Impl::cover(const Quad& quad, const Rect& part, const Pixels* pixe
   if (area.size() > large) frame->covers.push_back({area, frame->quads()});
 }
 
-// Returns the last batch if the quad can join it, or else a new one.
+// Returns the last batch if the quad can join it, or else a new one. `page` is null for a plain
+// rectangle, which can use any page with a white corner.
 Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool tinted) {
   const Area& area = clip();
   if (!frame->batches.empty()) {
     Batch& last = frame->batches.back();
     const bool samePage =
         page == last.page || (!page && last.page->hasWhite) || (!last.page && page->hasWhite);
+    // Different clip areas don't matter if neither of them cuts off a part of the quad.
     const bool sameClip = area == last.clip || (area.contains(quad) && last.clip.contains(quad));
     // A small quad is drawn faster in this batch than in a batch of its own.
     const bool sameColors = tinted == last.tinted || (last.tinted && !isLarge(quad));
@@ -555,48 +700,31 @@ Batch& Painter::Impl::batchFor(const Quad& quad, const TexturePage* page, bool t
   return frame->batches.emplace_back(Batch{page, tinted, area, frame->quads(), 0});
 }
 
+// Adds a quad that shows this part of a page. `page` is null for a plain rectangle.
 void Painter::Impl::add(const Quad& quad, const TexturePage* page, const Rect& texels,
-                        bool softEdges) {
+                        Edges edges) {
   // Pictures in memory always use the general shader, because preparing another one takes time.
-  const bool tinted = frame->picture || softEdges || state().tint != noTint;
+  const bool tinted =
+      frame->target == Target::picture || edges == Edges::smooth || state().tint != noTint;
   Batch& batch = batchFor(quad, page, tinted);
-  const std::size_t first = frame->quads();
-  const double width = page ? page->width : TextureCache::shared().sharedSize();
-  const double height = page ? page->height : width;
-  const Tint& tint = state().tint;
+
   const Point &origin = quad.corners[0], &right = quad.corners[1], &bottom = quad.corners[3];
-  const Point across{right.x - origin.x, right.y - origin.y};
-  const Point down{bottom.x - origin.x, bottom.y - origin.y};
-  // Adds a corner. `at` ranges from 0 to 1 across the quad.
-  const auto corner = [&](Point at, const Tint& tint) {
-    frame->vertices.push_back({static_cast<float>(origin.x + at.x * across.x + at.y * down.x),
-                               static_cast<float>(origin.y + at.x * across.y + at.y * down.y),
-                               static_cast<float>((texels.x + at.x * texels.width) / width),
-                               static_cast<float>((texels.y + at.y * texels.height) / height),
-                               tint});
-  };
-  if (!softEdges) {
-    for (const Point& at : {Point{0, 0}, {1, 0}, {1, 1}, {0, 1}}) corner(at, tint);
-  } else {
-    // Make the quad half a pixel smaller, and add a border of one pixel that fades out.
-    const double x = std::min(0.5, 0.5 / std::hypot(across.x, across.y));
-    const double y = std::min(0.5, 0.5 / std::hypot(down.x, down.y));
-    const Point inner[] = {{x, y}, {1 - x, y}, {1 - x, 1 - y}, {x, 1 - y}};
-    const Point outer[] = {{-x, -y}, {1 + x, -y}, {1 + x, 1 + y}, {-x, 1 + y}};
-    Tint gone = tint;
-    gone[3] = 0;
-    for (const Point& at : inner) corner(at, tint);
-    for (int i = 0; i < 4; ++i) {
-      const int next = (i + 1) % 4;
-      corner(outer[i], gone);
-      corner(outer[next], gone);
-      corner(inner[next], tint);
-      corner(inner[i], tint);
-    }
-  }
-  batch.count += frame->quads() - first;
+  const double sharedSize = TextureCache::shared().sharedSize();
+  const Surface surface{.origin = origin,
+                        .across = {right.x - origin.x, right.y - origin.y},
+                        .down = {bottom.x - origin.x, bottom.y - origin.y},
+                        .texels = texels,
+                        .textureWidth = page ? page->width : sharedSize,
+                        .textureHeight = page ? page->height : sharedSize};
+  const std::size_t before = frame->quads();
+  if (edges == Edges::smooth)
+    addSmoothQuad(frame->vertices, surface, state().tint);
+  else
+    addSharpQuad(frame->vertices, surface, state().tint);
+  batch.count += frame->quads() - before;
 }
 
+// Adds the visible tiles of a huge picture. The quad must be upright.
 void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
   const Point &from = quad.corners[0], &to = quad.corners[2];
   const Matrix place{(to.x - from.x) / pixels.width(),  0,      0,
@@ -608,8 +736,10 @@ void Painter::Impl::addTiles(const Quad& quad, const Pixels& pixels) {
       const double height = std::min(size, pixels.height() - top);
       const Quad tile(place, {double(left), double(top), width, height});
       if (!seen(tile)) continue;
+
       const Copy& copy = TextureCache::shared().findTile(pixels, left, top);
-      add(tile, copy.page.get(), {1, 1, width, height}, false);
+      constexpr double border = 1;
+      add(tile, copy.page.get(), {border, border, width, height}, Edges::sharp);
     }
   }
 }
@@ -620,50 +750,63 @@ void Painter::Impl::draw(const Frame& frame) const {
   glDisable(GL_SCISSOR_TEST);
   glDisable(GL_DEPTH_TEST);
   glDisable(GL_CULL_FACE);
-  glClearColor(0, 0, 0, frame.onWindow() ? 1 : 0);
+
+  const float backgroundAlpha = frame.onWindow() ? 1 : 0;
+  glClearColor(0, 0, 0, backgroundAlpha);
   if (frame.group) limitTo(frame, frame.extent);
   glClear(GL_COLOR_BUFFER_BIT);
+
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   glActiveTexture(GL_TEXTURE0);
-  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->indices);
-  glBindBuffer(GL_ARRAY_BUFFER, device->vertices);
-  glBufferData(GL_ARRAY_BUFFER, frame.vertices.size() * sizeof(Vertex), frame.vertices.data(),
-               GL_STREAM_DRAW);
-  for (Attribute attribute : {place, texel, multiplier, offset})
-    glEnableVertexAttribArray(attribute);
-
+  upload(frame.vertices);
   for (const Batch& batch : frame.batches) {
-    if (!batch.count) continue;
-    apply(frame, batch);
-    for (std::size_t done = 0; done < batch.count; done += quadsPerCall) {
-      const std::size_t start = (batch.first + done) * 4 * sizeof(Vertex);
-      const auto field = [&](Attribute attribute, int size, GLenum type, std::size_t offset) {
-        glVertexAttribPointer(attribute, size, type, GL_FALSE, sizeof(Vertex),
-                              reinterpret_cast<const void*>(start + offset));
-      };
-      field(place, 2, GL_FLOAT, offsetof(Vertex, x));
-      field(texel, 2, GL_FLOAT, offsetof(Vertex, u));
-      field(multiplier, 4, GL_SHORT, offsetof(Vertex, tint));
-      field(offset, 4, GL_SHORT, offsetof(Vertex, tint) + 8);
-      const std::size_t count = std::min<std::size_t>(batch.count - done, quadsPerCall);
-      glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count * 6), GL_UNSIGNED_SHORT, nullptr);
-    }
+    if (batch.count > 0) drawBatch(frame, batch);
   }
   glDisable(GL_SCISSOR_TEST);
 }
 
+void Painter::Impl::upload(const std::vector<Vertex>& vertices) const {
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->indices);
+  glBindBuffer(GL_ARRAY_BUFFER, device->vertices);
+  glBufferData(GL_ARRAY_BUFFER, vertices.size() * sizeof(Vertex), vertices.data(), GL_STREAM_DRAW);
+  for (Attribute attribute : {place, texel, multiplier, offset})
+    glEnableVertexAttribArray(attribute);
+}
+
+void Painter::Impl::drawBatch(const Frame& frame, const Batch& batch) const {
+  apply(frame, batch);
+  for (std::size_t done = 0; done < batch.count; done += quadsPerCall) {
+    const std::size_t start = (batch.first + done) * 4 * sizeof(Vertex);
+    const auto field = [&](Attribute attribute, int size, GLenum type, std::size_t offset) {
+      glVertexAttribPointer(attribute, size, type, GL_FALSE, sizeof(Vertex),
+                            reinterpret_cast<const void*>(start + offset));
+    };
+    constexpr std::size_t multipliers = offsetof(Vertex, tint);
+    constexpr std::size_t offsets = multipliers + 4 * sizeof(std::int16_t);
+    field(place, 2, GL_FLOAT, offsetof(Vertex, x));
+    field(texel, 2, GL_FLOAT, offsetof(Vertex, u));
+    field(multiplier, 4, GL_SHORT, multipliers);
+    field(offset, 4, GL_SHORT, offsets);
+
+    const std::size_t count = std::min<std::size_t>(batch.count - done, quadsPerCall);
+    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count * 6), GL_UNSIGNED_SHORT, nullptr);
+  }
+}
+
+// Draws nothing outside this area from now on.
 void Painter::Impl::limitTo(const Frame& frame, const Area& area) {
+  // Only the window counts its rows from the bottom.
+  const int firstRow = frame.onWindow() ? frame.height - area.bottom : area.top;
   glEnable(GL_SCISSOR_TEST);
-  glScissor(area.left, frame.onWindow() ? frame.height - area.bottom : area.top,
-            area.right - area.left, area.bottom - area.top);
+  glScissor(area.left, firstRow, area.right - area.left, area.bottom - area.top);
 }
 
 // Selects the clip area, shader and texture of a batch.
 void Painter::Impl::apply(const Frame& frame, const Batch& batch) const {
   limitTo(frame, batch.clip);
-  device->programFor(batch).use(2.0f / frame.width,
-                                (frame.onWindow() ? -2.0f : 2.0f) / frame.height);
-  glBindTexture(GL_TEXTURE_2D,
-                (batch.page ? *batch.page : TextureCache::shared().sharedPage()).texture);
+  const float down = frame.onWindow() ? -1 : 1;
+  device->programFor(batch).use(2.0f / frame.width, down * 2.0f / frame.height);
+  const TexturePage& page = batch.page ? *batch.page : TextureCache::shared().sharedPage();
+  glBindTexture(GL_TEXTURE_2D, page.texture);
 }
