@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 #include "runtime/art/Art.h"
@@ -30,10 +31,12 @@ bool isDrawn(const pugi::xml_node& node) {
   return std::find(kinds.begin(), kinds.end(), std::string_view(node.name())) != kinds.end();
 }
 
+// True if the element becomes a child object. All others are scenery.
 bool isPart(const pugi::xml_node& element) {
   return !svg::nameOf(element).empty() || std::string_view(element.name()) == "image";
 }
 
+// True if any element inside this one becomes a child object.
 bool holdsParts(const pugi::xml_node& element) {
   const auto children = element.children();
   return std::any_of(children.begin(), children.end(), [](const pugi::xml_node& child) {
@@ -46,15 +49,24 @@ bool isHidden(const pugi::xml_node& element) {
          text(element, "visibility") == "hidden";
 }
 
+// Sets the position, scale and rotation of a part. Throws if the matrix skews it, because display
+// objects can't be skewed.
 void place(Part& part, const Matrix& m) {
-  const double determinant = m.a * m.d - m.b * m.c;
-  const double mirrored = determinant < 0 && m.a < 0 ? -1 : 1;
   part.x = m.tx;
   part.y = m.ty;
-  part.scaleX = mirrored * std::hypot(m.a, m.b);
+
+  // A negative determinant means that the part is mirrored, so one of its scales is negative.
+  // Choose the one that leaves the smaller rotation.
+  const double determinant = m.a * m.d - m.b * m.c;
+  const bool isMirroredAcross = determinant < 0 && m.a < 0;
+  const double sign = isMirroredAcross ? -1 : 1;
+  part.scaleX = sign * std::hypot(m.a, m.b);
   part.scaleY = part.scaleX ? determinant / part.scaleX : 0;
-  part.rotation = std::atan2(mirrored * m.b, mirrored * m.a) * 180 / std::numbers::pi;
-  if (std::fabs(m.a * m.c + m.b * m.d) > 1e-3 * std::fabs(part.scaleX * part.scaleY))
+  part.rotation = std::atan2(sign * m.b, sign * m.a) * 180 / std::numbers::pi;
+
+  // If the part isn't skewed, its axes are perpendicular and their dot product is 0.
+  const double dotProduct = m.a * m.c + m.b * m.d;
+  if (std::fabs(dotProduct) > 1e-3 * std::fabs(part.scaleX * part.scaleY))
     refuse(inQuotes(part.name) + " is skewed");
 }
 
@@ -99,61 +111,93 @@ std::string sampleOf(const pugi::xml_node& element) {
   return all;
 }
 
-// The properties of a text field, read from its <text> element.
-struct TextLook {
+// Returns the font size of the element or of the nearest ancestor that has one.
+double fontSizeOf(pugi::xml_node element) {
+  while (element && !element.attribute("font-size")) element = element.parent();
+  const double size = svg::number(element, "font-size");
+  if (size < 1 || size > 500) refuse("a text needs a font-size");
+  return size;
+}
+
+TextFormat formatOf(const pugi::xml_node& element) {
   TextFormat format;
-  Rect box;
-  std::string sample;
-  std::optional<TextEffect> effect;
-  TextField::AutoSize autoSize = TextField::AutoSize::none;
-  bool wrap = false, input = false;
-  Rect frame;
-
-  explicit TextLook(const pugi::xml_node& element);
-  Ref<DisplayObject> create() const;
-};
-
-TextLook::TextLook(const pugi::xml_node& element) : sample(sampleOf(element)) {
   const std::string_view family = svg::inherited(element, "font-family");
+  const auto familyContains = [&](const char* word) { return family.find(word) != family.npos; };
+  if (familyContains("Lilita One"))
+    format.font = "Lilita One";
+  else if (familyContains("Nunito"))
+    format.font = "Nunito";
+  else
+    refuse("unknown font " + inQuotes(family));
+
   const std::string_view weight = svg::inherited(element, "font-weight");
-  const auto has = [&](const char* name) { return family.find(name) != family.npos; };
-  if (!has("Lilita One") && !has("Nunito")) refuse("unknown font " + inQuotes(family));
-  format.font = has("Lilita One") ? "Lilita One" : "Nunito";
-  format.bold = has("ExtraBold") || weight == "bold" || toInt(weight) >= 700;
-  pugi::xml_node sized = element;
-  while (sized && !sized.attribute("font-size")) sized = sized.parent();
-  format.size = svg::number(sized, "font-size");
-  if (!(format.size >= 1 && format.size <= 500)) refuse("a text needs a font-size");
+  format.bold = familyContains("ExtraBold") || weight == "bold" || toInt(weight) >= 700;
+  format.size = fontSizeOf(element);
+
   const std::string_view fill = svg::inherited(element, "fill");
   format.color = fill.empty() ? 0 : svg::color(fill);
 
-  const std::string_view look = text(element, "data-effect");
-  if (look == "shadow")
-    effect = TextEffect::shadow();
-  else if (look == "outline")
-    effect = TextEffect::outline();
-  else if (!look.empty())
-    refuse("unknown data-effect " + inQuotes(look));
-  const std::string_view sizing = text(element, "data-auto");
-  if (sizing == "left")
-    autoSize = TextField::AutoSize::left;
-  else if (sizing == "center")
-    autoSize = TextField::AutoSize::center;
-  else if (sizing == "right")
-    autoSize = TextField::AutoSize::right;
-  else if (!sizing.empty())
-    refuse("data-auto must be left, center or right");
-  wrap = text(element, "data-wrap") == "true";
-  input = text(element, "data-input") == "true";
-
   const std::string_view anchor = svg::inherited(element, "text-anchor");
-  const double before = anchor == "middle" ? 0.5 : anchor == "end" ? 1 : 0;
-  format.align = before == 0 ? TextAlign::left : before == 1 ? TextAlign::right : TextAlign::center;
+  if (anchor == "middle") format.align = TextAlign::center;
+  if (anchor == "end") format.align = TextAlign::right;
+  return format;
+}
+
+std::optional<TextEffect> effectOf(const pugi::xml_node& element) {
+  const std::string_view effect = text(element, "data-effect");
+  if (effect.empty()) return {};
+  if (effect == "shadow") return TextEffect::shadow();
+  if (effect == "outline") return TextEffect::outline();
+  refuse("unknown data-effect " + inQuotes(effect));
+}
+
+TextField::AutoSize autoSizeOf(const pugi::xml_node& element) {
+  const std::string_view side = text(element, "data-auto");
+  if (side.empty()) return TextField::AutoSize::none;
+  if (side == "left") return TextField::AutoSize::left;
+  if (side == "center") return TextField::AutoSize::center;
+  if (side == "right") return TextField::AutoSize::right;
+  refuse("data-auto must be left, center or right");
+}
+
+// Returns the box of a text field. The element's own position is the start, middle or end of the
+// first baseline, depending on the alignment.
+Rect fieldBox(const pugi::xml_node& element, const TextFormat& format, const std::string& sample) {
   const double width = svg::number(element, "data-width", 100);
-  const auto breaks = std::count(sample.begin(), sample.end(), '\n');
-  const double lines = format.lineHeight() + breaks * (format.lineHeight() + format.leading);
-  box = {svg::number(element, "x") - before * width, svg::number(element, "y") - format.baseline(),
-         width, svg::number(element, "data-height", lines)};
+  double left = svg::number(element, "x");
+  if (format.align == TextAlign::center) left -= width / 2;
+  if (format.align == TextAlign::right) left -= width;
+  const double top = svg::number(element, "y") - format.baseline();
+
+  const auto lineBreaks = std::count(sample.begin(), sample.end(), '\n');
+  const double textHeight =
+      format.lineHeight() + lineBreaks * (format.lineHeight() + format.leading);
+  return {left, top, width, svg::number(element, "data-height", textHeight)};
+}
+
+// The properties of a text field, read from its <text> element.
+struct TextLook {
+  std::string sample;  // the text in the file
+  TextFormat format;
+  std::optional<TextEffect> effect;
+  TextField::AutoSize autoSize;
+  bool wrap, input;
+  Rect box;
+  Rect frame = {};  // see TextField::frame
+
+  Ref<DisplayObject> create() const;
+};
+
+TextLook lookOf(const pugi::xml_node& element) {
+  const std::string sample = sampleOf(element);
+  const TextFormat format = formatOf(element);
+  return {.sample = sample,
+          .format = format,
+          .effect = effectOf(element),
+          .autoSize = autoSizeOf(element),
+          .wrap = text(element, "data-wrap") == "true",
+          .input = text(element, "data-input") == "true",
+          .box = fieldBox(element, format, sample)};
 }
 
 Ref<DisplayObject> TextLook::create() const {
@@ -170,53 +214,100 @@ Ref<DisplayObject> TextLook::create() const {
   return field;
 }
 
+// Reads the first word of a key, such as "10~", which contains its frame and kind of movement.
+void readFrame(Timeline::Key& key, std::string_view word) {
+  key.move = Timeline::Move::steady;
+  if (word.ends_with('!')) key.move = Timeline::Move::jump;
+  if (word.ends_with('~')) key.move = Timeline::Move::eased;
+  if (key.move != Timeline::Move::steady) word.remove_suffix(1);
+  key.frame = toNumber(word);
+}
+
 // Applies a word such as "y=-5" or "hide" to a key.
 void readChange(Timeline::Key& key, std::string_view word) {
-  using Key = Timeline::Key;
   if (word == "hide" || word == "show") {
     key.visible = word == "show";
     return;
   }
-  static constexpr std::pair<std::string_view, double Key::*> values[] = {
-      {"x", &Key::x},      {"y", &Key::y},       {"r", &Key::rotation}, {"s", &Key::scaleX},
-      {"s", &Key::scaleY}, {"sx", &Key::scaleX}, {"sy", &Key::scaleY},  {"a", &Key::alpha},
-  };
+
   const auto equals = word.find('=');
-  const double number = equals == word.npos ? NAN : toNumber(word.substr(equals + 1));
-  bool known = false;
-  for (const auto& [name, value] : values) {
-    if (name != word.substr(0, equals)) continue;
-    key.*value = number;
-    known = std::isfinite(number);
-  }
-  if (!known) refuse("invalid key: " + inQuotes(word));
+  const std::string_view property = word.substr(0, equals);
+  const double value = equals == word.npos ? NAN : toNumber(word.substr(equals + 1));
+  if (!std::isfinite(value)) refuse("invalid key: " + inQuotes(word));
+
+  if (property == "x")
+    key.x = value;
+  else if (property == "y")
+    key.y = value;
+  else if (property == "r")
+    key.rotation = value;
+  else if (property == "s")
+    key.scaleX = key.scaleY = value;
+  else if (property == "sx")
+    key.scaleX = value;
+  else if (property == "sy")
+    key.scaleY = value;
+  else if (property == "a")
+    key.alpha = value;
+  else
+    refuse("invalid key: " + inQuotes(word));
 }
 
+// Converts a key from changes relative to the drawing into the part's absolute values.
+Timeline::Key absolute(Timeline::Key key, const Part& part) {
+  key.x += part.x;
+  key.y += part.y;
+  key.rotation += part.rotation;
+  key.scaleX *= part.scaleX;
+  key.scaleY *= part.scaleY;
+  key.alpha *= part.alpha;
+  return key;
+}
+
+// Reads the movement of a part, such as "1 y=0; 10~ y=-5 r=15; 20 hide".
 Timeline::Track readTrack(const Part& part, std::string_view keys) {
   Timeline::Track track{part.name, {}};
-  // Each key continues from the values of the previous one.
-  Timeline::Key change{.frame = 0, .visible = !part.hidden};
+  // Keep this key for the whole track, because each key continues from the values of the previous
+  // one.
+  Timeline::Key key{.frame = 0, .visible = !part.hidden};
   for (const std::string_view text : svg::pieces(keys, ";")) {
     const std::vector<std::string_view> words = svg::pieces(text);
     if (words.empty()) continue;
-    std::string_view frame = words[0];
-    change.move = Timeline::Move::steady;
-    if (frame.ends_with('!')) change.move = Timeline::Move::jump;
-    if (frame.ends_with('~')) change.move = Timeline::Move::eased;
-    if (change.move != Timeline::Move::steady) frame.remove_suffix(1);
-    const double before = std::exchange(change.frame, toNumber(frame));
-    if (!(change.frame > before)) refuse("the frames of keys must increase: " + inQuotes(words[0]));
-    for (std::size_t i = 1; i < words.size(); ++i) readChange(change, words[i]);
 
-    Timeline::Key& key = track.keys.emplace_back(change);
-    key.x += part.x;
-    key.y += part.y;
-    key.rotation += part.rotation;
-    key.scaleX *= part.scaleX;
-    key.scaleY *= part.scaleY;
-    key.alpha *= part.alpha;
+    const double previousFrame = key.frame;
+    readFrame(key, words[0]);
+    const bool isLater = key.frame > previousFrame;  // false if the frame isn't a number
+    if (!isLater) refuse("the frames of keys must increase: " + inQuotes(words[0]));
+
+    for (std::size_t i = 1; i < words.size(); ++i) readChange(key, words[i]);
+    track.keys.push_back(absolute(key, part));
   }
   return track;
+}
+
+// Reads the frames and labels of a clip. The movements of its children are added later.
+std::shared_ptr<Timeline> readTimeline(const pugi::xml_node& element) {
+  auto timeline = std::make_shared<Timeline>();
+  timeline->frames = toInt(svg::number(element, "data-frames"));
+  if (timeline->frames < 1 || timeline->frames > maxFrames) refuse("data-frames is out of range");
+
+  int previousFrame = 0;
+  for (const std::string_view label : svg::pieces(text(element, "data-labels"))) {
+    const auto colon = label.find(':');
+    const int frame = colon == label.npos ? 0 : toInt(label.substr(colon + 1));
+    if (frame <= previousFrame || frame > timeline->frames)
+      refuse("invalid label: " + inQuotes(label));
+    timeline->labels.push_back({std::string(label.substr(0, colon)), frame});
+    previousFrame = frame;
+  }
+  return timeline;
+}
+
+TextField* firstTextField(const Sprite& object) {
+  for (int i = 0; i < object.count(); ++i) {
+    if (auto* field = dynamic_cast<TextField*>(object.at(i))) return field;
+  }
+  return nullptr;
 }
 
 // Sets the caption of a button. Makes the text smaller if the height of the button has been
@@ -226,14 +317,79 @@ void setCaption(Sprite& object, const std::string& caption, double heightRatio) 
     for (Sprite* state : button->states()) setCaption(*state, caption, heightRatio);
     return;
   }
-  for (int i = 0; i < object.count(); ++i) {
-    auto* field = dynamic_cast<TextField*>(object.at(i));
-    if (!field) continue;
-    const double size = field->format().size, smaller = size * std::min(1.0, (1 + heightRatio) / 2);
-    field->setTextSize(smaller);
-    field->setY(field->y() + (size - smaller) / 2);
-    return field->setText(caption);
+  TextField* field = firstTextField(object);
+  if (!field) return;
+
+  const double size = field->format().size;
+  const double smaller = size * std::min(1.0, (1 + heightRatio) / 2);
+  field->setTextSize(smaller);
+  field->setY(field->y() + (size - smaller) / 2);  // keeps the text in the middle
+  field->setText(caption);
+}
+
+// An <image> element, which shows another symbol.
+struct Image {
+  std::string name;
+  std::shared_ptr<const Symbol> symbol;
+  Rect box;  // the area that the symbol is fitted into
+  std::string caption;
+
+  bool isStretchable() const { return symbol->group.slice.has_value(); }
+  Ref<DisplayObject> create() const;
+};
+
+Ref<DisplayObject> Image::create() const {
+  const Ref<Sprite> object = Art::create(name);
+  double heightRatio = 1;
+  if (isStretchable()) {
+    symbol->group.stretch(*object, box.width, box.height);
+    heightRatio = box.height / symbol->box.height;
   }
+  if (!caption.empty()) setCaption(*object, caption, heightRatio);
+  return object;
+}
+
+// Returns the name of the symbol that an <image> element links to.
+std::string linkedSymbol(const pugi::xml_node& element) {
+  std::string_view file = text(element, "href");
+  if (file.empty()) file = text(element, "xlink:href");
+  if (!file.ends_with(".svg")) refuse("an image must be an SVG file, not " + inQuotes(file));
+
+  file.remove_suffix(std::strlen(".svg"));
+  return std::string(file.substr(file.rfind('/') + 1));
+}
+
+// Reads the data-slice of an element whose drawing fills this box.
+Slice sliceOf(const pugi::xml_node& element, const Rect& box) {
+  const std::vector<double> strips = svg::numbers(element, "data-slice", 4);
+  const double left = strips[0], top = strips[1], right = strips[2], bottom = strips[3];
+  if (left + right > box.width || top + bottom > box.height)
+    refuse("the strips of data-slice are too large");
+  return {box, left, top, right, bottom};
+}
+
+// Throws if the group has an effect. Its children are drawn one by one, so an effect can't be
+// applied to all of them together.
+void refuseEffects(const pugi::xml_node& group) {
+  for (const char* effect : {"filter", "clip-path", "mask"}) {
+    const std::string_view value = text(group, effect);
+    if (!value.empty() && value != "none")
+      refuse("a group with named elements can't have a " + std::string(effect));
+  }
+}
+
+// Returns the frame of an input field: the last part before it that surrounds the whole field, or
+// an empty rectangle. `matrix` leads from the field's coordinates to those of the parts.
+Rect frameOf(const Rect& field, const std::vector<Part>& parts, const Matrix& matrix) {
+  Rect frame;
+  for (const Part& part : parts) {
+    if (!part.edges) continue;
+    const Rect around = matrix.inverse().apply(*part.edges);
+    if (around.contains({field.x, field.y}) && around.contains({field.right(), field.bottom()}))
+      frame = {around.x - field.x, around.y - field.y, around.width - field.width,
+               around.height - field.height};
+  }
+  return frame;
 }
 
 // Converts the elements of an SVG file into the parts of a symbol.
@@ -259,10 +415,13 @@ class Reader {
   void readText(const Group& group, Part& part, const pugi::xml_node& element,
                 const Matrix& matrix);
   void readPlaceholder(Part& part, const pugi::xml_node& element, const Matrix& matrix);
+  void readInnerGroup(const Group& outer, Part& part, const pugi::xml_node& element,
+                      const Matrix& matrix);
   void readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void addScenery(Group& group, const pugi::xml_node& coordinates);
   std::shared_ptr<const Drawing> drawing(const std::vector<pugi::xml_node>& elements,
                                          const pugi::xml_node& coordinates, Point origin = {});
+  void checkBudget(const Drawing& drawing);
 
   Svg svg_;
   Svg::Source source_;
@@ -270,23 +429,20 @@ class Reader {
   int parts_ = 0;
   // Resources used by the drawings of an untrusted symbol, which are limited by Budget.
   std::size_t bytes_ = 0;
-  double area_ = 0, began_ = threadMilliseconds();
+  double area_ = 0;
+  double began_ = threadMilliseconds();
 };
-
-Slice sliceOf(const pugi::xml_node& element, const Rect& box, int levels) {
-  const std::vector<double> strips = svg::numbers(element, "data-slice", 4);
-  if (strips[0] + strips[2] > box.width || strips[1] + strips[3] > box.height)
-    refuse("the strips of data-slice are too large");
-  return {box, strips[0], strips[1], strips[2], strips[3], levels};
-}
 
 std::shared_ptr<const Symbol> Reader::read() {
   auto symbol = std::make_shared<Symbol>();
   const std::vector<double> box = svg::numbers(svg_.root(), "viewBox", 4);
   symbol->box = {box[0], box[1], box[2], box[3]};
   if (symbol->box.empty()) refuse("the viewBox is empty");
-  if (svg_.root().attribute("data-slice"))
-    symbol->group.slice = sliceOf(svg_.root(), symbol->box, 1);
+
+  if (svg_.root().attribute("data-slice")) {
+    symbol->group.slice = sliceOf(svg_.root(), symbol->box);
+    symbol->group.slice->levels = 1;  // resizing the object also scales its pictures
+  }
   readGroup(symbol->group, svg_.root());
   symbol->bytes = bytes_;
   return symbol;
@@ -298,41 +454,32 @@ void Reader::readGroup(Group& group, const pugi::xml_node& element) {
     group.kind = Group::Kind::button;
   else if (!kind.empty())
     refuse("unknown data-kind " + inQuotes(kind));
+
   if (element.attribute("data-frames")) {
     group.kind = Group::Kind::clip;
-    group.timeline = std::make_shared<Timeline>();
-    Timeline& timeline = *group.timeline;
-    timeline.frames = toInt(svg::number(element, "data-frames"));
-    if (timeline.frames < 1 || timeline.frames > maxFrames) refuse("data-frames is out of range");
-    for (const std::string_view label : svg::pieces(text(element, "data-labels"))) {
-      const auto colon = label.find(':');
-      const int frame = colon == label.npos ? 0 : toInt(label.substr(colon + 1));
-      const int before = timeline.labels.empty() ? 0 : timeline.labels.back().frame;
-      if (frame <= before || frame > timeline.frames) refuse("invalid label: " + inQuotes(label));
-      timeline.labels.push_back({std::string(label.substr(0, colon)), frame});
-    }
+    group.timeline = readTimeline(element);
   }
   readChildren(group, element, element, {});
   addScenery(group, element);
 }
 
+// Adds the children of an element to a group. Unnamed groups with named elements inside are
+// dissolved, and `around` contains their properties. The parts are placed in the coordinate system
+// of the element `coordinates`.
 void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
                           const pugi::xml_node& element, const Around& around) {
-  for (const char* effect : {"filter", "clip-path", "mask"}) {
-    const std::string_view value = text(element, effect);
-    if (!value.empty() && value != "none")
-      refuse("a group with named elements can't have a " + std::string(effect));
-  }
+  refuseEffects(element);
   for (const pugi::xml_node& child : element.children()) {
     if (!isDrawn(child)) continue;
     if (isPart(child)) {
+      // The scenery so far is behind this part, so it needs a picture of its own.
       addScenery(group, coordinates);
       group.parts.push_back(readPart(group, child, around));
     } else if (holdsParts(child)) {
-      readChildren(
-          group, coordinates, child,
-          {svg::transform(child).then(around.matrix),
-           svg::number(child, "opacity", 1) * around.alpha, isHidden(child) || around.hidden});
+      const Around inner{.matrix = svg::transform(child).then(around.matrix),
+                         .alpha = svg::number(child, "opacity", 1) * around.alpha,
+                         .hidden = isHidden(child) || around.hidden};
+      readChildren(group, coordinates, child, inner);
     } else {
       scenery_.push_back(child);
     }
@@ -340,38 +487,32 @@ void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
 }
 
 Part Reader::readPart(const Group& group, const pugi::xml_node& element, const Around& around) {
-  if (++parts_ > maxParts) refuse("too many parts");
+  ++parts_;
+  if (parts_ > maxParts) refuse("too many parts");
+
+  const std::string_view kind = element.name();
+  const bool isPlaceholder = text(element, "data-kind") == "placeholder";
+  const Matrix matrix = svg::transform(element).then(around.matrix);
   Part part;
   part.name = svg::nameOf(element);
   part.alpha = svg::number(element, "opacity", 1) * around.alpha;
-  const Matrix matrix = svg::transform(element).then(around.matrix);
-  const std::string_view kind = element.name();
-  const bool isPlaceholder = text(element, "data-kind") == "placeholder";
   // Show placeholders even on a hidden layer, because the game replaces them.
   part.hidden = isHidden(element) || (around.hidden && !isPlaceholder);
+
   const bool isState = group.kind == Group::Kind::button;
   if (isState && !(kind == "g" && Group::stateNamed(part.name)))
     refuse("a button can only contain its states, not " + inQuotes(part.name));
 
-  if (kind == "image") {
+  if (kind == "image")
     readImage(part, element, matrix);
-  } else if (kind == "text") {
+  else if (kind == "text")
     readText(group, part, element, matrix);
-  } else if (isPlaceholder) {
+  else if (isPlaceholder)
     readPlaceholder(part, element, matrix);
-  } else if (isState || (kind == "g" && holdsParts(element))) {
-    const auto inner = std::make_shared<Group>();
-    if (isState && group.slice) {
-      inner->slice = group.slice;
-      ++inner->slice->levels;
-    }
-    readGroup(*inner, element);
-    part.group = inner;
-    part.make = [inner] { return inner->create(); };
-    place(part, matrix);
-  } else {
+  else if (isState || (kind == "g" && holdsParts(element)))
+    readInnerGroup(group, part, element, matrix);
+  else
     readPicture(part, element, matrix);
-  }
 
   if (element.attribute("data-keys")) {
     if (!group.timeline) refuse(inQuotes(part.name) + " has keys, but its parent has no frames");
@@ -381,47 +522,38 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
 }
 
 void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
-  std::string_view file = text(element, "href");
-  if (file.empty()) file = text(element, "xlink:href");
-  if (!file.ends_with(".svg")) refuse("an image must be an SVG file, not " + inQuotes(file));
-  file.remove_suffix(4);
-  const std::string name(file.substr(file.rfind('/') + 1));
+  const std::string name = linkedSymbol(element);
   const auto symbol = Symbol::named(name);
   const Rect& drawn = symbol->box;
   const Rect box{svg::number(element, "x"), svg::number(element, "y"),
                  svg::number(element, "width", drawn.width),
                  svg::number(element, "height", drawn.height)};
   if (box.empty()) refuse("an image has no size");
-  const bool stretched = symbol->group.slice.has_value();
+  const Image image{name, symbol, box, std::string(text(element, "data-text"))};
+
   double scaleX = box.width / drawn.width, scaleY = box.height / drawn.height;
-  if (!stretched && text(element, "preserveAspectRatio") != "none")
-    scaleX = scaleY = std::min(scaleX, scaleY);
-  const Point origin{box.center().x - drawn.center().x * scaleX,
-                     box.center().y - drawn.center().y * scaleY};
-  place(part, (stretched ? Matrix() : Matrix::scaling(scaleX, scaleY))
-                  .then(Matrix::translation(origin.x, origin.y))
-                  .then(matrix));
-  if (stretched) part.edges = matrix.apply(box);
-  part.make = [name, symbol, box, stretched, caption = std::string(text(element, "data-text"))] {
-    const Ref<Sprite> object = Art::create(name);
-    if (stretched) symbol->group.stretch(*object, box.width, box.height);
-    if (!caption.empty())
-      setCaption(*object, caption, stretched ? box.height / symbol->box.height : 1);
-    return object;
-  };
+  const bool keepsProportions =
+      !image.isStretchable() && text(element, "preserveAspectRatio") != "none";
+  if (keepsProportions) scaleX = scaleY = std::min(scaleX, scaleY);
+  // Put the middle of the drawing in the middle of the box.
+  const Matrix move = Matrix::translation(box.center().x - drawn.center().x * scaleX,
+                                          box.center().y - drawn.center().y * scaleY);
+
+  if (image.isStretchable()) {
+    // Image::create() resizes the object without scaling it.
+    place(part, move.then(matrix));
+    part.edges = matrix.apply(box);
+  } else {
+    place(part, Matrix::scaling(scaleX, scaleY).then(move).then(matrix));
+  }
+  part.make = [image] { return image.create(); };
 }
 
 void Reader::readText(const Group& group, Part& part, const pugi::xml_node& element,
                       const Matrix& matrix) {
-  const auto look = std::make_shared<TextLook>(element);
-  const Rect& box = look->box;
-  for (const Part& before : group.parts) {
-    if (!look->input || !before.edges) continue;
-    const Rect around = matrix.inverse().apply(*before.edges);
-    if (around.contains({box.x, box.y}) && around.contains({box.right(), box.bottom()}))
-      look->frame = {around.x - box.x, around.y - box.y, around.width - box.width,
-                     around.height - box.height};
-  }
+  const auto look = std::make_shared<TextLook>(lookOf(element));
+  if (look->input) look->frame = frameOf(look->box, group.parts, matrix);
+
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
   part.keepsHeight = !look->wrap;
@@ -431,30 +563,51 @@ void Reader::readText(const Group& group, Part& part, const pugi::xml_node& elem
 void Reader::readPlaceholder(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   const Rect box{svg::number(element, "x"), svg::number(element, "y"),
                  svg::number(element, "width"), svg::number(element, "height")};
-  const Point origin = originOf(element, box, {box.x, box.y});
-  const auto empty =
-      std::make_shared<Drawing>(Rect{box.x - origin.x, box.y - origin.y, box.width, box.height});
+  const Point corner{box.x, box.y};
+  const Point origin = originOf(element, box, corner);
   place(part, Matrix::translation(origin.x, origin.y).then(matrix));
   part.edges = matrix.apply(box);
+
+  const auto empty =
+      std::make_shared<Drawing>(Rect{box.x - origin.x, box.y - origin.y, box.width, box.height});
   part.make = [empty] { return make<Picture>(empty, Picture::Role::named); };
+}
+
+// Reads an element that becomes an object with children of its own, such as a state of a button.
+void Reader::readInnerGroup(const Group& outer, Part& part, const pugi::xml_node& element,
+                            const Matrix& matrix) {
+  const auto inner = std::make_shared<Group>();
+  const bool isState = outer.kind == Group::Kind::button;
+  if (isState && outer.slice) {
+    // A stretchable button stretches its states. Their pictures are one level further down.
+    inner->slice = outer.slice;
+    ++inner->slice->levels;
+  }
+  readGroup(*inner, element);
+  part.group = inner;
+  part.make = [inner] { return inner->create(); };
+  place(part, matrix);
 }
 
 void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
   std::shared_ptr<const Drawing> drawn = drawing({element}, element);
   Point origin;
   if (element.attribute("data-origin")) {
+    // Only the finished drawing shows where its middle is, so draw it again around that point.
     origin = originOf(element, drawn->box(), {});
     drawn = drawing({element}, element, origin);
   }
   place(part, Matrix::translation(origin.x, origin.y).then(matrix));
+
   std::optional<Slice> slice;
   if (element.attribute("data-slice")) {
-    slice = sliceOf(element, drawn->box(), 0);
     const Rect& box = drawn->box();
+    slice = sliceOf(element, box);
     part.edges = matrix.apply(Rect{box.x + origin.x, box.y + origin.y, box.width, box.height});
   }
+
   const double detail = svg::number(element, "data-detail");
-  if (!(detail >= 0 && detail <= 4)) refuse("data-detail is out of range");
+  if (detail < 0 || detail > 4) refuse("data-detail is out of range");
   part.make = [drawn, slice, detail] {
     const auto picture = make<Picture>(drawn, Picture::Role::named, slice);
     picture->detail = detail;
@@ -466,6 +619,7 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
 void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
   if (scenery_.empty()) return;
   if (group.kind == Group::Kind::button) refuse("a button can only contain its states");
+
   Part part;
   part.make = [drawn = drawing(scenery_, coordinates), slice = group.slice] {
     return make<Picture>(drawn, Picture::Role::scenery, slice);
@@ -474,17 +628,29 @@ void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
   scenery_.clear();
 }
 
+// Returns these elements as a drawing. It uses the coordinate system of the element `coordinates`,
+// with `origin` as the point (0, 0).
 std::shared_ptr<const Drawing> Reader::drawing(const std::vector<pugi::xml_node>& elements,
                                                const pugi::xml_node& coordinates, Point origin) {
   std::string svg = svg_.cutOut(elements, coordinates, origin);
   if (source_ == Svg::Source::builtIn) return Drawing::shared(std::move(svg));
+
   const auto drawn = Drawing::single(std::move(svg));
-  area_ += drawn->area().width * drawn->area().height;
-  bytes_ += drawn->memory();
-  if (!(area_ <= Budget::clipArea)) refuse("the pictures are too large");
-  if (threadMilliseconds() - began_ > Budget::clipTime || bytes_ > Budget::clipBytes)
-    refuse("drawing it takes too much time or memory");
+  checkBudget(*drawn);
   return drawn;
+}
+
+// Throws if the drawings of an untrusted symbol, including this one, need too many resources.
+void Reader::checkBudget(const Drawing& drawing) {
+  // Measuring the drawing also renders it, which counts towards the time.
+  area_ += drawing.area().width * drawing.area().height;
+  bytes_ += drawing.memory();
+  const double time = threadMilliseconds() - began_;
+
+  const bool fits = area_ <= Budget::clipArea;  // false if the area isn't a number
+  if (!fits) refuse("the pictures are too large");
+  if (time > Budget::clipTime || bytes_ > Budget::clipBytes)
+    refuse("drawing it takes too much time or memory");
 }
 
 }  // namespace
