@@ -44,7 +44,10 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   const Measures& measures() const;
   RawPicture sketch() const { return known_ ? known_->sketch() : measures().sketch; }
   double possibleScale(double wanted) const;
-  void drawInBackground(Raster raster, int width, int height) const;
+  struct Plan;
+  Plan planFor(double wantedScale, double scale) const;
+  const Raster* drawNow(const Plan& plan) const;
+  void drawInBackground(const Plan& plan) const;
   const Raster* keep(Raster raster, RawPicture picture) const;
 
   std::string svg_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fcntl.h>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <stdexcept>
@@ -35,6 +36,15 @@ std::span<const Entry> entries() {
   return {reinterpret_cast<const Entry*>(count + 1), *count};
 }
 
+// Opens the file next to the program. Development builds have none.
+void openDefaultFile() {
+  if (content) return;
+  try {
+    MeasureFile::use(Files::resource("artwork.measures"));
+  } catch (const std::exception&) {  // drawings are measured when they are first used
+  }
+}
+
 std::uint64_t hashOf(std::string_view svg) { return std::hash<std::string_view>()(svg); }
 
 }  // namespace
@@ -47,38 +57,37 @@ void MeasureFile::use(const fs::path& path) {
 }
 
 const Entry* MeasureFile::find(std::string_view svg) {
-  [[maybe_unused]] static const bool opened = [] {
-    try {
-      if (!content) use(Files::resource("artwork.measures"));
-      return true;
-    } catch (const std::exception&) {
-      return false;
-    }
-  }();
-  if (made) return nullptr;
+  static std::once_flag opened;
+  std::call_once(opened, openDefaultFile);
+  if (made) return nullptr;  // make() takes all measurements again
+
   const std::uint64_t hash = hashOf(svg);
   const auto found = std::ranges::lower_bound(entries(), hash, {}, &Entry::drawing);
-  return found != entries().end() && found->drawing == hash ? &*found : nullptr;
+  const bool isKnown = found != entries().end() && found->drawing == hash;
+  return isKnown ? &*found : nullptr;
 }
 
 RawPicture Entry::sketch() const {
   RawPicture picture{width, height, std::vector<std::uint32_t>(std::size_t(width) * height)};
-  uLongf bytes = 4 * picture.data.size();
-  if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes,
-                 reinterpret_cast<const Bytef*>(content) + from, size) != Z_OK)
+  uLongf bytes = sizeof(std::uint32_t) * picture.data.size();
+  const auto* packed = reinterpret_cast<const Bytef*>(content) + from;
+  if (uncompress(reinterpret_cast<Bytef*>(picture.data.data()), &bytes, packed, size) != Z_OK)
     throw std::runtime_error("the measurements of the artwork are damaged");
   return picture;
 }
 
 void MeasureFile::make(const fs::path& file, const std::function<void()>& read) {
   made.emplace();
-  read();
+  read();  // calls add() for each drawing
+
   auto& [list, sketches] = *made;
   std::ranges::sort(list, {}, &Entry::drawing);
-  const std::uint64_t count = list.size(), head = sizeof count + count * sizeof(Entry);
-  for (Entry& entry : list) entry.from += head;
+  const std::uint64_t count = list.size();
+  const std::size_t listBytes = count * sizeof(Entry);
+  for (Entry& entry : list) entry.from += sizeof count + listBytes;  // the sketches follow the list
+
   std::string all(reinterpret_cast<const char*>(&count), sizeof count);
-  all.append(reinterpret_cast<const char*>(list.data()), count * sizeof(Entry));
+  all.append(reinterpret_cast<const char*>(list.data()), listBytes);
   Files::write(file, all + sketches);
   made.reset();
 }
@@ -87,13 +96,20 @@ bool MeasureFile::making() { return made.has_value(); }
 
 void MeasureFile::add(std::string_view svg, const Rect& box, const Rect& area,
                       const RawPicture& sketch) {
-  const uLong bytes = 4 * sketch.data.size();
+  const auto* data = reinterpret_cast<const Bytef*>(sketch.data.data());
+  const uLong bytes = sizeof(std::uint32_t) * sketch.data.size();
   std::string packed(compressBound(bytes), '\0');
   uLongf size = packed.size();
-  if (compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
-                reinterpret_cast<const Bytef*>(sketch.data.data()), bytes, 9) != Z_OK)
-    throw std::runtime_error("can't compress a sketch");
-  made->entries.push_back(
-      {hashOf(svg), box, area, sketch.width, sketch.height, made->sketches.size(), size});
+  const int result =
+      compress2(reinterpret_cast<Bytef*>(packed.data()), &size, data, bytes, Z_BEST_COMPRESSION);
+  if (result != Z_OK) throw std::runtime_error("can't compress a sketch");
+
+  made->entries.push_back({.drawing = hashOf(svg),
+                           .box = box,
+                           .area = area,
+                           .width = sketch.width,
+                           .height = sketch.height,
+                           .from = made->sketches.size(),
+                           .size = size});
   made->sketches.append(packed, 0, size);
 }

@@ -11,72 +11,93 @@ namespace {
 
 bool isDrawn(std::uint32_t pixel) { return pixel >> 24 >= 3; }
 
-// A small rendering of an area, and the part of the area that isn't empty.
+// A small rendering of an area.
 struct Sketch {
   RawPicture picture;
-  Rect extent{};
+  Rect extent;  // the part of the area that isn't empty
   double step;  // width of a pixel in the drawing's units
+};
 
-  Sketch(const std::string& svg, const Rect& area) {
-    const double scale = Measures::sketchSide / std::max(area.width, area.height);
-    const int width = std::max(1, int(std::ceil(area.width * scale)));
-    const int height = std::max(1, int(std::ceil(area.height * scale)));
-    picture = SvgLibrary::draw(svg, area, width, height);
-    step = area.width / width;
-    const double down = area.height / height;
-    for (int y = 0; y < height; ++y) {
-      for (int x = 0; x < width; ++x) {
-        if (isDrawn(picture.data[std::size_t(y) * width + x]))
-          extent = extent.united({area.x + x * step, area.y + y * down, step, down});
-      }
+// Returns the bounding box of everything drawn in a picture that shows this area.
+Rect extentOf(const RawPicture& picture, const Rect& area) {
+  const double across = area.width / picture.width, down = area.height / picture.height;
+  Rect extent;
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      if (isDrawn(picture.data[std::size_t(y) * picture.width + x]))
+        extent = extent.united({area.x + x * across, area.y + y * down, across, down});
     }
   }
-};
+  return extent;
+}
+
+Sketch sketchOf(const std::string& svg, const Rect& area) {
+  const double scale = Measures::sketchSide / std::max(area.width, area.height);
+  const int width = std::max(1, int(std::ceil(area.width * scale)));
+  const int height = std::max(1, int(std::ceil(area.height * scale)));
+  RawPicture picture = SvgLibrary::draw(svg, area, width, height);
+  const Rect extent = extentOf(picture, area);
+  return {std::move(picture), extent, area.width / width};
+}
 
 // Corrects a bounding box from librsvg where it doesn't match the sketch.
 Rect tightened(const Rect& box, const Sketch& sketch) {
-  if (sketch.extent.empty()) return box;
-  const auto tight = [&](double exact, double seen) {
-    return std::fabs(exact - seen) <= 1.5 * sketch.step ? exact : seen;
+  const Rect& seen = sketch.extent;
+  if (seen.empty()) return box;
+
+  // The sketch is only accurate to a pixel, so prefer the exact edge if both are close.
+  const auto edge = [&](double exact, double drawn) {
+    return std::fabs(exact - drawn) <= 1.5 * sketch.step ? exact : drawn;
   };
-  const double left = tight(box.x, sketch.extent.x), top = tight(box.y, sketch.extent.y);
-  return {left, top, tight(box.right(), sketch.extent.right()) - left,
-          tight(box.bottom(), sketch.extent.bottom()) - top};
+  const double left = edge(box.x, seen.x), right = edge(box.right(), seen.right());
+  const double top = edge(box.y, seen.y), bottom = edge(box.bottom(), seen.bottom());
+  return {left, top, right - left, bottom - top};
 }
 
 // Disables filters and markers, so that only the shape itself is measured.
 std::string withoutFiltersAndMarkers(std::string svg) {
-  for (const char* name : {" filter=", " marker-start=", " marker-mid=", " marker-end="})
+  for (const char* name : {" filter=", " marker-start=", " marker-mid=", " marker-end="}) {
     for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at))
       svg[at + 1] = 'x';  // unknown attributes are ignored
+  }
   return svg;
+}
+
+Rect boxOf(const std::string& shape) {
+  const Rect box = SvgLibrary::box(shape);
+  constexpr double farthest = 1e6;
+  const bool isPossible = std::max(std::fabs(box.x), std::fabs(box.y)) < farthest &&
+                          std::max(box.width, box.height) < farthest;
+  if (!isPossible) throw std::runtime_error("artwork: a drawing is too large");
+  return box;
+}
+
+// Returns the area of a drawing including its filters and markers. `box` is the area without them.
+Rect areaWithEffects(const std::string& svg, const Rect& box) {
+  // The size of a marker depends on the width of its line, so a marker can be much larger than a
+  // short line.
+  const bool hasMarkers = svg.find(" marker-") != svg.npos;
+  const double minRoom = hasMarkers ? 300 : 30;
+  const double room = std::max(minRoom, 0.25 * std::max(box.width, box.height));
+  const Sketch sketch = sketchOf(svg, box.grown(room));
+  return box.united(sketch.extent.grown(sketch.step));
 }
 
 }  // namespace
 
 Measures Measures::of(const std::string& svg) {
   const std::string shape = withoutFiltersAndMarkers(svg);
-  const Rect box = SvgLibrary::box(shape);
-  constexpr double farthest = 1e6;
-  if (!(std::max(std::fabs(box.x), std::fabs(box.y)) < farthest &&
-        std::max(box.width, box.height) < farthest))
-    throw std::runtime_error("artwork: a drawing is too large");
+  const Rect box = boxOf(shape);
   if (box.empty()) return {};
 
   const double began = threadMilliseconds();
-  Sketch sketch(shape, box);
+  Sketch sketch = sketchOf(shape, box);
   const double time = threadMilliseconds() - began;
+
   const Rect tight = tightened(box, sketch);
-  if (tight != box) sketch = Sketch(shape, tight);
-  Rect area = tight;
-  if (shape != svg) {
-    // The size of a marker depends on the width of its line, so a marker can be much larger than a
-    // short line.
-    const double least = svg.find(" marker-") == svg.npos ? 30 : 300;
-    const double room = std::max(least, 0.25 * std::max(tight.width, tight.height));
-    const Sketch shadows(svg, tight.grown(room));
-    area = tight.united(shadows.extent.grown(shadows.step));
-  }
+  if (tight != box) sketch = sketchOf(shape, tight);
+  const bool hasEffects = shape != svg;
+  const Rect area = hasEffects ? areaWithEffects(svg, tight) : tight;
   return {tight, area, std::move(sketch.picture), time};
 }
 

@@ -25,6 +25,8 @@ class Picture : public Sprite {
   DisplayObject* pointerTarget(Point local) override;
 
  private:
+  double scaleFor(const Painter& painter) const;
+  const Raster* rasterFor(const Painter& painter, Point stretch) const;
   void drawSliced(Painter& painter, const Raster& raster, Point stretch) const;
   bool drawnAt(Point local) const;
   Point stretch() const;

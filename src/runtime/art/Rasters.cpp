@@ -26,8 +26,12 @@ struct Rasters::Memory {
     return *memory;
   }
 
+  // Returns the current time, and remembers when something was drawn.
   double time() {
-    if (Loop::now() != now) before = std::exchange(now, Loop::now());
+    if (Loop::now() != now) {
+      before = now;
+      now = Loop::now();
+    }
     return now;
   }
 
@@ -39,8 +43,8 @@ struct Rasters::Memory {
 
   void forgetUnused() {
     // Keep the rasters of the last two frames, because they may still be on the screen.
-    while (bytes > budget && all.back().used < std::min(before, now - gracePeriod))
-      remove(std::prev(all.end()));
+    const double stillNeeded = std::min(before, now - gracePeriod);
+    while (bytes > budget && all.back().used < stillNeeded) remove(std::prev(all.end()));
   }
 };
 
@@ -65,11 +69,13 @@ const Raster* Rasters::use(Place place) {
 }
 
 const Raster* Rasters::find(double wantedScale) {
+  // There can be several rasters for this scale, because a coarse one may have been replaced.
   const auto sharpness = [=](Place place) {
     return place->raster.wantedScale == wantedScale ? place->raster.scale : 0;
   };
   const auto best = std::ranges::max_element(places_, {}, sharpness);
-  return best == places_.end() || !sharpness(*best) ? nullptr : use(*best);
+  if (best == places_.end() || sharpness(*best) == 0) return nullptr;
+  return use(*best);
 }
 
 const Raster* Rasters::nearest(double scale, const std::function<bool(const Raster&)>& willDo) {
@@ -77,10 +83,13 @@ const Raster* Rasters::nearest(double scale, const std::function<bool(const Rast
     return willDo(place->raster) ? std::fabs(std::log(place->raster.scale / scale)) : HUGE_VAL;
   };
   const auto best = std::ranges::min_element(places_, {}, distance);
-  return best == places_.end() || distance(*best) == HUGE_VAL ? nullptr : use(*best);
+  if (best == places_.end() || distance(*best) == HUGE_VAL) return nullptr;
+  return use(*best);
 }
 
 double Rasters::room() {
+  constexpr double bytesPerPixel = 4;
+  const double unused = (limit - Memory::get().bytes) / bytesPerPixel - pendingPixels;
   // Use at most half of the remaining memory.
-  return std::max((limit - Memory::get().bytes) / 4 - pendingPixels, 0.0) / 2;
+  return std::max(unused, 0.0) / 2;
 }

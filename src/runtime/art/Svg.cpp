@@ -40,21 +40,22 @@ bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
 
-// Calls a function for each id that the element's attributes refer to.
-template <class F>
-void eachReference(const pugi::xml_node& element, F&& call) {
+// Returns the ids that the element's attributes refer to.
+std::vector<std::string> referencesOf(const pugi::xml_node& element) {
+  std::vector<std::string> ids;
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const std::string_view value = attribute.value();
     if (isReference(attribute.name())) {
-      if (value.starts_with('#')) call(std::string(value.substr(1)));
+      if (value.starts_with('#')) ids.emplace_back(value.substr(1));
       continue;
     }
     for (std::size_t at = value.find("url("); at != value.npos; at = value.find("url(", at + 1)) {
-      const auto id = value.find('#', at);
-      const auto end = value.find_first_of("\"') ", id);
-      if (end != value.npos) call(std::string(value.substr(id + 1, end - id - 1)));
+      const auto hash = value.find('#', at);
+      const auto end = value.find_first_of("\"') ", hash);
+      if (end != value.npos) ids.emplace_back(value.substr(hash + 1, end - hash - 1));
     }
   }
+  return ids;
 }
 
 std::vector<double> numbersIn(std::string_view text) {
@@ -66,92 +67,122 @@ std::vector<double> numbersIn(std::string_view text) {
   return found;
 }
 
+// Converts the properties of the style attribute into attributes of their own.
+void expandStyle(pugi::xml_node element) {
+  const pugi::xml_attribute style = element.attribute("style");
+  if (!style) return;
+
+  for (const std::string_view property : svg::pieces(style.value(), ";")) {
+    const auto colon = property.find(':');
+    if (colon == property.npos) continue;
+    const std::string name(trimmed(property.substr(0, colon)));
+    const std::string value(trimmed(property.substr(colon + 1)));
+    // Ignore an editor's own properties, which aren't valid attribute names.
+    if (name.starts_with('-')) continue;
+    element.remove_attribute(name.c_str());
+    element.append_attribute(name.c_str()).set_value(value.c_str());
+  }
+  element.remove_attribute("style");
+}
+
+// Throws if the attribute refers to another file. Only images may do that.
+void refuseLinks(const pugi::xml_node& element, const pugi::xml_attribute& attribute) {
+  const std::string value = lowerCase(attribute.value());
+  const bool isImage = std::string_view(element.name()) == "image";
+  const bool leadsElsewhere = !value.empty() && !value.starts_with('#');
+  if (isReference(attribute.name()) && leadsElsewhere && !isImage)
+    refuse("it refers to another file");
+
+  for (auto url = value.find("url("); url != value.npos; url = value.find("url(", url + 1)) {
+    const auto target = value.find_first_not_of("\"' ", url + 4);
+    const bool staysInside = target != value.npos && value[target] == '#';
+    // referencesOf() finds only "url(" in lower case, so reject other spellings.
+    const bool isLowerCase = std::strncmp(attribute.value() + url, "url(", 4) == 0;
+    if (!staysInside || !isLowerCase) refuse("it refers to another file");
+  }
+  // A backslash could hide a link, as in "u\72l(…)".
+  if (value.find('\\') != value.npos) refuse("an attribute contains a backslash");
+}
+
 }  // namespace
 
 Svg::Svg(std::string_view text, Source source) : source_(source) {
   if (source == Source::untrusted && text.size() > Budget::clipText) refuse("the text is too long");
+
   const auto result = document_.load_buffer(
       text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_doctype);
   if (!result) refuse(std::string("invalid XML: ") + result.description());
   for (const pugi::xml_node& node : document_) {
-    if (node.type() == pugi::node_doctype && std::string_view(node.value()).find('[') != text.npos)
-      refuse("entities aren't allowed");
+    const bool definesEntities =
+        node.type() == pugi::node_doctype && std::string_view(node.value()).find('[') != text.npos;
+    if (definesEntities) refuse("entities aren't allowed");
   }
+
   root_ = document_.document_element();
   if (std::string_view(root_.name()) != "svg") refuse("the root element isn't <svg>");
   clean(root_, 0);
 }
 
-void Svg::clean(const pugi::xml_node& element, int depth) {
+// Checks an element and everything inside it, and removes what isn't drawn.
+void Svg::clean(pugi::xml_node element, int depth) {
   if (depth > maxDepth) refuse("nested too deeply");
   cleanAttributes(element);
   if (source_ == Source::untrusted) {
-    if (++elements_ > Budget::clipElements) refuse("too many elements");
+    ++elements_;
+    if (elements_ > Budget::clipElements) refuse("too many elements");
     svg::checkUntrusted(element);
   }
+
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
-    next = child.next_sibling();
-    const std::string_view name = child.name();
+    next = child.next_sibling();  // read it first, because the child may be removed
     if (child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) continue;
-    if (child.type() != pugi::node_element || name.find(':') != name.npos ||
-        contains(dropped, name)) {
-      pugi::xml_node(element).remove_child(child);
+
+    const std::string_view name = child.name();
+    const bool isFromEditor = name.find(':') != name.npos;
+    if (child.type() != pugi::node_element || isFromEditor || contains(dropped, name)) {
+      element.remove_child(child);
       continue;
     }
-    if (!contains(allowed, name) && !name.starts_with("fe"))  // filter primitives
+    const bool isFilterPrimitive = name.starts_with("fe");
+    if (!contains(allowed, name) && !isFilterPrimitive)
       refuse("<" + std::string(name) + "> isn't allowed");
     clean(child, depth + 1);
   }
 }
 
 void Svg::cleanAttributes(pugi::xml_node element) {
-  if (const pugi::xml_attribute style = element.attribute("style")) {
-    for (const std::string_view property : svg::pieces(style.value(), ";")) {
-      const auto colon = property.find(':');
-      if (colon == property.npos) continue;
-      const std::string name(trimmed(property.substr(0, colon)));
-      // Ignore an editor's own properties, which aren't valid attribute names.
-      if (name.starts_with('-')) continue;
-      element.remove_attribute(name.c_str());
-      element.append_attribute(name.c_str())
-          .set_value(std::string(trimmed(property.substr(colon + 1))).c_str());
-    }
-    element.remove_attribute("style");
-  }
+  expandStyle(element);
   for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
-    next = at.next_attribute();
+    next = at.next_attribute();  // read it first, because the attribute may be removed
     const std::string_view name = at.name();
-    const std::string value = lowerCase(at.value());
-    if (name.find(':') != name.npos && name != "xlink:href") {
+    const bool isFromEditor = name.find(':') != name.npos && name != "xlink:href";
+    if (isFromEditor) {
       element.remove_attribute(at);
       continue;
     }
-    const bool image = std::string_view(element.name()) == "image";
-    const bool elsewhere = !value.empty() && !value.starts_with('#');
-    if (isReference(name) && elsewhere && !image) refuse("it refers to another file");
-    for (auto url = value.find("url("); url != value.npos; url = value.find("url(", url + 1)) {
-      const auto target = value.find_first_not_of("\"' ", url + 4);
-      const bool inside = target != value.npos && value[target] == '#';
-      // eachReference() finds only "url(" in lower case, so reject other spellings.
-      if (!inside || std::strncmp(at.value() + url, "url(", 4) != 0)
-        refuse("it refers to another file");
-    }
-    if (value.find('\\') != value.npos) refuse("an attribute contains a backslash");
+    refuseLinks(element, at);
     if (name == "stroke-dasharray" && source_ == Source::untrusted) element.remove_attribute(at);
   }
-  if (const std::string id = element.attribute("id").value(); !id.empty()) {
-    if (!ids_.emplace(id, element).second) refuse("two elements have the id \"" + id + "\"");
-  }
+  addId(element);
 }
 
+// Remembers the element's id, so that references to it can be found.
+void Svg::addId(const pugi::xml_node& element) {
+  const std::string id = element.attribute("id").value();
+  if (id.empty()) return;
+  const bool isNew = ids_.emplace(id, element).second;
+  if (!isNew) refuse("two elements have the id \"" + id + "\"");
+}
+
+// Adds all elements that the element or its descendants refer to, directly or indirectly.
 void Svg::addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const {
-  eachReference(element, [&](const std::string& id) {
+  for (const std::string& id : referencesOf(element)) {
     const auto target = ids_.find(id);
     if (target == ids_.end()) refuse("nothing has the id \"" + id + "\"");
-    if (std::find(found.begin(), found.end(), target->second) != found.end()) return;
+    if (std::find(found.begin(), found.end(), target->second) != found.end()) continue;
     found.push_back(target->second);
     addReferences(target->second, found);
-  });
+  }
   for (const pugi::xml_node& child : element.children()) {
     if (child.type() == pugi::node_element) addReferences(child, found);
   }
@@ -161,6 +192,7 @@ static bool isStroked(const pugi::xml_node& shape) {
   const std::string_view stroke = svg::inherited(shape, "stroke");
   return !stroke.empty() && stroke != "none";
 }
+
 static bool isFilled(const pugi::xml_node& shape) {
   return svg::inherited(shape, "fill") != "none";
 }
@@ -169,18 +201,56 @@ static bool isFilled(const pugi::xml_node& shape) {
 // fill or only a stroke, fill-opacity or stroke-opacity looks the same and is much faster to draw.
 static const char* opacityOfPaint(const pugi::xml_node& shape) {
   const bool stroked = isStroked(shape);
-  const char* own = stroked ? "stroke-opacity" : "fill-opacity";
-  return (stroked && isFilled(shape)) || !svg::inherited(shape, own).empty() ? nullptr : own;
+  if (stroked && isFilled(shape)) return nullptr;
+
+  const char* attribute = stroked ? "stroke-opacity" : "fill-opacity";
+  const bool isTaken = !svg::inherited(shape, attribute).empty();
+  return isTaken ? nullptr : attribute;
 }
 
+// Replaces the opacity of shapes where possible, because each opacity needs a layer of its own.
 static void avoidLayers(pugi::xml_node element) {
-  if (std::string_view(element.name()) == "g")
+  if (std::string_view(element.name()) == "g") {
     for (const pugi::xml_node& child : element.children()) avoidLayers(child);
+  }
   pugi::xml_attribute opacity = element.attribute("opacity");
   if (!opacity || !contains(shapes, element.name())) return;
-  for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"})
+
+  // The opacity also applies to filters and markers.
+  for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"}) {
     if (element.attribute(addition)) return;
-  if (const char* own = opacityOfPaint(element)) opacity.set_name(own);
+  }
+  if (const char* attribute = opacityOfPaint(element)) opacity.set_name(attribute);
+}
+
+// Returns the element's ancestors, beginning with the root.
+static std::vector<pugi::xml_node> ancestorsOf(const pugi::xml_node& element) {
+  std::vector<pugi::xml_node> ancestors;
+  for (pugi::xml_node at = element.parent(); at.type() == pugi::node_element; at = at.parent())
+    ancestors.push_back(at);
+  std::reverse(ancestors.begin(), ancestors.end());
+  return ancestors;
+}
+
+// Adds a copy of an element to `target`. Puts it into groups with the attributes of its ancestors,
+// because it inherits their styles. The copy uses the coordinate system of the element
+// `coordinates`, so the placement of that element and its ancestors is left out.
+static void copyWithStyles(const pugi::xml_node& element, const pugi::xml_node& coordinates,
+                           pugi::xml_node target) {
+  bool isInside = false;  // whether `coordinates` is an ancestor of the current element
+  for (const pugi::xml_node& ancestor : ancestorsOf(element)) {
+    target = target.append_child("g");
+    for (const pugi::xml_attribute& attribute : ancestor.attributes()) {
+      if (isInside || !contains(placement, attribute.name())) target.append_copy(attribute);
+    }
+    if (ancestor == coordinates) isInside = true;
+  }
+
+  pugi::xml_node copy = target.append_copy(element);
+  if (!isInside) {
+    for (const char* attribute : placement) copy.remove_attribute(attribute);
+  }
+  avoidLayers(copy);
 }
 
 std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
@@ -190,34 +260,17 @@ std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
   top.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
   top.append_attribute("xmlns:xlink") = "http://www.w3.org/1999/xlink";
   pugi::xml_node defs = top.append_child("defs");
-  std::vector<pugi::xml_node> references;
   if (origin != Point{}) {
+    const std::string move = "translate(" + decimal(-origin.x) + " " + decimal(-origin.y) + ")";
     top = top.append_child("g");
-    top.append_attribute("transform") =
-        ("translate(" + decimal(-origin.x) + " " + decimal(-origin.y) + ")").c_str();
+    top.append_attribute("transform") = move.c_str();
   }
-  for (const pugi::xml_node& element : elements) {
-    std::vector<pugi::xml_node> around;
-    for (pugi::xml_node at = element.parent(); at != document_; at = at.parent())
-      around.push_back(at);
-    pugi::xml_node place = top;
-    bool outside = true;  // true for `coordinates` and its ancestors
-    for (auto at = around.rbegin(); at != around.rend(); ++at) {
-      place = place.append_child("g");
-      for (const pugi::xml_attribute& attribute : at->attributes()) {
-        if (!outside || !contains(placement, attribute.name())) place.append_copy(attribute);
-      }
-      addReferences(place, references);
-      if (*at == coordinates) outside = false;
-    }
-    pugi::xml_node copy = place.append_copy(element);
-    if (outside) {
-      for (const char* attribute : placement) copy.remove_attribute(attribute);
-    }
-    avoidLayers(copy);
-    addReferences(copy, references);
-  }
+  for (const pugi::xml_node& element : elements) copyWithStyles(element, coordinates, top);
+
+  std::vector<pugi::xml_node> references;
+  addReferences(top, references);
   for (const pugi::xml_node& reference : references) defs.append_copy(reference);
+
   std::ostringstream text;
   cut.print(text, "", pugi::format_raw | pugi::format_no_declaration);
   return text.str();
@@ -237,15 +290,20 @@ std::vector<std::string_view> pieces(std::string_view text, std::string_view bet
   return found;
 }
 
+// True if an editor has generated the id, such as path12 or layer1. It needn't match the kind of
+// element, because editors keep the id when they convert a shape.
+static bool isGenerated(std::string_view id) {
+  constexpr std::string_view digits = "0123456789-";
+  const std::string_view kind = id.substr(0, id.find_first_of(digits));
+  const std::string_view number = id.substr(kind.size());
+  const bool isKind = contains(allowed, kind) || kind == "layer";
+  return isKind && !number.empty() && number.find_first_not_of(digits) == number.npos;
+}
+
 std::string_view nameOf(const pugi::xml_node& element) {
   if (const pugi::xml_attribute name = element.attribute("data-name")) return name.value();
   const std::string_view id = element.attribute("id").value();
-  // A generated id needn't match the kind of element, because editors keep the id when they convert
-  // a shape.
-  const std::string_view kind = id.substr(0, id.find_first_of("0123456789-"));
-  const bool automatic = kind.size() < id.size() && (contains(allowed, kind) || kind == "layer") &&
-                         id.find_first_not_of("0123456789-", kind.size()) == id.npos;
-  return automatic ? std::string_view() : id;
+  return isGenerated(id) ? std::string_view() : id;
 }
 
 double number(const pugi::xml_node& element, const char* attribute, double fallback) {
@@ -267,33 +325,38 @@ std::vector<double> numbers(const pugi::xml_node& element, const char* attribute
   return found;
 }
 
+// Returns the matrix of a transformation such as "rotate(45)".
+static Matrix transformation(std::string_view name, std::vector<double> numbers) {
+  const std::size_t given = numbers.size();
+  numbers.resize(6);  // missing numbers are 0
+  const std::vector<double>& n = numbers;
+  if (name == "translate" && (given == 1 || given == 2)) return Matrix::translation(n[0], n[1]);
+  if (name == "scale" && given == 1) return Matrix::scaling(n[0], n[0]);
+  if (name == "scale" && given == 2) return Matrix::scaling(n[0], n[1]);
+  if (name == "rotate" && (given == 1 || given == 3)) {
+    // The second and third number are the centre of the rotation.
+    return Matrix::translation(-n[1], -n[2])
+        .then(Matrix::rotation(n[0] * std::numbers::pi / 180))
+        .then(Matrix::translation(n[1], n[2]));
+  }
+  if (name == "matrix" && given == 6) return {n[0], n[1], n[2], n[3], n[4], n[5]};
+  refuse("the transform \"" + std::string(name) + "\" isn't supported");
+}
+
 Matrix transform(const pugi::xml_node& element) {
   Matrix all;
-  std::string_view rest = element.attribute("transform").value();
-  while (!(rest = trimmed(rest)).empty()) {
+  std::string_view rest = trimmed(element.attribute("transform").value());
+  while (!rest.empty()) {
     const auto open = rest.find('('), close = rest.find(')');
     if (open == rest.npos || close == rest.npos || close < open) refuse("a transform is invalid");
     const std::string_view name = trimmed(rest.substr(0, open));
-    std::vector<double> n = numbersIn(rest.substr(open + 1, close - open - 1));
-    const std::size_t given = n.size();
-    n.resize(6);
-    Matrix step;
-    if (name == "translate" && (given == 1 || given == 2)) {
-      step = Matrix::translation(n[0], n[1]);
-    } else if (name == "scale" && (given == 1 || given == 2)) {
-      step = Matrix::scaling(n[0], given == 2 ? n[1] : n[0]);
-    } else if (name == "rotate" && (given == 1 || given == 3)) {
-      step = Matrix::translation(-n[1], -n[2])
-                 .then(Matrix::rotation(n[0] * std::numbers::pi / 180))
-                 .then(Matrix::translation(n[1], n[2]));
-    } else if (name == "matrix" && given == 6) {
-      step = {n[0], n[1], n[2], n[3], n[4], n[5]};
-    } else {
-      refuse("the transform \"" + std::string(name) + "\" isn't supported");
-    }
-    all = step.then(all);
+    const std::string_view numbers = rest.substr(open + 1, close - open - 1);
+    // The last transformation in the text is applied first.
+    all = transformation(name, numbersIn(numbers)).then(all);
+
     rest.remove_prefix(close + 1);
     if (rest.starts_with(',')) rest.remove_prefix(1);
+    rest = trimmed(rest);
   }
   return all;
 }
@@ -307,11 +370,14 @@ Color color(std::string_view text) {
   text = trimmed(text);
   if (text == "white") return 0xFFFFFF;
   if (text == "black") return 0;
-  const bool hex = text.starts_with('#') && (text.size() == 4 || text.size() == 7) &&
-                   text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
-  if (!hex) refuse("\"" + std::string(text) + "\" isn't a valid colour for a text");
+
+  const bool isShort = text.size() == 4;  // "#RGB"
+  const bool isHex = text.starts_with('#') && (isShort || text.size() == 7) &&
+                     text.find_first_not_of("0123456789abcdefABCDEF", 1) == text.npos;
+  if (!isHex) refuse("\"" + std::string(text) + "\" isn't a valid colour for a text");
+
   std::string digits;
-  for (char digit : text.substr(1)) digits.append(text.size() == 4 ? 2 : 1, digit);
+  for (const char digit : text.substr(1)) digits.append(isShort ? 2 : 1, digit);
   return static_cast<Color>(std::stoul(digits, nullptr, 16));
 }
 

@@ -26,8 +26,9 @@ class Svg {
                      Point origin = {}) const;
 
  private:
-  void clean(const pugi::xml_node& element, int depth);
+  void clean(pugi::xml_node element, int depth);
   void cleanAttributes(pugi::xml_node element);
+  void addId(const pugi::xml_node& element);
   void addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const;
 
   pugi::xml_document document_;
