@@ -290,7 +290,9 @@ class Pen:
         look = self.attributes(fill, outline, ink, alpha)
         self.raw("<" + tag + place + size + look + rotation(turn, x, y) + "/>")
 
-    def rect(self, x, y, width, height, fill, *, corner=0, outline=None, ink=None, alpha=1, turn=0):
+    def rect(
+        self, x, y, width, height, fill=None, *, corner=0, outline=None, ink=None, alpha=1, turn=0
+    ):
         """Draws a rectangle. `corner` is the radius of its corners."""
         x, y = x + self.origin[0], y + self.origin[1]
         self.bounds.include(x, y)

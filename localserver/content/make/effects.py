@@ -164,6 +164,7 @@ def arrows(p, color, *, up):
 
 def strike(p):
     p.flash("#ffb04a", begin=4, size=0.8)
+
     cut(p, "cut", begin=2, size=2, turn=20)
     p.sparks("#ffd84a")
 
@@ -171,9 +172,11 @@ def strike(p):
 def heavy_strike(p):
     """Draws a burst that throws up stones."""
     p.flash("#ff7a3a", begin=4, size=1.1)
+
     p.pop("blow", begin=3, full=7, end=20, turn=30)
     p.star(0, 0, 72, p.gradient("#fff6b0", "#ffb02e", "#ff6a2e"), tips=9, inner=0.56)
     p.star(0, 0, 38, flat("#ffffff"), tips=9, inner=0.56, outline=0)
+
     for _ in p.fly(7, begin=6, far=100, spin=200, fall=36):
         p.shape("-10,-4! -2,-11! 10,-6! 9,8! -6,9!", "#a08a7a")
 
@@ -193,6 +196,7 @@ def shadow_bite(p):
         "-70,-12! -56,-52 0,-66 56,-52 70,-12! 52,-22! 40,22! 24,-18! 0,34! -24,-18! -40,22! "
         "-52,-22!"
     )
+
     for name, side, turn in (("upper", 1, 0), ("lower", -1, 180)):
         p.part(
             name,
@@ -206,13 +210,15 @@ def shadow_bite(p):
             key(24, alpha=0, y=-14 * side),
         )
         p.shape(teeth, p.gradient("#ffffff", "#cbb8f4"), at=(0, -16 * side), turn=turn)
-    for i in p.fly(8, begin=10, far=96, spin=0):
+
+    for i in p.fly(8, begin=10, far=96, spin=0):  # scraps of shadow
         p.circle(0, 0, 9, flat("#b07aff" if i % 2 else "#4a2a8a"), outline=0)
 
 
 def gear_shot(p):
     """Draws three gears that roll in from the right and bounce off."""
     p.flash("#ffc93c", begin=8, size=0.9)
+
     for i, (y, radius, begin) in enumerate(((-34, 28, 2), (26, 34, 5), (-2, 24, 8))):
         p.part(
             "gear%d" % i,
@@ -254,31 +260,31 @@ def spark(p):
 
 def flame(p, height, opacities, *, x=0, y=0, turn=0, stretch=1):
     """Draws nested flames, rotated around the origin. `opacities` run from the tip to the base."""
-    p.raw('<g transform="rotate(%d)">' % turn)
     steps = len(opacities) - 1
-    for size, tip, base in (
-        (1, "#f2502a", "#ff9a2e"),
-        (0.74, "#ffa02e", "#ffe27a"),
-        (0.46, "#ffe27a", "#fffbe0"),
-    ):
-        colors = [mix(tip, base, i / steps) for i in range(steps + 1)]
-        fill = p.gradient(*("%s/%s" % pair for pair in zip(colors, opacities)))
-        ink = p.gradient(*("#7a1f10/%s" % opacity for opacity in opacities))
-        p.shape(
-            STAMPS["flame"],
-            fill,
-            at=(x, y),
-            size=size * height / 100,
-            stretch=stretch,
-            outline=2 if size == 1 else 0,
-            ink=ink,
-        )
-    p.raw("</g>")
+    with p.group('transform="rotate(%d)"' % turn):
+        for size, tip, base in (
+            (1, "#f2502a", "#ff9a2e"),
+            (0.74, "#ffa02e", "#ffe27a"),
+            (0.46, "#ffe27a", "#fffbe0"),
+        ):
+            colors = [mix(tip, base, i / steps) for i in range(steps + 1)]
+            fill = p.gradient(*("%s/%s" % pair for pair in zip(colors, opacities)))
+            ink = p.gradient(*("#7a1f10/%s" % opacity for opacity in opacities))
+            p.shape(
+                STAMPS["flame"],
+                fill,
+                at=(x, y),
+                size=size * height / 100,
+                stretch=stretch,
+                outline=2 if size == 1 else 0,
+                ink=ink,
+            )
 
 
 def fireball(p):
     """Draws three flames, and sparks that rise from them."""
     p.flash("#ff7a2e", begin=2, size=1.1)
+
     for i, (x, height, begin) in enumerate(((-40, 96, 5), (40, 92, 7), (0, 150, 3))):
         p.part(
             "fire%d" % i,
@@ -293,6 +299,7 @@ def fireball(p):
             key(25, size=0.5, alpha=0, y=-30),
         )
         flame(p, height, opacities=(0.95, 0.5, 0.1), stretch=1.15)
+
     for _ in p.fly(8, begin=7, far=100, spin=0, fall=-40):
         p.circle(0, 0, 7, flat("#ffc22e"), outline=0)
 
@@ -317,13 +324,14 @@ def lash(p, name, *, first, last, gone, last_alpha=1):
     """Starts a part that is visible from the frame `first` on, and fades between `last` and `gone`.
     Ten frames later, it is shown again from the other side."""
     keys = [key(1, alpha=0)]
-    for start, width in ((1, 0.9), (11, -0.9)):
+    for start, width in ((1, 0.9), (11, -0.9)):  # a negative width mirrors it
         keys += [
             key(start + first - 1, alpha=0, width=width),
             key(start + first, alpha=1, width=width),
             key(start + last, alpha=last_alpha, width=width),
             key(start + gone, alpha=0, width=width),
         ]
+
     p.part(name, 0, 0, *keys)
 
 
@@ -345,6 +353,7 @@ def vine_whip(p):
 
     lash(p, "hit", first=6, last=8, gone=12)
     p.star(0, 0, 30, WHITE, tips=8, inner=0.34, turn=12, outline=2.4, ink="#8ede52")
+
     for i in p.fly(7, begin=7, far=92, fall=24):
         leaf(p, 0, 8, 20, turn=i * 51)
 
@@ -411,6 +420,7 @@ def splash(p):
 def tidal_burst(p):
     """Draws a wave that rolls in from the right and breaks over the target."""
     p.flash("#8fe4ff", begin=6, end=20, size=0.9)
+
     p.part(
         "wave",
         0,
@@ -422,6 +432,7 @@ def tidal_burst(p):
         key(17, alpha=0, x=-44, height=0.6, y=22),
     )
     wave(p)
+
     p.part(
         "splash",
         -6,
@@ -434,6 +445,7 @@ def tidal_burst(p):
     )
     splash(p)
     water = p.gradient("#ffffff", "#8fdcff", "#3a9df0")
+
     for i in p.fly(10, begin=11, far=100, spin=0, fall=30):
         p.stamp("drop", 0, 8, 18, water, turn=i * 36 + 90, outline=1.6, ink="#1d5fae")
 
@@ -441,6 +453,7 @@ def tidal_burst(p):
 def warp(p):
     """Draws a hole with a spiral in it, which opens and closes again."""
     p.flash("#c86bff", begin=2, size=1.1)
+
     p.part(
         "hole",
         0,
@@ -455,11 +468,13 @@ def warp(p):
     spiral = "0,0 14,-12 4,-28 -22,-20 -26,16 6,38 44,18 46,-28 10,-58 -40,-46 -62,0 -46,44 4,64"
     p.line(spiral, 12, "#ff8af0")
     p.line(spiral, 5, "#ffffff")
+
     for i in p.fly(8, begin=8, far=100, spin=180):
         p.shape("-8,-8! 8,-8! 8,8! -8,8!", flat("#7dfcff" if i % 2 else "#ff9af0"), outline=3)
 
 
 def poison_cloud(p):
+    """Draws green clouds that rise."""
     p.flash("#8fd84a", begin=2)
     puffs = ((-40, 20, 34), (38, 16, 36), (-12, -26, 36), (26, -34, 26), (0, 26, 40))
     for i, (x, y, radius) in enumerate(puffs):
@@ -467,6 +482,7 @@ def poison_cloud(p):
         p.oval(0, 0, radius, radius * 0.9, "#a6e85a" if i % 2 else "#7ac04a")
         shine = (-radius * 0.35, -radius * 0.4, radius * 0.24, radius * 0.14)
         p.shine(*shine, turn=-30, alpha=0.5)
+
     for _ in p.fly(6, begin=10, far=92, spin=0, fall=-50):
         p.circle(0, 0, 8, "#c8ff7a")
 
@@ -513,6 +529,7 @@ def blast(p):
 
 def meteor(p):
     """Draws a burning rock that falls from the upper right and bursts."""
+
     p.part(
         "rock",
         0,
@@ -523,6 +540,7 @@ def meteor(p):
     )
     rock(p)
     p.flash("#ff8a2e", begin=9, end=20, size=0.9)
+
     p.part(
         "blast",
         0,
@@ -535,6 +553,7 @@ def meteor(p):
         key(24, size=1.15, alpha=0, turn=10),
     )
     blast(p)
+
     p.part(
         "core",
         0,
@@ -546,8 +565,10 @@ def meteor(p):
         key(14, alpha=0, size=1.2),
     )
     p.star(0, 0, 46, p.glow("#ffd84a", edge=0.3), tips=11, inner=0.6, outline=0)
+
     for i in p.fly(9, begin=11, far=100, spin=240, fall=40):
         shard(p, size=(0.8, 0.5, 0.65)[i % 3], turn=i * 40)
+
     for _ in p.fly(7, begin=13, far=84, spin=0, first=20, fall=-30):
         p.circle(0, 0, 4, flat("#ffe27a"), outline=1.6, ink="#ff7a1e")
 
@@ -557,6 +578,7 @@ def meteor(p):
 
 def guard(p):
     p.flash("#5ab0ff", begin=2)
+
     p.pop("shield", begin=2, full=7, end=26, size=1.25)
     shield(p, 0, 0, color="#5ab0ff")
     right_half = "0,-34! 26,-27! 24,3 13,22 0,32!"
@@ -567,8 +589,10 @@ def guard(p):
 def mend(p):
     """Draws a cross, and leaves around it."""
     p.flash("#8fe85a", begin=2)
+
     p.pop("cross", begin=3, full=8, end=26, rise=24, size=1.2)
     cross(p, 0, 0, size=1.4, color=p.gradient("#ffffff", "#b8ff9a"))
+
     for i in p.fly(8, begin=5, far=84, spin=60, fall=-30):
         p.stamp("leaf", 0, 12, 30, "#a6ee6a" if i % 2 else "#5fc04a", turn=i * 45)
 
@@ -576,11 +600,14 @@ def mend(p):
 def greater_mend(p):
     """Draws a heart with a cross in front of rays, and small crosses around it."""
     p.flash("#ff9ac8", begin=2, size=1.2)
+
     p.pop("rays", begin=2, full=9, end=30, turn=60, size=1.2)
     p.star(0, 0, 88, flat("#fff6b0"), tips=12, inner=0.6, outline=0, alpha=0.7)
+
     p.pop("heart", begin=4, full=9, end=30, rise=16, size=1.15)
     heart(p, 0, 4, size=1.2, color="#ff6f9a")
     cross(p, 0, 0, size=0.8)
+
     for _ in p.fly(8, begin=8, far=96, spin=0, fall=-30):
         cross(p, 0, 0, size=0.36, color=flat("#eaffd8"), outline=3)
 
@@ -602,6 +629,7 @@ def weaken(p):
 def ward(p):
     """Draws a star with the emblem of the element that it protects from."""
     p.flash("#5a8aff", begin=2, size=1.1)
+
     p.pop("rune", begin=2, full=8, end=28, turn=120, size=1.15)
     p.star(0, 0, 84, flat("#bfe8ff"), tips=6, inner=0.58, ink="#2a6fd0", alpha=0.9)
     p.circle(0, 0, 58, "#4a7ae8")
@@ -625,6 +653,7 @@ def life_steal(p):
             key(begin + 13, x=130, alpha=0, size=0.5),
         )
         p.stamp("drop", 0, 12, 40, p.gradient("#ff9aa8", "#e0203f"), turn=80)
+
     p.pop("heart", begin=3, full=8, end=22, size=0.95)
     heart(p, 0, 0, color="#ff5a6f")
 
@@ -666,15 +695,18 @@ def skills():
         save("swfs/effects/%s.svg" % name, p.clip())
 
 
-# -- things that are shown for a while ------------------------------------------------------------
+# -- buffs, marks and decorations -----------------------------------------------------------------
 
 
-def buffs():
-    """Draws symbols that are shown near a creature while a buff lasts."""
+def stunned():
+    """Draws stars that circle above a stunned creature."""
     p = Effect(31)
     circle_of_stars(p, 16, end=31, size=0.65)
     save("swfs/effects/stunned.svg", p.clip())
 
+
+def poisoned():
+    """Draws bubbles that rise from a poisoned creature."""
     p = Effect(40)
     for i in range(5):
         begin = 1 + i * 7
@@ -692,7 +724,10 @@ def buffs():
         p.shine(-4, -5, 4, 3, turn=-30, alpha=0.8)
     save("swfs/effects/poisoned.svg", p.clip())
 
-    # These are on the ground next to each other, so that they don't cover the face.
+
+def protected():
+    """Draws the shields of protected creatures."""
+    # They are on the ground next to each other, so that they don't cover the face.
     for name, x, color in (("shielded", -24, "#5ab0ff"), ("warded", 24, "#b98aff")):
         p = Effect(40)
         p.part("shield", x, -8, key(1, size=0.3), key(20, size=0.33), key(40, size=0.3))
@@ -703,6 +738,7 @@ def buffs():
 def turn_mark(color):
     """Draws the glowing ring under the creature whose turn it is."""
     p = Clip(40, "idle:1")
+
     p.part(
         "glow",
         0,
@@ -712,6 +748,7 @@ def turn_mark(color):
         key(40, size=1, alpha=0.7),
     )
     p.oval(0, 0, 92, 28, p.halo(color, strength=0.9), outline=0)
+
     p.part("ring", 0, 0, key(1, size=1), key(20, size=1.05), key(40, size=1))
     p.oval(0, 0, 78, 22, outline=11)
     p.oval(0, 0, 78, 22, outline=5, ink=light(color, 0.35))
@@ -731,8 +768,10 @@ def turn_mark(color):
 def spirit(color):
     """Draws the sleeping ghost of a fallen creature, with a halo."""
     p = Clip(60, "idle:1", ink=dark(color, 0.72), outline=5)
+
     p.part("shadow", 0, 0, key(1, size=1), key(30, size=0.86), key(60, size=1))
     p.oval(0, 0, 56, 11, p.halo("#140a26", strength=0.6), outline=0)
+
     p.part(
         "spirit",
         0,
@@ -777,8 +816,7 @@ def snores(p):
             key(min(60, begin + 26), alpha=0, y=-10),
         )
         letter = corners((-size, -size), (size, -size), (-size, size), (size, size))
-        p.line(letter, 11)
-        p.line(letter, 5, "#ffffff")
+        p.rope(letter, width=5, color="#ffffff", outline=3)
 
 
 def marks():
@@ -792,11 +830,14 @@ def sparkle():
     p = Effect(27)
     p.labels = "idle:1"
     p.flash("#ffe27a", size=1.2)
+
     p.part("big", 0, 0, key(1, size=0.2, turn=-90), key(6, size=1.4, turn=0), key(8, size=1.2))
     p.star(0, 0, 64, p.gradient("#ffffff", "#ffe27a", "#ffb02e"), inner=0.5)
     colors = ("#ffe27a", "#ffffff", "#9ae8ff", "#ffb0e0")
+
     for i in p.fly(8, begin=2, far=108, spin=160):
         p.star(0, 0, 20, flat(colors[i % 4]), inner=0.5)
+
     for i in p.fly(8, begin=7, far=84, spin=-160, first=22):
         p.star(0, 0, 13, flat(colors[(i + 1) % 4]), tips=4, inner=0.36, outline=0)
     save("swfs/zones/zonestars.svg", p.clip())
@@ -843,7 +884,9 @@ def snowflake_keys(dice, height, frames, falls):
 
 def make():
     skills()
-    buffs()
+    stunned()
+    poisoned()
+    protected()
     marks()
     sparkle()
     snow()

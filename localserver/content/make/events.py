@@ -102,12 +102,14 @@ def barrel(s, x, y, size):
 
 def ring(s, color, inner, ink):
     """Draws the ground on which the teams stand. `inner` is the colour of its decorations."""
-    s.oval(0, 68, 408, 112, flat(dark(color, 0.35)), outline=2.5, ink=ink)
+    s.oval(0, 68, 408, 112, flat(dark(color, 0.35)), outline=2.5, ink=ink)  # the side of the stones
+    # the top of the stones
     s.oval(0, 62, 404, 106, s.gradient(light(color, 0.16), color), outline=2.5, ink=ink)
     for i in range(28):  # the gaps between the stones of its edge
         cos, sin = math.cos(i * math.pi / 14), math.sin(i * math.pi / 14)
         gap = curve_points((404 * cos, 62 + 106 * sin), (366 * cos, 60 + 91 * sin))
         s.line(gap, 1.8, ink, alpha=0.5)
+    # the ground inside
     s.oval(0, 60, 366, 91, flat(light(color, 0.2)), outline=2, ink=dark(color, 0.35))
     s.oval(0, 60, 250, 60, outline=4, ink=inner, alpha=0.45)
     star = "0,26! 30,52! 140,60! 30,68! 0,94! -30,68! -140,60! -30,52!"
@@ -119,7 +121,7 @@ def crowd(s, top, rows, stone, shade, left=CLOTHES, right=CLOTHES):
     darkens."""
     for row in range(rows):
         y = top + 27 * row
-        for x in range(LEFT + row % 2 * 12, RIGHT + 1, 24):
+        for x in range(LEFT + row % 2 * 12, RIGHT + 1, 24):  # every second row is shifted
             tone = mix(s.dice.choice(left if x < 0 else right), shade, 0.35)
             bob = s.dice.uniform(-3, 2)
             s.oval(x, y + 8 + bob, 10, 11, flat(dark(tone, 0.18)))
@@ -128,6 +130,7 @@ def crowd(s, top, rows, stone, shade, left=CLOTHES, right=CLOTHES):
 
 
 def trophy(s, x, y):
+    """Draws a golden cup with a star."""
     for side in (-1, 1):
         handle = "30,-96 58,-94 54,-62 22,-46"
         s.rope(handle, 7, GOLD, outline=2.5, at=(x, y), stretch=side)
@@ -206,7 +209,7 @@ def sail(s, x, color):
             left + 13,
         )
         s.shape(stripe, shaded(s, CREAM if i % 2 else color), outline=1.6, ink="#4a2a40")
-    for y in (-240, -126):
+    for y in (-240, -126):  # the yards above and below the sail
         block(s, x - 120, y, 240, 10, WOOD, corner=5)
     s.circle(x + 8, -178, 27, shaded(s, GOLD), outline=2.2, ink="#5a3210")
     s.star(x + 8, -177, 19, WHITE)
@@ -234,7 +237,7 @@ def railing(s):
         block(s, x - 5, -88, 10, 40, "#c98a4a")
     block(s, LEFT, -96, WIDTH, 13, "#8a4a34")
     block(s, LEFT, -54, WIDTH, 11, "#8a4a34")
-    for i, x in enumerate(range(-540, 541, 120)):
+    for i, x in enumerate(range(-540, 541, 120)):  # shields
         s.circle(x, -70, 19, FLAGS[i % 3], outline=2.4, ink="#3a1c20")
         s.circle(x, -70, 6, "#e8e0f0", outline=1.6, ink="#3a1c20")
 
@@ -267,7 +270,7 @@ def storm(s):
         (-560, -200, 130),
     ):
         s.cloud(x, y, size, s.gradient("#2a1c5e", "#553a94"), 0.95)
-    for x, side in ((-128, 1), (142, -1)):
+    for x, side in ((-128, 1), (142, -1)):  # lightning
         s.gleam(x, -160, 80, "#b8fff8", 0.5)
         lightning = "0,0! -16,46! 2,42! -14,92! 0,88! -12,140! 26,70! 10,74! 26,26! 10,30! 22,0!"
         white, edge = flat("#f0ffff"), "#7dfcff"
@@ -388,6 +391,7 @@ def duel(s):
     ring(s, "#c8cce4", CREAM, "#1e2a58")
     for side, color in ((-1, blue), (1, red)):
         xs = tuple(side * x for x in (140, 305, 366, 305, 140))
+        # the half of the ring that belongs to this player
         half = "0,-91! %d,-84 %d,-50 %d,0 %d,50 %d,84 0,91!" % xs
         s.shape(half, flat(color), at=(0, 60), alpha=0.3)
         fire(s, 92 * side, -62, 0.8, color)
@@ -403,11 +407,11 @@ def light_column(s, x, side, stone, color, tips):
         x - side * 150 - 70,
     )
     s.shape(beam, s.gradient("#fff6d0/0.4", "#fff6d0/0"))
-    block(s, x - 11, -232, 22, 190, light(stone, 0.2))
-    block(s, x - 19, -240, 38, 15, GOLD)
-    block(s, x - 17, -56, 34, 14, light(stone, 0.3))
+    block(s, x - 11, -232, 22, 190, light(stone, 0.2))  # column
+    block(s, x - 19, -240, 38, 15, GOLD)  # capital
+    block(s, x - 17, -56, 34, 14, light(stone, 0.3))  # foot
 
-    solid(s, "-25,0! 25,0! 25,92! 0,76! -25,92!", color, at=(x, -206))
+    solid(s, "-25,0! 25,0! 25,92! 0,76! -25,92!", color, at=(x, -206))  # banner
     block(s, x - 31, -211, 62, 7, GOLD)
     s.star(x, -166, 15, flat(CREAM), tips=tips)
     s.gleam(x, -246, 30, "#fff6c0", 1)
@@ -476,10 +480,10 @@ def bannercourt(s):
 
 def battlement(s, stone, ink):
     """Draws the wall of a castle."""
-    for x in range(LEFT, RIGHT + 1, 44):
+    for x in range(LEFT, RIGHT + 1, 44):  # merlons
         block(s, x - 13, -122, 26, 22, stone)
     block(s, LEFT, -106, WIDTH, 64, stone)
-    for row, y in enumerate((-85, -64)):
+    for row, y in enumerate((-85, -64)):  # the gaps between the stones
         s.line(corners((LEFT, y), (RIGHT, y)), 1.6, ink, alpha=0.4)
         for x in range(LEFT + row * 22, RIGHT + 1, 44):
             s.line(corners((x, y), (x, y + 21)), 1.6, ink, alpha=0.4)
@@ -488,8 +492,8 @@ def battlement(s, stone, ink):
 def guild_tower(s, x, stone, color, tips):
     """Draws a tower with a guild's banner, which has a star with this number of tips."""
     block(s, x - 42, -196, 84, 156, light(stone, 0.12))
-    solid(s, "-54,0! 0,-62! 54,0!", dark(color, 0.25), at=(x, -194))
-    solid(s, "-27,0! 27,0! 27,104! 0,86! -27,104!", color, at=(x, -178))
+    solid(s, "-54,0! 0,-62! 54,0!", dark(color, 0.25), at=(x, -194))  # roof
+    solid(s, "-27,0! 27,0! 27,104! 0,86! -27,104!", color, at=(x, -178))  # banner
     block(s, x - 34, -183, 68, 7, GOLD)
     s.circle(x, -140, 19, flat(dark(color, 0.35)), outline=2.4, ink=GOLD)
     s.star(x, -140, 14, flat(CREAM), tips=tips)
@@ -527,10 +531,10 @@ def hall(s, dungeon):
     for i in range(3):
         steps = light(wall, 0.3)
         block(s, -74 - 9 * i, -66 + 9 * i, 148 + 18 * i, 10, steps, corner=2)
-    block(s, -15, -240, 30, 34, GOLD)
+    block(s, -15, -240, 30, 34, GOLD)  # keystone
 
     band(s, -40, BOTTOM, dark(wall, 0.3), dark(wall, 0.65))
-    for x in (-375, -130, 130, 375):
+    for x in (-375, -130, 130, 375):  # columns
         block(s, x - 19, TOP, 38, 320, light(wall, 0.12))
         for y in (-206, -54):
             block(s, x - 26, y, 52, 18, light(wall, 0.3))
@@ -540,8 +544,9 @@ def hall(s, dungeon):
 
 
 def brick_wall(s, color, ink):
+    """Draws the wall of a hall, in which some bricks are paler."""
     band(s, TOP, -40, dark(color, 0.6), dark(color, 0.2), color)
-    for row, y in enumerate(range(TOP, -40, 32)):
+    for row, y in enumerate(range(TOP, -40, 32)):  # the gaps between the bricks
         s.line(corners((LEFT, y), (RIGHT, y)), 2, ink, alpha=0.4)
         for x in range(LEFT + row % 2 * 36, RIGHT, 72):
             s.line(corners((x, y), (x, y + 32)), 2, ink, alpha=0.4)
@@ -555,7 +560,7 @@ def festive(s):
         width = 260 if x == -130 else 245
         bunting(s, x, x + width, -200, sag=22)
     for x, y, size in CORNERS:
-        for i, (dx, dy) in enumerate(((-18, -52), (18, -56), (0, -78))):
+        for i, (dx, dy) in enumerate(((-18, -52), (18, -56), (0, -78))):  # balloons on strings
             balloon = (x + dx * size, y + dy * size)
             s.line(curve_points((x, y), balloon), 1.4, CREAM)
             s.oval(*balloon, 15 * size, 18 * size, FLAGS[i], outline=2)
@@ -616,10 +621,10 @@ def geared(s):
 def upside_down(s):
     """Adds stairs that lead nowhere, and floating cubes."""
     for x, y, way in ((-306, -70, 1), (306, -150, -1), (-120, -236, -1), (190, -60, 1)):
-        for i in range(5):
+        for i in range(5):  # steps
             block(s, x + 22 * i * way - 16, y - 16 * i * way, 34, 15, "#e8c8ff")
     for x, y, size in CORNERS:
-        for dx, dy, turn in ((-12, -22, 18), (16, -56, -24)):
+        for dx, dy, turn in ((-12, -22, 18), (16, -56, -24)):  # cubes
             left, top, side = x + (dx - 14) * size, y + (dy - 14) * size, 28 * size
             block(s, left, top, side, side, "#f08ad8", turn=turn)
 
@@ -725,7 +730,7 @@ def stands(s, banners, sky):
     band(s, TOP, -40, *sky)
     for row in range(3):
         y = -160 + 36 * row
-        for x in range(-260 + row % 2 * 14, 261, 28):
+        for x in range(-260 + row % 2 * 14, 261, 28):  # spectators
             tone = mix(s.dice.choice(CLOTHES), "#6a4a78", 0.3)
             s.oval(x, y + 10, 12, 13, flat(dark(tone, 0.15)))
             s.circle(x, y - 7, 8, flat(tone))
@@ -757,6 +762,7 @@ def cards():
 
 
 def gauntlet_cards():
+    """Draws the card of the gauntlet in two widths."""
     for name, width in (("orbenixbanner", 500), ("gauntlet", 410)):
         s = scene()
         skyship(s)
@@ -789,6 +795,7 @@ def titan_cards():
 
 
 def arena_cards():
+    """Draws the cards of the arena and the guild arena."""
     s = scene()
     stands(s, banners=("#d84a4a", "#4a6ad0"), sky=("#3a7ae0", "#ffe0b0"))
     show_fighters(
@@ -843,6 +850,7 @@ def tent(s, cloth, light_stripes):
 
 
 def battlefields():
+    """Draws the backgrounds of all battles."""
     for name, draw in (
         ("skyship", skyship),
         ("summit", summit),

@@ -14,6 +14,7 @@ from parts import Creature
 from rig import FRAMES_PER_SECOND, SPANS, Placement, Sway, pose_times, thin
 
 GOLD = "#ffc84a"
+SERPENT_BELLY, SERPENT_FIN = "#d8f6ff", "#c88cff"
 
 # The names of the animations and of the values that they change.
 ANIMATIONS = {"idle": "Idle", "attack": "Attack", "crit": "Crit", "hit": "Hit"}
@@ -228,44 +229,54 @@ def write_archive(path, entries):
 # -- figures --------------------------------------------------------------------------------------
 
 
-def tentacle(p, name, x, y, turns, length, wide, fill, phase, ring=GOLD):
-    """Draws a tentacle as a chain of links. Negative angles bend it forward."""
-    of = "body"
+def tentacle(p, name, x, y, *, turns, length, width, fill, phase, ring=GOLD):
+    """Draws a tentacle as a chain of links. `turns` are their angles, of which negative ones point
+    forward. `ring` is the colour of the rings around the joints, or None."""
+    parent = "body"
     for i, turn in enumerate(turns):
         link = "tail%s%d" % (name, i)
-        p.part(link, x, y, of=of, sway=Sway(5 + 4 * i, phase=phase - 0.14 * i))
-        a, b = wide * (1 - 0.26 * i), wide * (1 - 0.26 * (i + 1))
+        p.part(link, x, y, of=parent, sway=Sway(5 + 4 * i, phase=phase - 0.14 * i))
+
+        # Each link is thinner than the one before, and the last one ends in a tip.
+        top, bottom = width * (1 - 0.26 * i), width * (1 - 0.26 * (i + 1))
         if i + 1 < len(turns):
-            p.shape(
-                "%s,-6 %s,%s 0,%s %s,%s %s,-6" % (-a, -b, length, length + b, b, length, a),
-                fill,
-                turn=turn,
+            shape = "%s,-6 %s,%s 0,%s %s,%s %s,-6" % (
+                -top,
+                -bottom,
+                length,
+                length + bottom,
+                bottom,
+                length,
+                top,
             )
         else:
-            p.shape(
-                "%s,-6 %s,%s 0,%s! %s,%s %s,-6"
-                % (-a, -a * 0.8, length * 0.6, length * 1.25, a * 0.6, length * 0.5, a),
-                fill,
-                turn=turn,
+            shape = "%s,-6 %s,%s 0,%s! %s,%s %s,-6" % (
+                -top,
+                -top * 0.8,
+                length * 0.6,
+                length * 1.25,
+                top * 0.6,
+                length * 0.5,
+                top,
             )
-        for k in range(2):
-            spot = p.tip(0, 0, length=length * (0.34 + 0.36 * k), turn=turn)
-            p.circle(
-                spot[0] + a * 0.4 * math.cos(math.radians(turn)),
-                spot[1] + a * 0.4 * math.sin(math.radians(turn)),
-                a * 0.26,
-                flat(light(fill, 0.62)),
-                outline=2,
-            )
+        p.shape(shape, fill, turn=turn)
+        suckers(p, length, top, turn, flat(light(fill, 0.62)))
         if ring:
-            p.shape(
-                "%s,-5 %s,7 0,11 %s,7 %s,-5 0,0" % (-a - 3, -a - 2, a + 2, a + 3),
-                ring,
-                turn=turn,
-                outline=3.5,
-            )
-        of = link
+            points = "%s,-5 %s,7 0,11 %s,7 %s,-5 0,0" % (-top - 3, -top - 2, top + 2, top + 3)
+            p.shape(points, ring, turn=turn, outline=3.5)
+
+        parent = link
         x, y = p.tip(x, y, length=length * 0.98, turn=turn)
+
+
+def suckers(p, length, width, turn, fill):
+    """Draws two suckers on the right side of a link."""
+    right = math.radians(turn)
+    for share in (0.34, 0.7):
+        x, y = p.tip(0, 0, length=length * share, turn=turn)
+        x += width * 0.4 * math.cos(right)
+        y += width * 0.4 * math.sin(right)
+        p.circle(x, y, width * 0.26, fill, outline=2)
 
 
 def courtguardian():
@@ -273,10 +284,14 @@ def courtguardian():
     p = Creature("courtguardian", ink="#0a1c38", style="cast", flare="#4fe0d0")
     skin, belly = "#2c93a8", "#c9f6e6"
     back = dark(skin, 0.3)
-    tentacle(p, "e", -44, -96, (62, 88, 132), 50, 19, back, 0.1)
-    tentacle(p, "f", 58, -96, (-58, -84, -128), 50, 19, back, 0.55)
-    tentacle(p, "c", -18, -84, (24, 44, 78), 34, 17, back, 0.3, None)
-    tentacle(p, "d", 36, -84, (-20, -38, -72), 34, 17, back, 0.8, None)
+    tentacle(p, "e", -44, -96, turns=(62, 88, 132), length=50, width=19, fill=back, phase=0.1)
+    tentacle(p, "f", 58, -96, turns=(-58, -84, -128), length=50, width=19, fill=back, phase=0.55)
+    tentacle(
+        p, "c", -18, -84, turns=(24, 44, 78), length=34, width=17, fill=back, phase=0.3, ring=None
+    )
+    tentacle(
+        p, "d", 36, -84, turns=(-20, -38, -72), length=34, width=17, fill=back, phase=0.8, ring=None
+    )
 
     p.part("finb", 66, -214, of="body", sway=Sway(8, phase=0.2))
     p.shape("-16,26! 10,-34 52,-62! 44,-30 66,-18! 40,0 44,22! 16,22", "#ff8f9c")
@@ -305,60 +320,66 @@ def courtguardian():
 
     p.part("jaw", 6, -96, pivot=(10, -34), of="body")
     p.maw(12, -40, 54, 26, teeth=5)
-    tentacle(p, "a", -52, -74, (40, 74, 118), 44, 21, skin, 0.45)
-    tentacle(p, "b", 66, -74, (-36, -66, -112), 44, 21, skin, 0.95)
+    tentacle(p, "a", -52, -74, turns=(40, 74, 118), length=44, width=21, fill=skin, phase=0.45)
+    tentacle(p, "b", 66, -74, turns=(-36, -66, -112), length=44, width=21, fill=skin, phase=0.95)
 
     p.add_flare("drops")
     p.frame_face(6, -172, size=340)
     return p.fit(300, 340)
 
 
+def serpent_head(p, name, x, y, *, head, size, color, mood, phase):
+    """Draws a singing head on a neck that starts at x, y. `head` is its place relative to that."""
+    belly, fin = SERPENT_BELLY, SERPENT_FIN
+    head_x, head_y = head
+    p.part("head" + name, x, y, sway=Sway(3.5, phase=phase))
+
+    # The neck bends to the left.
+    neck = [
+        (0, 14),
+        (head_x * 0.75 - 14, head_y * 0.35),
+        (head_x * 0.7 - 16, head_y * 0.7),
+        (head_x, head_y),
+    ]
+    throat = [(neck_x + 10 * size, neck_y) for neck_x, neck_y in neck]
+    p.rope(curve_points(*neck), width=40 * size, color=color)
+    p.line(curve_points(*throat), width=15 * size, color=belly, alpha=0.85)
+
+    for turn, height in ((-112, 58), (-76, 72), (-40, 68), (-6, 52)):  # fins
+        p.stamp(
+            "spike",
+            head_x - 12 * size,
+            head_y - 12 * size,
+            height * size,
+            p.gradient(light(fin), fin),
+            turn=turn,
+            stretch=1.3,
+            outline=4,
+        )
+    p.shape("-38,4 -30,-28 4,-36 34,-22 58,-8 58,16 34,34 -12,34", color, at=head, size=size)
+    p.shine(head_x - 10 * size, head_y - 24 * size, 14 * size, 5 * size, turn=-14, alpha=0.4)
+
+    # The open mouth and the tongue.
+    mouth_x = head_x + 32 * size
+    p.oval(mouth_x, head_y + 16 * size, 13 * size, 14 * size, flat("#4a1029"), outline=3.5)
+    p.oval(mouth_x, head_y + 23 * size, 7 * size, 4 * size, flat("#ff7d8c"), outline=0)
+    eyes = (head_x + 12 * size, head_y - 9 * size, 13 * size)
+    p.eyes(*eyes, gap=32 * size, iris="#ffd45a", mood=mood, lid=color)
+
+
 def tidespirit():
     """Draws a sea serpent that sings in three voices."""
     p = Creature("tidespirit", ink="#0d2450", style="cast", flare="#5aa8ff")
-    skin, belly, fin = "#4a8fe8", "#d8f6ff", "#c88cff"
-
-    def singer(name, x, y, dx, dy, tone, size, phase, mood):
-        p.part("head" + name, x, y, sway=Sway(3.5, phase=phase))
-        bend = [(0, 14), (dx * 0.75 - 14, dy * 0.35), (dx * 0.7 - 16, dy * 0.7), (dx, dy)]
-        p.rope(curve_points(*bend), width=40 * size, color=tone)
-        p.line(
-            curve_points(*((a + 10 * size, b) for a, b in bend)),
-            width=15 * size,
-            color=belly,
-            alpha=0.85,
-        )
-        for turn, height in ((-112, 58), (-76, 72), (-40, 68), (-6, 52)):
-            p.stamp(
-                "spike",
-                dx - 12 * size,
-                dy - 12 * size,
-                height * size,
-                p.gradient(light(fin), fin),
-                turn=turn,
-                stretch=1.3,
-                outline=4,
-            )
-        p.shape("-38,4 -30,-28 4,-36 34,-22 58,-8 58,16 34,34 -12,34", tone, at=(dx, dy), size=size)
-        p.shine(dx - 10 * size, dy - 24 * size, 14 * size, 5 * size, turn=-14, alpha=0.4)
-        p.oval(dx + 32 * size, dy + 16 * size, 13 * size, 14 * size, flat("#4a1029"), outline=3.5)
-        p.oval(dx + 32 * size, dy + 23 * size, 7 * size, 4 * size, flat("#ff7d8c"), outline=0)
-        p.eyes(
-            dx + 12 * size,
-            dy - 9 * size,
-            13 * size,
-            gap=32 * size,
-            iris="#ffd45a",
-            mood=mood,
-            lid=tone,
-        )
+    skin, belly, fin = "#4a8fe8", SERPENT_BELLY, SERPENT_FIN
 
     p.part("tail", -84, -34, sway=Sway(6, phase=0.2))
     for turn in (-62, -22, 18):
         p.stamp("leaf", -58, -52, 58, p.gradient(light(fin), fin), turn=turn, stretch=1.1)
     p.rope("10,6 -34,2 -56,-22 -58,-52", width=24, color=dark(skin, 0.2))
-    singer("b", -46, -84, -56, -104, dark(skin, 0.18), 0.86, 0.1, "shut")
-    singer("f", 50, -84, 62, -84, "#3fb4d8", 0.86, 0.7, "calm")
+    left = dark(skin, 0.18)
+    serpent_head(p, "b", -46, -84, head=(-56, -104), size=0.86, color=left, mood="shut", phase=0.1)
+    right = "#3fb4d8"
+    serpent_head(p, "f", 50, -84, head=(62, -84), size=0.86, color=right, mood="calm", phase=0.7)
 
     p.part("body", 0, -50)
     p.shape("-102,36 -92,-16 -48,-54 10,-62 66,-48 100,-8 106,36 0,48", skin)
@@ -367,7 +388,7 @@ def tidespirit():
         p.line(curve_points((-26, y), (14, y + 7), (54, y)), width=3, color="#7ab4e0")
     for x, y in ((-72, -6), (-56, -26), (-58, 14), (82, 4)):  # scales
         p.line(curve_points((x - 8, y), (x, y + 7), (x + 8, y)), width=3, color=light(skin, 0.5))
-    singer("m", 6, -96, 4, -150, skin, 1.16, 0.4, "bold")
+    serpent_head(p, "m", 6, -96, head=(4, -150), size=1.16, color=skin, mood="bold", phase=0.4)
 
     p.part("collar", 8, -104)
     for i in range(-3, 4):  # a necklace of pearls
@@ -399,6 +420,7 @@ def emberspirit():
     lava = p.gradient("#fff0a0", "#ff9a2e", "#f0502a")
 
     def claw(name, side, tone):
+        """Draws an arm with a claw, on the left (-1) or right (1) side."""
         p.part(name, side * 84, -92, sway=Sway(-5 * side, phase=0.2))
         p.rope("0,0 34,6 52,-20", stretch=side, width=20, color=dark(tone, 0.15))
         p.shape("40,-52! 22,-76 30,-112! 46,-84 62,-66!", light(tone, 0.15), stretch=side)

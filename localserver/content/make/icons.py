@@ -120,6 +120,7 @@ def book(p, color):
 
 
 def make_elements():
+    """Draws the emblem of each element on a medal, a book and an arrow."""
     for name, color in ELEMENTS.items():
         p = Icon()
         medal(p, color)
@@ -171,7 +172,7 @@ def make_rarities():
 
 def coin(p, x, y, radius, *, color=GOLD, sign=None):
     """Draws a coin. `sign` is "paw", "star" or None."""
-    p.circle(x, y + radius * 0.14, radius, dark(color, 0.4))
+    p.circle(x, y + radius * 0.14, radius, dark(color, 0.4))  # the edge of the coin, below its face
     p.circle(x, y, radius, p.gradient(light(color, 0.7), color))
     inside, edge = flat(dark(color, 0.14)), dark(color, 0.45)
     p.circle(x, y, radius * 0.72, inside, outline=3, ink=edge)
@@ -191,6 +192,7 @@ def diamond(p, x, y, radius, color, *, outline=None):
     shade = p.gradient(light(color, 0.6), color, dark(color, 0.3))
     size = radius / 40
     p.shape("-40,-14! -24,-36! 24,-36! 40,-14! 0,40!", shade, at=(x, y), size=size, outline=outline)
+    # facets that reflect the light
     for facet, alpha in (
         ("-40,-14! -24,-36! -13,-14!", 0.5),
         ("-13,-14! 0,-36! 13,-14!", 0.65),
@@ -223,7 +225,7 @@ def diamonds(p):
 def battle_points(p):
     """Draws a medal on a ribbon."""
     p.shape("-30,-56! 30,-56! 18,-10! -18,-10!", "#e0483e")
-    p.shape("-8,-56! 8,-56! 6,-10! -6,-10!", WHITE, outline=0)
+    p.shape("-8,-56! 8,-56! 6,-10! -6,-10!", WHITE, outline=0)  # the white stripe of the ribbon
     coin(p, 0, 18, 38, color="#ff8a4a")
     emblem(p, "martial", 0, 18, size=0.68, fill=PALE_GOLD, outline=3)
 
@@ -245,7 +247,7 @@ def energy(p):
     p.rays("#ffe04a", 0.5)
     yellow = p.gradient("#fff6a8", "#ffd22e", "#ff8f1e")
     p.shape("-22,10! 18,-60! 10,-12! 40,-12! -14,60! -4,10!", yellow)
-    p.shape("-10,4! 12,-38! 6,-8! 26,-8!", WHITE, outline=0, alpha=0.45)
+    p.shape("-10,4! 12,-38! 6,-8! 26,-8!", WHITE, outline=0, alpha=0.45)  # shine
 
 
 def wheel_spin(p):
@@ -259,7 +261,7 @@ def wheel_spin(p):
             for angle in (start, (start + end) / 2, end)
         ]
         p.shape(corners((0, 4), *edge), flat(color), outline=3)
-    p.circle(0, 4, 13, GOLD)
+    p.circle(0, 4, 13, GOLD)  # hub
     p.shape("-12,-60! 12,-60! 0,-34!", "#ff4f4f")
 
 
@@ -279,7 +281,7 @@ def spirit_stone(p):
     p.rays("#5fe0c8", 0.5)
     stone = "-34,40! -44,-6! -18,-52! 20,-56! 44,-14! 36,40! 0,54!"
     p.shape(stone, p.gradient("#c9fff0", "#3fc9b0", "#136a70"))
-    p.shape("-18,-52! 20,-56! 8,-30! -16,-26!", WHITE, outline=0, alpha=0.45)
+    p.shape("-18,-52! 20,-56! 8,-30! -16,-26!", WHITE, outline=0, alpha=0.45)  # shine
     p.line("0,-20 18,-4 12,18 -8,20 -18,4 -6,-8 4,4", 7, "#eafff8")
 
 
@@ -301,8 +303,7 @@ def fusion_dust(p):
 def battlefield_token(p):
     """Draws a flag on a coin."""
     coin(p, 0, 8, 46, color="#5ab87a")
-    p.line("-14,32 -14,-52", 12)
-    p.line("-14,32 -14,-52", 5, "#e8c890")
+    p.rope("-14,32 -14,-52", width=5, color="#e8c890", outline=3.5)
     p.shape("-10,-50! 40,-40! 22,-24! 38,-6! -10,-12!", "#ff5a4a")
 
 
@@ -337,16 +338,17 @@ def sword(p, x, y, *, size=1, turn=0, blade=STEEL, hilt=GOLD, is_broken=False):
         p.shape("-8,-4! -8,-26! -2,-20! 3,-30! 8,-22! 8,-4!", metal, **place)
     else:
         p.shape("-8,-4! -9,-50! 0,-66! 9,-50! 8,-4!", metal, **place)
-        p.line("0,-10 0,-48", 3, dark(blade, 0.2), **place)
+        p.line("0,-10 0,-48", 3, dark(blade, 0.2), **place)  # the groove of the blade
 
-    p.shape("-22,-6! 22,-6! 20,5! -20,5!", hilt, **place)
-    p.shape("-5,5! 5,5! 5,24! -5,24!", LEATHER, **place)
+    p.shape("-22,-6! 22,-6! 20,5! -20,5!", hilt, **place)  # hilt
+    p.shape("-5,5! 5,5! 5,24! -5,24!", LEATHER, **place)  # grip
     pommel = read_points(transform("0,28", x, y, size=size, turn=turn))[0]
     p.circle(pommel.x, pommel.y, 8 * size, hilt)
 
 
 def shield(p, x, y, *, size=1, color, edge=GOLD):
     place = {"at": (x, y), "size": size}
+    # the edge of the shield
     p.shape("-44,-42! 0,-54! 44,-42! 42,8 22,40 0,56! -22,40 -42,8", edge, **place)
     p.shape("-32,-31! 0,-40! 32,-31! 30,4 16,28 0,40! -16,28 -30,4", color, outline=4, **place)
 
@@ -375,10 +377,9 @@ def strike(p):
 def heavy_strike(p):
     """Draws a hammer that hits something."""
     p.star(14, 22, 38, flat("#fff1a0"), tips=9, inner=0.55)
-    p.line("-40,40 -2,-8", 17)
-    p.line("-40,40 -2,-8", 8, WOOD)
-    p.shape("-30,-28! 4,-56! 44,-10! 12,20!", STEEL)
-    p.shape("-30,-28! 4,-56! 14,-45! -20,-17!", GOLD)
+    p.rope("-40,40 -2,-8", width=8, color=WOOD, outline=4.5)
+    p.shape("-30,-28! 4,-56! 44,-10! 12,20!", STEEL)  # the head of the hammer
+    p.shape("-30,-28! 4,-56! 14,-45! -20,-17!", GOLD)  # a golden band
 
 
 def flurry(p):
@@ -418,8 +419,7 @@ def fireball(p):
 
 def vine_whip(p):
     vine = "-48,46 -20,36 2,10 -4,-20 -28,-22 -30,2 -4,8 28,-14 44,-48"
-    p.line(vine, 20)
-    p.line(vine, 10, "#4fa83a")
+    p.rope(vine, width=10, color="#4fa83a")
     for x, y, turn in ((2, 14, 110), (30, -18, 120), (-24, 36, 160), (-32, -14, -60)):
         p.stamp("leaf", x, y, 32, "#a6ee6a", turn=turn, stretch=1.2, outline=4)
 
@@ -431,7 +431,7 @@ def tidal_burst(p):
     )
     p.shape(wave, p.gradient("#d8fbff", "#4fc4ff", "#1f6fd6"))
     p.line("-36,18 -26,-14 0,-32", 6, "#ffffff", alpha=0.8)
-    for x, y, radius in ((44, -42, 6), (30, -52, 5), (50, 4, 6)):
+    for x, y, radius in ((44, -42, 6), (30, -52, 5), (50, 4, 6)):  # drops
         p.circle(x, y, radius, flat("#eaffff"), outline=3)
 
 
@@ -449,7 +449,7 @@ def shadow_bite(p):
 
 
 def gear_shot(p):
-    for y, x in ((-22, -22), (0, -30), (22, -22)):
+    for y, x in ((-22, -22), (0, -30), (22, -22)):  # lines that show the speed
         p.line(curve_points((x, y), (-52, y)), 6, "#ffffff", alpha=0.75)
     p.gear(14, 0, 42, p.gradient("#fff0a8", "#ffc23c", "#d07a1e"), teeth=9, hole=0.36)
 
@@ -466,9 +466,9 @@ def poison_cloud(p):
     """Draws a cloud with a sick face."""
     cloud = "0,40 -36,40 -54,18 -42,-8! -44,-36 -10,-40! 10,-58 34,-34! 58,-24 46,4! 60,28 34,42"
     p.shape(cloud, "#a6e85a", tension=0.3)
-    for x in (-14, 14):
+    for x in (-14, 14):  # eyes
         p.oval(x, -6, 9, 11, flat("#2c4a14"), outline=0)
-    p.line("-12,20! -4,14! 4,20! 12,14!", 5)
+    p.line("-12,20! -4,14! 4,20! 12,14!", 5)  # mouth
 
 
 def stun(p):
@@ -481,8 +481,7 @@ def stun(p):
 
 def rally(p):
     """Draws a banner and an arrow that points up."""
-    p.line("-30,52 -30,-50", 14)
-    p.line("-30,52 -30,-50", 6, "#f0d09a")
+    p.rope("-30,52 -30,-50", width=6, color="#f0d09a", outline=4)
     p.shape("-26,-48! 10,-54 26,-42 50,-46! 38,-22! 50,2! 24,6 4,-6 -26,0!", "#ff6a4a")
     p.shape("10,18! 32,40! 20,40! 20,56! 0,56! 0,40! -12,40!", "#ffe14a", outline=4)
 
@@ -506,7 +505,7 @@ def life_steal(p):
     heart(p, -14, -12, size=0.84, color="#ff5a6f")
     p.stamp("drop", 26, 46, 58, p.gradient("#ff9aa8", "#d01f3a"))
     p.shine(18, 26, 4, 8, turn=14, alpha=0.7)
-    p.line("-24,-22! -12,-10! -20,2! -8,12!", 5)
+    p.line("-24,-22! -12,-10! -20,2! -8,12!", 5)  # crack
 
 
 def meteor(p):
@@ -514,14 +513,14 @@ def meteor(p):
         trail = "%d,%d %d,%d" % (x, y, x - length * 0.7, y + length * 0.7)
         p.line(trail, 8, "#ffd84a", alpha=0.85)
     p.shape("-50,14! -34,-18! -4,-24! 22,-4! 20,30! -6,50! -38,44!", "#8a5a6a")
-    for x, y, radius in ((-22, 8, 8), (2, 26, 7), (-20, 32, 5)):
+    for x, y, radius in ((-22, 8, 8), (2, 26, 7), (-20, 32, 5)):  # craters
         p.circle(x, y, radius, flat("#ff9a2e"), outline=3)
 
 
 def lullaby(p):
     """Draws a sleeping moon and two letters "Z"."""
     p.shape("-6,-38! -36,-20 -40,16 -14,42 18,38 36,18! 8,14 -10,-10", "#ffd84a")
-    p.line("-36,8 -29,12 -21,9", 4)
+    p.line("-36,8 -29,12 -21,9", 4)  # the closed eye
     p.circle(-22, 24, 5, flat("#ff9b80"), outline=0)
     letter = "-14,-15! 14,-15! 14,-7! -2,7! 14,7! 14,15! -14,15! -14,7! 2,-7! -14,-7!"
     p.shape(letter, WHITE, at=(14, -8), size=0.75, outline=4)
@@ -544,7 +543,7 @@ def veil(p):
     """Draws a ghost in the mist."""
     ghost = "-32,42! -32,-8! -22,-35 0,-43 22,-35 32,-8! 32,42! 19,32! 7,43! -6,32! -19,43!"
     p.shape(ghost, p.gradient("#ffffff", "#b4e6f2"))
-    p.line("-12,-14 -12,-6", 9)
+    p.line("-12,-14 -12,-6", 9)  # eyes
     p.line("12,-14 12,-6", 9)
     for mist in ("-50,14 -22,14", "14,22 50,22", "-46,28 -36,28", "40,6 50,6"):
         p.line(mist, 7, "#e8ffff", alpha=0.85)
@@ -605,7 +604,7 @@ def war_cry(p):
 def regrowth(p):
     """Draws a sprout."""
     p.rope("0,36 0,-2", 5, "#b6f06a", outline=4)
-    p.shape("-34,46! 0,32 34,46!", WOOD)
+    p.shape("-34,46! 0,32 34,46!", WOOD)  # soil
     p.stamp("leaf", -2, 14, 56, "#b8f07a", turn=-56, stretch=1.2)
     p.stamp("leaf", 2, 2, 62, "#b8f07a", turn=42, stretch=1.2)
     p.twinkle(-24, -38, 12)
@@ -652,6 +651,7 @@ SKILLS = {
 
 
 def make_skills():
+    """Draws each skill on a coloured tile."""
     for name, skill in SKILLS.items():
         p = Icon()
         color = skill.background
@@ -682,18 +682,19 @@ def scroll(p, paper, seal, *, star=None):
 
 
 def seed(p, element):
-    p.line("0,-40 -8,-56 6,-62", 6)
+    p.line("0,-40 -8,-56 6,-62", 6)  # stalk
     p.shape("0,-46! -38,-22 -42,18 -20,48 0,54 20,48 42,18 38,-22", ELEMENTS[element])
     p.shine(-20, -10, 7, 16, turn=24, alpha=0.5)
     emblem(p, element, 2, 10, size=0.8)
 
 
 def blossom(p, element):
+    """Draws a flower with the emblem of an element."""
     color = ELEMENTS[element]
     p.rays(color, strength=0.6)
     p.stamp("leaf", -6, 40, 40, "#5fb04a", turn=-120, stretch=1.2)
     p.stamp("leaf", 6, 40, 40, "#5fb04a", turn=120, stretch=1.2)
-    for turn in range(0, 360, 60):
+    for turn in range(0, 360, 60):  # petals
         petal = light(color, 0.15) if turn % 120 else color
         p.stamp("petal", 0, 0, 58, petal, turn=turn, stretch=1.15)
     p.circle(0, 0, 24, GOLD)
@@ -701,6 +702,7 @@ def blossom(p, element):
 
 
 def make_materials():
+    """Draws a seed and a flower for each element, and two scrolls."""
     elements = [element for element in ELEMENTS if element != "none"]
     for number, element in enumerate(elements, 1):
         p = Icon()
@@ -750,10 +752,9 @@ def feast(p):
     p.oval(0, 36, 60, 17, p.gradient("#ffffff", GOLD))
     p.shape("-44,30 -46,-2 -20,-24 14,-22 40,-4 44,28 0,38", "#d8803a")
     p.shine(-18, -4, 15, 8, turn=-26, alpha=0.5)
-    p.line("34,2 52,-22", 16)  # bone
-    p.line("34,2 52,-22", 7, "#fff0d8")
+    p.rope("34,2 52,-22", width=7, color="#fff0d8", outline=4.5)  # bone
     p.circle(54, -26, 8, "#fff0d8", outline=4)
-    p.shape("-20,-30! -24,-50! -11,-41! 0,-56! 11,-41! 24,-50! 20,-30!", GOLD)
+    p.shape("-20,-30! -24,-50! -11,-41! 0,-56! 11,-41! 24,-50! 20,-30!", GOLD)  # crown
     for x, color in ((-40, "#8fe05a"), (-26, "#ff6a5a"), (30, "#8fe05a")):
         p.circle(x, 32, 9, color, outline=4)
 
@@ -764,18 +765,18 @@ def feast(p):
 def bag(p):
     p.shape("-20,-24 -46,10 -44,42 0,54 44,42 46,10 20,-24", "#c8684a")
     p.shape("-22,-22! -32,-50 -12,-42 0,-54 12,-42 32,-50 22,-22! 0,-16", "#e08a5a")
-    p.line("-24,-22 0,-15 24,-22", 12)
-    p.line("-24,-22 0,-15 24,-22", 5, GOLD)
+    p.rope("-24,-22 0,-15 24,-22", width=5, color=GOLD, outline=3.5)  # cord
     p.star(0, 18, 18, flat("#fff1a0"), outline=4)
 
 
 def chest(p, body, edge, *, lock=GOLD):
-    p.shape("-52,-6! 52,-6! 48,46! -48,46!", p.gradient(body, dark(body, 0.35)))
+    """Draws a closed chest. `edge` is the colour of its metal bands."""
+    p.shape("-52,-6! 52,-6! 48,46! -48,46!", p.gradient(body, dark(body, 0.35)))  # box
     p.shape("-54,-6! -52,-34 -30,-48! 30,-48! 52,-34 54,-6!", body)  # lid
-    for x in (-38, 28):
+    for x in (-38, 28):  # vertical bands
         p.shape(corners((x, -46), (x + 12, -46), (x + 11, 46), (x, 46)), edge, outline=4)
-    p.shape("-56,-12! 56,-12! 55,2! -55,2!", edge)
-    p.shape("-13,-16! 13,-16! 13,8 0,18 -13,8", lock)
+    p.shape("-56,-12! 56,-12! 55,2! -55,2!", edge)  # horizontal band
+    p.shape("-13,-16! 13,-16! 13,8 0,18 -13,8", lock)  # lock
     p.circle(0, -3, 4, flat(p.ink), outline=0)  # keyhole
     p.line("0,-2 0,6", 4)
     p.shine(-6, -38, 16, 4, alpha=0.4)
@@ -801,7 +802,7 @@ def crate(p):
     p.shape("-48,-34! 48,-34! 48,48! -48,48!", WOOD)
     p.line("-16,-30 -16,44", 4)
     p.line("16,-30 16,44", 4)
-    p.shape("-54,-42! 54,-42! 54,-24! -54,-24!", LEATHER)
+    p.shape("-54,-42! 54,-42! 54,-24! -54,-24!", LEATHER)  # bands
     p.shape("-54,34! 54,34! 54,52! -54,52!", LEATHER)
     shield(p, 0, 4, size=0.6, color="#e0483e")
     p.star(0, 2, 13, flat("#fff1a0"), outline=3)
@@ -812,11 +813,12 @@ def cart(p):
     for x, y in ((-34, -18), (34, -18), (-17, -27), (18, -28), (0, -18)):
         coin(p, x, y, 16)
     coin(p, 0, -40, 18, sign="paw")
+    # cart
     p.shape("-54,-10! 54,-10! 44,36! -44,36!", p.gradient(light(WOOD, 0.15), dark(WOOD, 0.3)))
-    for y in (10, 23):
+    for y in (10, 23):  # planks
         p.line(curve_points((-46, y), (46, y)), 2.5, dark(WOOD, 0.5))
     p.shape("-58,-15! 58,-15! 56,-2! -56,-2!", "#8a94a8")
-    for x in (-28, 28):
+    for x in (-28, 28):  # wheels
         p.circle(x, 40, 17, LEATHER)
         p.circle(x, 40, 6, GOLD, outline=3)
     p.twinkle(-44, -44, 10)
@@ -824,11 +826,12 @@ def cart(p):
 
 
 def pouch(p):
+    """Draws a pouch full of gold."""
     for x, y in ((-13, -36), (13, -38)):
         coin(p, x, y, 14)
     p.shape("-18,-14 -40,16 -38,44 0,54 38,44 40,16 18,-14", "#8a5ad0")
     p.shape("-20,-12! -32,-34! -14,-28 0,-32 14,-28 32,-34! 20,-12! 0,-8", "#a87ae8")
-    p.rope("-21,-12 0,-7 21,-12", 5, GOLD, outline=3.5)
+    p.rope("-21,-12 0,-7 21,-12", 5, GOLD, outline=3.5)  # cord
     coin(p, 0, 22, 18, sign="paw")
     coin(p, 42, 44, 12)
 
@@ -851,7 +854,7 @@ def bow(p, x, y, color):
 
 def basket(p):
     """Draws a basket with a scroll, a star and a coin."""
-    p.rope("-44,14 -43,-24 -26,-42 0,-46 26,-42 43,-24 44,14", 7, WOOD, outline=4)
+    p.rope("-44,14 -43,-24 -26,-42 0,-46 26,-42 43,-24 44,14", 7, WOOD, outline=4)  # handle
     with inset(p, -21, -6, 0.5, turn=-16):
         scroll(p, PAPER, RED_SEAL)
     green = p.gradient("#d6ffb0", "#6fe06a", "#1f9a4a")
@@ -883,9 +886,9 @@ def seed_box(p):
     ):
         with inset(p, x, y, 0.48, turn=x // 4):
             seed(p, element)
-    p.shape("-56,28! 56,28! 51,58! -51,58!", p.gradient(light(WOOD, 0.15), dark(WOOD, 0.3)))
+    p.shape("-56,28! 56,28! 51,58! -51,58!", p.gradient(light(WOOD, 0.15), dark(WOOD, 0.3)))  # box
     p.line("-50,47 50,47", 3, dark(WOOD, 0.5))
-    p.shape("-60,24! 60,24! 59,36! -59,36!", LEATHER)
+    p.shape("-60,24! 60,24! 59,36! -59,36!", LEATHER)  # the edge of the box
 
 
 def handful(p):
@@ -903,14 +906,14 @@ def handful(p):
 
     palm = "-46,12! -28,20 -8,25 18,24 36,14 49,-7 58,-9 61,2 54,24 38,42 10,51 -24,50 -46,46!"
     p.shape(palm, p.gradient(glove, glove, glove, dark(glove, 0.35)))
-    p.line("42,24 52,14", 3.5)
+    p.line("42,24 52,14", 3.5)  # creases
     p.line("36,35 47,27", 3.5)
     thumb = "-32,22 -22,10 -10,0 1,-1 3,8 -5,18 -10,30 -20,38"
     p.shape(thumb, flat(glove), outline=4, closed=False)
     p.shine(-10, 7, 7, 3, turn=-42, alpha=0.4)
 
     p.shape("-60,8! -46,4! -40,51! -56,56!", "#5f8af8")  # sleeve
-    p.shape("-48,3! -38,2! -32,51! -42,54!", GOLD, outline=4)
+    p.shape("-48,3! -38,2! -32,51! -42,54!", GOLD, outline=4)  # the golden edge of the sleeve
     p.twinkle(-26, -34, 11)
 
 
@@ -949,6 +952,7 @@ METALS = (
 
 
 def equipment_sword(p, grade, metal, trim, gem):
+    """Draws a sword. From grade 1 on it has a gem."""
     sword(p, -18, 22, size=1.16, turn=42, blade=metal, hilt=trim)
     if grade >= 1:
         p.circle(-18, 22, 7, gem, outline=3.5)
@@ -959,13 +963,13 @@ def equipment_sword(p, grade, metal, trim, gem):
 
 
 def equipment_staff(p, grade, metal, trim, gem):
-    p.line("-38,52 20,-24", 17)
-    p.line("-38,52 20,-24", 8, "#7a4ad8" if grade == 2 else WOOD)
+    """Draws a wooden staff whose gem is held by wood, or by metal from grade 1 on."""
+    p.rope("-38,52 20,-24", width=8, color="#7a4ad8" if grade == 2 else WOOD, outline=4.5)
     if grade >= 1:
         p.shape("2,-12! -2,-42 22,-60! 14,-38 24,-24 40,-16 60,-24! 44,0 12,2!", metal)
     else:
         p.shape("6,-8 4,-34 24,-50 46,-38 40,-16 20,-4", trim)
-    p.circle(28, -34, 15 + grade * 2, gem)
+    p.circle(28, -34, 15 + grade * 2, gem)  # gem
     p.shine(23, -40, 5, 3, turn=-30, alpha=0.8)
 
 
@@ -1000,6 +1004,7 @@ def equipment_plate(p, grade, metal, trim, gem):
 
 
 def equipment_robe(p, grade, metal, trim, gem):
+    """Draws a robe with a belt."""
     cloth = ("#5f8ad0", "#3aa8a0", "#8a3ac8")[grade]
     p.shape(
         "-20,-50 0,-42 20,-50! 50,-26! 58,10! 38,16! 34,2! 44,52! 0,56 -44,52! -34,2! -38,16! "
@@ -1025,7 +1030,7 @@ def equipment_hide(p, grade, metal, trim, gem):
     )
     collar = "-18,-50 -34,-44 -30,-28 -14,-24 0,-32 14,-24 30,-28 34,-44 18,-50! 8,-34! -8,-34!"
     p.shape(collar, "#fff0d8", outline=4)
-    p.line("-24,0 24,12", 5, LEATHER)
+    p.line("-24,0 24,12", 5, LEATHER)  # laces
     p.line("-24,14 24,-2", 5, LEATHER)
     p.stamp("fang", -2, 6, 26, "#fff6df", stretch=1.1, outline=3.5)
     if grade >= 1:
@@ -1033,6 +1038,7 @@ def equipment_hide(p, grade, metal, trim, gem):
 
 
 def equipment_ring(p, grade, metal, trim, gem):
+    """Draws a ring with a diamond, which is larger in higher grades."""
     p.ring(0, 14, 32, width=12, color=light(metal, 0.1))
     p.line("-27,2 -18,-10", 5, "#ffffff", alpha=0.8)
     diamond(p, 0, -28, 22 + 4 * grade, gem)
@@ -1047,11 +1053,10 @@ def equipment_ring(p, grade, metal, trim, gem):
 def equipment_charm(p, grade, metal, trim, gem):
     """Draws a fang or a star on a necklace."""
     necklace = "-38,-54 -30,-18 0,-4 30,-18 38,-54"
-    p.line(necklace, 13)
-    p.line(necklace, 5, metal if grade >= 1 else LEATHER)
+    p.rope(necklace, width=5, color=metal if grade >= 1 else LEATHER, outline=4)
     if grade == 0:
         p.stamp("fang", 0, -4, 60, "#fff6df", stretch=1.2)
-        p.shape("-14,-10! 14,-10! 12,4! -12,4!", metal)
+        p.shape("-14,-10! 14,-10! 12,4! -12,4!", metal)  # the metal that holds the fang
     else:
         p.star(0, 22, 36, metal, tips=6 + 2 * grade, inner=0.66)
         p.circle(0, 22, 16, gem)
@@ -1072,6 +1077,7 @@ EQUIPMENT = {
 
 
 def make_equipment():
+    """Draws all equipment in three grades, and a plain icon for each type."""
     number = 1
     for name, draw in EQUIPMENT.items():
         for grade, metals in enumerate(METALS):
@@ -1147,6 +1153,7 @@ def gem(p, cut, size):
 
 
 def make_gems():
+    """Draws all gems in three grades, and a medal for each kind."""
     number = 1
     for cut in CUTS:
         for grade, size in enumerate((0.72, 0.94, 1.14)):
@@ -1270,8 +1277,7 @@ SERVICES = {
 def trophy(p):
     for side in (-1, 1):
         handle = "-30,-38 -54,-34 -48,-4 -22,2"
-        p.line(handle, 17, stretch=side)
-        p.line(handle, 7, GOLD, stretch=side)
+        p.rope(handle, width=7, color=GOLD, stretch=side)
     p.shape("-34,-52! 34,-52! 30,-10 10,14! 10,28! -10,28! -10,14! -30,-10", GOLD)
     p.shape("-28,28! 28,28! 34,52! -34,52!", "#8a5a9c")
     p.star(0, -22, 17, flat("#fff6c8"), outline=4)
@@ -1315,15 +1321,14 @@ def summon(p):
 
 def shop(p):
     """Draws a shopping bag."""
-    p.line("-20,-16 -16,-48 16,-48 20,-16", 14)
-    p.line("-20,-16 -16,-48 16,-48 20,-16", 5, "#fff0d8")
+    p.rope("-20,-16 -16,-48 16,-48 20,-16", width=5, color="#fff0d8", outline=4.5)
     p.shape("-44,-20! 44,-20! 50,48 0,54 -50,48", "#ff8a4a")
     coin(p, 0, 18, 21, sign="star")
 
 
 def guild(p):
     """Draws a banner that hangs from a pole."""
-    p.rect(-50, -54, 100, 13, WOOD, corner=6)
+    p.rect(-50, -54, 100, 13, WOOD, corner=6)  # pole
     p.shape("-38,-42! 38,-42! 38,34! 0,56! -38,34!", "#4a6ae0")
     p.shape("-26,-42! 26,-42! 26,26! 0,42! -26,26!", "#5f8af8", outline=4)
     p.star(0, -2, 24, GOLD)
@@ -1338,8 +1343,7 @@ def quest(p):
 
 def training(p):
     """Draws a dumb-bell."""
-    p.line("-38,0 38,0", 18)
-    p.line("-38,0 38,0", 8, STEEL)
+    p.rope("-38,0 38,0", width=8, color=STEEL)
     for side in (-1, 1):
         p.rect(30 * side - 9, -32, 18, 64, "#e0603a", corner=6)
         p.rect(48 * side - 8, -22, 16, 44, "#e88a4a", corner=6)

@@ -38,6 +38,7 @@ def whole_figure(pet, pixels, *, left, top, size):
 
 
 def make_pets():
+    """Draws all pets, and their looks after each tier of training."""
     for grade, (module, color) in enumerate(GRADES):
         for draw in module.PETS:
             # Pets of higher grades are larger.

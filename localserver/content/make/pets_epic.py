@@ -269,8 +269,7 @@ def tidesage():
     p.oval(-20, 48, 15, 13, skin)  # hand
 
     p.part("orbstaff", -76, -66, of="armf", sway=Sway(0))
-    p.line("0,66 0,-96", width=15)  # staff
-    p.line("0,66 0,-96", width=6, color="#b98a5a")
+    p.rope("0,66 0,-96", width=6, color="#b98a5a", outline=4.5)  # staff
     # the hook of the staff
     p.shape(
         "-6,-92! -32,-104 -36,-140 -8,-160 20,-148! -4,-138 -14,-122 4,-104! 26,-112 22,-92", GOLD
@@ -290,6 +289,7 @@ def bramblord():
     bark, vine, rose = "#8a6a4a", "#5f9c3a", "#ff4f6d"
 
     def bloom(x, y, radius):
+        """Draws a rose."""
         p.circle(x, y, radius, rose)
         p.line(
             "%d,%d %d,%d %d,%d %d,%d"
@@ -370,7 +370,7 @@ def riftcoil():
     def portal(x, y, rx, ry, turn):
         p.oval(x, y, rx * 1.5, ry * 1.4, p.halo(rift, strength=0.5), turn=turn, outline=0)
         p.oval(x, y, rx, ry, flat("#0d0624"), turn=turn, outline=5, ink=rift)
-        p.oval(x, y, rx * 0.6, ry * 0.6, None, turn=turn, outline=3, ink="#ff4fb0")
+        p.oval(x, y, rx * 0.6, ry * 0.6, turn=turn, outline=3, ink="#ff4fb0")
 
     p.part("orb1", -98, -168, of=None, sway=Sway(6))
     portal(0, 0, 20, 40, 20)
@@ -384,8 +384,9 @@ def riftcoil():
     portal(0, 0, 18, 42, -10)
 
     p.part("body", 0, -30)
-    p.line("84,-34 40,-14 -20,6 -74,-6 -84,-44 -44,-68 8,-52", width=56)  # the coil on the ground
-    p.line("84,-34 40,-14 -20,6 -74,-6 -84,-44 -44,-68 8,-52", width=46, color=scale)
+    p.rope(
+        "84,-34 40,-14 -20,6 -74,-6 -84,-44 -44,-68 8,-52", width=46, color=scale
+    )  # the coil on the ground
     p.line("74,-20 36,0 -20,20 -70,12", width=10, color=belly, alpha=0.85)  # its belly
     for x, y in ((50, -32), (22, -22), (-8, -12), (-40, -10)):  # the pattern on its back
         p.shape(
@@ -429,16 +430,14 @@ def stormcrank():
     cloud, brass, volt = "#8d9ccc", "#e0a040", "#ffe75a"
 
     p.part("orbkey", -96, -130, sway=Sway(24))
-    p.line("0,0 38,0", width=13)  # the shaft of the key
-    p.line("0,0 38,0", width=5, color=brass)
+    p.rope("0,0 38,0", width=5, color=brass, outline=4)  # the shaft of the key
     p.shape("0,-8 -20,-34 -42,-24 -34,0 -42,24 -20,34 0,8", brass)  # the handle of the key
     p.circle(-24, -15, 7, flat("#241a30"), outline=0)  # its holes
     p.circle(-24, 15, 7, flat("#241a30"), outline=0)
 
     for name, x in (("legb", 26), ("legf", -26)):
         p.part(name, x, -56, of=None)
-        p.line("0,0 -8,22 4,42", width=15)
-        p.line("0,0 -8,22 4,42", width=7, color=brass)
+        p.rope("0,0 -8,22 4,42", width=7, color=brass, outline=4)
         p.shape("-18,56! -14,42 8,38 26,46 28,56!", brass)  # foot
 
     for name, x, turn in (("hornb", 50, 14), ("hornf", -34, -14)):
@@ -454,8 +453,7 @@ def stormcrank():
     p.line("-32,0! -16,-12! -8,4! 8,-12! 16,4! 42,-4!", width=4, color="#ffffff")
 
     p.part("armb", 78, -116)
-    p.line("0,0 26,14 36,-8", width=15)
-    p.line("0,0 26,14 36,-8", width=7, color=brass)
+    p.rope("0,0 26,14 36,-8", width=7, color=brass, outline=4)
     p.shape("30,-8! 22,-28! 34,-22! 40,-32! 46,-20! 56,-22! 46,-4!", "#a9b4cc", outline=4)  # hand
 
     p.part("body", 0, -56)
@@ -486,8 +484,7 @@ def stormcrank():
     p.eyes(20, -82, 23, gap=52, iris="#2563eb", mood="kind", lid=cloud)
 
     p.part("armf", -76, -108)
-    p.line("0,0 -26,20 -8,40", width=17)
-    p.line("0,0 -26,20 -8,40", width=8, color=brass)
+    p.rope("0,0 -26,20 -8,40", width=8, color=brass, outline=4.5)
     p.shape("-16,36! -22,54! -8,50! 0,60! 6,48! 16,48! 6,34!", "#a9b4cc", outline=4)  # hand
 
     p.add_flare("bolt")
@@ -542,8 +539,7 @@ def warhoof():
     p.stamp("spike", -10, -34, 30, GOLD, turn=-14, stretch=0.9)
 
     p.part("orbaxe", -64, -106, of="armf", sway=Sway(0))
-    p.line("-8,64 10,-122", width=16)  # handle
-    p.line("-8,64 10,-122", width=7, color="#8a5a3a")
+    p.rope("-8,64 10,-122", width=7, color="#8a5a3a", outline=4.5)  # handle
     blade = "0,-124! 34,-142 62,-136! 48,-104 54,-66! 28,-72 4,-84!"
     p.shape(blade, p.gradient("#ffffff", steel, "#6f7f9c"))
     p.shape(blade, p.gradient("#ffffff", steel, "#6f7f9c"), at=(12, 0), stretch=-0.9)

@@ -76,8 +76,9 @@ def rustroller():
         p.line("0,-49 0,-56", turn=turn, width=6, color="#8d87a0")
 
     p.part("body", 0, -76)
-    p.line("-52,-24 -44,22 0,26", width=16)  # the fork that holds the wheel
-    p.line("-52,-24 -44,22 0,26", width=7, color="#a9b4cc")
+    p.rope(
+        "-52,-24 -44,22 0,26", width=7, color="#a9b4cc", outline=4.5
+    )  # the fork that holds the wheel
     # armour
     p.shape(
         "-64,10! -92,-28 -84,-84 -36,-116 24,-112 70,-80 78,-34 50,-6! 40,-26 0,-40 -44,-22!",
@@ -253,8 +254,7 @@ def gloomgill():
     p.shape("-44,20! -40,-10 -22,-34! -14,-16 4,-40! 12,-14 30,-26! 34,10!", dark(skin, 0.1))
 
     p.part("hair", 28, -172, sway=Sway(7, phase=0.2))
-    p.line("0,6 8,-46 50,-66 78,-36", width=11)  # the stalk of the lamp
-    p.line("0,6 8,-46 50,-66 78,-36", width=4, color=skin)
+    p.rope("0,6 8,-46 50,-66 78,-36", width=4, color=skin, outline=3.5)  # the stalk of the lamp
     p.circle(80, -24, 38, p.halo(glow, strength=0.7), outline=0)
     p.circle(80, -24, 14, p.glow(glow, edge=1), outline=4)
 
@@ -306,8 +306,7 @@ def loopaca():
 
     p.part("neck", 8, -96, sway=Sway(1.5, phase=0.1))
     road = "-6,10 34,2 72,-28 66,-76 26,-90 -4,-60 14,-22 56,-14 90,-50 94,-100 88,-138"
-    p.line(road, width=34)
-    p.line(road, width=24, color=wool)
+    p.rope(road, width=24, color=wool)
     p.line("30,-3 61,-30 57,-68 29,-79 8,-56", width=4, color="#b7a0ff", alpha=0.9)
     # the end of the neck, which passes in front of its loop
     p.line("24,-14 56,-14 90,-50 94,-100 88,-138", width=34)
@@ -346,12 +345,10 @@ def sparkhopper():
     shell, steel, volt = "#b6e04a", "#9fb2c8", "#ffd93c"
 
     p.part("legb2", -14, -66, of=None)
-    p.line("0,0 -46,-46 -30,42 -52,60", width=17)
-    p.line("0,0 -46,-46 -30,42 -52,60", width=8, color=dark(steel, 0.25))
+    p.rope("0,0 -46,-46 -30,42 -52,60", width=8, color=dark(steel, 0.25), outline=4.5)
 
     p.part("legb1", 48, -52, of=None)
-    p.line("0,0 16,20 14,46 28,48", width=14)
-    p.line("0,0 16,20 14,46 28,48", width=6, color=dark(steel, 0.25))
+    p.rope("0,0 16,20 14,46 28,48", width=6, color=dark(steel, 0.25), outline=4)
 
     p.part("body", 0, -62)
     p.shape("-98,26! -94,0 -54,-22 4,-36 52,-26 66,4 38,28 -24,32 -70,32", "#e9f5b8")
@@ -381,14 +378,12 @@ def sparkhopper():
     p.stamp("bolt", 30, -56, 42, volt, turn=30, stretch=1.3, outline=3.5)
 
     p.part("legf1", 22, -48, of=None)
-    p.line("0,0 12,18 4,44 20,46", width=15)
-    p.line("0,0 12,18 4,44 20,46", width=7, color=steel)
+    p.rope("0,0 12,18 4,44 20,46", width=7, color=steel, outline=4)
 
     p.part("legf2", -44, -60, of=None)
     p.line("0,0 -44,-60 -34,-56", width=22)  # the knee in the background
     p.shape("12,12 -10,16 -56,-52 -62,-74 -44,-78 -20,-46 14,-10", steel)  # thigh
-    p.line("-54,-70 -18,44 -42,56", width=17)  # shin
-    p.line("-54,-70 -18,44 -42,56", width=8, color=steel)
+    p.rope("-54,-70 -18,44 -42,56", width=8, color=steel, outline=4.5)  # shin
     p.circle(-54, -68, 9, volt, outline=4)
 
     p.add_flare("bolt")

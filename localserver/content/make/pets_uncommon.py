@@ -11,8 +11,9 @@ def cogsnout():
     steel, copper, pink = "#a9b4cc", "#e08a4a", "#f2a0a8"
 
     p.part("tail", -84, -80, sway=Sway(10, swings=2))
-    p.line("4,0 -10,-10 -4,-20 -18,-16 -14,-30 -28,-26 -24,-40", width=13)
-    p.line("4,0 -10,-10 -4,-20 -18,-16 -14,-30 -28,-26 -24,-40", width=5, color="#ffc93c")
+    p.rope(
+        "4,0 -10,-10 -4,-20 -18,-16 -14,-30 -28,-26 -24,-40", width=5, color="#ffc93c", outline=4
+    )
 
     p.leg("legback2", -30, hip=-40, width=16, fill=dark(steel, 0.3), foot="#6b5a70")
     p.leg("legfront2", 56, hip=-40, width=16, fill=dark(steel, 0.3), foot="#6b5a70")

@@ -544,26 +544,28 @@ class Figure(Pen):
         line = radius / 13
 
         def hexagon(share):
-            angles = [math.radians(degrees) for degrees in range(0, 360, 60)]
-            return corners(
-                *(
-                    (x + radius * share * math.sin(a), y - radius * share * math.cos(a))
-                    for a in angles
-                )
-            )
+            """Returns the corners of a hexagon with this share of the radius."""
+            points = []
+            for degrees in range(0, 360, 60):
+                sin, cos = math.sin(math.radians(degrees)), math.cos(math.radians(degrees))
+                points.append((x + radius * share * sin, y - radius * share * cos))
+            return corners(*points)
 
+        # The frame behind the head.
         pen = Pen(self.ink, self.outline)
-        pen.gradients = self.gradients
+        pen.gradients = self.gradients  # square() writes these
         metal = pen.gradient(light(color, 0.7), color, dark(color, 0.45))
         pen.shape(hexagon(0.94), metal, outline=line)
         pen.shape(hexagon(0.78), dark(color, 0.62), outline=line * 0.7)
         back = pen.take()
 
+        # The head, of which only the part inside the frame is visible.
         hole = "L".join(hexagon(0.78).replace("!", "").split())
         head = '<clipPath id="hole"><path d="M%sZ"/></clipPath>' % hole
         head += '<g clip-path="url(#hole)">%s</g>' % self.bust(left, top, 2 * radius)
 
-        pen.shape(hexagon(0.78), None, outline=line * 0.7)
+        # The edge of the frame, and a small star at its lower tip.
+        pen.shape(hexagon(0.78), outline=line * 0.7)
         pen.star(
             x, y + radius * 0.82, radius * 0.17, "#ffffff", tips=4, inner=0.5, outline=line * 0.6
         )

@@ -105,6 +105,7 @@ class Scene(Pen):
     # -- plants -----------------------------------------------------------------------------------
 
     def tree(self, x, y, height, color):
+        """Draws a tree with a round top."""
         scale = height / 100
         trunk = "-7,0! -5,-40 -16,-58! 0,-50 14,-62! 6,-40 9,0!"
         self.shape(trunk, flat("#6b4a3a"), at=(x, y), size=scale)
@@ -116,6 +117,7 @@ class Scene(Pen):
             self.oval(x + dx * scale, y + dy * scale, radius * scale, radius * scale * 0.9, tone)
 
     def pine(self, x, y, height, color):
+        """Draws a fir tree."""
         place = {"at": (x, y), "size": height / 100}
         self.shape("-5,0! -5,-20! 5,-20! 5,0!", flat("#5a4036"), **place)  # trunk
         # Draw the lowest and darkest branches first.
@@ -233,6 +235,7 @@ def court(s):
 
 
 def column(s, x, height, *, is_broken):
+    """Draws a fluted column, whose top may have broken off."""
     half, top = height * 0.11, 414 - height
     left_top, middle_top = (top + 30, top + 8) if is_broken else (top, top)
     s.shape(
@@ -254,6 +257,7 @@ def gate(s):
     roof = "330,230! 550,150! 770,230! 770,210! 550,128! 330,210!"
     s.shape(roof, s.gradient("#b8ece0", "#5aa0a8"))
     s.rect(330, 212, 440, 16, flat("#8fd0c8"))
+    # The dark entrance, and the throne in it.
     s.shape("470,414! 478,290! 500,250 550,236 600,250 622,290! 630,414!", flat("#14405e"))
 
     s.gleam(550, 330, 90, "#7dfcff", 0.6)
@@ -266,7 +270,7 @@ def gate(s):
 def court_floor(s):
     """Draws a tiled floor with a carpet that leads to the gate."""
     s.ground(410, "#2a6a88", "#7ac8c0", wave=2)
-    for i in range(7):
+    for i in range(7):  # the gaps between the tiles
         y = 424 + i * i * 6 + i * 8
         s.line(corners((0, y), (1100, y)), 2 + i * 0.5, "#2a6a88", alpha=0.5)
     for x in range(-600, 1701, 130):
@@ -299,7 +303,7 @@ def reef(s):
     s.beams(540, "#f0e8ff", 0.24)
     s.ridge(340, 34, flat("#3a58a8"), step=80)
 
-    for side in (-1, 1):
+    for side in (-1, 1):  # the pipes
         for i in range(6):
             x, height = 550 + side * (230 + i * 46), 250 - i * 26
             pipe = s.gradient("#f0d898", "#7a78a8")
@@ -338,6 +342,7 @@ def coral(s, x, y, size):
 
 
 def battles():
+    """Draws each battlefield as a picture and as a clip."""
     for name, draw in (("court", court), ("reef", reef)):
         s = Scene(1100, 700, seed=11)
         draw(s)
@@ -626,6 +631,7 @@ OFFERS = (
 
 
 def banners():
+    """Draws the banners of the offers."""
     for offer in OFFERS:
         s = Scene(600, 285, seed=4)
         s.sky(*offer.sky)
@@ -643,12 +649,13 @@ def banners():
 
 
 def ribbons():
+    """Draws ribbons with a light background for a caption."""
     for name, color in (("red", "#e8443e"), ("blue", "#3a7ae8")):
         s = Scene(280, 60)
         s.outline = 4
+        # The two ends of the ribbon.
         s.shape("4,14! 40,14! 40,56! 4,56! 18,35!", color)
         s.shape("276,14! 240,14! 240,56! 276,56! 262,35!", color)
-        # A light background for red letters.
         s.shape("26,5! 254,5! 254,46! 26,46!", s.gradient("#fffbe8", "#ffe3a0"))
         s.write("shop/banners/ribbon/" + name)
 
@@ -830,6 +837,7 @@ def cards(season):
 
 
 def emblem_of_game():
+    """Draws the icon of the game, with a pet on a blue square."""
     s = Icon()
     s.rect(-62, -62, 124, 124, s.gradient("#5ac0ff", "#5a5ae0", "#3a1f8a"), corner=26)
     s.raw(
@@ -838,7 +846,7 @@ def emblem_of_game():
     with s.group('clip-path="url(#round)"'):
         burst(s, 0, 10, 90, "#ffffff", 0.16)
         place(s, pets_common.cindercub(), -5, 104, 0.6)
-    s.rect(-60, -60, 120, 120, None, corner=24, outline=4, ink="#ffc84a")
+    s.rect(-60, -60, 120, 120, corner=24, outline=4, ink="#ffc84a")
     save("../Icon.svg", s.picture(512, 512, "-64 -64 128 128"))
 
 
