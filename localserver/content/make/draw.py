@@ -88,6 +88,7 @@ def read_points(text):
 
 def curve(points, closed=True, tension=0.17):
     """Returns the SVG path of a smooth curve through the points."""
+    # The curve at each end also depends on the next point beyond it.
     if closed:
         extended = points[-1:] + points + points[:2]
     else:
@@ -128,7 +129,8 @@ def transform(points, x=0, y=0, *, size=1, turn=0, stretch=1):
     return " ".join(moved)
 
 
-# Outlines for stamp(). They start at the origin, point upwards and are 100 units high.
+# Outlines for stamp(). They start at the origin and are 100 units high. All of them point upwards,
+# except the fang.
 STAMPS = {
     "flame": "0,4 -27,-10 -34,-44 -18,-66! -8,-54 4,-102! 16,-62 28,-76! 36,-34 24,-6",
     "leaf": "0,0! -25,-30 -20,-68 0,-100! 20,-68 25,-30",

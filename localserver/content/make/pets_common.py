@@ -294,7 +294,7 @@ def wobblet():
     p.circle(40, -30, 9, flat("#fff"), outline=0, alpha=0.35)  # bubbles
     p.circle(26, -52, 5, flat("#fff"), outline=0, alpha=0.35)
     p.circle(-38, -22, 6, flat("#fff"), outline=0, alpha=0.35)
-    # a star that it has swallowed
+    # a star inside the jelly
     p.star(-20, -34, 13, flat("#fff3a8"), outline=0, alpha=0.85, turn=12)
     p.smile(26, -66, 34, depth=12)
     p.blush(-16, -64, 12, far=66)

@@ -215,7 +215,7 @@ def quillow():
     coat, quill = "#f3dfc4", "#5fa0f0"
 
     # the feathers on its back
-    for i, (turn, x, y, length, color) in enumerate(
+    for i, (turn, x, y, length, shade) in enumerate(
         (
             (-112, -46, -60, 84, 0.2),
             (-92, -52, -84, 96, 0.05),
@@ -231,7 +231,7 @@ def quillow():
             0,
             6,
             length,
-            dark(quill, color) if i % 2 else light(quill, 0.25),
+            dark(quill, shade) if i % 2 else light(quill, 0.25),
             turn=turn,
             stretch=0.92,
         )

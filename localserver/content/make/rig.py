@@ -59,7 +59,10 @@ SWAYS = {
     "jaw": Sway(2, phase=0.2),
 }
 
-# -- movements: the poses of each part. All parts follow "root". ----------------------------------
+# -- movements ------------------------------------------------------------------------------------
+
+# Each movement contains the poses of parts whose names start with these words. "root" moves the
+# whole figure.
 
 # A blow with an arm, after a short run.
 STRIKE = {
@@ -186,7 +189,7 @@ class Blow(NamedTuple):
     share: float  # of the span's frames, which have been shown by then
 
 
-# The movement is faster after the blow, because battles show the result only at its end.
+# Attacks are faster after the blow, because battles show the result only at their end.
 BLOWS = {
     "attack": Blow(0.55, share=0.76),
     "crit": Blow(0.54, share=0.82),
@@ -211,7 +214,8 @@ FLARES = {"attack": Flare(0.36, 0.46, 0.72), "crit": Flare(0.47, 0.56, 0.86)}
 
 
 def pose_times(style, span):
-    """Returns the time in the movement, from 0 to 1, for each frame of a span."""
+    """Returns the time in the movement, from 0 to 1, for each frame of a span. The movement has one
+    speed before the blow, and another one after it."""
     blow = RITE_BLOW if (style, span) == ("cast", "crit") else BLOWS[span]
     frames = SPANS[span]
     times = []
