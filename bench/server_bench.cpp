@@ -34,7 +34,7 @@ struct Crowd {
       });
     }
     client = make<Client>(*server);
-    client->enter("veteran@local.test");
+    client->logIn("veteran@local.test");
   }
   ~Crowd() { std::filesystem::remove_all(folder); }
 

@@ -20,8 +20,16 @@ struct PlayTest : testing::Test {
                                  ": " + line + ": " + error.what());
       }
   }
-  // Sends a command to the server, such as "lag 300".
-  void server(const std::string& line) { ASSERT_EQ(game.server().control(line), "ok") << line; }
+  // Runs a command that changes the server, such as "lag 300". They are listed in tests/README.md.
+  void tellServer(const std::string& command) {
+    ASSERT_EQ(game.server().control(command), "ok") << command;
+  }
+  // Sends a message to all players, and waits until the game has received it.
+  void push(const DALCAction& message,
+            const localserver::Json& data = localserver::Json::object()) {
+    pushToAll(game.server(), message, data);
+    game.wait(100);
+  }
   // Closes the dialog that shows this message.
   void dismiss(const std::string& message) {
     game.expect("RevampedDialogWindow", message);

@@ -110,7 +110,7 @@ void Driver::audit() {
   restart(launch_);
 
   const auto again = make<Client>(*server_);
-  const Json kept = holdingsOf(*Character::fromEsObject(again->enter(player)));
+  const Json kept = holdingsOf(*Character::fromEsObject(again->logIn(player)));
   again->leave();
 
   Json both = shown;

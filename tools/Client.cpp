@@ -46,6 +46,23 @@ std::string contentAddress(const localserver::Server& server) {
   return "http://127.0.0.1:" + std::to_string(server.contentPort()) + "/";
 }
 
+void refuseNext(localserver::Server& server, const DALCAction& request, int error) {
+  server.refusal = {.code = error, .dalc = request.dalc, .action = request.code};
+}
+
+void refuseNext(localserver::Server& server, int error) { server.refusal = {.code = error}; }
+
+void dropNextReply(localserver::Server& server, const DALCAction& request) {
+  server.cutAfter = {request.dalc, request.code};
+}
+
+void pushToAll(localserver::Server& server, const DALCAction& message, const Json& data) {
+  // Use a copy, because a session disappears from the list if its connection has dropped.
+  const std::vector<Ref<localserver::Session>> sessions = server.sessions;
+  for (const Ref<localserver::Session>& session : sessions)
+    if (session->player) session->push(message.dalc, message, data);
+}
+
 Client::Client(localserver::Server& server) : server_(server) {
   connection->on(event::connectionResponse, this,
                  [this](ConnectionResponseEvent& event) { connected = event.successful; });
@@ -62,17 +79,17 @@ Client::Client(localserver::Server& server) : server_(server) {
   await([&] { return loggedIn; });
 }
 
-ServerObject Client::enter(const std::string& email, const std::string& password) {
+ServerObject Client::logIn(const std::string& email, const std::string& password) {
   return ask(ServerPlugin::CHARACTER_DALC, LOG_IN,
              ServerObject()
                  .setString(CHARACTER_EMAIL, email)
                  .setString(CHARACTER_PASSWORD, md5(password + server_.settings.hashSalt)));
 }
 
-ServerObject Client::enter(localserver::Player& player) {
+ServerObject Client::logIn(localserver::Player& player) {
   const std::string email = "script" + std::to_string(player.id) + "@local.test";
   server_.accounts.link(email, md5("pets" + server_.settings.hashSalt), player);
-  return enter(email);
+  return logIn(email);
 }
 
 void Client::leave() {
@@ -85,6 +102,18 @@ void Client::leave() {
 void Client::catchUp() {
   connection->leaveRoom(0, 0);  // the room doesn't exist, but the server confirms the request
   await([&] { return !connection->busy(); });
+}
+
+ServerObject Client::ask(const DALCAction& request, const Json& values) {
+  const ServerObject reply = ask(request.dalc, request.code, localserver::toServerObject(values));
+  if (const int error = errorOf(reply))
+    throw std::runtime_error("the server rejects " + values.dump() + " with error " +
+                             std::to_string(error));
+  return reply;
+}
+
+int Client::errorFor(const DALCAction& request, const Json& values) {
+  return errorOf(ask(request.dalc, request.code, localserver::toServerObject(values)));
 }
 
 ServerObject Client::ask(int dalc, int action, ServerObject request) {
@@ -135,6 +164,10 @@ void Client::onMessage(const PluginMessageEvent& event) {
   for (ServerObject action :
        message.has(MESSAGE_LIST) ? message.getObjects(MESSAGE_LIST) : std::vector{message})
     unread.push_back(action.setInteger(DALC_ID, ServerPlugin::BATTLE_PLUGIN));
+}
+
+std::optional<Json> Client::heard(const DALCAction& message, const Json& values) {
+  return heard(message.dalc, message.code, values);
 }
 
 std::optional<Json> Client::heard(int dalc, int action, const Json& values) {

@@ -51,17 +51,22 @@ const std::filesystem::path& settingsFolder() {
   return folder.path;
 }
 
+void savePicture(const Pixels& picture, const std::string& file) {
+  const auto png = picture.encodePng();
+  Files::write(file, {reinterpret_cast<const char*>(png.data()), png.size()});
+}
+
 }  // namespace
 
-Driver::Driver(int width, int height, bool keepSettings, const Parameters& launch) {
+Driver::Driver(int width, int height, const DriverOptions& options) {
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
   setenv("SDL_AUDIODRIVER", "dummy", 0);
   setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // lets Ctrl+C stop the program
   setenv("LP_NUM_THREADS", "0", 0);          // draws the few frames on this thread
-  if (!keepSettings) std::filesystem::remove_all(settingsFolder());
+  if (!options.keepSettings) std::filesystem::remove_all(settingsFolder());
   setenv("XDG_DATA_HOME", settingsFolder().c_str(), 1);
   Util::seedRandom(1);
-  if (!keepSettings) Loop::setWallClock(SCRIPT_DATE);
+  if (!options.keepSettings) Loop::setWallClock(SCRIPT_DATE);
   localserver::Simulation::reset();
   standInBrowser = [](const std::string& url) {
     localserver::Simulation::journal().push_back("browser " + url);
@@ -74,7 +79,7 @@ Driver::Driver(int width, int height, bool keepSettings, const Parameters& launc
   stage_ = make<Stage>(width, height);
   window_ = make<Window>(stage_, "drive", true);
   AppInfo::loadSettings();
-  start(launch);
+  start(options.launch);
 }
 
 Driver::~Driver() {
@@ -105,33 +110,46 @@ void Driver::restart(const Parameters& launch) {
   start(launch);
 }
 
-void Driver::login(const std::string& account, bool keepWindows) {
-  const std::string form = "CharacterLoginWindow", nameWindow = "RevampedCharacterCustomizeWindow";
+void Driver::login(const std::string& account, const LoginOptions& options) {
   account_ = account;
-  const auto garbler = std::exchange(line_->garbler, {});  // the log-in must succeed
+  const std::optional<Garbler> garbler = line_->garbler;
+  line_->garbler = std::nullopt;  // the log-in must succeed
+
+  const std::string form = "CharacterLoginWindow";
   if (!has(form)) {
     Droskans::SAVE_STATE().setEmail("");  // prevents an automatic log-in
     click("playBtn");
     waitFor(actionTimeout, [&] { return has(form) || has("MenuScreen"); });
   }
-  if (has(form)) {  // other platforms log in automatically
-    click(form + "/passwordTxt");
-    key("TAB");  // moves to the e-mail field and selects its text
-    type(account.find('@') == account.npos ? account + "@local.test" : account);
-    key("TAB");
-    type("pets");
-    click(form + "/loginBtn");
-  }
+  if (has(form)) fillLoginForm(form, account);  // other platforms log in automatically
+
   // New players first enter a name, and then play several battles.
-  if (!waitFor(actionTimeout,
-               [&] { return has("MenuScreen") || has(nameWindow) || has("BattleScreen"); }))
-    fail("the log-in does not lead into the game");
+  const auto isInGame = [&] {
+    return has("MenuScreen") || has("RevampedCharacterCustomizeWindow") || has("BattleScreen");
+  };
+  if (!waitFor(actionTimeout, isInGame)) fail("the log-in does not lead into the game");
   wait(1500 + 2 * line_->lag);
-  for (int i = 0; i < 5 && !keepWindows && DialogManager::hasPopup(); ++i) {
+  if (!options.keepWindows) closeGreetings();
+  line_->garbler = garbler;
+}
+
+void Driver::fillLoginForm(const std::string& form, const std::string& account) {
+  const bool isEmail = account.find('@') != account.npos;
+  click(form + "/passwordTxt");
+  key("TAB");  // moves to the e-mail field and selects its text
+  type(isEmail ? account : account + "@local.test");
+  key("TAB");
+  type("pets");
+  click(form + "/loginBtn");
+}
+
+// Closing a window can open the next one.
+void Driver::closeGreetings() {
+  constexpr int mostWindows = 5;
+  for (int i = 0; i < mostWindows && DialogManager::hasPopup(); ++i) {
     DialogManager::clearDialogs();
     wait(1000);
   }
-  line_->garbler = garbler;
 }
 
 localserver::Player& Driver::account(const std::string& name) {
@@ -146,7 +164,7 @@ Client& Driver::as(const std::string& name) {
   if (other) other->catchUp();
   if (!other || other->closed) {
     other = make<Client>(*server_);
-    if (const int error = errorOf(other->enter(player)))
+    if (const int error = errorOf(other->logIn(player)))
       fail(name + " can't log in: error " + std::to_string(error));
   }
   return *other;
@@ -154,13 +172,17 @@ Client& Driver::as(const std::string& name) {
 
 // Time
 
+// Waits for the server, downloads and background work, without advancing the game's clock.
 void Driver::settle() {
-  const auto busy = [&] { return WebRequest::running() > 0 || Background::running() > 0; };
-  for (int i = 0; i < 20'000 && (line_->busy() || (busy() && !live)); ++i) {
+  constexpr int mostSteps = 20'000;  // then go on, because something is stuck
+  const auto isLoading = [] { return WebRequest::running() > 0 || Background::running() > 0; };
+  for (int i = 0; i < mostSteps; ++i) {
+    const bool mustWait = line_->busy() || (isLoading() && !live);
+    if (!mustWait) break;
     Network::wait(1);
     Loop::step(0);
   }
-  if (live && busy()) std::this_thread::sleep_for(std::chrono::milliseconds(toInt(frame)));
+  if (live && isLoading()) std::this_thread::sleep_for(std::chrono::milliseconds(toInt(frame)));
 }
 
 void Driver::comeToRest() { wait(700); }
@@ -182,17 +204,19 @@ void Driver::skip(double milliseconds) {
 
 bool Driver::waitFor(double milliseconds, const std::function<bool()>& done) {
   settle();
-  for (const double end = Loop::now() + milliseconds; !done(); wait(3 * frame))
+  const double end = Loop::now() + milliseconds;
+  while (!done()) {
     if (Loop::now() >= end) return false;
+    wait(3 * frame);
+  }
   return true;
 }
 
 void Driver::await(double milliseconds, const std::string& path, const std::string& text) {
   const auto fits = [&](DisplayObject* each) { return text.empty() || Sight::says(*each, text); };
-  if (waitFor(milliseconds,
-              [&] { return std::ranges::any_of(Sight::search(*stage_, path), fits); }))
-    return;
-  fail(path + " does not say '" + text + "' but" + Sight::textsOf(find(path)));
+  const auto isShown = [&] { return std::ranges::any_of(Sight::search(*stage_, path), fits); };
+  if (!waitFor(milliseconds, isShown))
+    fail(path + " does not say '" + text + "' but" + Sight::textsOf(find(path)));
 }
 
 void Driver::awaitGone(double milliseconds, const std::string& path) {
@@ -210,9 +234,9 @@ void Driver::gone(const std::string& path) { awaitGone(animationTimeout, path); 
 
 void Driver::expectGreyed(const std::string& path) {
   expect(path);
-  if (!waitFor(animationTimeout, [&] { return Sight::greyed(find(path)); }))
-    fail(path + (Sight::reach(find(path)) ? " takes clicks"
-                                          : " could not be clicked even if it were enabled"));
+  if (waitFor(animationTimeout, [&] { return Sight::greyed(find(path)); })) return;
+  if (Sight::reach(find(path))) fail(path + " takes clicks");
+  fail(path + " could not be clicked even if it were enabled");
 }
 
 // Finding
@@ -242,19 +266,24 @@ DisplayObject* Driver::withinReach(const std::string& path) const {
 }
 
 Point Driver::aim(const std::string& path) {
-  constexpr int maxLooks = 8;  // after that, assume that the object never stops moving
-  int looks = 0;
+  constexpr int maxMoves = 8;  // after that, assume that the object never stops moving
+  int moves = 0;
   std::optional<Point> at;
-  waitFor(actionTimeout, [&] {
+  const auto hasStopped = [&] {
+    const std::optional<Point> before = at;
     const DisplayObject* object = withinReach(path);
-    const auto before = std::exchange(at, object ? Sight::reach(*object) : std::nullopt);
-    return at && (at == before || ++looks > maxLooks);
-  });
+    at = object ? Sight::reach(*object) : std::nullopt;
+    if (!at) return false;
+    if (at != before) ++moves;
+    return at == before || moves > maxMoves;
+  };
+  waitFor(actionTimeout, hasStopped);
   if (at) return *at;
+
   const Rect box = Sight::shownBox(find(path));
-  fail(path + (box.empty() ? " is not visible"
-                           : " can't be clicked, because clicks go to " +
-                                 Sight::pathOf(stage_->objectAt(box.center()))));
+  if (box.empty()) fail(path + " is not visible");
+  fail(path + " can't be clicked, because clicks go to " +
+       Sight::pathOf(stage_->objectAt(box.center())));
 }
 
 // Input
@@ -267,7 +296,8 @@ void Driver::press(Point at) {
 }
 
 void Driver::release() {
-  if (!std::exchange(pressed_, false)) return;
+  if (!pressed_) return;
+  pressed_ = false;
   stage_->releasePointer();
   wait(50);
 }
@@ -287,9 +317,11 @@ void Driver::click(Point at) {
 }
 
 void Driver::clickUntil(const std::string& path, const std::string& goal) {
-  for (const double end = Loop::now() + battleTimeout; !has(goal); wait(600)) {
+  const double end = Loop::now() + battleTimeout;
+  while (!has(goal)) {
     if (Loop::now() >= end) fail(goal + " does not appear after clicks on " + path);
     if (const DisplayObject* object = withinReach(path)) click(*Sight::reach(*object));
+    wait(600);
   }
 }
 
@@ -309,8 +341,9 @@ void Driver::move(Point to) {
   constexpr int steps = 10;
   const Point from = stage_->pointer();
   for (int i = 1; i <= steps; ++i) {
-    stage_->movePointer(
-        {from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
+    const double x = from.x + (to.x - from.x) * i / steps;
+    const double y = from.y + (to.y - from.y) * i / steps;
+    stage_->movePointer({x, y});
     Loop::step(17);
   }
 }
@@ -333,6 +366,7 @@ void Driver::wheel(Point at, double delta) {
   wait(50);
 }
 
+// Scrolls to the end of the list first, and then back to its beginning.
 void Driver::scroll(const std::string& list, const std::string& path) {
   constexpr int turns = 200;
   const Point over = aim(list);
@@ -344,7 +378,8 @@ void Driver::scroll(const std::string& list, const std::string& path) {
   };
   for (int i = 0; i < 2 * turns; ++i) {
     if (mostlyShown()) return;
-    wheel(over, i < turns ? -1 : 1);
+    const double direction = i < turns ? -1 : 1;
+    wheel(over, direction);
     wait(200);
   }
   fail(path + " can't be scrolled into view in " + list);
@@ -359,7 +394,10 @@ void Driver::fill(Point at, const std::string& text) {
   click(at);
   stage_->pressKey('A', true);  // selects all text
   stage_->releaseKey('A', true);
-  text.empty() ? key("DEL") : type(text);
+  if (text.empty())
+    key("DEL");
+  else
+    type(text);
 }
 
 void Driver::key(const std::string& name) {
@@ -383,13 +421,10 @@ std::string Driver::tree(const std::string& path) const { return Sight::tree(fin
 Ref<Pixels> Driver::screenshot() { return window_->screenshot(); }
 
 void Driver::shot(const std::string& file) {
-  const auto picture = screenshot();
-  const auto keep = [&](const std::string& name) {
-    const auto bytes = picture->encodePng();
-    Files::write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  };
-  keep(file);
+  const Ref<Pixels> picture = screenshot();
+  savePicture(*picture, file);
   if (!mapsTouch) return;
+
   Sight::markTouch(*stage_, *picture);
-  keep(file.substr(0, file.rfind('.')) + "-touch.png");
+  savePicture(*picture, file.substr(0, file.rfind('.')) + "-touch.png");
 }

@@ -12,6 +12,17 @@
 #include "tools/Client.h"
 #include "tools/Line.h"
 
+struct DriverOptions {
+  // Keeps the settings and the clock of the previous Driver, as if the player had started the game
+  // again on the same machine.
+  bool keepSettings = false;
+  std::map<std::string, std::string, std::less<>> launch{};  // launch parameters of the game
+};
+
+struct LoginOptions {
+  bool keepWindows = false;  // leaves the windows open that greet the player
+};
+
 // Plays the whole game without a screen, against its own server. The game's clock only advances on
 // request, and stops while the server is working. A script therefore produces the same result on
 // every machine. The game is only drawn for screenshots.
@@ -22,19 +33,16 @@ class Driver {
  public:
   using Parameters = std::map<std::string, std::string, std::less<>>;
 
-  // Starts the game with these launch parameters. If `keepSettings` is true, the game keeps the
-  // settings of the previous Driver.
-  explicit Driver(int width = 800, int height = 480, bool keepSettings = false,
-                  const Parameters& launch = {});
+  // Starts the game. The size is in pixels.
+  explicit Driver(int width = 800, int height = 480, const DriverOptions& options = {});
   ~Driver();
 
   // Quits the game and starts it again with the same server, accounts and settings. The parameter
   // "data" starts a new server instead, with the game data in that folder.
   void restart(const Parameters& launch = {});
   // Logs in from the title screen and waits for the main screen. The account is "veteran",
-  // "newcomer" or an e-mail address. Closes the windows that greet the player, unless `keepWindows`
-  // is true.
-  void login(const std::string& account, bool keepWindows = false);
+  // "newcomer" or an e-mail address. Closes the windows that greet the player.
+  void login(const std::string& account, const LoginOptions& options = {});
 
   // Returns the client of another player, and logs the player in if necessary. `name` can be an
   // account or a resident.
@@ -127,6 +135,8 @@ class Driver {
 
  private:
   void start(Parameters launch);
+  void fillLoginForm(const std::string& form, const std::string& account);
+  void closeGreetings();
   void press(Point at);
   void settle();
   void await(double milliseconds, const std::string& path, const std::string& text);

@@ -59,7 +59,7 @@ const std::map<std::string, void (*)(Driver& game, Words& words)> commands = {
     {"login",
      [](Driver& game, Words& words) {
        const std::string account = words.word();
-       game.login(account, words.rest() == "keep");
+       game.login(account, {.keepWindows = words.rest() == "keep"});
      }},
     {"restart", [](Driver& game, Words& words) { game.restart(words.parameters()); }},
     {"wait", [](Driver& game, Words& words) { game.wait(words.number()); }},

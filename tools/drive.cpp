@@ -108,7 +108,7 @@ int main(int count, char** arguments) try {
     Util::tuneMemory();
     setenv("LP_NUM_THREADS", std::to_string(std::thread::hardware_concurrency()).c_str(), 0);
   }
-  Driver game(options.size[0], options.size[1], false, options.launch);
+  Driver game(options.size[0], options.size[1], {.launch = options.launch});
   game.line().lag = options.lag;
   game.mapsTouch = options.touch;
   game.live = options.limit > 0;

@@ -97,7 +97,7 @@ TEST_F(Account, RenamingChecksNameAndCostsMoreAfterPurchase) {
 }
 
 TEST_F(Account, ProfileEnablesOnlyPossibleActions) {
-  server("guild veteran none");
+  tellServer("guild veteran none");
   game.login("veteran");
   play({"skip 130000"});
   DialogManager::showPublicProfile(player().id());

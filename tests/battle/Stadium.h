@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "dalcs/GameDALC.h"
 #include "es/BattleAction.h"
 #include "localserver/Wire.h"
 #include "runtime/display/TextField.h"
@@ -37,9 +38,9 @@ struct Stadium : PlayTest {
   BattleScreen& screen() {
     return dynamic_cast<BattleScreen&>(*MenuScreen::current()->battleScreen());
   }
-  BattlePet& own(int index) { return *screen().getBattlePlayer(0)->getBattlePet(index); }
-  BattlePet& foe(int index) { return *screen().getBattlePlayer(1)->getBattlePet(index); }
-  std::string log() {
+  BattlePet& ownPet(int index) { return *screen().getBattlePlayer(0)->getBattlePet(index); }
+  BattlePet& enemyPet(int index) { return *screen().getBattlePlayer(1)->getBattlePet(index); }
+  std::string battleLog() {
     std::string all;
     for (const std::string& line : screen().battleLog().lines()) all += line + "\n";
     const auto plain = make<TextField>();
@@ -62,7 +63,8 @@ struct Stadium : PlayTest {
     return pet;
   }
 
-  Json entry(int type, const Json& keys) {
+  // Returns the message that starts a battle of this type. Each side has two pets.
+  Json battleMessage(int type, const Json& keys) {
     const Json& me = session().player->state();
     const auto side = [&](int index, const Json& user) {
       return Json{{"bat1", index}, {"cha35", ""}, {"cha11", user},
@@ -78,17 +80,18 @@ struct Stadium : PlayTest {
     return message;
   }
 
-  void push(const Json& entry) {
+  void startBattle(const Json& message) {
     room->enter(session());
-    session().push(1, 0, entry);
+    session().push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, message);
     game.wait(4000);
   }
-  void enter(int type, const Json& keys) { push(entry(type, keys)); }
+  void startBattle(int type, const Json& keys) { startBattle(battleMessage(type, keys)); }
   // Returns the fields that identify a node on the first isle.
   static Json node(int id = 3) { return {{"zon0", 1}, {"zon4", 0}, {"zon2", id}, {"zon5", 0}}; }
-  void enterNode(int id = 3) { enter(BattleType::TYPE_NODE, node(id)); }
+  void startNodeBattle(int id = 3) { startBattle(BattleType::TYPE_NODE, node(id)); }
 
-  void play(const std::vector<Json>& actions, double milliseconds = 3000) {
+  // Sends these actions to the game, and gives it time to show them.
+  void serverSends(const std::vector<Json>& actions, double milliseconds = 3000) {
     room->send({{"mes0", actions}});
     game.wait(milliseconds);
   }
@@ -101,15 +104,17 @@ struct Stadium : PlayTest {
         A::HEALTH_CHANGE, side, pet,
         {{"bat5", left}, {"bat10", change}, {"bat17", 0}, {"bat26", false}, {"bat18", 0}});
   }
-  static Json turn(int side, int pet = 0) {
+  // The next move belongs to this side (0 is the player).
+  static Json turnOf(int side, int pet = 0) {
     return {{"act0", A::CURRENT_PLAYER}, {"bat8", side}, {"bat9", pet}};
   }
-  static Json complete(int winner) { return {{"act0", A::COMPLETE}, {"bat1", winner}}; }
+  static Json battleWonBy(int winner) { return {{"act0", A::COMPLETE}, {"bat1", winner}}; }
   static Json results(Json keys = Json::object()) {
     keys.update({{"act0", A::RESULTS}, {"bat19", 50}, {"bat28", 0}, {"bat20", 0}});
     return keys;
   }
-  std::vector<int> codesHeard() const {
+  // Returns the codes of all actions that the game has sent to the server.
+  std::vector<int> actionsFromGame() const {
     std::vector<int> codes;
     for (const ServerObject& message : heard) codes.push_back(message.getInteger("act0"));
     return codes;

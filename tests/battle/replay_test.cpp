@@ -67,7 +67,7 @@ TEST(ExpSplit, SplitsEvenlyUpToWhatEachPetNeeds) {
 }
 
 TEST_F(Stadium, SkillButtonsAppearOnce) {
-  PlayTest::play({"server fight veteran 1 0 3", "until BattleScreen"});
+  play({"server fight veteran 1 0 3", "until BattleScreen"});
   int changes = 0;
   bool shown = false;
   for (int frame = 0; frame < 200; ++frame) {
@@ -113,7 +113,7 @@ TEST_F(Stadium, EveryBattleTypeCanBeWonAndLeft) {
   for (const auto& each : cases) {
     SCOPED_TRACE(each.type);
     const int gold = Character::current()->gold();
-    enter(each.type, each.keys);
+    startBattle(each.type, each.keys);
     EXPECT_EQ(screen().asset() != nullptr, each.background);
     EXPECT_EQ(game.has("pointTxt"), each.points);
     EXPECT_EQ(game.has("infiniteWavesTxt"), each.type == T::TYPE_PVE_EVENT);
@@ -123,12 +123,12 @@ TEST_F(Stadium, EveryBattleTypeCanBeWonAndLeft) {
     // A new pet appears immediately or, in battles with waves, together with its wave.
     Json late = pet(7, 3);
     late.update({{"act0", A::PET_ADD}, {"bat1", 1}});
-    play({late}, 1000);
+    serverSends({late}, 1000);
     EXPECT_EQ(game.has("foe7"), !screen().kind().comesInWaves());
-    play({{{"act0", A::ADVANCE_WAVE}}, turn(0)});
+    serverSends({{{"act0", A::ADVANCE_WAVE}}, turnOf(0)});
     EXPECT_TRUE(game.has("foe7"));
 
-    play({complete(0), results()}, 4000);
+    serverSends({battleWonBy(0), results()}, 4000);
     EXPECT_EQ(Character::current()->gold(), gold + 50);
     ASSERT_EQ(game.has("RevampedVictoryWindow"), each.window);
     game.click(each.window ? "nextBtn" : "quitBtn");
@@ -142,22 +142,22 @@ TEST_F(Stadium, EveryBattleTypeCanBeWonAndLeft) {
 }
 
 TEST_F(Stadium, SkillHitsMarkedPetOrAsksForTarget) {
-  enterNode();
+  startNodeBattle();
   game.drag("foe1/statusBarSmall", "foe1/hitbox");
   game.click("ability0");
   game.click(game.aim("ability0"));  // taps again before the server has answered
-  ASSERT_THAT(codesHeard(), ElementsAre(A::SKILL));
+  ASSERT_THAT(actionsFromGame(), ElementsAre(A::SKILL));
   EXPECT_EQ(heard[0].getInteger("bat29"), VINE_WHIP);
   EXPECT_EQ(heard[0].getInteger("pet4"), MOSSBACK);
   EXPECT_EQ(heard[0].getInteger("bat15"), 1);
   EXPECT_EQ(heard[0].getInteger("bat16"), 1);
 
-  play({turn(0)});
-  EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
+  serverSends({turnOf(0)});
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
   game.click("own1/hitbox");
   game.click("ability0");
   game.expect("BattlePetSelectWindow", "Choose a target for Vine Whip");
-  play({health(1, 0, 90, -10)});  // any action closes the window
+  serverSends({health(1, 0, 90, -10)});  // any action closes the window
   EXPECT_FALSE(game.has("BattlePetSelectWindow"));
   EXPECT_TRUE(game.has("BattleScreen/foe1"));
   EXPECT_EQ(heard.size(), 1u);
@@ -166,12 +166,12 @@ TEST_F(Stadium, SkillHitsMarkedPetOrAsksForTarget) {
   game.click("ability0");
   game.click("BattlePetSelectWindow/foe1/hitbox");
   EXPECT_EQ(heard.back().getInteger("bat16"), 1);
-  EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
 }
 
 TEST_F(Stadium, TargetsMatchSkill) {
-  enterNode();
-  play({health(1, 0, 0, -100)});
+  startNodeBattle();
+  serverSends({health(1, 0, 0, -100)});
   using K = BattleTarget;
   const auto targets = [&](int kind, bool dead, bool alive, BattlePet* selected = nullptr,
                            int count = 0) {
@@ -187,46 +187,46 @@ TEST_F(Stadium, TargetsMatchSkill) {
   EXPECT_EQ(targets(K::TYPE_SELF, false, true), "own0 ");
   EXPECT_EQ(targets(K::TYPE_SELF_TEAM_OTHERS, false, true), "own1 ");
   EXPECT_EQ(targets(K::TYPE_SELECT, false, true), "");
-  EXPECT_EQ(targets(K::TYPE_SELECT_TEAM_OTHERS, false, true, &own(1)), "own0 ");
+  EXPECT_EQ(targets(K::TYPE_SELECT_TEAM_OTHERS, false, true, &ownPet(1)), "own0 ");
   EXPECT_EQ(targets(K::TYPE_ENEMY_TEAM, false, true, nullptr, 3), "foe1 foe1 foe1 ");
-  foe(0).leave();
+  enemyPet(0).leave();
   EXPECT_EQ(targets(K::TYPE_ALL, true, false), "");
 }
 
 TEST_F(Stadium, ActionsAppearOnScreenAndInLog) {
-  enterNode();
+  startNodeBattle();
   Json strong = health(1, 0, 0, -130);
   strong.update({{"bat17", 30}, {"bat26", true}, {"bat18", 2}});  // martial beats mundane
-  play({strong}, 100);
+  serverSends({strong}, 100);
   for (const char* text : {"Critical!", "Strong", "-130"})
     EXPECT_THAT(game.tree("BattleScreen"), HasSubstr(text));
-  EXPECT_EQ(screen().getCurrentTarget(), &foe(1));
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
 
-  play({health(1, 0, 500, 40), buff(0, 0, 4, "guarded"), buff(0, 0, 5, "poisoned"),
-        action(A::BUFF_REMOVE, 0, 0, {{"bat23", 4}}),
-        action(A::BUFF_DURATIONS, 0, 0, {{"bat22", {{{"bat23", 5}, {"bat25", 1}}}}}),
-        action(A::SHIELD, 0, 0, {{"bat44", 1250}}),
-        action(A::COOLDOWNS, 0, 0, {{"bat31", {0, 0, 3}}}),
-        action(A::COOLDOWNS, 0, 1, {{"bat31", {0, 0, 3}}}),
-        action(A::SKILL_DISABLE, 0, 0, {{"bat32", GUARD}, {"bat33", 2}}),
-        action(A::DEFEND, 0, 0, {{"bat34", true}})});
+  serverSends({health(1, 0, 500, 40), buff(0, 0, 4, "guarded"), buff(0, 0, 5, "poisoned"),
+               action(A::BUFF_REMOVE, 0, 0, {{"bat23", 4}}),
+               action(A::BUFF_DURATIONS, 0, 0, {{"bat22", {{{"bat23", 5}, {"bat25", 1}}}}}),
+               action(A::SHIELD, 0, 0, {{"bat44", 1250}}),
+               action(A::COOLDOWNS, 0, 0, {{"bat31", {0, 0, 3}}}),
+               action(A::COOLDOWNS, 0, 1, {{"bat31", {0, 0, 3}}}),
+               action(A::SKILL_DISABLE, 0, 0, {{"bat32", GUARD}, {"bat33", 2}}),
+               action(A::DEFEND, 0, 0, {{"bat34", true}})});
   for (const char* line :
        {"Enemy's Mossback loses 130 (+30) health. Critical Hit!", "Mossback has fainted.",
         "gains 40 health.", "has revived.", "gains Guarded.", "'s Guarded fades.",
         "'s Guard is disabled for 2 turns.", "is now defending."})
-    EXPECT_THAT(log(), HasSubstr(line));
-  EXPECT_EQ(foe(0).currentHealth(), 100);
-  EXPECT_TRUE(foe(0).deadTriggered);
-  ASSERT_EQ(own(0).buffs().size(), 1u);
-  EXPECT_EQ(own(0).getBuff(5)->duration(), 1);
+    EXPECT_THAT(battleLog(), HasSubstr(line));
+  EXPECT_EQ(enemyPet(0).currentHealth(), 100);
+  EXPECT_TRUE(enemyPet(0).deadTriggered);
+  ASSERT_EQ(ownPet(0).buffs().size(), 1u);
+  EXPECT_EQ(ownPet(0).getBuff(5)->duration(), 1);
   game.expect("own0/manaTxt", "1,250");
   EXPECT_EQ(screen().abilityTiles()[1]->cooldown(), 2);
   EXPECT_FALSE(screen().abilityTiles()[1]->tile().clickable());
-  EXPECT_EQ(own(1).getSkillCooldown(GUARD), 3);
+  EXPECT_EQ(ownPet(1).getSkillCooldown(GUARD), 3);
 
-  play({turn(1)});
-  EXPECT_FALSE(foe(0).deadTriggered);
-  EXPECT_TRUE(foe(0).getTurn() && !own(0).getTurn());
+  serverSends({turnOf(1)});
+  EXPECT_FALSE(enemyPet(0).deadTriggered);
+  EXPECT_TRUE(enemyPet(0).getTurn() && !ownPet(0).getTurn());
   EXPECT_THAT(game.flaws(), IsEmpty());
 
   for (int i = 1; i <= 200; ++i) screen().battleLog().addText(std::to_string(i));
@@ -235,23 +235,23 @@ TEST_F(Stadium, ActionsAppearOnScreenAndInLog) {
 
 TEST_F(Stadium, ElementIconsFollowActivePet) {
   const auto marked = [this](int index) {
-    return foe(index).statusBarSmall()->child("modifierIcon").visible();
+    return enemyPet(index).statusBarSmall()->child("modifierIcon").visible();
   };
-  enter(T::TYPE_PVP_LIVE, Json::object());
-  play({turn(0, 0)});
+  startBattle(T::TYPE_PVP_LIVE, Json::object());
+  serverSends({turnOf(0, 0)});
   EXPECT_TRUE(!marked(0) && marked(1));
   Json third = pet(2);
   third.update({{"act0", A::PET_ADD}, {"bat1", 1}});
-  play({{{"act0", A::CURRENT_PET}, {"bat1", 0}, {"bat9", 1}}, third});
+  serverSends({{{"act0", A::CURRENT_PET}, {"bat1", 0}, {"bat9", 1}}, third});
   EXPECT_TRUE(marked(0) && !marked(1) && marked(2));
 }
 
 TEST_F(Stadium, BattleSpeedControlsReplayAndIsSaved) {
   session().player->state()["cha39"] = 1;
-  enterNode();
+  startNodeBattle();
   const auto timeOf = [&] {
     const Json skill = action(A::SKILL, 1, 0, {{"bat29", VINE_WHIP}, {"bat31", {0, 0}}});
-    play({skill, action(A::FX, 0, 0, {{"bat27", 0}}), health(0, 0, 90, -10), turn(0)}, 1);
+    serverSends({skill, action(A::FX, 0, 0, {{"bat27", 0}}), health(0, 0, 90, -10), turnOf(0)}, 1);
     const double start = Loop::now();
     while (!screen().plugin().isIdle()) game.wait(5);
     return Loop::now() - start;
@@ -264,41 +264,41 @@ TEST_F(Stadium, BattleSpeedControlsReplayAndIsSaved) {
   EXPECT_NEAR(timeOf(), (500 + 500) / 2, 50);
 
   // The death of a boss slows down the rest of this battle, but doesn't change the saved speed.
-  foe(1).isBoss = true;
-  play({health(1, 1, 0, -100)});
+  enemyPet(1).isBoss = true;
+  serverSends({health(1, 1, 0, -100)});
   game.expect("battleSpeedBtn", "1X");
   EXPECT_EQ(screen().currentBattleSpeed(), 1);
 
-  play({complete(1)});
+  serverSends({battleWonBy(1)});
   game.click("nextBtn");
   game.untilGone("BattleScreen");
   EXPECT_EQ(session().player->state()["cha39"], 2);
 }
 
 TEST_F(Stadium, HitPetFlinchesUnlessAttacking) {
-  enterNode();
-  const auto movement = [this] { return dynamic_cast<SWFAsset&>(*foe(0).asset()).label(); };
-  play({health(1, 0, 90, -10)}, 100);
+  startNodeBattle();
+  const auto movement = [this] { return dynamic_cast<SWFAsset&>(*enemyPet(0).asset()).label(); };
+  serverSends({health(1, 0, 90, -10)}, 100);
   EXPECT_EQ(movement(), "hit");
   game.wait(700);
   EXPECT_EQ(movement(), "idle");
-  foe(0).playAnimation("Dance");  // an unknown animation
+  enemyPet(0).playAnimation("Dance");  // an unknown animation
   EXPECT_EQ(movement(), "idle");
 
-  foe(0).playAnimation(PetRef::ANIMATION_ATTACK);
-  play({health(1, 0, 80, -10)}, 100);
+  enemyPet(0).playAnimation(PetRef::ANIMATION_ATTACK);
+  serverSends({health(1, 0, 80, -10)}, 100);
   EXPECT_EQ(movement(), "attack");
 }
 
 TEST_F(Stadium, PetFlashesAtMostThreeTimesPerSecond) {
-  enterNode();
+  startNodeBattle();
   std::vector<Json> blows(6, health(1, 0, 90, -10));
   blows.insert(blows.begin(), action(A::FX, 1, 0, {{"bat27", 0}}));
-  play(blows, 1);
+  serverSends(blows, 1);
   std::vector<double> flashes;
   bool white = false;
   while (!screen().plugin().isIdle()) {
-    const bool before = std::exchange(white, foe(0).asset()->parent()->color().redOffset > 0);
+    const bool before = std::exchange(white, enemyPet(0).asset()->parent()->color().redOffset > 0);
     if (white && !before) flashes.push_back(Loop::now());
     game.wait(5);
   }
@@ -307,9 +307,9 @@ TEST_F(Stadium, PetFlashesAtMostThreeTimesPerSecond) {
 }
 
 TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
-  enterNode();
-  play({buff(0, 0, 1, "stunned"), turn(0)});
-  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
+  startNodeBattle();
+  serverSends({buff(0, 0, 1, "stunned"), turnOf(0)});
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::AUTO_PLAY));
   EXPECT_TRUE(game.has("ability0/disableIcon"));
 }
 
@@ -336,9 +336,9 @@ struct OtherSkills : Stadium {
     game.restart();
     Stadium::SetUp();
 
-    Json message = entry(T::TYPE_NODE, node());
+    Json message = battleMessage(T::TYPE_NODE, node());
     message["bat0"][0]["bat2"][1].update({{"bat6", 20}, {"bat7", 12}});
-    push(message);
+    startBattle(message);
   }
 
   // Returns a character for each skill: + if it can be used, x if it is disabled, $ if it costs too
@@ -365,21 +365,21 @@ TEST_F(OtherSkills, CostsSilenceAndSleepDisableSkills) {
   const struct {
     std::vector<Json> actions;
     const char *tiles, *mana;
-  } steps[] = {{{turn(0, 1)}, "+++", "12"},
+  } steps[] = {{{turnOf(0, 1)}, "+++", "12"},
                {{buff(0, 1, 1, "silence")}, "+xx", "12"},
                {{end(0, 1, 1), buff(0, 1, 2, "sleep")}, "xxx", "12"},
                {{end(0, 1, 2), mana(3, -9), health(0, 1, 20, -80)}, "+++", "3 / 20"},
                {{mana(99, 5), health(0, 1, 19, -1)}, "++$", "20"},
                {{mana(2, -18)}, "+$$", "2 / 20"}};
   for (const auto& step : steps) {
-    play(step.actions);
+    serverSends(step.actions);
     EXPECT_EQ(tiles(), step.tiles);
     game.expect("BattleManaCost", step.mana);
     game.check();
   }
   game.click(game.find("ability1").toGlobal({}));
   EXPECT_THAT(heard, IsEmpty());
-  EXPECT_THAT(log(), HasSubstr("Cindercub loses 18 mana."));
+  EXPECT_THAT(battleLog(), HasSubstr("Cindercub loses 18 mana."));
 }
 
 TEST_F(OtherSkills, PassiveSkillOnlyShowsDescriptionAndLastsUntilPetFaints) {
@@ -393,21 +393,21 @@ TEST_F(OtherSkills, PassiveSkillOnlyShowsDescriptionAndLastsUntilPetFaints) {
 
   Json aura = buff(0, 1, 1, "guarded");
   aura["bat14"] = 0;
-  play({aura, end(0, 1, 1)});
-  EXPECT_TRUE(own(1).getBuff(1));
-  play({health(0, 0, 0, -100), end(0, 1, 1)});
-  EXPECT_FALSE(own(1).getBuff(1));
+  serverSends({aura, end(0, 1, 1)});
+  EXPECT_TRUE(ownPet(1).getBuff(1));
+  serverSends({health(0, 0, 0, -100), end(0, 1, 1)});
+  EXPECT_FALSE(ownPet(1).getBuff(1));
 }
 
 TEST_F(OtherSkills, UntargetablePetCannotBeMarked) {
-  play({buff(1, 1, 1, "untargetable")});
+  serverSends({buff(1, 1, 1, "untargetable")});
   game.click("foe1/hitbox");
-  EXPECT_EQ(screen().getCurrentTarget(), &foe(0));
+  EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(0));
 }
 
 TEST_F(Stadium, LockedButtonsNameIsleThatUnlocksThem) {
   Character::current()->setBattleSpeed(0.5);
-  enterNode();
+  startNodeBattle();
   screen().lockAutoplay();
   for (const auto& [button, zone] : {std::pair("autoPlayBtn", 1), {"battleSpeedBtn", 2}}) {
     game.click(game.find(button).toGlobal({}));
@@ -421,7 +421,7 @@ TEST_F(Stadium, LockedButtonsNameIsleThatUnlocksThem) {
 }
 
 TEST_F(Stadium, LayoutsMirrorBothSides) {
-  enterNode();
+  startNodeBattle();
   const BattlePlayer &left = *screen().getBattlePlayer(0), &right = *screen().getBattlePlayer(1);
   // The field is 262 x 164 units large and starts at (66, 236).
   const Point three[] = {{197, 236}, {328, 318}, {66, 400}}, two[] = {{131, 277}, {262, 359}};
@@ -436,22 +436,22 @@ TEST_F(Stadium, LayoutsMirrorBothSides) {
 }
 
 TEST_F(Stadium, BuffsDoNotOverlapAfterQuickChanges) {
-  enterNode();
-  play({buff(0, 0, 1, "guarded"), buff(0, 0, 2, "poisoned"), buff(0, 0, 3, "guarded")});
-  own(0).removeBuff(1, true);
+  startNodeBattle();
+  serverSends({buff(0, 0, 1, "guarded"), buff(0, 0, 2, "poisoned"), buff(0, 0, 3, "guarded")});
+  ownPet(0).removeBuff(1, true);
   game.wait(100);
-  own(0).addBuff(own(0).removeBuff(2, false), false);
-  const double first = own(0).buffs()[0]->x(), second = own(0).buffs()[1]->x();
+  ownPet(0).addBuff(ownPet(0).removeBuff(2, false), false);
+  const double first = ownPet(0).buffs()[0]->x(), second = ownPet(0).buffs()[1]->x();
   game.wait(1000);
-  EXPECT_EQ(own(0).buffs()[0]->x(), first);
-  EXPECT_EQ(own(0).buffs()[1]->x(), second);
+  EXPECT_EQ(ownPet(0).buffs()[0]->x(), first);
+  EXPECT_EQ(ownPet(0).buffs()[1]->x(), second);
 }
 
 TEST_F(Stadium, PetsBarsAndBuffsDoNotOverlapInAnyTeamSize) {
   constexpr int BOSS = 42, largest[] = {36, 37, 22, 40, 30};
   constexpr double feet = 12;
   for (int count = 1; count <= 5; ++count) {
-    Json message = entry(T::TYPE_NODE, node());
+    Json message = battleMessage(T::TYPE_NODE, node());
     std::vector<Json> actions;
     for (int side : {0, 1}) {
       Json& pets = message["bat0"][side]["bat2"] = Json::array();
@@ -464,8 +464,8 @@ TEST_F(Stadium, PetsBarsAndBuffsDoNotOverlapInAnyTeamSize) {
           actions.push_back(buff(side, i, std::ssize(actions), link));
       }
     }
-    push(message);
-    play(actions, 9000);
+    startBattle(message);
+    serverSends(actions, 9000);
 
     std::vector<std::pair<std::string, Rect>> boxes;
     for (const auto& side : screen().players()) {
@@ -492,10 +492,10 @@ TEST_F(Stadium, PetsBarsAndBuffsDoNotOverlapInAnyTeamSize) {
 }
 
 TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
-  enterNode();
+  startNodeBattle();
   Json blow = health(1, 0, 50, -12345);
   blow.update({{"bat26", true}, {"bat18", 2}});
-  play({blow}, 40);
+  serverSends({blow}, 40);
   const Sprite& layer = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
   ASSERT_EQ(layer.count(), 3);
   constexpr double halfOfALetter = 12;
@@ -507,8 +507,8 @@ TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
 
 TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
   Character::current()->setBattleSpeed(0.33);
-  enterNode();
-  play(std::vector(8, health(1, 0, 90, -1)), 650);
+  startNodeBattle();
+  serverSends(std::vector(8, health(1, 0, 90, -1)), 650);
   std::vector<double> sizes;
   const Sprite& layer = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
   for (int i = 0; i < layer.count(); ++i) sizes.push_back(layer.at(i)->scaleX());
@@ -516,25 +516,25 @@ TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
 }
 
 TEST_F(Stadium, AutoPlayWaitsForReplayBannerAndReviveOffer) {
-  enterNode();
-  play({health(1, 0, 90, -10)}, 50);
+  startNodeBattle();
+  serverSends({health(1, 0, 90, -10)}, 50);
   game.click(game.find("autoPlayBtn").toGlobal({}));
   EXPECT_THAT(heard, IsEmpty());
   game.wait(1000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY));
-  play({{{"act0", A::ADVANCE_WAVE}}}, 500);
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::AUTO_PLAY));
+  serverSends({{{"act0", A::ADVANCE_WAVE}}}, 500);
   EXPECT_EQ(heard.size(), 1u);
   game.wait(2000);
   EXPECT_EQ(heard.size(), 2u);
-  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});
+  serverSends({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});
   EXPECT_EQ(heard.size(), 2u);
 }
 
 TEST_F(Stadium, InvalidActionsAreReportedAndSkipped) {
-  Json message = entry(T::TYPE_NODE, node());
+  Json message = battleMessage(T::TYPE_NODE, node());
   message["bat0"][1]["bat2"][0]["pet0"] = 9999;
   message["bat0"][0]["bat2"][0]["bat22"] = {{{"bat23", 1}, {"bat24", 9999}, {"bat25", 1}}};
-  push(message);
+  startBattle(message);
   Json stranger = pet(5);
   stranger.update({{"act0", A::PET_ADD}, {"bat1", 1}, {"pet0", 9999}});
 
@@ -546,8 +546,8 @@ TEST_F(Stadium, InvalidActionsAreReportedAndSkipped) {
       action(A::SKILL, 0, 0, {{"bat29", 9999}}),
       action(A::BUFF_ADD, 0, 0, {{"bat23", 1}, {"bat24", 9999}, {"bat25", 1}}),
       action(A::BUFF_REMOVE, 0, 0, {{"bat23", 9}}),
-      turn(9),
-      turn(0, 44),
+      turnOf(9),
+      turnOf(0, 44),
       {{"act0", "seven"}}};
   for (int code = 0; code <= A::SHIELD + 1; ++code) {
     if (code == A::SKILL_TIMEOUT || code == A::COMPLETE) continue;
@@ -555,38 +555,38 @@ TEST_F(Stadium, InvalidActionsAreReportedAndSkipped) {
     if (code != A::PET_REMOVE) actions.push_back(action(code, 0, 1));
   }
   actions.push_back(health(1, 1, 60, -40));
-  actions.push_back(turn(0));
-  play(actions, 20'000);
+  actions.push_back(turnOf(0));
+  serverSends(actions, 20'000);
 
-  EXPECT_EQ(foe(1).currentHealth(), 60);
-  EXPECT_THAT(own(0).buffs(), IsEmpty());
+  EXPECT_EQ(enemyPet(1).currentHealth(), 60);
+  EXPECT_THAT(ownPet(0).buffs(), IsEmpty());
   EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty()));  // malformed actions are reported
   game.click("ability0");
-  EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL));
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::SKILL));
 }
 
 TEST_F(Stadium, BattleWithoutWinnerCanBeLeft) {
-  enterNode();
+  startNodeBattle();
   game.allow("victory screen never displayed");
-  play({{{"act0", A::COMPLETE}}});
+  serverSends({{{"act0", A::COMPLETE}}});
   game.click("quitBtn");
   game.untilGone("BattleScreen");
 }
 
 TEST_F(Stadium, UnreadableTurnOffersReconnect) {
-  enterNode();
-  play({turn(0)});
+  startNodeBattle();
+  serverSends({turnOf(0)});
   room->send({{"mes0", {1, 2}}});
   game.expect("RevampedDialogWindow", "Reconnect");
 }
 
 TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
   for (const char* key : {"bat0", "bat8", "zon2"}) {
-    Json message = entry(T::TYPE_NODE, node());
+    Json message = battleMessage(T::TYPE_NODE, node());
     message.erase(key);
     DialogManager::showDialog(make<GameSprite>());  // a window that waits for the battle
     DialogManager::showLoading();
-    push(message);
+    startBattle(message);
     game.expect("RevampedDialogWindow", "won't count");
     game.click("RevampedDialogWindow/closeBtn");
     game.gone("RevampedDialogWindow");
@@ -598,7 +598,7 @@ TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
 // The battle can't appear without its background and pets, and only a few downloads run at once.
 TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
   AssetLoader::clearCache();
-  Json message = entry(T::TYPE_NODE, node());
+  Json message = battleMessage(T::TYPE_NODE, node());
   message["bat0"][0]["bat2"][0].erase("bat4");
   const ServerObject cut = localserver::toServerObject(message);
   EXPECT_ANY_THROW(BattleScreen::fromEsObject(cut));
@@ -610,42 +610,42 @@ TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
 }
 
 TEST_F(Stadium, MarkupInNamesIsRemovedFromLog) {
-  Json message = entry(T::TYPE_PVP_LIVE, Json::object());
+  Json message = battleMessage(T::TYPE_PVP_LIVE, Json::object());
   message["bat0"][1].update({{"cha35", "X1"}, {"cha1", "<a href='event:x'>D'Arcy</a>"}});
   message["bat0"][1]["bat2"][0]["pet4"] = "<font size='90'>Rex";
-  push(message);
-  play({turn(1)});
+  startBattle(message);
+  serverSends({turnOf(1)});
   game.expect("opponentNameTxt", "D'Arcy");
   EXPECT_THAT(screen().battleLog().lines().back(),
               testing::Not(testing::ContainsRegex("href|size=")));
 }
 
 TEST_F(Stadium, RejectedMoveCanBeRepeated) {
-  enterNode();
+  startNodeBattle();
   game.click("ability0");
   room->send({{"act1", "Not now."}});
   game.expect("RevampedDialogWindow", "Not now.");
   game.click("RevampedDialogWindow/closeBtn");
   game.click("ability0");
-  EXPECT_THAT(codesHeard(), ElementsAre(A::SKILL, A::SKILL));
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::SKILL, A::SKILL));
 }
 
 TEST_F(Stadium, UnansweredMoveIsReportedAndCanEndBattle) {
-  enterNode();
+  startNodeBattle();
   game.click("ability0");
   game.wait(31'000);
-  ASSERT_THAT(codesHeard(), ElementsAre(A::SKILL, A::SKILL_TIMEOUT));
+  ASSERT_THAT(actionsFromGame(), ElementsAre(A::SKILL, A::SKILL_TIMEOUT));
   EXPECT_EQ(heard[1].getObject("ski0").getInteger("bat29"), VINE_WHIP);
   room->send({{"act0", A::SKILL_TIMEOUT}});
   game.click("RevampedDialogWindow/closeBtn");
-  EXPECT_EQ(codesHeard().back(), A::CONCEDE);
+  EXPECT_EQ(actionsFromGame().back(), A::CONCEDE);
 }
 
 TEST_F(Stadium, OnlyUnansweredMovesTimeOut) {
-  enterNode();
+  startNodeBattle();
   game.wait(130'000);
-  play({turn(1)}, 130'000);
-  play({turn(0)});
+  serverSends({turnOf(1)}, 130'000);
+  serverSends({turnOf(0)});
   game.click("ability0");
   game.wait(59'000);
   EXPECT_TRUE(game.has("BattleScreen"));
@@ -653,7 +653,7 @@ TEST_F(Stadium, OnlyUnansweredMovesTimeOut) {
 }
 
 TEST_F(Stadium, LogOpensAtNewestLine) {
-  enterNode();
+  startNodeBattle();
   for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
   const auto line = [&] {
     game.wait(100);
@@ -661,79 +661,79 @@ TEST_F(Stadium, LogOpensAtNewestLine) {
   };
   game.click("logBtn");
   const int last = line();
-  PlayTest::play({"wheel BattleLog/logTxt 10"});
+  play({"wheel BattleLog/logTxt 10"});
   EXPECT_LT(line(), last);
-  PlayTest::play({"click BattleLog/closeBtn", "click logBtn"});
+  play({"click BattleLog/closeBtn", "click logBtn"});
   EXPECT_EQ(line(), last);
 }
 
 TEST_F(Stadium, BackKeyClosesLogAndPausesOnlyOnOwnTurn) {
-  enterNode();
+  startNodeBattle();
   game.click("logBtn");
   MenuScreen::current()->doBack();
   EXPECT_FALSE(game.has("BattleLog") || DialogManager::hasPopup());
-  play({turn(1)});
+  serverSends({turnOf(1)});
   MenuScreen::current()->doBack();
   EXPECT_FALSE(DialogManager::hasPopup());
-  play({turn(0)});
+  serverSends({turnOf(0)});
   MenuScreen::current()->doBack();
   game.expect("supportBtn", "Quit");
 }
 
 TEST_F(Stadium, AutoPlayedBattleCanBeQuitDuringBanner) {
-  enterNode();
+  startNodeBattle();
   game.click("autoPlayBtn");
   MenuScreen::current()->doBack();  // the server is playing this turn
   EXPECT_FALSE(DialogManager::hasPopup());
 
-  play({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
+  serverSends({{{"act0", A::ADVANCE_WAVE}}, health(1, 0, 90, -10)}, 300);
   heard.clear();
   MenuScreen::current()->doBack();
   game.wait(5000);
   game.click("supportBtn");
   game.click("yesBtn");
   game.wait(2000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::AUTO_PLAY, A::CONCEDE));
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::AUTO_PLAY, A::CONCEDE));
 }
 
 TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
-  enterNode();
+  startNodeBattle();
   game.click("quitBtn");
   game.click("supportBtn");
-  play({turn(1)});
+  serverSends({turnOf(1)});
   game.click("yesBtn");
   game.wait(100);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::CONCEDE));
 }
 
 TEST_F(Stadium, ConfirmingQuitAfterVictoryKeepsSession) {
-  enterNode();
+  startNodeBattle();
   game.click("quitBtn");
   game.click("supportBtn");
-  play({complete(0), results()}, 0);
+  serverSends({battleWonBy(0), results()}, 0);
   game.click("yesBtn");
   game.wait(62'000);
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
 TEST_F(Stadium, VictoryClosesChatAndIgnoresClicksMeantForIt) {
-  PlayTest::play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
-                  "click RevampedChatWindow/closeBtn"});
-  enterNode();
-  PlayTest::play({"as Tansy enter", "click chatBtn", "type Well pl", "profile K100005"});
+  play({"click Chat", "click yesBtn", "click RevampedChatAgreementWindow/yesBtn",
+        "click RevampedChatWindow/closeBtn"});
+  startNodeBattle();
+  play({"as Tansy enter", "click chatBtn", "type Well pl", "profile K100005"});
   const Point button = game.aim("addFriendBtn");
-  play({complete(0), results()}, 0);
+  serverSends({battleWonBy(0), results()}, 0);
   while (!game.has("RevampedVictoryWindow")) game.wait(33);
   game.click(button);
-  PlayTest::play({"as Tansy heard 6 2", "click RevampedDialogWindow/closeBtn",
-                  "gone RevampedChatWindow", "click nextBtn", "until gone BattleScreen",
-                  "click Chat", "expect RevampedChatWindow/inputTxt Well pl"});
+  play({"as Tansy heard 6 2", "click RevampedDialogWindow/closeBtn", "gone RevampedChatWindow",
+        "click nextBtn", "until gone BattleScreen", "click Chat",
+        "expect RevampedChatWindow/inputTxt Well pl"});
 }
 
 TEST_F(Stadium, PauseClickDoesNotCloseNewVictoryWindow) {
-  enter(T::TYPE_PVP_LIVE, Json::object());
+  startBattle(T::TYPE_PVP_LIVE, Json::object());
   const Point pause = game.aim("quitBtn");
-  play({complete(0), results()}, 0);
+  serverSends({battleWonBy(0), results()}, 0);
   while (!game.has("RevampedVictoryWindow") || !screen().plugin().isIdle()) game.wait(33);
   game.click(pause);
   EXPECT_THAT(game.flaws(), IsEmpty());
@@ -742,7 +742,7 @@ TEST_F(Stadium, PauseClickDoesNotCloseNewVictoryWindow) {
 }
 
 TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
-  enterNode();
+  startNodeBattle();
   session().leaveRoom();
   game.click("autoPlayBtn");
   game.click("ability0");
@@ -756,28 +756,28 @@ TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
 }
 
 TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
-  enterNode();
-  play({health(0, 0, 0, -100), health(0, 1, 0, -100), {{"act0", A::REVIVE}, {"bat43", 0}}});
+  startNodeBattle();
+  serverSends({health(0, 0, 0, -100), health(0, 1, 0, -100), {{"act0", A::REVIVE}, {"bat43", 0}}});
   dynamic_cast<GameSprite&>(game.find("BattleRevivePopup")).doBack();
   game.wait(70'000);
   game.click("acceptBtn");
   EXPECT_EQ(heard.back().getInteger("bat43"), A::RES_BUY);
-  play({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});  // repeated, as after a reconnect
+  serverSends({{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}}});  // repeated, as after a reconnect
   EXPECT_FALSE(game.has("BattleRevivePopup"));
-  play({{{"act0", A::REVIVE}, {"bat43", A::RES_STATUS}, {"act1", 5}, {"cha9", 3}}});
+  serverSends({{{"act0", A::REVIVE}, {"bat43", A::RES_STATUS}, {"act1", 5}, {"cha9", 3}}});
   EXPECT_EQ(Character::current()->credits(), 3);
   game.click("RevampedDialogWindow/closeBtn");
   game.click("cancelBtn");
-  play({action(A::CONCEDE, 0, 0), complete(1)});
-  EXPECT_THAT(codesHeard(), ElementsAre(A::REVIVE, A::CONCEDE, A::RESULTS));
+  serverSends({action(A::CONCEDE, 0, 0), battleWonBy(1)});
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::REVIVE, A::CONCEDE, A::RESULTS));
   EXPECT_TRUE(heard.back().getBoolean("bat42"));
   EXPECT_THAT(room->sessions, IsEmpty());
 }
 
 TEST_F(Stadium, ReviveOfferAcceptsOneAnswerOnceVisible) {
-  enterNode();
+  startNodeBattle();
   const Json offer{{"act0", A::REVIVE}, {"bat43", A::RES_CHECK}};
-  play({offer, offer}, 0);  // sent twice, as after a reconnect
+  serverSends({offer, offer}, 0);  // sent twice, as after a reconnect
   game.until("BattleRevivePopup");
   game.click(game.find("quitBtn").toGlobal({}));
   game.wait(100);
@@ -788,7 +788,7 @@ TEST_F(Stadium, ReviveOfferAcceptsOneAnswerOnceVisible) {
   const Point accept = game.aim("acceptBtn"), cancel = game.aim("cancelBtn");
   for (const Point at : {cancel, accept, cancel}) game.click(at);
   game.wait(1000);
-  EXPECT_THAT(codesHeard(), ElementsAre(A::CONCEDE));
+  EXPECT_THAT(actionsFromGame(), ElementsAre(A::CONCEDE));
   EXPECT_FALSE(game.has("BattleRevivePopup"));
 }
 
@@ -797,8 +797,8 @@ TEST_F(Stadium, VictoryCountsOnceEvenIfItsWindowCloses) {
   const int wins = progress->getNodeCompleteCount(10), zones = progress->completes();
   const int gold = Character::current()->gold();
   progress->setStarsForNode(10, 2);
-  enterNode(10);  // a battle with three waves and a boss
-  play({complete(0), results({{"zon7", 1}}), complete(1), results({{"zon7", 3}})}, 50);
+  startNodeBattle(10);  // a battle with three waves and a boss
+  serverSends({battleWonBy(0), results({{"zon7", 1}}), battleWonBy(1), results({{"zon7", 3}})}, 50);
   game.click(game.find("quitBtn").toGlobal({}));  // before the results are shown
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedVictoryWindow"));  // the boss is still falling
@@ -821,8 +821,8 @@ TEST_F(Stadium, StoryOfEachOutcomeIsShownOnce) {
   const Record<DialogRef> stories[] = {battle->dialogVictory(), battle->dialogDefeat()};
   for (const auto& story : stories) story->setShown(false);
   for (const auto& [winner, told] : {std::pair(1, true), {1, false}, {0, true}}) {
-    enterNode(10);
-    play({complete(winner), results()}, 6000);
+    startNodeBattle(10);
+    serverSends({battleWonBy(winner), results()}, 6000);
     game.click("nextBtn");
     game.untilGone("BattleScreen");
     game.wait(2000);
@@ -840,8 +840,8 @@ TEST_F(Stadium, InvalidResultsPayNothingAndLetPlayerLeave) {
     SCOPED_TRACE(flaw.dump());
     Json spoilt = results();
     spoilt.merge_patch(flaw);
-    enterNode();
-    play({complete(0), spoilt});
+    startNodeBattle();
+    serverSends({battleWonBy(0), spoilt});
     game.click("RevampedDialogWindow/closeBtn");
     game.untilGone("BattleScreen");
     EXPECT_EQ(player().gold(), gold);
@@ -849,16 +849,16 @@ TEST_F(Stadium, InvalidResultsPayNothingAndLetPlayerLeave) {
 }
 
 TEST_F(Stadium, GoldInLootIsAddedToBattleGold) {
-  enterNode();
-  play({complete(0), results({{"ite4", {{{"ite1", 1}, {"ite2", 3}, {"ite3", 200}}}}})});
+  startNodeBattle();
+  serverSends({battleWonBy(0), results({{"ite4", {{{"ite1", 1}, {"ite2", 3}, {"ite3", 200}}}}})});
   game.expect("RevampedVictoryWindow/loot", "x250");
 }
 
 TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
   game.allow("eve4");
-  enter(BattleScreen::TYPE_ARENA, runOf(EventRef::EVENT_TYPE_ARENA));
+  startBattle(BattleScreen::TYPE_ARENA, runOf(EventRef::EVENT_TYPE_ARENA));
   EventDALC::createArenaVictoryData(std::make_shared<ArenaPlayerInfo>(), nullptr);
-  play({complete(0), results({{"eve3", 2}, {"eve19", 1.5}})}, 4000);
+  serverSends({battleWonBy(0), results({{"eve3", 2}, {"eve19", 1.5}})}, 4000);
   game.click("nextBtn");
   game.untilGone("BattleScreen");
   EXPECT_FALSE(game.has("ArenaVictoryWindow"));
@@ -866,8 +866,8 @@ TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
 
 TEST_F(Stadium, GoldTotalSentAfterResultsIncludesReward) {
   const int gold = player().gold();
-  enterNode();
-  play({health(1, 0, 0, -100), complete(0), results()}, 0);
+  startNodeBattle();
+  serverSends({health(1, 0, 0, -100), battleWonBy(0), results()}, 0);
   session().push(13, 1, {{"ach0", 9999}, {"ach1", 1}, {"ach2", 1}, {"cha7", gold + 50 + 7}});
   game.until("RevampedVictoryWindow");
   EXPECT_EQ(player().gold(), gold + 57);
@@ -876,21 +876,21 @@ TEST_F(Stadium, GoldTotalSentAfterResultsIncludesReward) {
 TEST_F(Stadium, HugeRewardsDoNotOverflow) {
   Json huge = results();
   for (const char* key : {"bat19", "bat20", "bat28", "zon7"}) huge[key] = INT_MAX;
-  enterNode();
-  play({complete(0), huge}, 8000);
+  startNodeBattle();
+  serverSends({battleWonBy(0), huge}, 8000);
   game.expect("RevampedVictoryWindow");
   EXPECT_EQ(player().gold(), INT_MAX);
 }
 
 TEST_F(Stadium, NewBattleReplacesRunningOne) {
   for (int after : {100, 900, 4000}) {
-    const Json first = entry(T::TYPE_NODE, node());
+    const Json first = battleMessage(T::TYPE_NODE, node());
     room->enter(session());
     session().push(1, 0, first);
     game.wait(after);
-    enterNode(1);
+    startNodeBattle(1);
     game.expect("waveNumberTxt", "1 / 1");
-    play({complete(1)});
+    serverSends({battleWonBy(1)});
     game.click("nextBtn");
     game.wait(after / 2);
   }
@@ -900,16 +900,16 @@ TEST_F(Stadium, NewBattleReplacesRunningOne) {
 }
 
 TEST_F(Stadium, ResizingDuringAttackRepositionsPets) {
-  enterNode();
-  const double gap = 480 - own(1).y();
-  play({action(A::FX, 1, 1, {{"bat27", 0}}), health(1, 1, 60, -40), turn(0)}, 300);
+  startNodeBattle();
+  const double gap = 480 - ownPet(1).y();
+  serverSends({action(A::FX, 1, 1, {{"bat27", 0}}), health(1, 1, 60, -40), turnOf(0)}, 300);
   game.setSize(1000, 1000);
   game.wait(4000);
-  EXPECT_EQ(Droskans::BOUNDS().height - own(1).y(), gap);
+  EXPECT_EQ(Droskans::BOUNDS().height - ownPet(1).y(), gap);
   game.setSize(1600, 600);
   game.wait(2000);
   const Rect bounds = Droskans::BOUNDS();
-  EXPECT_NEAR(foe(1).x() + foe(1).shift().x, bounds.width - own(1).x(), 3);
+  EXPECT_NEAR(enemyPet(1).x() + enemyPet(1).shift().x, bounds.width - ownPet(1).x(), 3);
   const Rect scenery = screen().asset()->bounds(&screen());
   EXPECT_EQ(scenery.intersection(bounds), bounds);
   game.click("foe1/hitbox");
@@ -919,17 +919,17 @@ TEST_F(Stadium, ResizingDuringAttackRepositionsPets) {
 }
 
 TEST_F(Stadium, LeapAndPreRenderedEffectFinish) {
-  enterNode();
-  own(0).attackTarget(foe(1));
-  const Weak<BattleTypeFX> effect =
-      make<BattleTypeFX>(SkillBook::lookupFX(0), &foe(1), foe(1).position(), 1, true, true);
+  startNodeBattle();
+  ownPet(0).attackTarget(enemyPet(1));
+  const Weak<BattleTypeFX> effect = make<BattleTypeFX>(SkillBook::lookupFX(0), &enemyPet(1),
+                                                       enemyPet(1).position(), 1, true, true);
   game.wait(600);
-  EXPECT_NEAR(own(0).x(), foe(1).x() - 90, 1);
+  EXPECT_NEAR(ownPet(0).x(), enemyPet(1).x() - 90, 1);
   ASSERT_TRUE(effect);
   EXPECT_FALSE(effect->bounds().empty());
   game.wait(2000);
-  EXPECT_EQ(own(0).position(), own(0).start());
-  EXPECT_FALSE(own(0).jumping() || effect);
+  EXPECT_EQ(ownPet(0).position(), ownPet(0).start());
+  EXPECT_FALSE(ownPet(0).jumping() || effect);
 }
 
 }  // namespace

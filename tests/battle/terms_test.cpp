@@ -14,7 +14,9 @@ namespace {
 constexpr int ROOM = ServerPlugin::BATTLE_PLUGIN;
 
 struct ServerBattle : Stadium {
-  ~ServerBattle() override { server("drop"); }  // ends a running battle while `ends` still exists
+  ~ServerBattle() override {
+    tellServer("drop");  // ends a running battle while `ends` still exists
+  }
 
   std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* slots = "1") {
     pugi::xml_document battle;
@@ -49,13 +51,13 @@ struct ServerBattle : Stadium {
                  BattleSide::playedBy(session(), {team({2}, ownLevel)}));
   }
   void start(const BattleTerms& terms) {
-    game.server().change([&] { startBattle(game.server(), terms); });
+    game.server().change([&] { localserver::startBattle(game.server(), terms); });
     game.wait(4000);
     if (other) other->catchUp();
   }
   int refusalOf(const BattleTerms& terms) {
     try {
-      startBattle(game.server(), terms);
+      localserver::startBattle(game.server(), terms);
     } catch (const Refusal& refusal) {
       return refusal.code;
     }
@@ -160,10 +162,10 @@ TEST_F(ServerBattle, SpecialSkillsAreReplayed) {
   game.click("autoPlayBtn");
   std::string seen;
   ASSERT_TRUE(game.waitFor(600'000, [&] {
-    if (screen().plugin().isIdle()) seen += log();
+    if (screen().plugin().isIdle()) seen += battleLog();
     return screen().plugin().battleComplete();
   }));
-  seen += log();
+  seen += battleLog();
   for (const char* line : {"loses 50 mana", "gains 10 mana", "loses 120 health", "gains Inspired",
                            "gains Asleep", "gains Silenced", "is removed from the battle"})
     EXPECT_TRUE(seen.find(line) != seen.npos) << line;
@@ -175,17 +177,17 @@ TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
   start(alone(BattleType::TYPE_PVP_LIVE, {{team({2}, 1)[0], team({26}, 60, "1,3")[0]}},
               {team({36}, 55, "2")}));
   game.click("ability0");
-  ASSERT_TRUE(game.waitFor(20'000, [&] { return own(0).isDead() && screen().canAttack(); }));
+  ASSERT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isDead() && screen().canAttack(); }));
   game.click("ability1");
   game.click("BattlePetSelectWindow/BattlePet");
-  EXPECT_TRUE(game.waitFor(20'000, [&] { return own(0).isAlive(); }));
+  EXPECT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isAlive(); }));
 }
 
 TEST_F(ServerBattle, SleepingPetSkipsItsTurn) {
   start(alone(BattleType::TYPE_PVP_LIVE, {team({1}, 30)}, {team({12}, 30, "3")}));
   game.click("ability0");
   ASSERT_TRUE(
-      game.waitFor(20'000, [&] { return log().find("Asleep fades") != std::string::npos; }));
+      game.waitFor(20'000, [&] { return battleLog().find("Asleep fades") != std::string::npos; }));
   game.click("ability0");
 }
 
@@ -193,9 +195,10 @@ TEST_F(ServerBattle, HiddenPetIsNotTargeted) {
   start(alone(BattleType::TYPE_PVP_LIVE, {team({1, 3}, 10)},
               {{team({15}, 30, "1,3")[0], team({1}, 30)[0]}}));
   game.click("ability0");
-  ASSERT_TRUE(game.waitFor(20'000, [&] { return !foe(0).isTargetable() && screen().canAttack(); }));
-  EXPECT_TRUE(foe(1).getTarget());
-  screen().setCurrentTarget(&foe(0));
+  ASSERT_TRUE(
+      game.waitFor(20'000, [&] { return !enemyPet(0).isTargetable() && screen().canAttack(); }));
+  EXPECT_TRUE(enemyPet(1).getTarget());
+  screen().setCurrentTarget(&enemyPet(0));
   game.click("ability0");
   game.expect("BattlePetSelectWindow");
 }

@@ -1,8 +1,10 @@
 #include "Droskans.h"
 #include "Project.h"
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/GameDALC.h"
 #include "events/battle/BattleEvent.h"
 #include "model/dialog/DialogBook.h"
+#include "model/error/ErrorCode.h"
 #include "model/starLevel/StarLevelBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
@@ -24,7 +26,7 @@ using testing::ElementsAre;
 class WorldMap : public Hub {
  protected:
   void openMap() {
-    server("set veteran cha14 1");
+    tellServer("set veteran cha14 1");
     game.login("veteran");
     game.click("storyBtn");
     game.until("zone1");
@@ -35,14 +37,14 @@ class WorldMap : public Hub {
   }
   // Wins the first boss battle, and leaves the victory window open.
   void beatFirstBoss() {
-    server("copy veteran newcomer rail1");
-    server("set newcomer cha12/0/pet1 60");
-    server(
+    tellServer("copy veteran newcomer rail1");
+    tellServer("set newcomer cha12/0/pet1 60");
+    tellServer(
         "set newcomer cha13 [{\"zon0\":1,\"zon1\":0,\"zon3\":[0,1,1,1,1,1,1,1,1,1],"
         "\"zon4\":0,\"zon6\":0,\"zon7\":[0,3,3,3,3,3,3,3,3,3]}]");
     game.login("newcomer");
     play({"click storyBtn", "click zone1/hitbox"});
-    server("fight newcomer 1 0 10");
+    tellServer("fight newcomer 1 0 10");
     play({"repeat DialogPopup autoPlayBtn", "click autoPlayBtn", "until RevampedVictoryWindow"});
   }
   ZoneDifficultyPanel& nodes() { return RevampedZoneWindow::current()->currentPanel(); }
@@ -119,7 +121,7 @@ TEST_F(WorldMap, ZoneCanBeResetAfterItsTimer) {
   game.wait(9000);
   EXPECT_EQ(text("zone1/timerTxt"), "RESET READY");
 
-  server("refuse 26 2 8");
+  refuseNext(game.server(), CharacterDALC::RESET_ZONE, ErrorCode::LOGIN_ERROR);
   game.click("resetBtn");
   game.click("yesBtn");
   game.wait(700);
@@ -161,8 +163,8 @@ TEST_F(WorldMap, WindowFollowsZoneAndDifficulty) {
 }
 
 TEST_F(WorldMap, NewZoneDoesNotOpenOnLockedDifficulty) {
-  server("set veteran cha13/3/zon1 0");  // the second zone's story isn't finished
-  server("set veteran cha13/3/zon3 [0]");
+  tellServer("set veteran cha13/3/zon1 0");  // the second zone's story isn't finished
+  tellServer("set veteran cha13/3/zon3 [0]");
   openMap();
   for (const auto& [difficulty, opens] :
        {std::pair(ZoneDifficultyRef::TYPE_HARD, false), {ZoneDifficultyRef::TYPE_STORY, true}}) {
@@ -199,7 +201,7 @@ TEST_F(WorldMap, BattleCostsEnergyOnce) {
   openMap();
   game.click("zone1/hitbox");
   ZoneNodeTile& node = *nodes().getZoneNodeTileByID(0);
-  server("refuse 26 1 1");
+  refuseNext(game.server(), GameDALC::NODE_BATTLE, ErrorCode::LOGIN_ERROR);
   node.enterBattle();
   game.click("RevampedDialogWindow/closeBtn");
 
@@ -214,10 +216,10 @@ TEST_F(WorldMap, BattleCostsEnergyOnce) {
 TEST_F(WorldMap, BattlePushedBeforeAnswerStartsAtOnce) {
   openMap();
   game.click("zone1/hitbox");
-  server("silence on");
+  tellServer("silence on");
   nodes().getZoneNodeTileByID(0)->enterBattle();
-  server("fight veteran 1 0 1");
-  server("push 1 1");
+  tellServer("fight veteran 1 0 1");
+  tellServer("push 1 1");
   game.until("BattleScreen");
   EXPECT_FALSE(DialogManager::isLoading());
 }
@@ -225,7 +227,7 @@ TEST_F(WorldMap, BattlePushedBeforeAnswerStartsAtOnce) {
 TEST_F(WorldMap, NothingOpensOverStartingBattle) {
   game.login("veteran");
   const Point roster = game.aim("Heroes");
-  server("fight veteran 1 0 3");
+  tellServer("fight veteran 1 0 3");
   game.wait(70);
   ASSERT_TRUE(menu().battleScreen());
   game.click(roster);
@@ -238,7 +240,7 @@ TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
   game.login("veteran");
   const auto reached = player().starLevelData();
   player().setStarLevelData(StarLevelBook::lookupByStars(0));
-  server("fight veteran 1 0 3");
+  tellServer("fight veteran 1 0 3");
   game.click("autoPlayBtn");
   game.until("RevampedVictoryWindow");
   game.click("homeBtn");
@@ -248,7 +250,7 @@ TEST_F(WorldMap, LevelCapFollowsStarsWithoutZoneWindow) {
 }
 
 TEST_F(WorldMap, FirstBattleSkipsTeamSelection) {
-  server("set newcomer rail1/0/tut2/5 true");
+  tellServer("set newcomer rail1/0/tut2/5 true");
   game.login("newcomer");  // closes the tutorial's guide
   game.click("node1/battleBtn");
   EXPECT_FALSE(game.has("RevampedPreBattleSelectWindow"));

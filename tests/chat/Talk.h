@@ -21,8 +21,9 @@ struct Talk : PlayTest {
     game.key("ENTER");
     game.wait(70);
   }
+  using PlayTest::push;
   void push(const std::string& kind, const Json& data) {
-    server("push " + kind + " " + data.dump());
+    tellServer("push " + kind + " " + data.dump());
     game.wait(70);
   }
 

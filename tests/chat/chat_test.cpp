@@ -2,6 +2,7 @@
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/ChatDALC.h"
 #include "model/chat/ChatLine.h"
+#include "model/error/ErrorCode.h"
 #include "model/friend/FriendData.h"
 #include "runtime/display/Clipboard.h"
 #include "runtime/display/Markup.h"
@@ -28,7 +29,7 @@ std::string times(int count, const std::string& text) {
 }
 
 TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
-  server("friends veteran Pip");
+  tellServer("friends veteran Pip");
   login();
   openChat();
   const std::pair<const char*, const char*> rows[] = {
@@ -67,10 +68,10 @@ TEST_F(Talk, InputIsSentRejectedOrRunAsCommand) {
 }
 
 TEST_F(Talk, RepeatedMessageIsRejectedOnlyIfSameRecipientGotIt) {
-  server("friends veteran Fennel Pip");
+  tellServer("friends veteran Fennel Pip");
   login();
   openChat();
-  server("refuse 93 5 1");
+  refuseNext(game.server(), ChatDALC::GLOBAL_MESSAGE, ErrorCode::CHAT_MUTE);
   for (const char* shown : {"Still muted: ", ": hi", "the same message twice!"}) {
     say("hi");
     EXPECT_THAT(lastLine(), HasSubstr(shown));
@@ -188,7 +189,7 @@ TEST_F(Talk, BackgroundErrorWaitsForUnfinishedMessage) {
 }
 
 TEST_F(Talk, ModeratorSeesWhyMutingFailed) {
-  server("set veteran cha52 true");
+  tellServer("set veteran cha52 true");
   login();
   openChat();
   play({R"(as staff ask 5 1 {"chat0": "Behave!"})", "link contentTxt Warden", "click muteBtn"});
@@ -302,9 +303,10 @@ TEST_F(Talk, TextFromOthersCannotForgeMessagesOrBreakLayout) {
 }
 
 TEST_F(Talk, LogKeepsLastMessagesEvenDuringBattle) {
-  server("set veteran cha36 false");  // off until the chat is opened
+  tellServer("set veteran cha36 false");  // off until the chat is opened
   login();
-  for (int i = 1; i <= 60; ++i) server("push 5 1 " + lineOf(9, "Fennel", std::to_string(i)).dump());
+  for (int i = 1; i <= 60; ++i)
+    tellServer("push 5 1 " + lineOf(9, "Fennel", std::to_string(i)).dump());
   game.wait(70);
   EXPECT_FALSE(game.has("PersistentChatScroller"));
   openChat();
@@ -324,8 +326,8 @@ TEST_F(Talk, LogKeepsScrollPositionAndSelection) {
   openChat();
   const auto others = [this](const char* kind, int lines) {
     for (int i = 1; i <= lines; ++i)
-      server("push " + std::string(kind) + " " +
-             lineOf(9, "Fennel", "line " + std::to_string(i)).dump());
+      tellServer("push " + std::string(kind) + " " +
+                 lineOf(9, "Fennel", "line " + std::to_string(i)).dump());
     game.wait(300);
   };
   const auto top = [this] {
@@ -411,7 +413,7 @@ TEST_F(Talk, NextPlayerStartsWithEmptyChat) {
 }
 
 TEST_F(Talk, UnknownChannelFallsBackToFirstOne) {
-  server("set veteran cha55 9");
+  tellServer("set veteran cha55 9");
   login();
   openChat();
   play({"expect RevampedChatWindow English", "server has veteran cha55 0"});
@@ -511,10 +513,10 @@ TEST_F(Talk, FormerMemberNoLongerRequestsGuildLog) {
     ServerPlugin::send(request);
   };
   login();
-  server("refuse 151 5 " + std::to_string(ChatDALC::LOAD_GUILDLOGS.code));
+  tellServer("refuse 151 5 " + std::to_string(ChatDALC::LOAD_GUILDLOGS.code));
   openChat();
   EXPECT_EQ(asked, 1);
-  server("guild veteran none");
+  tellServer("guild veteran none");
   play({"click \"Guild\"", "expect GuildChat Join a guild", "wait 60000"});
   EXPECT_EQ(asked, 1);
   DataAccess::transport = ServerPlugin::send;
@@ -524,7 +526,7 @@ TEST_F(Talk, FriendMessageIsReadOnceHistoryIsShown) {
   const auto pipSays = [this](const std::string& line) {
     play({R"(as Pip ask 5 11 {"cha0": $veteran, "chat0": ")" + line + R"("})", "wait 600"});
   };
-  server("friends veteran Pip");
+  tellServer("friends veteran Pip");
   login();
   pipSays("Meet me at noon!");
   openChat();
@@ -543,7 +545,7 @@ TEST_F(Talk, FriendMessageIsReadOnceHistoryIsShown) {
 }
 
 TEST_F(Talk, EachFriendKeepsDraftAndUnreadMark) {
-  server("friends veteran Pip Milo");
+  tellServer("friends veteran Pip Milo");
   login();
   openChat();
   play({"click \"Messaging\"", "click FriendListTile\"Pip\"",
@@ -559,7 +561,7 @@ TEST_F(Talk, EachFriendKeepsDraftAndUnreadMark) {
 }
 
 TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
-  server("friends veteran Pip Milo");
+  tellServer("friends veteran Pip Milo");
   login();
   openChat();
   play({"click \"Messaging\"", "click FriendListTile\"Pip\"",
@@ -572,7 +574,7 @@ TEST_F(Talk, RejectedMessageReturnsToItsOwnConversation) {
 
 // The server rejects messages to a former friend, so the player learns that they aren't delivered.
 TEST_F(Talk, FormerFriendStaysRecipient) {
-  server("friends veteran Pip");
+  tellServer("friends veteran Pip");
   login();
   openChat();
   play({"click \"Messaging\"", "click FriendListTile", "expect contentTxt Your chat", "wait 500",
@@ -585,7 +587,7 @@ TEST_F(Talk, FormerFriendStaysRecipient) {
 }
 
 TEST_F(Talk, NewMessageDoesNotReorderFriends) {
-  server("friends veteran Pip Milo");
+  tellServer("friends veteran Pip Milo");
   login();
   openChat();
   play({"click \"Messaging\"", "click FriendListTile\"Pip\"", "expect contentTxt chat with Pip",
@@ -610,7 +612,7 @@ TEST_F(Talk, FriendsWindowOpensUnreadConversation) {
 }
 
 TEST_F(Talk, MessageStaysUnreadWhileFriendsWindowCoversChat) {
-  server("friends veteran Pip");
+  tellServer("friends veteran Pip");
   login();
   openChat();
   play({"click \"Messaging\"", "click FriendListTile", "click friendsBtn", "expect FriendWindow",
@@ -667,7 +669,7 @@ TEST_F(Talk, FriendsAndGiftsSurviveSlowOrRejectedAnswers) {
   dismiss("maximum amount of friends");
   EXPECT_EQ(player().requests().size(), 1u);
 
-  server("lag 400");
+  tellServer("lag 400");
   for (const char* button : {"acceptBtn", "collectBtn"}) {
     const Point twice = game.aim(button);
     game.click(twice);
@@ -677,7 +679,7 @@ TEST_F(Talk, FriendsAndGiftsSurviveSlowOrRejectedAnswers) {
   }
   EXPECT_EQ(player().friends().size(), 2u);
   EXPECT_EQ(player().gold(), gold + 500);
-  server("has veteran cha7 " + std::to_string(gold + 500));
+  tellServer("has veteran cha7 " + std::to_string(gold + 500));
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ struct EventServer : WithServer {
   void stop() { client = nullptr, server = nullptr; }
   void connect() {
     client = make<Client>(*server);
-    client->enter(login);
+    client->logIn(login);
   }
 
   Player& me() { return *server->accounts.withLogin(login); }

@@ -13,7 +13,7 @@ const std::string CARD = "EventTile\"Arena of the Isles\"";
 
 struct ArenaScreens : PlayTest {
   void enter() {
-    server("set veteran cha39 2");
+    tellServer("set veteran cha39 2");
     play({"login veteran", "click eventsBtn", "scroll strip " + CARD + "/enterBtn",
           "click " + CARD + "/enterBtn", "expect fightIcon"});
   }
@@ -27,7 +27,7 @@ struct ArenaScreens : PlayTest {
           "expect ArenaVictoryWindow"});
   }
   void beforeTheEnd() {
-    server("clock 2026-12-27 23:59:00");
+    tellServer("clock 2026-12-27 23:59:00");
     game.restart();
   }
 };

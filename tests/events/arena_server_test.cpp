@@ -1,5 +1,6 @@
 #include <set>
 
+#include "dalcs/EventDALC.h"
 #include "dalcs/PetDALC.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Duels.h"
@@ -72,7 +73,7 @@ TEST_F(ArenaServer, EveryKindOfDefeatEndsStreakOnceAndTiresTeam) {
     EXPECT_EQ(own(ARENA, EVENT_STREAK), 0);
     EXPECT_EQ(own(ARENA, EVENT_LOSSES), ++losses);
     EXPECT_EQ(errorOf(offer(ARENA, WEAK)), ErrorCode::SERVICE_COOLDOWN);
-    control("clock +1201");
+    tellServer("clock +1201");
   }
 }
 
@@ -80,7 +81,7 @@ TEST_F(ArenaServer, CanceledFightCostsNothing) {
   const std::pair<const char*, std::function<void(int type)>> ways[] = {
       {"the connection drops instead of answering",
        [&](int type) {
-         control("cut 21 4");
+         dropNextReply(*server, EventDALC::EVENT_BATTLE);
          fight(type);
          connect();
        }},
@@ -99,14 +100,14 @@ TEST_F(ArenaServer, CanceledFightCostsNothing) {
   for (const EventKind& kind : EventKinds::all())
     for (const auto& [name, callOff] : ways) {
       SCOPED_TRACE(std::string(kind.link) + ": " + name);
-      control("score veteran " + std::to_string(kind.type) + " 1");
+      tellServer("score veteran " + std::to_string(kind.type) + " 1");
       ask(EventDALC::EVENT_ENTER, kind.type);
       if (kind.teamSaved) offer(kind.type);
       const Json before = own(kind.type);
       callOff(kind.type);
       EXPECT_EQ(own(kind.type), before);
       EXPECT_EQ(fight(kind.type), 0) << "the fight can be started again";
-      control("clock +1801");  // the team has rested, and tickets are full
+      tellServer("clock +1801");  // the team has rested, and tickets are full
       connect();
     }
 }
@@ -144,7 +145,7 @@ TEST_F(ArenaServer, OpponentsChangeOnlyAfterRepick) {
   EXPECT_EQ(each(offer(ARENA, WEAK), CHARACTER_ID), first);
   for (int index : {-1, 3}) EXPECT_EQ(fight(ARENA, index), ErrorCode::NO_OPPONENT_FOUND);
 
-  control("set veteran cha9 60");
+  tellServer("set veteran cha9 60");
   std::vector<int> last = first;
   for (int left : {60, 55, 45, 25, 5}) {
     const ServerObject reply = ask(EventDALC::EVENT_REPICK, ARENA);
@@ -172,7 +173,7 @@ TEST_F(ArenaServer, RestCanOnlyBeSkippedForDiamonds) {
   });
   EXPECT_EQ(fight(ARENA), ErrorCode::SERVICE_COOLDOWN);
 
-  control("set veteran cha9 9");
+  tellServer("set veteran cha9 9");
   const auto recharge = [&](int uid) {
     return errorOf(custom(ARENA, EventCustomAction::CUSTOM_REMOVE_COOLDOWN, uid));
   };
@@ -196,7 +197,7 @@ TEST_F(ArenaServer, NewcomerFindsBeatableOpponents) {
   login = "newcomer@local.test";
   connect();
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, ARENA)), ErrorCode::TEAM_ISNT_FULL);
-  control("give newcomer pet 3 1");
+  tellServer("give newcomer pet 3 1");
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
   std::vector<int> uids;
   server->change([&] {
@@ -209,13 +210,13 @@ TEST_F(ArenaServer, NewcomerFindsBeatableOpponents) {
     offer(ARENA, uids);
     ASSERT_EQ(fight(ARENA), 0);
     client->playOut();
-    control("clock +1201");
+    tellServer("clock +1201");
   }
   EXPECT_GE(own(ARENA, EVENT_WINS), 4);
 }
 
 TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
-  alter("VariableBook.xml", "<petTeamSize>4", "<petTeamSize>5");
+  replaceInData("VariableBook.xml", "<petTeamSize>4", "<petTeamSize>5");
   EXPECT_THAT(offer(ARENA, {36, 37, 38, 39, 2}).getObjects(EVENT_OPPONENTS), SizeIs(3));
   EXPECT_EQ(fight(ARENA), 0);
 }
@@ -223,7 +224,8 @@ TEST_F(ArenaServer, ResidentsWithSmallTeamsCanBeOpponents) {
 TEST_F(ArenaServer, EquallyStrongPlayersAreOfferedAsOpponents) {
   const int veteran = me().id;
   offer(ARENA);
-  for (const std::string key : {"cha12", "cha60", "pet22"}) control("copy veteran newcomer " + key);
+  for (const std::string key : {"cha12", "cha60", "pet22"})
+    tellServer("copy veteran newcomer " + key);
   login = "newcomer@local.test";
   connect();
   EXPECT_EQ(each(offer(ARENA), CHARACTER_ID).at(1), veteran);
@@ -236,12 +238,12 @@ TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
       if (id == me().id) return points;
     return 0;
   };
-  control("score veteran 9 9000000");
+  tellServer("score veteran 9 9000000");
   offer(GUILDS);
-  control("guild veteran none");
+  tellServer("guild veteran none");
   for (const DALCAction& way : {EventDALC::EVENT_BATTLE, EventDALC::EVENT_REPICK})
     EXPECT_EQ(errorOf(ask(way, GUILDS)), ErrorCode::NOT_IN_A_GUILD);
-  control("guild veteran MossyPaws");
+  tellServer("guild veteran MossyPaws");
   ASSERT_EQ(fight(GUILDS), 0);
   ASSERT_TRUE(client->playOut());
   EXPECT_EQ(scoredFor(1), 9000000);
@@ -251,11 +253,11 @@ TEST_F(ArenaServer, PointsStayWithGuildTheyWereWonFor) {
 }
 
 TEST_F(ArenaServer, GuildRankRewardsOnlyMembersWhoScoredForIt) {
-  control("score veteran 9 9000000");
-  control("guild staff MossyPaws");
-  control("score staff 9 1000");
-  control("guild staff Skywardens");
-  control("clock +700000");
+  tellServer("score veteran 9 9000000");
+  tellServer("guild staff MossyPaws");
+  tellServer("score staff 9 1000");
+  tellServer("guild staff Skywardens");
+  tellServer("clock +700000");
   Loop::step(2000);
   const auto result = [&] { return mail().at(0).getString(MESSAGE_TEXT); };
   EXPECT_THAT(result(), HasSubstr("your guild finished #1."));

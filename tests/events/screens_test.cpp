@@ -53,9 +53,9 @@ struct EventsAtMidnight : EventScreens, testing::WithParamInterface<const char*>
   // Starts a minute before midnight UTC on Sunday, when both the dungeon and the gauntlet end.
   void SetUp() override {
     moveTo(GetParam());
-    server("clock 2026-12-27 23:59:00");
-    server("set veteran cha39 2");
-    server("score veteran 1 320");
+    tellServer("clock 2026-12-27 23:59:00");
+    tellServer("set veteran cha39 2");
+    tellServer("score veteran 1 320");
     game.restart();
     openPage();
   }
@@ -171,7 +171,7 @@ TEST_F(EventScreens, FourthDungeonChallengeShowsScrollBar) {
 
 TEST_F(EventScreens, DungeonWarnsOfIncompleteTeamEvenWithoutMorePets) {
   for (const char* key : {"rail1", "cha13", "cha14"})
-    server(std::string("copy veteran newcomer ") + key);
+    tellServer(std::string("copy veteran newcomer ") + key);
   play({"login newcomer", "click eventsBtn", "click EventTile\"Daily Dungeon\"/enterBtn",
         "drag roster/PetPortraitSmall slot1", "drag roster/PetPortraitSmall slot2",
         "drag roster/PetPortraitSmall slot3", "gone roster/PetPortraitSmall", "click fightIcon",
@@ -181,10 +181,10 @@ TEST_F(EventScreens, DungeonWarnsOfIncompleteTeamEvenWithoutMorePets) {
 TEST_F(EventScreens, EarlyCardCountsDownAndUnknownEventsAreSkipped) {
   schedule("12:00:40", "13:00:00");
   game.login("veteran");
-  server("silence on");
+  tellServer("silence on");
   game.click("eventsBtn");
-  server(R"(push 21 0 {"eve0": [{"eve1": 1, "eve2": 1}, {"eve1": 1, "eve2": 2}]})");
-  server("silence off");
+  tellServer(R"(push 21 0 {"eve0": [{"eve1": 1, "eve2": 1}, {"eve1": 1, "eve2": 2}]})");
+  tellServer("silence off");
   play({"expect EventTile Starts In:", "gone EventTile#2", "gone enterBtn", "until enterBtn",
         "gone startsIn", "check"});
 }
@@ -303,7 +303,7 @@ TEST_F(EventScreens, StripKeepsScrollPositionWhenResized) {
 }
 
 TEST_F(EventScreens, CardsSlideSmoothlyWhenEventEnds) {
-  server("clock 2026-12-27 23:59:30");
+  tellServer("clock 2026-12-27 23:59:30");
   game.restart();
   openPage();
   const auto places = [&] {
@@ -329,7 +329,7 @@ TEST_F(EventScreens, CardsSlideSmoothlyWhenEventEnds) {
 }
 
 TEST_F(EventScreens, CardScrolledIntoViewDuringSlideIsInPlace) {
-  server("clock 2026-12-27 23:59:30");
+  tellServer("clock 2026-12-27 23:59:30");
   game.restart();
   openPage();
   play({"until gone EventTile\"Festival Green\"", "drag 700 200 200 200", "wait 1500",

@@ -19,7 +19,7 @@ constexpr int GAUNTLET = EventRef::EVENT_TYPE_PVP, TITANS = EventRef::EVENT_TYPE
 
 TEST_F(EventServer, EveryEventRunsOnAnyDateAndRanksResidents) {
   for (const char* date : {"2026-12-26 23:59:59", "2026-12-27 00:00:01", "2028-02-29 05:00:00"}) {
-    control(std::string("clock ") + date);
+    tellServer(std::string("clock ") + date);
     const auto all = ask(EventDALC::EVENT_ALL_STATS, 0).getObjects(EVENT_OBJ);
     ASSERT_THAT(all, SizeIs(EventKinds::all().size())) << date;
     for (const ServerObject& stats : all) {
@@ -68,7 +68,7 @@ TEST_F(EventServer, EveryExitFromGauntletFightCostsOneTicketAndOneDefeat) {
   int fights = 0;
   for (const auto& [name, leave] : ways) {
     SCOPED_TRACE(name);
-    control("score veteran 1 100");
+    tellServer("score veteran 1 100");
     const ServerObject offer = ask(EventDALC::EVENT_ENTER, GAUNTLET);
     client->leave();
     connect();
@@ -89,7 +89,7 @@ TEST_F(EventServer, EveryExitFromGauntletFightCostsOneTicketAndOneDefeat) {
 
 TEST_F(EventServer, VictoryPaysOfferedPointsAndDefenderLosesSome) {
   for (int type : {GAUNTLET, TITANS}) {
-    control("score veteran " + std::to_string(type) + " 100");
+    tellServer("score veteran " + std::to_string(type) + " 100");
     int points = 100;
     for (int wins = 1; wins <= 2; ++wins) {
       const ServerObject offer = ask(EventDALC::EVENT_ENTER, type);
@@ -116,9 +116,9 @@ TEST_F(EventServer, VictoryCountsForTasksAndAchievements) {
     const Json& entry = *findEntry(me().state().at(list), id, number);
     return entry.at(list == CHARACTER_JOBS_ACTIVE ? JOB_PROGRESS : ACHIEVEMENT_PROGRESS).get<int>();
   };
-  control(R"(set veteran cha37 [{"job0":107,"job1":0},{"job0":108,"job1":0}])");
+  tellServer(R"(set veteran cha37 [{"job0":107,"job1":0},{"job0":108,"job1":0}])");
   // Simulates an older database without the achievement for events.
-  control(R"(set veteran cha44 [{"ach0":4,"ach1":0,"ach2":0}])");
+  tellServer(R"(set veteran cha44 [{"ach0":4,"ach1":0,"ach2":0}])");
   client->leave();
   connect();
   const int defeated = progress(CHARACTER_ACHIEVEMENTS, ACHIEVEMENT_ID, 4);
@@ -139,7 +139,7 @@ TEST_F(EventServer, NewcomerNeedsFullTeamAndFindsBeatableOpponents) {
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::TEAM_ISNT_FULL);
   EXPECT_EQ(me().state().at(CHARACTER_TICKETS), 5);
 
-  control("give newcomer pet 3 1");
+  tellServer("give newcomer pet 3 1");
   std::vector<int> uids;
   server->change([&] {
     for (Json& pet : me().state().at(CHARACTER_PETS)) {
@@ -176,17 +176,17 @@ TEST_F(EventServer, DungeonChargesFeeOnceAndOneAttemptPerBattle) {
   EXPECT_NE(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON)), 0);
   EXPECT_EQ(me().state().at(CHARACTER_GOLD), gold - 50);
 
-  control("clock 2027-01-02 12:00:00");  // a week later, the same dungeon runs again
+  tellServer("clock 2027-01-02 12:00:00");  // a week later, the same dungeon runs again
   EXPECT_EQ(own(DUNGEON, EVENT_POINTS), 0);
   login = "newcomer@local.test";
   connect();
-  control("give newcomer currency 1 50");
+  tellServer("give newcomer currency 1 50");
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, DUNGEON, {{DAILY_DUNGEON_CHALLENGE_ID, 2}})),
             ErrorCode::DAILYDUNGEON_NOT_ENOUGH_STARS);
 }
 
 TEST_F(EventServer, RejectedFightCostsNothing) {
-  control("score veteran 1 320");
+  tellServer("score veteran 1 320");
   const int before = me().state().at(CHARACTER_TICKETS);
   ask(EventDALC::EVENT_ENTER, GAUNTLET);
   server->battlesEnabled = false;
@@ -206,7 +206,7 @@ TEST_F(EventServer, RunsAcceptAllDateFormats) {
   EXPECT_EQ(run(GAUNTLET).id(), 7);
   EXPECT_EQ(run(GAUNTLET).teamSize(), 4) << "only dungeons can set a team size";
   EXPECT_EQ(run(DUNGEON).id(), 3);
-  control("clock 2026-12-27 12:00:00");
+  tellServer("clock 2026-12-27 12:00:00");
   EXPECT_EQ(run(DUNGEON).id(), 4) << "an unknown day counts as Sunday";
 }
 
@@ -250,7 +250,7 @@ TEST_F(EventServer, RunningEventFollowsDataButKeepsItsEndAndFee) {
   };
   schedule(R"(<event id="7" eventID="1" startDate="2026-12-26T00:00:00Z"
       endDate="2026-12-28T00:00:00Z"/>)");
-  control("score veteran 11 100000");
+  tellServer("score veteran 11 100000");
   schedule(R"(<event id="8" eventID="2" startDate="2026-12-26T00:00:00Z"
       endDate="2026-12-30T00:00:00Z"><entry type="currency" id="2" qty="50"/></event>)");
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_STATS, TITANS, {{EVENT_ID, 9}})), 0);
@@ -261,36 +261,36 @@ TEST_F(EventServer, RunningEventFollowsDataButKeepsItsEndAndFee) {
       endDate="2026-12-30T00:00:00Z"/>)");
   EXPECT_EQ(seen(), std::pair(8, 2)) << "event 99 doesn't exist";
 
-  control("clock 2026-12-27 23:55:00");
+  tellServer("clock 2026-12-27 23:55:00");
   EXPECT_FALSE(EventRun::current(*server, kindOf(TITANS)));
-  control("clock 2026-12-28 00:00:01");
+  tellServer("clock 2026-12-28 00:00:01");
   Loop::step(2000);
   ASSERT_THAT(mail(), SizeIs(1));
   EXPECT_THAT(mail()[0].getObjects(ITEM_LIST), testing::Not(IsEmpty()));
 }
 
 TEST_F(EventServer, FightOfferedBeforeEndCountsForOldRun) {
-  control("clock 2026-12-27 23:59:50");
+  tellServer("clock 2026-12-27 23:59:50");
   const EventRun old = run(GAUNTLET);
   const int worth = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
-  control("clock +60");
+  tellServer("clock +60");
   ASSERT_NE(run(GAUNTLET).key(), old.key());
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
   ASSERT_TRUE(client->playOut());
   EXPECT_EQ(old.standingOf(me()).at(EVENT_POINTS), worth);
   EXPECT_EQ(own(GAUNTLET, EVENT_POINTS), 0);
   EXPECT_THAT(mail(), IsEmpty());
-  control("clock +600");
+  tellServer("clock +600");
   Loop::step(2000);
   EXPECT_THAT(mail(), SizeIs(1));
 }
 
 TEST_F(EventServer, FightThatOutlastsItsRunStillCounts) {
-  control("clock 2026-12-27 23:59:50");
-  control("score veteran 1 100");
+  tellServer("clock 2026-12-27 23:59:50");
+  tellServer("score veteran 1 100");
   const int worth = ask(EventDALC::EVENT_ENTER, GAUNTLET).getInteger(PVP_PLAYER_WIN_POINTS);
   ask(EventDALC::EVENT_BATTLE, GAUNTLET);
-  control("clock +700");
+  tellServer("clock +700");
   Loop::step(2000);
   EXPECT_THAT(mail(), IsEmpty());
   ASSERT_TRUE(client->playOut());
@@ -298,24 +298,24 @@ TEST_F(EventServer, FightThatOutlastsItsRunStillCounts) {
   ASSERT_THAT(mail(), SizeIs(1));
   EXPECT_THAT(mail()[0].getString(MESSAGE_TEXT), HasSubstr(std::to_string(100 + worth)));
 
-  control("clock 2026-12-27 23:59:50");
+  tellServer("clock 2026-12-27 23:59:50");
   const int tickets = me().state().at(CHARACTER_TICKETS);
   EXPECT_EQ(errorOf(ask(EventDALC::EVENT_ENTER, GAUNTLET)), ErrorCode::NO_CURRENT_PVP_EVENT);
   EXPECT_EQ(me().state().at(CHARACTER_TICKETS), tickets);
 }
 
 TEST_F(EventServer, MailOmitsRankInLowerHalf) {
-  control("score veteran 11 1");
-  control("clock +700000");
+  tellServer("score veteran 11 1");
+  tellServer("clock +700000");
   Loop::step(2000);
   ASSERT_THAT(mail(), SizeIs(1));
   EXPECT_EQ(mail()[0].getString(MESSAGE_TEXT), "You scored 1 point. Better luck next time!");
 }
 
 TEST_F(EventServer, RewardsMissingFromDataArePaidLater) {
-  control("score veteran 1 100000");
-  alter("PvPEventBook.xml", "type=\"currency\"", "type=\"curency\"");
-  control("clock +700000");
+  tellServer("score veteran 1 100000");
+  replaceInData("PvPEventBook.xml", "type=\"currency\"", "type=\"curency\"");
+  tellServer("clock +700000");
   Loop::step(2000);
   server->data.put("PvPEventBook.xml", "<x/>");
   Loop::step(2000);
@@ -331,7 +331,7 @@ TEST_F(EventServer, RunThatEndedWhileServerWasOffIsPaidOnce) {
       testing::TempDir() + "events" + std::to_string(getpid()) + "/accounts.db";
   std::filesystem::create_directories(std::filesystem::path(database).parent_path());
   start(database);
-  control("score veteran 1 100000");
+  tellServer("score veteran 1 100000");
   ask(EventDALC::EVENT_ENTER, GAUNTLET);  // a fight that never starts costs no points
   for (int days : {20, 21, 45}) {
     stop();

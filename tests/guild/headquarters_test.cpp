@@ -54,7 +54,7 @@ struct Headquarters : PlayTest {
   }
   void enrich(const std::string& name) {
     for (const char* wealth : {"1 100000", "2 1000", "9 5000"})
-      server("give " + name + " currency " + wealth);
+      tellServer("give " + name + " currency " + wealth);
   }
   void visit(const std::string& building) {
     game.login("veteran");
@@ -96,21 +96,21 @@ TEST_F(Headquarters, AreOpenToMembersAndPartlyToGuests) {
 
   EXPECT_EQ(story(), GuildStoryGuildStatus::NOT_STARTED) << "before the first zone is won";
   EXPECT_THAT(refusals("newcomer", offer), Each(out));
-  server("copy veteran newcomer cha13");
+  tellServer("copy veteran newcomer cha13");
   EXPECT_EQ(story(), GuildStoryGuildStatus::STARTED);
   EXPECT_THAT(refusals("newcomer", purchase("newcomer", 0)), ElementsAre(out, out, 0, 0, 0, 0, 0));
-  server("clock +259200");
+  tellServer("clock +259200");
   EXPECT_EQ(story(), GuildStoryGuildStatus::EXPIRED);
   EXPECT_THAT(refusals("newcomer", offer), ElementsAre(out, out, over, over, over, over, over));
 
-  server("guild Sorrel none");
+  tellServer("guild Sorrel none");
   EXPECT_THAT(refusals("Sorrel", offer), Each(out));
 }
 
 TEST_F(Headquarters, RejectedRequestsCostNothing) {
   using E = ErrorCode;
   enrich("Sorrel");
-  server("building veteran 1 2200");  // raises the building to the level of the hall
+  tellServer("building veteran 1 2200");  // raises the building to the level of the hall
   const auto changed = [&](const char* place, const Json& value) {
     Json offer = purchase("Sorrel", 0);
     offer[Json::json_pointer(place)] = value;
@@ -143,12 +143,12 @@ TEST_F(Headquarters, RejectedRequestsCostNothing) {
 TEST_F(Headquarters, TreasuryPaysOncePerDayEvenAfterChangingGuild) {
   EXPECT_EQ(reply("Quill", GuildDALC::COLLECT_TREASURY_GOLD).at(GUILD_TREASURY_GOLD_COLLECTED), 750)
       << "reputation 2 at a treasury of level 5";
-  server("guild Quill StormCrown");
+  tellServer("guild Quill StormCrown");
   EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD),
             ErrorCode::GUILD_TREASURY_CANNOT_COLLECT);
   // The treasury also pays again when the clock is set back.
   for (const char* another : {"+43200", "2026-11-01 12:00:00"}) {
-    server(std::string("clock ") + another);
+    tellServer(std::string("clock ") + another);
     EXPECT_EQ(refusal("Quill", GuildDALC::COLLECT_TREASURY_GOLD), 0) << another;
   }
 }
@@ -195,10 +195,10 @@ TEST_F(Headquarters, StoreSellsPetsAndEquipmentButNoUnusableItems) {
 TEST_F(Headquarters, StockReplacedAtMidnightCostsNothing) {
   visit("trading");
   play({"click GuildStoreRefreshButtonWrapper", "wait 600"});
-  server("clock +43260");  // the player answers before the server announces the new stock
+  tellServer("clock +43260");  // the player answers before the server announces the new stock
   play({"click yesBtn", "until gone RevampedDialogWindow", "wait 500", "click slot2",
         "click buyBtn"});
-  server("clock +86400");
+  tellServer("clock +86400");
   game.click("yesBtn");
   dismiss("new goods");
   game.gone("\"SOLD\"");
@@ -208,10 +208,10 @@ TEST_F(Headquarters, StockReplacedAtMidnightCostsNothing) {
 
 TEST_F(Headquarters, SimultaneousDonationsChargeOnlyWhatLevelNeeds) {
   enrich("Petra");
-  server("building veteran 0 5400");
+  tellServer("building veteran 0 5400");
   visit("hall");
   play({"click upgradeBtn", "drag Slider/slider 300 0", "expect stoneCountText 100"});
-  server("lag 3000");
+  tellServer("lag 3000");
   EXPECT_EQ(refusal("Petra", GuildDALC::UPGRADE_BUILDING, donation(HALL, 6, 70)), 0);
   play({"click contributeBtn", "until buildingIconLevelText LVL 7", "server lag 0",
         "until gone LoadingWindow", "expect buildingExpText 0 / 3,500"});
@@ -255,9 +255,9 @@ TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
 
 TEST_F(Headquarters, BuildingsWithoutLevelsOrWithLongTextsWork) {
   const std::string line = "<message desc='More room, more tea, and more of everything else'/>";
-  server("spoil GuildTradingPostBook.xml <x><trading/></x>");
-  server("spoil GuildTreasuryBook.xml <x><treasury/></x>");
-  server(
+  tellServer("spoil GuildTradingPostBook.xml <x><trading/></x>");
+  tellServer("spoil GuildTreasuryBook.xml <x><treasury/></x>");
+  tellServer(
       "spoil GuildTrainingGroundBook.xml <x><training><upgrades><upgrade level='1' frame='1'/>"
       "</upgrades><messages><upgrade level='1'>" +
       line + line + line + line + "</upgrade></messages></training></x>");
@@ -271,7 +271,7 @@ TEST_F(Headquarters, BuildingsWithoutLevelsOrWithLongTextsWork) {
 }
 
 TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
-  server("set veteran cha19 []");
+  tellServer("set veteran cha19 []");
   visit("training");
   play({"click upgradeBtn", "expect stoneDescText collect more"});
   player().addItem(make<ItemData>(CurrencyBook::lookup(STONES), 25));
@@ -280,10 +280,10 @@ TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
 
 TEST_F(Headquarters, RejectedVisitDoesNotOpenBuildingLater) {
   game.login("veteran");
-  server("refuse 147 11 19");
+  refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
   game.click("guildBtn");
   dismiss("Something went wrong");
-  server("refuse 147 11 19");
+  refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
   game.click("portal");
   dismiss("Something went wrong");
   play({R"(as Petra ask 11 16 {"gui42": 1, "gui30": "News"})", "wait 1000",
@@ -336,7 +336,7 @@ TEST_F(Headquarters, TreasuryErrorIsShownOnce) {
 TEST_F(Headquarters, RejectedChangeOfLeaderShowsError) {
   visit("hall");
   play({"click optionsBtn", "click leaderBtn", "click GuildChangeTile\"Petra\"/changeBtn"});
-  server("refuse 46 11 29");
+  refuseNext(game.server(), GuildDALC::SWITCH_GUILD_LEADER, ErrorCode::GUILD_PERMISSIONS);
   play({"click yesBtn", "expect RevampedDialogWindow permissions",
         "click RevampedDialogWindow/closeBtn", "gone GuildChangeTile", "click leaderBtn",
         "click GuildChangeTile\"Petra\"/changeBtn", "click yesBtn", "gone GuildChangeTile",
@@ -369,7 +369,7 @@ TEST_F(Headquarters, WindowsStayOpenAfterChangeOfRankButNotAfterKick) {
 }
 
 TEST_F(Headquarters, QuestOpensItsBuildingAndCountsActionsThere) {
-  server("set veteran cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");
+  tellServer("set veteran cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13,14,15]");
   game.login("veteran");
   pugi::xml_document text;
   text.load_string("<job objective='obtain' target='building' buildingID='3'/>");
@@ -392,7 +392,7 @@ TEST_F(Headquarters, OnlyMembersGetDailyGuildTasks) {
     return found == jobs.end() ? -1 : found->at(JOB_PROGRESS).get<int>();
   };
   int days = 0;
-  for (int day = 0; day < 12; ++day, server("clock +86400")) {
+  for (int day = 0; day < 12; ++day, tellServer("clock +86400")) {
     game.as("newcomer").catchUp();
     game.as("veteran").catchUp();
     game.wait(1100);
@@ -408,23 +408,23 @@ TEST_F(Headquarters, OnlyMembersGetDailyGuildTasks) {
 TEST_F(Headquarters, ResidentsDonateToLowestBuilding) {
   visit("trading");
   game.expect("buildingExpText", "140 / 600");
-  server("residents donate Iris");
+  tellServer("residents donate Iris");
   game.gone("\"140 / 600\"");
   game.expect("buildingExpText", "/ 600");
 
   // Residents don't donate towards the last level.
   for (int building = HALL; building < BUILDINGS; ++building)
-    server("building veteran " + std::to_string(building) + " 15000");
+    tellServer("building veteran " + std::to_string(building) + " 15000");
   const auto given = [&] {
     return Guild::of(game.server(), game.account("veteran"))->donated(game.account("Iris"));
   };
   const int before = given();
-  server("residents donate Iris");
+  tellServer("residents donate Iris");
   EXPECT_EQ(given(), before);
 }
 
 TEST_F(Headquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
-  server("guild veteran none");
+  tellServer("guild veteran none");
   game.login("veteran");
   play({"server refuse 92 11 27", "click guildBtn"});
   dismiss("short break");
@@ -433,12 +433,12 @@ TEST_F(Headquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
 }
 
 TEST_F(Headquarters, StoryGuildStatusIsNotRequestedTooOften) {
-  server("guild veteran none");
+  tellServer("guild veteran none");
   game.login("veteran");
   int asked = 0;
   const auto owner = make<Object>();
   GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, owner, [&] { ++asked; });
-  server("set veteran _storyGuildEnds " + Json(Loop::wallClock() + 900).dump());
+  tellServer("set veteran _storyGuildEnds " + Json(Loop::wallClock() + 900).dump());
   MenuScreen::current()->setPage(Page::PAGE_GUILD);
   game.until("RevampedGuildJoinWindow");
   EXPECT_EQ(asked, 2);
@@ -447,7 +447,7 @@ TEST_F(Headquarters, StoryGuildStatusIsNotRequestedTooOften) {
 
 TEST_F(Headquarters, GuideStaysBetweenSentences) {
   for (const char* record : {"rail1/0", "rail1/1", "cha1", "cha13"})
-    server("copy veteran newcomer " + std::string(record));
+    tellServer("copy veteran newcomer " + std::string(record));
   game.login("newcomer");
   play({"click guildBtn", "expect OracleLarge headquarters!", "wait 1000", "click 400 100"});
   EXPECT_EQ(game.find("OracleLarge").shift(), Point());
@@ -462,12 +462,12 @@ TEST_F(Headquarters, GuideStaysBetweenSentences) {
 
 // The server confirms each step, and finally the whole rail, while the guide is still speaking.
 TEST_F(Headquarters, GuideExplainsBuildingUntilPlayerHasReadIt) {
-  server("copy newcomer veteran rail1/2");
+  tellServer("copy newcomer veteran rail1/2");
   for (bool isLast : {false, true}) {
     SCOPED_TRACE(isLast);
     std::vector<bool> done(12, isLast);
     done[6] = false;
-    server("set veteran rail1/2/tut2 " + Json(done).dump());
+    tellServer("set veteran rail1/2/tut2 " + Json(done).dump());
     game.restart();
     game.login("veteran");
     play({"server lag 1500", "click guildBtn", "click treasury", "wait 7000",
@@ -501,7 +501,7 @@ TEST_F(Headquarters, BattlefieldStatusIsRequestedOnlyWhenOutdated) {
 }
 
 TEST_F(Headquarters, BattlefieldUnitsAreListedBeforePets) {
-  server(
+  tellServer(
       "spoil BattlefieldUnitBook.xml <x><units><unit id='19' exp='20000' "
       "type='titan'/></units></x>");
   game.login("veteran");

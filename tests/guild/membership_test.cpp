@@ -1,6 +1,8 @@
 // Tests the guild's windows while other members change the guild, and on slow connections.
 
+#include "dalcs/GuildDALC.h"
 #include "localserver/game/Guilds.h"
+#include "model/error/ErrorCode.h"
 #include "model/guild/GuildData.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/Jobs.h"
@@ -61,7 +63,7 @@ TEST_F(Membership, KickedPlayerReturnsHomeFromAnyWindow) {
     EXPECT_FALSE(player().guildData());
     EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);
     EXPECT_FALSE(DialogManager::hasPopup());
-    server("guild veteran Skywardens 2");
+    tellServer("guild veteran Skywardens 2");
     game.wait(100);
   }
   game.check();
@@ -84,8 +86,8 @@ TEST_F(Membership, AnyWindowShowsNewRank) {
         EXPECT_EQ(game.find("permissionsBtn").mouseEnabled, crowned);
       }
       if (buttons[0] == "announcements") EXPECT_EQ(game.find("submitBtn").mouseEnabled, crowned);
-      server("guild Petra Skywardens 1");
-      server("guild veteran Skywardens 2");
+      tellServer("guild Petra Skywardens 1");
+      tellServer("guild veteran Skywardens 2");
       game.wait(100);
     }
   game.check();
@@ -163,7 +165,7 @@ TEST_F(Membership, BattleContinuesAfterChangesInGuild) {
   crown();
   game.wait(200);
   EXPECT_EQ(playerGuildRank(), Rank::RANK_LEADER);
-  server("guild Petra Skywardens 1");
+  tellServer("guild Petra Skywardens 1");
   kick();
   play({"click autoPlayBtn", "until RevampedVictoryWindow", "repeat nextBtn guildBtn"});
   EXPECT_FALSE(player().guildData());
@@ -223,7 +225,7 @@ TEST_F(Membership, RosterRemovesMembersWhoLeave) {
 
 TEST_F(Membership, FailedAcceptKeepsApplicantInList) {
   open({"applications"});
-  server("refuse 56 11 11");
+  refuseNext(game.server(), GuildDALC::RESPOND_APPLICATION, ErrorCode::GUILD_FULL);
   game.click(R"(GuildApplicantTile"Clover"/acceptBtn)");
   dismiss("full");
   play({R"(expect GuildApplicantTile#1"Clover")", "server lag 400",
@@ -247,7 +249,7 @@ TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
 
 TEST_F(Membership, SelectedMemberStaysSelectedWhenScrolledAway) {
   for (const char* name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
-    server("guild " + std::string(name) + " Skywardens");
+    tellServer("guild " + std::string(name) + " Skywardens");
   open({"hall", "optionsBtn", "rosterBtn", R"(GuildRosterWindow/GuildMemberTile"Petra")"});
   play({R"(scroll GuildRosterWindow/RowList GuildMemberTile"Thorne")",
         R"(gone GuildRosterWindow/GuildMemberTile"Petra")",
@@ -281,7 +283,7 @@ TEST_F(Membership, ListsFollowChangesByOtherOfficers) {
   open({"hall", "optionsBtn", "rosterBtn"});
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Iris"/rankTxt)", "[M]");
-  server(R"(set Corvin cha1 "Corvinus")");
+  tellServer(R"(set Corvin cha1 "Corvinus")");
   petra(R"(12 {"cha0": $Iris, "gui29": 2})");
   game.expect(R"(GuildRosterWindow/GuildMemberTile"Corvinus")");
 }
@@ -299,7 +301,7 @@ TEST_F(Membership, SavingKeepsChangesByOthers) {
   open({"hall", "optionsBtn", "recruitmentBtn"});
   petra(R"(16 {"gui42": 2, "gui40": true, "gui41": 2})");
   game.expect("hintTxt", "join at once");
-  server("refuse 46 11 16");
+  refuseNext(game.server(), GuildDALC::GUILD_OPTIONS, ErrorCode::GUILD_PERMISSIONS);
   play({R"(click "Open Recruiting")", "click saveBtn"});
   dismiss("permissions");
   game.click("saveBtn");
@@ -307,7 +309,7 @@ TEST_F(Membership, SavingKeepsChangesByOthers) {
   EXPECT_FALSE(player().guildData()->isOpen);
 
   // An update that arrives before the answer must not undo the player's choice.
-  server("lag 700");
+  tellServer("lag 700");
   game.click(R"("Open Recruiting")");
   petra(R"(12 {"cha0": $Iris, "gui29": 1})");
   game.click("saveBtn");
@@ -325,7 +327,7 @@ TEST_F(Membership, FormerMemberCannotBecomeLeader) {
 
 TEST_F(Membership, TickedPermissionIsNotGrantedUntilSaved) {
   open({"hall", "optionsBtn", "permissionsBtn", R"("Kick")", R"("Promotions")"});
-  server("refuse 46");
+  refuseNext(game.server(), ErrorCode::GUILD_PERMISSIONS);
   game.click("saveBtn");
   dismiss("permissions");
   EXPECT_THAT(player().guildData()->permissionsMember, testing::IsEmpty());
@@ -371,7 +373,7 @@ TEST_F(Membership, SwipeScrollsAnnouncementWithoutSelectingText) {
 TEST_F(Membership, LeavingGuildForfeitsStonesOnlyIfSuccessful) {
   play({"server give veteran currency 9 40", "restart", "login veteran"});
   const int held = stones();
-  server("refuse 42 11 2");
+  refuseNext(game.server(), GuildDALC::GUILD_DISBAND, ErrorCode::NOT_IN_A_GUILD);
   open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
   dismiss("not currently in a guild");
   EXPECT_EQ(stones(), held);
@@ -422,7 +424,7 @@ TEST_F(PlayTest, WidestNamesFitInGuildWindows) {
        {"guildBtn", "", "hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile",
         "closeBtn", "leaderBtn", "changeBtn", "noBtn", "closeBtn", "closeBtn", "closeBtn",
         "announcements", "closeBtn", "applications"}) {
-    *button ? game.click(button) : server("guild staff " + std::string(20, 'W') + " 1");
+    *button ? game.click(button) : tellServer("guild staff " + std::string(20, 'W') + " 1");
     game.wait(700);
     EXPECT_THAT(game.flaws(), testing::IsEmpty()) << button;
   }

@@ -25,7 +25,7 @@ struct Guilds : WithServer {
   }
   Client& as(const std::string& name) {
     Ref<Client>& client = clients[name];
-    if (!client) (client = make<Client>(*server))->enter(who(name));
+    if (!client) (client = make<Client>(*server))->logIn(who(name));
     client->catchUp();
     return *client;
   }
@@ -157,10 +157,10 @@ TEST_F(Guilds, PermissionsDoNotApplyToLeaderSelfOrOtherGuilds) {
 TEST_F(Guilds, OnlyOneOfTwoRivalsGetsLastPlace) {
   for (const char* name :
        {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark"})
-    control("guild " + std::string(name) + " MossyPaws");
+    tellServer("guild " + std::string(name) + " MossyPaws");
   ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room() - 1);
   ASSERT_EQ(ask("Fennel", GuildDALC::APPLY_GUILD, {{GUILD_ID, MOSSY_PAWS}}), 0);
-  control("guild Petra none");
+  tellServer("guild Petra none");
 
   // Both requests are sent before the server reads either of them.
   const ServerObject join = toServerObject(
@@ -187,7 +187,7 @@ TEST_F(Guilds, JoiningGuildWithdrawsOtherApplications) {
   EXPECT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, NIGHT_OWLS}}),
             ErrorCode::GUILD_APPLIED);
   ASSERT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, SKYWARDENS}}), 0);
-  control("residents admit");
+  tellServer("residents admit");
   EXPECT_TRUE(as("staff").heard(GUILD, 0, {{GUILD_PLAYER_OBJ, {{GUILD_ID, NIGHT_OWLS}}}}));
   EXPECT_THAT(guild().applicants(), ElementsAre(who("Clover").id, who("Odo").id));
   EXPECT_EQ(answer("veteran", "staff"), ErrorCode::ALREADY_IN_A_GUILD);
@@ -222,7 +222,7 @@ TEST_F(Guilds, PlayersBecomeLeaderBeforeResidents) {
 }
 
 TEST_F(Guilds, RejectedFoundingOrJoiningCostsNothing) {
-  control("set staff cha7 4999");
+  tellServer("set staff cha7 4999");
   const auto named = [](const std::string& name, const char* initials, const char* where = "EU") {
     return Json{{GUILD_NAME, name}, {GUILD_INITIALS, initials}, {GUILD_LOCATION, where}};
   };
@@ -296,11 +296,11 @@ TEST_F(Guilds, InvitationWorksOnceWithinOneWeek) {
   EXPECT_FALSE(accept("Odo", SKYWARDENS));
 
   ASSERT_EQ(invite("Pip"), 0);
-  control("clock +604801");
-  control("residents follow");
+  tellServer("clock +604801");
+  tellServer("residents follow");
   EXPECT_EQ(guildIdOf(who("Pip")), 0);
   ASSERT_EQ(invite("Pip"), 0);
-  control("residents follow");
+  tellServer("residents follow");
   EXPECT_EQ(guildIdOf(who("Pip")), SKYWARDENS);
 }
 

@@ -43,9 +43,9 @@ struct Stop {
 class Career : public WithServer {
  protected:
   Career() {
-    control("clock 2037-03-02 09:00:00");
-    client->enter("newcomer@local.test");
-    control("copy veteran newcomer rail1");
+    tellServer("clock 2037-03-02 09:00:00");
+    client->logIn("newcomer@local.test");
+    tellServer("copy veteran newcomer rail1");
     // Set SEED to any number, such as 5000, to change the luck in battles and loot.
     if (const char* seed = getenv("SEED")) state()["_seeds"] = std::atoi(seed);
   }
@@ -188,7 +188,7 @@ class Career : public WithServer {
   // Waits until the energy is restored.
   void rest() {
     ++rests;
-    control("clock +" + std::to_string(8 * 3600));
+    tellServer("clock +" + std::to_string(8 * 3600));
     ask(SIGN_IN);
   }
 

@@ -40,7 +40,7 @@ struct FirstFights : EventServer {
     const Json keys = {{TEAM_ID, team},
                        {TEAM_PET_UIDS, std::vector(all.begin(), all.begin() + size)}};
     int wins = 0;
-    for (int day = 0; day < 7; ++day, control("clock +86400")) {
+    for (int day = 0; day < 7; ++day, tellServer("clock +86400")) {
       ask(EventDALC::EVENT_ENTER, type);
       if (kindOf(type).teams.empty())
         client->ask(ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM.code, toServerObject(keys));
@@ -54,8 +54,8 @@ struct FirstFights : EventServer {
 
   int winsInGuildZone(int site) {
     int wins = 0;
-    control("residents summon");
-    for (int hour = 0; hour < 7; ++hour, control("clock +3600")) {
+    tellServer("residents summon");
+    for (int hour = 0; hour < 7; ++hour, tellServer("clock +3600")) {
       client->catchUp();
       const Json easy = {{GUILD_ZONE_RAID_ID, site}, {GUILD_RAID_BATTLE_NODEID, 0}};
       EXPECT_EQ(errorOf(client->ask(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE.code,
@@ -83,7 +83,7 @@ TEST_F(FirstFights, DungeonFightsCanBeWonHalfwayThroughFirstIsle) {
 
 TEST_F(FirstFights, GuildFightsCanBeWonAsSoonAsPlayerMayJoin) {
   constexpr int raid = 1, well = 2;
-  control("guild newcomer MossyPaws");
+  tellServer("guild newcomer MossyPaws");
   startWith({{14, 8}, {2, 9}, {4, 8}, {3, 8}});
   EXPECT_GE(winsInGuildZone(raid), 5);
   EXPECT_GE(winsInGuildZone(well), 5);

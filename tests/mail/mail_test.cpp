@@ -24,7 +24,7 @@ const Json gift = Json::parse(R"({"mes14": 1, "mes01": "Gift", "ite4": [
     {"ite2": 3, "ite1": 1, "ite3": 700}, {"ite2": 2, "ite1": 1, "ite3": 5}]})");
 
 struct Mail : PlayTest {
-  void send(const Json& keys) { server("mail veteran " + keys.dump()); }
+  void send(const Json& keys) { tellServer("mail veteran " + keys.dump()); }
   void openInbox() {
     game.click("Mail");
     game.expect("MailWindow");
@@ -118,13 +118,13 @@ TEST_F(Mail, ServerPaysOnlyOwnerOnceBeforeExpiry) {
 
   EXPECT_EQ(count("newcomer"), 1u);  // the welcome letter
   EXPECT_EQ(count("newcomer"), 1u);
-  server(R"(mail newcomer {"mes14": 1, "mes10": "2027-12-26 00:00:00"})");
+  tellServer(R"(mail newcomer {"mes14": 1, "mes10": "2027-12-26 00:00:00"})");
   EXPECT_EQ(claim("newcomer", 2), 0);
   EXPECT_EQ(count("newcomer"), 2u);
-  server("clock +" + std::to_string(30 * 86400));
+  tellServer("clock +" + std::to_string(30 * 86400));
   EXPECT_EQ(claim("veteran", 2), refused);
   EXPECT_EQ(count("veteran"), 0u);
-  server("clock +" + std::to_string(20'000.0 * 86400));
+  tellServer("clock +" + std::to_string(20'000.0 * 86400));
   EXPECT_EQ(count("newcomer"), 1u);  // unclaimed gifts don't expire
   EXPECT_EQ(claim("newcomer", 1), 0);
 }
@@ -195,9 +195,9 @@ TEST_F(Mail, MalformedMessageDoesNotHideOthers) {
   const auto listed = [&](const Json& change) {
     Json odd = whole;
     odd.merge_patch(change);
-    server("silence on");
+    tellServer("silence on");
     MailWindow::refreshOpen(false);
-    server("push 18 2 " + Json{{MESSAGES_LIST, {whole, odd, whole}}}.dump());
+    tellServer("push 18 2 " + Json{{MESSAGES_LIST, {whole, odd, whole}}}.dump());
     game.wait(100);
     return list().count();
   };

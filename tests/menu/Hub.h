@@ -29,8 +29,9 @@ class Hub : public PlayTest {
     game.restart({{"platform", "1"}});
     game.login("veteran");
   }
+  using PlayTest::push;
   void push(const std::string& line) {
-    server("push " + line);
+    tellServer("push " + line);
     game.wait(100);
   }
 

@@ -1,7 +1,9 @@
 #include <sstream>
 
 #include "Project.h"
+#include "dalcs/CharacterDALC.h"
 #include "dalcs/DataAccess.h"
+#include "model/error/ErrorCode.h"
 #include "model/item/TimedModifierBook.h"
 #include "model/pet/PetData.h"
 #include "model/starLevel/StarLevelBook.h"
@@ -119,7 +121,7 @@ TEST_F(Hub, OfferWaitsWhilePointerIsPressed) {
 
 TEST_F(Hub, DelayedCallIsDroppedWithItsOwner) {
   game.login("veteran");
-  server("fight veteran 1 0 2");
+  tellServer("fight veteran 1 0 2");
   game.until("BattleScreen");
   int calls = 0;
   auto gone = make<Object>();
@@ -144,7 +146,7 @@ TEST_F(Hub, SceneryCoversWidestWindow) {
 }
 
 TEST_F(Pages, SnowBlocksNeitherClicksNorBackKey) {
-  server("spoil VariableBook.xml " + [&] {
+  tellServer("spoil VariableBook.xml " + [&] {
     const pugi::xml_node book = game.server().data.root("VariableBook.xml");
     book.select_node(".//season").node().text().set("winter");
     std::ostringstream file;
@@ -221,8 +223,8 @@ TEST_F(Hub, NextAccountSeesNothingOfPreviousOne) {
   play({R"(as Fennel ask 6 15 {"cha0": $veteran})"});
   game.login("veteran");
   EXPECT_TRUE(game.has("Chat/badge"));
-  server("push 18 1");
-  server(R"(push 1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
+  tellServer("push 18 1");
+  tellServer(R"(push 1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
   game.click("storyBtn");
   game.click("heroicBtn");
   game.click("zone3/hitbox");
@@ -235,7 +237,7 @@ TEST_F(Hub, NextAccountSeesNothingOfPreviousOne) {
                               &menu().menuStarLevelTile(),
                               Droskans::PROJECT()->notification()};
 
-  server("refuse 26 2 4");
+  refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::LOGIN_ERROR);
   menu().doLogout();
   game.click("RevampedDialogWindow/closeBtn");
   EXPECT_FALSE(menu().disabled());
@@ -244,8 +246,8 @@ TEST_F(Hub, NextAccountSeesNothingOfPreviousOne) {
   game.wait(1500);
   for (const Weak<Object>& object : old) EXPECT_FALSE(object) << &object - old;
 
-  server("copy veteran newcomer rail1");
-  server("set newcomer cha5 2");  // at level 2, there is no welcome letter
+  tellServer("copy veteran newcomer rail1");
+  tellServer("set newcomer cha5 2");  // at level 2, there is no welcome letter
   game.login("newcomer");
   for (const char* gone : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
     EXPECT_FALSE(game.has(gone)) << gone;
@@ -256,7 +258,7 @@ TEST_F(Hub, NextAccountSeesNothingOfPreviousOne) {
 TEST_F(Hub, LoggingInAgainReturnsToHomePage) {
   loginOnPhone();
   const Weak<MenuScreen> first = &menu();
-  server("lag 1000");
+  tellServer("lag 1000");
   menu().doRelog();
   game.untilGone("MenuScreen");
   for (int i = 0; !game.has("MenuScreen") && i < 200; ++i, game.wait(34))

@@ -5,6 +5,7 @@
 #include "model/character/PlayerSession.h"
 #include "model/chat/ChatNotificationManager.h"
 #include "model/chat/Conversation.h"
+#include "model/error/ErrorCode.h"
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
@@ -131,14 +132,14 @@ TEST_F(Pushes, TakeEffectDuringTransition) {
 
 TEST_F(Pushes, TakeEffectDuringBattle) {
   game.login("veteran");
-  server("fight veteran 1 0 3");
+  tellServer("fight veteran 1 0 3");
   game.until("BattleScreen");
   expectAllToArrive();
   EXPECT_TRUE(game.has("BattleScreen"));
 }
 
 TEST_F(Pushes, WithErrorCodeChangeNothing) {
-  server("guild veteran none");
+  tellServer("guild veteran none");
   game.login("veteran");
   const auto jobs = player().jobs();
   for (const Push& row : pushes) {
@@ -289,7 +290,7 @@ TEST_F(Pushes, CompletedTaskSlidesInBriefly) {
 
 TEST_F(Pushes, GuildChangesAreAnnouncedAndLeavingLeadsHome) {
   openers().pages[Page::PAGE_GUILD] = [] { return make<Page>(Page::PAGE_GUILD, false, false); };
-  server("guild veteran none");
+  tellServer("guild veteran none");
   game.login("veteran");
   Json message = Json::parse(guild);
   push("11 0 " + message.dump());
@@ -327,7 +328,7 @@ TEST_F(Pushes, NextPlayerInheritsNothing) {
     const Weak<EventProcessor> processor = made;
     EventDALC::setEventProcessor(std::exchange(made, nullptr));
     const Bond bond(PlayerSession::owner());
-    logOut ? game.key("F9") : server("drop");
+    logOut ? game.key("F9") : tellServer("drop");
     game.until(logOut ? "CharacterLoginWindow" : "RevampedDialogWindow");
     EXPECT_FALSE(processor || bond.alive() || MenuPushes::of<JobPushes>());
   }
@@ -346,8 +347,8 @@ class Entry : public Hub {
 };
 
 TEST_F(Entry, PurchasesAreCheckedAfterDailyReward) {
-  server(R"(set veteran cha48 "2024-01-01 08:00:00")");
-  game.login("veteran", true);
+  tellServer(R"(set veteran cha48 "2024-01-01 08:00:00")");
+  game.login("veteran", {.keepWindows = true});
   game.until("signIn");
   EXPECT_EQ(purchaseChecks, 0);
   Util::removeObject(&game.find("signIn"));
@@ -356,7 +357,7 @@ TEST_F(Entry, PurchasesAreCheckedAfterDailyReward) {
 
   menu().onTransitionComplete();  // the reward is already claimed
   game.wait(100);
-  server("refuse 26 2 14");
+  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::LOGIN_ERROR);
   menu().onTransitionComplete();
   game.wait(100);
   EXPECT_EQ(purchaseChecks, 3);
@@ -372,10 +373,10 @@ TEST_F(Entry, PurchasesAreCheckedAfterDailyReward) {
 }
 
 TEST_F(Entry, LateDailyRewardWaitsForEndOfBattle) {
-  server(R"(set veteran cha48 "2024-01-01 08:00:00")");
-  server("refuse 152 2 14");
-  game.login("veteran", true);
-  server("fight veteran 1 0 2");
+  tellServer(R"(set veteran cha48 "2024-01-01 08:00:00")");
+  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
+  game.login("veteran", {.keepWindows = true});
+  tellServer("fight veteran 1 0 2");
   game.until("BattleScreen");
   menu().onTransitionComplete();
   game.wait(2000);
@@ -386,8 +387,8 @@ TEST_F(Entry, LateDailyRewardWaitsForEndOfBattle) {
 }
 
 TEST_F(Entry, NewcomersSeeNoPopups) {
-  server("set newcomer rail1/0/tut1 true");
-  game.login("newcomer", true);
+  tellServer("set newcomer rail1/0/tut1 true");
+  game.login("newcomer", {.keepWindows = true});
   game.wait(2000);
   EXPECT_TRUE(game.has("ZonePage"));
   EXPECT_FALSE(game.has("signIn"));
@@ -395,16 +396,16 @@ TEST_F(Entry, NewcomersSeeNoPopups) {
 }
 
 TEST_F(Entry, PhonesAskForRatingOnce) {
-  server(R"(set veteran cha43 "2024-01-01 08:00:00")");
-  game.login("veteran", true);
+  tellServer(R"(set veteran cha43 "2024-01-01 08:00:00")");
+  game.login("veteran", {.keepWindows = true});
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
 
   game.restart({{"platform", "1"}});
-  game.login("veteran", true);
+  game.login("veteran", {.keepWindows = true});
   game.until("RevampedGameRatingWindow");
   game.check();
   game.restart({{"platform", "1"}});
-  game.login("veteran", true);
+  game.login("veteran", {.keepWindows = true});
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
   EXPECT_FALSE(Droskans::SAVE_STATE().rated());

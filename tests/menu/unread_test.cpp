@@ -44,18 +44,18 @@ class FailedRequest : public PlayTest,
 
 TEST_P(FailedRequest, OffersRetryNotEmptyList) {
   const auto& [screen, lost] = GetParam();
-  server(R"(mail veteran {"mes01": "Gift"})");
+  tellServer(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
   play(screen.way);
   game.wait(1000);
   const Point way = game.aim(screen.open);
-  server(lost ? "silence on" : std::string("refuse 147 ") + screen.request);
+  tellServer(lost ? "silence on" : std::string("refuse 147 ") + screen.request);
   game.click(way);
   game.wait(1500);
   EXPECT_FALSE(game.has(screen.claim));
   if (lost) {
     game.wait(60'000);
-    server("silence off");
+    tellServer("silence off");
   } else if (game.has("RevampedDialogWindow")) {
     game.click("RevampedDialogWindow/closeBtn");
     game.gone("RevampedDialogWindow");
@@ -75,7 +75,7 @@ INSTANTIATE_TEST_SUITE_P(, FailedRequest,
                          });
 
 TEST_F(PlayTest, OutdatedListIsNotShownAfterFailedReload) {
-  server(R"(mail veteran {"mes01": "Gift"})");
+  tellServer(R"(mail veteran {"mes01": "Gift"})");
   play({"login veteran",
         "click Mail",
         "click viewNewBtn",
@@ -112,7 +112,7 @@ TEST_F(PlayTest, MissingPermissionOffersNoRetry) {
 }
 
 TEST_F(PlayTest, GuildListOffersRetry) {
-  server("guild veteran none");
+  tellServer("guild veteran none");
   play({"login veteran", "server refuse 147 11 3", "click guildBtn",
         "click RevampedDialogWindow/closeBtn", "expect RevampedGuildJoinWindow/unreadTxt",
         "click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
@@ -120,15 +120,15 @@ TEST_F(PlayTest, GuildListOffersRetry) {
 
 // With a normal connection, the circle would only flicker.
 TEST_F(PlayTest, LoadingCircleAppearsOnlyForSlowAnswers) {
-  server(R"(mail veteran {"mes01": "Gift"})");
+  tellServer(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
   const auto circle = [&] { return game.find("MailWindow/loadingIcon").alpha(); };
-  server("lag 120");
+  tellServer("lag 120");
   game.click("Mail");
   EXPECT_FALSE(game.has("InboxMessageTile"));
   for (; !game.has("InboxMessageTile"); game.wait(30)) ASSERT_EQ(circle(), 0);
   game.click("MailWindow/closeBtn");
-  server("lag 3000");
+  tellServer("lag 3000");
   game.click("Mail");
   game.wait(1000);
   EXPECT_EQ(circle(), 1);
@@ -145,11 +145,11 @@ TEST_F(PlayTest, IncompleteAnswerOffersRetryNotEmptyList) {
   const auto open = [&](const char* way, const DALCAction& action, const char* truth) {
     SCOPED_TRACE(way);
     const Point place = game.aim(way);
-    server("silence on");
+    tellServer("silence on");
     game.click(place);
     game.wait(500);
     GuildDALC::parse(ServerObject().setInteger(EsConstants::ACTION_TYPE, action.code));
-    server("silence off");
+    tellServer("silence off");
     game.wait(500);
     if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
     game.click("retryBtn");

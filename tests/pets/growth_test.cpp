@@ -2,6 +2,7 @@
 
 #include "dalcs/EquipmentDALC.h"
 #include "dalcs/PetDALC.h"
+#include "model/error/ErrorCode.h"
 #include "model/item/ItemReplies.h"
 #include "model/pet/PetRoster.h"
 #include "model/pet/PetTypeBook.h"
@@ -160,7 +161,7 @@ TEST_F(Growth, RejectedEquipmentChangeIsShownAndUndone) {
   const Ref<PetData> fernfox = pet(FERNFOX);
   const std::string before = record();
   for (const Ref<EquipmentData>& piece : {player().getEquipment(133), Ref<EquipmentData>()}) {
-    game.server().control("refuse 8");
+    refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
     changeEquipment(player(), fernfox, EquipmentRef::TYPE_WEAPON, piece);
     EXPECT_EQ(fernfox->getEquipmentSlot(EquipmentRef::TYPE_WEAPON), piece);
     game.expect("RevampedDialogWindow");
@@ -175,17 +176,17 @@ TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
   for (unsigned seed = 1; seed <= 40; ++seed) {
     SCOPED_TRACE(seed);
     dice.seed(seed);
-    server("lag " + std::to_string(50 + dice() % 500));
+    tellServer("lag " + std::to_string(50 + dice() % 500));
     for (int i = 0; i < 8; ++i) {
-      if (dice() % 3 == 0) server("refuse 8");
+      if (dice() % 3 == 0) refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
       const Ref<EquipmentData> piece = player().equipment()[dice() % player().equipment().size()];
       changeEquipment(player(), player().pets()[i / 2], i % 2,
                       player().getEquippedPet(piece->uid()) ? nullptr : piece);
       game.wait(dice() % 200);
     }
     game.wait(2000);
-    server("refuse 0");
-    server("lag 0");
+    tellServer("refuse 0");
+    tellServer("lag 0");
     game.audit();
     game.login("veteran");
   }
@@ -267,7 +268,7 @@ TEST_F(Growth, PendingNoticesAppearOnInfoTab) {
 TEST_F(Growth, RejectedClaimKeepsRewards) {
   const int claimed = player().lastStarLevelClaimed();
   DialogManager::showDialog(make<StarLevelWindow>());
-  game.server().control("refuse 8");
+  refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
   game.click("claimBtn");
   game.click("RevampedDialogWindow/\"Close\"");
   EXPECT_EQ(player().lastStarLevelClaimed(), claimed);

@@ -12,7 +12,7 @@ class Playing {
  public:
   explicit Playing(int platform, const std::string& switches = "")
       : launch{{"platform", std::to_string(platform)}, {"switches", switches}},
-        game(800, 480, false, launch) {}
+        game(800, 480, {.launch = launch}) {}
 
   // Runs commands that are separated by semicolons.
   void play(const std::string& lines) {

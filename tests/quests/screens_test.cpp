@@ -2,7 +2,9 @@
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/JobDALC.h"
 #include "es/EsConstants.h"
+#include "model/error/ErrorCode.h"
 #include "model/job/JobBook.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
@@ -25,9 +27,9 @@ struct Quests : PlayTest {
   // Gives the player fixed quests and daily tasks, so that new ones in the data don't affect the
   // tests.
   Quests() {
-    server(R"(set veteran cha61 "2026-12-26 08:00:00")");
-    server("set veteran cha37 " + newJobs({31, 21, 109, 1000}));
-    server(R"(set veteran que03 [{"que01":1,"que02":true},{"que01":2,"que02":false}])");
+    tellServer(R"(set veteran cha61 "2026-12-26 08:00:00")");
+    tellServer("set veteran cha37 " + newJobs({31, 21, 109, 1000}));
+    tellServer(R"(set veteran que03 [{"que01":1,"que02":true},{"que01":2,"que02":false}])");
   }
   ~Quests() override {
     Loop::setWallClock(start);
@@ -120,10 +122,10 @@ TEST_F(Quests, TabBadgeStaysWithinItsTab) {
 
 TEST_F(Quests, RewardIsPaidOnceAfterErrorAndDoubleClick) {
   game.login("veteran");
-  server("did veteran win 1 1 3");
+  tellServer("did veteran win 1 1 3");
   game.wait(4000);
   game.click("HomePageQuestButton/button");
-  server("refuse 38 9 2");
+  refuseNext(game.server(), JobDALC::GET_LOOT, ErrorCode::JOB_INCOMPLETE);
   game.click("lootButton");
   game.expect("RevampedDialogWindow", "has not been completed");
   game.click("RevampedDialogWindow/closeBtn");
@@ -155,31 +157,31 @@ TEST_F(Quests, OtherPaymentIsNotMistakenForCollectedQuest) {
   for (const auto& [way, button, payment] : cases) {
     game.restart();
     game.login("veteran");
-    server("did veteran win 1 1 3");
-    server("did veteran buy 1 1");
+    tellServer("did veteran win 1 1 3");
+    tellServer("did veteran buy 1 1");
     game.wait(4000);
     game.click(way);
-    server("silence on");
+    tellServer("silence on");
     game.click(button);
-    server("push 9 2 {\"cha38\": [1], \"cha37\": " + newJobs({31, 21, 109, 1000}) + "}");
+    tellServer("push 9 2 {\"cha38\": [1], \"cha37\": " + newJobs({31, 21, 109, 1000}) + "}");
     game.wait(500);
     EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
     EXPECT_TRUE(DialogManager::isLoading()) << "for " << button;
-    server("push 9 2 {" + payment + "}");
+    tellServer("push 9 2 {" + payment + "}");
     game.wait(500);
     EXPECT_FALSE(DialogManager::isLoading()) << "for " << button;
-    server("silence off");
+    tellServer("silence off");
   }
 }
 
 TEST_F(Quests, PaymentWithoutQuestsIsShownAndKeepsSession) {
   game.login("veteran");
-  server("did veteran win 1 1 3");
+  tellServer("did veteran win 1 1 3");
   game.wait(4000);
   game.click("HomePageQuestButton/button");
-  server("silence on");
+  tellServer("silence on");
   game.click("lootButton");
-  server(R"(push 9 2 {"ite4": [{"ite1": 1, "ite2": 3, "ite3": 4000}]})");
+  tellServer(R"(push 9 2 {"ite4": [{"ite1": 1, "ite2": 3, "ite3": 4000}]})");
   game.expect("RevampedJobCompleteWindow", "4,000");
   game.skip(61'000);
   EXPECT_FALSE(game.has("\"Reconnect\""));
@@ -189,7 +191,7 @@ TEST_F(Quests, QuestUpdatesDoNotPreventTimeout) {
   game.login("veteran");
   ask(CharacterDALC::doDailyReward(), MenuScreen::current(), [] {}, {.keepLoading = true});
   game.wait(100);
-  server("did veteran win 1 1 2");
+  tellServer("did veteran win 1 1 2");
   game.wait(100);
   game.skip(59'000);
   EXPECT_TRUE(DialogManager::isLoading());
@@ -212,10 +214,10 @@ TEST_F(Quests, TransitionToMapIsNotBlack) {
 }
 
 TEST_F(Quests, RankReachedInBattleIsPaidOnceInAdditionToLoot) {
-  server("set veteran cha44/3/ach1 24");
-  server("set veteran cha44/3/ach2 0");
+  tellServer("set veteran cha44/3/ach1 24");
+  tellServer("set veteran cha44/3/ach2 0");
   game.login("veteran");
-  server("fight veteran 1 0 3");
+  tellServer("fight veteran 1 0 3");
   game.click("autoPlayBtn");
   game.until("QuestCompleteSlideOut", "Flour Power");
   game.until("RevampedVictoryWindow");
@@ -229,7 +231,7 @@ TEST_F(Quests, RankReachedInBattleIsPaidOnceInAdditionToLoot) {
 }
 
 TEST_F(Quests, CalendarRequestsNextRewardAtMidnight) {
-  server("clock 2037-01-31 23:59:30");
+  tellServer("clock 2037-01-31 23:59:30");
   game.login("veteran");
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
   game.expect("currentDayTxt", "DAY 1");
@@ -242,7 +244,7 @@ TEST_F(Quests, CalendarRequestsNextRewardAtMidnight) {
   expectGold(5'000'500);
 
   game.skip(24 * 3'600'000);  // the next reward is available, but hasn't been requested yet
-  server("refuse 1 2 14");
+  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
   play({"wait 3000", "expect timerTxt 23:59", "click DailyRewardsWindow/closeBtn"});
   DialogManager::showDialog(make<DailyRewardsWindow>(false));
@@ -273,7 +275,7 @@ TEST_F(Quests, NewMonthPaysInEveryTimeZone) {
   for (const auto& [zone, time, gold, energy] : cases) {
     SCOPED_TRACE(zone);
     setZone(zone);
-    server(std::string("clock ") + time);
+    tellServer(std::string("clock ") + time);
     game.restart();
     game.login("veteran");
     expectGold(5'000'000 + gold);
@@ -284,14 +286,14 @@ TEST_F(Quests, NewMonthPaysInEveryTimeZone) {
 TEST_F(Quests, RejectedResetIsNotAnnounced) {
   game.login("veteran");
   game.click("HomePageTaskBar");
-  server(R"(push 9 5 {"act1": 37})");
+  tellServer(R"(push 9 5 {"act1": 37})");
   game.expect("RevampedDialogWindow", "Invalid Quest");
   EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
 }
 
 TEST_F(Quests, UpdatesAndPaymentsDeselectQuest) {
   play({"login veteran", "click HomePageQuestButton/button", "expect gotoButton"});
-  server("did veteran win 1 1 3");
+  tellServer("did veteran win 1 1 3");
   play({"gone gotoButton", "expect JobWindow Choose a quest", "wait 3000",
         "click JobWindow/JobNPCTile#1", "click lootButton",
         "click RevampedJobCompleteWindow/closeBtn", "wait 1000", "expect JobWindow Choose a quest",
@@ -308,8 +310,8 @@ TEST_F(Quests, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
 
 TEST_F(Quests, ButtonShowsAtMostFiveNewQuests) {
   game.login("veteran");
-  server(R"(push 9 3 {"cha38": [], "que03": [], "cha37": )" +
-         newJobs({101, 11, 14, 16, 17, 21, 22, 40}) + "}");
+  tellServer(R"(push 9 3 {"cha38": [], "que03": [], "cha37": )" +
+             newJobs({101, 11, 14, 16, 17, 21, 22, 40}) + "}");
   game.wait(100);
   const HomePageQuestButton& button = *HomePageQuestButton::current();
   ASSERT_TRUE(button.getTile(4));
@@ -321,7 +323,7 @@ TEST_F(Quests, ButtonShowsAtMostFiveNewQuests) {
 }
 
 TEST_F(Quests, FifthQuestIsPartlyVisibleInStrip) {
-  server("set veteran cha37 " + newJobs({31, 16, 17, 21, 22}));
+  tellServer("set veteran cha37 " + newJobs({31, 16, 17, 21, 22}));
   play({"login veteran", "click HomePageQuestButton/button", "wait 1000"});
   EXPECT_GT(Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height, 20);
 }
@@ -359,10 +361,10 @@ TEST_F(Quests, NewStepOfCollectedQuestlineShowsCompleteStory) {
   std::string task, story;
   while (task.size() < 110) task += "Win every battle. ";
   while (story.size() < 300) story += "The tide was late again. ";
-  server("spoil JobBook.xml <x><jobs><job id='15' desc='" + task + "'><lore>" + story +
-         "</lore></job></jobs><questlines><questline id='1' name='Tides'><job id='15'/>"
-         "</questline></questlines></x>");
-  server("set veteran cha37/0/job0 15");
+  tellServer("spoil JobBook.xml <x><jobs><job id='15' desc='" + task + "'><lore>" + story +
+             "</lore></job></jobs><questlines><questline id='1' name='Tides'><job id='15'/>"
+             "</questline></questlines></x>");
+  tellServer("set veteran cha37/0/job0 15");
   play({"login veteran", "click HomePageQuestButton/button", "expect JobWindow/nameTxt Tides",
         "gone JobWindow/previewChest"});  // its reward was already collected
   const auto end = [this](const char* path) { return field(path).y() + field(path).textHeight(); };
@@ -375,7 +377,7 @@ TEST_F(Quests, LongBroadcastScrollsToItsEnd) {
   game.login("veteran");
   std::string text;
   while (text.size() < 280) text += "The Sky Fair opens tonight. ";
-  server(R"(push 1 2 {"not0": 10, "not1": ")" + text + "\"}");
+  tellServer(R"(push 1 2 {"not0": 10, "not1": ")" + text + "\"}");
   play({"wait 1000", "check"});
   const auto box = [&] { return field("GameNotification/messageTxt").bounds(nullptr); };
   EXPECT_GE(box().x, 0);

@@ -18,12 +18,12 @@ constexpr int RAIDS = ServerPlugin::GUILDRAID_DALC;
 // The veteran leads a guild, and the newcomer is a recruit in it. Both have the same pets.
 struct RaidServer : WithServer {
   RaidServer() {
-    control("copy veteran newcomer cha12");
-    control("copy veteran newcomer cha31");
-    control("set newcomer cha26 5");
-    control("guild newcomer Skywardens 4");
-    leader = enter("veteran");
-    recruit = enter("newcomer");
+    tellServer("copy veteran newcomer cha12");
+    tellServer("copy veteran newcomer cha31");
+    tellServer("set newcomer cha26 5");
+    tellServer("guild newcomer Skywardens 4");
+    leader = logIn("veteran");
+    recruit = logIn("newcomer");
   }
 
   const Json& stateOf(const std::string& name) { return std::as_const(account(name)).state(); }
@@ -91,7 +91,7 @@ TEST_F(RaidServer, ChecksRightsZonesAndTokens) {
   EXPECT_EQ(attack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
   EXPECT_EQ(health(), 500);
 
-  control("guild newcomer none");
+  tellServer("guild newcomer none");
   EXPECT_EQ(errorOf(summon(*recruit)), ErrorCode::NOT_IN_A_GUILD);
 }
 
@@ -106,7 +106,7 @@ TEST_F(RaidServer, MissingRequiredZoneKeepsRaidLocked) {
 
 TEST_F(RaidServer, PaysEachPlayerOnceAfterLastBlow) {
   summon(*leader);
-  control("strike Petra 1 560");
+  tellServer("strike Petra 1 560");
   ASSERT_EQ(attack(*leader, HARD), 0);
   ASSERT_EQ(attack(*recruit, HARD), 0);
   leader->playOut();
@@ -118,7 +118,7 @@ TEST_F(RaidServer, PaysEachPlayerOnceAfterLastBlow) {
   EXPECT_EQ(health(), 0);
   EXPECT_EQ(errorOf(summon(*leader)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
   EXPECT_EQ(errorOf(summon(*leader, CHOIR)), 0);
-  control("clock +14400");
+  tellServer("clock +14400");
   EXPECT_EQ(summon(*leader).getInteger(GUILD_ZONE_RAID_HEALTH), 600);
   for (Client* client : {leader.get(), recruit.get()})
     EXPECT_THAT(letters(*client), ElementsAre(HasSubstr("100 points")));
@@ -131,10 +131,10 @@ TEST_F(RaidServer, PaysEachPlayerOnceAfterLastBlow) {
 }
 
 TEST_F(RaidServer, PaysLowestTierOnlyToFighters) {
-  alter("GuildZone1.xml", R"(min="10")", R"(min="0")");
+  replaceInData("GuildZone1.xml", R"(min="10")", R"(min="0")");
   summon(*leader);
-  control("strike newcomer 1 5");
-  control("clock +86400");
+  tellServer("strike newcomer 1 5");
+  tellServer("clock +86400");
   Loop::step(2000);
   EXPECT_THAT(letters(*leader), IsEmpty());
   ASSERT_THAT(letters(*recruit), ElementsAre(HasSubstr("5 points")));
@@ -147,25 +147,25 @@ TEST_F(RaidServer, UsesFirstTierEvenIfAddedLater) {
   EXPECT_EQ(court(*leader).getInteger(GUILD_ZONE_RAID_TIER), 1);
   ASSERT_EQ(attack(*leader, HARD), 0);
   leader->playOut();
-  control("strike newcomer 1 500");
+  tellServer("strike newcomer 1 500");
   EXPECT_THAT(letters(*leader), ElementsAre(HasSubstr("100 points")));
 }
 
 TEST_F(RaidServer, PaysFightersEvenIfTierWasMistyped) {
   putTier("11");
   summon(*leader);
-  control("strike newcomer 1 120");
+  tellServer("strike newcomer 1 120");
   putTier("1");
-  control("clock +200000");
+  tellServer("clock +200000");
   Loop::step(2000);
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("120 points")));
 }
 
 TEST_F(RaidServer, PaysWhenMissingRewardReturns) {
   summon(*leader);
-  control("strike veteran 1 120");
-  alter("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
-  control("clock +200000");
+  tellServer("strike veteran 1 120");
+  replaceInData("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
+  tellServer("clock +200000");
   Loop::step(2000);
   server->data.put("GuildZone1.xml", "<x/>");
   Loop::step(2000);
@@ -178,13 +178,13 @@ TEST_F(RaidServer, PaysWhenMissingRewardReturns) {
 TEST_F(RaidServer, LateBlowDoesNotHurtNextBoss) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);
-  control("clock +86400");
+  tellServer("clock +86400");
   EXPECT_FALSE(court(*leader).getBoolean(GUILD_ZONE_IS_ACTIVE));
   EXPECT_EQ(errorOf(summon(*leader)), 0);
   EXPECT_THAT(letters(*recruit), IsEmpty());
   recruit->playOut();
   EXPECT_EQ(health(), 600);
-  control("clock +86400");
+  tellServer("clock +86400");
   EXPECT_EQ(health(), 600);
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
   EXPECT_THAT(letters(*leader), IsEmpty());  // summoning alone earns no reward
@@ -193,13 +193,13 @@ TEST_F(RaidServer, LateBlowDoesNotHurtNextBoss) {
 TEST_F(RaidServer, PaysRemainingRewardWhenKickedPlayerReturns) {
   summon(*leader);
   ASSERT_EQ(attack(*recruit, HARD), 0);
-  control("guild newcomer none");
+  tellServer("guild newcomer none");
   EXPECT_THAT(letters(*recruit), IsEmpty());
   recruit->playOut();
   EXPECT_EQ(health(), 500);
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("100 points")));
-  control("guild newcomer Skywardens 4");
-  control("strike newcomer 1 500");
+  tellServer("guild newcomer Skywardens 4");
+  tellServer("strike newcomer 1 500");
   EXPECT_THAT(letters(*recruit),
               UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
                                    HasSubstr("the rest of the reward for your 600 points")));
@@ -218,21 +218,21 @@ TEST_F(RaidServer, CountsDamageBeforeConcessionOrDisconnect) {
   recruit->leave();
   const int dealt = 600 - health();
   EXPECT_THAT(dealt, testing::AllOf(testing::Ge(10), testing::Lt(100)));
-  control("strike veteran 1 600");
-  recruit = enter("newcomer");
+  tellServer("strike veteran 1 600");
+  recruit = logIn("newcomer");
   EXPECT_EQ(points(*recruit), dealt);
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr(std::to_string(dealt) + " points")));
 }
 
 TEST_F(RaidServer, FightThatNeverStartedCostsNothing) {
   summon(*leader);
-  control("cut 1 6");  // drops the connection instead of answering
+  dropNextReply(*server, GameDALC::RAID_BATTLE);  // drops the connection instead of answering
   attack(*recruit, HARD);
   EXPECT_TRUE(recruit->closed);
   EXPECT_EQ(stateOf("newcomer").at(CHARACTER_TOKENS), 5);
   EXPECT_EQ(health(), 600);
-  control("strike newcomer 1 600");
-  recruit = enter("newcomer");
+  tellServer("strike newcomer 1 600");
+  recruit = logIn("newcomer");
   EXPECT_THAT(letters(*recruit), ElementsAre(HasSubstr("600 points")));
 }
 
@@ -244,14 +244,14 @@ TEST_F(RaidServer, WellsFillAndDecayWithTime) {
   ASSERT_EQ(attack(*leader, EASY, WELL), 0);
   leader->playOut();
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 405);
-  control("strike Petra 2 5000");
+  tellServer("strike Petra 2 5000");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000);
   EXPECT_EQ(loot(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD);
 
   // The spirit well pays less as its health drops: 1,000 gold for the first hour, 500 an hour for
   // the next four hours, 250 an hour for another four, and nothing after that.
   const int gold = stateOf("veteran").at(CHARACTER_GOLD);
-  control("clock +604800");
+  tellServer("clock +604800");
   EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);
   EXPECT_TRUE(well().getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
   EXPECT_EQ(loot(*leader), 0);
@@ -260,8 +260,8 @@ TEST_F(RaidServer, WellsFillAndDecayWithTime) {
 
   // New members can't collect loot from before they joined.
   EXPECT_TRUE(summon(*recruit, WELL).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
-  control("guild newcomer none");
-  control("guild newcomer Skywardens 4");
+  tellServer("guild newcomer none");
+  tellServer("guild newcomer Skywardens 4");
   EXPECT_NE(loot(*recruit), 0);
 }
 
@@ -270,7 +270,7 @@ TEST_F(RaidServer, EmptyWellPaysPromisedReward) {
       <reward max="5"><item type="currency" id="1" qty="7"/></reward></points></raid></x>)");
   summon(*leader, WELL);
   const int gold = stateOf("veteran").at(CHARACTER_GOLD);
-  control("clock +7200");
+  tellServer("clock +7200");
   EXPECT_EQ(errorOf(ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL)), 0);
   EXPECT_EQ(stateOf("veteran").at(CHARACTER_GOLD), gold + 2 * 7);
 }
@@ -283,7 +283,7 @@ TEST_F(RaidServer, WellPaysPetsAndChestsOnceTheyExist) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><items>
       <item type="gem" id="5"/></items></bundle></x>)");
   summon(*leader, WELL);
-  control("clock +7200");
+  tellServer("clock +7200");
   EXPECT_EQ(errorOf(loot()), ErrorCode::ERROR_IN_CLAIMING_ITEM);
   server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
   std::vector<int> types;
@@ -295,17 +295,17 @@ TEST_F(RaidServer, WellPaysPetsAndChestsOnceTheyExist) {
 TEST_F(RaidServer, ReopensAfterClockWasWrong) {
   const auto loot = [&] { return errorOf(ask(*leader, GuildRaidDALC::GIVE_HOLDPOINT_LOOT, WELL)); };
   for (const char* date : {"2040-01-01 12:30:00", "2026-12-27 12:30:00", "2025-06-01 12:30:00"}) {
-    control(std::string("clock ") + date);
+    tellServer(std::string("clock ") + date);
     EXPECT_EQ(errorOf(summon(*leader)), 0) << date;
-    control("strike veteran 1 10");
-    control("residents raid");
+    tellServer("strike veteran 1 10");
+    tellServer("residents raid");
     EXPECT_LT(health(), 590) << date;
-    control("strike veteran 1 600");
+    tellServer("strike veteran 1 600");
     EXPECT_EQ(errorOf(summon(*leader)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
 
-    control("strike Petra 2 5000");
+    tellServer("strike Petra 2 5000");
     EXPECT_NE(loot(), 0);
-    control("clock +3600");
+    tellServer("clock +3600");
     EXPECT_EQ(loot(), 0) << date;
     EXPECT_NE(loot(), 0);
   }
@@ -313,14 +313,15 @@ TEST_F(RaidServer, ReopensAfterClockWasWrong) {
 }
 
 TEST_F(RaidServer, CountsVictoriesForQuests) {
-  alter("JobBook.xml", "target=\"raid\"", "target=\"raid\" zoneID=\"1\"");  // changes quest 16
-  control(
+  replaceInData("JobBook.xml", "target=\"raid\"",
+                "target=\"raid\" zoneID=\"1\"");  // changes quest 16
+  tellServer(
       R"(set veteran cha37 [{"job0": 16, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}, {"job0": 17, "job1": 0, "job2": false, "job4": "2024-01-01 08:00:00"}])");
   const auto progressAfter = [&](int zone) {
     attack(*leader, EASY, zone);
     leader->playOut();
     leader->leave();  // quests advance when the player leaves the battle
-    leader = enter("veteran");
+    leader = logIn("veteran");
     Json jobs = stateOf("veteran").at(CHARACTER_JOBS_ACTIVE);
     return std::pair<int, int>(findEntry(jobs, JOB_ID, 16)->at(JOB_PROGRESS),
                                findEntry(jobs, JOB_ID, 17)->at(JOB_PROGRESS));
@@ -335,22 +336,22 @@ TEST_F(RaidServer, CountsVictoriesForQuests) {
 TEST_F(RaidServer, ResidentsFinishRaidThatPlayerStarted) {
   const auto letThemHelp = [&] {
     for (int turn = 0; turn < 40; ++turn) {
-      control("residents raid");
-      control("clock +5");
+      tellServer("residents raid");
+      tellServer("clock +5");
     }
   };
   summon(*leader);
   letThemHelp();
   EXPECT_EQ(health(), 600);
   for (int zone : {COURT, CHOIR, 4}) {
-    control("residents summon");  // lets a resident summon, because the recruit isn't allowed to
+    tellServer("residents summon");  // lets a resident summon, because the recruit isn't allowed to
     for (int difficulty : {HARD, 1}) {
       ASSERT_EQ(attack(*leader, difficulty, zone), 0) << zone;
       leader->playOut();
     }
     letThemHelp();
     EXPECT_EQ(errorOf(summon(*leader, zone)), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN) << zone;
-    control("clock +3600");  // restores everybody's tokens
+    tellServer("clock +3600");  // restores everybody's tokens
   }
   EXPECT_THAT(letters(*leader),
               testing::UnorderedElementsAre(HasSubstr("160 points"), HasSubstr("240 points"),

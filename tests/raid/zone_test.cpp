@@ -1,7 +1,9 @@
 #include "../PlayTest.h"
 #include "Droskans.h"
 #include "Project.h"
+#include "dalcs/GuildRaidDALC.h"
 #include "events/battle/BattleEvent.h"
+#include "model/error/ErrorCode.h"
 #include "model/utility/SaveState.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
@@ -24,7 +26,7 @@ struct GuildZone : PlayTest {
 };
 
 TEST_F(GuildZone, IsClosedWithoutGuild) {
-  server("guild veteran none");
+  tellServer("guild veteran none");
   game.login("veteran");
   MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
   dismiss("You need to be in a guild");
@@ -38,7 +40,8 @@ TEST_F(GuildZone, DoubleClickOnGuildOrPortalOpensNothingBehindIt) {
 
 TEST_F(GuildZone, OffersRetryAfterRejection) {
   game.login("veteran");
-  server("refuse 139 20 12");
+  refuseNext(game.server(), GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA,
+             ErrorCode::GUILD_RAID_INVALID_ID);
   MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
   dismiss("This raid doesn't exist");
   play({"greyed lootAllBtn", "gone zone2", "click retryBtn", "click zone2",
@@ -46,7 +49,7 @@ TEST_F(GuildZone, OffersRetryAfterRejection) {
 }
 
 TEST_F(GuildZone, SpendsNothingWithoutTeam) {
-  server("set veteran cha31/0/tea2 []");
+  tellServer("set veteran cha31/0/tea2 []");
   enter();
   play({"click zone2", "click playBtn", "click fightIcon"});
   game.click("RevampedDialogWindow/closeBtn");
@@ -62,7 +65,7 @@ TEST_F(GuildZone, ShowsPopupAgainAfterRejectedFight) {
 }
 
 TEST_F(GuildZone, ChecksPermissionBeforeSummoning) {
-  server("guild veteran Skywardens 4");
+  tellServer("guild veteran Skywardens 4");
   enter();
   play({"click zone1", "expect playBtn SUMMON", "server silence on", "click playBtn"});
   dismiss("You do not have the guild permissions");
@@ -71,8 +74,8 @@ TEST_F(GuildZone, ChecksPermissionBeforeSummoning) {
 TEST_F(GuildZone, CreditsTwoWellsOnceOnSlowConnection) {
   summon();
   for (const char* line : {"strike Petra 1 600", "strike Petra 2 700", "strike Petra 5 700"})
-    server(line);
-  server("clock +3600");
+    tellServer(line);
+  tellServer("clock +3600");
   enter();
   const int gold = player().gold();
   play({"server lag 2000", "click zone2", "wheel RevampedGuildZonePage -30", "click zone5",
@@ -87,8 +90,8 @@ TEST_F(GuildZone, CreditsTwoWellsOnceOnSlowConnection) {
 }
 
 TEST_F(GuildZone, CollectsLootWhileMemberHealsWell) {
-  server("strike Petra 2 700");
-  server("clock +3600");
+  tellServer("strike Petra 2 700");
+  tellServer("clock +3600");
   enter();
   play({"server lag 1000", "server strike Petra 2 10", "click zone2",
         "until RevampedItemListWindow", "gone GuildHoldpointLootable"});
@@ -109,7 +112,7 @@ TEST_F(GuildZone, WellKeepsMovingWhenOthersStrike) {
 
 TEST_F(GuildZone, HandlesBossDefeatedDuringTeamSelection) {
   summon();
-  server("strike Petra 1 600");
+  tellServer("strike Petra 1 600");
   summon(3);
   enter();
   play({"click GuildZoneRaidTrackerRaidTile\"Choir\"", "click attackBtn", "expect fightIcon",
@@ -119,9 +122,9 @@ TEST_F(GuildZone, HandlesBossDefeatedDuringTeamSelection) {
 }
 
 TEST_F(GuildZone, ShowsDamageAfterLostBattle) {
-  server("set veteran cha31/0/tea2 [20]");
+  tellServer("set veteran cha31/0/tea2 [20]");
   summon();
-  server("strike Petra 1 600");
+  tellServer("strike Petra 1 600");
   summon(3);
   enter();
   play({"click GuildZoneRaidTrackerRaidTile\"Choir\"", "click difficultyDrop", "click \"Hard\"",
@@ -156,9 +159,9 @@ TEST_F(GuildZone, KeepsCountdownsThroughBattleAndSleep) {
 
 TEST_F(GuildZone, ShowsPointsOfCurrentAndPreviousRaid) {
   summon();
-  server("strike veteran 1 600");
+  tellServer("strike veteran 1 600");
   summon(3);
-  server("clock +14400");
+  tellServer("clock +14400");
   summon();
   enter();
   play({"click zone1", "expect playBtn ATTACK", "server strike veteran 3 77", "click rewardsBtn",
@@ -173,7 +176,7 @@ TEST_F(GuildZone, UsesTierOfGuildAndRemembersDifficulty) {
       <battle name="Easy" raidDamage="110" honor="1"><pets><pet id="50"/></pets></battle>
       <battle name="Hard" raidDamage="400" honor="3" level="9" battleBG="court.svg">
         <pets><pet id="50" skillSlots="1"/></pets></battle></battles></raid></upgrade></x>)");
-  server("tier veteran 1 1");
+  tellServer("tier veteran 1 1");
   enter();
   Droskans::SAVE_STATE().setGuildZoneDifficulty(1, 7);
   play({"click zone1", "expect bossHealthTxt 2400", "click upgradesBtn",
@@ -194,7 +197,7 @@ TEST_F(GuildZone, ShowsTierInTracker) {
     <upgrade tier="1"><raid name="Appeal" health="2400" duration="60"><battles>
       <battle name="Easy" raidDamage="25000" honor="4"><pets><pet id="50"/></pets></battle>
       </battles></raid></upgrade></x>)");
-  server("tier veteran 1 1");
+  tellServer("tier veteran 1 1");
   enter();
   play({"click GuildZoneRaidTrackerRaidTile\"Court\"", "click summonBtn",
         "expect raidNameTxt Appeal", "expect raidHealthTxt 2400/2400", "expect batteryTxt 4",
@@ -230,8 +233,8 @@ TEST_F(GuildZone, JoinsRaidOnceEvenIfAnswerDoesNotNameIt) {
 TEST_F(GuildZone, EmptiedWellCanBeAttacked) {
   game.server().data.put("GuildZone2.xml", R"(<x><raid type="holdpoint" name="Well" health="500"
     firstHealth="400"><points><reward min="350"/></points></raid></x>)");
-  server("strike Petra 2 10");
-  server("clock +3600");
+  tellServer("strike Petra 2 10");
+  tellServer("clock +3600");
   enter();
   play(
       {"expect GuildHoldpointLootable", "server refuse 138 20 10", "click zone2",
@@ -246,14 +249,14 @@ TEST_F(GuildZone, KickedPlayerFinishesBattle) {
   game.login("veteran");
   for (const bool atVictory : {false, true}) {
     SCOPED_TRACE(atVictory);
-    server("guild veteran Skywardens 4");
+    tellServer("guild veteran Skywardens 4");
     game.wait(500);
     DialogManager::clearDialogs();
     MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE);
     fightAtWell();
-    if (!atVictory) server("guild veteran none");
+    if (!atVictory) tellServer("guild veteran none");
     play({"click autoPlayBtn", "until RevampedVictoryWindow"});
-    if (atVictory) server("guild veteran none");
+    if (atVictory) tellServer("guild veteran none");
     play({"wait 500", "click nextBtn", "until gone BattleScreen", "wait 2000",
           "gone GuildZoneRaidTracker", "check"});
     EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_HOME);

@@ -24,19 +24,24 @@ struct WithServer : testing::Test {
   }
   ~WithServer() override { Loop::setWallClock(SCRIPT_DATE); }
 
-  void control(const std::string& line) { ASSERT_EQ(server->control(line), "ok") << line; }
+  // Runs a command that changes the server, such as "clock +60". They are listed in
+  // tests/README.md.
+  void tellServer(const std::string& command) {
+    ASSERT_EQ(server->control(command), "ok") << command;
+  }
   // Replaces the first occurrence of `from` in a data file, for this server only. Starts from the
   // file on disk each time, so a second call for the same file undoes the first.
-  void alter(const std::string& file, const std::string& from, const std::string& to) {
+  void replaceInData(const std::string& file, const std::string& from, const std::string& to) {
     std::string text = Files::read(server->settings.data + "/" + file);
     server->data.put(file, text.replace(text.find(from), from.size(), to));
   }
   Player& account(const std::string& name) {
     return *server->accounts.withLogin(name + "@local.test");
   }
-  Ref<Client> enter(const std::string& name) {
+  // Connects another player and logs them in.
+  Ref<Client> logIn(const std::string& name) {
     const auto client = make<Client>(*server);
-    EXPECT_EQ(errorOf(client->enter(name + "@local.test")), 0) << name;
+    EXPECT_EQ(errorOf(client->logIn(name + "@local.test")), 0) << name;
     return client;
   }
 

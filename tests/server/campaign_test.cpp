@@ -77,7 +77,7 @@ TEST_F(LocalBattles, EarnLessThanRefillCosts) {
 
 struct Campaign : WithServer {
   void logIn(const std::string& name) {
-    record = client->enter(name + "@local.test");
+    record = client->logIn(name + "@local.test");
     player = &account(name);
   }
   void set(std::string_view key, const Json& value) {
@@ -155,7 +155,7 @@ TEST_F(Campaign, PetStatsAndSkillIdsMatchClient) {
 
 TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
   logIn("newcomer");
-  alter("PetBook.xml", "</skills>", "<skill id=\"4\" link=\"hush\"/></skills>");
+  replaceInData("PetBook.xml", "</skills>", "<skill id=\"4\" link=\"hush\"/></skills>");
   const Fighter pet = fightersOf(*server, *player, std::vector{1}).at(0);
   EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), ElementsAre(1, 2, 4));
   EXPECT_EQ(pet.skills.at(4), "hush");
@@ -164,8 +164,8 @@ TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
 TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
   logIn("newcomer");
   setTeam({1});
-  alter("PetBook.xml", "</skills>", R"(<skill id="4" link="aura"/></skills>)");
-  alter("SkillBook.xml", "</skills>", R"(
+  replaceInData("PetBook.xml", "</skills>", R"(<skill id="4" link="aura"/></skills>)");
+  replaceInData("SkillBook.xml", "</skills>", R"(
       <skill link="aura"><action target="self"><buff type="passive"><trigger type="turnstart">
         <action type="healthchange" minAmount="-9999" maxAmount="-9999" target="enemyteam"/>
       </trigger></buff></action></skill></skills>)");
@@ -330,7 +330,7 @@ TEST_F(Campaign, PotionRaisesRewardsAndLastNodeCompletesZone) {
 }
 
 TEST_F(Campaign, HeroicNodesCanBeWonOncePerReset) {
-  alter("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");
+  replaceInData("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");
   logIn("veteran");
   const auto reset = [&](int difficulty) { return client->ask(ACCOUNT, 8, zone(1, difficulty)); };
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
@@ -342,7 +342,7 @@ TEST_F(Campaign, HeroicNodesCanBeWonOncePerReset) {
   EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
   EXPECT_NE(errorOf(reset(HEROIC)), 0);
-  control("clock 2025-01-01 12:00:00");  // corrects a clock that was fast
+  tellServer("clock 2025-01-01 12:00:00");  // corrects a clock that was fast
   logIn("veteran");
   EXPECT_EQ(errorOf(reset(HEROIC)), 0);
 }
@@ -383,7 +383,7 @@ TEST_F(Campaign, DisconnectEndsBattle) {
   logIn("veteran");
   ASSERT_EQ(enter(1, STORY, 1), 0);
   const Weak<GameRoom> room = player->session->room;
-  control("drop");
+  tellServer("drop");
   EXPECT_FALSE(room);
 }
 

@@ -31,8 +31,8 @@ struct SharedServer : WithServer {
 }  // namespace
 
 TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
-  rude->enter("newcomer@local.test");
-  polite->enter("veteran@local.test");
+  rude->logIn("newcomer@local.test");
+  polite->logIn("veteran@local.test");
   profiles = 0;
   flood(CharacterDALC::GET_PUBLIC_PROFILE, 1000, ServerObject().setInteger(CHARACTER_ID, 2));
   polite->ask(ServerPlugin::GAME_DALC, GameDALC::IDLE.code);
@@ -40,7 +40,7 @@ TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
 }
 
 TEST_F(SharedServer, PasswordGuessingDoesNotDelayOtherPlayers) {
-  polite->enter("veteran@local.test");
+  polite->logIn("veteran@local.test");
   std::vector<Ref<Client>> all;
   for (int i = 0; i < 20; ++i) {
     all.push_back(rude = make<Client>(*server));
@@ -61,7 +61,7 @@ TEST_F(SharedServer, PasswordGuessingDoesNotDelayOtherPlayers) {
 }
 
 TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
-  polite->enter("veteran@local.test");
+  polite->logIn("veteran@local.test");
   std::vector<asio::ip::tcp::socket> silent;
   for (int i = 0; i < 350; ++i) {
     silent.emplace_back(Network::context());
@@ -69,7 +69,7 @@ TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
         {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
     Loop::step(0);
   }
-  enter("newcomer");
+  logIn("newcomer");
   EXPECT_THAT(server->sessions, SizeIs(Le(102u)));
   EXPECT_FALSE(polite->closed);
 }
@@ -96,7 +96,7 @@ TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
     return error;
   };
   for (const bool open : {false, true}) {
-    if (open) control("open n3w");
+    if (open) tellServer("open n3w");
     const asio::error_code expected = open ? asio::error_code() : asio::error::eof;
     EXPECT_EQ(greet(nobody, "127.0.0.1"), expected);
     EXPECT_EQ(greet(0, "127.0.0.2"), expected);
@@ -119,13 +119,13 @@ TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
        {"", " ", "pets", "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
     EXPECT_NE(server->control("open " + word), "ok") << word;
   EXPECT_FALSE(server->open);
-  EXPECT_EQ(errorOf(polite->enter("staff@local.test")), 0);
+  EXPECT_EQ(errorOf(polite->logIn("staff@local.test")), 0);
 
   for (const std::string password : {"n3w", "Newer_1"}) {
-    control("open " + password);
+    tellServer("open " + password);
     for (const std::string name : {"newcomer", "veteran", "staff"}) {
-      EXPECT_NE(errorOf(make<Client>(*server)->enter(name + "@local.test")), 0) << name;
-      EXPECT_EQ(errorOf(make<Client>(*server)->enter(name + "@local.test", password)), 0) << name;
+      EXPECT_NE(errorOf(make<Client>(*server)->logIn(name + "@local.test")), 0) << name;
+      EXPECT_EQ(errorOf(make<Client>(*server)->logIn(name + "@local.test", password)), 0) << name;
     }
   }
   EXPECT_NE(server->control("password staff@local.test pets"), "ok");

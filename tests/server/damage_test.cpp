@@ -21,7 +21,7 @@ struct Damage : WithDatabase {
   ~Damage() override { catchFlaws(nullptr); }
 
   void ask(const char* player, int dalc, Action action, const Json& request) {
-    ASSERT_EQ(errorOf(enter(player)->ask(dalc, action.code, toServerObject(request))), 0)
+    ASSERT_EQ(errorOf(logIn(player)->ask(dalc, action.code, toServerObject(request))), 0)
         << request;
   }
   void enterGauntlet(const char* player) {
@@ -36,7 +36,7 @@ struct Damage : WithDatabase {
     for (const char* line :
          {"guild newcomer MossyPaws 4", "friends veteran newcomer staff", "strike veteran 1 300",
           "mail newcomer {}", "mail veteran {}", "score veteran 1 320", "residents chat"})
-      control(line);
+      tellServer(line);
     enterGauntlet("veteran");
     ask("veteran", chat, ChatDALC::ONE_TO_ONE_MESSAGE, {{CHARACTER_ID, 1}, {CHAT_MESSAGE, "Hi"}});
     ask("veteran", chat, ChatDALC::IGNORE, {{CHARACTER_ID, 5}});
@@ -68,9 +68,9 @@ struct Damage : WithDatabase {
     for (double days : {0, 1, 8}) {
       Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
       Loop::step(1000);
-      for (const char* player : {"newcomer", "veteran"}) enter(player);
+      for (const char* player : {"newcomer", "veteran"}) logIn(player);
       for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
-        control(std::string("residents ") + habit);
+        tellServer(std::string("residents ") + habit);
     }
     catchFlaws(nullptr);
     EXPECT_THAT(failures, IsEmpty());
@@ -90,7 +90,7 @@ TEST_F(Damage, DatabaseFromEarlierVersionStillWorks) {
   enterGauntlet("veteran");
   ask("newcomer", ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS,
       {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
-  control("guild newcomer none");
+  tellServer("guild newcomer none");
   playOn();
 }
 
@@ -129,7 +129,7 @@ TEST_F(Damage, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
 TEST_F(Damage, DamagedLogInDoesNotOpenOtherAccount) {
   EXPECT_THAT(spoil("UPDATE logins SET player = 2 WHERE player = 3"),
               HasSubstr("log-in staff@local.test is damaged"));
-  EXPECT_EQ(errorOf(make<Client>(*server)->enter("staff@local.test")),
+  EXPECT_EQ(errorOf(make<Client>(*server)->logIn("staff@local.test")),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
   playOn();
 }

@@ -59,13 +59,13 @@ struct Failures : WithServer {
   static int goldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
 
   Player &veteran = *server->accounts.withId(2), &staff = *server->accounts.withId(3);
-  Ref<Client> first = enter("veteran"), second = enter("staff");
+  Ref<Client> first = logIn("veteran"), second = logIn("staff");
 };
 
 TEST_F(Failures, LogInDuringBattleIncludesItsRewards) {
   start();
   const auto newer = make<Client>(*server);
-  EXPECT_EQ(newer->enter("veteran@local.test").getInteger(CHARACTER_GOLD), goldOf(veteran));
+  EXPECT_EQ(newer->logIn("veteran@local.test").getInteger(CHARACTER_GOLD), goldOf(veteran));
   EXPECT_THAT(newer->messages, SizeIs(1)) << "no reward may arrive after the record";
   EXPECT_GT(goldOf(veteran), 0);
   second->catchUp();
@@ -77,9 +77,9 @@ TEST_F(Failures, RejectedLogInLeavesPlayerLoggedOut) {
   first->leave();
   const auto client = make<Client>(*server);
   failing = "entered";
-  EXPECT_NE(errorOf(client->enter("veteran@local.test")), 0);
+  EXPECT_NE(errorOf(client->logIn("veteran@local.test")), 0);
   EXPECT_EQ(veteran.session, nullptr);
-  EXPECT_EQ(errorOf(client->enter("veteran@local.test")), 0);
+  EXPECT_EQ(errorOf(client->logIn("veteran@local.test")), 0);
 }
 
 TEST_F(Failures, InvalidMoveDoesNotCostOpponentTheVictory) {
@@ -98,14 +98,14 @@ TEST_P(BrokenBattle, PaysNobodyAndDisconnectsBothPlayers) {
   start();
   if (cause == "concession") first->move(BattleAction::CONCEDE);
   if (cause == "lost connection") first->leave();
-  if (cause == "log-in") EXPECT_NE(errorOf(make<Client>(*server)->enter("veteran@local.test")), 0);
+  if (cause == "log-in") EXPECT_NE(errorOf(make<Client>(*server)->logIn("veteran@local.test")), 0);
   for (int turn = 0; cause == "clock" && turn < 500 && !failing.empty(); ++turn) Loop::step(1000);
 
   EXPECT_EQ(failing, "");
   EXPECT_TRUE(until([&] { return first->closed && second->closed; }));
   for (Player* player : {&veteran, &staff}) {
     EXPECT_EQ(goldOf(*player), 0);
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter(*player)), 0);
+    EXPECT_EQ(errorOf(make<Client>(*server)->logIn(*player)), 0);
   }
 }
 

@@ -24,7 +24,7 @@ constexpr int ACCOUNT = 2, PETS = 8, EQUIPMENTS = 17;  // values of DALC_ID
 struct Game : WithServer {
   Game() {
     Catalogues::build(client->login);
-    client->enter("veteran@local.test");
+    client->logIn("veteran@local.test");
   }
 
   Json& state() { return account("veteran").state(); }
@@ -46,7 +46,7 @@ ServerObject of(std::string_view key, const std::string& text) {
 }  // namespace
 
 TEST_F(Game, FirstNameIsFreeAndLaterOnesCostDiamonds) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   Player& player = account("newcomer");
   player.state()[CHARACTER_CREDITS] = 60;
   server->accounts.save();
@@ -85,7 +85,7 @@ TEST_F(Game, FirstNameIsFreeAndLaterOnesCostDiamonds) {
 }
 
 TEST_F(Game, OtherPlayersSeeOnlyPublicProfile) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   const int id = account("veteran").id;
   const ServerObject profile = client->ask(ACCOUNT, 17, of(CHARACTER_ID, id));
   const CharProfileData data = CharProfileData::fromEsObject(profile);
@@ -106,7 +106,7 @@ TEST_F(Game, OtherPlayersSeeOnlyPublicProfile) {
 }
 
 TEST_F(Game, DailyRewardIsGrantedOncePerDay) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   const struct {
     double days;
     int day;
@@ -169,7 +169,7 @@ TEST_F(Game, LastDefinitionOfPetIdWins) {
 }
 
 TEST_F(Game, TutorialProgressIsSaved) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   const auto step = [&](int rail, int step) {
     return client->ask(
         ACCOUNT, 27,
@@ -185,7 +185,7 @@ TEST_F(Game, TutorialProgressIsSaved) {
       PetData::fromEsObject(client->ask(ACCOUNT, 31).getObject(CHARACTER_INVENTORY_ITEMS));
   EXPECT_EQ(gift->petID(), 14);
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
-  const ServerObject record = client->enter("newcomer@local.test");
+  const ServerObject record = client->logIn("newcomer@local.test");
   EXPECT_TRUE(record.getObjects(TUTORIAL_ALL_RAILS)[1].getBooleans(TUTORIAL_STEPS_COMPLETED)[5]);
   EXPECT_THAT(record.getObjects(CHARACTER_PETS), SizeIs(4));
 }
@@ -196,7 +196,7 @@ TEST_F(Game, TutorialGiftIsNeverAnOwnedPet) {
                 [](const Json& pet) { return pet[PET_ID] == 20; });
   EXPECT_EQ(errorOf(client->ask(ACCOUNT, 31)), ErrorCode::PET_OWNED);
 
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   give(*server, account("newcomer"), Item(PET, 14, 1));
   const ServerObject reply = client->ask(ACCOUNT, 31);
   EXPECT_EQ(reply.getObject(CHARACTER_INVENTORY_ITEMS).getInteger(PET_ID), 3);
@@ -258,7 +258,7 @@ TEST_F(Game, FusionAndTrainingChargeTheirPrice) {
 
 TEST_F(Game, BadgesSummonOnlyPetsNotOwned) {
   EXPECT_EQ(errorOf(client->ask(PETS, 12, of(PET_ID, 3))), ErrorCode::PET_OWNED);
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   Player& player = account("newcomer");
   EXPECT_EQ(errorOf(client->ask(PETS, 12, of(PET_ID, 3))), ErrorCode::INSUFFICIENT_SHARDS);
   give(*server, player, Item(SHARD, 3, 12));
@@ -340,9 +340,9 @@ TEST_F(Game, PotionReplacesOthersWithSameEffect) {
   EXPECT_EQ(ItemData::fromEsObject(use(1))->qty(), 1);
   EXPECT_EQ(errorOf(use(1)), ErrorCode::DONT_OWN_ITEM);
   Loop::setWallClock(Loop::wallClock() + 3'500'000);
-  EXPECT_THAT(running(client->enter("veteran@local.test")), ElementsAre(1));
+  EXPECT_THAT(running(client->logIn("veteran@local.test")), ElementsAre(1));
   Loop::setWallClock(Loop::wallClock() + 200'000);
-  EXPECT_THAT(running(client->enter("veteran@local.test")), ElementsAre());
+  EXPECT_THAT(running(client->logIn("veteran@local.test")), ElementsAre());
 }
 
 TEST_F(Game, PlatformLogInsCanBeLinkedToOnePlayer) {
@@ -426,7 +426,7 @@ TEST_F(Game, RandomRequestsDoNotCorruptAccounts) {
     EXPECT_GE(state()[key], 0) << key;
   for (const Json& stack : state()[CHARACTER_INVENTORY_ITEMS])
     EXPECT_GE(stack[ITEM_QTY], 0) << stack;
-  const auto player = Character::fromEsObject(client->enter("veteran@local.test"));
+  const auto player = Character::fromEsObject(client->logIn("veteran@local.test"));
   for (const auto& team : player->teams())
     for (int uid : team->petUIDs()) EXPECT_TRUE(uid == 0 || player->getPet(uid)) << uid;
 }

@@ -25,7 +25,7 @@ struct OtherGame : WithServer {
   }
   int have(std::string_view key) { return account("veteran").state().at(key); }
 
-  Ref<Client> client = enter("veteran");
+  Ref<Client> client = logIn("veteran");
 };
 
 TEST_F(OtherGame, BattleStartsDespiteUnusualOrMissingData) {
@@ -41,35 +41,35 @@ TEST_F(OtherGame, BattleStartsDespiteUnusualOrMissingData) {
        R"(level="3"><restrictions><restriction type="pettypeforce" value="Fog"/></restrictions>)"},
       {"PetTypeBook.xml", "<types>", R"(<types><type name="Fog"/>)"}};
   for (const auto& [file, from, to] : cases) {
-    alter(file, from, to);
+    replaceInData(file, from, to);
     EXPECT_TRUE(!errorOf(enterLastIsle()) && client->playOut()) << to;
     server->data = StaticData(server->settings.data);
   }
 }
 
 TEST_F(OtherGame, PetMissingFromDataDoesNotJoinBattle) {
-  alter("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
+  replaceInData("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
   enterLastIsle();
   const ServerObject side = client->messages.at(1).getObjects(BATTLE_PLAYERS).at(0);
   EXPECT_EQ(side.getObjects(BATTLE_PETS).size(), 2u);
 }
 
 TEST_F(OtherGame, GauntletOpensEvenIfItsTitanIsMissing) {
-  alter("BossPvPEventBook.xml", R"(bossID="500")", R"(bossID="50")");
+  replaceInData("BossPvPEventBook.xml", R"(bossID="500")", R"(bossID="50")");
   const Json event = {{EVENT_TYPE, EventRef::EVENT_TYPE_BOSS_PVP}};
   EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, event)), 0);
   EXPECT_EQ(errorOf(ask(ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, event)), 0);
 }
 
 TEST_F(OtherGame, FirstOfTwoEventsWithSameIdIsPlayed) {
-  alter("BossPvPEventBook.xml", "</events>", R"(<event id="5" name="Copy"/></events>)");
+  replaceInData("BossPvPEventBook.xml", "</events>", R"(<event id="5" name="Copy"/></events>)");
   const auto run = EventRun::current(*server, kindOf(EventRef::EVENT_TYPE_BOSS_PVP));
   EXPECT_STREQ(run.value().definition().attribute("name").value(), "Pike Race");
 }
 
 TEST_F(OtherGame, GrinderKeepsBadgesOfUnknownPets) {
   give(*server, account("veteran"), Item(SHARD, 3, 9));
-  alter("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
+  replaceInData("PetBook.xml", R"(<pet id="3")", R"(<pet id="33")");
   ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::GRIND_MAX_FUSION_SHARDS);
   EXPECT_EQ(countOf(account("veteran"), SHARD, 3), 9);
 }
@@ -80,22 +80,22 @@ TEST_F(OtherGame, StoresNeverOfferBadgesOfEnemyOnlyPets) {
                                    RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, 1}});
     for (const ServerObject& shelf : store.getObjects(REFRESH_STORE_ITEMS))
       EXPECT_NE(shelf.getObject(REFRESH_STORE_ITEM).getInteger(REFRESH_STORE_ITEM_ID), 500);
-    control("clock +86400");
+    tellServer("clock +86400");
   }
 }
 
 TEST_F(OtherGame, LastOfDuplicateMonthsPaysDailyReward) {
-  alter("DailyBook.xml", "<month",
-        R"(<month month="December"><reward day="27"><items/></reward></month><month)");
-  control("clock +86400");
+  replaceInData("DailyBook.xml", "<month",
+                R"(<month month="December"><reward day="27"><items/></reward></month><month)");
+  tellServer("clock +86400");
   const int before = have(CHARACTER_CREDITS);
   ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::DAILY_REWARD);
   EXPECT_EQ(have(CHARACTER_CREDITS), before + 3);
 }
 
 TEST_F(OtherGame, TreasuryWithoutOwnPayoutPaysThatOfLowerLevel) {
-  control("guild veteran Rowers 2");
-  alter("GuildTreasuryBook.xml", R"(gold="90")", R"(gold="0")");
+  tellServer("guild veteran Rowers 2");
+  replaceInData("GuildTreasuryBook.xml", R"(gold="90")", R"(gold="0")");
   const int before = have(CHARACTER_GOLD);
   ask(ServerPlugin::GUILD_DALC, GuildDALC::COLLECT_TREASURY_GOLD);
   EXPECT_EQ(have(CHARACTER_GOLD), before + 40);

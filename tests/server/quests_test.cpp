@@ -30,8 +30,8 @@ struct Quests : WithServer {
       <dailyJobs><job id="101"/><job id="102"/><job id="103"/><job id="1000"/></dailyJobs></jobs>
       <questlines><questline id="1"><job id="1"/><job id="2"/>
         <rewards><item type="currency" id="2" qty="7"/></rewards></questline></questlines></x>)");
-    control("clock 2027-01-31 23:00:00");
-    client->enter("newcomer@local.test");
+    tellServer("clock 2027-01-31 23:00:00");
+    client->logIn("newcomer@local.test");
   }
 
   Player& player() { return *server->sessions.at(0)->player; }
@@ -312,7 +312,7 @@ TEST_F(Quests, DailyCounterFinishesWhenNoTasksAreLeft) {
       <job id="101" objective="equip" count="1"/><job id="102" objective="train" count="1"/>
       <job id="1000" objective="defeat" target="job" count="7"/>
       <dailyJobs><job id="101"/><job id="102"/><job id="1000"/></dailyJobs></jobs></x>)");
-    control("clock " + day);
+    tellServer("clock " + day);
     server->change([&] { handOutJobs(*server, player()); });
   };
   begin("2027-02-01 12:00:00");
@@ -322,7 +322,7 @@ TEST_F(Quests, DailyCounterFinishesWhenNoTasksAreLeft) {
   EXPECT_THAT(jobs(), testing::Contains("1000:7"));
   EXPECT_EQ(collect(1), ErrorCode::JOB_INCOMPLETE);  // only the daily counter is complete
 
-  alter("VariableBook.xml", "<completeAllTasksJobID>1000</completeAllTasksJobID>", "");
+  replaceInData("VariableBook.xml", "<completeAllTasksJobID>1000</completeAllTasksJobID>", "");
   begin("2027-02-02 12:00:00");
   EXPECT_THAT(jobs(), UnorderedElementsAre(testing::StartsWith("1:"), "101:0", "102:0"));
 }
@@ -336,7 +336,7 @@ TEST_F(Quests, DailyTasksRestartAtMidnight) {
   EXPECT_EQ(collect(1000), 0);
 
   const int gold = player().state().at(CHARACTER_GOLD);
-  control("clock 2027-01-31 23:59:55");
+  tellServer("clock 2027-01-31 23:59:55");
   Loop::step(4000);
   EXPECT_THAT(pushes(JOBS, 5), IsEmpty());
   Loop::step(9000);
@@ -356,8 +356,8 @@ TEST_F(Quests, UnpayableTaskDoesNotBlockLogIn) {
   did({.kind = Deed::WIN_NODE});
   const int gold = player().state().at(CHARACTER_GOLD);
   client = nullptr;
-  control("clock +7200");
-  client = enter("newcomer");
+  tellServer("clock +7200");
+  client = logIn("newcomer");
   EXPECT_THAT(jobs(), UnorderedElementsAre("1:0", "101:0", "102:0", "1000:0"));
   EXPECT_EQ(player().state().at(CHARACTER_GOLD), gold + 30);
 }

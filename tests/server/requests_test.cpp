@@ -1,6 +1,7 @@
 #include "dalcs/DataAccess.h"
 #include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
+#include "model/error/ErrorCode.h"
 #include "runtime/net/Hash.h"
 #include "tests/server/Playground.h"
 
@@ -75,7 +76,7 @@ TEST_F(RequestsTest, AnswerReachesListenersAndCaller) {
 }
 
 TEST_F(RequestsTest, ErrorIsShownAndSkipsHandler) {
-  server->control("refuse 151");
+  refuseNext(*server, ErrorCode::SERVER_MAINTENANCE);
   ask(XmlDALC::doGetXMLs(), screen.get(), &Screen::onReply,
       {.loading = false, .failed = [] { heard.push_back("failed"); }});
   EXPECT_TRUE(settled());
@@ -141,7 +142,7 @@ TEST_F(RequestsTest, LostAnswerIsNotMistakenForAnother) {
   request("first");
   EXPECT_TRUE(settled());
   server->control("silence off");
-  server->control("refuse 151");
+  refuseNext(*server, ErrorCode::SERVER_MAINTENANCE);
   request("second");
   request("third");
   EXPECT_TRUE(settled());

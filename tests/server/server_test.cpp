@@ -49,9 +49,9 @@ TEST_F(ServerTest, SendsClockAndStaticDataAtLogIn) {
 }
 
 TEST_F(ServerTest, SendsPlayerRecordOnlyWithRightPassword) {
-  EXPECT_EQ(errorOf(client->enter("veteran@local.test", "wrong")), 1);
-  EXPECT_EQ(errorOf(client->enter("nobody@local.test")), 1);
-  const ServerObject record = client->enter("Veteran@Local.test");
+  EXPECT_EQ(errorOf(client->logIn("veteran@local.test", "wrong")), 1);
+  EXPECT_EQ(errorOf(client->logIn("nobody@local.test")), 1);
+  const ServerObject record = client->logIn("Veteran@Local.test");
   EXPECT_EQ(errorOf(record), 0);
 
   for (const char* key : {"cha0",  "cha4",  "cha5",  "cha6",  "cha7",  "cha9",  "cha14",
@@ -105,7 +105,7 @@ TEST_F(ServerTest, PlatformAccountRequiresItsToken) {
 TEST_F(ServerTest, RejectsStaffRequestsWithoutStaffLogIn) {
   const auto password = ServerObject().setString(
       ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt));
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   EXPECT_EQ(errorOf(client->ask(4, 1, password)), 28);  // not a staff account
   EXPECT_EQ(errorOf(client->ask(4, 3)), 28);
   server->accounts.players.at(1).state()[CHARACTER_ADMIN] = true;
@@ -116,8 +116,8 @@ TEST_F(ServerTest, RejectsStaffRequestsWithoutStaffLogIn) {
 }
 
 TEST_F(ServerTest, NewLogInDisconnectsOldOne) {
-  client->enter("veteran@local.test");
-  const auto second = enter("veteran");
+  client->logIn("veteran@local.test");
+  const auto second = logIn("veteran");
   EXPECT_TRUE(until([&] { return client->closed; }));
   EXPECT_EQ(errorOf(second->ask(2, 4)), 0);
 }
@@ -162,7 +162,7 @@ TEST_F(ServerTest, KeepsSavedChangesAndUndoesOthers) {
 }
 
 TEST_F(ServerTest, ObeysControlCommands) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   EXPECT_EQ(server->control("refuse 151 23 1"), "ok");
   EXPECT_EQ(errorOf(client->ask(2, 7)), 149);  // the request has no fields
   EXPECT_EQ(errorOf(client->ask(23, 1)), 151);
@@ -185,8 +185,8 @@ TEST_F(ServerTest, ObeysControlCommands) {
 }
 
 TEST_F(ServerTest, DeliversMessagesWithinRooms) {
-  client->enter("veteran@local.test");
-  const auto other = enter("newcomer");
+  client->logIn("veteran@local.test");
+  const auto other = logIn("newcomer");
   const auto room = make<EchoRoom>();
   for (const Ref<Session>& session : std::vector(server->sessions)) room->enter(*session);
   ASSERT_TRUE(until([&] {
@@ -206,7 +206,7 @@ TEST_F(ServerTest, DeliversMessagesWithinRooms) {
 }
 
 TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   std::mt19937 random(7);
   const std::string greeting = std::string("MOB\2", 4);
   const std::string garbage = [&] {
@@ -262,8 +262,8 @@ TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
 }
 
 TEST_F(ServerTest, FrameFloodDoesNotBlockOtherPlayers) {
-  client->enter("newcomer@local.test");
-  const auto flood = enter("veteran");
+  client->logIn("newcomer@local.test");
+  const auto flood = logIn("veteran");
   for (int i = 0; i < 20'000; ++i) {
     flood->connection->sendToPlugin(
         "ServerPlugin", ServerObject().setInteger(DALC_ID, 1).setInteger(ACTION_TYPE, 4));

@@ -18,13 +18,13 @@ constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, BASKET = 31, FE
 struct Market : WithServer {
   Market() {
     setClock("2026-12-10 12:00:00");
-    record = client->enter("veteran@local.test");
+    record = client->logIn("veteran@local.test");
   }
 
-  void setClock(const std::string& time) { control("clock " + time); }
+  void setClock(const std::string& time) { tellServer("clock " + time); }
   Player& player() { return *server->sessions.back()->player; }
   int gold() { return countOf(player(), CURRENCY, GOLD); }
-  void set(const std::string& value) { control("set veteran " + value); }
+  void set(const std::string& value) { tellServer("set veteran " + value); }
   ServerObject buy(int bundle, int count = 1) {
     return client->ask(BUNDLES, 5,
                        ServerObject().setInteger(BUNDLE_ID, bundle).setInteger(ITEM_QTY, count));
@@ -50,8 +50,8 @@ struct Market : WithServer {
 TEST_F(Market, RejectedPurchaseChangesNothing) {
   set("cha7 999");
   set("cha9 499");
-  control("guild veteran none");
-  alter("BundleBook.xml", R"(type="currency" id="4" qty="1250")", R"(type="boost" id="1")");
+  tellServer("guild veteran none");
+  replaceInData("BundleBook.xml", R"(type="currency" id="4" qty="1250")", R"(type="boost" id="1")");
   client->catchUp();
   const struct {
     int bundle, count, error;
@@ -78,8 +78,8 @@ TEST_F(Market, RejectedPurchaseChangesNothing) {
 
 TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
   // `repeat` has no effect on daily limits, such as the one for TOKEN_REFILL.
-  alter("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
-        R"(repeat="7"><vip level="0"><limit num="3")");
+  replaceInData("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
+                R"(repeat="7"><vip level="0"><limit num="3")");
   const struct {
     int bundle, limit;
     const char *lastMoment, *renewed;
@@ -123,7 +123,7 @@ TEST_F(Market, OnlyBagsBeyondFreeOnesCostGold) {
 TEST_F(Market, SeasonalOffersReturnEveryYear) {
   for (const char* date : {"2026-12-10 12:00:00", "2029-12-10 12:00:00", "2048-07-10 12:00:00"}) {
     setClock(date);
-    client = enter("veteran");  // logging in loads the data for this date
+    client = logIn("veteran");  // logging in loads the data for this date
     const bool winter = std::string_view(date).substr(5, 2) == "12";
     EXPECT_EQ(errorOf(buy(WINTER)), winter ? 0 : ErrorCode::INVALID_BUNDLE) << date;
     EXPECT_EQ(errorOf(buy(SUMMER)), winter ? ErrorCode::INVALID_BUNDLE : 0) << date;
@@ -244,7 +244,7 @@ TEST_F(Market, MoneyPurchaseDeliversEverythingOrIsRejected) {
       <pool><view><item id="1"/></view></pool></pools></starterPack></x>)");
   int order = 0;
   for (const char* name : {"veteran", "newcomer"}) {
-    client = enter(name);
+    client = logIn(name);
     setClock("2026-12-12 11:59:59");  // the pack is on sale for two days
     const std::size_t goods = player().id % 2 == 0 ? 1 : 2;
     EXPECT_EQ(pay(Offer::FIRST_PACK + 7), goods);
@@ -263,7 +263,7 @@ TEST_F(Market, MoneyPurchaseDeliversEverythingOrIsRejected) {
 }
 
 TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
-  client->enter("newcomer@local.test");
+  client->logIn("newcomer@local.test");
   const auto canBuy = [&] {
     return client->ask(BUNDLES, 2, ServerObject().setInteger(BUNDLE_ID, Offer::FIRST_PACK + 1))
         .getBoolean(BUNDLE_RESULT);

@@ -74,7 +74,7 @@ TEST_F(Storage, DatabaseWithAllRecordsInOneRowStillOpens) {
     EXPECT_THAT(residents(*server), SizeIs(30));
     EXPECT_EQ(residents(*server)[0]->state().at(CHARACTER_LAST_LOGIN), dateText(Loop::wallClock()));
     EXPECT_THAT(server->accounts.players, SizeIs(33));
-    enter("veteran");
+    logIn("veteran");
   }
 }
 
@@ -83,7 +83,7 @@ TEST_F(Storage, NewFieldsOfNewcomerJsonReachExistingPlayers) {
   query(R"(UPDATE states SET checksum = NULL,
       state = json_remove(state, '$.cha58', '$.cha12[0].pet25', '$.pet22.pet21'))");
   restart();
-  const ServerObject record = make<Client>(*server)->enter("veteran@local.test");
+  const ServerObject record = make<Client>(*server)->logIn("veteran@local.test");
   EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));
   EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);
   EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());
@@ -92,7 +92,7 @@ TEST_F(Storage, NewFieldsOfNewcomerJsonReachExistingPlayers) {
 
 TEST_F(Storage, PlayerIdsStayUnique) {
   const std::string next = "K" + std::to_string(100'001 + server->accounts.players.size());
-  const auto client = enter("veteran");
+  const auto client = logIn("veteran");
   ASSERT_EQ(errorOf(client->ask(2, 12, ServerObject().setString(CHARACTER_PLAYER_ID, next))), 0);
   const ServerObject record = client->ask(2, 1,
                                           ServerObject()
@@ -165,11 +165,11 @@ TEST_F(Storage, DamagedRecordLocksOutOnlyItsPlayerAndIsKept) {
     const std::string damaged = query(veteran);
     testing::internal::CaptureStderr();
     restart();
-    EXPECT_EQ(errorOf(make<Client>(*server)->enter("veteran@local.test")), ErrorCode::LOGIN_ERROR);
+    EXPECT_EQ(errorOf(make<Client>(*server)->logIn("veteran@local.test")), ErrorCode::LOGIN_ERROR);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::AllOf(testing::HasSubstr(file), testing::HasSubstr("veteran@local.test")));
 
-    const auto client = enter("newcomer");  // a friend of the veteran
+    const auto client = logIn("newcomer");  // a friend of the veteran
     EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
     EXPECT_EQ(errorOf(client->ask(18, MailDALC::GET_MESSAGES.code)), 0);
     server->change([&] {
@@ -180,7 +180,7 @@ TEST_F(Storage, DamagedRecordLocksOutOnlyItsPlayerAndIsKept) {
     EXPECT_EQ(query(veteran), damaged);
     query("REPLACE INTO states SELECT * FROM whole");  // repairs the record
     restart();
-    enter("veteran");
+    logIn("veteran");
   }
 }
 
@@ -189,7 +189,7 @@ TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
   server = nullptr;
   query("ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
   restart();
-  enter("veteran");
+  logIn("veteran");
   EXPECT_TRUE(things().find(1));
   server = nullptr;
   query("UPDATE records SET state = replace(state, 'kept', 'lept')");
@@ -198,7 +198,7 @@ TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
 }
 
 TEST_F(Storage, FullDiskIsReportedAndLosesNothing) {
-  const auto client = enter("veteran");
+  const auto client = logIn("veteran");
   sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
   for (const char* call : {"pwrite", "pwrite64"}) {
     if (!system->xGetSystemCall(system, call)) continue;
@@ -235,7 +235,7 @@ TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
   fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
   restart();
-  enter("veteran");
+  logIn("veteran");
 }
 
 TEST_F(Storage, IsAccessibleOnlyToOwner) {

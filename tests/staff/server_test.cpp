@@ -42,7 +42,7 @@ struct StaffServer : WithServer {
         {{ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt)}});
   }
   void enterAsStaff() {
-    client = enter("staff");
+    client = logIn("staff");
     ASSERT_EQ(givePassword(), 0);
   }
   int upload(const std::vector<Json>& files) {
@@ -96,17 +96,17 @@ TEST_F(StaffServer, RequestsRequireStaffRights) {
   client = make<Client>(*server);
   EXPECT_NE(givePassword(), 0);
   expectRefusals("nobody", false);
-  client = enter("veteran");
+  client = logIn("veteran");
   expectRefusals("a player", false);
   EXPECT_EQ(givePassword(), ErrorCode::INCORRECT_PASSWORD);
   expectRefusals("a player with the password", false);
   // Staff can moderate the chat without entering the admin password.
-  client = enter("staff");
+  client = logIn("staff");
   EXPECT_EQ(refusalOf(ADMIN, AdminDALC::LOGIN, {{ADMIN_PASSWORD, md5("guess")}}),
             ErrorCode::INCORRECT_PASSWORD);
   expectRefusals("staff before the log-in", true);
   EXPECT_EQ(givePassword(), 0);
-  client->enter("veteran@local.test");
+  client->logIn("veteran@local.test");
   expectRefusals("a player on the staff's connection", false);
 
   enterAsStaff();  // with staff rights, every request succeeds
@@ -142,7 +142,7 @@ TEST_F(StaffServer, UploadLastsUntilCleared) {
 // The second raid exists only in the uploaded data, which CLEAR removes.
 TEST_F(StaffServer, FightForRemovedRaidRefundsHonor) {
   const auto fight = [&](int raid) {
-    client = enter("veteran");
+    client = logIn("veteran");
     const Json place = {{GUILD_ZONE_RAID_ID, raid}, {GUILD_RAID_BATTLE_NODEID, 0}};
     EXPECT_EQ(refusalOf(ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON, place), 0);
     EXPECT_EQ(refusalOf(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE, place), 0);
@@ -171,7 +171,7 @@ TEST_F(StaffServer, FailedClearKeepsBattlesRunning) {
   const std::filesystem::path data = testing::TempDir() + "data" + std::to_string(getpid());
   std::filesystem::copy(server->settings.data, data, std::filesystem::copy_options::recursive);
   server = make<Server>(Settings::isolated(":memory:", data));
-  const auto fighter = client = enter("veteran");
+  const auto fighter = client = logIn("veteran");
   const Json place = {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}};
   ASSERT_EQ(refusalOf(ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON, place), 0);
   ASSERT_EQ(refusalOf(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE, place), 0);
@@ -216,8 +216,8 @@ TEST_F(StaffServer, AttachmentsAreLimited) {
                          {ITEM_LIST, std::vector{item.toJson()}}}),
               error)
         << item.toJson();
-  control("clock +" + std::to_string(31 * 86400));  // gifts are kept longer than other letters
-  client = enter("veteran");
+  tellServer("clock +" + std::to_string(31 * 86400));  // gifts are kept longer than other letters
+  client = logIn("veteran");
   EXPECT_THAT(client->lettersFrom("The Staff"), SizeIs(2));
 }
 
@@ -240,7 +240,7 @@ TEST_F(StaffServer, EnteringEventLeavesQueue) {
 
 TEST_F(StaffServer, MatchWaitsForCurrentBattle) {
   enterAsStaff();
-  control("fight staff 1 0 1");
+  tellServer("fight staff 1 0 1");
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
   EXPECT_FALSE(isMatchedSoon());
   client->connection->leaveRoom(1, server->sessions.at(0)->room->id);
@@ -251,7 +251,7 @@ TEST_F(StaffServer, MatchWaitsForCurrentBattle) {
 TEST_F(StaffServer, StartingAnotherBattleLeavesQueue) {
   enterAsStaff();
   ASSERT_EQ(refusalOf(PVP, PvPDALC::QUEUE_ENTER), 0);
-  control("fight staff 1 0 1");
+  tellServer("fight staff 1 0 1");
   client->catchUp();
   client->connection->leaveRoom(1, server->sessions.at(0)->room->id);
   client->catchUp();

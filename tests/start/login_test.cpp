@@ -4,9 +4,11 @@
 
 #include "Droskans.h"
 #include "Project.h"
+#include "dalcs/CharacterDALC.h"
 #include "es/EsConstants.h"
 #include "model/app/AppInfo.h"
 #include "model/character/Character.h"
+#include "model/error/ErrorCode.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/display/TextField.h"
@@ -142,7 +144,7 @@ TEST(LogIn, OnlyWrongPasswordClearsForm) {
   Driver game;
   startPlaying(game);
   enterLogin(game, "veteran@local.test");
-  game.server().control("refuse 151");
+  refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
   game.click("loginBtn");
   game.click("RevampedDialogWindow/closeBtn");
   game.click("loginBtn");
@@ -194,7 +196,7 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
     // Store the password as a credential service would.
     Droskans::SAVE_STATE().save("PASSWORD", "pets");
   }
-  Driver game(800, 480, true);
+  Driver game(800, 480, {.keepSettings = true});
   startPlaying(game);
   EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
 }
@@ -363,7 +365,7 @@ TEST(LogIn, RejectedLogOutChangesNothing) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
-  game.server().control("refuse 8 2 4");
+  refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::INSUFFICIENT_FUNDS);
   MenuScreen::current()->doRelog();
   game.wait(500);
   game.click("RevampedDialogWindow/noBtn");
@@ -431,7 +433,7 @@ TEST(LogIn, PortalLogsInItsPlayers) {
   launch.swfVersion = AppInfo::getVersion();
   AppInfo::init(launch);
   Droskans::doConnectionClosed();
-  game.server().control("refuse 151");
+  refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(2500);
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();

@@ -48,10 +48,13 @@ TEST(Secrets, AreNeverPrinted) {
 
     // These requests fail, because they are incomplete or unknown.
     BundleDALC::doValidatePurchase(1, "purchase-data", "purchase-data");
+    constexpr DALCAction unknown{ServerPlugin::CHARACTER_DALC, 99};
     CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM,
-                               ServerObject().setString(EsConstants::USER_TOKEN, "user-token"), 0);
+                               ServerObject().setString(EsConstants::USER_TOKEN, "user-token"),
+                               CharacterDALC::LOGIN_PLATFORM);
     CharacterDALC::access.send(
-        99, ServerObject().setString(EsConstants::CHARACTER_PASSWORD, secrets.back()), 0);
+        unknown, ServerObject().setString(EsConstants::CHARACTER_PASSWORD, secrets.back()),
+        unknown);
     game.wait(500);
   }
   const std::string printed =

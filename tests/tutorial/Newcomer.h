@@ -25,7 +25,7 @@ class Newcomer : public testing::Test {
   ~Newcomer() override { DataAccess::transport = ServerPlugin::send; }
 
   void logIn() {
-    game.login("newcomer", true);
+    game.login("newcomer", {.keepWindows = true});
     player_ = game.server().sessions.back()->player;
   }
 
@@ -95,11 +95,6 @@ class Newcomer : public testing::Test {
       if (looks > TIMEOUT) throw std::runtime_error(stuck());
       move();
     }
-  }
-
-  void refuseNext(const DALCAction& action) {
-    game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 " +
-                          std::to_string(action.code));
   }
 
   std::string stuck() {

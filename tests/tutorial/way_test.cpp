@@ -98,7 +98,7 @@ TEST_F(Newcomer, ContinuesAfterEveryRejectedReport) {
   for (int before : {5, 6, 7, 8, 10, 11, 12, 13, 15, 16, 17, 18}) {
     playTo(before);
     game.wait(100);
-    refuseNext(CharacterDALC::UPDATE_TUTORIAL_STATUS);
+    refuseNext(game.server(), CharacterDALC::UPDATE_TUTORIAL_STATUS, ErrorCode::BAD_CLIENT_DATA);
     playTo(before + 1);
   }
   playTo(ALL_STEPS);
@@ -125,7 +125,7 @@ TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
 
 TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
   playTo(17);
-  game.server().control("cut 2 " + std::to_string(CharacterDALC::TUTORIAL_GET_RAVADAZO.code));
+  dropNextReply(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO);
   playTo(ALL_STEPS, [&] { press("\"Reconnect\""); });
   expectFinished();
 }
@@ -186,8 +186,8 @@ TEST_F(Newcomer, SeesWaveNumberDuringItsLesson) {
 // The screen stays empty until the server confirms the first step.
 TEST(FirstStep, IsReportedAgainAfterError) {
   Driver game;
-  game.server().control("refuse " + std::to_string(ErrorCode::BAD_CLIENT_DATA) + " 2 27");
-  EXPECT_ANY_THROW(game.login("newcomer", true));  // no screen appears
+  refuseNext(game.server(), CharacterDALC::UPDATE_TUTORIAL_STATUS, ErrorCode::BAD_CLIENT_DATA);
+  EXPECT_ANY_THROW(game.login("newcomer", {.keepWindows = true}));  // no screen appears
   game.click("RevampedDialogWindow/closeBtn");
   game.until("RevampedCharacterCustomizeWindow");
 }
@@ -197,7 +197,7 @@ class GarbledName : public testing::TestWithParam<const char*> {};
 // With both seeds, the server's messages lack required fields after the player has chosen a name.
 TEST_P(GarbledName, OffersReconnect) {
   Driver game;
-  game.login("newcomer", true);
+  game.login("newcomer", {.keepWindows = true});
   game.server().control(std::string("garble ") + GetParam());
   const auto enter = [&](const std::string& name) {
     game.click("nameTxt");
@@ -232,7 +232,7 @@ TEST_F(Newcomer, CanReconnectWhenReportIsNotAnswered) {
 // The guide would hide the error message, so the message must appear first.
 TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
   playTo(11);
-  refuseNext(CharacterDALC::SET_TEAM_PETS);
+  refuseNext(game.server(), CharacterDALC::SET_TEAM_PETS, ErrorCode::BAD_CLIENT_DATA);
   playTo(12);
   game.click("RevampedDialogWindow/closeBtn");
   game.expect("OracleLarge", "windmill");
@@ -241,7 +241,7 @@ TEST_F(Newcomer, SeesErrorWhenTeamIsRejectedAndKeepsTeam) {
 
 TEST_F(Newcomer, IsGuidedBackToRejectedSummon) {
   playTo(17);
-  refuseNext(CharacterDALC::TUTORIAL_GET_RAVADAZO);
+  refuseNext(game.server(), CharacterDALC::TUTORIAL_GET_RAVADAZO, ErrorCode::BAD_CLIENT_DATA);
   playTo(ALL_STEPS);
   expectFinished();
 }
