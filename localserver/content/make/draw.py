@@ -445,7 +445,8 @@ class Pen:
     def eyelid(self, x, y, rx, ry, color, mood, is_far):
         """Covers the upper part of an eye."""
         start, end = LIDS[mood]
-        if not is_far:  # mirror it
+        if not is_far:
+            # Mirror the angles, because LIDS describes the far eye.
             start, end = 540 - end, 540 - start
 
         def edge(degrees):

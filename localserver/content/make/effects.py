@@ -314,7 +314,7 @@ def vine(p, road):
 
     stem = ribbon(road, 11, 11, 9, 7, 0)
     p.shape(stem, fading("#8ede52", "#4fa83a"), outline=2, ink=fading("#1f5a2a", "#1f5a2a"))
-    shine = " ".join(road.split()[:-1])
+    shine = " ".join(road.split()[:-1])  # it doesn't reach the tip
     p.line(shine, 1.8, fading("#e4ffb0", "#e4ffb0"))
     for (x, y, _), turn in zip(read_points(road)[1:], (60, -50, -20)):
         leaf(p, x, y, 22, turn)

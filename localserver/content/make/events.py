@@ -136,7 +136,7 @@ def trophy(s, x, y):
         s.rope(handle, 7, GOLD, outline=2.5, at=(x, y), stretch=side)
     cup = "-40,-110! 40,-110! 34,-64 8,-38! 8,-22! 26,-14! -26,-14! -8,-22! -8,-38! -34,-64"
     solid(s, cup, GOLD, at=(x, y))
-    block(s, x - 34, y - 15, 68, 22, "#7a3a5a")
+    block(s, x - 34, y - 15, 68, 22, "#7a3a5a")  # base
     s.star(x, y - 78, 19, WHITE)
 
 
@@ -211,7 +211,7 @@ def sail(s, x, color):
         s.shape(stripe, shaded(s, CREAM if i % 2 else color), outline=1.6, ink="#4a2a40")
     for y in (-240, -126):  # the yards above and below the sail
         block(s, x - 120, y, 240, 10, WOOD, corner=5)
-    s.circle(x + 8, -178, 27, shaded(s, GOLD), outline=2.2, ink="#5a3210")
+    s.circle(x + 8, -178, 27, shaded(s, GOLD), outline=2.2, ink="#5a3210")  # the emblem on the sail
     s.star(x + 8, -177, 19, WHITE)
 
 
@@ -635,8 +635,9 @@ def lantern_lit(s):
     for x, y in ((-250, -128), (250, -128)):
         s.line("%d,%d! %d,%d!" % (x, TOP, x, y), 2, ink)
         s.gleam(x, y, 60, "#ffc86a", 0.7)
+        # the glass of the lantern
         s.rect(x - 11, y - 14, 22, 28, s.glow("#ffb03a", edge=1), corner=6, outline=2.4, ink=ink)
-        solid(s, "-15,-13! 0,-25! 15,-13!", "#4a3a6a", at=(x, y))
+        solid(s, "-15,-13! 0,-25! 15,-13!", "#4a3a6a", at=(x, y))  # its lid
     for x, y, size in CORNERS:
         fire(s, x, y - 28 * size, size * 1.1, "#b87aff")
 

@@ -205,7 +205,7 @@ def diamond(p, x, y, radius, color, *, outline=None):
 def ticket(p, x, y, *, turn, color):
     paper = "-48,-24! 48,-24! 48,-9! 40,0 48,9! 48,24! -48,24! -48,9! -40,0 -48,-9!"
     p.shape(paper, color, at=(x, y), turn=turn)
-    p.line("22,-20 22,20", 4, "#ffffff", at=(x, y), turn=turn, alpha=0.7, dash="1 9")
+    p.line("22,-20 22,20", 4, "#ffffff", at=(x, y), turn=turn, alpha=0.7, dash="1 9")  # perforation
 
 
 def gold(p):
@@ -224,7 +224,7 @@ def diamonds(p):
 
 def battle_points(p):
     """Draws a medal on a ribbon."""
-    p.shape("-30,-56! 30,-56! 18,-10! -18,-10!", "#e0483e")
+    p.shape("-30,-56! 30,-56! 18,-10! -18,-10!", "#e0483e")  # ribbon
     p.shape("-8,-56! 8,-56! 6,-10! -6,-10!", WHITE, outline=0)  # the white stripe of the ribbon
     coin(p, 0, 18, 38, color="#ff8a4a")
     emblem(p, "martial", 0, 18, size=0.68, fill=PALE_GOLD, outline=3)
@@ -262,7 +262,7 @@ def wheel_spin(p):
         ]
         p.shape(corners((0, 4), *edge), flat(color), outline=3)
     p.circle(0, 4, 13, GOLD)  # hub
-    p.shape("-12,-60! 12,-60! 0,-34!", "#ff4f4f")
+    p.shape("-12,-60! 12,-60! 0,-34!", "#ff4f4f")  # pointer
 
 
 def tokens(p):
@@ -304,7 +304,7 @@ def battlefield_token(p):
     """Draws a flag on a coin."""
     coin(p, 0, 8, 46, color="#5ab87a")
     p.rope("-14,32 -14,-52", width=5, color="#e8c890", outline=3.5)
-    p.shape("-10,-50! 40,-40! 22,-24! 38,-6! -10,-12!", "#ff5a4a")
+    p.shape("-10,-50! 40,-40! 22,-24! 38,-6! -10,-12!", "#ff5a4a")  # flag
 
 
 CURRENCIES = {
@@ -376,7 +376,7 @@ def strike(p):
 
 def heavy_strike(p):
     """Draws a hammer that hits something."""
-    p.star(14, 22, 38, flat("#fff1a0"), tips=9, inner=0.55)
+    p.star(14, 22, 38, flat("#fff1a0"), tips=9, inner=0.55)  # the blow
     p.rope("-40,40 -2,-8", width=8, color=WOOD, outline=4.5)
     p.shape("-30,-28! 4,-56! 44,-10! 12,20!", STEEL)  # the head of the hammer
     p.shape("-30,-28! 4,-56! 14,-45! -20,-17!", GOLD)  # a golden band
@@ -414,7 +414,7 @@ def spark(p):
 def fireball(p):
     flames = "50,-52! 24,-44 -20,-28 -44,6 -36,38 -4,50 30,38 44,6! 34,8 50,-18! 32,-14"
     p.shape(flames, p.gradient("#ffd84a", "#ff7a1e", "#e03a1e"))
-    p.circle(-6, 14, 25, p.gradient("#ffffff", "#ffe27a"), outline=4)
+    p.circle(-6, 14, 25, p.gradient("#ffffff", "#ffe27a"), outline=4)  # the ball
 
 
 def vine_whip(p):
@@ -430,7 +430,7 @@ def tidal_burst(p):
         "-54,40! -52,-4 -28,-38 10,-48 40,-30 42,-4! 30,-18 10,-16 4,2 18,22 54,26! 54,46! -54,46!"
     )
     p.shape(wave, p.gradient("#d8fbff", "#4fc4ff", "#1f6fd6"))
-    p.line("-36,18 -26,-14 0,-32", 6, "#ffffff", alpha=0.8)
+    p.line("-36,18 -26,-14 0,-32", 6, "#ffffff", alpha=0.8)  # shine
     for x, y, radius in ((44, -42, 6), (30, -52, 5), (50, 4, 6)):  # drops
         p.circle(x, y, radius, flat("#eaffff"), outline=3)
 
@@ -482,8 +482,8 @@ def stun(p):
 def rally(p):
     """Draws a banner and an arrow that points up."""
     p.rope("-30,52 -30,-50", width=6, color="#f0d09a", outline=4)
-    p.shape("-26,-48! 10,-54 26,-42 50,-46! 38,-22! 50,2! 24,6 4,-6 -26,0!", "#ff6a4a")
-    p.shape("10,18! 32,40! 20,40! 20,56! 0,56! 0,40! -12,40!", "#ffe14a", outline=4)
+    p.shape("-26,-48! 10,-54 26,-42 50,-46! 38,-22! 50,2! 24,6 4,-6 -26,0!", "#ff6a4a")  # flag
+    p.shape("10,18! 32,40! 20,40! 20,56! 0,56! 0,40! -12,40!", "#ffe14a", outline=4)  # arrow
 
 
 def weaken(p):
@@ -491,7 +491,7 @@ def weaken(p):
     sword(p, -14, 16, size=1.05, turn=34, is_broken=True)
     tip = "-8,10! -9,-18! 0,-34! 9,-18! 8,6! 2,0! -3,10!"
     p.shape(tip, p.gradient("#ffffff", STEEL), at=(30, -28), size=0.95, turn=62)
-    p.shape("16,16! 48,16! 48,34! 58,34! 32,58! 6,34! 16,34!", "#b06aff", outline=4)
+    p.shape("16,16! 48,16! 48,34! 58,34! 32,58! 6,34! 16,34!", "#b06aff", outline=4)  # arrow
 
 
 def ward(p):
@@ -512,16 +512,16 @@ def meteor(p):
     for x, y, length in ((30, -50, 44), (52, -30, 50), (50, -56, 70)):
         trail = "%d,%d %d,%d" % (x, y, x - length * 0.7, y + length * 0.7)
         p.line(trail, 8, "#ffd84a", alpha=0.85)
-    p.shape("-50,14! -34,-18! -4,-24! 22,-4! 20,30! -6,50! -38,44!", "#8a5a6a")
+    p.shape("-50,14! -34,-18! -4,-24! 22,-4! 20,30! -6,50! -38,44!", "#8a5a6a")  # rock
     for x, y, radius in ((-22, 8, 8), (2, 26, 7), (-20, 32, 5)):  # craters
         p.circle(x, y, radius, flat("#ff9a2e"), outline=3)
 
 
 def lullaby(p):
     """Draws a sleeping moon and two letters "Z"."""
-    p.shape("-6,-38! -36,-20 -40,16 -14,42 18,38 36,18! 8,14 -10,-10", "#ffd84a")
+    p.shape("-6,-38! -36,-20 -40,16 -14,42 18,38 36,18! 8,14 -10,-10", "#ffd84a")  # moon
     p.line("-36,8 -29,12 -21,9", 4)  # the closed eye
-    p.circle(-22, 24, 5, flat("#ff9b80"), outline=0)
+    p.circle(-22, 24, 5, flat("#ff9b80"), outline=0)  # cheek
     letter = "-14,-15! 14,-15! 14,-7! -2,7! 14,7! 14,15! -14,15! -14,7! 2,-7! -14,-7!"
     p.shape(letter, WHITE, at=(14, -8), size=0.75, outline=4)
     p.shape(letter, WHITE, at=(38, -34), size=0.95, outline=4)
@@ -534,7 +534,7 @@ def hush(p):
         "-42,6! -42,-18! -39,-30"
     )
     p.shape(bubble, p.gradient("#ffffff", "#c9d6f2"))
-    for width, color in ((14, "#5c0f0a"), (7, "#f0503f")):
+    for width, color in ((14, "#5c0f0a"), (7, "#f0503f")):  # the cross, first its dark edge
         p.line("-15,-20 15,8", width, color)
         p.line("15,-20 -15,8", width, color)
 
@@ -561,7 +561,7 @@ def rekindle(p):
 
 def blood_rush(p):
     heart(p, 0, 2, size=1.04, color="#f0503f")
-    p.shape("14,-48! -18,4! -2,4! -12,48! 22,-10! 5,-10!", flat("#fff1a0"))
+    p.shape("14,-48! -18,4! -2,4! -12,48! 22,-10! 5,-10!", flat("#fff1a0"))  # a flash in the heart
 
 
 def starfall(p):
@@ -574,16 +574,16 @@ def starfall(p):
 
 def siphon(p):
     """Draws a drop with an arrow that leads out of it."""
-    p.shape("-8,-44! 16,-10 24,18 -6,44 -37,18 -30,-10", p.gradient("#b4ecff", "#2479dc"))
+    p.shape("-8,-44! 16,-10 24,18 -6,44 -37,18 -30,-10", p.gradient("#b4ecff", "#2479dc"))  # drop
     p.shine(-22, 18, 4, 11, turn=-20, alpha=0.8)
     p.rope("-2,20 26,12 36,-14", 8, "#fff1a0")
-    p.shape("19,-14! 36,-42! 53,-14!", flat("#fff1a0"))
+    p.shape("19,-14! 36,-42! 53,-14!", flat("#fff1a0"))  # the tip of the arrow
 
 
 def devour(p):
     """Draws an open mouth with a tongue and teeth."""
-    p.oval(0, 0, 47, 42, p.gradient("#c0305a", "#4a0c2a"))
-    p.shape("-22,34! -14,16 0,14! 14,16 22,34! 0,40", flat("#ff8aa0"), outline=3)
+    p.oval(0, 0, 47, 42, p.gradient("#c0305a", "#4a0c2a"))  # mouth
+    p.shape("-22,34! -14,16 0,14! 14,16 22,34! 0,40", flat("#ff8aa0"), outline=3)  # tongue
     upper_teeth = (
         "-42,-18! -30,2! -22,-22! -11,-2! 0,-26! 11,-2! 22,-22! 30,2! 42,-18! 24,-36 0,-42 -24,-36"
     )
@@ -594,16 +594,16 @@ def devour(p):
 
 def war_cry(p):
     """Draws a horn and its sound."""
-    p.shape("-46,14! -14,-1 8,-30! 26,30! -10,26 -42,30!", p.gradient("#ffe8a6", "#e0a038"))
-    p.oval(17, 0, 10, 32, flat("#87491b"), turn=-17)
-    p.line("-23,10 -19,22", 7, "#d6352a")
+    p.shape("-46,14! -14,-1 8,-30! 26,30! -10,26 -42,30!", p.gradient("#ffe8a6", "#e0a038"))  # horn
+    p.oval(17, 0, 10, 32, flat("#87491b"), turn=-17)  # the opening of the horn
+    p.line("-23,10 -19,22", 7, "#d6352a")  # a red ring
     for sound in ("32,-26 44,-40", "38,-7 52,-11", "40,13 51,19"):
         p.line(sound, 6, "#ffffff")
 
 
 def regrowth(p):
     """Draws a sprout."""
-    p.rope("0,36 0,-2", 5, "#b6f06a", outline=4)
+    p.rope("0,36 0,-2", 5, "#b6f06a", outline=4)  # stem
     p.shape("-34,46! 0,32 34,46!", WOOD)  # soil
     p.stamp("leaf", -2, 14, 56, "#b8f07a", turn=-56, stretch=1.2)
     p.stamp("leaf", 2, 2, 62, "#b8f07a", turn=42, stretch=1.2)
@@ -739,7 +739,7 @@ def berries(p):
 
 def cake(p):
     p.oval(0, 40, 56, 14, "#e8ecf6")  # plate
-    p.shape("-42,-6! 42,-6! 40,36 0,44 -40,36", "#e8a04a")
+    p.shape("-42,-6! 42,-6! 40,36 0,44 -40,36", "#e8a04a")  # cake
     icing = "-46,-8 -30,-30 0,-36 30,-30 46,-8 38,8 28,2 18,18 6,4 -8,22 -20,4 -32,12"
     p.shape(icing, "#ffcf3c")
     p.shape("-8,-34 -2,-50 12,-52 14,-38", "#ff5a6a", outline=4)  # cherry
@@ -749,13 +749,13 @@ def cake(p):
 def feast(p):
     """Draws a roast with a crown on a golden plate."""
     p.rays(GOLD)
-    p.oval(0, 36, 60, 17, p.gradient("#ffffff", GOLD))
-    p.shape("-44,30 -46,-2 -20,-24 14,-22 40,-4 44,28 0,38", "#d8803a")
+    p.oval(0, 36, 60, 17, p.gradient("#ffffff", GOLD))  # plate
+    p.shape("-44,30 -46,-2 -20,-24 14,-22 40,-4 44,28 0,38", "#d8803a")  # roast
     p.shine(-18, -4, 15, 8, turn=-26, alpha=0.5)
     p.rope("34,2 52,-22", width=7, color="#fff0d8", outline=4.5)  # bone
     p.circle(54, -26, 8, "#fff0d8", outline=4)
     p.shape("-20,-30! -24,-50! -11,-41! 0,-56! 11,-41! 24,-50! 20,-30!", GOLD)  # crown
-    for x, color in ((-40, "#8fe05a"), (-26, "#ff6a5a"), (30, "#8fe05a")):
+    for x, color in ((-40, "#8fe05a"), (-26, "#ff6a5a"), (30, "#8fe05a")):  # vegetables
         p.circle(x, 32, 9, color, outline=4)
 
 
@@ -763,7 +763,8 @@ def feast(p):
 
 
 def bag(p):
-    p.shape("-20,-24 -46,10 -44,42 0,54 44,42 46,10 20,-24", "#c8684a")
+    p.shape("-20,-24 -46,10 -44,42 0,54 44,42 46,10 20,-24", "#c8684a")  # bag
+    # the gathered top
     p.shape("-22,-22! -32,-50 -12,-42 0,-54 12,-42 32,-50 22,-22! 0,-16", "#e08a5a")
     p.rope("-24,-22 0,-15 24,-22", width=5, color=GOLD, outline=3.5)  # cord
     p.star(0, 18, 18, flat("#fff1a0"), outline=4)
@@ -817,7 +818,7 @@ def cart(p):
     p.shape("-54,-10! 54,-10! 44,36! -44,36!", p.gradient(light(WOOD, 0.15), dark(WOOD, 0.3)))
     for y in (10, 23):  # planks
         p.line(curve_points((-46, y), (46, y)), 2.5, dark(WOOD, 0.5))
-    p.shape("-58,-15! 58,-15! 56,-2! -56,-2!", "#8a94a8")
+    p.shape("-58,-15! 58,-15! 56,-2! -56,-2!", "#8a94a8")  # the metal edge
     for x in (-28, 28):  # wheels
         p.circle(x, 40, 17, LEATHER)
         p.circle(x, 40, 6, GOLD, outline=3)
@@ -829,7 +830,8 @@ def pouch(p):
     """Draws a pouch full of gold."""
     for x, y in ((-13, -36), (13, -38)):
         coin(p, x, y, 14)
-    p.shape("-18,-14 -40,16 -38,44 0,54 38,44 40,16 18,-14", "#8a5ad0")
+    p.shape("-18,-14 -40,16 -38,44 0,54 38,44 40,16 18,-14", "#8a5ad0")  # pouch
+    # the gathered top
     p.shape("-20,-12! -32,-34! -14,-28 0,-32 14,-28 32,-34! 20,-12! 0,-8", "#a87ae8")
     p.rope("-21,-12 0,-7 21,-12", 5, GOLD, outline=3.5)  # cord
     coin(p, 0, 22, 18, sign="paw")
@@ -1040,7 +1042,7 @@ def equipment_hide(p, grade, metal, trim, gem):
 def equipment_ring(p, grade, metal, trim, gem):
     """Draws a ring with a diamond, which is larger in higher grades."""
     p.ring(0, 14, 32, width=12, color=light(metal, 0.1))
-    p.line("-27,2 -18,-10", 5, "#ffffff", alpha=0.8)
+    p.line("-27,2 -18,-10", 5, "#ffffff", alpha=0.8)  # shine
     diamond(p, 0, -28, 22 + 4 * grade, gem)
     if grade >= 1:
         p.circle(-26, -16, 9, trim, outline=4)
@@ -1279,7 +1281,7 @@ def trophy(p):
         handle = "-30,-38 -54,-34 -48,-4 -22,2"
         p.rope(handle, width=7, color=GOLD, stretch=side)
     p.shape("-34,-52! 34,-52! 30,-10 10,14! 10,28! -10,28! -10,14! -30,-10", GOLD)
-    p.shape("-28,28! 28,28! 34,52! -34,52!", "#8a5a9c")
+    p.shape("-28,28! 28,28! 34,52! -34,52!", "#8a5a9c")  # base
     p.star(0, -22, 17, flat("#fff6c8"), outline=4)
 
 
@@ -1322,7 +1324,7 @@ def summon(p):
 def shop(p):
     """Draws a shopping bag."""
     p.rope("-20,-16 -16,-48 16,-48 20,-16", width=5, color="#fff0d8", outline=4.5)
-    p.shape("-44,-20! 44,-20! 50,48 0,54 -50,48", "#ff8a4a")
+    p.shape("-44,-20! 44,-20! 50,48 0,54 -50,48", "#ff8a4a")  # bag
     coin(p, 0, 18, 21, sign="star")
 
 
@@ -1337,7 +1339,7 @@ def guild(p):
 def quest(p):
     """Draws a scroll with an exclamation mark."""
     scroll(p, PAPER, RED_SEAL)
-    p.shape("-9,-22! 9,-22! 6,14! -6,14!", "#ff7a2e")
+    p.shape("-9,-22! 9,-22! 6,14! -6,14!", "#ff7a2e")  # exclamation mark
     p.circle(0, 26, 7, "#ff7a2e", outline=4)
 
 

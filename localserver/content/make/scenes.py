@@ -247,23 +247,23 @@ def column(s, x, height, *, is_broken):
         groove = x + half * share
         s.line("%d,%d! %d,410!" % (groove, top + 26, groove), 3, "#2f6a88", alpha=0.6)
 
-    s.rect(x - half * 1.4, 404, half * 2.8, 16, flat("#6ab0b8"), corner=3)
+    s.rect(x - half * 1.4, 404, half * 2.8, 16, flat("#6ab0b8"), corner=3)  # foot
     if not is_broken:
-        s.rect(x - half * 1.4, top - 12, half * 2.8, 16, flat("#a8e0d8"), corner=3)
+        s.rect(x - half * 1.4, top - 12, half * 2.8, 16, flat("#a8e0d8"), corner=3)  # capital
 
 
 def gate(s):
     """Draws the gate of the palace, with a throne in it."""
     roof = "330,230! 550,150! 770,230! 770,210! 550,128! 330,210!"
     s.shape(roof, s.gradient("#b8ece0", "#5aa0a8"))
-    s.rect(330, 212, 440, 16, flat("#8fd0c8"))
+    s.rect(330, 212, 440, 16, flat("#8fd0c8"))  # beam
     # The dark entrance, and the throne in it.
     s.shape("470,414! 478,290! 500,250 550,236 600,250 622,290! 630,414!", flat("#14405e"))
 
     s.gleam(550, 330, 90, "#7dfcff", 0.6)
     throne = "500,414! 506,330! 520,286! 550,270! 580,286! 594,330! 600,414!"
     s.shape(throne, s.gradient("#ffd870", "#b87a3a"))
-    s.shape("518,396! 522,330! 550,306! 578,330! 582,396!", flat("#8a3a6a"))
+    s.shape("518,396! 522,330! 550,306! 578,330! 582,396!", flat("#8a3a6a"))  # cushion
     s.star(550, 292, 12, flat("#7dfcff"), tips=4, inner=0.5)
 
 
@@ -278,8 +278,9 @@ def court_floor(s):
         edges = (-140, 1240)
         s.board(far_x, 414, x, 700, edges, width=2.4, color="#2a6a88", alpha=0.4)
 
+    # carpet
     s.shape("476,414! 624,414! 790,700! 310,700!", s.gradient("#c04a7a", "#7a2a62"), alpha=0.75)
-    s.line("484,414! 334,700!", 5, "#ffd870", alpha=0.8)
+    s.line("484,414! 334,700!", 5, "#ffd870", alpha=0.8)  # the golden edges of the carpet
     s.line("616,414! 766,700!", 5, "#ffd870", alpha=0.8)
 
 
