@@ -83,7 +83,8 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   child<Sprite>("prompt")
       .child<TextField>("promptTxt")
       .setText(AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
-  addBG();
+  // Hide the windows and buttons below, so that the story stands alone.
+  addBG({.alpha = 1});
   mouseChildren = false;
   on(event::click, this, &DialogPopup::onTap);
   Droskans::STAGE()->on(event::resize, this, [this] {
