@@ -74,7 +74,10 @@ void ZoneNodeTile::update() {
 
   greyscaled_ = !player().zones()->nodeIsUnlocked(node_);
   Util::enableButton(&battleBtn(), !greyscaled_ && (wins == 0 || battle));
-  Util::adjustColor(&container_, greyscaled_ ? 0.75 : 0);
+  // Keep the name and the enemies legible, so that the player knows what to look forward to.
+  constexpr double dimmed = 0.4;
+  constexpr Color dusk = 0x161D3B;
+  Util::adjustColor(&container_, greyscaled_ ? dimmed : 0, dusk);
   child("lockedIcon").setVisible(greyscaled_);
 }
 
