@@ -288,6 +288,20 @@ TEST_F(ShopScreens, PrizesIgnoreQuickClicksAndAreNotCoveredByFlash) {
   EXPECT_EQ(skipped->child<Sprite>("light").count(), 1);  // only the placeholder
 }
 
+TEST_F(ShopScreens, SummaryGivesBadgesTheColorOfTheirPet) {
+  game.login("veteran");
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  constexpr int aurorix = 36;  // a legendary pet
+  const ItemList items{make<ItemData>(ItemBook::lookup(aurorix, ItemRef::ITEM_TYPE_PET)),
+                       make<ItemData>(ItemBook::lookup(aurorix, ItemRef::ITEM_TYPE_SHARD))};
+
+  DialogManager::showDialog(make<Reveal>(nullptr, items, 1, Reveal::CHEST_TYPE_CRYSTAL));
+
+  game.expect("ReceivedItemPlate#2", "Badge");
+  EXPECT_EQ(game.find("ReceivedItemPlate#2/rarityBG").color(),
+            game.find("ReceivedItemPlate#1/rarityBG").color());
+}
+
 TEST_F(ShopScreens, BuyAgainButtonWorksOnlyAfterFadingIn) {
   game.login("veteran");
   Droskans::SAVE_STATE().setReducedAnimations(true);

@@ -102,14 +102,21 @@ void trackFirstPets(const ItemList& items) {
     if (items[0]->itemID() == pet) GameAnalytics::trackOnce(event);
 }
 
+// Returns the item whose rarity gives a plate its colour. Badges take the colour of their pet.
+const ItemRef& gradedItem(const ItemRef& item) {
+  const bool isBadge = item.itemType() == ItemRef::ITEM_TYPE_SHARD;
+  const Record<PetRef> pet = isBadge ? PetBook::lookup(item.id()) : nullptr;
+  return pet ? *pet : item;
+}
+
 class ReceivedItemPlate : public GameSprite {
  public:
   explicit ReceivedItemPlate(const ItemData& received) {
     Art::fill(*this, "ReceivedItemPlate");
     const ItemRef& item = *received.itemRef();
     const Record<PetDisplayRef> pet = Prizes::petLook(item);
-    tintByRarity(child<Sprite>("card").child("rarityBG"), &item);
-    tintByRarity(child("rarityBG"), &item);
+    tintByRarity(child<Sprite>("card").child("rarityBG"), &gradedItem(item));
+    tintByRarity(child("rarityBG"), &gradedItem(item));
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
     auto& text = child<TextField>("nameTxt");
     Util::setFittedText(text, sayAmount(item, received.qty()));
