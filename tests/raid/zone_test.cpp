@@ -169,6 +169,17 @@ TEST_F(GuildZone, ShowsPointsOfCurrentAndPreviousRaid) {
         "click previousBtn", "expect playerRankTxt 1", "expect playerPointsTxt 600"});
 }
 
+TEST_F(GuildZone, RewardsHighlightOnlyWhatPlayerHasReached) {
+  summon();
+  enter();
+  play({"click zone1", "click rewardsBtn", "expect GuildRaidRewardTile", "gone borderActive"});
+
+  server("strike veteran 1 60");
+
+  play({"expect GuildRaidRewardTile\"50-99 pts\"/borderActive",
+        "gone GuildRaidRewardTile\"10-49 pts\"/borderActive"});
+}
+
 TEST_F(GuildZone, UsesTierOfGuildAndRemembersDifficulty) {
   game.server().data.put("GuildZone1.xml", R"(<x>
     <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>

@@ -41,12 +41,16 @@ std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*writt
   return written(min) + (open ? "+" : max != min ? "-" + written(max) : "") + (percent ? "%" : "");
 }
 
-EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active) {
+EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active,
+                                   Cup cup) {
   Art::fill(*this, "EventRewardsTile");
   TextField& bounds = child<TextField>("minMaxTxt");
   if (active) bounds.setTextColor(Util::LIGHT_GREEN);
   Util::setFittedText(bounds, label);
   child("borderActive").setVisible(active);
+  child("bronzeCup").setVisible(cup == Cup::bronze);
+  child("silverCup").setVisible(cup == Cup::silver);
+  child("goldCup").setVisible(cup == Cup::gold);
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items) {
     const auto tile = make<ItemTileSmall>(item, ItemTileOptions{.forceLoot = true});

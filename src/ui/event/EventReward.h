@@ -23,6 +23,9 @@ class EventRewardsTile : public GameSprite {
  public:
   static constexpr double PITCH = 79;
 
+  enum class Cup { bronze, silver, gold };
+
   // `active` highlights the tier that the player has reached.
-  EventRewardsTile(const std::string& label, const ItemList& items, bool active = false);
+  EventRewardsTile(const std::string& label, const ItemList& items, bool active = false,
+                   Cup cup = Cup::gold);
 };

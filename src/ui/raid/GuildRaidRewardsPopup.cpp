@@ -30,10 +30,18 @@ std::string pointsOf(const EventRewardRef& bracket) {
          " pts";
 }
 
+// Returns a gold cup for the best reward, silver for the next, and bronze for all others.
+EventRewardsTile::Cup cupOf(int index, int count) {
+  const int better = count - 1 - index;
+  if (better == 0) return EventRewardsTile::Cup::gold;
+  if (better == 1) return EventRewardsTile::Cup::silver;
+  return EventRewardsTile::Cup::bronze;
+}
+
 class GuildRaidRewardTile : public EventRewardsTile {
  public:
-  explicit GuildRaidRewardTile(const EventRewardRef& bracket)
-      : EventRewardsTile(pointsOf(bracket), bracket.items) {}
+  GuildRaidRewardTile(const EventRewardRef& bracket, bool reached, Cup cup)
+      : EventRewardsTile(pointsOf(bracket), bracket.items, reached, cup) {}
 };
 
 class GuildRaidLeaderboardTile : public EventLeaderboardTile {
@@ -112,25 +120,21 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
 
 GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid,
                                              RevampedGuildZoneTile& tile)
-    : BasicWindow({.title = "Personal Rewards"}) {
+    : BasicWindow({.title = "Personal Rewards"}), raid_(raid) {
   closeWithoutGuild(*this);
   setContent(Art::create("GuildRaidRewardsContent"));
   const auto& guild = player().guildData();
   Util::setFittedText(content().child<TextField>("nameTxt"),
                       "(" + (guild ? guild->initials : "") + ")" + player().name());
-  const auto showPoints = [this, tile = &tile] {
-    const auto& own = tile->raidCharData();
-    content()
-        .child<TextField>("pointsTxt")
-        .setText(decimal(own ? std::max(own->damageContributed, 0) : 0));
-  };
-  tile.on(event::change, this, showPoints);  // a new raid may have started
-  showPoints();
   Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
-  RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2})
-      .setRows(std::ssize(raid->rewards().rewards()), [raid](int index) {
-        return make<GuildRaidRewardTile>(raid->rewards().rewards()[index]);
-      });
+  list_ = &RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2});
+  const auto update = [this, tile = &tile] {
+    const auto& own = tile->raidCharData();
+    showPoints(own ? std::max(own->damageContributed, 0) : 0);
+  };
+  tile.on(event::change, this, update);  // a new raid may have started
+  update();
+  if (reached_) list_->reveal(reached_ - raid->rewards().rewards().data());
 
   const Ref<StateButton> button = Util::standardButton(
       "StandardBlueButtonLong", "damageBtn", LangBook::lookupString("guild", "guild_damage"));
@@ -138,6 +142,22 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
     ask(GuildRaidDALC::doGetRaidLeaderboard(id), this, &GuildRaidRewardsPopup::showLeaderboard);
   });
   setBottomContent(button);
+}
+
+// Shows the player's points, and highlights the reward that they have reached.
+void GuildRaidRewardsPopup::showPoints(int points) {
+  content().child<TextField>("pointsTxt").setText(decimal(points));
+
+  // Keep the old rows if the highlight doesn't move, because the player may be clicking them.
+  const EventRewardRef* reached = raid_->rewards().getRewardRef(points);
+  if (list_->count() > 0 && reached == reached_) return;
+
+  reached_ = reached;
+  const int count = std::ssize(raid_->rewards().rewards());
+  list_->refill(count, [this, count](int index) {
+    const EventRewardRef& bracket = raid_->rewards().rewards()[index];
+    return make<GuildRaidRewardTile>(bracket, &bracket == reached_, cupOf(index, count));
+  });
 }
 
 void GuildRaidRewardsPopup::showLeaderboard(DALCEvent& reply) {

@@ -4,14 +4,22 @@
 #include "ui/basicwindow/BasicWindow.h"
 
 class DALCEvent;
+class RowList;
 class RevampedGuildZoneTile;
+struct EventRewardRef;
 
-// Shows the rewards for a raid, with a button that opens the members' leaderboard.
+// Shows the rewards for a raid and the player's points, with a button that opens the members'
+// leaderboard.
 class GuildRaidRewardsPopup : public BasicWindow {
  public:
   // `raid` must be the raid at the guild's tier.
   GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>& raid, RevampedGuildZoneTile& tile);
 
  private:
+  void showPoints(int points);
   void showLeaderboard(DALCEvent& reply);
+
+  const Record<RevampedGuildRaidRef> raid_;
+  const EventRewardRef* reached_ = nullptr;  // null if the player has too few points for a reward
+  RowList* list_;
 };
