@@ -56,12 +56,19 @@ void ItemTile::loadAssets(bool hideText) {
   if (std::exchange(loaded_, true)) return;
   updateText(hideText);
   if (!item_) return;
-  const ItemRef& item = *item_->itemRef();
-  Util::showPicture(child("placeholderThumbnail"),
-                    options_.thumbnail ? item.thumbnail() : item.icon());
+  showStars();
+  showPicture();
   if (piece()) item_->on(event::change, this, &ItemTile::onChange);
   showSubtype();
-  showStars();
+}
+
+// Items without stars have a larger picture, which also takes up the place of the stars.
+void ItemTile::showPicture() {
+  const bool hasStars = stars_ && !stars_->stars().empty();
+  DisplayObject* large = hasStars ? nullptr : find("placeholderLarge");
+  const ItemRef& item = *item_->itemRef();
+  Util::showPicture(large ? *large : child("placeholderThumbnail"),
+                    options_.thumbnail ? item.thumbnail() : item.icon());
 }
 
 void ItemTile::showSubtype() {
@@ -79,14 +86,15 @@ void ItemTile::showStars() {
   const ItemRef& item = *item_->itemRef();
   if (!place || item.itemType() == ItemRef::ITEM_TYPE_CURRENCY) return;
   const auto* pet = dynamic_cast<PetData*>(item_.get());
-  const int perRow = item.itemType() == ItemRef::ITEM_TYPE_PET ? 5 : item.rarityID();
+  const int oneRow = item.rarityID() + 1;
+  const int perRow = item.itemType() == ItemRef::ITEM_TYPE_PET ? 5 : oneRow;
   const auto stars = make<RarityStars>(item, true, true, perRow, pet ? pet->fusion() : 0);
   stars->standAt(*place);
   stars_ = stars;
   placeStars();
 }
 
-// Puts the stars on the lower edge of the picture, or in place of the value if the value is hidden.
+// Puts the stars below the picture, or in place of the value if the value is hidden.
 void ItemTile::placeStars() {
   const DisplayObject* value = find("valueTxt");
   if (!stars_ || !value) return;

@@ -86,6 +86,7 @@ class ItemTile : public ItemTileBase {
   void onChange() { updateText(); }
   void tint(double amount, Color color);
   void showCornerFrames();
+  void showPicture();
   void showSubtype();
   void showStars();
   void placeStars();
