@@ -75,7 +75,8 @@ void EquipmentSelectWindow::createBrowser() {
                         .mark =
                             [this](ItemTile& tile) {
                               const bool selected = tile.itemData() == selected_;
-                              tile.isEquipped() ? tile.highlightMe() : tile.setSelected(selected);
+                              tile.setSelected(selected);
+                              if (tile.isEquipped()) tile.highlightMe();
                               Util::setGlow(&tile, selected);
                             }});
 }

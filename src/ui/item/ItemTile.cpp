@@ -137,7 +137,10 @@ void ItemTile::addSlotsToItemTile() {
   if (DisplayObject* place = find("placeholderGems")) GemSlotTile::showRow(*place, piece());
 }
 
-void ItemTile::setSelected(bool selected) { tint(selected ? 0.4 : 0, 0xFFFFFF); }
+void ItemTile::setSelected(bool selected) {
+  tint(0, 0);
+  if (DisplayObject* frame = find("selectedFrame")) frame->setVisible(selected);
+}
 
 void ItemTile::highlightMe() { tint(0.5, 0x3BC7FF); }
 

@@ -63,8 +63,9 @@ class ItemTile : public ItemTileBase {
   // Adds the sockets of a piece of equipment. They can't be clicked.
   void addSlotsToItemTile();
 
-  // The following functions tint the tile. Each of them replaces the previous tint.
+  // Removes the tile's tint, and shows or hides a bright frame around it.
   void setSelected(bool selected);
+  // The following functions tint the tile. Each of them replaces the previous tint.
   void highlightMe();
   void disable() override;
   void enable() override;
