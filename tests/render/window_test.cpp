@@ -489,6 +489,28 @@ TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
 }
 
+TEST_F(InputTest, NextPressCountsAfterWindowLostFocusDuringPress) {
+  stage->movePointer({20, 20});
+  stage->pressPointer();
+  stage->endPress();
+
+  stage->pressPointer();
+
+  EXPECT_TRUE(stage->pointerPressed());
+}
+
+TEST_F(InputTest, PressInTopLeftCornerCountsRightAfterStart) {
+  GTEST_FLAG_SET(death_test_style,
+                 "threadsafe");  // runs the press in a process that has just started
+  const auto press = [this] {
+    stage->movePointer({1, 1});
+    stage->pressPointer();
+    std::_Exit(stage->pointerPressed() ? EXIT_SUCCESS : EXIT_FAILURE);
+  };
+
+  EXPECT_EXIT(press(), testing::ExitedWithCode(EXIT_SUCCESS), "");
+}
+
 TEST_F(InputTest, ClickThatActivatesWindowKeepsKeyboardFocus) {
   stage->setFocus(field);
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);

@@ -114,9 +114,11 @@ void Stage::releasePointer() {
   while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
     target = target->parent();
   const Ref<DisplayObject> clicked = target;
-  clicked_ = target;
-  clickedAt_ = pointer_;
-  clickedWhen_ = Loop::now();
+  if (clicked) {
+    clicked_ = clicked;
+    clickedAt_ = pointer_;
+    clickedWhen_ = Loop::now();
+  }
   send(event::release);
   if (!clicked || !clicked->stage()) return;
   MouseEvent click(event::click, pointer_);

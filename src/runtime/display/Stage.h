@@ -88,7 +88,7 @@ class Stage : public Sprite {
   std::vector<Weak<DisplayObject>> pressedOn_;
   Weak<DisplayObject> clicked_;  // the object that was clicked last
   Point clickedAt_;
-  double clickedWhen_ = 0;
+  double clickedWhen_ = -1e9;
   Weak<TextField> focus_;
   // Text that was accepted when a field lost focus. It is ignored when the input method delivers it
   // again.
