@@ -218,6 +218,10 @@ void Combat::revive(bool allWaves) {
   const int side = 1 - winner_.value();
   winner_.reset();
   if (allWaves) {
+    // After a time-out, some pets are still on the field and some waves haven't fought yet.
+    for (Pet& pet : field(side))
+      if (pet.alive()) addAction(BattleAction::PET_REMOVE, pet, Json::object());
+    sides_[side].wave = sides_[side].waves.size() - 1;
     lineUp(side);
     sendNextWave(side);
   }

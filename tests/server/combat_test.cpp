@@ -346,6 +346,22 @@ TEST(CombatWaves, ReviveBringsBackAllWaves) {
   EXPECT_EQ(match.health(1), 800);
 }
 
+TEST(CombatWaves, ReviveAfterTimeOutStartsWithFirstWave) {
+  const auto idle = [](int health) {
+    return Fighter{Json::object(), {0, 0, 0, 0, 0, health, 0}, "none", {}};
+  };
+  Match match({{idle(100)}, {idle(200)}, {idle(300)}}, {{idle(1000)}});
+  for (int turn = 0; turn < Combat::MAX_TURNS; ++turn) match.autoMove();
+  ASSERT_EQ(match.winner(), 1);
+  match.takeActions();
+
+  match.revive(true);
+
+  EXPECT_EQ(match.health(0), 100);
+  // The pet that was still fighting makes room for the new one.
+  EXPECT_EQ(match.takeCodes().front(), BattleAction::PET_REMOVE);
+}
+
 TEST(CombatTally, CountsDamageToAllWaves) {
   Match match({{pet({0, 100, 250, 0, 0, 1000, 0})}}, {{weakling()}, {pet()}});
   match.use(HIT, ENEMY);
