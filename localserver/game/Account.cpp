@@ -169,10 +169,15 @@ std::string readPassword(const Server& server, std::istream& words, bool open) {
   return password;
 }
 
-void setPassword(Server& server, const std::string& login, const std::string& password) {
+const Player& playerWithLogin(Server& server, const std::string& login) {
   const Player* player = server.accounts.withLogin(login);
   if (!player) throw std::runtime_error("the log-in " + login + " is missing or damaged");
-  server.accounts.link(login, md5(password + server.settings.hashSalt), *player);
+  return *player;
+}
+
+void setPassword(Server& server, const std::string& login, const std::string& password) {
+  const Player& player = playerWithLogin(server, login);
+  server.accounts.link(login, md5(password + server.settings.hashSalt), player);
 }
 
 // password LOGIN NEW: changes a password. Example: password robin@isles.example n3w
@@ -184,6 +189,8 @@ void changePassword(Server& server, std::istream& words) {
 // open NEW: gives all starting accounts this password, and lets in other users of this machine.
 void openToOthers(Server& server, std::istream& words) {
   const std::string password = readPassword(server, words, true);
+  // Check all logins first, so that either all passwords change or none.
+  for (const std::string& login : server.startingLogins) playerWithLogin(server, login);
   for (const std::string& login : server.startingLogins) setPassword(server, login, password);
   server.open = true;
 }

@@ -138,6 +138,15 @@ TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
       0);
 }
 
+TEST_F(SharedServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
+  server->startingLogins.push_back("damaged@local.test");
+
+  EXPECT_NE(server->control("open n3w"), "ok");
+
+  EXPECT_FALSE(server->open);
+  EXPECT_EQ(errorOf(polite->enter("staff@local.test", "pets")), 0);
+}
+
 TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
   testing::internal::CaptureStderr();
   for (int i = 0; i < 60; ++i)
