@@ -75,24 +75,31 @@ ContentHost::ContentHost(const std::string& folder, int port,
   host->new_task_queue = [] { return new httplib::ThreadPool(256); };
   host->set_keep_alive_max_count(1);
   host->set_payload_max_length(MAX_CALL_SIZE);
+  using Routing = httplib::Server::HandlerResponse;
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
-    const std::lock_guard lock(filesMutex_);
-    const auto file = files_.find(request.path);
-    if (request.ranges.size() > 1)  // many ranges of a large file could exhaust the memory
+    if (request.ranges.size() > 1) {  // many ranges of a large file could exhaust the memory
       response.status = 416;
-    else if (file != files_.end())
-      response.set_content(file->second, "text/plain");
-    else
-      return httplib::Server::HandlerResponse::Unhandled;
-    return httplib::Server::HandlerResponse::Handled;
+      return Routing::Handled;
+    }
+    {
+      const std::lock_guard lock(filesMutex_);
+      const auto file = files_.find(request.path);
+      if (file != files_.end()) {
+        response.set_content(file->second, "text/plain");
+        return Routing::Handled;
+      }
+    }
+    // Serve drawings here and not as a route. The library matches the pattern of a route
+    // recursively, so a path of thousands of characters would need megabytes of stack.
+    const bool reads = request.method == "GET" || request.method == "HEAD";
+    const std::string picture = reads ? missingPicture(request.path) : "";
+    if (picture.empty()) return Routing::Unhandled;
+    response.status = 200;
+    response.set_content(picture, "image/png");
+    return Routing::Handled;
   });
   host->set_mount_point("/", folder);
   host->set_mount_point("/", Files::project("build/drawings"));
-  host->Get("(/.*)[.](png|jpg)", [this](const Request& request, Response& response) {
-    const std::string picture = drawing(request.matches[1]);
-    response.status = picture.empty() ? 404 : 200;
-    response.set_content(picture, "image/png");
-  });
   const auto serve = [this](const Request& request, Response& response) {
     const WebAnswer answer = callOnLoop({request.matches[1],
                                          request.body,
@@ -111,7 +118,9 @@ ContentHost::ContentHost(const std::string& folder, int port,
     httplib::detail::parse_query_text(request.body, request.params);
     serve(request, response);
   };
-  if (services_) host->Get("/web/(.*)", serve).Post("/web/(.*)", servePost);
+  // Limit the length of the path, because matching it needs stack for each character.
+  const std::string service = "/web/(.{0,200})";
+  if (services_) host->Get(service, serve).Post(service, servePost);
   if (port == 0)
     port_ = host->bind_to_any_port("127.0.0.1");
   else if (host->bind_to_port("127.0.0.1", port))
@@ -144,6 +153,16 @@ WebAnswer ContentHost::callOnLoop(WebCall call) {
 void ContentHost::put(const std::string& path, std::string content) {
   const std::lock_guard lock(filesMutex_);
   files_[path] = std::move(content);
+}
+
+std::string ContentHost::missingPicture(const std::string& path) {
+  const bool isPicture = path.ends_with(".png") || path.ends_with(".jpg");
+  if (!isPicture || !path.starts_with('/')) return "";
+
+  std::error_code ignored;
+  for (const fs::path& file : {fs::path(folder_ + path), Files::project("build/drawings" + path)})
+    if (fs::is_regular_file(file, ignored)) return "";
+  return drawing(path.substr(0, path.size() - std::string_view(".png").size()));
 }
 
 std::string ContentHost::drawing(const std::string& name) {

@@ -51,6 +51,9 @@ class ContentHost {
 
  private:
   WebAnswer callOnLoop(WebCall call);
+  // Returns the drawing for the path of a picture. Returns an empty string if there is none, or if
+  // the picture exists as a file.
+  std::string missingPicture(const std::string& path);
   // Returns a picture as a PNG, or an empty string if there is no such drawing.
   std::string drawing(const std::string& name);
 

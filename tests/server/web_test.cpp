@@ -409,6 +409,25 @@ TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
   EXPECT_EQ(pictures.size(), 1u);
 }
 
+TEST(ContentHost, LongPathsNeedLittleMemory) {
+  const auto usedMegabytes = [] {
+    long total = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> total >> resident;
+    return resident * sysconf(_SC_PAGESIZE) / 1e6;
+  };
+  ContentHost host(TempDir(), 0, {}, [](const WebCall&) { return WebAnswer{200, ""}; });
+  httplib::Client client("127.0.0.1", host.port());
+  client.set_read_timeout(0, 100'000);
+  const std::string longName(8000, 'a');
+  client.Get("/a.png");
+  const double before = usedMegabytes();
+
+  for (int i = 0; i < 10; ++i)  // each request uses another thread
+    for (const std::string& path : {"/" + longName + ".png", "/web/" + longName}) client.Get(path);
+
+  EXPECT_LT(usedMegabytes() - before, 10);
+}
+
 TEST(ContentHost, SlowClientsDoNotBlockOthers) {
   const fs::path folder = fs::path(TempDir()) / "slow";
   fs::create_directories(folder);
