@@ -180,6 +180,17 @@ TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
+TEST_F(ShopScreens, ButtonForAllFreeBagsWorksAgainAfterMidnight) {
+  play({"server clock 2026-12-10 20:00:00", "server set veteran cha63 4", "login veteran"});
+  DialogManager::purchaseSummons();
+  play({"click bundle1", "click allFreeBtn", "until continueBtn", "click continueBtn",
+        "greyed allFreeBtn"});
+
+  play({"skip 36000000", "expect allFreeBtn 2X FREE"});
+
+  play({"click allFreeBtn", "until continueBtn"});
+}
+
 TEST_F(ShopScreens, BagIsFreeInOnlyOneWindow) {
   game.login("veteran");
   const auto tile = make<RevampedShopTile>(BundleBook::lookup(1));

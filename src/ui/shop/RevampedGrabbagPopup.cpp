@@ -66,11 +66,14 @@ void RevampedGrabbagPopup::updateContent() {
   Price::of(*bundleRef()).writeOn(oneSummon());
   showTenSummon();
   showPrizes();
-  if (!allFreeBtn_ || !allFreeBtn_->mouseEnabled) return;
+  if (allFreeBtn_) updateAllFreeButton();
+}
+
+void RevampedGrabbagPopup::updateAllFreeButton() {
   const int free = bundleRef()->freeBuys();
-  Util::setButtonText(*allFreeBtn_,
-                      severalFree(free) ? std::to_string(free) + "x FREE" : "NO FREE");
-  if (!severalFree(free)) Util::disableButton(allFreeBtn_);
+  const bool available = severalFree(free);
+  Util::setButtonText(*allFreeBtn_, available ? std::to_string(free) + "x FREE" : "NO FREE");
+  Util::enableButton(allFreeBtn_, available);
 }
 
 void RevampedGrabbagPopup::showTenSummon() {

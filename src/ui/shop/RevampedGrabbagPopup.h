@@ -21,6 +21,7 @@ class RevampedGrabbagPopup : public RevampedBundlePopupBase {
   int many() const;  // number of units that the second button buys
   void showTenSummon();
   void showPrizes();
+  void updateAllFreeButton();
 
   RowList& prizes_;
   StateButton* allFreeBtn_;  // null if fewer than two summons were free
