@@ -7,22 +7,50 @@
 #include "runtime/core/Dispatcher.h"
 #include "runtime/core/Loop.h"
 
-TEST(BackgroundWork, ReportsToItsOwnerOnLoopThread) {
-  const auto loop = std::this_thread::get_id();
-  auto owner = make<Dispatcher>(), gone = make<Dispatcher>();
-  int sum = 0;
-  const auto add = [&](int result) {
-    EXPECT_EQ(std::this_thread::get_id(), loop);
-    sum += result;
-  };
-  const auto fail = []() -> int { throw std::runtime_error("damaged"); };
-  Background::run(
-      owner.get(), [=] { return std::this_thread::get_id() == loop ? 0 : 3; }, add);
-  Background::run(owner.get(), fail, [&](int result) { sum += 10 + result; });
-  Background::run(
-      gone.get(), [] { return 100; }, add);
-  gone = nullptr;
-  EXPECT_EQ(Background::running(), 3);
+namespace {
+
+void finishBackgroundWork() {
   while (Background::running()) Loop::step(0);
-  EXPECT_EQ(sum, 13);
 }
+
+TEST(BackgroundWork, RunsOnOtherThreadAndDeliversResultOnLoopThread) {
+  const auto loopThread = std::this_thread::get_id();
+  std::thread::id workThread, deliveryThread;
+
+  Background::run(
+      nullptr, [] { return std::this_thread::get_id(); },
+      [&](std::thread::id result) {
+        workThread = result;
+        deliveryThread = std::this_thread::get_id();
+      });
+  EXPECT_EQ(Background::running(), 1);
+  finishBackgroundWork();
+
+  EXPECT_NE(workThread, std::thread::id());
+  EXPECT_NE(workThread, loopThread);
+  EXPECT_EQ(deliveryThread, loopThread);
+}
+
+TEST(BackgroundWork, DeliversEmptyResultAfterError) {
+  const auto fail = []() -> int { throw std::runtime_error("damaged"); };
+  int result = -1;
+
+  Background::run(nullptr, fail, [&](int delivered) { result = delivered; });
+  finishBackgroundWork();
+
+  EXPECT_EQ(result, 0);
+}
+
+TEST(BackgroundWork, DeliversNothingToDeletedOwner) {
+  auto owner = make<Dispatcher>();
+  bool delivered = false;
+
+  Background::run(
+      owner.get(), [] { return 1; }, [&](int) { delivered = true; });
+  owner = nullptr;
+  finishBackgroundWork();
+
+  EXPECT_FALSE(delivered);
+}
+
+}  // namespace

@@ -8,150 +8,227 @@ namespace {
 
 constexpr Name ping{"ping"};
 
+// Writes its name to a log whenever it receives an event.
 struct Listener : Object {
-  Listener(std::string& log, char letter) : log(log), letter(letter) {}
-  ~Listener() override { log += '~'; }
-  void hear() { log += letter; }
-  void hearEvent(Event& event) {
-    log += event.type == ping ? letter : '?';
-    ASSERT_EQ(event.current, event.target);
-  }
-  void fail() { throw std::runtime_error("failed"); }
+  Listener(std::string& log, std::string name) : log(log), name(std::move(name)) {}
+  ~Listener() override { log += name + " deleted. "; }
+
+  void hear() { log += name + " called. "; }
+  void fail() { throw std::runtime_error(name + " failed. "); }
+
   std::string& log;
-  char letter;
+  const std::string name;
 };
 
-struct ParentedDispatcher : Dispatcher {
-  Dispatcher* eventParent() const override { return parent; }
-  Dispatcher* parent = nullptr;
+class Events : public testing::Test {
+ protected:
+  Ref<Listener> listener(const std::string& name) { return make<Listener>(log_, name); }
+
+  std::string log_;
+  const Ref<Dispatcher> source_ = make<Dispatcher>();
 };
 
-TEST(Events, ListenersRunOnceInOrderUntilOwnerIsDeleted) {
-  std::string log;
-  auto source = make<Dispatcher>();
-  auto a = make<Listener>(log, 'a');
-  auto b = make<Listener>(log, 'b');
-  source->on(ping, a.get(), &Listener::hear);
-  source->on(ping, b.get(), &Listener::hearEvent);
-  source->on(ping, a.get(), &Listener::hear);  // adding it twice has no effect
-  source->dispatch(ping);
-  EXPECT_EQ(log, "ab");
+TEST_F(Events, ReachListenersInOrderOfTheirRegistration) {
+  const auto anna = listener("Anna"), ben = listener("Ben");
+  source_->on(ping, anna.get(), &Listener::hear);
+  source_->on(ping, ben.get(), &Listener::hear);
 
-  a = nullptr;
-  source->dispatch(ping);
-  EXPECT_EQ(log, "ab~b");
-  b->endBonds();
-  EXPECT_FALSE(source->has(ping));
-  source->on(ping, b.get(), &Listener::hear);
-  source->dispatch(ping);
-  EXPECT_EQ(log, "ab~bb");
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "Anna called. Ben called. ");
 }
 
-TEST(Events, ListenersAddedDuringDispatchWaitForNextOne) {
-  std::string log;
-  auto source = make<Dispatcher>();
-  auto a = make<Listener>(log, 'a');
-  auto late = make<Listener>(log, 'l');
-  source->on(ping, nullptr, [&] {
-    source->off(ping, a.get(), &Listener::hear);
-    source->on(ping, late.get(), &Listener::hear);
+TEST_F(Events, ReachMemberFunctionOnceEvenIfItWasAddedTwice) {
+  const auto anna = listener("Anna");
+  source_->on(ping, anna.get(), &Listener::hear);
+  source_->on(ping, anna.get(), &Listener::hear);
+
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "Anna called. ");
+}
+
+TEST_F(Events, NameTheirTypeAndSource) {
+  bool called = false;
+  source_->on(ping, nullptr, [&](Event& event) {
+    called = true;
+    EXPECT_EQ(event.type, ping);
+    EXPECT_EQ(event.target, source_.get());
+    EXPECT_EQ(event.current, source_.get());
   });
-  source->on(ping, a.get(), &Listener::hear);
-  source->dispatch(ping);
-  EXPECT_EQ(log, "");
-  source->dispatch(ping);
-  EXPECT_EQ(log, "l");
+
+  source_->dispatch(ping);
+
+  EXPECT_TRUE(called);
 }
 
-TEST(Events, ObjectRemovedInItsHandlerLivesUntilDispatchReturns) {
-  std::string log;
-  auto source = make<Dispatcher>();
-  auto own = make<Listener>(log, 'o');
-  source->on(ping, own.get(), [&] {
-    Listener& self = *own;
-    own = nullptr;
-    self.log += self.letter;  // the listener must still exist here
+TEST_F(Events, DoNotReachDeletedListener) {
+  auto anna = listener("Anna");
+  source_->on(ping, anna.get(), &Listener::hear);
+  anna = nullptr;
+  log_.clear();
+
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "");
+}
+
+TEST_F(Events, ReachListenerAfterEndBondsOnlyIfItIsAddedAgain) {
+  const auto anna = listener("Anna");
+  source_->on(ping, anna.get(), &Listener::hear);
+  anna->endBonds();
+  EXPECT_FALSE(source_->has(ping));
+  source_->dispatch(ping);
+  EXPECT_EQ(log_, "");
+
+  source_->on(ping, anna.get(), &Listener::hear);
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "Anna called. ");
+}
+
+TEST_F(Events, IgnoreListenerRemovedByAnEarlierOne) {
+  const auto anna = listener("Anna");
+  source_->on(ping, nullptr, [&] { source_->off(ping, anna.get(), &Listener::hear); });
+  source_->on(ping, anna.get(), &Listener::hear);
+
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "");
+}
+
+TEST_F(Events, ReachListenerAddedDuringDispatchOnlyNextTime) {
+  const auto anna = listener("Anna");
+  source_->on(ping, nullptr, [&] { source_->on(ping, anna.get(), &Listener::hear); });
+  source_->dispatch(ping);
+  EXPECT_EQ(log_, "");
+
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "Anna called. ");
+}
+
+TEST_F(Events, KeepListenerAliveUntilItsHandlerReturns) {
+  auto anna = listener("Anna");
+  source_->on(ping, anna.get(), [&] {
+    Listener& self = *anna;
+    anna = nullptr;
+    self.hear();
   });
-  source->dispatch(ping);
-  EXPECT_EQ(log, "o~");
+
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "Anna called. Anna deleted. ");
 }
 
-TEST(Events, DestructorMayCreateReferenceToItsObject) {
-  struct Parting : Object {
-    explicit Parting(int& ended) : ended(ended) {}
-    ~Parting() override {
-      ++ended;
-      EXPECT_FALSE(Weak<Parting>(this));
-      const Ref<Parting> self(this);
-    }
-    int& ended;
-  };
-  int ended = 0;
-  make<Parting>(ended);
-  EXPECT_EQ(ended, 1);
+TEST_F(Events, ReleaseCapturesOfRemovedListener) {
+  const auto owner = listener("owner");
+  source_->on(ping, owner, [held = listener("captured")] {});
+
+  source_->off(ping, owner);
+
+  EXPECT_EQ(log_, "captured deleted. ");
 }
 
-TEST(Events, ObjectAwaitingDeletionCanBeReferenced) {
-  struct Taker : Object {
-    ~Taker() override { const Ref<Object> held(taken); }
-    Object* taken = nullptr;
-  };
-  std::string log;
-  auto first = make<Listener>(log, 'a');
-  auto last = make<Taker>();
-  last->taken = first;
-  guarded([&] {
-    first = nullptr;
-    last = nullptr;
-  });
-  EXPECT_EQ(log, "~");
-}
-
-TEST(Events, RemovedListenerReleasesItsCaptures) {
-  std::string log;
-  auto source = make<Dispatcher>();
-  auto owner = make<Listener>(log, 'a');
-  source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
-  source->off(ping, owner);
-  EXPECT_EQ(log, "~");
-  // Adding a listener also removes listeners whose owner has been deleted.
-  source->on(ping, owner, [held = make<Listener>(log, 'h')] {});
+TEST_F(Events, ReleaseCapturesOfDeletedOwnerWhenNextListenerIsAdded) {
+  auto owner = listener("owner");
+  source_->on(ping, owner, [held = listener("captured")] {});
   owner = nullptr;
-  EXPECT_EQ(log, "~~");
-  source->on(ping, nullptr, [] {});
-  EXPECT_EQ(log, "~~~");
+  EXPECT_EQ(log_, "owner deleted. ");
+
+  source_->on(ping, nullptr, [] {});
+
+  EXPECT_EQ(log_, "owner deleted. captured deleted. ");
 }
 
-TEST(Events, ErrorInListenerIsReportedAndOthersStillRun) {
-  std::string log, reported;
-  catchErrors([&](const std::exception& error) { reported += error.what(); });
-  auto source = make<Dispatcher>();
-  auto a = make<Listener>(log, 'a');
-  source->on(ping, a.get(), &Listener::fail);
-  source->on(ping, a.get(), &Listener::hear);
-  source->dispatch(ping);
+TEST_F(Events, ReachOtherListenersAfterError) {
+  catchErrors([this](const std::exception& error) { log_ += error.what(); });
+  const auto anna = listener("Anna"), ben = listener("Ben");
+  source_->on(ping, anna.get(), &Listener::fail);
+  source_->on(ping, ben.get(), &Listener::hear);
+
+  source_->dispatch(ping);
+
   catchErrors(nullptr);
-  EXPECT_EQ(log, "a");
-  EXPECT_EQ(reported, "failed");
+  EXPECT_EQ(log_, "Anna failed. Ben called. ");
 }
 
-TEST(Events, BubblingReachesParentsUntilStopped) {
+struct ChildDispatcher : Dispatcher {
+  explicit ChildDispatcher(Dispatcher* parent) : parent(parent) {}
+  Dispatcher* eventParent() const override { return parent; }
+  Dispatcher* parent;
+};
+
+// An event that also reaches the parents of its source.
+struct BubblingEvent : Event {
+  BubblingEvent() : Event(ping, true) {}
+};
+
+TEST_F(Events, BubbleToParents) {
+  const auto middle = make<ChildDispatcher>(source_), child = make<ChildDispatcher>(middle);
+  Dispatcher* target = nullptr;
+  source_->on(ping, nullptr, [&](Event& event) { target = event.target; });
+
+  child->dispatch(BubblingEvent());
+
+  EXPECT_EQ(target, child.get());
+}
+
+TEST_F(Events, StopAfterAllListenersOfTheSameObject) {
+  const auto child = make<ChildDispatcher>(source_);
+  const auto anna = listener("Anna"), parent = listener("parent");
+  child->on(ping, nullptr, [](Event& event) { event.stop(); });
+  child->on(ping, anna.get(), &Listener::hear);
+  source_->on(ping, parent.get(), &Listener::hear);
+
+  child->dispatch(BubblingEvent());
+
+  EXPECT_EQ(log_, "Anna called. ");
+}
+
+TEST_F(Events, ReachOneTimeListenerOnlyOnce) {
+  const auto anna = listener("Anna");
+  source_->once(ping, anna.get(), &Listener::hear);
+
+  source_->dispatch(ping);
+  source_->dispatch(ping);
+
+  EXPECT_EQ(log_, "Anna called. ");
+}
+
+TEST(DeletedObject, MayCreateReferenceToItselfInDestructor) {
+  struct SelfReferring : Object {
+    explicit SelfReferring(int& deletions) : deletions(deletions) {}
+    ~SelfReferring() override {
+      ++deletions;
+      EXPECT_FALSE(Weak<SelfReferring>(this));
+      const Ref<SelfReferring> self(this);
+    }
+    int& deletions;
+  };
+  int deletions = 0;
+
+  make<SelfReferring>(deletions);
+
+  EXPECT_EQ(deletions, 1);
+}
+
+TEST(DeletedObject, MayBeReferencedByAnotherDestructorWhileItWaitsForDeletion) {
+  struct Referrer : Object {
+    ~Referrer() override { const Ref<Object> reference(target); }
+    Object* target = nullptr;
+  };
   std::string log;
-  auto top = make<ParentedDispatcher>(), middle = make<ParentedDispatcher>(),
-       low = make<ParentedDispatcher>();
-  low->parent = middle;
-  middle->parent = top;
-  top->on(ping, nullptr, [&](Event& event) { log += event.target == low ? 't' : '?'; });
-  middle->once(ping, nullptr, [&](Event& event) {
-    log += 'm';
-    event.stop();
+  auto target = make<Listener>(log, "target");
+  auto referrer = make<Referrer>();
+  referrer->target = target;
+
+  guarded([&] {  // deletes objects only at its end, the last one first
+    target = nullptr;
+    referrer = nullptr;
   });
-  middle->on(ping, nullptr, [&] { log += 'n'; });  // stop() doesn't affect listeners of this object
-  Event first(ping, true), second(ping, true);
-  low->dispatch(first);
-  EXPECT_EQ(log, "mn");
-  low->dispatch(second);
-  EXPECT_EQ(log, "mnnt");
+
+  EXPECT_EQ(log, "target deleted. ");
 }
 
 }  // namespace

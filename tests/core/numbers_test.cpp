@@ -3,25 +3,34 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(Numbers, TextIsParsedOrBecomesNaN) {
+TEST(Numbers, AreReadFromDecimalAndHexadecimalText) {
   const struct {
     const char* text;
     double value;
-  } cases[] = {{"12", 12},   {" -3.5 ", -3.5}, {"", 0},    {"  ", 0},          {"1e3", 1000},
-               {"0x1F", 31}, {".5", 0.5},      {"+7", 7},  {"12a", NAN},       {"abc", NAN},
-               {"inf", NAN}, {"--1", NAN},     {"-", NAN}, {"1e999", HUGE_VAL}};
-  for (const auto& [text, value] : cases) {
-    const double read = toNumber(text);
-    EXPECT_TRUE(std::isnan(value) ? std::isnan(read) : read == value) << text << " gave " << read;
-  }
+  } cases[] = {{"12", 12},   {" -3.5 ", -3.5}, {"1e3", 1000}, {"1e999", HUGE_VAL},
+               {"0x1F", 31}, {".5", 0.5},      {"+7", 7}};
+  for (const auto& [text, value] : cases) EXPECT_EQ(toNumber(text), value) << text;
 }
 
-TEST(Numbers, TruncationSaturatesAndHalvesRoundUp) {
+TEST(Numbers, AreZeroForBlankText) {
+  EXPECT_EQ(toNumber(""), 0);
+  EXPECT_EQ(toNumber("  "), 0);
+}
+
+TEST(Numbers, AreNaNForOtherText) {
+  for (const char* text : {"12a", "abc", "inf", "--1", "-"})
+    EXPECT_TRUE(std::isnan(toNumber(text))) << text;
+}
+
+TEST(Numbers, AreTruncatedToNearestPossibleInteger) {
   EXPECT_EQ(toInt(-2.9), -2);
   EXPECT_EQ(toInt(NAN), 0);
-  EXPECT_EQ(toInt(1e12), 2147483647);
-  EXPECT_EQ(toInt(-1e12), -2147483648);
+  EXPECT_EQ(toInt(1e12), INT32_MAX);
+  EXPECT_EQ(toInt(-1e12), INT32_MIN);
   EXPECT_EQ(toInt64(1e30), INT64_MAX);
+}
+
+TEST(Numbers, AreRoundedUpFromHalf) {
   EXPECT_EQ(roundHalfUp(-2.5), -2);
   EXPECT_EQ(roundHalfUp(2.5), 3);
 }

@@ -8,124 +8,175 @@
 
 namespace {
 
-TEST(Time, TimersDoNotDependOnFrameRate) {
-  auto owner = make<Dispatcher>();
-  int frames = 0;
+class Time : public testing::Test {
+ protected:
+  Ref<Dispatcher> owner_ = make<Dispatcher>();
+  int calls_ = 0;
+  const std::function<void()> count_ = [this] { ++calls_; };
+};
+
+TEST_F(Time, RunsThirtyFramesPerSecond) {
+  Loop::phases().on(event::frame, owner_.get(), count_);
+
+  Loop::step(1000);
+
+  EXPECT_NEAR(calls_, 30, 1);
+}
+
+TEST_F(Time, RunsTimersInOrderOfTheirDueTimes) {
   std::string order;
-  Loop::phases().on(event::frame, owner.get(), [&] { ++frames; });
+  constexpr int times = 3;
   Timer::every(
-      250, owner.get(), [&] { order += 'q'; }, 3);
-  Timer::once(600, owner.get(), [&] { order += 's'; });
+      250, owner_.get(), [&] { order += "250 "; }, times);
+  Timer::once(600, owner_.get(), [&] { order += "600 "; });
+
   Loop::step(1000);
-  EXPECT_NEAR(frames, 30, 1);
-  EXPECT_EQ(order, "qqsq");
-  owner = nullptr;
-  Loop::step(1000);
-  EXPECT_NEAR(frames, 30, 1);
+
+  EXPECT_EQ(order, "250 250 600 250 ");
 }
 
 // The time spent on drawing is part of the frame, so the loop must sleep for less time.
-TEST(Time, IdleTimeExcludesTimeAlreadySpent) {
-  RealTime time;
+TEST_F(Time, AlreadySpentIsNotIdle) {
+  const RealTime time;
   std::this_thread::sleep_for(std::chrono::milliseconds(5));
+
   EXPECT_LE(time.idle(), std::max(0.0, Loop::idle() - 5));
 }
 
-TEST(Time, DelayOfNaNNeverEnds) {
-  auto owner = make<Dispatcher>();
-  std::string order;
-  Loop::later(NAN, owner.get(), [&] { order += 'n'; });
-  Loop::later(0.5, owner.get(), [&] { order += 'h'; });
-  Loop::step(NAN);
+TEST_F(Time, NeverComesForDelayOfNaN) {
+  Loop::later(NAN, owner_.get(), count_);
+
   Loop::step(1000);
-  EXPECT_EQ(order, "h");
+
+  EXPECT_EQ(calls_, 0);
 }
 
-TEST(Time, DelayedCallNeverRunsAtOnceAndEndsWithOwner) {
-  auto owner = make<Dispatcher>();
-  int calls = 0;
-  Loop::later(0, owner.get(), [&] { ++calls; });
-  EXPECT_EQ(calls, 0);
+TEST_F(Time, DoesNotPassInStepOfNaN) {
+  const double before = Loop::now();
+
+  Loop::step(NAN);
+
+  EXPECT_EQ(Loop::now(), before);
+}
+
+TEST_F(Time, RunsCallWithoutDelayInNextStep) {
+  Loop::later(0, owner_.get(), count_);
+  EXPECT_EQ(calls_, 0);
+
   Loop::step(1);
-  EXPECT_EQ(calls, 1);
-  Loop::later(0.1, owner.get(), [&] { ++calls; });
-  owner = nullptr;
-  Loop::step(500);
-  EXPECT_EQ(calls, 1);
+
+  EXPECT_EQ(calls_, 1);
 }
 
-TEST(Time, RestartedTimerBeginsFullPeriodAndStoppedOneIsSilent) {
-  int calls = 0;
-  auto timer = Timer::once(100, nullptr, [&] { ++calls; });
+TEST_F(Time, DropsDelayedCallOfDeletedOwner) {
+  Loop::later(0.1, owner_.get(), count_);
+  owner_ = nullptr;
+
+  Loop::step(500);
+
+  EXPECT_EQ(calls_, 0);
+}
+
+TEST_F(Time, StartsAgainForRestartedTimer) {
+  const auto timer = Timer::once(100, owner_.get(), count_);
   Loop::step(80);
   timer->restart();
   Loop::step(80);
-  EXPECT_EQ(calls, 0);
+  EXPECT_EQ(calls_, 0);
+
   Loop::step(30);
-  EXPECT_EQ(calls, 1);
-  timer->restart();
+
+  EXPECT_EQ(calls_, 1);
+}
+
+TEST_F(Time, NeverComesForStoppedTimer) {
+  const auto timer = Timer::once(100, owner_.get(), count_);
   timer->stop();
+
   Loop::step(500);
-  EXPECT_EQ(calls, 1);
+
+  EXPECT_EQ(calls_, 0);
 }
 
-TEST(Time, RepeatingTimerRunsOnceAfterSleep) {
-  int calls = 0;
-  auto timer = Timer::every(1000, nullptr, [&] { ++calls; });
-  Loop::skip(3'600'000);
+TEST_F(Time, RunsRepeatingTimerOnceAfterMachineWasAsleep) {
+  constexpr double second = 1000, hour = 3600 * second;
+  Timer::every(second, owner_.get(), count_);
+
+  Loop::skip(hour);
   Loop::step(10);
-  EXPECT_EQ(calls, 1);
-  timer->stop();
+
+  EXPECT_EQ(calls_, 1);
 }
 
-TEST(Time, TweenReadsStartAfterDelayAndFinishesExactly) {
-  auto owner = make<Dispatcher>();
-  double value = 0, start = -1;
-  bool done = false;
+class Tweens : public testing::Test {
+ protected:
+  // Moves the value from 0 to 100 in half a second.
+  void move(TweenOptions options) {
+    Tween::value(
+        owner_.get(), 0, 100, 0.5, [this](double value) { value_ = value; }, std::move(options));
+  }
+
+  const Ref<Dispatcher> owner_ = make<Dispatcher>();
+  double value_ = -1;
+};
+
+TEST_F(Tweens, ReadTheirStartAfterTheirDelay) {
+  double start = -1;
   Tween::run(
-      owner.get(), 0.5, [&] { start = value; }, [&](double t) { value = 10 + 20 * t; },
-      {.delay = 0.5, .done = [&] { done = true; }});
+      owner_.get(), 0.5, [&] { start = value_; }, [](double) {}, {.delay = 0.5});
   Loop::step(400);
   EXPECT_EQ(start, -1);
-  value = 10;
+  value_ = 10;
+
   Loop::step(300);
+
   EXPECT_EQ(start, 10);
-  EXPECT_GT(value, 10);
+}
+
+TEST_F(Tweens, EndExactlyAtTheirTarget) {
+  bool done = false;
+  move({.done = [&] { done = true; }});
+  Loop::step(300);
+  EXPECT_GT(value_, 0);
   EXPECT_FALSE(done);
+
   Loop::step(400);
-  EXPECT_EQ(value, 30);
+
+  EXPECT_EQ(value_, 100);
   EXPECT_TRUE(done);
 }
 
-TEST(Time, StoppedTweenDoesNotReportCompletion) {
-  auto owner = make<Dispatcher>();
-  std::string log;
-  for (double stopAt : {0.5, 1.0, 2.0}) {
-    Tween::run(owner, 0.5, {},
-               [=, owner = owner.get()](double t) {
-                 if (t >= stopAt) Tween::stop(owner);
-               },
-               {.ease = ease::linear, .done = [&] { log += 'd'; }, .stopped = [&] { log += 's'; }});
+TEST_F(Tweens, ReportOnlyOneOutcome) {
+  for (const double stopAt : {0.5, 1.0, 2.0}) {  // half-way, at the end, and never
+    std::string outcome;
+    const auto stopThere = [&](double progress) {
+      if (progress >= stopAt) Tween::stop(owner_);
+    };
+    Tween::run(owner_, 0.5, nullptr, stopThere,
+               {.ease = ease::linear,
+                .done = [&] { outcome += "done"; },
+                .stopped = [&] { outcome += "stopped"; }});
+
     Loop::step(1000);
-    Tween::stop(owner);
+    Tween::stop(owner_);  // too late to change the outcome
+
+    EXPECT_EQ(outcome, stopAt <= 1 ? "stopped" : "done") << stopAt;
   }
-  EXPECT_EQ(log, "ssd");
 }
 
-TEST(Time, ReversingTweenRunsUntilStopped) {
-  auto owner = make<Dispatcher>();
-  double value = -1;
-  Tween::value(owner.get(), 0, 100, 0.5, [&](double v) { value = v; },
-               {.ease = ease::linear, .reverse = true});
+TEST_F(Tweens, RunBackAndForthUntilStopped) {
+  move({.ease = ease::linear, .reverse = true});
   Loop::step(500);
-  EXPECT_GT(value, 90);
+  EXPECT_GT(value_, 90);
   Loop::step(500);
-  EXPECT_LT(value, 10);
-  EXPECT_TRUE(Tween::running(owner.get()));
-  Tween::stop(owner.get());
-  value = -1;
+  EXPECT_LT(value_, 10);
+  EXPECT_TRUE(Tween::running(owner_.get()));
+
+  Tween::stop(owner_.get());
+  value_ = -1;
   Loop::step(500);
-  EXPECT_EQ(value, -1);
+
+  EXPECT_EQ(value_, -1);
 }
 
 }  // namespace

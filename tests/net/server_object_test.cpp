@@ -3,12 +3,16 @@
 #include <nlohmann/json.hpp>
 #include <random>
 
+#include "es/EsConstants.h"
 #include "runtime/net/ServerObject.h"
 
 using namespace testing;
 
 namespace {
 
+using Bytes = ServerObject::Bytes;
+
+// Returns an object with a value of each type.
 ServerObject everything() {
   return ServerObject()
       .setInteger("int", std::numeric_limits<int>::min())
@@ -25,16 +29,20 @@ ServerObject everything() {
       .setObjects("objects", {ServerObject(), ServerObject().setString("b", "c")});
 }
 
-std::vector<std::uint8_t> bytesOf(const ServerObject& object) {
-  std::vector<std::uint8_t> bytes;
+Bytes written(const ServerObject& object) {
+  Bytes bytes;
   object.write(bytes);
   return bytes;
 }
 
+// Returns the object that the other side receives.
+ServerObject sent(const ServerObject& object) { return ServerObject::read(written(object)); }
+
 }  // namespace
 
-TEST(ServerObject, SurvivesBinaryRoundTrip) {
-  const ServerObject object = ServerObject::read(bytesOf(everything()));
+TEST(ServerObject, ArrivesWithAllItsValues) {
+  const ServerObject object = sent(everything());
+
   EXPECT_EQ(object.getInteger("int"), std::numeric_limits<int>::min());
   EXPECT_EQ(object.getLong("long"), std::numeric_limits<std::int64_t>::max());
   EXPECT_EQ(object.getLong("negative"), std::numeric_limits<std::int64_t>::min());
@@ -49,100 +57,153 @@ TEST(ServerObject, SurvivesBinaryRoundTrip) {
   EXPECT_EQ(object.getObjects("objects").at(1).getString("b"), "c");
 }
 
-TEST(ServerObject, ConvertsNumbersWithoutLoss) {
-  const auto object = ServerObject()
-                          .setNumber("five", 5)
-                          .setNumber("half", 0.5)
-                          .setLong("large", 1ll << 40)
-                          .setIntegers("none", {});
+TEST(ServerObject, ArrivesWithTypesOfItsValues) {
+  const std::string text =
+      R"({"huge":18446744073709551615,"list":[1,2.5],"mixed":[1,true],"nothing":null,)"
+      R"("number":1.0,"text":"1","whole":1,"yes":true})";
+
+  EXPECT_EQ(sent(ServerObject(nlohmann::json::parse(text))).dump(), text);
+}
+
+TEST(ServerObject, ReadsNumberAsAnyTypeThatCanRepresentIt) {
+  constexpr std::int64_t large = 1ll << 40;
+  const auto object =
+      ServerObject().setNumber("five", 5).setNumber("half", 0.5).setLong("large", large);
+
   EXPECT_EQ(object.getInteger("five"), 5);
-  EXPECT_EQ(object.getNumber("large"), 1099511627776.0);
+  EXPECT_EQ(object.getNumber("large"), static_cast<double>(large));
   EXPECT_ANY_THROW(object.getInteger("half"));
   EXPECT_ANY_THROW(object.getInteger("large"));
-  EXPECT_TRUE(object.getObjects("none").empty());  // an empty list can be read as any type
 }
 
-TEST(ServerObject, PreservesTypesOfValues) {
-  const ServerObject object = ServerObject::read(bytesOf(ServerObject(nlohmann::json::parse(R"({
-        "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
-        "nothing": null, "empty place": [null], "list": [1, 2.5], "mixed": [1, true]})"))));
-  EXPECT_EQ(object.dump(),
-            R"({"empty place":[null],"huge":18446744073709551615,"list":[1,2.5],"mixed":[1,true],)"
-            R"("nothing":null,"number":1.0,"text":"1","whole":1,"yes":true})");
-  for (const char* key : {"whole", "number", "text", "nothing"})
+TEST(ServerObject, ReadsEmptyListAsListOfAnyType) {
+  const auto object = ServerObject().setIntegers("empty", {});
+
+  EXPECT_TRUE(object.getObjects("empty").empty());
+}
+
+TEST(ServerObject, ReadsNullInListAsEmptyObject) {
+  const ServerObject object(nlohmann::json::parse(R"({"list": [null]})"));
+
+  EXPECT_TRUE(object.getObjects("list").at(0).empty());
+}
+
+TEST(ServerObject, ThrowsIfValueHasOtherType) {
+  const ServerObject object(nlohmann::json::parse(R"({
+      "whole": 1, "number": 1.0, "yes": true, "text": "1", "huge": 18446744073709551615,
+      "fractions": [1, 2.5], "mixed": [1, true]})"));
+
+  for (const char* key : {"whole", "number", "text"})
     EXPECT_ANY_THROW(object.getBoolean(key)) << key;
-  for (const char* key : {"yes", "text", "huge", "nothing"})
+  for (const char* key : {"yes", "text", "huge"})  // "huge" needs 64 bits without a sign
     EXPECT_ANY_THROW(object.getLong(key)) << key;
+  for (const char* key : {"fractions", "mixed"}) EXPECT_ANY_THROW(object.getIntegers(key)) << key;
+}
+
+TEST(ServerObject, TreatsNullAsMissing) {
+  const ServerObject object(nlohmann::json::parse(R"({"nothing": null})"));
+
   EXPECT_FALSE(object.has("nothing"));
-  EXPECT_TRUE(object.getObjects("empty place").at(0).empty());
-  EXPECT_ANY_THROW(object.getIntegers("list"));
-  EXPECT_ANY_THROW(object.getIntegers("mixed"));
+  EXPECT_ANY_THROW(object.getBoolean("nothing"));
+  EXPECT_ANY_THROW(object.getLong("nothing"));
 }
 
-TEST(ServerObject, CopiesAreIndependent) {
-  ServerObject part;
-  {
-    const ServerObject whole = ServerObject().setObject("a", ServerObject().setInteger("b", 1));
-    ServerObject copy = whole;
-    copy.setInteger("c", 1);
-    part = whole.getObject("a");
-    part.setInteger("b", 2);
-    EXPECT_EQ(whole.dump(), R"({"a":{"b":1}})");
-    part = whole.getObject("a");
-  }
-  EXPECT_EQ(part.getInteger("b"), 1);  // still valid when the outer object is gone
+TEST(ServerObject, UsesDefaultOnlyForMissingValue) {
+  const auto object = ServerObject().setString("text", "seven");
+
+  EXPECT_EQ(object.getInteger("missing", 7), 7);
+  EXPECT_ANY_THROW(object.getInteger("missing"));
+  EXPECT_ANY_THROW(object.getInteger("text", 7));
 }
 
-TEST(ServerObject, ThrowsForMissingKeysWithoutDefault) {
-  ServerObject object;
-  EXPECT_ANY_THROW(object.getInteger("a"));
-  EXPECT_EQ(object.getInteger("a", 7), 7);
-  object.setString("a", "text").setString("a", "newer");
-  EXPECT_ANY_THROW(object.getInteger("a", 7));
-  EXPECT_EQ(object.getString("a"), "newer");
-  EXPECT_TRUE(object.isString("a"));
-  object.remove("a");
+TEST(ServerObject, KeepsLastValueOfKeyUntilItIsRemoved) {
+  auto object = ServerObject().setString("key", "old").setString("key", "new");
+  EXPECT_EQ(object.getString("key"), "new");
+  EXPECT_TRUE(object.isString("key"));
+
+  object.remove("key");
+
   EXPECT_TRUE(object.empty());
 }
 
+TEST(ServerObject, StaysUnchangedWhenItsCopyOrPartChanges) {
+  const auto object = ServerObject().setObject("part", ServerObject().setInteger("value", 1));
+
+  ServerObject copy = object;
+  copy.setInteger("added", 1);
+  ServerObject part = object.getObject("part");
+  part.setInteger("value", 2);
+
+  EXPECT_EQ(object.dump(), R"({"part":{"value":1}})");
+}
+
+TEST(ServerObject, PartOutlivesIt) {
+  ServerObject part;
+  {
+    const auto object = ServerObject().setObject("part", ServerObject().setInteger("value", 1));
+    part = object.getObject("part");
+  }
+
+  EXPECT_EQ(part.getInteger("value"), 1);
+}
+
 TEST(ServerObject, DumpHidesSecretsAtEveryDepth) {
-  auto account = ServerObject()
-                     .setString("cha3", "mail@local.test")
-                     .setString("cha2", "5f4dcc3b")
-                     .setString("use4", "5f4dcc3b")
-                     .setString("lin3", "5f4dcc3b")
-                     .setString("adm0", "5f4dcc3b");
-  const auto outer = ServerObject().setInteger("act0", 2).setObjects("list", {account});
-  EXPECT_THAT(outer.dump(), AllOf(HasSubstr("mail@local.test"), Not(HasSubstr("5f4dcc3b"))));
+  const auto account = ServerObject()
+                           .setString(EsConstants::CHARACTER_EMAIL, "mail@local.test")
+                           .setString(EsConstants::CHARACTER_PASSWORD, "secret")
+                           .setString(EsConstants::USER_TOKEN, "secret")
+                           .setString(EsConstants::LINK_TOKEN, "secret")
+                           .setString(EsConstants::ADMIN_PASSWORD, "secret");
+
+  const std::string text = ServerObject().setObjects("accounts", {account}).dump();
+
+  EXPECT_THAT(text, AllOf(HasSubstr("mail@local.test"), Not(HasSubstr("secret"))));
 }
 
-TEST(ServerObject, RejectsMalformedInput) {
-  const std::vector<std::uint8_t> good = bytesOf(everything());
-  for (std::size_t size = 0; size < good.size(); ++size)
-    EXPECT_ANY_THROW(ServerObject::read(std::span(good).first(size))) << size;
+TEST(ServerObject, RejectsTruncatedBytes) {
+  const Bytes whole = written(everything());
 
-  std::vector<std::uint8_t> deep, many(1'100'000, 0xc0);
-  for (int i = 0; i < 1'000'000; ++i) deep.insert(deep.end(), {0x81, 0xa1, 'a'});
-  deep.push_back(0x80);
-  const std::uint8_t list[] = {0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // a list of 1,048,576 values
-  std::ranges::copy(list, many.begin());
-  const std::vector<std::uint8_t> noObject = {0x91, 0x80},
-                                  endless = {0x81, 0xa1, 'a', 0xdd, 0xff, 0xff, 0xff, 0xff};
-  for (const auto& bytes : {deep, many, noObject, endless})
-    EXPECT_ANY_THROW(ServerObject::read(bytes));
+  for (std::size_t size = 0; size < whole.size(); ++size)
+    EXPECT_ANY_THROW(ServerObject::read(std::span(whole).first(size))) << size;
 }
 
-TEST(ServerObject, SurvivesDamagedBytes) {
-  const std::vector<std::uint8_t> good = bytesOf(everything());
+TEST(ServerObject, RejectsListInsteadOfObject) {
+  const Bytes list{0x91, 0x80};  // contains an empty object
+
+  EXPECT_ANY_THROW(ServerObject::read(list));
+}
+
+TEST(ServerObject, RejectsListsThatNeedTooMuchMemory) {
+  // {"a": […]}, followed by the length of the list
+  const Bytes longerThanMessage{0x81, 0xa1, 'a', 0xdd, 0xff, 0xff, 0xff, 0xff};
+  Bytes millionNulls{0x81, 0xa1, 'a', 0xdd, 0, 0x10, 0, 0};  // 0x100000 = 1,048,576 values
+  millionNulls.resize(millionNulls.size() + 0x100000, 0xc0);
+
+  EXPECT_ANY_THROW(ServerObject::read(longerThanMessage));
+  EXPECT_ANY_THROW(ServerObject::read(millionNulls));
+}
+
+TEST(ServerObject, RejectsObjectsNestedTooDeeply) {
+  Bytes nested;
+  for (int i = 0; i < 1'000'000; ++i) nested.insert(nested.end(), {0x81, 0xa1, 'a'});  // {"a": …}
+  nested.push_back(0x80);                                                              // {}
+
+  EXPECT_ANY_THROW(ServerObject::read(nested));
+}
+
+TEST(ServerObject, ReadsDamagedBytesConsistentlyOrThrows) {
+  const Bytes whole = written(everything());
   std::mt19937 random(1);
   for (int round = 0; round < 3'000; ++round) {
-    std::vector<std::uint8_t> bytes = good;
-    for (unsigned changes = 1 + random() % 4; changes; --changes)
-      bytes[random() % bytes.size()] = static_cast<std::uint8_t>(random());
+    Bytes damaged = whole;
+    const unsigned changes = 1 + random() % 4;
+    for (unsigned i = 0; i < changes; ++i)
+      damaged[random() % damaged.size()] = static_cast<std::uint8_t>(random());
+
     try {
-      const ServerObject read = ServerObject::read(bytes);
-      EXPECT_EQ(bytesOf(ServerObject::read(bytesOf(read))), bytesOf(read));
-      read.dump();
+      const ServerObject object = ServerObject::read(damaged);
+      EXPECT_EQ(written(sent(object)), written(object));
+      object.dump();  // must not throw
     } catch (const std::runtime_error&) {
     }
   }

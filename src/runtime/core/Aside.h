@@ -9,15 +9,17 @@ inline double threadMilliseconds() {
   return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
-// While an Aside exists, gameMilliseconds() doesn't advance. Used by the local server and the test
-// driver, which run on the game's thread.
+// While an Aside exists, gameMilliseconds() doesn't advance. In `drive` and the tests, this leaves
+// out the work of the local server and the test driver, which run on the game's thread there.
 class Aside {
  public:
   Aside() {
-    if (depth_++ == 0) began_ = threadMilliseconds();
+    if (depth_ == 0) began_ = threadMilliseconds();
+    ++depth_;
   }
   ~Aside() {
-    if (--depth_ == 0) spent_ += threadMilliseconds() - began_;
+    --depth_;
+    if (depth_ == 0) spent_ += threadMilliseconds() - began_;
   }
   Aside(const Aside&) = delete;
 
@@ -26,5 +28,6 @@ class Aside {
 
  private:
   static inline int depth_ = 0;
-  static inline double began_ = 0, spent_ = 0;
+  static inline double began_ = 0;  // when the outermost Aside was created
+  static inline double spent_ = 0;  // total time of all Asides
 };

@@ -16,49 +16,58 @@ namespace {
 struct Job {
   Bond owner;
   std::function<void()> work, done;
-  std::string flaw{};
+  std::string flaw{};  // the error if the work has failed
 };
 
-int jobs = 0;
+int unfinishedJobs = 0;
 
 asio::thread_pool& workers() {
+  const unsigned cores = std::clamp(std::thread::hardware_concurrency(), 2u, 5u);
+  const unsigned threads = cores - 1;  // one core is for the main thread
   // Never destroyed, so the threads run until the program exits.
-  static auto* pool =
-      new asio::thread_pool(std::clamp(std::thread::hardware_concurrency(), 2u, 5u) - 1);
+  static auto* pool = new asio::thread_pool(threads);
   return *pool;
 }
 
 // Returns the queue of finished jobs, which the main thread polls in every step of the loop.
-asio::io_context& finished() {
-  static auto* context = [] {
-    auto* created = new asio::io_context;
-    Loop::phases().on(event::input, nullptr, [created] {
-      created->restart();
-      created->poll();
-    });
-    return created;
-  }();
-  return *context;
+asio::io_context& finishedJobs() {
+  static asio::io_context* queue = nullptr;
+  if (queue) return *queue;
+
+  queue = new asio::io_context;
+  Loop::phases().on(event::input, nullptr, [] {
+    queue->restart();
+    queue->poll();
+  });
+  return *queue;
+}
+
+// Called on a worker thread.
+void doWork(Job& job) {
+  try {
+    job.work();
+  } catch (const std::exception& error) {
+    job.flaw = error.what();
+  }
+}
+
+// Called on the main thread after doWork(), even if it has failed.
+void deliver(const Job& job) {
+  --unfinishedJobs;
+  if (!job.flaw.empty()) noteFlaw(job.flaw);
+  if (job.owner.alive()) guarded(job.done);
 }
 
 }  // namespace
 
 void Background::start(const Object* owner, std::function<void()> work,
                        std::function<void()> done) {
-  ++jobs;
+  ++unfinishedJobs;
   auto job = std::make_unique<Job>(Job{Bond(owner), std::move(work), std::move(done)});
-  asio::post(workers(), [&results = finished(), job = std::move(job)]() mutable {
-    try {
-      job->work();
-    } catch (const std::exception& error) {  // `done` receives an empty result
-      job->flaw = error.what();
-    }
-    asio::post(results, [job = std::move(job)] {
-      --jobs;
-      if (!job->flaw.empty()) noteFlaw(job->flaw);
-      if (job->owner.alive()) guarded(job->done);
-    });
+  asio::post(workers(), [&results = finishedJobs(), job = std::move(job)]() mutable {
+    doWork(*job);
+    asio::post(results, [job = std::move(job)] { deliver(*job); });
   });
 }
 
-int Background::running() { return jobs; }
+int Background::running() { return unfinishedJobs; }

@@ -3,11 +3,14 @@
 #include <cstdio>
 
 namespace {
+
 std::function<void(const std::exception&)>& catcher() {
   static auto* function = new std::function<void(const std::exception&)>;
   return *function;
 }
-bool reporting = false;
+
+bool reporting = false;  // true while the catcher is running
+
 }  // namespace
 
 void catchErrors(std::function<void(const std::exception&)> function) {
@@ -15,15 +18,17 @@ void catchErrors(std::function<void(const std::exception&)> function) {
 }
 
 void reportError(const std::exception& error) noexcept {
-  if (!reporting && catcher()) {
-    reporting = true;
-    try {
-      catcher()(error);
-    } catch (...) {
-      std::fprintf(stderr, "error while reporting: %s\n", error.what());
-    }
-    reporting = false;
-  } else {
+  // An error in the catcher isn't passed to the catcher again.
+  if (reporting || !catcher()) {
     std::fprintf(stderr, "error: %s\n", error.what());
+    return;
   }
+
+  reporting = true;
+  try {
+    catcher()(error);
+  } catch (...) {
+    std::fprintf(stderr, "error while reporting: %s\n", error.what());
+  }
+  reporting = false;
 }

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <queue>
 #include <time.h>
-#include <utility>
 
 #include "runtime/core/Errors.h"
 
@@ -23,8 +22,9 @@ double realTime() {
   return time.tv_sec * 1e3 + time.tv_nsec / 1e6;
 }
 
+// All times are in milliseconds.
 struct Ticks {
-  double now = 0;
+  double now = 0;  // since the program started
   double wallAtStart = std::floor(systemClock());
   double framesPerSecond = 30;
   double nextFrame = 1000.0 / 30;
@@ -44,42 +44,50 @@ class TimerQueue {
     return *queue;
   }
 
+  // `due` is NaN if the timer never runs.
   void add(Timer* timer, double due) {
-    if (std::isnan(due)) return timer->stop();  // NaN means never
+    if (std::isnan(due)) return timer->stop();
     entries_.push({due, ++sequence_, timer->run_, Ref<Timer>(timer)});
   }
 
+  // Returns infinity if there is no timer.
   double nextDue() {
-    while (!entries_.empty() && stale(entries_.top())) entries_.pop();
+    while (!entries_.empty() && entries_.top().isOutdated()) entries_.pop();
     return entries_.empty() ? HUGE_VAL : entries_.top().due;
   }
 
   void runFirst() {
-    Ref<Timer> timer = entries_.top().timer;
+    const Ref<Timer> timer = entries_.top().timer;
     entries_.pop();
+
+    // Prepare the next call first, because this one may stop or restart the timer.
     ++timer->fired_;
-    if (timer->times_ && timer->fired_ >= timer->times_)
-      timer->running_ = false;
-    else
+    const bool repeatsForever = timer->times_ == 0;
+    if (repeatsForever || timer->fired_ < timer->times_)
       add(timer.get(), Loop::now() + std::max(timer->period_, 1.0));
+    else
+      timer->running_ = false;
+
     guarded([&] { timer->call_(); });
   }
 
  private:
   struct Entry {
     double due;
-    unsigned long sequence;
-    unsigned run;
+    unsigned long sequence;  // keeps the order of timers that are due at the same time
+    unsigned run;            // the timer's `run_` when the entry was added
     Ref<Timer> timer;
+
+    bool isOutdated() const {
+      const bool restarted = run != timer->run_;
+      return !timer->running_ || restarted || !timer->owner_.alive();
+    }
+
     // Reversed, because a priority_queue has its largest entry on top.
     bool operator<(const Entry& other) const {
       return due != other.due ? due > other.due : sequence > other.sequence;
     }
   };
-
-  static bool stale(const Entry& entry) {
-    return !entry.timer->running_ || entry.run != entry.timer->run_ || !entry.timer->owner_.alive();
-  }
 
   std::priority_queue<Entry> entries_;
   unsigned long sequence_ = 0;
@@ -110,14 +118,16 @@ static void runFrame() {
 }
 
 void Loop::step(double milliseconds) {
-  const double end = ticks().now + std::fmax(milliseconds, 0);
+  const double end = ticks().now + std::fmax(milliseconds, 0);  // fmax turns NaN into 0
   phases().dispatch(event::input);
+
   while (true) {
-    const double timer = TimerQueue::get().nextDue();
-    const double next = std::min(timer, ticks().nextFrame);
+    const double nextTimer = TimerQueue::get().nextDue();
+    const double next = std::min(nextTimer, ticks().nextFrame);
     if (next > end + 1e-6) break;  // allow for rounding errors in the frame times
+
     ticks().now = std::max(ticks().now, next);
-    if (timer <= ticks().nextFrame) {
+    if (nextTimer <= ticks().nextFrame) {
       TimerQueue::get().runFirst();
     } else {
       ticks().nextFrame = ticks().now + 1000 / ticks().framesPerSecond;
@@ -133,7 +143,8 @@ void Loop::skip(double milliseconds) {
 }
 
 double Loop::idle() {
-  return std::max(0.0, std::min(TimerQueue::get().nextDue(), ticks().nextFrame) - ticks().now);
+  const double next = std::min(TimerQueue::get().nextDue(), ticks().nextFrame);
+  return std::max(0.0, next - ticks().now);
 }
 
 void Loop::delayFrames(double milliseconds) { ticks().nextFrame += milliseconds; }
@@ -148,14 +159,23 @@ void Loop::nextFrame(const Object* owner, std::function<void()> call) {
 
 RealTime::RealTime() : before_(realTime()) {}
 
-double RealTime::idle() const { return std::max(0.0, Loop::idle() - (realTime() - before_)); }
+double RealTime::idle() const {
+  const double passed = realTime() - before_;
+  return std::max(0.0, Loop::idle() - passed);
+}
 
 bool RealTime::catchUp() {
-  const double now = realTime(), passed = now - std::exchange(before_, now);
+  const double now = realTime();
+  const double passed = now - before_;
+  before_ = now;
+
   // Skip the frames missed during a long pause, for example while the machine was asleep. The limit
   // is above one second, because some desktops refresh a covered window only once a second.
   const bool paused = passed > 2000;
-  paused ? Loop::skip(passed) : Loop::step(passed);
+  if (paused)
+    Loop::skip(passed);
+  else
+    Loop::step(passed);
   return !paused;
 }
 

@@ -3,8 +3,14 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <optional>
+
+#include "runtime/core/Text.h"
 
 namespace {
+
+constexpr double NOT_A_NUMBER = std::numeric_limits<double>::quiet_NaN();
+
 template <class T>
 T saturate(double value) {
   if (std::isnan(value)) return 0;
@@ -14,6 +20,47 @@ T saturate(double value) {
   if (value <= -limit) return std::numeric_limits<T>::min();
   return static_cast<T>(value);
 }
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+// Returns nothing unless the text consists of at most nine digits. An empty text is 0.
+std::optional<int> readShortWhole(std::string_view text) {
+  if (text.size() > 9) return std::nullopt;
+  int value = 0;
+  for (char c : text) {
+    if (!isDigit(c)) return std::nullopt;
+    value = value * 10 + (c - '0');
+  }
+  return value;
+}
+
+// Reads a number without a sign and "0x".
+double readHexadecimal(std::string_view text) {
+  const char* end = text.data() + text.size();
+  std::uint64_t value = 0;
+  const auto result = std::from_chars(text.data(), end, value, 16);
+  if (result.ptr != end) return NOT_A_NUMBER;
+  if (result.ec == std::errc::result_out_of_range) return std::numeric_limits<double>::infinity();
+  return result.ec == std::errc{} ? static_cast<double>(value) : NOT_A_NUMBER;
+}
+
+// Reads a number without a sign.
+double readDecimal(std::string_view text) {
+  // Check the beginning, because `from_chars` would also accept a minus sign, "inf" and "nan".
+  const bool startsLikeNumber = !text.empty() && (isDigit(text.front()) || text.front() == '.');
+  if (!startsLikeNumber) return NOT_A_NUMBER;
+
+  const char* end = text.data() + text.size();
+  double value = 0;
+  const auto result = std::from_chars(text.data(), end, value);
+  if (result.ptr != end) return NOT_A_NUMBER;
+  if (result.ec == std::errc::result_out_of_range) {
+    const bool tooSmall = text.find("e-") != text.npos;
+    return tooSmall ? 0 : std::numeric_limits<double>::infinity();
+  }
+  return result.ec == std::errc{} ? value : NOT_A_NUMBER;
+}
+
 }  // namespace
 
 int toInt(double value) { return saturate<int>(value); }
@@ -21,38 +68,17 @@ std::int64_t toInt64(double value) { return saturate<std::int64_t>(value); }
 
 double toNumber(std::string_view text) {
   // Most numbers are short and whole, so handle them first.
-  int whole = 0;
-  std::size_t digits = 0;
-  for (; digits < text.size() && text[digits] >= '0' && text[digits] <= '9' && digits < 9; ++digits)
-    whole = whole * 10 + (text[digits] - '0');
-  if (digits == text.size()) return whole;
+  if (const auto whole = readShortWhole(text)) return *whole;
 
-  constexpr std::string_view blanks = " \t\r\n";
-  const auto first = text.find_first_not_of(blanks);
-  if (first == text.npos) return 0;
-  text = text.substr(first, text.find_last_not_of(blanks) - first + 1);
+  text = trimmed(text);
+  if (text.empty()) return 0;
+
   const bool negative = text.front() == '-';
-  if (negative || text.front() == '+') text.remove_prefix(1);
-  constexpr double none = std::numeric_limits<double>::quiet_NaN();
-  if (text.empty() || text.front() == '-' || text.front() == '+') return none;
+  const bool hasSign = negative || text.front() == '+';
+  if (hasSign) text.remove_prefix(1);
 
-  const char* end = text.data() + text.size();
-  double value = 0;
-  std::from_chars_result result{};
-  if (text.starts_with("0x") || text.starts_with("0X")) {
-    std::uint64_t bits = 0;
-    result = std::from_chars(text.data() + 2, end, bits, 16);
-    value = static_cast<double>(bits);
-  } else if ((text.front() >= '0' && text.front() <= '9') || text.front() == '.') {
-    result = std::from_chars(text.data(), end, value);
-  } else {
-    return none;  // `from_chars` would accept "inf" and "nan"
-  }
-  if (result.ptr != end) return none;
-  if (result.ec == std::errc::result_out_of_range)
-    value = text.find("e-") == text.npos ? std::numeric_limits<double>::infinity() : 0;
-  else if (result.ec != std::errc{})
-    return none;
+  const bool isHexadecimal = text.starts_with("0x") || text.starts_with("0X");
+  const double value = isHexadecimal ? readHexadecimal(text.substr(2)) : readDecimal(text);
   return negative ? -value : value;
 }
 
@@ -62,10 +88,11 @@ std::string decimal(double value) {
   if (std::isnan(value)) return "NaN";
   if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
   if (value == 0) return "0";
-  char text[32];
+
   const double size = std::fabs(value);
-  const auto format =
-      size >= 1e-6 && size < 1e21 ? std::chars_format::fixed : std::chars_format::scientific;
+  const bool needsExponent = size < 1e-6 || size >= 1e21;
+  const auto format = needsExponent ? std::chars_format::scientific : std::chars_format::fixed;
+  char text[32];
   const auto result = std::to_chars(text, text + sizeof text, value, format);
   return {text, result.ptr};
 }

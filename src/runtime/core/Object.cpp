@@ -22,8 +22,10 @@ int watchedObjects() { return watched; }
 Object::~Object() {
   if (!life_) return;
   --watched;
+
   life_->object = nullptr;
-  if (--life_->holders == 0) delete life_;
+  --life_->holders;
+  if (life_->holders == 0) delete life_;
 }
 
 bool Object::onOwningThread() {
@@ -50,12 +52,16 @@ LifeRef::LifeRef(const Object* object) {
     object->life_ = new Life{const_cast<Object*>(object)};
     ++watched;
   }
+
   life_ = object->life_;
   ++life_->holders;
 }
 
 KeepAlive::~KeepAlive() {
-  if (--depth_ > 0) return;
+  --depth_;
+  if (depth_ > 0) return;
+
+  // Deleting an object may add others to the list.
   auto& objects = waitingObjects();
   while (!objects.empty()) {
     const Object* object = objects.back();

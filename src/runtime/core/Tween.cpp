@@ -9,31 +9,36 @@
 #include "runtime/core/Loop.h"
 
 namespace ease {
-namespace {
-constexpr double overshoot = 1.70158;
-}
+
+// how far the "back" functions go beyond the start or end
+static constexpr double OVERSHOOT = 1.70158;
+
 double linear(double t) { return t; }
 double quintOut(double t) { return 1 - std::pow(1 - t, 5); }
-double backIn(double t) { return t * t * ((overshoot + 1) * t - overshoot); }
+double backIn(double t) { return t * t * ((OVERSHOOT + 1) * t - OVERSHOOT); }
 double backOut(double t) { return 1 - backIn(1 - t); }
+
 double backInOut(double t) {
-  constexpr double s = overshoot * 1.525;
+  constexpr double s = OVERSHOOT * 1.525;
   const auto half = [](double u) { return u * u * ((s + 1) * u - s) / 2; };
   return t < 0.5 ? half(2 * t) : 1 - half(2 - 2 * t);
 }
+
 }  // namespace ease
 
 namespace {
 
 struct Running {
   Bond owner;
-  double start;  // time at which the delay ends, in milliseconds
-  double duration;
+  double start;     // time at which the delay ends, in milliseconds
+  double duration;  // milliseconds
   std::function<void()> begin;
   std::function<void(double)> apply;
   TweenOptions options;
   bool begun = false;
   bool ended = false;
+
+  bool active() const { return !ended && owner.alive(); }
 
   void advance(double now) {
     if (now < start) return;
@@ -41,56 +46,68 @@ struct Running {
       begun = true;
       if (begin) guarded(begin);
     }
-    double progress = duration > 0 ? (now - start) / duration : 1;
-    const bool last = progress >= 1 && !options.reverse;
-    if (options.reverse) {
-      progress = std::fmod(progress, 2);
-      progress = progress > 1 ? 2 - progress : progress;
-    }
+
+    const double elapsed = duration > 0 ? (now - start) / duration : 1;  // 1 at the end
+    const double progress = options.reverse ? thereAndBack(elapsed) : elapsed;
     guarded([&] { apply(progress >= 1 ? 1 : options.ease(progress)); });
-    if (!last || ended || !owner.alive()) return;
+
+    const bool finished = elapsed >= 1 && !options.reverse;
+    if (!finished || !active()) return;  // `apply` may have stopped the tween
     ended = true;
     if (options.done) guarded(options.done);
   }
+
+  // Converts 0 … 1 … 2 … 3 to 0 … 1 … 0 … 1.
+  static double thereAndBack(double elapsed) {
+    const double round = std::fmod(elapsed, 2);
+    return round > 1 ? 2 - round : round;
+  }
+};
+
+void advanceAll();
+
+struct RunningTweens {
+  RunningTweens() { Loop::phases().on(event::tweens, nullptr, advanceAll); }
+
+  std::vector<std::shared_ptr<Running>> list;
 };
 
 std::vector<std::shared_ptr<Running>>& tweens() {
-  static auto* list = new std::vector<std::shared_ptr<Running>>;
-  return *list;
+  static auto* const running = new RunningTweens;
+  return running->list;
 }
 
 void advanceAll() {
-  const auto current = tweens();
+  const auto current = tweens();  // a copy, because tweens can start others
   for (const auto& tween : current) {
-    if (!tween->ended && tween->owner.alive()) tween->advance(Loop::now());
+    if (tween->active()) tween->advance(Loop::now());
   }
-  std::erase_if(tweens(), [](const auto& tween) { return tween->ended || !tween->owner.alive(); });
+  std::erase_if(tweens(), [](const auto& tween) { return !tween->active(); });
 }
 
 }  // namespace
 
 void Tween::run(const Object* owner, double seconds, std::function<void()> begin,
                 std::function<void(double)> apply, TweenOptions options) {
-  static const bool listening = [] {
-    Loop::phases().on(event::tweens, nullptr, [] { advanceAll(); });
-    return true;
-  }();
-  static_cast<void>(listening);
-  tweens().push_back(std::make_shared<Running>(
-      Running{Bond(owner), Loop::now() + options.delay * 1000, seconds * 1000, std::move(begin),
-              std::move(apply), std::move(options)}));
+  const double start = Loop::now() + options.delay * 1000;
+  tweens().push_back(std::make_shared<Running>(Running{.owner = Bond(owner),
+                                                       .start = start,
+                                                       .duration = seconds * 1000,
+                                                       .begin = std::move(begin),
+                                                       .apply = std::move(apply),
+                                                       .options = std::move(options)}));
 }
 
 void Tween::value(const Object* owner, double from, double to, double seconds,
                   std::function<void(double)> apply, TweenOptions options) {
-  run(
-      owner, seconds, {},
-      [=, apply = std::move(apply)](double t) { apply(from + (to - from) * t); },
-      std::move(options));
+  const auto applyValue = [=, apply = std::move(apply)](double t) {
+    apply(from + (to - from) * t);
+  };
+  run(owner, seconds, nullptr, applyValue, std::move(options));
 }
 
 void Tween::stop(const Object* owner) {
-  const auto current = tweens();
+  const auto current = tweens();  // a copy, because `stopped` can start other tweens
   for (const auto& tween : current) {
     if (tween->ended || !tween->owner.belongsTo(owner)) continue;
     tween->ended = true;
@@ -99,7 +116,6 @@ void Tween::stop(const Object* owner) {
 }
 
 bool Tween::running(const Object* owner) {
-  return std::any_of(tweens().begin(), tweens().end(), [&](const auto& tween) {
-    return !tween->ended && tween->owner.belongsTo(owner);
-  });
+  return std::ranges::any_of(
+      tweens(), [&](const auto& tween) { return !tween->ended && tween->owner.belongsTo(owner); });
 }

@@ -22,7 +22,7 @@ std::string entryOf(const std::string& name) {
 }
 
 std::string loadSecret(const std::string& name) {
-  GError* error = nullptr;
+  GError* error = nullptr;  // ignored, as if there were no password
   gchar* found =
       secret_password_lookup_sync(schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   g_clear_error(&error);
@@ -32,7 +32,7 @@ std::string loadSecret(const std::string& name) {
 }
 
 void saveSecret(const std::string& name, const std::string& password) {
-  GError* error = nullptr;
+  GError* error = nullptr;  // ignored, because the game works without saved passwords
   if (password.empty())
     secret_password_clear_sync(schema, nullptr, &error, "name", entryOf(name).c_str(), nullptr);
   else
@@ -86,7 +86,9 @@ void Credentials::save(const std::string& name, const std::string& password) {
   std::string& known = known_->passwords[name];
   // Don't store an unchanged password, because some services ask the user each time. Always pass on
   // an empty password, because it may delete an entry that couldn't be read.
-  if (!password.empty() && password == known) return;
+  const bool unchanged = password == known;
+  if (unchanged && !password.empty()) return;
+
   known = password;
   if (service) callService([=, store = service->save] { store(name, password); });
 }

@@ -1,5 +1,6 @@
 #include "runtime/device/Device.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <ifaddrs.h>
 #include <net/if.h>
@@ -12,9 +13,35 @@
 
 namespace {
 
-auto& knownDevices() {
-  static auto* devices = new std::map<std::string, void (*)(Device&, Device::Parameters&)>;
+using Equip = void (*)(Device&, Device::Parameters&);
+
+std::map<std::string, Equip>& knownDevices() {
+  static auto* devices = new std::map<std::string, Equip>;
   return *devices;
+}
+
+bool isActive(const ifaddrs& interface) {
+  const bool isUp = interface.ifa_flags & IFF_UP;
+  const bool isLoopback = interface.ifa_flags & IFF_LOOPBACK;
+  return isUp && !isLoopback;
+}
+
+// Returns a text such as "00:1A:2B:3C:4D:5E", or an empty string if the interface has no hardware
+// address.
+std::string hardwareAddress(const ifaddrs& interface) {
+  const bool hasAddress = interface.ifa_addr && interface.ifa_addr->sa_family == AF_PACKET;
+  if (!hasAddress) return "";
+
+  const auto* link = reinterpret_cast<const sockaddr_ll*>(interface.ifa_addr);
+  const std::size_t size = std::min<std::size_t>(link->sll_halen, sizeof link->sll_addr);
+  std::string text;
+  for (std::size_t i = 0; i < size; ++i) {
+    char digits[3];
+    std::snprintf(digits, sizeof digits, "%02X", link->sll_addr[i]);
+    if (i > 0) text += ':';
+    text += digits;
+  }
+  return text;
 }
 
 }  // namespace
@@ -24,9 +51,12 @@ void HostPage::expect(const std::string& name, const Object* owner, Callback cal
 }
 
 void HostPage::callBack(const std::string& name, const nlohmann::json& argument) {
+  // Forget the callback first, because it may only be called once.
   const auto expected = callbacks_.extract(name);
-  if (expected && expected.mapped().first.alive())
-    guarded([&] { expected.mapped().second(argument); });
+  if (!expected) return;
+
+  const auto& [owner, callback] = expected.mapped();
+  if (owner.alive()) guarded([&] { callback(argument); });
 }
 
 Device& Device::current() {
@@ -42,32 +72,32 @@ void Device::open(const std::string& name, Parameters& parameters) {
   close();
   current().files = FileChooser::ofDesktop();
   if (name.empty()) return;
+
   const auto found = knownDevices().find(name);
   if (found == knownDevices().end()) throw std::invalid_argument("There is no device " + name);
-  found->second(current(), parameters);
+  const Equip equip = found->second;
+  equip(current(), parameters);
 }
 
-void Device::close() { const Device ended = std::exchange(current(), {}); }
+void Device::close() {
+  // The old device is destroyed at the end, when current() already returns a new one.
+  const Device closed = std::exchange(current(), Device());
+}
 
 std::string Device::systemOfThisMachine() {
   utsname names{};
-  return uname(&names) == 0 ? std::string(names.sysname) + " " + names.release : "";
+  if (uname(&names) != 0) return "";
+  return std::string(names.sysname) + " " + names.release;
 }
 
 std::string Device::networkAddress() {
   ifaddrs* interfaces = nullptr;
   if (getifaddrs(&interfaces) != 0) return "";
-  std::string text;
-  for (const ifaddrs* at = interfaces; at && text.empty(); at = at->ifa_next) {
-    const bool active = (at->ifa_flags & IFF_UP) && !(at->ifa_flags & IFF_LOOPBACK);
-    if (!active || !at->ifa_addr || at->ifa_addr->sa_family != AF_PACKET) continue;
-    const auto* link = reinterpret_cast<const sockaddr_ll*>(at->ifa_addr);
-    for (std::size_t i = 0; i < link->sll_halen && i < sizeof link->sll_addr; ++i) {
-      char digits[4];
-      std::snprintf(digits, sizeof digits, i ? ":%02X" : "%02X", link->sll_addr[i]);
-      text += digits;
-    }
+
+  std::string address;
+  for (const ifaddrs* at = interfaces; at && address.empty(); at = at->ifa_next) {
+    if (isActive(*at)) address = hardwareAddress(*at);
   }
   freeifaddrs(interfaces);
-  return text;
+  return address;
 }

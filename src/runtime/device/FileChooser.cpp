@@ -20,18 +20,27 @@ class DialogProgram : public FileChooser {
   ~DialogProgram() override { end(); }
 
   void choose(const std::string& pattern, const Object* owner, Chosen chosen) override {
-    if (process_) return;
+    const bool isOpen = process_ != 0;
+    if (isOpen) return;
+
     start(pattern);
     watch_ = Timer::every(100, this, [this, owner = Bond(owner), chosen = std::move(chosen)] {
-      if (!owner.alive()) return end();
-      if (!readToEnd()) return;
-      end();
-      if (printed_.ends_with('\n')) printed_.pop_back();
-      if (!printed_.empty()) chosen(printed_);
+      if (owner.alive())
+        watch(chosen);
+      else
+        end();
     });
   }
 
  private:
+  // Calls `chosen` if the dialog has been closed with a file.
+  void watch(const Chosen& chosen) {
+    if (!readToEnd()) return;
+    end();
+    if (printed_.ends_with('\n')) printed_.pop_back();
+    if (!printed_.empty()) chosen(printed_);
+  }
+
   void start(const std::string& pattern) {
     std::vector<std::string> words = command_;
     words.back() += pattern;
@@ -39,9 +48,12 @@ class DialogProgram : public FileChooser {
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
 
-    if (!g_spawn_async_with_pipes(nullptr, arguments.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD,
-                                  nullptr, nullptr, &process_, nullptr, &output_, nullptr, nullptr))
-      throw std::runtime_error(words[0] + " could not be started");
+    // Only the output is redirected. Everything else is inherited from the game.
+    const bool started =
+        g_spawn_async_with_pipes(nullptr, arguments.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD,
+                                 nullptr, nullptr, &process_, nullptr, &output_, nullptr, nullptr);
+    if (!started) throw std::runtime_error(words[0] + " could not be started");
+
     g_unix_set_fd_nonblocking(output_, true, nullptr);
     printed_.clear();
   }
@@ -58,12 +70,13 @@ class DialogProgram : public FileChooser {
     if (!process_) return;
     watch_->stop();
     kill(process_, SIGKILL);
-    waitpid(std::exchange(process_, 0), nullptr, 0);
+    waitpid(process_, nullptr, 0);
+    process_ = 0;
     close(output_);
   }
 
   const std::vector<std::string> command_;
-  pid_t process_ = 0;
+  pid_t process_ = 0;  // 0 if no dialog is open
   int output_ = -1;
   std::string printed_;
   Ref<Timer> watch_;

@@ -12,17 +12,22 @@ std::string md5(std::string_view text) {
 }
 
 std::string sign(std::string_view key, std::string_view text) {
-  unsigned char digest[EVP_MAX_MD_SIZE], base64[2 * EVP_MAX_MD_SIZE];
-  unsigned size = 0;
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned digestSize = 0;
   HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()),
-       reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest, &size);
-  return {base64, base64 + EVP_EncodeBlock(base64, digest, static_cast<int>(size))};
+       reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest, &digestSize);
+
+  unsigned char base64[2 * EVP_MAX_MD_SIZE];
+  const int length = EVP_EncodeBlock(base64, digest, static_cast<int>(digestSize));
+  return {base64, base64 + length};
 }
 
 bool isSigned(std::string_view key, std::string_view text, std::string_view signature) {
-  const std::string right = sign(key, text);
-  return signature.size() == right.size() &&
-         CRYPTO_memcmp(signature.data(), right.data(), right.size()) == 0;
+  const std::string expected = sign(key, text);
+  if (signature.size() != expected.size()) return false;
+
+  // Unlike ==, this takes the same time wherever the first difference is.
+  return CRYPTO_memcmp(signature.data(), expected.data(), expected.size()) == 0;
 }
 
 std::string randomUUID() {

@@ -4,23 +4,34 @@
 
 #include "runtime/core/Loop.h"
 
-static void poll() {
-  // Limit the number of calls, so that a peer that never stops sending can't block the loop.
-  for (int i = 0; i < 64 && Network::context().poll_one(); ++i) continue;
+namespace {
+
+// Runs the handlers that are ready. Their number is limited, so that a peer that never stops
+// sending can't block the loop.
+void poll() {
+  constexpr int MAX_HANDLERS = 64;
+  for (int i = 0; i < MAX_HANDLERS; ++i) {
+    if (Network::context().poll_one() == 0) return;
+  }
 }
 
+struct PolledContext {
+  PolledContext() { Loop::phases().on(event::input, nullptr, poll); }
+
+  asio::io_context context{1};  // handlers run on one thread only
+  // Keeps the context running even if it has no work.
+  asio::executor_work_guard<asio::io_context::executor_type> guard{context.get_executor()};
+};
+
+}  // namespace
+
 asio::io_context& Network::context() {
-  static auto* context = [] {
-    auto* created = new asio::io_context(1);
-    static auto* guard = new asio::executor_work_guard(asio::make_work_guard(*created));
-    (void)guard;  // keeps the context running even if it has no work
-    Loop::phases().on(event::input, nullptr, [] { poll(); });
-    return created;
-  }();
-  return *context;
+  static auto* const polled = new PolledContext;
+  return polled->context;
 }
 
 void Network::wait(double milliseconds) {
-  context().run_one_for(std::chrono::duration_cast<std::chrono::steady_clock::duration>(
-      std::chrono::duration<double, std::milli>(milliseconds)));
+  using namespace std::chrono;
+  const duration<double, std::milli> limit(milliseconds);
+  context().run_one_for(duration_cast<steady_clock::duration>(limit));
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <nlohmann/json.hpp>
 #include <stdexcept>
+#include <utility>
 
 using Json = nlohmann::json;
 
@@ -23,9 +24,9 @@ constexpr std::string_view SECRET_KEYS[] = {"cha2", "adm0",  "use1", "use4",
 
 template <class T>
 const T& as(std::string_view key, const Json& value) {
-  const T* held = value.get_ptr<const T*>();
-  if (!held) refuse(key, "has another type");
-  return *held;
+  const T* typed = value.get_ptr<const T*>();  // null if the value has another type
+  if (!typed) refuse(key, "has another type");
+  return *typed;
 }
 
 double asNumber(std::string_view key, const Json& value) {
@@ -34,26 +35,31 @@ double asNumber(std::string_view key, const Json& value) {
 }
 
 std::int64_t asLong(std::string_view key, const Json& value) {
-  if (value.is_number_integer()) {
-    const auto whole = value.get<std::int64_t>();
-    if (whole < 0 && value.is_number_unsigned()) refuse(key, "is too large");
-    return whole;
+  if (value.is_number_unsigned()) {
+    const auto whole = value.get<std::uint64_t>();
+    if (!std::in_range<std::int64_t>(whole)) refuse(key, "is too large");
+    return static_cast<std::int64_t>(whole);
   }
+  if (value.is_number_integer()) return value.get<std::int64_t>();
+
   const double number = asNumber(key, value);
-  if (std::trunc(number) != number || std::abs(number) >= 0x1p63)
-    refuse(key, "isn't a whole number");
+  const bool isWhole = std::trunc(number) == number;
+  const bool fits = std::abs(number) < 0x1p63;  // 2 to the power of 63
+  if (!isWhole || !fits) refuse(key, "isn't a whole number");
   return static_cast<std::int64_t>(number);
 }
 
 int asInteger(std::string_view key, const Json& value) {
   const std::int64_t whole = asLong(key, value);
-  if (whole != static_cast<std::int32_t>(whole)) refuse(key, "is too large");
+  if (!std::in_range<int>(whole)) refuse(key, "is too large");
   return static_cast<int>(whole);
 }
 
+// Converts each entry of a list with `read`, which receives the key and the entry.
 template <class Read>
 auto asList(std::string_view key, const Json& value, Read read) {
-  std::vector<std::decay_t<std::invoke_result_t<Read, std::string_view, const Json&>>> list;
+  using Entry = std::decay_t<std::invoke_result_t<Read, std::string_view, const Json&>>;
+  std::vector<Entry> list;
   for (const Json& entry : as<Json::array_t>(key, value)) list.push_back(read(key, entry));
   return list;
 }
@@ -70,7 +76,7 @@ using Parser = nlohmann::detail::json_sax_dom_parser<
 // Rejects messages that are too large or too deeply nested, before memory is allocated for them.
 class Reader : public Parser {
  public:
-  explicit Reader(Json& to) : json_sax_dom_parser(to, false) {}
+  explicit Reader(Json& to) : json_sax_dom_parser(to, allowExceptions) {}
 
   bool start_object(std::size_t size) {
     return enter(size) && json_sax_dom_parser::start_object(size);
@@ -78,24 +84,44 @@ class Reader : public Parser {
   bool start_array(std::size_t size) {
     return enter(size) && json_sax_dom_parser::start_array(size);
   }
-  bool end_object() { return --depth_, json_sax_dom_parser::end_object(); }
-  bool end_array() { return --depth_, json_sax_dom_parser::end_array(); }
+  bool end_object() {
+    --depth_;
+    return json_sax_dom_parser::end_object();
+  }
+  bool end_array() {
+    --depth_;
+    return json_sax_dom_parser::end_array();
+  }
 
  private:
+  static constexpr bool allowExceptions = false;
+
+  // Counts an object or list with this number of values. Returns false if a limit is exceeded.
   bool enter(std::size_t size) {
+    ++depth_;
     values_ += size;
-    return ++depth_ <= MAX_DEPTH && values_ <= MAX_VALUES;
+    return depth_ <= MAX_DEPTH && values_ <= MAX_VALUES;
   }
 
   int depth_ = 0;
   std::size_t values_ = 0;
 };
 
+bool isSecret(std::string_view key) {
+  return std::ranges::find(SECRET_KEYS, key) != std::end(SECRET_KEYS);
+}
+
+// Hides secrets, and replaces binary data by its size.
 void makeReadable(Json& value) {
   if (value.is_binary()) value = std::to_string(value.get_binary().size()) + " bytes";
   if (!value.is_structured()) return;
-  for (const auto& [key, part] : value.items())
-    std::ranges::count(SECRET_KEYS, key) ? void(part = "***") : makeReadable(part);
+
+  for (const auto& [key, part] : value.items()) {
+    if (isSecret(key))
+      part = "***";
+    else
+      makeReadable(part);
+  }
 }
 
 }  // namespace
@@ -111,13 +137,15 @@ const Json& ServerObject::json() const {
 
 // Returns the data so that it can be changed. If the data is shared, it is copied first.
 Json& ServerObject::own() {
-  if (json_.use_count() != 1) json_ = std::make_shared<Json>(json());
+  const bool isOnlyOwner = json_.use_count() == 1;
+  if (!isOnlyOwner) json_ = std::make_shared<Json>(json());
   return *json_;
 }
 
 const Json* ServerObject::find(std::string_view key) const {
   const auto found = json().find(key);
-  return found == json().end() || found->is_null() ? nullptr : &*found;
+  if (found == json().end() || found->is_null()) return nullptr;
+  return &*found;
 }
 
 const Json& ServerObject::need(std::string_view key) const {
@@ -130,9 +158,11 @@ const Json& ServerObject::need(std::string_view key) const {
 // other, because own() copies shared data.
 ServerObject ServerObject::part(std::string_view key, const Json& value) const {
   if (value.is_null()) return {};  // an empty entry in a list
-  as<Json::object_t>(key, value);
+  if (!value.is_object()) refuse(key, "has another type");
+
   ServerObject part;
-  part.json_ = {json_, const_cast<Json*>(&value)};
+  // This pointer refers to the value, but keeps the whole data alive.
+  part.json_ = std::shared_ptr<Json>(json_, const_cast<Json*>(&value));
   return part;
 }
 
@@ -225,15 +255,18 @@ void ServerObject::write(Bytes& to) const { Json::to_msgpack(json(), to); }
 ServerObject ServerObject::read(std::span<const std::uint8_t> bytes) {
   Json values;
   Reader reader(values);
-  if (!Json::sax_parse(bytes.data(), bytes.data() + bytes.size(), &reader,
-                       Json::input_format_t::msgpack) ||
-      !values.is_object())
-    throw std::runtime_error("not a message object");
+  const bool valid = Json::sax_parse(bytes.data(), bytes.data() + bytes.size(), &reader,
+                                     Json::input_format_t::msgpack);
+  if (!valid || !values.is_object()) throw std::runtime_error("not a message object");
   return ServerObject(std::move(values));
 }
 
 std::string ServerObject::dump() const {
-  Json all = json();
-  makeReadable(all);
-  return all.dump(-1, ' ', false, Json::error_handler_t::replace);
+  Json readable = json();
+  makeReadable(readable);
+
+  constexpr int singleLine = -1;
+  constexpr bool onlyAscii = false;
+  // Replace invalid UTF-8 instead of throwing an exception.
+  return readable.dump(singleLine, ' ', onlyAscii, Json::error_handler_t::replace);
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -65,19 +66,23 @@ class WebRequest : public Object {
 
   WebRequest(const Object* owner, Done done, WebOptions options);
   ~WebRequest() override;
-  static Ref<WebRequest> start(const std::string& url, const std::string* body,
-                               const char* contentType, const Object* owner, Done done,
-                               WebOptions options);
+  struct Body;
+  struct Transfer;
+
+  static Ref<WebRequest> start(const std::string& url, const std::optional<Body>& body,
+                               const Object* owner, Done done, WebOptions options);
+  bool mayBeSentTo(const std::string& url) const;
+  bool started() const { return timeout_; }
   void finish(std::string error);
 
-  struct Transfer;
   std::unique_ptr<Transfer> transfer_;
   Bond owner_;
   Done done_;
   WebOptions options_;
   WebReply reply_;
   Ref<Timer> timeout_;
-  double asked_ = -1, began_ = 0;
+  double asked_ = -1;  // time of the request, or of the last hurry()
+  double began_ = 0;   // time at which it was sent
 };
 
 // Checks whether a server responds at this address, even with an error.

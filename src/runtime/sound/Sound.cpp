@@ -12,9 +12,11 @@
 
 namespace {
 
-constexpr int channels = 32;
+constexpr int CHANNELS = 32;
+constexpr int BYTES_PER_SAMPLE = 4;  // 16 bits for each side
+
 std::atomic<bool> isOpen;
-std::array<unsigned, channels> turns;
+std::array<unsigned, CHANNELS> turns;  // number of sounds that each channel has played
 // The mixer plays this silence, and an effect replaces it with the decoded sound.
 std::array<std::uint8_t, 4096> silence;
 
@@ -23,6 +25,7 @@ class Stream {
  public:
   Stream(std::shared_ptr<const std::string> file, bool loop)
       : file_(std::move(file)), loop_(loop), decoder_(mpg123_new(nullptr, nullptr)) {
+    // Only allow 16-bit samples, at any rate that the decoder knows.
     mpg123_param(decoder_, MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_SKIP_ID3V2, 0);
     mpg123_format_none(decoder_);
     mpg123_format2(decoder_, 0, MPG123_MONO | MPG123_STEREO, MPG123_ENC_SIGNED_16);
@@ -40,41 +43,52 @@ class Stream {
     long rate = 0;
     int channels, encoding;
     if (mpg123_getformat(decoder_, &rate, &channels, &encoding) != MPG123_OK) return 0;
-    mpg123_scan(decoder_);
+
+    mpg123_scan(decoder_);  // find the exact length instead of an estimate
     return double(mpg123_length(decoder_)) * MIX_DEFAULT_FREQUENCY / double(rate);
   }
 
   // Fills the buffer with decoded samples. If there aren't enough, the rest is silent.
   void read(std::uint8_t* to, int size) {
-    for (int failures = 0; SDL_AudioStreamAvailable(converter_) < size && failures < 3;)
-      failures = decode() ? 0 : failures + 1;
+    constexpr int MAX_FAILURES = 3;  // in a row
+    int failures = 0;
+    while (SDL_AudioStreamAvailable(converter_) < size && failures < MAX_FAILURES) {
+      if (decode())
+        failures = 0;
+      else
+        ++failures;
+    }
+
     const int count = std::max(SDL_AudioStreamGet(converter_, to, size), 0);
     std::fill_n(to + count, size - count, 0);
   }
 
  private:
+  // Decodes the next piece of the file. Returns false if there were no samples, for example at the
+  // end of the file.
   bool decode() {
     // Use a size that converts to a whole number of samples at the device's rate. Otherwise, there
     // would be an audible click after each piece.
     std::array<std::uint8_t, 5120> piece;
     std::size_t count = 0;
     const int result = mpg123_read(decoder_, piece.data(), piece.size(), &count);
-    if (result == MPG123_NEW_FORMAT) {
-      long rate = 0;
-      int channels = 0, encoding;
-      mpg123_getformat(decoder_, &rate, &channels, &encoding);
-      SDL_FreeAudioStream(converter_);
-      converter_ = SDL_NewAudioStream(AUDIO_S16SYS, Uint8(channels), int(rate), AUDIO_S16SYS, 2,
-                                      MIX_DEFAULT_FREQUENCY);
-    }
-    if (count) SDL_AudioStreamPut(converter_, piece.data(), int(count));
-    if (result != MPG123_OK && result != MPG123_NEW_FORMAT) {
-      if (loop_)
-        mpg123_seek(decoder_, 0, SEEK_SET);
-      else
-        SDL_AudioStreamFlush(converter_);
-    }
-    return count;
+    if (result == MPG123_NEW_FORMAT) createConverter();
+    if (count > 0) SDL_AudioStreamPut(converter_, piece.data(), int(count));
+
+    const bool ended = result != MPG123_OK && result != MPG123_NEW_FORMAT;
+    if (ended && loop_) mpg123_seek(decoder_, 0, SEEK_SET);
+    if (ended && !loop_) SDL_AudioStreamFlush(converter_);
+    return count > 0;
+  }
+
+  // Creates a converter from the file's format to the mixer's.
+  void createConverter() {
+    long rate = 0;
+    int channels = 0, encoding;
+    mpg123_getformat(decoder_, &rate, &channels, &encoding);
+    SDL_FreeAudioStream(converter_);
+    converter_ = SDL_NewAudioStream(AUDIO_S16SYS, Uint8(channels), int(rate), AUDIO_S16SYS, 2,
+                                    MIX_DEFAULT_FREQUENCY);
   }
 
   static ssize_t readFile(void* stream, void* to, std::size_t size) {
@@ -83,6 +97,7 @@ class Stream {
     self.at_ += count;
     return ssize_t(count);
   }
+
   static off_t seekFile(void* stream, off_t offset, int from) {
     auto& self = *static_cast<Stream*>(stream);
     const auto size = off_t(self.file_->size());
@@ -101,15 +116,31 @@ class Stream {
 
 void openDevice() {
   if (isOpen || SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
+
   // Keep the buffer short, so that the click of a button is heard as soon as it is pressed.
   constexpr int samples = 1024;
   // If the device uses another format, SDL converts the samples.
-  constexpr int changes = 0;
-  if (Mix_OpenAudioDevice(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples, nullptr, changes) != 0)
-    return SDL_QuitSubSystem(SDL_INIT_AUDIO);
-  Mix_AllocateChannels(channels);
+  constexpr int allowedChanges = 0;
+  const int result =
+      Mix_OpenAudioDevice(MIX_DEFAULT_FREQUENCY, AUDIO_S16SYS, 2, samples, nullptr, allowedChanges);
+  if (result != 0) return SDL_QuitSubSystem(SDL_INIT_AUDIO);
+
+  Mix_AllocateChannels(CHANNELS);
   isOpen = true;
 }
+
+// Runs openDevice() as a thread, and then signals the semaphore.
+int runOpenDevice(void* opened) {
+  openDevice();
+  return SDL_SemPost(static_cast<SDL_sem*>(opened));
+}
+
+// Replaces the mixer's silence with the sound of a Stream.
+void playStream(int, void* to, int size, void* stream) {
+  static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
+}
+
+void deleteStream(int, void* stream) { delete static_cast<Stream*>(stream); }
 
 }  // namespace
 
@@ -132,39 +163,46 @@ void Sound::open() {
   // Open the device on a thread of its own, because this takes half a minute if the sound server
   // doesn't answer.
   static SDL_sem* const opened = SDL_CreateSemaphore(0);
-  const auto open = [](void*) { return openDevice(), SDL_SemPost(opened); };
-  SDL_Thread* const opening = SDL_CreateThread(open, "sound", nullptr);
-  if (SDL_SemWaitTimeout(opened, 3000) == 0)
-    SDL_WaitThread(opening, nullptr);  // detaching a thread that is about to end can crash
+  SDL_Thread* const thread = SDL_CreateThread(runOpenDevice, "sound", opened);
+
+  const bool openedInTime = SDL_SemWaitTimeout(opened, 3000) == 0;
+  if (openedInTime)
+    SDL_WaitThread(thread, nullptr);  // detaching a thread that is about to end can crash
   else
-    SDL_DetachThread(opening);
+    SDL_DetachThread(thread);
 }
 
 Sound Sound::read(std::string_view file) {
-  Sound sound;
   // Reject WAV, AIFF and M4A files, because the decoder could mistake their contents for an MP3.
-  if (file.starts_with("RIFF") || file.starts_with("FORM") || file.substr(0, 8).ends_with("ftyp"))
-    throw std::runtime_error("not an MP3 file");
+  const bool isWav = file.starts_with("RIFF");
+  const bool isAiff = file.starts_with("FORM");
+  const bool isM4a = file.substr(0, 8).ends_with("ftyp");
+  if (isWav || isAiff || isM4a) throw std::runtime_error("not an MP3 file");
+
+  Sound sound;
   sound.file_ = std::make_shared<const std::string>(file);
-  const double length = Stream(sound.file_, false).length();
+  constexpr bool loop = false;
+  const double length = Stream(sound.file_, loop).length();
   if (!(length > 0)) throw std::runtime_error("unreadable MP3 file");
-  sound.rounds_ = int(std::ceil(length / (silence.size() / 4)));
+
+  constexpr std::size_t samplesPerRound = silence.size() / BYTES_PER_SAMPLE;
+  sound.rounds_ = int(std::ceil(length / samplesPerRound));
   return sound;
 }
 
 Ref<Playback> Sound::play(double volume, bool loop) const {
   if (!file_ || !isOpen) return nullptr;
-  const int channel = Mix_GroupAvailable(-1);
-  if (channel < 0) return nullptr;
+
+  constexpr int anyGroup = -1;
+  const int channel = Mix_GroupAvailable(anyGroup);
+  if (channel < 0) return nullptr;  // all channels are busy
+
   // Register the effect before the channel starts. Otherwise, there would be a short silence first.
-  Mix_RegisterEffect(
-      channel,
-      [](int, void* to, int size, void* stream) {
-        static_cast<Stream*>(stream)->read(static_cast<std::uint8_t*>(to), size);
-      },
-      [](int, void* stream) { delete static_cast<Stream*>(stream); }, new Stream(file_, loop));
+  Mix_RegisterEffect(channel, playStream, deleteStream, new Stream(file_, loop));
+  constexpr int forever = -1;
   static Mix_Chunk chunk{0, silence.data(), silence.size(), MIX_MAX_VOLUME};
-  Mix_PlayChannel(channel, &chunk, loop ? -1 : rounds_);
+  Mix_PlayChannel(channel, &chunk, loop ? forever : rounds_);
+
   const auto playback = make<Playback>(channel);
   playback->setVolume(volume);
   return playback;

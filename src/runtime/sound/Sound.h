@@ -41,5 +41,5 @@ class Sound {
 
  private:
   std::shared_ptr<const std::string> file_;
-  int rounds_ = 0;
+  int rounds_ = 0;  // how often the mixer has to play its silence to cover the whole sound
 };

@@ -5,11 +5,14 @@
 
 KeyValueStore::KeyValueStore(std::string file) : file_(std::move(file)) {
   std::error_code error;
-  if (std::filesystem::status(file_, error).type() == std::filesystem::file_type::not_found) return;
+  const auto type = std::filesystem::status(file_, error).type();
+  if (type == std::filesystem::file_type::not_found) return;
+
   try {
-    const Value whole = Value::parse(Files::read(file_), nullptr, false);
-    if (whole.is_object())
-      whole.get_to(values_);
+    constexpr bool allowExceptions = false;
+    const Value content = Value::parse(Files::read(file_), nullptr, allowExceptions);
+    if (content.is_object())
+      content.get_to(values_);
     else
       std::filesystem::rename(file_, file_ + ".damaged");
   } catch (const std::exception&) {
@@ -23,16 +26,26 @@ KeyValueStore::Value KeyValueStore::get(std::string_view key) const {
 }
 
 void KeyValueStore::set(std::string_view key, Value value) {
-  if (std::exchange(values_[std::string(key)], value) != value) write();
+  Value& stored = values_[std::string(key)];
+  const bool changed = stored != value;
+  stored = std::move(value);
+  if (changed) write();
 }
 
 void KeyValueStore::remove(std::string_view key) {
-  if (values_.erase(std::string(key))) write();
+  const bool existed = values_.erase(std::string(key)) > 0;
+  if (existed) write();
 }
 
 void KeyValueStore::write() const {
   if (!readable_) return;
+
+  constexpr int indentation = 0;  // each value on a line of its own
+  constexpr bool onlyAscii = false;
   guarded([&] {
-    Files::write(file_, Value(values_).dump(0, ' ', false, Value::error_handler_t::replace));
+    // Replace invalid UTF-8 instead of throwing an exception.
+    const std::string text =
+        Value(values_).dump(indentation, ' ', onlyAscii, Value::error_handler_t::replace);
+    Files::write(file_, text);
   });
 }

@@ -22,6 +22,6 @@ class KeyValueStore {
   void write() const;
 
   const std::string file_;
-  bool readable_ = true;
+  bool readable_ = true;  // false if there is a file that can't be read
   std::map<std::string, Value, std::less<>> values_;
 };
