@@ -29,17 +29,37 @@ constexpr std::array dayNames{"Sunday",   "Monday", "Tuesday", "Wednesday",
 // letters.
 template <class Names>
 int findName(const Names& names, std::string_view word) {
-  for (std::size_t i = 0; word.size() >= 3 && i < names.size(); ++i)
-    if (sameIgnoringCase(std::string_view(names[i]).substr(0, word.size()), word))
-      return static_cast<int>(i);
+  if (word.size() < 3) return -1;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const std::string_view beginning = std::string_view(names[i]).substr(0, word.size());
+    if (sameIgnoringCase(beginning, word)) return static_cast<int>(i);
+  }
   return -1;
 }
 
+// Adds an amount to one of the fields, such as the day of the month.
 double shifted(double date, int std::tm::*field, int amount) {
   if (amount == 0) return date;
+
   std::tm fields = localFields(date);
-  fields.*field = toInt(static_cast<double>(fields.*field) + amount);
-  return fromLocalFields(fields) + date - std::floor(date / 1000) * 1000;
+  const double sum = static_cast<double>(fields.*field) + amount;  // may not fit into an int
+  fields.*field = toInt(sum);
+  const double wholeSeconds = std::floor(date / 1000) * 1000;
+  return fromLocalFields(fields) + date - wholeSeconds;
+}
+
+// Reads an offset such as "+0100" or "-07:00".
+std::optional<int> readOffset(std::string_view text) {
+  std::string digits(text);
+  std::erase(digits, ':');
+
+  char sign[2] = "";
+  int hours = 0, minutes = 0, end = 0;
+  const int count = std::sscanf(digits.c_str(), "%1[+-]%2d%2d%n", sign, &hours, &minutes, &end);
+  if (count != 3 || end != static_cast<int>(digits.size())) return std::nullopt;
+
+  const int seconds = hours * 3600 + minutes * 60;
+  return *sign == '-' ? -seconds : seconds;
 }
 
 // Returns the offset of a time zone in seconds. Accepts "Z", "GMT", "+0100", "UTC-07:00" and "PDT".
@@ -50,17 +70,10 @@ std::optional<int> readZone(std::string_view text) {
   } zones[] = {{"", 0},     {"Z", 0},    {"EDT", -4}, {"EST", -5}, {"CDT", -5},
                {"CST", -6}, {"MDT", -6}, {"MST", -7}, {"PDT", -7}, {"PST", -8}};
   if (text.starts_with("GMT") || text.starts_with("UTC")) text.remove_prefix(3);
-  for (const auto& [name, hours] : zones)
+  for (const auto& [name, hours] : zones) {
     if (text == name) return hours * 3600;
-
-  std::string digits(text);
-  std::erase(digits, ':');
-  int hours = 0, minutes = 0, end = 0;
-  char sign[2] = "";
-  const bool read =
-      std::sscanf(digits.c_str(), "%1[+-]%2d%2d%n", sign, &hours, &minutes, &end) == 3;
-  if (!read || end != static_cast<int>(digits.size())) return std::nullopt;
-  return (*sign == '-' ? -1 : 1) * (hours * 3600 + minutes * 60);
+  }
+  return readOffset(text);
 }
 
 // Reads a date whose words may be in any order.
@@ -70,11 +83,13 @@ class DateReader {
     return readDay(word) || readTime(word) || readNumber(word) || readName(word) || setZone(word);
   }
 
+  // Returns NO_DATE if a part is missing or impossible.
   double date() const {
-    const bool possible = year_ >= 1000 && month_ >= 1 && month_ <= 12 && day_ >= 1 && day_ <= 31 &&
-                          hour_ >= 0 && hour_ <= 24 && minute_ >= 0 && minute_ < 60 &&
-                          second_ >= 0 && second_ <= 60;
-    if (!possible) return NO_DATE;
+    const bool hasDay = year_ >= 1000 && month_ >= 1 && month_ <= 12 && day_ >= 1 && day_ <= 31;
+    const bool hasTime =
+        hour_ >= 0 && hour_ <= 24 && minute_ >= 0 && minute_ < 60 && second_ >= 0 && second_ <= 60;
+    if (!hasDay || !hasTime) return NO_DATE;
+
     std::tm fields{};
     fields.tm_year = year_ - 1900;
     fields.tm_mon = month_ - 1;
@@ -82,45 +97,65 @@ class DateReader {
     fields.tm_hour = hour_;
     fields.tm_min = minute_;
     fields.tm_sec = static_cast<int>(second_);
+
     const double milliseconds = std::floor((second_ - fields.tm_sec) * 1000 + 0.5);
     const double date = zone_ ? (timegm(&fields) - *zone_) * 1000.0 : fromLocalFields(fields);
     return date + milliseconds;
   }
 
  private:
+  // Reads "2016-03-21" or "3/21/2016".
   bool readDay(const std::string& word) {
     int first = 0, second = 0, third = 0, end = 0;
-    if (std::sscanf(word.c_str(), "%4d%*1[/-]%2d%*1[/-]%4d%n", &first, &second, &third, &end) != 3)
-      return false;
-    const bool yearFirst = first > 31;
-    year_ = yearFirst ? first : third;
-    month_ = yearFirst ? second : first;
-    day_ = yearFirst ? third : second;
+    const int count =
+        std::sscanf(word.c_str(), "%4d%*1[/-]%2d%*1[/-]%4d%n", &first, &second, &third, &end);
+    if (count != 3) return false;
+
+    const bool startsWithYear = first > 31;
+    if (startsWithYear) {
+      year_ = first;
+      month_ = second;
+      day_ = third;
+    } else {
+      month_ = first;
+      day_ = second;
+      year_ = third;
+    }
     return end == static_cast<int>(word.size());
   }
 
+  // Reads "14:05" or "14:05:09.0". A time zone may follow immediately.
   bool readTime(const std::string& word) {
     int hour = 0, minute = 0, end = 0;
     if (std::sscanf(word.c_str(), "%2d:%2d%n", &hour, &minute, &end) != 2) return false;
     hour_ = hour;
     minute_ = minute;
-    std::size_t rest = end;
+
+    std::size_t zone = end;  // index at which the time zone starts
     if (word[end] == ':') {
-      rest = std::min(word.find_first_not_of("0123456789.", end + 1), word.size());
-      second_ = toNumber(word.substr(end + 1, rest - end - 1));
+      const std::size_t seconds = end + 1;
+      zone = std::min(word.find_first_not_of("0123456789.", seconds), word.size());
+      second_ = toNumber(word.substr(seconds, zone - seconds));
     }
-    return rest == word.size() || setZone(word.substr(rest));
+    return zone == word.size() || setZone(word.substr(zone));
   }
 
+  // Reads a year or a day of the month.
   bool readNumber(const std::string& word) {
     if (word.find_first_not_of("0123456789") != word.npos) return false;
-    (word.size() > 2 ? year_ : day_) = toInt(word);
+    if (word.size() > 2)
+      year_ = toInt(word);
+    else
+      day_ = toInt(word);
     return true;
   }
 
+  // Reads "AM", "PM", a month or a weekday. The weekday isn't needed.
+
   bool readName(const std::string& word) {
     if (word == "AM" || word == "PM") {
-      hour_ = hour_ % 12 + (word == "PM" ? 12 : 0);
+      hour_ %= 12;  // 12 AM is midnight
+      if (word == "PM") hour_ += 12;
       return true;
     }
     const int month = findName(monthNameArray, word);
@@ -135,7 +170,7 @@ class DateReader {
 
   int year_ = 0, month_ = 0, day_ = 0, hour_ = 0, minute_ = 0;
   double second_ = 0;
-  std::optional<int> zone_;
+  std::optional<int> zone_;  // offset in seconds; empty for local time
 };
 
 }  // namespace
@@ -148,10 +183,11 @@ std::tm localFields(double date) {
 }
 
 double fromLocalFields(std::tm fields) {
-  fields.tm_isdst = -1;
-  fields.tm_wday = -1;
+  fields.tm_isdst = -1;  // let mktime() find out whether it is summer time
+  fields.tm_wday = -1;   // set by mktime() if the date exists
   const std::time_t seconds = std::mktime(&fields);
-  return fields.tm_wday < 0 ? NO_DATE : seconds * 1000.0;  // tm_wday is only set if the date exists
+  const bool exists = fields.tm_wday >= 0;
+  return exists ? seconds * 1000.0 : NO_DATE;
 }
 
 double dateToNumber() { return ServerPlugin::getDate(); }
@@ -180,17 +216,22 @@ std::string localeDateTime(double date) {
   static const locale_t playerLocale = newlocale(LC_TIME_MASK, "", nullptr);
   const std::tm time = localFields(date);
   char text[128];
-  return {text, playerLocale ? strftime_l(text, sizeof text, "%x %X", &time, playerLocale)
-                             : strftime(text, sizeof text, "%x %X", &time)};
+  std::size_t length = 0;
+  if (playerLocale)
+    length = strftime_l(text, sizeof text, "%x %X", &time, playerLocale);
+  else
+    length = strftime(text, sizeof text, "%x %X", &time);
+  return {text, length};
 }
 
 double parseDate(std::string_view text) {
   DateReader reader;
   std::string word;
-  for (std::size_t i = 0; i <= text.size(); ++i) {
-    const char c = i < text.size() ? text[i] : ' ';
-    const bool timeFollows = c == 'T' && !word.empty() && word.back() >= '0' && word.back() <= '9';
-    if (c != ' ' && c != ',' && !timeFollows) {
+  for (const char c : std::string(text) + ' ') {  // the space ends the last word
+    // The T in "2016-03-21T14:05:09Z" separates two words, but not the one in "Tue".
+    const bool followsDigit = !word.empty() && word.back() >= '0' && word.back() <= '9';
+    const bool endsWord = c == ' ' || c == ',' || (c == 'T' && followsDigit);
+    if (!endsWord) {
       word += c;
     } else if (!word.empty()) {
       if (!reader.read(word)) return NO_DATE;
@@ -200,8 +241,10 @@ double parseDate(std::string_view text) {
   return reader.date();
 }
 
-// If the text contains a time zone, it overrides "UTC", because parseDate() uses the last one.
-double parseServerDate(const std::string& text) { return parseDate("UTC " + text); }
+double parseServerDate(const std::string& text) {
+  // If the text contains a time zone, it overrides "UTC", because parseDate() uses the last one.
+  return parseDate("UTC " + text);
+}
 
 double localizeDate(double date) { return date - localFields(date).tm_gmtoff * 1000.0; }
 
@@ -209,7 +252,8 @@ double utcDay(double date) { return std::floor(date / DAY); }
 
 int secondsToMidnight() {
   const double now = dateToNumber();
-  return toInt((DAY - (now - utcDay(now) * DAY)) / 1000);
+  const double sinceMidnight = now - utcDay(now) * DAY;
+  return toInt((DAY - sinceMidnight) / 1000);
 }
 
 int getDayOfYear(double date) { return localFields(date).tm_yday + 1; }
@@ -220,12 +264,16 @@ std::string getMonthName(int month) {
 
 int getMonthValue(std::string_view text) {
   const std::string lower = lowerCase(text);
-  for (int month = 0; month < 12; ++month)
-    if (lower.find(lowerCase(std::string_view(monthNameArray[month], 3))) != lower.npos)
-      return month;
+  for (int month = 0; month < 12; ++month) {
+    const std::string abbreviation = lowerCase(std::string_view(monthNameArray[month], 3));
+    if (lower.find(abbreviation) != lower.npos) return month;
+  }
   return -1;
 }
 
-int getNextMonthValue(int month) { return month + 1 >= 12 ? 0 : month + 1; }
+int getNextMonthValue(int month) {
+  const bool isDecember = month + 1 >= 12;
+  return isDecember ? 0 : month + 1;
+}
 
 }  // namespace Util

@@ -10,31 +10,40 @@
 namespace Util {
 namespace {
 
+// A time in seconds, split into its units.
 struct Parts {
   explicit Parts(double time) : total(std::max(toInt(time), 0)) {}
 
   int total;
-  int seconds = total % 60, minutes = total % 3600 / 60, hours = total / 3600, days = hours / 24;
+  int seconds = total % 60;
+  int minutes = total % 3600 / 60;
+  int hours = total / 3600;  // includes the hours of all days
+  int days = hours / 24;
 };
 
 }  // namespace
 
 std::string numberFormat(double value) {
   std::string text = decimal(std::fabs(value));
-  const auto whole = static_cast<int>(std::min(text.find_first_of(".e"), text.size()));
-  for (int at = whole - 3; at > 0; at -= 3) text.insert(at, ",");
+  const auto wholeDigits = static_cast<int>(std::min(text.find_first_of(".e"), text.size()));
+  for (int at = wholeDigits - 3; at > 0; at -= 3) text.insert(at, ",");
   return value < 0 ? "-" + text : text;
 }
 
 std::string numberAbbreviation(double value, double threshold) {
   constexpr std::array letters{"", "K", "M", "G", "T", "P", "E"};
   std::size_t letter = 0;
-  for (; value >= threshold && letter + 1 < letters.size(); ++letter)
+  while (value >= threshold && letter + 1 < letters.size()) {
     value = std::floor(value / 1000);
+    ++letter;
+  }
   return decimal(value) + letters[letter];
 }
 
-int wholePercent(double share) { return toInt(share * 100 + 1e-9); }
+int wholePercent(double share) {
+  constexpr double tolerance = 1e-9;  // 0.29 * 100 is slightly less than 29
+  return toInt(share * 100 + tolerance);
+}
 
 std::string numberSuffix(int number) {
   constexpr std::array suffixes{"st", "nd", "rd", "th"};
@@ -56,14 +65,21 @@ std::string intToRoman(int number) {
                   {90, "XC"},  {50, "L"},   {40, "XL"}, {10, "X"},   {9, "IX"},
                   {5, "V"},    {4, "IV"},   {1, "I"}};
   std::string text;
-  for (const auto& [value, digits] : numerals)
-    for (; number >= value; number -= value) text += digits;
+  for (const auto& [value, digits] : numerals) {
+    while (number >= value) {
+      text += digits;
+      number -= value;
+    }
+  }
   return text;
 }
 
 std::string fillIn(std::string text, std::string_view mark, std::string_view value) {
-  for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos; at += value.size())
+  std::size_t at = text.find(mark);
+  while (at != text.npos) {
     text.replace(at, mark.size(), value);
+    at = text.find(mark, at + value.size());  // the value may contain the mark itself
+  }
   return text;
 }
 
@@ -74,7 +90,8 @@ std::string plural(std::string_view text, double count) {
 std::string formatStrings(const std::vector<std::string>& items) {
   std::string text;
   for (std::size_t i = 0; i < items.size(); ++i) {
-    if (i > 0) text += i + 1 == items.size() ? " and " : ", ";
+    const bool isLast = i + 1 == items.size();
+    if (i > 0) text += isLast ? " and " : ", ";
     text += items[i];
   }
   return text;
@@ -82,17 +99,18 @@ std::string formatStrings(const std::vector<std::string>& items) {
 
 std::string toTitleCase(std::string_view text) {
   std::string title(text);
-  bool first = true;
+  bool startsWord = true;
   for (char& c : title) {
     const auto letter = static_cast<unsigned char>(c);
-    c = static_cast<char>(first ? std::toupper(letter) : std::tolower(letter));
-    first = c == ' ';
+    c = static_cast<char>(startsWord ? std::toupper(letter) : std::tolower(letter));
+    startsWord = c == ' ';
   }
   return title + ' ';
 }
 
 std::string parseName(std::string_view name, std::string_view tag) {
-  return tag.empty() ? std::string(name) : "[" + std::string(tag) + "]" + std::string(name);
+  if (tag.empty()) return std::string(name);
+  return "[" + std::string(tag) + "]" + std::string(name);
 }
 
 std::string padZeroes(std::string_view text, int width, bool left) {
@@ -115,7 +133,8 @@ std::string timeFormat(double time) {
 
 std::string prettyTimeFormat(double time) {
   const Parts parts(time);
-  return parts.total > 2 * 86400 ? std::to_string(parts.days) + " Days" : timeFormat(time);
+  constexpr int twoDays = 2 * 24 * 60 * 60;
+  return parts.total > twoDays ? std::to_string(parts.days) + " Days" : timeFormat(time);
 }
 
 std::string timeFormatShort(double time, bool shortForm) {
@@ -130,9 +149,11 @@ std::string timeFormatShort(double time, bool shortForm) {
                {parts.days, " Day"},
                {parts.hours, shortForm ? " hr" : " Hour"},
                {parts.minutes, shortForm ? " m" : " Minute"}};
-  for (const auto& [count, unit] : units)
+  for (const auto& [count, unit] : units) {
     if (count > 0) return plural(numberFormat(count) + unit, count);
-  return plural(std::to_string(parts.seconds) + (shortForm ? " s" : " Second"), parts.seconds);
+  }
+  const std::string unit = shortForm ? " s" : " Second";
+  return plural(std::to_string(parts.seconds) + unit, parts.seconds);
 }
 
 std::string timeAbbreviation(double time) {

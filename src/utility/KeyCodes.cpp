@@ -22,20 +22,25 @@ Keys allKeys() {
       {"[", 219},        {"{", 219},      {"BSLASH", 220},    {"\\", 220},     {"|", 220},
       {"RBRACKET", 221}, {"]", 221},      {"}", 221},         {"QUOTE", 222},  {"'", 222},
       {"\"", 222},       {"MOUSE", -1},   {"RIGHT_MOUSE", -2}};
+
   for (char letter = 'A'; letter <= 'Z'; ++letter) {
+    const char small = static_cast<char>(letter - 'A' + 'a');
     keys.emplace_back(std::string(1, letter), letter);
-    keys.emplace_back(std::string(1, static_cast<char>(letter + 32)), letter);
+    keys.emplace_back(std::string(1, small), letter);
   }
   for (int digit = 0; digit <= 9; ++digit) {
-    keys.emplace_back("N" + std::to_string(digit), 48 + digit);
-    keys.emplace_back(std::to_string(digit), 48 + digit);
-    keys.emplace_back("NP" + std::to_string(digit), 96 + digit);
+    const int code = '0' + digit, numberPadCode = 96 + digit;
+    keys.emplace_back("N" + std::to_string(digit), code);
+    keys.emplace_back(std::to_string(digit), code);
+    keys.emplace_back("NP" + std::to_string(digit), numberPadCode);
   }
-  for (int key = 1; key <= 15; ++key)
-    if (key != 10) keys.emplace_back("F" + std::to_string(key), 111 + key);
+  for (int key = 1; key <= 15; ++key) {
+    if (key != 10) keys.emplace_back("F" + std::to_string(key), 111 + key);  // F10 has no name
+  }
   return keys;
 }
 
+// If several names have the same code, getKeyName() returns the first.
 const Keys& keys() {
   static const Keys keys = allKeys();
   return keys;
@@ -44,13 +49,15 @@ const Keys& keys() {
 }  // namespace
 
 int KeyCodes::getKeyCode(std::string_view name) {
-  for (const auto& [key, code] : keys())
+  for (const auto& [key, code] : keys()) {
     if (key == name) return code;
+  }
   return 0;
 }
 
 std::string KeyCodes::getKeyName(int code) {
-  for (const auto& [key, keyCode] : keys())
+  for (const auto& [key, keyCode] : keys()) {
     if (keyCode == code) return key;
+  }
   return "";
 }

@@ -7,30 +7,54 @@
 #include "runtime/core/Numbers.h"
 
 namespace Util {
+namespace {
+
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+// Returns the length of the tag at the start of the text, or 0 if there is none. `<` only starts a
+// tag before a letter or a slash, so that a heart (<3) isn't mistaken for one.
+std::size_t tagLength(std::string_view text) {
+  if (!text.starts_with('<')) return 0;
+  const std::size_t end = text.find('>');
+  if (end == text.npos) return 0;
+
+  const bool isTag = g_ascii_isalpha(text[1]) || text[1] == '/';
+  return isTag ? end + 1 : 0;
+}
+
+// Returns the number of digits at the start of the text.
+std::size_t countDigits(std::string_view text) {
+  return std::ranges::find_if_not(text, isDigit) - text.begin();
+}
+
+}  // namespace
 
 std::string stripHTML(std::string_view text) {
   std::string clean;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const std::size_t end = text[i] == '<' ? text.find('>', i) : text.npos;
-    if (end != text.npos && (g_ascii_isalpha(text[i + 1]) || text[i + 1] == '/'))
-      i = end;
-    else if (text[i] == '<')
+  while (!text.empty()) {
+    if (const std::size_t length = tagLength(text)) {
+      text.remove_prefix(length);
+      continue;
+    }
+
+    const char c = text.front();
+    if (c == '<')
       clean += "&lt;";
-    else if (text[i] == '>')
+    else if (c == '>')
       clean += "&gt;";
-    else if (text[i] == '\'')
+    else if (c == '\'')
       clean += "&#8217;";
     else
-      clean += text[i];
+      clean += c;
+    text.remove_prefix(1);
   }
   return clean;
 }
 
 std::string removeExtraWhiteSpace(std::string_view text) {
   std::string clean(text);
-  clean.erase(
-      std::unique(clean.begin(), clean.end(), [](char a, char b) { return a == ' ' && b == ' '; }),
-      clean.end());
+  const auto areSpaces = [](char a, char b) { return a == ' ' && b == ' '; };
+  clean.erase(std::unique(clean.begin(), clean.end(), areSpaces), clean.end());
   clean.erase(0, std::min(clean.find_first_not_of(" \t"), clean.size()));
   clean.erase(clean.find_last_not_of(" \t") + 1);
   return clean;
@@ -49,18 +73,17 @@ bool emailIsValid(std::string_view text) {
 }
 
 double getPrice(std::string_view text) {
-  constexpr std::string_view digits = "0123456789";
-  const auto digitAt = [&](std::size_t i) {
-    return i < text.size() && digits.find(text[i]) != digits.npos;
-  };
-  std::size_t begin = 0;
-  while (begin < text.size() && !digitAt(begin) && !(text[begin] == '.' && digitAt(begin + 1)))
-    ++begin;
-  std::size_t end = begin;
-  while (digitAt(end)) ++end;
-  if (end < text.size() && text[end] == '.' && digitAt(end + 1))
-    for (++end; digitAt(end);) ++end;
-  return toNumber(text.substr(begin, end - begin));
+  std::size_t begin = text.find_first_of("0123456789");
+  if (begin == text.npos) return 0;
+  const bool startsWithPoint = begin > 0 && text[begin - 1] == '.';
+  if (startsWithPoint) --begin;
+  text.remove_prefix(begin);
+
+  std::size_t length = countDigits(text);
+  const std::string_view rest = text.substr(length);
+  const std::size_t decimals = rest.starts_with('.') ? countDigits(rest.substr(1)) : 0;
+  if (decimals > 0) length += 1 + decimals;
+  return toNumber(text.substr(0, length));
 }
 
 }  // namespace Util

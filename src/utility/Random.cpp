@@ -13,7 +13,11 @@ std::mt19937& device() {
   return device;
 }
 
-double deviceRandom() { return device()() / 4294967296.0; }
+// Returns a number from 0 to less than 1.
+double deviceRandom() {
+  constexpr double count = 4294967296.0;  // number of values that the generator can return
+  return device()() / count;
+}
 
 }  // namespace
 
@@ -26,7 +30,8 @@ int randomInt(int min, int max, ZQMRandom* generator) {
 
 double randomNumber(double min, double max, ZQMRandom* generator) {
   if (min == max) return max;
-  return min + (generator ? generator->nextFloat() : deviceRandom()) * (max - min);
+  const double share = generator ? generator->nextFloat() : deviceRandom();
+  return min + share * (max - min);
 }
 
 void seedRandom(unsigned seed) { device().seed(seed); }

@@ -9,14 +9,16 @@ using nlohmann::json;
 UntrustedJson::UntrustedJson(const json& value) : value_(std::make_shared<const json>(value)) {}
 
 UntrustedJson UntrustedJson::parse(std::string_view text) {
-  json value = json::parse(text, nullptr, false);
-  return UntrustedJson(
-      std::make_shared<const json>(value.is_discarded() ? json() : std::move(value)));
+  constexpr bool allowExceptions = false;
+  json value = json::parse(text, nullptr, allowExceptions);
+  if (value.is_discarded()) value = nullptr;  // the text isn't valid JSON
+  return UntrustedJson(std::make_shared<const json>(std::move(value)));
 }
 
 UntrustedJson UntrustedJson::operator[](std::string_view key) const {
   const auto found = value_->find(key);
-  return found == value_->end() ? UntrustedJson(json()) : UntrustedJson(Value(value_, &*found));
+  if (found == value_->end()) return UntrustedJson(json());
+  return UntrustedJson(Value(value_, &*found));  // shares the ownership of the whole document
 }
 
 bool UntrustedJson::exists() const { return !value_->is_null(); }
@@ -24,7 +26,8 @@ bool UntrustedJson::isList() const { return value_->is_array(); }
 
 std::string UntrustedJson::text() const {
   if (value_->is_string()) return *value_;
-  return value_->is_number() || value_->is_boolean() ? value_->dump() : "";
+  if (value_->is_number() || value_->is_boolean()) return value_->dump();
+  return "";
 }
 
 double UntrustedJson::number() const {
@@ -35,8 +38,8 @@ int UntrustedJson::integer() const { return toInt(number()); }
 bool UntrustedJson::boolean() const { return *value_ == true; }
 
 std::vector<UntrustedJson> UntrustedJson::list() const {
+  if (!isList()) return {};
   std::vector<UntrustedJson> entries;
-  if (isList())
-    for (const json& entry : *value_) entries.push_back(UntrustedJson(Value(value_, &entry)));
+  for (const json& entry : *value_) entries.push_back(UntrustedJson(Value(value_, &entry)));
   return entries;
 }

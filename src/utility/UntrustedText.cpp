@@ -9,7 +9,8 @@ namespace {
 
 // The maximum number of combining marks above, below or beside a letter. This is enough for any
 // script.
-constexpr int maxMarks = 4, maxMarksBeside = 6;
+constexpr int MAX_MARKS = 4;         // above and below
+constexpr int MAX_MARKS_BESIDE = 6;  // beside
 
 bool isBlank(gunichar c) {
   constexpr gunichar emptyLetters[] = {0x115F, 0x1160, 0x2800, 0x3164, 0xFFA0};
@@ -22,7 +23,43 @@ bool isJoiner(gunichar c) {
          (c >= 0xE0020 && c <= 0xE01EF);
 }
 
+// True for all bytes of a character in UTF-8 except its first.
 bool isContinuation(char byte) { return (byte & 0xC0) == 0x80; }
+
+// True for invisible characters that aren't needed after `previous`.
+bool isUselessFormat(gunichar c, gunichar previous) {
+  if (!isJoiner(c)) return g_unichar_type(c) == G_UNICODE_FORMAT;
+  // After Latin letters, joiners have no use except to hide a word from the filter.
+  const bool followsLatin = previous < 0x80 && !g_unichar_isdigit(previous);
+  return followsLatin;
+}
+
+// Counts the combining marks of the current letter.
+class MarkCounter {
+ public:
+  // Adds the next character. Returns false if it is one mark too many.
+  bool add(gunichar c) {
+    const bool startsLetter = !g_unichar_ismark(c);
+    if (startsLetter) {
+      marks_ = marksBeside_ = 0;
+      return true;
+    }
+    const bool isBeside = g_unichar_type(c) == G_UNICODE_SPACING_MARK;
+    if (isBeside) {
+      ++marksBeside_;
+      return marksBeside_ <= MAX_MARKS_BESIDE;
+    }
+    ++marks_;
+    return marks_ <= MAX_MARKS;
+  }
+
+ private:
+  int marks_ = 0, marksBeside_ = 0;
+};
+
+bool isRightToLeft(gunichar c) {
+  return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
+}
 
 }  // namespace
 
@@ -31,26 +68,21 @@ namespace Util {
 std::string plainLine(std::string_view untrusted, int maxLength) {
   const std::string text = parseMarkup(untrusted, {}).text;
   std::string line;
-  gunichar last = ' ';
-  int marks = 0, marksBeside = 0;
-  for (const char* at = text.c_str(); *at && maxLength > 0; at = g_utf8_next_char(at)) {
+  int length = 0;       // in characters
+  gunichar last = ' ';  // so that blanks at the beginning are skipped
+  MarkCounter marks;
+  for (const char* at = text.c_str(); *at && length < maxLength; at = g_utf8_next_char(at)) {
     gunichar c = g_utf8_get_char(at);
     if (isBlank(c)) c = ' ';
-    if (c == ' ' && last == ' ') continue;
-    // Skip joiners after Latin letters. They have no use there except to hide a word from the
-    // filter.
-    if (isJoiner(c) ? last < 0x80 && !g_unichar_isdigit(last)
-                    : g_unichar_type(c) == G_UNICODE_FORMAT)
-      continue;
-    const bool beside = g_unichar_type(c) == G_UNICODE_SPACING_MARK;
-    if (!g_unichar_ismark(c))
-      marks = marksBeside = 0;
-    else if (beside ? ++marksBeside > maxMarksBeside : ++marks > maxMarks)
-      continue;
+    const bool repeatsSpace = c == ' ' && last == ' ';
+    if (repeatsSpace || isUselessFormat(c, last)) continue;
+    const bool isOneTooMany = !marks.add(c);
+    if (isOneTooMany) continue;
+
     char bytes[6];
     line.append(bytes, g_unichar_to_utf8(c, bytes));
     last = c;
-    --maxLength;
+    ++length;
   }
   if (line.ends_with(' ')) line.pop_back();
   return line;
@@ -58,8 +90,8 @@ std::string plainLine(std::string_view untrusted, int maxLength) {
 
 std::string shortName(std::string_view name) {
   constexpr int maxLength = 24;
-  return countCharacters(name) > maxLength ? firstCharacters(name, maxLength - 2) + "..."
-                                           : std::string(name);
+  if (countCharacters(name) <= maxLength) return std::string(name);
+  return firstCharacters(name, maxLength - 2) + "...";
 }
 
 std::string escapeHTML(std::string_view plain) {
@@ -78,12 +110,11 @@ std::string escapeHTML(std::string_view plain) {
 }
 
 std::string isolateDirection(std::string plain) {
-  const auto runsLeft = [](gunichar c) {
-    return (c >= 0x0590 && c < 0x0900) || (c >= 0xFB1D && c < 0xFE00) ||
-           (c >= 0xFE70 && c < 0xFEFF);
-  };
-  for (const char* at = plain.c_str(); *at; at = g_utf8_next_char(at))
-    if (runsLeft(g_utf8_get_char(at))) return "\u200E\u2068" + plain + "\u2069";
+  // left-to-right mark, first strong isolate, and the end of the isolate
+  constexpr const char *BEGIN = "\u200E\u2068", *END = "\u2069";
+  for (const char* at = plain.c_str(); *at; at = g_utf8_next_char(at)) {
+    if (isRightToLeft(g_utf8_get_char(at))) return BEGIN + plain + END;
+  }
   return plain;
 }
 
@@ -92,8 +123,13 @@ int countCharacters(std::string_view text) {
 }
 
 std::string firstCharacters(std::string_view text, int count) {
-  const auto end =
-      std::ranges::find_if(text, [&](char byte) { return !isContinuation(byte) && count-- <= 0; });
+  auto end = text.begin();
+  while (end != text.end()) {
+    const bool startsCharacter = !isContinuation(*end);
+    if (startsCharacter && count <= 0) break;
+    if (startsCharacter) --count;
+    ++end;
+  }
   return {text.begin(), end};
 }
 

@@ -12,11 +12,14 @@ std::int32_t ZQMRandom::nextInt() {
   return seed_;
 }
 
-double ZQMRandom::nextFloat() { return (nextInt() & 0xFFFFFF) / 16777216.0; }
+double ZQMRandom::nextFloat() {
+  const std::int32_t draw = nextInt() & 0xFFFFFF;  // 24 random bits
+  return draw / 16777216.0;
+}
 
 int ZQMRandom::nextIntRange(int bound) {
   if (bound <= 0) throw std::invalid_argument("Invalid bound range of " + std::to_string(bound));
-  const std::int64_t draw = nextInt() & 0x7FFF;
-  const bool powerOfTwo = (bound & (bound - 1)) == 0;
-  return static_cast<int>(powerOfTwo ? (bound * draw) >> 15 : draw % bound);
+  const std::int64_t draw = nextInt() & 0x7FFF;  // 15 random bits
+  const bool isPowerOfTwo = (bound & (bound - 1)) == 0;
+  return static_cast<int>(isPowerOfTwo ? (bound * draw) >> 15 : draw % bound);
 }

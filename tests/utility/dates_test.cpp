@@ -28,8 +28,9 @@ class Dates : public ::testing::Test {
 
 }  // namespace
 
-TEST_F(Dates, UsualFormatsAreParsed) {
+TEST_F(Dates, AreReadInUsualFormats) {
   constexpr double utc = 1458569109000;  // 2016-03-21 14:05:09 UTC; New York is 4 hours behind
+  constexpr double sinceMidnight = 14 * hour + 5 * 60 * second + 9 * second;
   const struct {
     const char* text;
     double date;
@@ -42,21 +43,17 @@ TEST_F(Dates, UsualFormatsAreParsed) {
                {"Mon Mar 21 14:05:09 PDT 2016", utc + 7 * hour},
                {"Mon Mar 21 14:05:09 GMT-0700 2016", utc + 7 * hour},
                {"Mon, 21 Mar 2016 14:05:09 GMT", utc},
-               {"2016-03-21", utc - 14 * hour - 309 * second + 4 * hour},
-               {"", NAN},
-               {"soon", NAN},
-               {"2016-03", NAN},
-               {"2016-13-01", NAN},
-               {"2016-03-21 14:05:09 Mars/Olympus", NAN},
-               {"99999999999999999999/1/1", NAN},
-               {"14:05", NAN}};
-  for (const auto& [text, date] : cases) {
-    const double read = parseDate(text);
-    EXPECT_TRUE(std::isnan(date) ? std::isnan(read) : read == date) << text << " gave " << read;
-  }
+               {"2016-03-21", utc - sinceMidnight + 4 * hour}};
+  for (const auto& [text, date] : cases) EXPECT_EQ(parseDate(text), date) << text;
 }
 
-TEST_F(Dates, ServerDatesDefaultToUtc) {
+TEST_F(Dates, AreNaNForOtherText) {
+  for (const char* text : {"", "soon", "2016-03", "2016-13-01", "2016-03-21 14:05:09 Mars/Olympus",
+                           "99999999999999999999/1/1", "14:05"})
+    EXPECT_TRUE(std::isnan(parseDate(text))) << text;
+}
+
+TEST_F(Dates, FromServerAreInUtcUnlessTheyNameTheirZone) {
   const double date = parseDate("2016-03-21T14:05:09Z");
   for (const char* text : {"2016-03-21 14:05:09", "2016-03-21 14:05:09.0", "2016-03-21T14:05:09Z",
                            "Mon Mar 21 07:05:09 PDT 2016"})
@@ -64,59 +61,93 @@ TEST_F(Dates, ServerDatesDefaultToUtc) {
   EXPECT_TRUE(std::isnan(parseServerDate("")));
 }
 
-TEST_F(Dates, DaysKeepTimeOfDayWhenClocksChange) {
+TEST_F(Dates, InFutureKeepTimeOfDayWhenClocksChange) {
   setNow("2016-03-12 12:30:00");  // the clocks go forward that night
+
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0), parseDate("2016-03-13 12:30:00"));
   EXPECT_EQ(dateToFutureNumber(1, 0, 0, 0) - dateToNumber(), 23 * hour);
   EXPECT_EQ(dateToFutureNumber(0, 13, 45, 0), parseDate("2016-03-13 02:15:00"));
   EXPECT_EQ(dateToFutureNumber(0, 0, 0, 0), dateToNumber());
+}
+
+TEST_F(Dates, HavePassedAfterExactNumberOfDays) {
+  setNow("2016-03-12 12:30:00");
+
   EXPECT_TRUE(numDaysPassed(dateToNumber(), 0));
   EXPECT_TRUE(numDaysPassed(parseDate("2016-03-05 12:30:00"), 7));
   EXPECT_FALSE(numDaysPassed(parseDate("2016-03-05 12:30:01"), 7));
   EXPECT_FALSE(numDaysPassed(NAN, 7));
+}
+
+TEST_F(Dates, ShowServerTimeInLocalZone) {
+  setNow("2016-03-12 12:30:00");
+
   EXPECT_EQ(getServerTimestamp(), "12:30:00");
 }
 
-TEST_F(Dates, MidnightIsInUtc) {
+TEST_F(Dates, CountSecondsToMidnightInUtc) {
   setNow("2015-12-31 21:00:00");  // 2 a.m. on New Year's Day in UTC
+
   EXPECT_EQ(secondsToMidnight(), 22 * 3600);
 }
 
-TEST_F(Dates, LocalizedDateShowsUtcTime) {
+TEST_F(Dates, ShowUtcTimeWhenLocalized) {
   const double date = parseDate("2016-07-01T15:00:00Z");
+
   EXPECT_EQ(localizeDate(date), parseDate("2016-07-01 15:00:00"));
 }
 
-TEST_F(Dates, MonthsAreNamedAndNumbered) {
+TEST_F(Dates, NumberMonthsFromZero) {
   EXPECT_EQ(getMonthName(0), "January");
   EXPECT_EQ(getMonthName(12), "");
+  EXPECT_EQ(getNextMonthValue(11), 0);
+}
+
+TEST_F(Dates, FindFirstMonthOfYearInText) {
   EXPECT_EQ(getMonthValue("june and JANUARY"), 0);
   EXPECT_EQ(getMonthValue("summer"), -1);
-  EXPECT_EQ(getNextMonthValue(11), 0);
-  EXPECT_EQ(getDayOfYear(parseDate("2016-03-01")), 61);
+}
+
+TEST_F(Dates, CountDaysOfLeapYear) {
+  EXPECT_EQ(getDayOfYear(parseDate("2016-03-01")), 31 + 29 + 1);
 }
 
 // The order of the numbers depends on the locale, so only check the parts that all locales share.
-TEST_F(Dates, LocaleFormatShowsLocalDayAndTime) {
+TEST_F(Dates, ShowLocalDayAndTimeInFormatOfLocale) {
   const std::string text = localeDateTime(parseDate("2016-03-22 02:05:09 UTC"));
   EXPECT_TRUE(std::regex_search(text, std::regex("21.* (22|10).05.09"))) << text;
   EXPECT_EQ(localeDateTime(NAN), "");
 }
 
-TEST_F(Dates, DateRangeExcludesItsEnd) {
+TEST(DateRange, IncludesItsStartButNotItsEnd) {
   const double start = parseDate("2016-03-21 10:00:00"), end = start + day;
-  const DateRef window(start, end);
+  const DateRef range(start, end);
   const struct {
     double now;
     bool valid;
   } cases[] = {{start - 1, false}, {start, true}, {end - 1, true}, {end, false}};
   for (const auto& [now, valid] : cases) {
     ServerPlugin::setDate(now, "1.0");
-    EXPECT_EQ(window.isValid(), valid);
+    EXPECT_EQ(range.isValid(), valid) << now - start;
   }
-  EXPECT_EQ(window.getMillisecondsUntilStart(), -day);
-  EXPECT_FALSE(DateRef(start).isValid());
-  EXPECT_FALSE(DateRef(DateRef::NONE, end + day).isValid());
+}
+
+TEST(DateRange, HasNegativeTimeUntilStartOnceItHasStarted) {
+  const double start = parseDate("2016-03-21 10:00:00");
+  ServerPlugin::setDate(start + day, "1.0");
+
+  EXPECT_EQ(DateRef(start, start + day).getMillisecondsUntilStart(), -day);
+}
+
+TEST(DateRange, IsInvalidWithoutStartOrEnd) {
+  const double now = parseDate("2016-03-21 10:00:00");
+  ServerPlugin::setDate(now, "1.0");
+
+  EXPECT_FALSE(DateRef(now - day).isValid());
+  EXPECT_FALSE(DateRef(DateRef::NONE, now + day).isValid());
+}
+
+TEST(DateRange, ReadsWeekdaysInLowerCaseOnly) {
   EXPECT_EQ(DateRef::getDay("friday"), DateRef::FRIDAY);
-  EXPECT_EQ(DateRef::getDay("Friday"), DateRef::SUNDAY);
+  EXPECT_EQ(DateRef::getDay("Friday"), DateRef::SUNDAY);  // the default
 }

@@ -23,15 +23,21 @@ TEST(Format, GroupsAndAbbreviatesNumbers) {
     EXPECT_EQ(numberFormat(value), grouped);
     EXPECT_EQ(numberAbbreviation(value), abbreviated);
   }
+}
+
+TEST(Format, AbbreviatesNumbersFromThreshold) {
   EXPECT_EQ(numberAbbreviation(5000, 10000), "5000");
   EXPECT_EQ(numberAbbreviation(10000, 10000), "10K");
 }
 
-TEST(Format, WritesNumbersAsWords) {
+TEST(Format, WritesSmallNumbersAsWords) {
   EXPECT_EQ(numberSuffix(3), "3rd");
   EXPECT_EQ(numberSuffix(5), "");
   EXPECT_EQ(intToNumberString(10), "ten");
   EXPECT_EQ(intToNumberString(11), "");
+}
+
+TEST(Format, WritesRomanNumeralsUpTo3999) {
   const struct {
     int number;
     const char* roman;
@@ -39,15 +45,26 @@ TEST(Format, WritesNumbersAsWords) {
   for (const auto& [number, roman] : romans) EXPECT_EQ(intToRoman(number), roman);
 }
 
-TEST(Format, JoinsAndPadsTexts) {
+TEST(Format, JoinsListWithCommasAndAnd) {
   EXPECT_EQ(formatStrings({}), "");
   EXPECT_EQ(formatStrings({"a"}), "a");
   EXPECT_EQ(formatStrings({"a", "b"}), "a and b");
   EXPECT_EQ(formatStrings({"a", "b", "c"}), "a, b and c");
+}
+
+TEST(Format, CapitalizesWordsAndAddsSpace) {
   EXPECT_EQ(toTitleCase("hello  WORLD"), "Hello  World ");
+}
+
+TEST(Format, PutsGuildTagBeforeName) {
   EXPECT_EQ(parseName("Rex", "ABC"), "[ABC]Rex");
   EXPECT_EQ(parseName("Rex"), "Rex");
-  EXPECT_EQ(padZeroes("7", 3, false), "700");
+}
+
+TEST(Format, PadsWithZeroes) {
+  constexpr bool left = false;
+  EXPECT_EQ(padZeroes("7", 3), "007");
+  EXPECT_EQ(padZeroes("7", 3, left), "700");
   EXPECT_EQ(padZeroes("1234", 2), "1234");
   EXPECT_EQ(addLeadingZeroes(-5, 3), "0-5");
 }
@@ -78,6 +95,11 @@ TEST(Format, WritesDurations) {
     EXPECT_EQ(timeFormatShort(seconds), unit);
     EXPECT_EQ(timeAbbreviation(seconds), badge);
   }
-  EXPECT_EQ(timeFormatShort(NAN), "Unknown");
-  EXPECT_EQ(timeFormatShort(7200, true), "2 hrs");
+}
+
+TEST(Format, WritesUnknownDuration) { EXPECT_EQ(timeFormatShort(NAN), "Unknown"); }
+
+TEST(Format, AbbreviatesUnitsOfDurations) {
+  constexpr bool shortForm = true;
+  EXPECT_EQ(timeFormatShort(2 * 3600, shortForm), "2 hrs");
 }

@@ -7,7 +7,7 @@
 
 using namespace Util;
 
-TEST(Markup, DescriptionsAreExpanded) {
+TEST(Descriptions, AreExpandedToColouredText) {
   const auto green = [](const std::string& text) {
     return "<font color='#008D00'>" + text + "</font>";
   };
@@ -22,11 +22,17 @@ TEST(Markup, DescriptionsAreExpanded) {
       {"[^a^]", green("a")}};
   for (const auto& [text, expanded] : cases)
     EXPECT_EQ(parseString(text, nullptr, Ground::light), expanded);
-  EXPECT_EQ(parseString("^a^"), "<font color='#8DF07A'>a</font>");
-  EXPECT_LT(parseString(std::string(5000, '^')).size(), 100000u);
 }
 
-TEST(Markup, PlayerInputNeverBecomesMarkup) {
+TEST(Descriptions, AreBrighterOnDarkGround) {
+  EXPECT_EQ(parseString("^a^"), "<font color='#8DF07A'>a</font>");
+}
+
+TEST(Descriptions, StayShortEvenIfFullOfMarks) {
+  EXPECT_LT(parseString(std::string(5000, '^')).size(), 100'000u);
+}
+
+TEST(PlayerInput, NeverBecomesMarkup) {
   const std::pair<const char*, const char*> cases[] = {
       {"<b>it's</b> 'me'", "it&#8217;s &#8217;me&#8217;"},
       {"a < b", "a &lt; b"},
@@ -36,34 +42,46 @@ TEST(Markup, PlayerInputNeverBecomesMarkup) {
   for (const auto& [text, clean] : cases) EXPECT_EQ(stripHTML(text), clean);
 }
 
-TEST(Markup, ExtraSpacesAreRemoved) {
+TEST(PlayerInput, LosesExtraSpaces) {
   EXPECT_EQ(removeExtraWhiteSpace(" \t a   b\tc \n "), "a b\tc \n");
   EXPECT_EQ(removeExtraWhiteSpace("   "), "");
-  EXPECT_EQ(trimSpacing(" a b "), "ab");
 }
 
-TEST(Markup, EmailAddressesAreValidated) {
+TEST(PlayerInput, LosesAllSpacesWhereNoneAreAllowed) { EXPECT_EQ(trimSpacing(" a b "), "ab"); }
+
+TEST(EmailAddress, IsValidWithNameAndDomain) {
   for (const char* good : {"a.b+c@x-y.Example.COM", "1_%@a.io", "name@familie.hamburg"})
     EXPECT_TRUE(emailIsValid(good)) << good;
+}
+
+TEST(EmailAddress, IsInvalidIfIncompleteOrTooLong) {
   for (const std::string bad : {"", "a@b", "a b@c.de", "a@b.c", "a@.de", "x@a.de\n", "@a.de"})
     EXPECT_FALSE(emailIsValid(bad)) << bad;
   EXPECT_FALSE(emailIsValid(std::string(100000, 'a') + "@a.de"));
 }
 
-TEST(Markup, PricesAreFoundInText) {
+TEST(Price, IsFirstNumberInText) {
   const std::pair<const char*, double> cases[] = {
       {"$4.99", 4.99}, {"1,299.00", 1}, {"EUR .5", 0.5}, {"about 12.", 12}, {"free", 0}, {"", 0}};
   for (const auto& [text, price] : cases) EXPECT_EQ(getPrice(text), price) << text;
 }
 
-TEST(Conversions, ListsAndHitboxesAreParsed) {
+TEST(IntegerList, ReadsOddEntriesAsZero) {
   EXPECT_EQ(getIntVectorFromString("4,,6.9,x"), (std::vector{4, 0, 6, 0}));
   EXPECT_TRUE(getIntVectorFromString("").empty());
-  pugi::xml_document document;
-  document.load_string("<a><b hitbox='10,20'/><b/><b hitbox='1,2,3,4,5'/></a>");
-  pugi::xml_node element = document.first_child().first_child();
-  EXPECT_EQ(getHitboxFromXML(element), (Rect{10, 20, 100, 140}));
-  element = element.next_sibling();
-  EXPECT_EQ(getHitboxFromXML(element), (Rect{-50, -140, 100, 140}));
-  EXPECT_EQ(getHitboxFromXML(element.next_sibling()), (Rect{1, 2, 3, 4}));
+}
+
+TEST(Hitbox, UsesDefaultsForMissingNumbers) {
+  constexpr Rect standard{-50, -140, 100, 140};
+  const struct {
+    const char* xml;
+    Rect hitbox;
+  } cases[] = {{"<pet hitbox='1,2,3,4,5'/>", {1, 2, 3, 4}},
+               {"<pet hitbox='10,20'/>", {10, 20, standard.width, standard.height}},
+               {"<pet/>", standard}};
+  for (const auto& [xml, hitbox] : cases) {
+    pugi::xml_document document;
+    document.load_string(xml);
+    EXPECT_EQ(getHitboxFromXML(document.document_element()), hitbox) << xml;
+  }
 }

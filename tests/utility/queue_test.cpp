@@ -11,68 +11,98 @@ namespace {
 
 class Queues : public ::testing::Test {
  protected:
-  Queues() { listen(*queue); }
-  void listen(Queue& to) {
-    to.on(event::complete, nullptr, [this] { log += '!'; });
-  }
-  QueueObject step(char name, double seconds = 0) {
-    return {[this, name] { log += name; }, seconds};
+  static constexpr bool START = true;
+
+  Queues() {
+    queue_->on(event::complete, nullptr, [this] { log_ += "complete"; });
   }
 
-  std::string log;
-  Ref<Queue> queue = make<Queue>();
+  // Returns a step that writes its name to the log and lasts for some time.
+  QueueObject step(const std::string& name, double seconds = 0) {
+    return {[this, name] { log_ += name + " "; }, seconds};
+  }
+
+  std::string log_;
+  Ref<Queue> queue_ = make<Queue>();
 };
 
-}  // namespace
-
-TEST_F(Queues, StepsRunInOrderAndEndWithOneEvent) {
-  queue->insert(step('a', 0.5));
-  queue->insert(step('b'));
-  queue->insert(step('c'));
-  EXPECT_EQ(log, "");  // not started yet
-  queue->startMovement();
-  queue->insert(step('d', 1), true);
-  EXPECT_EQ(log, "a");
-  Loop::step(600);
-  EXPECT_EQ(log, "abcd");
+TEST_F(Queues, WaitUntilStarted) {
+  queue_->insert(step("first"));
   Loop::step(1000);
-  EXPECT_EQ(log, "abcd!");
+  EXPECT_EQ(log_, "");
+
+  queue_->startMovement();
+
+  EXPECT_EQ(log_, "first complete");
 }
 
-TEST_F(Queues, PausingLetsRunningStepFinish) {
-  queue->insert(step('a', 0.5), true);
-  queue->insert(step('b'));
-  queue->setPaused(true);
-  Loop::step(1000);
-  EXPECT_EQ(log, "a");
-  queue->setPaused(false);
-  EXPECT_EQ(log, "ab!");
-}
+TEST_F(Queues, RunStepsInOrderAndCompleteAfterLastOne) {
+  queue_->insert(step("first", 0.5));
+  queue_->insert(step("second"));
+  queue_->insert(step("third", 1), START);
+  EXPECT_EQ(log_, "first ");
 
-TEST_F(Queues, ClearingLetsRunningStepFinish) {
-  queue->insert(step('a', 0.5), true);
-  queue->insert(step('b'));
-  queue->clear();
-  EXPECT_EQ(log, "a");
   Loop::step(600);
-  EXPECT_EQ(log, "a!");
+  EXPECT_EQ(log_, "first second third ");
+
+  Loop::step(1000);
+  EXPECT_EQ(log_, "first second third complete");
 }
 
-TEST_F(Queues, FailedStepDoesNotBlockOthers) {
+TEST_F(Queues, GoOnWithStepAddedWhileRunning) {
+  queue_->insert(step("first", 0.5), START);
+  queue_->insert(step("second"), START);
+  EXPECT_EQ(log_, "first ");
+
+  Loop::step(600);
+
+  EXPECT_EQ(log_, "first second complete");
+}
+
+TEST_F(Queues, FinishRunningStepWhenPaused) {
+  queue_->insert(step("first", 0.5), START);
+  queue_->insert(step("second"));
+  queue_->setPaused(true);
+  Loop::step(1000);
+  EXPECT_EQ(log_, "first ");
+
+  queue_->setPaused(false);
+
+  EXPECT_EQ(log_, "first second complete");
+}
+
+TEST_F(Queues, FinishRunningStepWhenCleared) {
+  queue_->insert(step("first", 0.5), START);
+  queue_->insert(step("second"));
+
+  queue_->clear();
+  EXPECT_EQ(log_, "first ");
+  Loop::step(600);
+
+  EXPECT_EQ(log_, "first complete");
+}
+
+TEST_F(Queues, ContinueAfterFailedStep) {
   std::string error;
   catchErrors([&error](const std::exception& e) { error = e.what(); });
-  queue->insert({[] { throw std::runtime_error("no such pet"); }});
-  queue->insert(step('b'));
-  queue->startMovement();
+  queue_->insert({[] { throw std::runtime_error("no such pet"); }});
+  queue_->insert(step("second"));
+
+  queue_->startMovement();
+
   catchErrors({});
-  EXPECT_EQ(log, "b!");
+  EXPECT_EQ(log_, "second complete");
   EXPECT_EQ(error, "no such pet");
 }
 
-TEST_F(Queues, StepMayDeleteItsQueue) {
-  queue->insert({[this] { queue = nullptr; }, 0.5});
-  queue->insert(step('b'));
-  queue->startMovement();
+TEST_F(Queues, MayBeDeletedByTheirOwnStep) {
+  queue_->insert({[this] { queue_ = nullptr; }, 0.5});
+  queue_->insert(step("second"));
+
+  queue_->startMovement();
   Loop::step(1000);
-  EXPECT_EQ(log, "");
+
+  EXPECT_EQ(log_, "");
 }
+
+}  // namespace

@@ -29,36 +29,48 @@ void searchSources(const char* pattern, F&& found) {
 
 }  // namespace
 
-TEST(LangBook, PlaceholdersAreReplacedByNumber) {
+// Returns a text of the game with these values instead of its placeholders.
+template <class... V>
+static std::string filledIn(const std::string& text, const V&... values) {
+  LangBook::read("<data><langs><a><lang name='only' text='" + text + "'/></a></langs></data>");
+  return LangBook::lookupString("a", "only", values...);
+}
+
+TEST(LangBook, ReplacesPlaceholdersByNumber) {
+  EXPECT_EQ(filledIn("No values", 1), "No values");
+  EXPECT_EQ(filledIn("{1} before {0}", "one", 2), "one before 2");
+  EXPECT_EQ(filledIn("{0} {0} {1}", "a", "b", "c"), "a a c");
+  EXPECT_EQ(filledIn("{12} {x} {} {3", "x"), "{12} {x} {} {3");
+  EXPECT_EQ(filledIn("{1} before {0}", "{0}{0}"), " before ");
+}
+
+TEST(LangBook, UsesLastTextAndLastCategoryOfSameName) {
   LangBook::read(
-      "<data><langs><old><lang name='a' text='x'/></old><a>"
-      "<lang name='plain' text='No values'/><lang name='swapped' text='{1} before {0}'/>"
-      "<lang name='repeated' text='{0} {0} {1}'/><lang name='odd' text='{12} {x} {} {3'/>"
-      "<lang name='again' text='first'/><lang name='again' text='last'/></a>"
-      "<old><lang name='b' text='y'/></old></langs></data>");
-  EXPECT_EQ(LangBook::lookupString("a", "plain", 1), "No values");
-  EXPECT_EQ(LangBook::lookupString("a", "swapped", "one", 2), "one before 2");
-  EXPECT_EQ(LangBook::lookupString("a", "repeated", "a", "b", "c"), "a a c");
-  EXPECT_EQ(LangBook::lookupString("a", "odd", "x"), "{12} {x} {} {3");
-  EXPECT_EQ(LangBook::lookupString("a", "swapped", "{0}{0}"), " before ");
-  EXPECT_EQ(LangBook::lookupString("a", "again"), "last");
-  EXPECT_EQ(LangBook::lookupString("old", "a"), "");
-  EXPECT_EQ(LangBook::lookupString("old", "b"), "y");
-  EXPECT_EQ(LangBook::lookupString("none", "b"), "");
+      "<data><langs><old><lang name='lost' text='x'/></old>"
+      "<new><lang name='again' text='first'/><lang name='again' text='last'/></new>"
+      "<old><lang name='found' text='y'/></old></langs></data>");
+
+  EXPECT_EQ(LangBook::lookupString("new", "again"), "last");
+  EXPECT_EQ(LangBook::lookupString("old", "found"), "y");
+  EXPECT_EQ(LangBook::lookupString("old", "lost"), "");
+  EXPECT_EQ(LangBook::lookupString("missing", "found"), "");
+}
+
+TEST(LangBook, ReportsLineOfSyntaxError) {
   EXPECT_THAT([] { LangBook::read("<data>\n<lang text='a 'quoted' word'/>\n</data>"); },
               testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("in line 2")));
 }
 
 TEST(Texts, ExistForAllLookupsInCode) {
   LangBook::init();
-  int looked = 0;
+  int lookups = 0;
   searchSources(R"re(lookupString\(\s*"(\w+)",\s*"(\w+)")re",
-                [&looked](const std::smatch& call, const std::string& file) {
+                [&lookups](const std::smatch& call, const std::string& file) {
                   EXPECT_NE(LangBook::lookupString(call.str(1), call.str(2)), "")
                       << call.str(1) << " / " << call.str(2) << " of " << file;
-                  ++looked;
+                  ++lookups;
                 });
-  EXPECT_GT(looked, 0);
+  EXPECT_GT(lookups, 0);
 }
 
 // Callers pass the values in the order of the placeholders.
@@ -69,27 +81,32 @@ TEST(Texts, PlaceholdersAreNumberedInOrder) {
   for (const pugi::xpath_node& node : document.select_nodes("//lang")) {
     const std::string text = node.node().attribute("text").value();
     int next = 0;
-    for (std::size_t at = text.find('{'); at != text.npos; at = text.find('{', at + 1))
-      EXPECT_EQ(text.substr(at, 3), "{" + std::to_string(next++) + "}") << text;
+    for (std::size_t at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
+      EXPECT_EQ(text.substr(at, 3), "{" + std::to_string(next) + "}") << text;
+      ++next;
+    }
   }
 }
 
-TEST(ErrorCode, ErrorsHaveCompleteMessages) {
-  LangBook::init();
-  XMLBook::addXML("VariableBook.xml", "<a><variables><teamsMax>5</teamsMax></variables></a>");
-  VariableBook::init();
-  XMLBook::addXML("CurrencyBook.xml",
-                  "<a><currencies><currency id='1' name='Gold'/></currencies></a>");
-  CurrencyBook::init();
-  const std::set<int> silent = {-1,
-                                ErrorCode::NONE,
-                                27,  // an unused number
-                                ErrorCode::ERROR_CLAIMING_DAILY_REWARD,
-                                ErrorCode::NO_CURRENT_BOSS_PVP_EVENT,
-                                ErrorCode::NO_GUILD_BOOST};
+class ErrorMessages : public testing::Test {
+ protected:
+  ErrorMessages() {
+    LangBook::init();
+    XMLBook::addXML("VariableBook.xml", "<a><variables><teamsMax>5</teamsMax></variables></a>");
+    VariableBook::init();
+    XMLBook::addXML("CurrencyBook.xml",
+                    "<a><currencies><currency id='1' name='Gold'/></currencies></a>");
+    CurrencyBook::init();
+  }
+};
+
+TEST_F(ErrorMessages, ExistForAllErrorsThatPlayersSee) {
+  const std::set<int> silent = {ErrorCode::ERROR_CLAIMING_DAILY_REWARD,
+                                ErrorCode::NO_CURRENT_BOSS_PVP_EVENT, ErrorCode::NO_GUILD_BOOST};
 #define NUMBER(name, number) number,
-  for (const int code : {-1, 0, 27, ERROR_CODES(NUMBER)}) {
+  for (const int code : {ERROR_CODES(NUMBER)}) {
 #undef NUMBER
+    if (code == ErrorCode::NONE) continue;
     const std::string message = ErrorCode::getErrorMessage(code);
     EXPECT_EQ(message.empty(), silent.contains(code)) << code;
     EXPECT_EQ(message.find('{'), message.npos) << message;
@@ -97,6 +114,15 @@ TEST(ErrorCode, ErrorsHaveCompleteMessages) {
       EXPECT_EQ(message.find("  "), message.npos) << message;
     }
   }
+}
+
+TEST_F(ErrorMessages, AreEmptyForUnknownCodes) {
+  constexpr int unused = 27;
+  for (const int code : {-1, int(ErrorCode::NONE), unused})
+    EXPECT_EQ(ErrorCode::getErrorMessage(code), "") << code;
+}
+
+TEST_F(ErrorMessages, ContainNamesAndLimitsOfGame) {
   const std::pair<int, const char*> cases[] = {
       {ErrorCode::TEAMS_MAX, "You cannot have more than 5 teams."},
       {ErrorCode::INVALID_PET, "Invalid Pet"},
@@ -107,19 +133,23 @@ TEST(ErrorCode, ErrorsHaveCompleteMessages) {
   for (const auto& [code, message] : cases) EXPECT_EQ(ErrorCode::getErrorMessage(code), message);
 }
 
+// Returns the horizontal position of a letter in the field.
+static double positionOf(const std::string& letter, const TextField& field) {
+  const std::string before = field.text().substr(0, field.text().find(letter));
+  return field.characterBounds(Util::countCharacters(before))->center().x;
+}
+
 // In right-to-left text, the closing punctuation belongs at the left end. The name before the text
 // must not move.
-TEST(UntrustedText, RightToLeftTextKeepsItsOrder) {
+TEST(UntrustedText, KeepsOrderOfLineWithRightToLeftText) {
   const auto field = make<TextField>();
   for (const std::string name : {"Ann", "דנה"}) {
     field->setText(Util::isolateDirection(name) + ": " + Util::isolateDirection("שלום!"));
-    const auto place = [&](const std::string& letter) {
-      const std::string before = field->text().substr(0, field->text().find(letter));
-      return field->characterBounds(Util::countCharacters(before))->center().x;
-    };
-    EXPECT_LT(place(name), place(":"));
-    EXPECT_LT(place(":"), place("!"));
-    EXPECT_LT(place("!"), place("ם"));
-    EXPECT_LT(place("ם"), place("ש"));
+
+    const std::string lettersFromLeft[] = {name, ":", "!", "ם", "ש"};
+    for (std::size_t i = 1; i < std::size(lettersFromLeft); ++i) {
+      EXPECT_LT(positionOf(lettersFromLeft[i - 1], *field), positionOf(lettersFromLeft[i], *field))
+          << lettersFromLeft[i];
+    }
   }
 }
