@@ -31,11 +31,13 @@ Request CharacterDALC::doLoginPlatform(std::string_view advertisingID, bool opto
   // On the standalone page, players log in with their account at the social network.
   if (AppInfo::platform() == AppInfo::PLATFORM_STANDALONE)
     request.setInteger(EsConstants::USER_PLATFORM, AppInfo::PLATFORM_FACEBOOK);
+
   request.setString(EsConstants::CHARACTER_REFER_ID, AppInfo::referID())
       .setString(EsConstants::CHARACTER_REREFER_ID, AppInfo::rereferID());
-  if (!advertisingID.empty())
+  if (!advertisingID.empty()) {
     request.setString(EsConstants::CHARACTER_ADVERTISING_ID, advertisingID)
         .setBoolean(EsConstants::CHARACTER_ADVERTISING_OPTOUT, optout);
+  }
   return send(LOGIN_PLATFORM, std::move(request));
 }
 
@@ -57,8 +59,9 @@ Request CharacterDALC::doCreate(std::string_view email, const std::string& passw
                   .setString(EsConstants::ADMIN_PASSWORD, adminPassword));
 }
 
-// The server stores the battle speed as a multiplier, but battleSpeed() is a factor for durations.
 Request CharacterDALC::doSaveConfig(const Character& player) {
+  // The server stores the speed as a multiplier, but battleSpeed() is a factor for durations.
+  const int speed = toInt(roundHalfUp(1 / player.battleSpeed()));
   return send(
       SAVE_CONFIG,
       ServerObject()
@@ -66,18 +69,17 @@ Request CharacterDALC::doSaveConfig(const Character& player) {
           .setInteger(EsConstants::CHARACTER_CHAT_CHANNEL, player.chatChannel())
           .setBoolean(EsConstants::CHARACTER_FRIEND_REQUESTS_ENABLED,
                       player.friendRequestsEnabled())
-          .setInteger(EsConstants::CHARACTER_BATTLE_SPEED,
-                      toInt(roundHalfUp(1 / player.battleSpeed()))));
+          .setInteger(EsConstants::CHARACTER_BATTLE_SPEED, speed));
 }
 
-// The request contains the time when the zone can be reset again.
 Request CharacterDALC::doResetZone(const ZoneDifficultyRef& zone) {
-  const double stamp = Util::dateToFutureNumber(0, toInt(zone.resetTimer()), 0, 0);
+  const int hours = toInt(zone.resetTimer());
+  const double nextReset = Util::dateToFutureNumber(0, hours, 0, 0);
   return send(RESET_ZONE,
               ServerObject()
                   .setInteger(EsConstants::ZONE_ID, zone.zoneID())
                   .setInteger(EsConstants::ZONE_DIFFICULTY, zone.type())
-                  .setString(EsConstants::ZONE_RESET_STAMP, std::to_string(toInt64(stamp))));
+                  .setString(EsConstants::ZONE_RESET_STAMP, std::to_string(toInt64(nextReset))));
 }
 
 Request CharacterDALC::doLinkPlatform(std::string_view id, std::string_view token, int platform) {
@@ -108,8 +110,9 @@ Request CharacterDALC::doSetTeamPets(int team, const std::vector<int>& petUIDs, 
                                      int eventID) {
   ServerObject request;
   request.setInteger(EsConstants::TEAM_ID, team).setIntegers(EsConstants::TEAM_PET_UIDS, petUIDs);
-  if (eventType > 0)
+  if (eventType > 0) {  // the team is for an event
     request.setInteger(EsConstants::EVENT_TYPE, eventType)
         .setInteger(EsConstants::EVENT_ID, eventID);
+  }
   return send(SET_TEAM_PETS, std::move(request));
 }

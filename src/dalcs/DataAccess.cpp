@@ -24,9 +24,16 @@ struct OpenRequest {
   AskOptions options{.loading = false, .showError = false};
   int index = ServerPlugin::engine().sent() + 1;  // position among the messages of this connection
 
+  // True if this is the request that the server is currently handling.
+  bool isCurrent() const { return index == ServerPlugin::engine().handled() + 1; }
+
+  // True if the message may be the answer to this request.
   bool matches(const DataAccess* access, int code, const ServerObject& message) const {
-    if (request.access != access || (code != request.answer && code != action)) return false;
-    if (!options.accepts || message.has(EsConstants::ACTION_ERROR)) return true;
+    const bool sameAction = code == request.answer || code == action;
+    if (request.access != access || !sameAction) return false;
+
+    const bool isError = message.has(EsConstants::ACTION_ERROR);
+    if (isError || !options.accepts) return true;
     try {
       return options.accepts(message);
     } catch (const std::exception&) {  // deliver the message, so that the caller notices the error
@@ -46,27 +53,36 @@ std::optional<OpenRequest> closeAnswered(const DataAccess* access, int code,
                                          const ServerObject& message) {
   auto& requests = openRequests();
   const auto matches = [&](const OpenRequest& open) { return open.matches(access, code, message); };
-  auto match = std::ranges::find_if(requests, [&](const OpenRequest& open) {
-    return open.index == ServerPlugin::engine().handled() + 1 && matches(open);
-  });
+  const auto isCurrentMatch = [&](const OpenRequest& open) {
+    return open.isCurrent() && matches(open);
+  };
+  auto match = std::ranges::find_if(requests, isCurrentMatch);
   if (match == requests.end()) match = std::ranges::find_if(requests, matches);
   if (match == requests.end()) return {};
+
   OpenRequest answered = std::move(*match);
   requests.erase(match);
   return answered;
 }
 
-void endLoading(const OpenRequest& asked, bool failed) {
+// Updates the loading window after an answer. It stays open as long as another request needs it.
+void endLoading(const OpenRequest& asked, const ServerObject& answer) {
   if (!asked.options.loading) return;
-  if (asked.options.keepLoading && !failed && asked.owner.alive())
+
+  const bool failed = answer.has(EsConstants::ACTION_ERROR);
+  const bool handlerClosesIt = asked.options.keepLoading && !failed && asked.owner.alive();
+  const bool isNeeded =
+      std::ranges::any_of(openRequests(), [](auto& open) { return open.options.loading; });
+  if (handlerClosesIt)
     askHooks().loading(true);  // restart the timeout
-  else if (std::ranges::none_of(openRequests(), [](auto& open) { return open.options.loading; }))
+  else if (!isNeeded)
     askHooks().loading(false);
 }
 
 void deliver(const OpenRequest& asked, DALCEvent& answer) {
   const AskOptions& options = asked.options;
-  if (!answer.esob.has(EsConstants::ACTION_ERROR)) {
+  const bool successful = !answer.esob.has(EsConstants::ACTION_ERROR);
+  if (successful) {
     if (options.apply) (*options.apply)(answer);
     if (asked.handler && asked.owner.alive()) (*asked.handler)(answer);
   } else if (asked.owner.alive()) {
@@ -84,11 +100,13 @@ void deliverOrFail(const OpenRequest& asked, DALCEvent& answer) {
     delivered = true;
   });
   if (delivered) return;
-  const ServerObject refusal = ServerObject().setInteger(EsConstants::ACTION_ERROR, UNREADABLE);
-  DALCEvent failure(answer.type, refusal);
+
+  const ServerObject error = ServerObject().setInteger(EsConstants::ACTION_ERROR, UNREADABLE);
+  DALCEvent failure(answer.type, error);
   guarded([&] {
-    endLoading(asked, true);
-    if (!answer.esob.has(EsConstants::ACTION_ERROR)) deliver(asked, failure);
+    endLoading(asked, error);  // the handler may not have closed the loading window
+    const bool wasError = answer.esob.has(EsConstants::ACTION_ERROR);
+    if (!wasError) deliver(asked, failure);
   });
 }
 
@@ -117,9 +135,11 @@ DataAccess* DataAccess::find(int id) {
 Request DataAccess::send(const DALCAction& action, ServerObject request, const DALCAction& answer) {
   learn(action);
   learn(answer);
+
   request.setInteger(EsConstants::ACTION_TYPE, action.code).setInteger(EsConstants::DALC_ID, id_);
   static unsigned count = 0;
-  const Request sent{this, answer.code, ++count};
+  ++count;
+  const Request sent{.access = this, .answer = answer.code, .number = count};
   openRequests().push_back({sent, action.code});
   transport(request);
   return sent;
@@ -128,16 +148,19 @@ Request DataAccess::send(const DALCAction& action, ServerObject request, const D
 void DataAccess::parse(const ServerObject& message) {
   if (!message.has(EsConstants::ACTION_TYPE)) return;
   const int code = message.getInteger(EsConstants::ACTION_TYPE);
+
   // Find the request before calling the listeners, because they may send new requests.
   std::optional<OpenRequest> asked;
   guarded([&] {
     asked = closeAnswered(this, code, message);
-    if (asked) endLoading(*asked, message.has(EsConstants::ACTION_ERROR));
+    if (asked) endLoading(*asked, message);
   });
+
   DALCEvent event(Name{"ANSWER"}, message);
   if (first_) guarded([&] { first_(code, message); });
-  if (const auto raised = events_.find(code); raised != events_.end()) {
-    event.type = raised->second;
+  const auto type = events_.find(code);
+  if (type != events_.end()) {
+    event.type = type->second;
     dispatch(event);
   }
   if (asked) deliverOrFail(*asked, event);
@@ -148,6 +171,7 @@ void ask(Request request, const Object* owner, Handler handler, AskOptions optio
                                       [](const OpenRequest& open) { return open.request.number; });
   if (open == openRequests().end())
     throw std::logic_error("ask() must be called before the answer arrives");
+
   open->owner = Bond(owner);
   open->handler = std::move(handler);
   open->options = std::move(options);
@@ -159,4 +183,7 @@ AskHooks& askHooks() {
   return *hooks;
 }
 
-void forgetRequests() { std::exchange(openRequests(), {}); }
+void forgetRequests() {
+  // Destroy the requests only after the list is empty, because their handlers may own objects.
+  const std::vector<OpenRequest> forgotten = std::exchange(openRequests(), {});
+}

@@ -20,7 +20,9 @@ class JobDALC : public DALC<JobDALC, ServerPlugin::JOB_DALC> {
   static constexpr Sender<int> getLoot{GET_LOOT, EsConstants::JOB_ID};
   // Requests the next job, unless an earlier request is still unanswered.
   static void getNextJob() {
-    if (!std::exchange(nextJobRequested_, true)) send(NEXT_JOB);
+    if (nextJobRequested_) return;
+    nextJobRequested_ = true;
+    send(NEXT_JOB);
   }
   static constexpr Sender<> doDailyJobReset{DAILY_JOB_RESET};
   static constexpr Sender<int> doSeenJob{SEEN_JOB, EsConstants::JOB_ID};

@@ -23,10 +23,11 @@ Request PetDALC::doSaveSkillSlots(const PetData& pet) {
 
 Request PetDALC::doUseExpPets(const std::vector<PetExp>& list) {
   std::vector<ServerObject> pets;
-  for (const PetExp& pet : list)
+  for (const PetExp& pet : list) {
     pets.push_back(ServerObject()
                        .setInteger(EsConstants::PET_UID, pet.uid)
                        .setInteger(EsConstants::PET_EXP, pet.exp));
+  }
   return send(USE_EXP, ServerObject().setObjects(EsConstants::CHARACTER_PETS, std::move(pets)));
 }
 
@@ -36,7 +37,8 @@ Request PetDALC::doUseExpPet(const PetData& pet, int exp) {
 
 Request PetDALC::doExchangePets(const std::vector<Ref<PetData>>& pets) {
   std::vector<int> uids;
-  for (const Ref<PetData>& pet : pets)
+  for (const Ref<PetData>& pet : pets) {
     if (pet) uids.push_back(pet->uid());
+  }
   return send(EXCHANGE_PETS, ServerObject().setIntegers(EsConstants::PET_UID, uids));
 }

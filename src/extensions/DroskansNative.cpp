@@ -25,7 +25,10 @@ constexpr Name plainEvents[] = {DroskansNativeEvent::PUSHTOKEN, DroskansNativeEv
                                 DroskansNativeEvent::ACHIEVEMENT_INFO,
                                 DroskansNativeEvent::ADVERTISING, DroskansNativeEvent::SONICREWARD};
 
-std::string onlyText(const json& answer) { return answer.is_string() ? answer : json(""); }
+std::string onlyText(const json& answer) {
+  return answer.is_string() ? answer.get<std::string>() : "";
+}
+
 bool isTrue(const json& answer) { return answer == true || UntrustedJson(answer).number() != 0; }
 
 int typeOf(const json& value) {
@@ -33,20 +36,56 @@ int typeOf(const json& value) {
   if (value.is_number()) return DroskansNative::TYPE_NUMBER;
   if (value.is_boolean()) return DroskansNative::TYPE_BOOLEAN;
   if (value.is_array()) return DroskansNative::TYPE_VECTOR;
-  return value.is_object() ? DroskansNative::TYPE_DICTIONARY : DroskansNative::TYPE_NONE;
+  if (value.is_object()) return DroskansNative::TYPE_DICTIONARY;
+  return DroskansNative::TYPE_NONE;
+}
+
+// Adds the type of the entries to the front of a list.
+void addEntryType(json& list) {
+  const int type = list.empty() ? DroskansNative::TYPE_NONE : typeOf(list.front());
+  const auto hasSameType = [&](const json& entry) { return typeOf(entry) == type; };
+  if (!std::ranges::all_of(list, hasSameType))
+    throw std::invalid_argument("Saving arrays is unsupported, use a vector instead");
+  list.insert(list.begin(), type);
+}
+
+// Adds the keys of a dictionary and the types of their values.
+void addEntryTypes(json& dictionary) {
+  json keys = json::array(), types = json::array();
+  for (const auto& [key, entry] : dictionary.items()) {
+    keys.push_back(key);
+    types.push_back(typeOf(entry));
+  }
+  dictionary["__keys__"] = keys;
+  dictionary["__types__"] = types;
 }
 
 // Reads a notification such as "alert=Energy:badge=3".
 DroskansNativeEvent readNotification(std::string_view level) {
   DroskansNativeEvent event(DroskansNativeEvent::NOTIFICATION);
-  for (std::size_t start = 0; start <= level.size();) {
-    const std::string_view piece = level.substr(start, level.find(':', start) - start);
-    const std::string_view key = piece.substr(0, piece.find('='));
-    const std::string_view rest = piece.substr(std::min(key.size() + 1, piece.size()));
-    (key == "alert" ? event.params : event.vars[std::string(key)]) = rest.substr(0, rest.find('='));
-    start += piece.size() + 1;
+  std::size_t start = 0;
+  while (start <= level.size()) {
+    const std::string_view field = level.substr(start, level.find(':', start) - start);
+    const std::string_view key = field.substr(0, field.find('='));
+    const std::string_view rest = field.substr(std::min(key.size() + 1, field.size()));
+    const std::string_view value = rest.substr(0, rest.find('='));  // ignore a second "="
+    if (key == "alert")
+      event.params = value;
+    else
+      event.vars[std::string(key)] = value;
+    start += field.size() + 1;
   }
   return event;
+}
+
+// Returns nothing if the device reports an unknown action.
+std::optional<PurchaseNativeEvent> readPurchase(const std::string& level) {
+  const UntrustedJson status = UntrustedJson::parse(level);
+  if (!status["action"].exists()) return std::nullopt;
+
+  const int action = status["action"].integer();
+  if (action < 0 || action >= std::ssize(billingEvents)) return std::nullopt;
+  return PurchaseNativeEvent(billingEvents[action], status["payload"].text());
 }
 
 }  // namespace
@@ -65,23 +104,21 @@ bool DroskansNative::hasDevice() const { return layer_; }
 
 template <class... A>
 json DroskansNative::call(const char* function, const A&... arguments) {
-  return layer_ ? layer_->call(function, json::array({json(arguments)...})) : json();
+  if (!layer_) return nullptr;
+  return layer_->call(function, json::array({json(arguments)...}));
 }
 
 void DroskansNative::onStatus(const std::string& code, const std::string& level) {
   const auto is = [&](Name type) { return code == type.text(); };
   if (is(DroskansNativeEvent::PURCHASE)) {
-    const UntrustedJson status = UntrustedJson::parse(level);
-    const int action = status["action"].exists() ? status["action"].integer() : -1;
-    if (action >= 0 && action < std::ssize(billingEvents))
-      dispatch(PurchaseNativeEvent(billingEvents[action], status["payload"].text()));
+    if (auto purchase = readPurchase(level)) dispatch(*purchase);
   } else if (is(DroskansNativeEvent::NOTIFICATION)) {
     dispatch(readNotification(level));
   } else if (is(DroskansNativeEvent::SONICCLOSED)) {
     dispatch(DroskansNativeEvent(DroskansNativeEvent::SONICCLOSED));
-  } else if (const Name* type = std::ranges::find_if(plainEvents, is);
-             type != std::end(plainEvents)) {
-    dispatch(DroskansNativeEvent(*type, level));
+  } else {
+    const Name* type = std::ranges::find_if(plainEvents, is);
+    if (type != std::end(plainEvents)) dispatch(DroskansNativeEvent(*type, level));
   }
 }
 
@@ -100,7 +137,8 @@ void DroskansNative::logString(const std::string& text) {
 std::string DroskansNative::getUID() { return layer_ ? onlyText(call("getUID", "uid")) : NO_UID; }
 
 std::string DroskansNative::getMacAddress() {
-  return layer_ ? onlyText(call("getUID", "mac", false)) : Device::networkAddress();
+  if (!layer_) return Device::networkAddress();
+  return onlyText(call("getUID", "mac", false));
 }
 
 std::string DroskansNative::getCurrencyType() {
@@ -111,11 +149,14 @@ std::string DroskansNative::getGooglePlayStorePublicKey() {
   return onlyText(call("getGooglePlayStorePublicKey"));
 }
 
+// Asks the device only until it has answered once.
 bool DroskansNative::supports(std::optional<bool>& known, const char* feature) {
-  if (!known) {
-    if (const json answer = call("supported", feature); !answer.is_null()) known = isTrue(answer);
-  }
-  return known.value_or(false);
+  if (known) return *known;
+
+  const json answer = call("supported", feature);
+  if (answer.is_null()) return false;
+  known = isTrue(answer);
+  return *known;
 }
 
 void DroskansNative::paymentCreate() { call("payment", "init"); }
@@ -125,8 +166,12 @@ void DroskansNative::consumeProduct(const std::string& id) { call("payment", "co
 void DroskansNative::paymentStop() { call("payment", "stop"); }
 
 void DroskansNative::paymentDetails(const std::vector<std::string>& productIDs) {
-  std::string joined;
-  for (const std::string& id : productIDs) joined += (&id == productIDs.data() ? "" : ":") + id;
+  std::string joined;  // such as "gold1:gold2"
+  for (const std::string& id : productIDs) {
+    const bool isFirst = &id == productIDs.data();
+    if (!isFirst) joined += ':';
+    joined += id;
+  }
   call("payment", "itemDetails", joined);
 }
 
@@ -147,24 +192,14 @@ json DroskansNative::getSetting(const std::string& name, int location) {
   return layer_ ? call("settings", "get", name, location) : json("noSoupForYou");
 }
 
-// Lists and dictionaries are sent with the types of their values.
 void DroskansNative::saveSetting(const std::string& name, json value, int location) {
   if (!layer_) return;
-  if (value.is_array()) {
-    const int kind = value.empty() ? TYPE_NONE : typeOf(value.front());
-    if (!std::ranges::all_of(value, [&](const json& entry) { return typeOf(entry) == kind; }))
-      throw std::invalid_argument("Saving arrays is unsupported, use a vector instead");
-    value.insert(value.begin(), kind);
-  } else if (value.is_object()) {
-    json keys = json::array(), types = json::array();
-    for (const auto& [key, entry] : value.items()) {
-      keys.push_back(key);
-      types.push_back(typeOf(entry));
-    }
-    value["__keys__"] = keys;
-    value["__types__"] = types;
-  }
-  call("settings", "save", name, typeOf(value), value, location);
+
+  // The device also needs the types of the values in a list or dictionary.
+  const int type = typeOf(value);
+  if (value.is_array()) addEntryType(value);
+  if (value.is_object()) addEntryTypes(value);
+  call("settings", "save", name, type, value, location);
 }
 
 void DroskansNative::deleteSetting(const std::string& name, int location) {

@@ -13,9 +13,9 @@ struct State {
   Ref<Dispatcher> globalTimer = make<Dispatcher>();
   int platform = 0;
   std::string hashSalt;
-  bool started = false;
-  std::optional<double> date;  // server time when the player logged in
-  double dateSetAt = 0;        // value of Loop::now() when the player logged in
+  bool initialized = false;
+  std::optional<double> date;  // server time at the last setDate()
+  double dateSetAt = 0;        // value of Loop::now() at the last setDate()
   std::string version;
 };
 
@@ -25,9 +25,9 @@ State& state() {
 }
 
 void onPluginMessage(const PluginMessageEvent& event) {
-  if (event.plugin != EsPlugins::SERVER_PLUGIN || event.roomLevel) return;
-  if (!event.parameters.has(EsConstants::DALC_ID)) return;
-  ServerPlugin::receiver.handle(event.parameters);
+  const bool isForUs = event.plugin == EsPlugins::SERVER_PLUGIN && !event.roomLevel;
+  const bool hasReceiver = event.parameters.has(EsConstants::DALC_ID);
+  if (isForUs && hasReceiver) ServerPlugin::receiver.handle(event.parameters);
 }
 
 }  // namespace
@@ -35,7 +35,9 @@ void onPluginMessage(const PluginMessageEvent& event) {
 void ServerPlugin::init(int platform, const std::string& hashSalt) {
   state().platform = platform;
   state().hashSalt = hashSalt;
-  if (std::exchange(state().started, true)) return;  // tests call init() more than once
+  if (state().initialized) return;  // tests call init() more than once
+
+  state().initialized = true;
   engine().on(event::pluginMessage, nullptr,
               [](PluginMessageEvent& event) { onPluginMessage(event); });
   engine().on(event::connectionClosed, nullptr, receiver.forgetRequests);
@@ -48,9 +50,10 @@ void ServerPlugin::connect(const std::string& settingsAddress) {
 }
 
 void ServerPlugin::login(const std::string& userName) {
-  const std::string_view platform = EsConstants::USER_PLATFORM;
-  engine().login(userName, ServerObject().setObject(
-                               platform, ServerObject().setInteger(platform, state().platform)));
+  // Each of the user's variables is an object. This one contains a value of the same name.
+  constexpr std::string_view key = EsConstants::USER_PLATFORM;
+  const ServerObject platform = ServerObject().setInteger(key, state().platform);
+  engine().login(userName, ServerObject().setObject(key, platform));
 }
 
 void ServerPlugin::send(const ServerObject& request) {
@@ -71,7 +74,9 @@ void ServerPlugin::timeOut() {
 
 double ServerPlugin::getDate() {
   if (!state().date) return std::floor(Loop::wallClock());
-  return *state().date + std::floor(Loop::now() - state().dateSetAt);
+
+  const double passed = Loop::now() - state().dateSetAt;
+  return *state().date + std::floor(passed);
 }
 
 void ServerPlugin::setDate(double date, const std::string& version) {
