@@ -51,11 +51,12 @@ namespace {
 // malformed.
 std::optional<bool> listsThisVersion(const std::string& file) {
   pugi::xml_document document;
-  if (!document.load_buffer(file.data(), file.size(),
-                            pugi::parse_default | pugi::parse_wnorm_attribute) ||
-      !document.document_element().child("version"))
-    return std::nullopt;
-  for (const auto& version : document.document_element().children("version")) {
+  constexpr unsigned options = pugi::parse_default | pugi::parse_wnorm_attribute;
+  const bool isXml = document.load_buffer(file.data(), file.size(), options);
+  const pugi::xml_node root = document.document_element();
+  if (!isXml || !root.child("version")) return std::nullopt;
+
+  for (const auto& version : root.children("version")) {
     if (AppInfo::getVersion() != version.attribute("id").value()) continue;
     for (int platform : AppInfo::getPlatformTypes(version.attribute("platforms").value())) {
       if (platform == AppInfo::platform()) return true;
@@ -64,6 +65,8 @@ std::optional<bool> listsThisVersion(const std::string& file) {
   return false;
 }
 
+// Returns whether the file names the build that the web page has launched, or nullopt if the file
+// is empty.
 std::optional<bool> isLaunchedBuild(const std::string& file) {
   constexpr std::string_view blanks = " \r\n\t\uFEFF";  // whitespace and byte order mark
   const std::string_view version = trimmed(file, blanks);
@@ -76,6 +79,14 @@ Ref<RevampedDialogWindow> showLoginError(int code, bool closeApp = false) {
   const auto dialog = DialogManager::showErrorCode(code, closeApp);
   if (dialog) addLoginBackground(*dialog);
   return dialog;
+}
+
+// Saves which player was logged in last.
+void rememberPlayer(const Character& player) {
+  SaveState& saved = Droskans::SAVE_STATE();
+  saved.setLastCharID(player.id());
+  saved.setLastPlayerID(player.playerID());
+  saved.setLastPlayerName(player.name());
 }
 
 }  // namespace
@@ -124,29 +135,34 @@ void Project::doCheckVersion() {
 void Project::checkVersionFile(const std::string& address,
                                std::optional<bool> (*accepts)(const std::string& file), int error) {
   DialogManager::showLoading();
-  WebRequest::get(Util::cacheBreak(address), this,
-                  [=, this](const WebReply& reply) {
-                    const std::optional<bool> accepted =
-                        reply.ok() ? accepts(reply.body) : std::nullopt;
-                    if (accepted == true) return doConnect();
-                    DialogManager::hideLoading();
-                    if (accepted)
-                      showLoginError(error);
-                    else
-                      ServerPlugin::disconnect();
-                  },
-                  {.service = true});
+  const auto onReply = [=, this](const WebReply& reply) {
+    onVersionChecked(reply.ok() ? accepts(reply.body) : std::nullopt, error);
+  };
+  WebRequest::get(Util::cacheBreak(address), this, onReply, {.service = true});
+}
+
+// `accepted` is nullopt if the version couldn't be checked. `error` is shown if it isn't accepted.
+void Project::onVersionChecked(std::optional<bool> accepted, int error) {
+  if (accepted == true) return doConnect();
+
+  DialogManager::hideLoading();
+  if (accepted == false)
+    showLoginError(error);
+  else
+    ServerPlugin::disconnect();  // reports that the server can't be reached
 }
 
 void Project::doConnect() {
   DialogManager::showLoading();
-  ServerPlugin::engine().once(event::connectionResponse, this,
-                              [this](ConnectionResponseEvent& response) {
-                                if (response.successful) return doLibraryLogin();
-                                DialogManager::hideLoading();
-                                ServerPlugin::disconnect();
-                              });
+  ServerPlugin::engine().once(event::connectionResponse, this, &Project::onConnected);
   ServerPlugin::connect(Util::cacheBreak(AppInfo::getServerURL()));
+}
+
+void Project::onConnected(ConnectionResponseEvent& response) {
+  if (response.successful) return doLibraryLogin();
+
+  DialogManager::hideLoading();
+  ServerPlugin::disconnect();  // reports that the server can't be reached
 }
 
 void Project::doLibraryLogin() {
@@ -160,6 +176,7 @@ void Project::onLibraryLogin(LoginResponseEvent& response) {
     failLogin(response.esob.getInteger(EsConstants::ACTION_ERROR, ErrorCode::LOGIN_ERROR));
     return;
   }
+
   // Report a crash of the previous run now, because the next steps may crash again.
   ErrorTracker::reportCrash();
   DialogManager::showLoading();
@@ -170,13 +187,17 @@ void Project::parseData(const ServerObject& answer) {
   ServerPlugin::setDate(answer.getNumber(EsConstants::SERVER_TIME),
                         answer.getString(EsConstants::SERVER_VERSION, "1.0"));
   if (answer.has(EsConstants::XMLS)) return build(answer);
-  ask(XmlDALC::doGetXMLs(), this,
-      [this](DALCEvent& reply) {
-        reply.esob.has(EsConstants::XMLS) ? build(reply.esob) : failLogin(ErrorCode::LOGIN_ERROR);
-      },
-      {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
-         failLogin(reply.error());
-       }});
+
+  // The server sends the game data separately.
+  const auto onData = [this](DALCEvent& reply) {
+    if (reply.esob.has(EsConstants::XMLS))
+      build(reply.esob);
+    else
+      failLogin(ErrorCode::LOGIN_ERROR);
+  };
+  const auto onFailed = [this](DALCEvent& reply) { failLogin(reply.error()); };
+  ask(XmlDALC::doGetXMLs(), this, onData,
+      {.keepLoading = true, .showError = false, .failed = onFailed});
 }
 
 void Project::build(const ServerObject& data) {
@@ -193,6 +214,7 @@ void Project::build(const ServerObject& data) {
     failLogin(ErrorCode::LOGIN_ERROR);
     return;
   }
+
   if (socialID_.empty())
     doLogin();
   else
@@ -204,16 +226,19 @@ void Project::doLinkPlatform() {
   const std::string id = std::exchange(socialID_, {});
   const auto linked = [this, id](DALCEvent& reply) {
     // If both accounts have a character, the player chooses between them first.
-    const auto goOn = [this] { doLoginPlatform(); };
-    if (!CharacterSelectWindow::offer(reply.esob, id, socialToken_, this, goOn)) goOn();
+    const auto logIn = [this] { doLoginPlatform(); };
+    const bool playerChooses =
+        CharacterSelectWindow::offer(reply.esob, id, socialToken_, this, logIn);
+    if (!playerChooses) logIn();
+  };
+  const auto failed = [this](DALCEvent& reply) {
+    if (const auto dialog = showLoginError(reply.error()))
+      dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
+    else
+      doLogin();
   };
   ask(CharacterDALC::doLinkPlatform(id, socialToken_, AppInfo::PLATFORM_FACEBOOK), this, linked,
-      {.keepLoading = true, .showError = false, .failed = [this](DALCEvent& reply) {
-         if (const auto dialog = showLoginError(reply.error()))
-           dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
-         else
-           doLogin();
-       }});
+      {.keepLoading = true, .showError = false, .failed = failed});
 }
 
 void Project::failLogin(int code) {
@@ -234,7 +259,8 @@ void Project::showEmailLogin() {
 }
 
 void Project::doLoginPlatform() {
-  if (!AppInfo::isMobile()) return sendLoginPlatform("", false);
+  if (!AppInfo::isMobile()) return sendLoginPlatform();
+
   DialogManager::showLoading();
   advertising_ = make<Advertising>();
   advertising_->once(CharacterEvent::ADVERTISING, this, [this](CharacterEvent& device) {
@@ -246,17 +272,17 @@ void Project::doLoginPlatform() {
 }
 
 void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
-  const auto refused = [this](DALCEvent& reply) {
+  const auto loggedIn = [this](DALCEvent& reply) {
+    DialogManager::hideLoading(true);
+    loginPlayerFromEsObject(reply.esob);
+  };
+  const auto failed = [this](DALCEvent& reply) {
     const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
     const auto dialog = showLoginError(reply.error(), !mayRetry);
     if (mayRetry) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
-  ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this,
-      [this](DALCEvent& reply) {
-        DialogManager::hideLoading(true);
-        loginPlayerFromEsObject(reply.esob);
-      },
-      {.keepLoading = true, .showError = false, .failed = refused});
+  ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this, loggedIn,
+      {.keepLoading = true, .showError = false, .failed = failed});
 }
 
 bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
@@ -266,6 +292,7 @@ bool Project::loginPlayerFromEsObject(const ServerObject& answer) {
     constexpr std::string_view missed = EsConstants::CHARACTER_HAS_MISSED_MESSAGES;
     ChatNotificationManager::missedMessages =
         answer.has(missed) ? answer.getIntegers(missed) : std::vector<int>();
+
     setCharacter(character);
     return true;
   } catch (const std::exception& error) {
@@ -280,42 +307,49 @@ void Project::setCharacter(const Ref<Character>& character) {
   character_ = character;
   Character::setCurrent(character);
   AchievementDALC::checkPending();
-  SaveState& saved = Droskans::SAVE_STATE();
-  saved.setLastCharID(character->id());
-  saved.setLastPlayerID(character->playerID());
-  saved.setLastPlayerName(character->name());
+
+  rememberPlayer(*character);
   character->on(CharacterEvent::NAME_CHANGE, this,
                 [this] { Droskans::SAVE_STATE().setLastPlayerName(character_->name()); });
-  saved.setServerID(AppInfo::serverID());
+  Droskans::SAVE_STATE().setServerID(AppInfo::serverID());
   GameAnalytics::instance().trackEventDaily(GameAnalyticsCategory::DESIGN,
                                             GameAnalyticsEventIDs::DAILY_LOGIN);
   GameAnalytics::track(GameAnalyticsEventIDs::LOGIN);
 
+  openMenu();
+  if (!character->friends().empty()) FriendDALC::doFriendLogin();
+  Purchase::instance().init();
+  Fabric::setUserID(character->playerID());
+  const bool hasWarnings = !WARNINGS.empty() || !character->serverWarnings().empty();
+  if (character->admin() && hasWarnings)
+    DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<ServerWarningsWindow>());
+  AudioManager::unpauseMusic();
+}
+
+// Replaces the login windows with the main screen.
+void Project::openMenu() {
   // Match the brightness of the login screen, which may still be fading in.
-  const double shade = menuScreen_ || container_->empty() ? 0 : container_->at(0)->alpha();
+  const bool hasLoginScreen = !menuScreen_ && !container_->empty();
+  const double shade = hasLoginScreen ? container_->at(0)->alpha() : 0;
   clear();
   showLoginBackground(1 - shade * Backdrop().alpha);
+
   menuScreen_ = make<MenuScreen>();
   menuScreen_->once(event::close, this, &Project::onMenuClosed);
   container_->add(menuScreen_);
   notification_ = make<GameNotification>();
   Droskans::CONTAINER()->addToLayer(notification_, GameContainer::LAYER_NOTIFICATION);
-  if (!character->friends().empty()) FriendDALC::doFriendLogin();
-  Purchase::instance().init();
-  Fabric::setUserID(character->playerID());
-  if (character->admin() && !(WARNINGS.empty() && character->serverWarnings().empty()))
-    DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<ServerWarningsWindow>());
-  AudioManager::unpauseMusic();
 }
 
 // Closes the main screen and all login windows without logging out.
 void Project::clear() {
-  if (const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr)) {
+  const Ref<MenuScreen> menu = std::exchange(menuScreen_, nullptr);
+  if (menu) {
     menu->off(event::close, this);
     menu->remove();
   }
   Util::removeObject(std::exchange(notification_, nullptr));
-  while (container_->count()) Util::removeObject(container_->at(0));
+  while (!container_->empty()) Util::removeObject(container_->at(0));
 }
 
 // Shows a background behind the title screen and the login windows, so that the screen doesn't fade
@@ -338,12 +372,13 @@ void Project::onMenuClosed() {
   PlayerSession::end();
   character_ = nullptr;
   Character::setCurrent(nullptr);
-  if (relog) {
-    ServerPlugin::engine().connected() ? doLogin() : doConnect();
-    relog = false;
-  } else {
-    showEmailLogin();
-  }
+
+  if (!relog) return showEmailLogin();
+  if (ServerPlugin::engine().connected())
+    doLogin();
+  else
+    doConnect();
+  relog = false;
 }
 
 void Project::hide() { container_->detach(); }

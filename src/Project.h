@@ -8,6 +8,7 @@
 
 class Advertising;
 class Character;
+class ConnectionResponseEvent;
 class GameNotification;
 class LoginResponseEvent;
 class MenuScreen;
@@ -62,7 +63,9 @@ class Project : public GameSprite {
   // `accepts` returns nullopt for a malformed file, which is treated like a failed connection.
   void checkVersionFile(const std::string& address,
                         std::optional<bool> (*accepts)(const std::string& file), int error);
+  void onVersionChecked(std::optional<bool> accepted, int error);
   void doConnect();
+  void onConnected(ConnectionResponseEvent& response);
   void doLibraryLogin();
   void onLibraryLogin(LoginResponseEvent& event);
   void parseData(const ServerObject& answer);
@@ -71,7 +74,8 @@ class Project : public GameSprite {
   void doLogin();
   void showEmailLogin();
   void doLoginPlatform();
-  void sendLoginPlatform(const std::string& advertisingID, bool optout);
+  void sendLoginPlatform(const std::string& advertisingID = "", bool optout = false);
+  void openMenu();
   void clear();
   void showLoginBackground(double alpha = 1);
   void onMenuClosed();

@@ -26,6 +26,7 @@ int main(int count, char** arguments) {
     const auto stage = make<Stage>(1200, 720);
     const auto window = make<Window>(stage, AppInfo::GAME_NAME());
     window->setIcon(*Art::create("Preloader")->snapshot(0.25));
+
     std::exception_ptr failure;
     Preloader::show(*stage, [&] {
       // Limit the drawing time per frame only now, so that the splash is sharp from its first
@@ -47,7 +48,9 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", error.what());
     // Also show the error in a message box, because players who started the game from the desktop
     // can't see the terminal. Scripts set SDL_VIDEODRIVER, and nobody would close the box for them.
-    if (!isatty(STDERR_FILENO) && !std::getenv("SDL_VIDEODRIVER"))
+    const bool hasTerminal = isatty(STDERR_FILENO);
+    const bool isScript = std::getenv("SDL_VIDEODRIVER");
+    if (!hasTerminal && !isScript)
       SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, AppInfo::GAME_NAME().c_str(), error.what(),
                                nullptr);
     return 1;
