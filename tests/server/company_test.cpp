@@ -144,7 +144,7 @@ TEST_F(SharedServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
   EXPECT_NE(server->control("open n3w"), "ok");
 
   EXPECT_FALSE(server->open);
-  EXPECT_EQ(errorOf(polite->enter("staff@local.test", "pets")), 0);
+  EXPECT_EQ(errorOf(polite->logIn("staff@local.test", "pets")), 0);
 }
 
 TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
