@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::size_t maxBytes = 100000, maxTagBytes = 2000, maxDepth = 32;
+constexpr std::size_t maxBytes = 100000, maxTagBytes = 2000, maxEntityBytes = 11, maxDepth = 32;
 constexpr double maxFontSize = 200;
 constexpr gunichar replacement = 0xFFFD;
 
@@ -22,133 +22,195 @@ void appendCharacter(std::string& text, gunichar character) {
   text.append(bytes, g_unichar_to_utf8(character, bytes));
 }
 
-// Returns the character for an entity such as "&lt;" and advances `at` past it. Returns nothing if
-// there is no entity at this point.
-std::optional<gunichar> readEntity(std::string_view text, std::size_t& at) {
-  constexpr std::pair<std::string_view, gunichar> names[] = {
-      {"lt", '<'}, {"gt", '>'}, {"amp", '&'}, {"quot", '"'}, {"apos", '\''}, {"nbsp", 0xA0}};
-  const std::string_view rest = text.substr(at + 1, 10);
-  const std::size_t length = rest.find(';');
-  if (length == std::string_view::npos) return {};
-  std::string_view name = rest.substr(0, length);
-  std::optional<gunichar> found;
-  if (name.starts_with('#')) {
-    const bool hex = name.starts_with("#x") || name.starts_with("#X");
-    name.remove_prefix(hex ? 2 : 1);
-    std::uint32_t number = 0;
-    const auto [end, error] =
-        std::from_chars(name.data(), name.data() + name.size(), number, hex ? 16 : 10);
-    if (!name.empty() && end == name.data() + name.size())
-      found = error == std::errc{} && number ? number : replacement;
-  } else {
-    for (const auto& [known, character] : names) {
-      if (name == known) found = character;
-    }
-  }
-  if (found) at += length + 2;
-  return found;
+std::optional<gunichar> namedCharacter(std::string_view name) {
+  if (name == "lt") return '<';
+  if (name == "gt") return '>';
+  if (name == "amp") return '&';
+  if (name == "quot") return '"';
+  if (name == "apos") return '\'';
+  if (name == "nbsp") return 0xA0;
+  return {};
+}
+
+// Returns the character for a number such as "65" or "x41". Impossible characters are replaced.
+std::optional<gunichar> numberedCharacter(std::string_view digits) {
+  const bool hexadecimal = digits.starts_with('x') || digits.starts_with('X');
+  if (hexadecimal) digits.remove_prefix(1);
+  if (digits.empty()) return {};
+
+  const char* const end = digits.data() + digits.size();
+  std::uint32_t number = 0;
+  const auto [stop, error] = std::from_chars(digits.data(), end, number, hexadecimal ? 16 : 10);
+  if (stop != end) return {};
+  const bool possible = error == std::errc{} && number != 0;
+  return possible ? number : replacement;
+}
+
+// Removes an entity such as "&lt;" from the start of the text and returns its character. Returns
+// nothing if the text doesn't start with an entity.
+std::optional<gunichar> takeEntity(std::string_view& text) {
+  if (!text.starts_with('&')) return {};
+  const std::size_t end = text.substr(0, maxEntityBytes).find(';');
+  if (end == std::string_view::npos) return {};
+
+  const std::string_view name = text.substr(1, end - 1);
+  const auto character =
+      name.starts_with('#') ? numberedCharacter(name.substr(1)) : namedCharacter(name);
+  if (character) text.remove_prefix(end + 1);
+  return character;
 }
 
 std::string withoutEntities(std::string_view text) {
   std::string result;
-  for (std::size_t at = 0; at < text.size();) {
-    const auto entity = text[at] == '&' ? readEntity(text, at) : std::nullopt;
-    if (entity)
-      appendCharacter(result, *entity);
-    else
-      result += text[at++];
+  while (!text.empty()) {
+    if (const auto character = takeEntity(text)) {
+      appendCharacter(result, *character);
+    } else {
+      result += text.front();
+      text.remove_prefix(1);
+    }
   }
   return result;
 }
 
 bool isSpace(char c) { return c == ' ' || c == '\n' || c == '\t' || c == '/'; }
+bool isQuote(char c) { return c == '\'' || c == '"'; }
+
+// Removes characters from the start of the text while `test` is true, and returns them.
+template <class Test>
+std::string_view takeWhile(std::string_view& text, Test test) {
+  const std::string_view taken(text.begin(), std::find_if_not(text.begin(), text.end(), test));
+  text.remove_prefix(taken.size());
+  return taken;
+}
+
+// Removes the value of an attribute from the start of the text and returns it without its quotes.
+std::string_view takeValue(std::string_view& text) {
+  const bool quoted = !text.empty() && isQuote(text.front());
+  if (!quoted) return takeWhile(text, [](char c) { return !isSpace(c); });
+
+  const char quote = text.front();
+  text.remove_prefix(1);
+  const std::string_view value = takeWhile(text, [quote](char c) { return c != quote; });
+  if (!text.empty()) text.remove_prefix(1);
+  return value;
+}
 
 struct Tag {
   std::string name;
   std::string_view attributes;
   bool closing = false;
 
-  std::optional<std::string> attribute(std::string_view wanted) const {
-    for (std::size_t at = 0; at < attributes.size();) {
-      const auto skip = [&](auto&& test) {
-        const std::size_t from = at;
-        while (at < attributes.size() && test(attributes[at])) ++at;
-        return attributes.substr(from, at - from);
-      };
-      skip(isSpace);
-      const std::string_view name = skip([](char c) { return c != '=' && !isSpace(c); });
-      skip(isSpace);
-      if (at == attributes.size() || attributes[at] != '=') continue;
-      ++at;
-      skip(isSpace);
-      std::string_view value;
-      if (at < attributes.size() && (attributes[at] == '\'' || attributes[at] == '"')) {
-        const char quote = attributes[at++];
-        value = skip([&](char c) { return c != quote; });
-        ++at;
-      } else {
-        value = skip([](char c) { return !isSpace(c); });
-      }
-      if (sameIgnoringCase(name, wanted)) return withoutEntities(value);
-    }
-    return {};
-  }
+  std::optional<std::string> attribute(std::string_view wanted) const;
 };
 
-// Returns the tag that starts with the "<" at this point and advances `at` past it. Returns nothing
-// if the "<" doesn't start a tag.
-std::optional<Tag> readTag(std::string_view text, std::size_t& at) {
-  const std::string_view rest = text.substr(at + 1, maxTagBytes);
-  if (rest.find('>') == std::string_view::npos) return {};
-  if (!g_ascii_isalpha(rest[0]) && rest[0] != '/' && rest[0] != '!') return {};
-  // A ">" inside quotes belongs to the value, unless the quotes are never closed.
-  std::size_t end = 0;
-  while (end < rest.size() && rest[end] != '>') {
-    if (rest[end] == '\'' || rest[end] == '"') end = rest.find(rest[end], end + 1);
-    if (end != std::string_view::npos) ++end;
+std::optional<std::string> Tag::attribute(std::string_view wanted) const {
+  std::string_view rest = attributes;
+  while (!rest.empty()) {
+    takeWhile(rest, isSpace);
+    const std::string_view name = takeWhile(rest, [](char c) { return c != '=' && !isSpace(c); });
+    takeWhile(rest, isSpace);
+    const bool hasValue = rest.starts_with('=');
+    if (!hasValue) continue;
+
+    rest.remove_prefix(1);
+    takeWhile(rest, isSpace);
+    const std::string_view value = takeValue(rest);
+    if (sameIgnoringCase(name, wanted)) return withoutEntities(value);
   }
-  if (end >= rest.size()) end = rest.find('>');
-  at += end + 2;
+  return {};
+}
+
+// Returns the index of the ">" that ends a tag. The text must contain a ">".
+std::size_t endOfTag(std::string_view text) {
+  // A ">" inside quotes belongs to the value, unless the quotes are never closed.
+  std::size_t at = 0;
+  while (at < text.size() && text[at] != '>') {
+    if (isQuote(text[at])) at = text.find(text[at], at + 1);
+    if (at == std::string_view::npos) return text.find('>');
+    ++at;
+  }
+  return at < text.size() ? at : text.find('>');
+}
+
+// Removes a tag from the start of the text and returns it. Returns nothing if the text doesn't
+// start with a tag.
+std::optional<Tag> takeTag(std::string_view& text) {
+  if (!text.starts_with('<')) return {};
+  std::string_view content = text.substr(1, maxTagBytes);
+  if (content.find('>') == std::string_view::npos) return {};
+  const char first = content.front();
+  const bool isTag = g_ascii_isalpha(first) || first == '/' || first == '!';
+  if (!isTag) return {};
+
+  content = content.substr(0, endOfTag(content));
+  text.remove_prefix(content.size() + 2);  // with "<" and ">"
 
   Tag tag;
-  std::string_view content = rest.substr(0, end);
   tag.closing = content.starts_with('/');
   if (tag.closing) content.remove_prefix(1);
-  const auto nameEnd = std::find_if(content.begin(), content.end(), isSpace);
-  tag.name = lowerCase(std::string_view(content.begin(), nameEnd));
-  tag.attributes = {nameEnd, content.end()};
+  tag.name = lowerCase(takeWhile(content, [](char c) { return !isSpace(c); }));
+  tag.attributes = content;
   return tag;
 }
 
+// Reads a colour such as "#FF8000".
 std::optional<Color> readColor(std::string_view text) {
-  Color color = 0;
   if (text.size() != 7 || text[0] != '#') return {};
-  const auto [end, error] = std::from_chars(text.data() + 1, text.data() + 7, color, 16);
-  return error == std::errc{} && end == text.data() + 7 ? std::optional(color) : std::nullopt;
+  const char* const end = text.data() + text.size();
+  Color color = 0;
+  const auto [stop, error] = std::from_chars(text.data() + 1, end, color, 16);
+  if (error != std::errc{} || stop != end) return {};
+  return color;
+}
+
+std::optional<TextAlign> readAlignment(std::string_view text) {
+  if (sameIgnoringCase(text, "left")) return TextAlign::left;
+  if (sameIgnoringCase(text, "center")) return TextAlign::center;
+  if (sameIgnoringCase(text, "right")) return TextAlign::right;
+  if (sameIgnoringCase(text, "justify")) return TextAlign::justify;
+  return {};
+}
+
+void applyFont(const Tag& tag, TextFormat& format) {
+  if (const auto face = tag.attribute("face")) format.font = *face;
+  const auto color = readColor(tag.attribute("color").value_or(""));
+  if (color) format.color = *color;
+  const double size = toNumber(tag.attribute("size").value_or(""));
+  if (size >= 1) format.size = std::min(size, maxFontSize);
+}
+
+// Returns the address of a link, or nothing if there is no valid one.
+std::optional<std::string> readLink(const Tag& tag) {
+  // Accept only this scheme, so that markup can't open web pages or files.
+  constexpr std::string_view scheme = "event:";
+  const std::string target = tag.attribute("href").value_or("");
+  if (!target.starts_with(scheme)) return {};
+  return target.substr(scheme.size());
+}
+
+// True if a tag applies to the text until its closing tag.
+bool isNested(std::string_view name) {
+  return name == "font" || name == "b" || name == "i" || name == "u" || name == "p" || name == "a";
 }
 
 class Parser {
  public:
-  explicit Parser(const TextFormat& format) : base_(format), now_{0, format, {}} {}
+  explicit Parser(const TextFormat& format) : base_(format), format_(format) {}
 
   StyledText read(std::string_view markup) {
-    for (std::size_t at = 0; at < markup.size();) {
-      const std::size_t next = std::min(markup.find_first_of("<&", at), markup.size());
-      add(markup.substr(at, next - at));
-      at = next;
-      if (at == markup.size()) break;
-      if (markup[at] == '<') {
-        if (const auto tag = readTag(markup, at)) {
-          take(*tag);
-          continue;
-        }
-      } else if (const auto entity = readEntity(markup, at)) {
+    while (!markup.empty()) {
+      if (const auto tag = takeTag(markup)) {
+        handle(*tag);
+      } else if (const auto entity = takeEntity(markup)) {
         std::string character;
         appendCharacter(character, *entity);
         add(character);
-        continue;
+      } else {
+        const std::size_t end = std::min(markup.find_first_of("<&", 1), markup.size());
+        add(markup.substr(0, end));
+        markup.remove_prefix(end);
       }
-      add(markup.substr(at++, 1));
     }
     return std::move(result_);
   }
@@ -157,70 +219,65 @@ class Parser {
   void add(std::string_view text) {
     if (text.empty()) return;
     if (paragraphEnded_) startLine();
-    result_.append(text, now_.format, now_.link);
+    result_.append(text, format_, link_);
   }
 
   void startLine() {
-    result_.append("\n", now_.format, now_.link);
+    result_.append("\n", format_, link_);
     paragraphEnded_ = false;
   }
 
-  void take(const Tag& tag) {
+  void handle(const Tag& tag) {
     if (tag.name == "br") add("\n");
-    if (tag.name == "p" && tag.closing) {
+    if (tag.name == "p") breakParagraph(tag);
+    if (!isNested(tag.name)) return;
+    if (tag.closing)
+      close(tag.name);
+    else
+      open(tag);
+  }
+
+  void breakParagraph(const Tag& tag) {
+    if (tag.closing) {
       paragraphEnded_ = true;  // the line break is added before the next text
-    } else if (tag.name == "p") {
-      if (paragraphEnded_ || (!result_.text.empty() && result_.text.back() != '\n')) startLine();
-    }
-    constexpr std::string_view nesting[] = {"font", "b", "i", "u", "p", "a"};
-    if (std::find(std::begin(nesting), std::end(nesting), tag.name) == std::end(nesting)) return;
-    if (!tag.closing) {
-      if (open_.size() == maxDepth) return;
-      open_.push_back(tag);
-      apply(tag);
       return;
     }
+    const bool insideLine = !result_.text.empty() && result_.text.back() != '\n';
+    if (paragraphEnded_ || insideLine) startLine();
+  }
+
+  void open(const Tag& tag) {
+    if (open_.size() == maxDepth) return;
+    open_.push_back(tag);
+    apply(tag);
+  }
+
+  // Closes the last open tag with this name. Tags that were opened after it stay open.
+  void close(std::string_view name) {
     const auto opener = std::find_if(open_.rbegin(), open_.rend(),
-                                     [&](const Tag& each) { return each.name == tag.name; });
+                                     [&](const Tag& each) { return each.name == name; });
     if (opener == open_.rend()) return;
     open_.erase(std::next(opener).base());
-    now_ = {0, base_, {}};
+
+    format_ = base_;
+    link_.clear();
     for (const Tag& each : open_) apply(each);
   }
 
   void apply(const Tag& tag) {
-    TextFormat& format = now_.format;
-    if (tag.name == "b") {
-      format.bold = true;
-    } else if (tag.name == "i") {
-      format.italic = true;
-    } else if (tag.name == "u") {
-      format.underline = true;
-    } else if (tag.name == "font") {
-      if (const auto face = tag.attribute("face")) format.font = *face;
-      if (const auto color = tag.attribute("color"))
-        format.color = readColor(*color).value_or(format.color);
-      if (const double size = toNumber(tag.attribute("size").value_or("")); size >= 1)
-        format.size = std::min(size, maxFontSize);
-    } else if (tag.name == "p") {
-      constexpr std::pair<std::string_view, TextAlign> names[] = {{"left", TextAlign::left},
-                                                                  {"center", TextAlign::center},
-                                                                  {"right", TextAlign::right},
-                                                                  {"justify", TextAlign::justify}};
-      const std::string align = tag.attribute("align").value_or("");
-      for (const auto& [name, value] : names) {
-        if (sameIgnoringCase(align, name)) format.align = value;
-      }
-    } else if (tag.name == "a") {
-      // Accept only this scheme, so that markup can't open web pages or files.
-      constexpr std::string_view scheme = "event:";
-      const std::string target = tag.attribute("href").value_or("");
-      if (target.starts_with(scheme)) now_.link = target.substr(scheme.size());
-    }
+    if (tag.name == "b") format_.bold = true;
+    if (tag.name == "i") format_.italic = true;
+    if (tag.name == "u") format_.underline = true;
+    if (tag.name == "font") applyFont(tag, format_);
+    if (tag.name == "p")
+      format_.align = readAlignment(tag.attribute("align").value_or("")).value_or(format_.align);
+    if (tag.name == "a") link_ = readLink(tag).value_or(link_);
   }
 
   const TextFormat base_;
-  StyledText::Run now_;
+  // The format and link of the text that is added next.
+  TextFormat format_;
+  std::string link_;
   std::vector<Tag> open_;
   bool paragraphEnded_ = false;
   StyledText result_;
@@ -236,14 +293,21 @@ std::string cleanText(std::string_view text) {
   const char* const end = at + text.size();
   while (at < end) {
     const gunichar character = g_utf8_get_char_validated(at, end - at);
-    const bool valid = character < 0x110000;
+    const bool valid = character <= 0x10FFFF;
+    if (!valid) {
+      if (*at != 0) appendCharacter(clean, replacement);
+      ++at;
+      continue;
+    }
+
     if (character == '\r') {
       // "\r\n" is a single line break.
-      if (at + 1 == end || at[1] != '\n') clean += '\n';
-    } else if (valid || *at != 0) {
+      const bool beforeLineBreak = at + 1 < end && at[1] == '\n';
+      if (!beforeLineBreak) clean += '\n';
+    } else {
       appendCharacter(clean, character);
     }
-    at += valid ? g_utf8_skip[static_cast<unsigned char>(*at)] : 1;
+    at = g_utf8_next_char(at);
   }
   return clean;
 }
@@ -261,7 +325,8 @@ void StyledText::append(std::string_view clean, const TextFormat& format, const 
   if (clean.empty()) return;
   text += clean;
   const int end = static_cast<int>(text.size());
-  if (!runs.empty() && runs.back().format == format && runs.back().link == link)
+  const bool sameStyle = !runs.empty() && runs.back().format == format && runs.back().link == link;
+  if (sameStyle)
     runs.back().end = end;
   else
     runs.push_back({end, format, link});
@@ -270,19 +335,27 @@ void StyledText::append(std::string_view clean, const TextFormat& format, const 
 void StyledText::replace(int from, int to, std::string_view clean, const TextFormat& format) {
   text.replace(from, to - from, clean);
   const int size = static_cast<int>(clean.size());
+  const int growth = size - (to - from);
   for (Run& run : runs) {
     if (run.end >= to)
-      run.end += size - (to - from);
+      run.end += growth;
     else
       run.end = std::min(run.end, from);
   }
   if (runs.empty()) runs.push_back({size, format, {}});
-  int end = 0;
-  std::erase_if(runs, [&](const Run& run) { return std::exchange(end, run.end) == run.end; });
+
+  // Remove the runs that have become empty.
+  std::vector<Run> kept;
+  for (const Run& run : runs) {
+    const int start = kept.empty() ? 0 : kept.back().end;
+    if (run.end > start) kept.push_back(run);
+  }
+  runs = std::move(kept);
 }
 
 const StyledText::Run* StyledText::runAt(int byte) const {
+  if (runs.empty()) return nullptr;
   const auto run = std::upper_bound(runs.begin(), runs.end(), byte,
                                     [](int at, const Run& each) { return at < each.end; });
-  return run != runs.end() ? &*run : runs.empty() ? nullptr : &runs.back();
+  return run != runs.end() ? &*run : &runs.back();
 }

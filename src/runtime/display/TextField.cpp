@@ -16,70 +16,142 @@ namespace {
 
 enum Key { backspace = 8, enter = 13, end = 35, home, left, up, right, down, del = 46 };
 
-constexpr double blinkPeriod = 500;  // milliseconds
+constexpr double blinkPeriod = 500;      // milliseconds
+constexpr double doubleClickTime = 500;  // milliseconds
 constexpr double selectionAlpha = 0.35;
 
 // Returns a valid font size, even for NaN.
 double usableSize(double size) { return size >= 1 ? std::min(size, 500.0) : 1; }
 
-int characters(std::string_view text) {
+double distance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+int countCharacters(std::string_view text) {
   return static_cast<int>(g_utf8_strlen(text.data(), static_cast<gssize>(text.size())));
+}
+
+// Returns the index of a character's first byte, or the size of the text if it is too short.
+int byteIndex(const std::string& text, int character) {
+  const int size = static_cast<int>(text.size());
+  int byte = 0;
+  for (int i = 0; i < character && byte < size; ++i)
+    byte += g_utf8_skip[static_cast<unsigned char>(text[byte])];
+  return byte;
+}
+
+// Returns the next character of a set such as "a-z0-9\-" and advances `at` past it.
+gunichar takeCharacter(const char*& at) {
+  const bool escaped = at[0] == '\\' && at[1] != 0;
+  if (escaped) ++at;
+  const gunichar character = g_utf8_get_char(at);
+  at = g_utf8_next_char(at);
+  return character;
 }
 
 // True if a set such as "a-z0-9\-" contains a character.
 bool allows(const std::string& set, gunichar wanted) {
   const char* at = set.c_str();
-  const auto take = [&] {
-    if (*at == '\\' && at[1]) ++at;
-    const gunichar character = g_utf8_get_char(at);
-    at = g_utf8_next_char(at);
-    return character;
-  };
   while (*at) {
-    const gunichar first = take();
-    const bool range = *at == '-' && at[1];
-    if (range) ++at;
-    const gunichar last = range ? take() : first;
+    const gunichar first = takeCharacter(at);
+    gunichar last = first;
+    const bool isRange = at[0] == '-' && at[1] != 0;
+    if (isRange) {
+      ++at;
+      last = takeCharacter(at);
+    }
     if (wanted >= first && wanted <= last) return true;
   }
   return false;
 }
 
-enum class Stop { letter, word, backspace };
+struct Modifiers {
+  bool ctrl = false, shift = false;
+};
 
-// Returns the next position of the caret in the direction of `step`. Only `backspace` can stop
-// inside a letter that consists of several characters.
-int nextStop(std::string text, int from, int step, Stop wanted) {
+enum Direction { backward = -1, forward = 1 };
+enum class Stop { letter, word };
+
+// Returns the properties of each place where the caret could be, from before the first character to
+// behind the last.
+std::vector<PangoLogAttr> caretPlaces(std::string text) {
   std::replace(text.begin(), text.end(), '_', 'x');  // treat underscores in names as letters
-  std::vector<PangoLogAttr> places(characters(text) + 1);
-  const int last = static_cast<int>(places.size()) - 1;
+  std::vector<PangoLogAttr> places(countCharacters(text) + 1);
   pango_get_log_attrs(text.data(), static_cast<int>(text.size()), -1, pango_language_get_default(),
-                      places.data(), last + 1);
-  const bool single = wanted == Stop::backspace && places[from].backspace_deletes_character;
-  const auto stops = [&](int at) {
-    if (single || (step < 0 ? at <= 0 : at >= last)) return true;
-    const PangoLogAttr& place = places[at];
-    if (wanted != Stop::word) return bool(place.is_cursor_position);
-    // An apostrophe doesn't start a new word.
-    return (step < 0 ? place.is_word_start : place.is_word_end) && place.is_word_boundary;
-  };
-  do from += step;
-  while (!stops(from));
-  return std::clamp(from, 0, last);
+                      places.data(), static_cast<int>(places.size()));
+  return places;
+}
+
+bool isStop(const PangoLogAttr& place, Direction direction, Stop wanted) {
+  if (wanted == Stop::letter) return place.is_cursor_position;
+  const bool isWordEdge = direction == backward ? place.is_word_start : place.is_word_end;
+  return isWordEdge && place.is_word_boundary;  // an apostrophe doesn't start a new word
+}
+
+// Returns the next stop of the caret in this direction, or the end of the text.
+int nextStop(const std::string& text, int from, Direction direction, Stop wanted) {
+  const std::vector<PangoLogAttr> places = caretPlaces(text);
+  const int limit = direction == backward ? 0 : static_cast<int>(places.size()) - 1;
+  int at = from;
+  while (at != limit) {
+    at += direction;
+    if (isStop(places[at], direction, wanted)) return at;
+  }
+  return limit;
+}
+
+// Returns the start of what Backspace deletes. In some scripts, that is only a part of the letter
+// before the caret, such as its tone mark.
+int backspaceStart(const std::string& text, int caret) {
+  const bool deletesPart = caretPlaces(text)[caret].backspace_deletes_character;
+  if (deletesPart) return std::max(0, caret - 1);
+  return nextStop(text, caret, backward, Stop::letter);
+}
+
+// Copies those properties to `format` that differ between `before` and `after`.
+void copyChanges(TextFormat& format, const TextFormat& before, const TextFormat& after) {
+  if (after.font != before.font) format.font = after.font;
+  if (after.size != before.size) format.size = after.size;
+  if (after.color != before.color) format.color = after.color;
+  if (after.bold != before.bold) format.bold = after.bold;
+  if (after.italic != before.italic) format.italic = after.italic;
+  if (after.underline != before.underline) format.underline = after.underline;
+  if (after.align != before.align) format.align = after.align;
+  if (after.leading != before.leading) format.leading = after.leading;
+}
+
+// Returns the scale at which to render the text of a field. It is limited during a zoom animation,
+// so that the text isn't rendered again for each step.
+double renderingScale(const DisplayObject& field, const Painter& painter) {
+  const double scale = painter.drawingScale();
+  const double largest = std::sqrt(2.0) * painter.stageScale();
+  const bool enlarged = scale > largest;
+  if (!enlarged) return scale;
+
+  for (const DisplayObject* object = &field; object; object = object->parent()) {
+    const bool zooms = object->scaleY() > 1 && Tween::running(object);
+    if (zooms) return largest;
+  }
+  return scale;
 }
 
 }  // namespace
 
 struct TextField::Impl {
+  TextField& field;
+
+  struct Range {
+    int from, to;
+    bool empty() const { return from == to; }
+  };
+
   StyledText text;
   TextFormat format;
   std::optional<TextEffect> effect;
   std::optional<Color> background;
-  double width, height;
+  double width = 0, height = 0;
   AutoSize autoSize = AutoSize::none;
   bool wrap = false, multiline = false;
-  int firstLine = 0;
-  double shift = 0;  // how far a long line has scrolled to the left
+  int scrolledTo = 0;  // see topLine()
+  double shift = 0;    // how far a long line has scrolled to the left
 
   bool editable = false, selectable = false, password = false;
   bool focused = false, caretShows = false;
@@ -99,131 +171,295 @@ struct TextField::Impl {
   std::unique_ptr<TextLayout> layout;
   std::unique_ptr<TextPicture> picture;
 
-  // Changes a property of the current text and of any text set later. Returns false if nothing has
-  // changed.
   template <class T>
-  bool restyle(T TextFormat::*member, T value) {
-    bool changed = std::exchange(format.*member, value) != value;
-    for (StyledText::Run& run : text.runs)
-      changed |= std::exchange(run.format.*member, value) != value;
-    return changed;
-  }
+  bool restyle(T TextFormat::*property, T value);
+  std::string acceptable(std::string_view typed, int room) const;
 
+  // The text as the player sees it. Bytes and lines refer to this text.
   const StyledText& shown() const { return cover ? *cover : text; }
   void makeCover();
-
-  const TextLayout& lines() {
-    if (layout) return *layout;
-    layout =
-        std::make_unique<TextLayout>(shown(), format, wrap ? std::optional(width) : std::nullopt);
-    firstLine = std::min(firstLine, lastFirstLine());
-    return *layout;
+  int byteOf(int character) const { return byteIndex(shown().text, character); }
+  int characterOf(int byte) const {
+    return countCharacters({shown().text.data(), std::size_t(byte)});
   }
 
-  int byteOf(int character) const {
-    const std::string& all = shown().text;
-    int at = 0;
-    for (; character > 0 && at < static_cast<int>(all.size()); --character)
-      at += g_utf8_skip[static_cast<unsigned char>(all[at])];
-    return at;
-  }
-  int characterOf(int byte) const { return characters({shown().text.data(), std::size_t(byte)}); }
+  const TextLayout& laidOut();
+  const std::vector<TextLayout::Line>& lines() { return laidOut().lines(); }
+  int lineCount() { return static_cast<int>(lines().size()); }
+  int topLine();
+  int lastTopLine();
+  bool isVisible(int line, int top);
+  double leftOf(const TextLayout::Line& line) const;
+  Point cornerOf(int line);
+  Rect span(int line, int fromByte, int toByte);
 
-  // True if at least the upper half of a line is visible when `first` is the top line.
-  bool shows(int line, int first) {
-    const auto& all = lines().lines();
-    return line == first || autoSize != AutoSize::none ||
-           all[line].y + all[line].pitch / 2 - all[first].y <= height + 1e-6;
-  }
-  int lastFirstLine() {
-    const int last = static_cast<int>(lines().lines().size()) - 1;
-    int first = last;
-    while (first > 0 && shows(last, first - 1)) --first;
-    return first;
-  }
+  int characterAt(Point point);
+  int characterInLine(int line, double x);
+  std::string linkAt(Point point);
+  std::string linkInLine(int line, double x);
 
-  Point cornerOf(int line) {
-    const auto& all = lines().lines();
-    const double free = width - all[line].width;
-    const TextAlign align = all[line].align;
-    double x = align == TextAlign::center ? free / 2 : align == TextAlign::right ? free : 0;
-    if (editable && free < 0) x = -shift;
-    return {x, all[line].y - all[firstLine].y};
-  }
+  Range selection() const { return {std::min(anchor, caret), std::max(anchor, caret)}; }
+  int caretLine() { return laidOut().lineAt(byteOf(caret + composedCaret)); }
+  Rect caretBox();
+  void followCaret();
+  std::optional<int> caretAfterKey(int code, Modifiers with);
+  int caretAfterArrow(int code, Modifiers with);
+  int endOfLine(int line);
 
-  int characterAt(Point point) {
-    const auto& all = lines().lines();
-    int line = firstLine;
-    while (line + 1 < static_cast<int>(all.size()) && cornerOf(line + 1).y <= point.y) ++line;
-    return characterOf(layout->placeAt(line, point.x - cornerOf(line).x));
-  }
+  void selectTo(int caret);
+  void copySelection(bool cut);
+  void deleteByKey(int code, Modifiers with);
+  void countPress(Point at, double stageHeight);
+  void placeCaret(const MouseEvent& mouse);
+  void selectUntilRelease(Stage& stage);
+  void blink();
 
-  // Returns the link at or near a point, or an empty string.
-  std::string linkAt(Point point) {
-    const auto& all = lines().lines();
-    for (int line = firstLine; line < static_cast<int>(all.size()); ++line) {
-      const Point corner = cornerOf(line);
-      if (point.y < corner.y || point.y >= corner.y + all[line].height || !shows(line, firstLine))
-        continue;
-      for (double beside : {0, -8, 8}) {
-        const auto byte = layout->characterAt(line, point.x - corner.x + beside);
-        const std::string link = byte ? shown().runAt(*byte)->link : "";
-        if (!link.empty()) return link;
-      }
-    }
-    return {};
-  }
-
-  std::pair<int, int> selection() const {
-    return {byteOf(std::min(anchor, caret)), byteOf(std::max(anchor, caret))};
-  }
-
-  // Returns the bounding box of a range of bytes in a line.
-  Rect span(int line, int fromByte, int toByte) {
-    const auto& all = lines().lines()[line];
-    const Point corner = cornerOf(line);
-    const double a = layout->position(line, std::clamp(fromByte, all.start, all.end));
-    const double b = fromByte == toByte
-                         ? a
-                         : layout->position(line, std::clamp(toByte, all.start, all.end), true);
-    return {corner.x + std::min(a, b), corner.y, std::fabs(b - a), all.height};
-  }
-
-  Rect caretBox() {
-    const int byte = byteOf(caret + composedCaret), line = lines().lineAt(byte);
-    Rect box = span(line, byte, byte);
-    box.width = 1;
-    return box;
-  }
-
-  void followCaret() {
-    const int line = lines().lineAt(byteOf(caret + composedCaret));
-    firstLine = std::min(firstLine, line);
-    while (!shows(line, firstLine)) ++firstLine;
-    const Rect box = caretBox();
-    const double hidden = std::max(0.0, layout->lines()[line].width + box.width - width);
-    const double x = shift + box.x;  // distance of the caret from the start of the line
-    shift = std::min({std::max(shift, x + box.width - width), x, hidden});
-    picture.reset();
-  }
+  void fitBox();
+  void drawSelection(Painter& painter, int endLine);
+  void drawText(Painter& painter, int endLine, double scale);
 };
+
+// Changes a property of the current text and of any text set later. Returns false if nothing has
+// changed.
+template <class T>
+bool TextField::Impl::restyle(T TextFormat::*property, T value) {
+  bool changed = format.*property != value;
+  format.*property = value;
+  for (StyledText::Run& run : text.runs) {
+    if (run.format.*property != value) changed = true;
+    run.format.*property = value;
+  }
+  return changed;
+}
+
+// Returns what the player may type of a text, with at most `room` characters.
+std::string TextField::Impl::acceptable(std::string_view typed, int room) const {
+  std::string text = cleanText(typed);
+  if (!multiline) {
+    text.erase(text.find_last_not_of('\n') + 1);  // copied text often ends with a line break
+    std::replace(text.begin(), text.end(), '\n', ' ');
+  }
+
+  std::string accepted;
+  const char* at = text.c_str();
+  while (*at && room > 0) {
+    const gunichar character = g_utf8_get_char(at);
+    const char* next = g_utf8_next_char(at);
+    const bool isAllowed = character == '\n' || !allowed || allows(*allowed, character);
+    if (isAllowed) {
+      accepted.append(at, next);
+      --room;
+    }
+    at = next;
+  }
+  return accepted;
+}
 
 void TextField::Impl::makeCover() {
   cover.reset();
   if (password) {
+    const int count = countCharacters(text.text) + countCharacters(composed.text);
     std::string dots;
-    for (int i = characters(text.text) + characters(composed.text); i > 0; --i) dots += "•";
+    for (int i = 0; i < count; ++i) dots += "•";
     cover.emplace().append(dots, format);
   } else if (!composed.text.empty()) {
-    const int at = byteOf(caret);
     const std::string_view all = text.text;
+    const int at = byteOf(caret);
     cover.emplace().append(all.substr(0, at), format);
     cover->append(composed.text, composed.runs[0].format);
     cover->append(all.substr(at), format);
   }
 }
 
-TextField::TextField(double width, double height) : impl_(std::make_unique<Impl>()) {
+// Returns the layout of the shown text, and creates it if necessary.
+const TextLayout& TextField::Impl::laidOut() {
+  if (!layout) {
+    const std::optional<double> wrapWidth = wrap ? std::optional(width) : std::nullopt;
+    layout = std::make_unique<TextLayout>(shown(), format, wrapWidth);
+    scrolledTo = std::min(scrolledTo, lastTopLine());
+  }
+  return *layout;
+}
+
+// Returns the index of the first visible line.
+int TextField::Impl::topLine() {
+  laidOut();  // scrolls back if the text has become shorter
+  return scrolledTo;
+}
+
+// Returns the index of the first visible line if the text is scrolled to its end.
+int TextField::Impl::lastTopLine() {
+  const int last = lineCount() - 1;
+  int top = last;
+  while (top > 0 && isVisible(last, top - 1)) --top;
+  return top;
+}
+
+// True if at least the upper half of a line can be seen when `top` is the first visible line.
+bool TextField::Impl::isVisible(int line, int top) {
+  if (line == top || autoSize != AutoSize::none) return true;
+  const double middle = lines()[line].y + lines()[line].pitch / 2;
+  return middle - lines()[top].y <= height + 1e-6;
+}
+
+double TextField::Impl::leftOf(const TextLayout::Line& line) const {
+  const double free = width - line.width;
+  const bool scrollsSideways = editable && free < 0;
+  if (scrollsSideways) return -shift;
+  if (line.align == TextAlign::center) return free / 2;
+  if (line.align == TextAlign::right) return free;
+  return 0;
+}
+
+// Returns the top left corner of a line, in the field's own coordinates.
+Point TextField::Impl::cornerOf(int index) {
+  const TextLayout::Line& line = lines()[index];
+  return {leftOf(line), line.y - lines()[topLine()].y};
+}
+
+// Returns the bounding box of a range of bytes, as far as it is in this line.
+Rect TextField::Impl::span(int index, int fromByte, int toByte) {
+  const TextLayout::Line& line = lines()[index];
+  const double from = laidOut().position(index, std::clamp(fromByte, line.start, line.end));
+  double to = from;
+  if (fromByte != toByte)
+    to = laidOut().positionBehind(index, std::clamp(toByte, line.start, line.end));
+
+  // In right-to-left text, `to` is on the left.
+  const Point corner = cornerOf(index);
+  return {corner.x + std::min(from, to), corner.y, std::fabs(to - from), line.height};
+}
+
+// Returns the position between two characters that is closest to a point.
+int TextField::Impl::characterAt(Point point) {
+  int line = topLine();
+  while (line + 1 < lineCount() && cornerOf(line + 1).y <= point.y) ++line;
+  return characterInLine(line, point.x);
+}
+
+int TextField::Impl::characterInLine(int line, double x) {
+  return characterOf(laidOut().placeAt(line, x - cornerOf(line).x));
+}
+
+// Returns the link at or near a point, or an empty string.
+std::string TextField::Impl::linkAt(Point point) {
+  for (int line = topLine(); line < lineCount(); ++line) {
+    const double top = cornerOf(line).y;
+    const bool isHit = point.y >= top && point.y < top + lines()[line].height;
+    if (!isHit || !isVisible(line, topLine())) continue;
+
+    const std::string link = linkInLine(line, point.x);
+    if (!link.empty()) return link;
+  }
+  return {};
+}
+
+std::string TextField::Impl::linkInLine(int line, double x) {
+  // If there is no link at this point, look for one slightly beside it.
+  for (const double offset : {0, -8, 8}) {
+    const auto byte = laidOut().characterAt(line, x - cornerOf(line).x + offset);
+    if (!byte) continue;
+    const std::string& link = shown().runAt(*byte)->link;
+    if (!link.empty()) return link;
+  }
+  return {};
+}
+
+Rect TextField::Impl::caretBox() {
+  const int byte = byteOf(caret + composedCaret);
+  Rect box = span(caretLine(), byte, byte);
+  box.width = 1;
+  return box;
+}
+
+// Scrolls the text so that the caret can be seen.
+void TextField::Impl::followCaret() {
+  const int line = caretLine();
+  scrolledTo = std::min(scrolledTo, line);
+  while (!isVisible(line, scrolledTo)) ++scrolledTo;
+
+  // Scroll a long line sideways, but not beyond its end.
+  const Rect box = caretBox();
+  const double largest = std::max(0.0, lines()[line].width + box.width - width);
+  const double caretX = shift + box.x;  // distance from the start of the line
+  shift = std::max(shift, caretX + box.width - width);
+  shift = std::min({shift, caretX, largest});
+  picture.reset();
+}
+
+// Returns the new position of the caret, or nothing if this key doesn't move it.
+std::optional<int> TextField::Impl::caretAfterKey(int code, Modifiers with) {
+  const int line = caretLine();
+  const int length = countCharacters(text.text);
+  switch (code) {
+    case left:
+    case right:
+      return caretAfterArrow(code, with);
+    case up:
+      return line == 0 ? 0 : characterInLine(line - 1, caretBox().x);
+    case down:
+      return line == lineCount() - 1 ? length : characterInLine(line + 1, caretBox().x);
+    case home:
+      return with.ctrl ? 0 : characterOf(lines()[line].start);
+    case end:
+      return with.ctrl ? length : endOfLine(line);
+  }
+  return {};
+}
+
+int TextField::Impl::caretAfterArrow(int code, Modifiers with) {
+  const bool rightToLeft = laidOut().isRightToLeft(caretLine());
+  const Direction direction = (code == left) != rightToLeft ? backward : forward;
+
+  const Range selected = selection();
+  const bool endsSelection = !selected.empty() && !with.shift && !with.ctrl;
+  if (endsSelection) return direction == backward ? selected.from : selected.to;
+  return nextStop(shown().text, caret, direction, with.ctrl ? Stop::word : Stop::letter);
+}
+
+// Returns the last position of the caret in a line.
+int TextField::Impl::endOfLine(int line) {
+  const int end = characterOf(lines()[line].end);
+  // The end of a wrapped line is also the start of the next one, where the caret would be shown.
+  const bool wrapped = line + 1 < lineCount() && lines()[line + 1].start == lines()[line].end;
+  return wrapped ? end - 1 : end;
+}
+
+// Counts quick presses at almost the same point, for double and triple clicks.
+void TextField::Impl::countPress(Point at, double stageHeight) {
+  const bool again =
+      Loop::now() - pressedWhen < doubleClickTime && distance(at, pressedAt) < stageHeight / 30;
+  // In a read-only log, a double click selects nothing, because the log shows no new lines while
+  // text is selected.
+  presses = again && editable ? presses + 1 : 1;
+  pressedAt = at;
+  pressedWhen = Loop::now();
+}
+
+void TextField::Impl::drawSelection(Painter& painter, int endLine) {
+  const int from = byteOf(selection().from), to = byteOf(selection().to);
+  for (int line = topLine(); line < endLine; ++line)
+    painter.rectangle(span(line, from, to), format.color, selectionAlpha);
+}
+
+void TextField::Impl::drawText(Painter& painter, int endLine, double scale) {
+  if (!picture || picture->scale() != scale) {
+    std::vector<TextPicture::Line> visible;
+    for (int line = topLine(); line < endLine; ++line) visible.push_back({line, cornerOf(line)});
+    picture = std::make_unique<TextPicture>(laidOut(), std::move(visible), format, effect, scale);
+  }
+
+  // Several tiles need a lot of memory, so keep only those that can be seen.
+  const bool keepsHidden = picture->tiles().size() == 1;
+  for (TextPicture::Tile& tile : picture->tiles()) {
+    if (painter.visible(tile.area))
+      painter.picture(picture->draw(tile), tile.part, tile.area);
+    else if (!keepsHidden)
+      tile.pixels = {};
+  }
+}
+
+TextField::TextField(double width, double height) : impl_(std::make_unique<Impl>(*this)) {
   impl_->width = width;
   impl_->height = height;
   on(event::press, this, &TextField::press);
@@ -245,61 +481,59 @@ void TextField::setHtmlText(std::string_view markup) { show(parseMarkup(markup, 
 
 void TextField::appendHtmlText(std::string_view markup) {
   const StyledText more = parseMarkup(markup, impl_->format);
-  int at = 0;
+  const std::string_view all = more.text;
+  int start = 0;
   for (const StyledText::Run& run : more.runs) {
-    impl_->text.append(std::string_view(more.text).substr(at, run.end - at), run.format, run.link);
-    at = run.end;
+    impl_->text.append(all.substr(start, run.end - start), run.format, run.link);
+    start = run.end;
   }
   layOut();
 }
 
 void TextField::show(StyledText text) {
   if (text == impl_->text) return;
-  // If the caret was at the end of the text, keep it there.
-  const bool behind = impl_->caret == length();
+  const bool caretAtEnd = impl_->caret == length();
   impl_->text = std::move(text);
-  impl_->caret = behind ? length() : std::min(impl_->caret, length());
+  impl_->caret = caretAtEnd ? length() : std::min(impl_->caret, length());
   impl_->anchor = impl_->caret;
   layOut();
 }
 
 // Must be called after every change that can move letters.
 void TextField::layOut() {
-  Impl& my = *impl_;
-  my.picture.reset();
-  my.layout.reset();
-  my.makeCover();
+  impl_->picture.reset();
+  impl_->layout.reset();
+  impl_->makeCover();
   changed();
-  if (my.autoSize == AutoSize::none) return;
-  const double before = my.width;
-  if (!my.wrap) my.width = textWidth();
-  my.height = textHeight();
-  const double moved = (before - my.width) * (my.autoSize == AutoSize::center  ? 0.5
-                                              : my.autoSize == AutoSize::right ? 1
-                                                                               : 0);
-  const Matrix m = matrix();
-  setPosition(x() + m.a * moved, y() + m.b * moved);
+  if (impl_->autoSize != AutoSize::none) impl_->fitBox();
+}
+
+// Resizes the box to fit the text, and keeps its aligned edge in place.
+void TextField::Impl::fitBox() {
+  const double widthBefore = width;
+  if (!wrap) width = laidOut().width();
+  height = laidOut().height();
+
+  double growthToLeft = 0;
+  if (autoSize == AutoSize::center) growthToLeft = 0.5;
+  if (autoSize == AutoSize::right) growthToLeft = 1;
+  const double moved = (widthBefore - width) * growthToLeft;
+  const Matrix m = field.matrix();
+  field.setPosition(field.x() + m.a * moved, field.y() + m.b * moved);
 }
 
 const TextFormat& TextField::format() const { return impl_->format; }
 
 void TextField::setFormat(const TextFormat& wanted) {
-  TextFormat format = wanted;
-  format.size = usableSize(format.size);
-  bool changed = false;
-  const auto pass = [&](auto member) {
-    if (format.*member != impl_->format.*member) changed |= impl_->restyle(member, format.*member);
-  };
-  if (format.size != impl_->format.size) shrunkBy = 0;
-  pass(&TextFormat::font);
-  pass(&TextFormat::size);
-  pass(&TextFormat::color);
-  pass(&TextFormat::bold);
-  pass(&TextFormat::italic);
-  pass(&TextFormat::underline);
-  pass(&TextFormat::align);
-  pass(&TextFormat::leading);
-  if (changed) layOut();
+  const TextFormat before = impl_->format;
+  TextFormat after = wanted;
+  after.size = usableSize(after.size);
+  if (after == before) return;
+
+  if (after.size != before.size) shrunkBy = 0;
+  impl_->format = after;
+  for (StyledText::Run& run : impl_->text.runs) copyChanges(run.format, before, after);
+  layOut();
 }
 
 void TextField::setTextSize(double size) {
@@ -346,17 +580,19 @@ double TextField::width() const { return impl_->width * std::fabs(scaleX()); }
 double TextField::height() const { return impl_->height * std::fabs(scaleY()); }
 
 void TextField::setWidth(double width) {
+  const bool followsText = impl_->autoSize != AutoSize::none && !impl_->wrap;
   const double wanted = width / std::fabs(scaleX());
-  if (!(wanted >= 0 && std::isfinite(wanted)) || wanted == impl_->width) return;
-  if (impl_->autoSize != AutoSize::none && !impl_->wrap) return;
+  const bool valid = wanted >= 0 && std::isfinite(wanted);
+  if (followsText || !valid || wanted == impl_->width) return;
   impl_->width = wanted;
   layOut();
 }
 
 void TextField::setHeight(double height) {
+  const bool followsText = impl_->autoSize != AutoSize::none;
   const double wanted = height / std::fabs(scaleY());
-  if (!(wanted >= 0 && std::isfinite(wanted)) || wanted == impl_->height) return;
-  if (impl_->autoSize != AutoSize::none) return;
+  const bool valid = wanted >= 0 && std::isfinite(wanted);
+  if (followsText || !valid || wanted == impl_->height) return;
   impl_->height = wanted;
   layOut();
 }
@@ -368,29 +604,24 @@ bool TextField::covers(Point local) const {
   return Rect{frame.x, frame.y, box.width + frame.width, box.height + frame.height}.contains(local);
 }
 
-double TextField::textWidth() const { return impl_->lines().width(); }
-double TextField::textHeight() const { return impl_->lines().height(); }
-int TextField::lineCount() const { return static_cast<int>(impl_->lines().lines().size()); }
-int TextField::length() const { return characters(impl_->text.text); }
+double TextField::textWidth() const { return impl_->laidOut().width(); }
+double TextField::textHeight() const { return impl_->laidOut().height(); }
+int TextField::lineCount() const { return impl_->lineCount(); }
+int TextField::length() const { return countCharacters(impl_->text.text); }
 
 std::optional<Rect> TextField::characterBounds(int index) const {
-  impl_->lines();
   const int from = impl_->byteOf(index), to = impl_->byteOf(index + 1);
   if (index < 0 || from == to) return {};
-  return impl_->span(impl_->layout->lineAt(from), from, to);
+  return impl_->span(impl_->laidOut().lineAt(from), from, to);
 }
 
-int TextField::scrollLine() const {
-  impl_->lines();
-  return impl_->firstLine + 1;
-}
-
-int TextField::maxScrollLine() const { return impl_->lastFirstLine() + 1; }
+int TextField::scrollLine() const { return impl_->topLine() + 1; }
+int TextField::maxScrollLine() const { return impl_->lastTopLine() + 1; }
 
 void TextField::setScrollLine(int line) {
-  const int first = std::clamp(line, 1, maxScrollLine()) - 1;
-  if (first == impl_->firstLine) return;
-  impl_->firstLine = first;
+  const int top = std::clamp(line, 1, maxScrollLine()) - 1;
+  if (top == impl_->scrolledTo) return;
+  impl_->scrolledTo = top;
   impl_->picture.reset();
   changed();
 }
@@ -404,37 +635,19 @@ void TextField::draw(Painter& painter) const {
   const Rect box = contentBounds();
   if (my.background) painter.rectangle(box, *my.background, 1);
   if (my.text.text.empty() && !my.focused) return;
-  double scale = painter.drawingScale();
-  if (!(scale > 0)) return;
-  // Limit the scale during a zoom animation, so that the text isn't rendered again for each step.
-  const double largest = std::sqrt(2.0) * painter.stageScale();
-  for (const DisplayObject* at = this; at && scale > largest; at = at->parent())
-    if (at->scaleY() > 1 && Tween::running(at)) scale = largest;
+  const double scale = renderingScale(*this, painter);
+  if (!(scale > 0)) return;  // also if it isn't a number
 
-  const int count = lineCount();
-  int end = my.firstLine;
-  while (end < count && my.shows(end, my.firstLine)) ++end;
-  const bool typed = my.editable && textWidth() > box.width;
-  if (typed) painter.pushClip({0, -box.height, box.width, 3 * box.height});
-  if (my.focused) {
-    const auto [from, to] = my.selection();
-    for (int line = my.firstLine; line < end; ++line)
-      painter.rectangle(my.span(line, from, to), my.format.color, selectionAlpha);
-  }
-  if (!my.picture || my.picture->scale() != scale) {
-    std::vector<TextPicture::Line> shown;
-    for (int line = my.firstLine; line < end; ++line) shown.push_back({line, my.cornerOf(line)});
-    my.picture =
-        std::make_unique<TextPicture>(*my.layout, std::move(shown), my.format, my.effect, scale);
-  }
-  for (TextPicture::Tile& tile : my.picture->tiles()) {
-    if (painter.visible(tile.area))
-      painter.picture(my.picture->draw(tile), tile.part, tile.area);
-    else if (my.picture->tiles().size() > 1)
-      tile.pixels = {};
-  }
+  int endLine = my.topLine();
+  while (endLine < lineCount() && my.isVisible(endLine, my.topLine())) ++endLine;
+
+  // Cut off a long line at the sides. Its letters may still extend above and below the box.
+  const bool scrollsSideways = my.editable && textWidth() > box.width;
+  if (scrollsSideways) painter.pushClip({0, -box.height, box.width, 3 * box.height});
+  if (my.focused) my.drawSelection(painter, endLine);
+  my.drawText(painter, endLine, scale);
   if (my.caretShows) painter.rectangle(my.caretBox(), my.format.color, 1);
-  if (typed) painter.popClip();
+  if (scrollsSideways) painter.popClip();
 }
 
 void TextField::setEditable(bool editable) {
@@ -462,24 +675,29 @@ bool TextField::takesFocus() const { return impl_->editable || impl_->selectable
 void TextField::setFocused(bool focused) {
   // Accept the text that is still being composed. Otherwise, a click on a button would discard the
   // last syllable.
-  if (composing()) type(std::string(impl_->composed.text));
+  if (composing()) {
+    const std::string unfinished = composed();
+    type(unfinished);
+  }
+
   impl_->focused = focused;
   if (impl_->blinking) impl_->blinking->stop();
   impl_->blinking = {};
-  impl_->caretShows = false;
-  if (focused && impl_->editable) {
-    impl_->blinking = Timer::every(blinkPeriod, this, [this] {
-      impl_->caretShows = !impl_->caretShows && stage() && stage()->active();
-      changed();
-    });
-    impl_->caretShows = true;
-  }
+  impl_->caretShows = focused && impl_->editable;
+  if (impl_->caretShows)
+    impl_->blinking = Timer::every(blinkPeriod, this, [this] { impl_->blink(); });
   changed();
+}
+
+void TextField::Impl::blink() {
+  const bool windowActive = field.stage() && field.stage()->active();
+  caretShows = windowActive && !caretShows;
+  field.changed();
 }
 
 void TextField::select(int from, int to) {
   impl_->anchor = std::clamp(from, 0, length());
-  moveCaret(to, true);
+  impl_->selectTo(to);
 }
 
 bool TextField::marked() const { return impl_->focused && impl_->anchor != impl_->caret; }
@@ -487,44 +705,43 @@ bool TextField::marked() const { return impl_->focused && impl_->anchor != impl_
 Rect TextField::caret() const { return impl_->caretBox(); }
 
 void TextField::moveCaret(int to, bool selecting) {
-  impl_->caret = std::clamp(to, 0, length());
-  if (!selecting) impl_->anchor = impl_->caret;
-  impl_->followCaret();
-  if (impl_->blinking) {
-    impl_->blinking->restart();
-    impl_->caretShows = true;
+  if (selecting)
+    impl_->selectTo(to);
+  else
+    select(to, to);
+}
+
+// Moves the caret, and selects the text between the start of the selection and the caret.
+void TextField::Impl::selectTo(int place) {
+  caret = std::clamp(place, 0, field.length());
+  followCaret();
+  if (blinking) {
+    blinking->restart();
+    caretShows = true;
   }
-  changed();
-  dispatch(event::scroll);
+  field.changed();
+  field.dispatch(event::scroll);
 }
 
 // Replaces a range of characters as if the player had typed the text.
 void TextField::edit(int from, int to, std::string_view clean) {
   if (from == to && clean.empty()) return;
-  const auto byte = [&](int character) {
-    return g_utf8_offset_to_pointer(text().c_str(), character) - text().c_str();
-  };
-  impl_->text.replace(byte(from), byte(to), clean, impl_->format);
+  impl_->text.replace(byteIndex(text(), from), byteIndex(text(), to), clean, impl_->format);
   layOut();
-  moveCaret(from + characters(clean), false);
+  const int caret = from + countCharacters(clean);
+  select(caret, caret);
   dispatch(event::change);
 }
 
 void TextField::type(std::string_view typed) {
-  if (!impl_->editable) return;
-  compose({}, 0);
-  const auto [from, to] = std::minmax({impl_->anchor, impl_->caret});
-  int room = impl_->maxLength > 0 ? impl_->maxLength - (length() - (to - from)) : INT_MAX;
-  std::string text = cleanText(typed), accepted;
-  if (!impl_->multiline) {
-    text.erase(text.find_last_not_of('\n') + 1);  // copied text often ends with a line break
-    std::replace(text.begin(), text.end(), '\n', ' ');
-  }
-  for (const char* at = text.c_str(); *at && room > 0; at = g_utf8_next_char(at)) {
-    if (*at != '\n' && impl_->allowed && !allows(*impl_->allowed, g_utf8_get_char(at))) continue;
-    accepted.append(at, g_utf8_next_char(at) - at);
-    --room;
-  }
+  Impl& my = *impl_;
+  if (!my.editable) return;
+  compose({}, 0);  // removes the composed text
+
+  const auto [from, to] = my.selection();
+  int room = INT_MAX;
+  if (my.maxLength > 0) room = my.maxLength - (length() - (to - from));
+  const std::string accepted = my.acceptable(typed, room);
   if (!accepted.empty()) edit(from, to, accepted);
 }
 
@@ -533,132 +750,132 @@ void TextField::paste() {
   // after the user has copied an image.
   static std::string secret;
   const std::string copy = Clipboard::read();
-  // Allow an e-mail address to be pasted elsewhere, even if it was first pasted into a password
-  // field.
-  if (impl_->password) secret = copy.find('@') == std::string::npos ? copy : "";
-  if (impl_->password || copy != secret) type(copy);
+  if (impl_->password) {
+    // An e-mail address may be pasted elsewhere, even if it was first pasted into a password field.
+    const bool isAddress = copy.find('@') != std::string::npos;
+    secret = isAddress ? "" : copy;
+    type(copy);
+  } else if (copy != secret) {
+    type(copy);
+  }
 }
 
 void TextField::compose(std::string_view text, int caret) {
   Impl& my = *impl_;
-  const bool before = composing();
-  if (!my.editable || (text.empty() && !before)) return;
+  const bool wasComposing = composing();
+  if (!my.editable || (text.empty() && !wasComposing)) return;
+
   my.composed = {};
   my.composedCaret = 0;
   if (!text.empty()) {
-    const auto [from, to] = std::minmax({my.anchor, my.caret});
+    const auto [from, to] = my.selection();
     edit(from, to, {});  // the composed text replaces the selection
     TextFormat underlined = my.format;
     underlined.underline = true;
     my.composed.append(cleanText(text), underlined);
   }
-  my.composedCaret = std::clamp(caret, 0, characters(my.composed.text));
+  my.composedCaret = std::clamp(caret, 0, countCharacters(my.composed.text));
   layOut();
-  moveCaret(my.caret, false);
-  if (my.text.text.empty() && composing() != before) dispatch(event::change);
+  select(my.caret, my.caret);
+
+  const bool blankChanged = my.text.text.empty() && composing() != wasComposing;
+  if (blankChanged) dispatch(event::change);
 }
 
 const std::string& TextField::composed() const { return impl_->composed.text; }
 bool TextField::blank() const { return impl_->text.text.empty() && !composing(); }
 
 void TextField::key(int code, bool ctrl, bool shift) {
-  Impl& my = *impl_;
   if (!takesFocus()) return;
-  const auto [from, to] = std::minmax({my.anchor, my.caret});
-  const bool selected = from != to;
   if (ctrl && code == 'A') return select(0, length());
-  if (ctrl && (code == 'C' || code == 'X')) {
-    if (!selected || my.password) return;
-    const int first = my.byteOf(from);
-    Clipboard::write(text().substr(first, my.byteOf(to) - first));
-    if (code == 'X' && my.editable) edit(from, to, {});
-    dispatch(event::copy);
-    return;
-  }
   if (ctrl && code == 'V') return paste();
+  if (ctrl && (code == 'C' || code == 'X')) {
+    const bool cut = code == 'X' && impl_->editable;
+    return impl_->copySelection(cut);
+  }
 
-  const int line = my.lines().lineAt(my.byteOf(my.caret));
-  const auto& lines = my.layout->lines();
-  // A wrapped line ends where the next one starts, so its last position is one character earlier.
-  const auto lineEnd = [&] {
-    const int end = my.characterOf(lines[line].end);
-    return line + 1 < lineCount() && lines[line + 1].start == lines[line].end ? end - 1 : end;
-  };
-  const auto inLine = [&](int other) {
-    if (other < 0) return 0;
-    if (other >= lineCount()) return length();
-    const double x = my.caretBox().x - my.cornerOf(other).x;
-    return my.characterOf(my.layout->placeAt(other, x));
-  };
-  const auto next = [&](int step) {
-    const Stop single = code == backspace ? Stop::backspace : Stop::letter;
-    return nextStop(my.shown().text, my.caret, step, ctrl ? Stop::word : single);
-  };
-  if (code == left || code == right) {
-    const bool back = (code == left) != my.layout->isRightToLeft(line);
-    if (selected && !shift && !ctrl) return moveCaret(back ? from : to, false);
-    return moveCaret(next(back ? -1 : 1), shift);
+  const Modifiers modifiers{ctrl, shift};
+  if (const auto caret = impl_->caretAfterKey(code, modifiers)) return moveCaret(*caret, shift);
+  if (!impl_->editable) return;
+  if (code == enter && impl_->multiline) type("\n");
+  if (code == backspace || code == del) impl_->deleteByKey(code, modifiers);
+}
+
+void TextField::Impl::copySelection(bool cut) {
+  const auto [from, to] = selection();
+  if (from == to || password) return;
+  const int firstByte = byteIndex(text.text, from);
+  Clipboard::write(text.text.substr(firstByte, byteIndex(text.text, to) - firstByte));
+  if (cut) field.edit(from, to, {});
+  field.dispatch(event::copy);
+}
+
+// Deletes the selection or, if nothing is selected, the letter or word next to the caret.
+void TextField::Impl::deleteByKey(int code, Modifiers with) {
+  auto [from, to] = selection();
+  if (from == to) {
+    if (code == del)
+      to = nextStop(shown().text, to, forward, with.ctrl ? Stop::word : Stop::letter);
+    else if (with.ctrl)
+      from = nextStop(shown().text, from, backward, Stop::word);
+    else
+      from = backspaceStart(shown().text, from);
   }
-  switch (code) {
-    case up:
-      return moveCaret(inLine(line - 1), shift);
-    case down:
-      return moveCaret(inLine(line + 1), shift);
-    case home:
-      return moveCaret(ctrl ? 0 : my.characterOf(lines[line].start), shift);
-    case end:
-      return moveCaret(ctrl ? length() : lineEnd(), shift);
-  }
-  if (!my.editable) return;
-  if (code == enter && my.multiline) type("\n");
-  if (code == backspace) edit(selected ? from : next(-1), to, {});
-  if (code == del) edit(from, selected ? to : next(1), {});
+  field.edit(from, to, {});
 }
 
 // Selects the word around the caret, or the last word before it in the same line.
 void TextField::selectWord() {
   const std::string& text = impl_->shown().text;
-  const int from = nextStop(text, impl_->caret + 1, -1, Stop::word);
+  // Start behind the next character, to find a word that starts at the caret.
+  const int from = nextStop(text, impl_->caret + 1, backward, Stop::word);
   const auto lineBreak = text.find('\n', impl_->byteOf(from));
-  if (lineBreak < std::size_t(impl_->byteOf(impl_->caret))) return;
-  const int to = nextStop(text, from, 1, Stop::word);
-  select(nextStop(text, to, -1, Stop::word), to);
+  const bool inEarlierLine = lineBreak < std::size_t(impl_->byteOf(impl_->caret));
+  if (inEarlierLine) return;
+
+  // If there is no word before the caret, `from` is the start of the text. So find the word's start
+  // again.
+  const int end = nextStop(text, from, forward, Stop::word);
+  const int start = nextStop(text, end, backward, Stop::word);
+  select(start, end);
 }
 
 void TextField::press(const MouseEvent& mouse) {
-  Impl& my = *impl_;
-  if (!takesFocus() || !stage()) return;
   Stage* const stage = this->stage();
-  const auto distance = [](Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); };
-  constexpr double doubleClickTime = 500;
-  const bool again = Loop::now() - my.pressedWhen < doubleClickTime &&
-                     distance(mouse.stage, my.pressedAt) < stage->stageHeight() / 30.0;
-  my.presses = again && my.editable ? my.presses + 1 : 1;
-  my.pressedAt = mouse.stage;
-  my.pressedWhen = Loop::now();
-  if (my.presses == 1) {
-    Point at = toLocal(mouse.stage);
-    // Don't go beyond the last visible line.
-    at.y = std::min(at.y, my.height - my.lines().lines()[0].pitch / 2);
-    moveCaret(my.characterAt(at), mouse.shift);
-  } else if (my.presses == 2) {
+  if (!takesFocus() || !stage) return;
+
+  impl_->countPress(mouse.stage, stage->stageHeight());
+  if (impl_->presses == 1)
+    impl_->placeCaret(mouse);
+  else if (impl_->presses == 2)
     selectWord();
-  } else {
+  else
     select(0, length());
-  }
-  if (!my.selectable) return;
-  // Keep selecting until the pointer is released, even outside the field.
-  stage->off(event::move, this);
-  stage->on(event::move, this, [=, this, from = mouse.stage](MouseEvent& moved) {
-    const double jitter = stage->stageHeight() / 120.0;  // ignore small movements during a click
-    if ((impl_->presses == 1 && marked()) || distance(moved.stage, from) > jitter)
-      moveCaret(impl_->characterAt(toLocal(moved.stage)), true);
+
+  if (impl_->selectable) impl_->selectUntilRelease(*stage);
+}
+
+void TextField::Impl::placeCaret(const MouseEvent& mouse) {
+  Point at = field.toLocal(mouse.stage);
+  // Don't go beyond the last visible line.
+  at.y = std::min(at.y, height - lines()[0].pitch / 2);
+  field.moveCaret(characterAt(at), mouse.shift);
+}
+
+// Selects text up to the pointer until it is released, even outside the field.
+void TextField::Impl::selectUntilRelease(Stage& stage) {
+  stage.off(event::move, &field);
+  stage.on(event::move, &field, [this, &stage](MouseEvent& moved) {
+    const double jitter = stage.stageHeight() / 120.0;  // ignore small movements during a click
+    const bool isSelecting = presses == 1 && field.marked();
+    if (isSelecting || distance(moved.stage, pressedAt) > jitter)
+      selectTo(characterAt(field.toLocal(moved.stage)));
   });
-  stage->once(event::release, this, [=, this] { stage->off(event::move, this); });
+  stage.once(event::release, &field, [this, &stage] { stage.off(event::move, &field); });
 }
 
 void TextField::click(const MouseEvent& event) {
-  const std::string target = impl_->linkAt(toLocal(event.stage));
-  if (target.empty() || marked()) return;
-  dispatch(LinkEvent(target));
+  const std::string link = impl_->linkAt(toLocal(event.stage));
+  if (link.empty() || marked()) return;
+  dispatch(LinkEvent(link));
 }

@@ -31,9 +31,10 @@ class TextLayout {
   int lineAt(int place) const;
   // True if the line is written from right to left, even if parts of it are not.
   bool isRightToLeft(int line) const;
-  // Returns the horizontal position of a byte index. Where the writing direction changes, an index
-  // has two positions, and `behind` selects the one next to the previous character.
-  double position(int line, int place, bool behind = false) const;
+  // Return the horizontal position of a byte index. Where the writing direction changes, an index
+  // has two positions: next to the character that starts there, and behind the previous one.
+  double position(int line, int place) const;
+  double positionBehind(int line, int place) const;
   // Returns the index between two characters that is closest to this position.
   int placeAt(int line, double x) const;
   // Returns the index of the character at this position, or nothing if there is no character.
@@ -45,8 +46,10 @@ class TextLayout {
   void draw(int line, Pixels& to, Point corner, double scale) const;
 
  private:
+  struct ShapedLine;
   struct Shapes;
   void addParagraph(const StyledText& text, const TextFormat& format, int start, int end);
+  void addLine(const StyledText& text, const TextFormat& format, const ShapedLine& shaped);
 
   std::unique_ptr<Shapes> shapes_;
   std::vector<Line> lines_;

@@ -14,9 +14,9 @@ class TextPicture {
     Point corner;
   };
   struct Tile {
-    Rect area;  // where the tile is shown, in the text's units
-    Rect part;  // the part of `pixels` that is shown
-    Ref<Pixels> pixels;
+    Rect area;                // where the tile is shown, in the text's units
+    Rect part;                // the part of `pixels` that is shown
+    Ref<Pixels> pixels = {};  // null until the tile is drawn
   };
 
   // The layout must outlive the picture. `format` determines the width of the rim.
@@ -28,6 +28,8 @@ class TextPicture {
   double scale() const { return scale_; }
 
  private:
+  void makeTiles();
+
   const TextLayout& layout_;
   std::vector<Line> lines_;
   std::optional<Shadow> shadow_;
