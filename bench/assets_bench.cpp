@@ -35,7 +35,7 @@ std::vector<std::string> content(const char* folder) {
 void battle(benchmark::State& state, const char* folder,
             Ref<DisplayObject> (*read)(const std::string& file)) {
   const auto stage = make<Stage>(width, height);
-  const auto window = make<Window>(stage, "bench", true);
+  const auto window = make<Window>(stage, "bench", Window::Mode::hidden);
   stage->add(make<Bitmap>(make<Pixels>(width, height)));
   const auto files = content(folder);
   for (int i = 0; i < pets; ++i) {

@@ -163,7 +163,7 @@ class BareLoop {
 void frames(benchmark::State& state) {
   const int count = state.range(0), width = state.range(1), height = state.range(2);
   const auto stage = make<Stage>(width, height);
-  const auto window = make<Window>(stage, "bench", true);
+  const auto window = make<Window>(stage, "bench", Window::Mode::hidden);
   std::vector<Ref<Pixels>> pixels;
   for (int i = 0; i < icons; ++i) pixels.push_back(icon(i));
   for (int i = 0; i < count; ++i) stage->add(make<Bitmap>(pixels[i % icons]));

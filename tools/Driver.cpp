@@ -77,7 +77,7 @@ Driver::Driver(int width, int height, const DriverOptions& options) {
 
   server_ = make<localserver::Server>(localserver::Settings::isolated());
   stage_ = make<Stage>(width, height);
-  window_ = make<Window>(stage_, "drive", true);
+  window_ = make<Window>(stage_, "drive", Window::Mode::hidden);
   AppInfo::loadSettings();
   start(options.launch);
 }

@@ -37,7 +37,7 @@ struct WindowTest : testing::Test {
     window->run();
   }
   const Ref<Stage> stage = make<Stage>(200, 100);
-  const Ref<Window> window = make<Window>(stage, "test", true);
+  const Ref<Window> window = make<Window>(stage, "test", Window::Mode::hidden);
 };
 
 TEST_F(WindowTest, ShowsStageUpright) {
@@ -136,7 +136,8 @@ TEST_F(WindowTest, SecondWindowShowsSamePictures) {
   window->screenshot();
   const auto other = make<Stage>(50, 50);
   other->add(make<Bitmap>(shared->pixels()));
-  EXPECT_THAT(make<Window>(other, "other", true)->screenshot()->at(5, 5), LooksLike(red));
+  EXPECT_THAT(make<Window>(other, "other", Window::Mode::hidden)->screenshot()->at(5, 5),
+              LooksLike(red));
   EXPECT_THAT(shared->snapshot()->at(5, 5), LooksLike(red));  // drawn without any window
 }
 

@@ -6,8 +6,29 @@
 #include "runtime/core/Loop.h"
 
 namespace {
+
 constexpr int tabKey = 9, enterKey = 13;
+
+using Objects = std::vector<Weak<DisplayObject>>;
+
+bool includes(const Objects& objects, const DisplayObject* wanted) {
+  return std::find(objects.begin(), objects.end(), wanted) != objects.end();
 }
+
+// Adds all text fields below `sprite` that the Tab key can reach.
+void collectFields(const Sprite& sprite, std::vector<TextField*>& fields) {
+  for (int i = 0; i < sprite.count(); ++i) {
+    DisplayObject* child = sprite.at(i);
+    if (!child->visible()) continue;
+    if (auto* field = dynamic_cast<TextField*>(child)) {
+      if (field->editable() && field->tabEnabled && field->mouseEnabled) fields.push_back(field);
+    } else if (auto* below = dynamic_cast<Sprite*>(child)) {
+      if (below->mouseChildren) collectFields(*below, fields);
+    }
+  }
+}
+
+}  // namespace
 
 Stage::Stage(int width, int height) : width_(width), height_(height) {
   name = "stage";
@@ -32,34 +53,31 @@ DisplayObject* Stage::pointerTarget(Point local) {
 
 DisplayObject& Stage::objectAt(Point at) { return *pointerTarget(at); }
 
+// Returns an object and everything that contains it, from the innermost object outwards.
 std::vector<Weak<DisplayObject>> Stage::chain(DisplayObject* from) const {
   std::vector<Weak<DisplayObject>> objects;
-  for (; from; from = from->parent()) objects.emplace_back(from);
+  for (DisplayObject* at = from; at; at = at->parent()) objects.emplace_back(at);
   return objects;
 }
 
 void Stage::send(Name type, double delta, double sideways) {
-  DisplayObject* target = &objectAt(pointer_);
   MouseEvent event(type, pointer_);
   event.delta = delta;
   event.sideways = sideways;
   event.shift = shift_;
-  target->dispatch(event);
+  objectAt(pointer_).dispatch(event);
 }
 
 void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
-  const auto has = [](const auto& list, DisplayObject* object) {
-    return std::find(list.begin(), list.end(), object) != list.end();
-  };
-  const auto before = std::exchange(hovered_, objects);
-  const auto tell = [&](Name type, DisplayObject* object) {
-    object->dispatch(MouseEvent(type, pointer_, false));
-  };
+  constexpr bool bubbles = false;
+  const Objects before = std::exchange(hovered_, objects);
   for (const auto& object : before) {
-    if (object && !has(objects, object.get())) tell(event::out, object.get());
+    const bool left = object && !includes(objects, object.get());
+    if (left) object->dispatch(MouseEvent(event::out, pointer_, bubbles));
   }
   for (const auto& object : objects) {
-    if (object && !has(before, object.get())) tell(event::over, object.get());
+    const bool entered = object && !includes(before, object.get());
+    if (entered) object->dispatch(MouseEvent(event::over, pointer_, bubbles));
   }
 }
 
@@ -67,8 +85,7 @@ void Stage::setHovered(std::vector<Weak<DisplayObject>> objects) {
 void Stage::update() {
   if (focus_ && focus_->stage() != this) setFocus(nullptr);
   tellKeyboard();  // a field may have been destroyed while it had focus
-  if (!inside_) return;
-  setHovered(chain(&objectAt(pointer_)));
+  if (inside_) setHovered(chain(&objectAt(pointer_)));
 }
 
 void Stage::movePointer(Point to) {
@@ -79,55 +96,64 @@ void Stage::movePointer(Point to) {
   send(event::move);
 }
 
+// True if the pointer would press another object than the last click, although it was probably
+// meant for the same one.
 bool Stage::missesLastClick() {
-  const double jitter = height_ / 30.0;  // taps further apart are meant for different objects
   constexpr double doubleClickTime = 500;
-  if (Loop::now() - clickedWhen_ > doubleClickTime) return false;
-  if (std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y) > jitter) return false;
-  for (DisplayObject* object = &objectAt(pointer_); object; object = object->parent())
-    if (object == clicked_.get()) return false;
-  return true;
+  const double jitter = height_ / 30.0;  // taps further apart are meant for different objects
+  const double distance = std::hypot(pointer_.x - clickedAt_.x, pointer_.y - clickedAt_.y);
+  const bool isDoubleClick = Loop::now() - clickedWhen_ <= doubleClickTime && distance <= jitter;
+  return isDoubleClick && !includes(chain(&objectAt(pointer_)), clicked_.get());
 }
 
 void Stage::pressPointer() {
   KeepAlive keep;
   update();
   if (pressed_ || missesLastClick()) return;
+
   pressed_ = true;
   DisplayObject* target = &objectAt(pointer_);
   pressedOn_ = chain(target);
+
+  // Give a pressed text field the focus. If something else was pressed, no field has focus.
   if (focus_ && focus_->composing()) setFocus(nullptr);  // accepts the composed text
   auto* field = dynamic_cast<TextField*>(target);
   if (field && !field->takesFocus()) field = nullptr;
   // A click that activates the window changes the focus only if it hits a text field.
-  if (!std::exchange(cameBack_, false) || field) setFocus(field);
+  const bool keepsFocus = cameBack_ && !field;
+  cameBack_ = false;
+  if (!keepsFocus) setFocus(field);
+
   send(event::press);
 }
 
 void Stage::releasePointer() {
   KeepAlive keep;
-  if (!std::exchange(pressed_, false)) return;
-  const auto pressedOn = std::exchange(pressedOn_, {});
+  if (!pressed_) return;
+  pressed_ = false;
+
   // Click the innermost object that was under the pointer both when it was pressed and when it was
   // released.
+  const Objects pressedOn = std::exchange(pressedOn_, {});
   DisplayObject* target = &objectAt(pointer_);
-  while (target && std::find(pressedOn.begin(), pressedOn.end(), target) == pressedOn.end())
-    target = target->parent();
+  while (target && !includes(pressedOn, target)) target = target->parent();
   const Ref<DisplayObject> clicked = target;
   if (clicked) {
     clicked_ = clicked;
     clickedAt_ = pointer_;
     clickedWhen_ = Loop::now();
   }
+
   send(event::release);
-  if (!clicked || !clicked->stage()) return;
+  const bool stillShown = clicked && clicked->stage();
+  if (!stillShown) return;
   MouseEvent click(event::click, pointer_);
   click.shift = shift_;
   clicked->dispatch(click);
 }
 
 void Stage::endPress() {
-  pressedOn_.clear();
+  pressedOn_.clear();  // so that nothing is clicked
   releasePointer();
 }
 
@@ -161,8 +187,9 @@ void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
   KeyEvent event(type, code);
   event.ctrl = ctrl;
   event.shift = shift;
-  DisplayObject* target = focus();
-  (target ? target : this)->dispatch(event);
+  DisplayObject* target = this;
+  if (focus_) target = focus_.get();
+  target->dispatch(event);
 }
 
 void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
@@ -173,23 +200,32 @@ void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
   if (code != enterKey) releaseKey(enterKey, ctrl_, shift_);
   enterDown_ = code == enterKey;
   if (focus_ && focus_->composing()) return;  // the input method handles the key
+
   if (!held) sendKey(event::keyDown, code, ctrl, shift);
-  if (code == tabKey)
-    focusNextField(shift);
-  else if (focus_)
+  if (code == tabKey) {
+    const bool backwards = shift;
+    focusNextField(backwards);
+  } else if (focus_) {
     focus_->key(code, ctrl, shift);
+  }
 }
 
 void Stage::releaseKey(int code, bool ctrl, bool shift) {
   KeepAlive keep;
-  if (code == enterKey && !std::exchange(enterDown_, false)) return;
+  if (code == enterKey) {
+    if (!enterDown_) return;  // pressKey() has already released it
+    enterDown_ = false;
+  }
   sendKey(event::keyUp, code, ctrl, shift);
 }
 
 void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
-  if (committedText_.starts_with(text)) return void(committedText_.erase(0, text.size()));
+  if (committedText_.starts_with(text)) {
+    committedText_.erase(0, text.size());
+    return;
+  }
   committedText_.clear();
   if (focus_) focus_->type(text);
 }
@@ -205,6 +241,7 @@ void Stage::setFocus(TextField* field) {
   if (field && field->stage() != this) return;
   const Weak<TextField> before = focus_;
   if (before == field) return;
+
   focus_ = field;
   if (before) {
     committedText_ = before->composed();
@@ -219,10 +256,12 @@ void Stage::setFocus(TextField* field) {
   tellKeyboard();
 }
 
+// Shows or hides an on-screen keyboard.
 void Stage::tellKeyboard() {
   const bool wanted = wantsText();
-  if (std::exchange(keyboardShown_, wanted) != wanted)
-    dispatch(wanted ? event::keyboardOn : event::keyboardOff);
+  if (wanted == keyboardShown_) return;
+  keyboardShown_ = wanted;
+  dispatch(wanted ? event::keyboardOn : event::keyboardOff);
 }
 
 bool Stage::wantsText() const { return focus_ && focus_->editable(); }
@@ -233,39 +272,36 @@ bool Stage::typing() const {
   return focus_->length() > 0 || focus_->composing() || Loop::now() - typedAt_ < pause;
 }
 
+// Moves the focus to the next or previous text field.
 void Stage::focusNextField(bool backwards) {
-  std::vector<TextField*> fields;
-  const auto collect = [&](const auto& self, const Sprite& sprite) -> void {
-    for (int i = 0; i < sprite.count(); ++i) {
-      DisplayObject* child = sprite.at(i);
-      if (!child->visible()) continue;
-      if (auto* field = dynamic_cast<TextField*>(child)) {
-        if (field->editable() && field->tabEnabled && field->mouseEnabled) fields.push_back(field);
-      } else if (auto* below = dynamic_cast<Sprite*>(child); below && below->mouseChildren) {
-        self(self, *below);
-      }
-    }
-  };
-  // Include only the fields in the same window, not those in the windows behind it.
   const TextField* current = focus();
   if (!current || !current->parent()) return;
-  collect(collect, *current->parent());
-  const auto at = std::find(fields.begin(), fields.end(), current);
-  if (fields.size() < 2 || at == fields.end()) return;
-  const std::size_t index = at - fields.begin();
-  TextField* next = fields[(index + (backwards ? fields.size() - 1 : 1)) % fields.size()];
+
+  // Include only the fields in the same window, not those in the windows behind it.
+  std::vector<TextField*> fields;
+  collectFields(*current->parent(), fields);
+  if (backwards) std::reverse(fields.begin(), fields.end());
+  const auto found = std::find(fields.begin(), fields.end(), current);
+  if (fields.size() < 2 || found == fields.end()) return;
+
+  const auto following = found + 1;
+  TextField* next = following == fields.end() ? fields.front() : *following;
   setFocus(next);
   // Don't select the text of a large field, because the next key would delete it.
   if (!next->multiline()) next->select(0, next->length());
 }
 
 bool Stage::takeChanged() {
-  const unsigned pixelsBefore = std::exchange(pixelsChanged_, Pixels::changes());
-  return std::exchange(changed_, false) || pixelsBefore != pixelsChanged_;
+  const bool pixelsChanged = pixelsChanged_ != Pixels::changes();
+  const bool anyChange = changed_ || pixelsChanged;
+  pixelsChanged_ = Pixels::changes();
+  changed_ = false;
+  return anyChange;
 }
 
 void Stage::setActive(bool active) {
   if (active == active_) return;
-  active_ = cameBack_ = active;
+  active_ = active;
+  cameBack_ = active;
   dispatch(active ? event::activate : event::deactivate);
 }

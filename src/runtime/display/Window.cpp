@@ -82,17 +82,37 @@ void prepareDriver(int width, int height) {
     painter.rectangle({0, 0, 1, 1}, 0xFFFFFF, 1);
     painter.rectangle({0, 0, 1, 1}, 0x000000, 1);
   };
+
   painter.beginScreen(width, height);
   draw();
   painter.beginGroup();
-  painter.push({}, {}, 0.5);
+  constexpr double halfTransparent = 0.5;
+  painter.push({}, {}, halfTransparent);
   draw();
   painter.pop();
   painter.endGroup();
   painter.endScreen();
+
   painter.beginPicture(1, 1);
   draw();
   painter.endPicture();
+}
+
+void setHints(const std::string& title) {
+  // Without this hint, composed text is cut off after 31 bytes.
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
+  // Don't ignore the click that activates the window.
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  // Without this hint, newer versions of SDL open too small a window on high-resolution screens.
+  // The hint needs the highest priority to take effect.
+  SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // keep KDE's desktop effects
+
+  // Set the names that the desktop and its volume mixer show.
+  SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
+  SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
+
+  SDL_setenv("__GL_YIELD", "USLEEP", 0);  // keep NVIDIA's driver from busy waiting
 }
 
 void startVideo() {
@@ -105,50 +125,67 @@ void startVideo() {
   SDL_GL_SetAttribute(SDL_GL_FRAMEBUFFER_SRGB_CAPABLE, 0);  // otherwise, SDL 3 shows paler colours
 }
 
-bool usesInvisibleDriver() {
+void startVideoWithOpenGL() {
+  startVideo();
+  const bool hasOpenGL = SDL_GL_LoadLibrary(nullptr) == 0;
+  if (hasOpenGL) return;
+
+  // X11 has no GLX here, as on some remote desktops, so use EGL.
+  Desktop::stayConnected();
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+  startVideo();
+}
+
+// Throws if the machine has no screen, because SDL then silently uses a driver that shows nothing.
+void checkScreen() {
+  const bool chosenByUser = std::getenv("SDL_VIDEODRIVER") != nullptr;
   const std::string_view driver = SDL_GetCurrentVideoDriver();
-  return driver == "offscreen" || driver == "dummy";
+  const bool invisible = driver == "offscreen" || driver == "dummy";
+  if (invisible && !chosenByUser)
+    throw std::runtime_error("There is no screen here to play on. Start the game from a desktop.");
+}
+
+// SDL expects icons without premultiplied alpha.
+std::uint32_t withoutPremultipliedAlpha(std::uint32_t pixel) {
+  const std::uint32_t alpha = std::max(pixel >> 24, 1u);
+  const std::uint32_t red = (pixel >> 16 & 0xFF) * 255 / alpha;
+  const std::uint32_t green = (pixel >> 8 & 0xFF) * 255 / alpha;
+  const std::uint32_t blue = (pixel & 0xFF) * 255 / alpha;
+  return (pixel & 0xFF000000) | red << 16 | green << 8 | blue;
+}
+
+bool isKey(const SDL_Event& event) { return event.type == SDL_KEYDOWN || event.type == SDL_KEYUP; }
+
+// True if the event types a single ASCII character, such as a space.
+bool typesAscii(const SDL_Event& event) {
+  if (event.type != SDL_TEXTINPUT) return false;
+  const std::string_view text = event.text.text;
+  return text.size() == 1 && !(text[0] & 0x80);
 }
 
 }  // namespace
 
-Window::Window(const Ref<Stage>& stage, const std::string& title, bool hidden)
+Window::Window(const Ref<Stage>& stage, const std::string& title, Mode mode)
     : stage_(stage),
       title_(title),
-      hidden_(hidden),
+      hidden_(mode == Mode::hidden),
       width_(stage->stageWidth()),
       height_(stage->stageHeight()) {
-  if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  // Without this hint, composed text is cut off after 31 bytes.
-  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
-  // Don't ignore the click that activates the window.
-  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-  // Without this hint, newer versions of SDL open too small a window on high-resolution screens.
-  // The hint needs the highest priority to take effect.
-  SDL_SetHintWithPriority("SDL_VIDEO_WAYLAND_SCALE_TO_DISPLAY", "0", SDL_HINT_OVERRIDE);
-  // Set the names that the desktop and its volume mixer show.
-  SDL_setenv("SDL_VIDEO_X11_WMCLASS", title.c_str(), 0);
-  SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
-  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // keep KDE's desktop effects
-  SDL_setenv("__GL_YIELD", "USLEEP", 0);  // keep NVIDIA's driver from busy waiting
+  if (hidden_) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  setHints(title);
   Desktop::forgiveErrors();
-  startVideo();
-  if (SDL_GL_LoadLibrary(nullptr) != 0) {  // X11 without GLX, as on some remote desktops
-    Desktop::stayConnected();
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
-    startVideo();
-  }
-  // Without a screen, SDL silently uses a driver that shows nothing.
-  if (!hidden && !std::getenv("SDL_VIDEODRIVER") && usesInvisibleDriver())
-    throw std::runtime_error("There is no screen here to play on. Start the game from a desktop.");
+  startVideoWithOpenGL();
+  if (!hidden_) checkScreen();
+
   create();
-  if (!hidden) fitDesktop();
+  if (!hidden_) fitDesktop();
   createContext();
   arrow_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
   hand_ = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_HAND);
   fitStage();
   currentWindow = this;
+
   Loop::phases().on(event::render, this, [this] { ++framesDue_; });
   // Stop text input immediately, even if the focus returns to the field before the next frame.
   stage->on(event::keyboardOff, this, [] { SDL_StopTextInput(); });
@@ -168,10 +205,10 @@ Window::~Window() {
 Window* Window::current() { return currentWindow; }
 
 void Window::create() {
+  Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+  if (!hidden_) flags |= SDL_WINDOW_HIDDEN;  // until fitDesktop() has resized the window
   window_ = SDL_CreateWindow(title_.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_,
-                             height_,
-                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |
-                                 (hidden_ ? 0 : SDL_WINDOW_HIDDEN));
+                             height_, flags);
   if (!window_) throw std::runtime_error(SDL_GetError());
   if (!hidden_) SDL_SetWindowMinimumSize(window_, 400, 240);
 }
@@ -180,7 +217,10 @@ void Window::createContext() {
   Context::closed();
   SDL_GL_DeleteContext(context_);
   // Wait for the monitor, which may still be off when the machine wakes up.
-  for (; SDL_GetNumVideoDisplays() < 1; SDL_Delay(100)) SDL_PumpEvents();
+  while (SDL_GetNumVideoDisplays() < 1) {
+    SDL_PumpEvents();
+    SDL_Delay(100);
+  }
   context_ = SDL_GL_CreateContext(window_);
   if (!context_) throw std::runtime_error(SDL_GetError());
   prepareDriver(width_, height_);
@@ -200,8 +240,10 @@ void Window::fitDesktop() {
   const double scale = Desktop::scale(window_);
   SDL_Rect free{};
   SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window_), &free);
-  const double size =
-      std::min({scale, double(free.w) / width_, (free.h - frame * scale) / height_});
+  const double widest = double(free.w) / width_;
+  const double highest = (free.h - frame * scale) / height_;
+  const double size = std::min({scale, widest, highest});
+
   const int width = toInt(width_ * size), height = toInt(height_ * size);
   SDL_SetWindowSize(window_, width, height);
   SDL_SetWindowPosition(window_, free.x + (free.w - width) / 2, free.y + (free.h - height) / 2);
@@ -214,17 +256,35 @@ void Window::run() {
   RealTime time;
   while (open_) {
     takeEvents(time.idle());
+    const bool wasAsleep = !time.catchUp();
     // Some drivers lose the contents of graphics memory while the machine is asleep.
-    if (!time.catchUp()) createContext();
-    updatePointerAndKeyboard();
-    visible_ && !dozing() ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
-    if (!framesDue_) continue;
-    turnWheel(std::exchange(framesDue_, 0));
-    // Run slightly slower than a 59.94 Hz screen. Otherwise, more and more frames would queue up.
-    Loop::delayFrames(0.05);
-    // Draw only once, even if several frames are due, so that a slow machine skips some of them.
-    if (++frames_ % 6 == 0 || !dozing()) guarded([this] { refresh(); });
+    if (wasAsleep) createContext();
+    updateCursor();
+    updateTextInput();
+    updateScreenSaver();
+    if (framesDue_ > 0) finishFrames();
   }
+}
+
+void Window::updateScreenSaver() {
+  const bool isWatched = visible_ && !dozing();
+  if (isWatched)
+    SDL_DisableScreenSaver();
+  else
+    SDL_EnableScreenSaver();
+}
+
+// Shows the result of the frames that the loop has run since the last call.
+void Window::finishFrames() {
+  const int frames = std::exchange(framesDue_, 0);
+  turnWheel(frames);
+  // Run slightly slower than a 59.94 Hz screen. Otherwise, more and more frames would queue up.
+  Loop::delayFrames(0.05);
+
+  // Draw only once, even if several frames are due, so that a slow machine skips some of them.
+  ++frames_;
+  const bool skipped = dozing() && frames_ % 6 != 0;
+  if (!skipped) guarded([this] { refresh(); });
 }
 
 // Scrolls by at most one notch per frame, because a touchpad sends a notch for every millimetre.
@@ -243,28 +303,33 @@ bool Window::dozing() const {
 
 void Window::refresh() {
   if (!visible_) return;
-  const bool exposed = std::exchange(exposed_, false);
-  if (!stage_->takeChanged() && !exposed) return;
+  const bool changed = stage_->takeChanged();
+  if (!changed && !exposed_) return;
+
+  exposed_ = false;
   draw();
   // Detect a lost display server, because SDL_GL_SwapWindow() could wait for it forever.
   SDL_PumpEvents();
   SDL_GL_SetSwapInterval(swapInterval());
+  shownAt_ = Loop::now();
   SDL_GL_SwapWindow(window_);
 }
 
-// Returns the number of screen refreshes for which a frame is shown.
-int Window::swapInterval() {
-  const double since = Loop::now() - std::exchange(shownAt_, Loop::now());
+// Returns the number of screen refreshes for which the next frame is shown.
+int Window::swapInterval() const {
   // Show a frame immediately if it is early or late, for example because the desktop refreshes a
   // covered window only once a second.
-  if (std::abs(since - 1000 / Loop::frameRate()) > 10) return 1;
+  const double sinceLastFrame = Loop::now() - shownAt_;
+  const bool onTime = std::abs(sinceLastFrame - 1000 / Loop::frameRate()) <= 10;
+  if (!onTime) return 1;
+
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window_), &mode);
-  const int swapInterval = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
-  // Under Wayland, X11 programs are told that the screen runs at 60 Hz, so never wait for more than
-  // two refreshes.
+  const int refreshes = std::max(1, toInt(mode.refresh_rate / Loop::frameRate() + 0.1));
+  // Under Wayland, X11 counts every refresh after the first as a sixtieth of a second, however fast
+  // the screen is. So never wait for more than two.
   const bool nested = std::getenv("WAYLAND_DISPLAY") || std::getenv("GAMESCOPE_WAYLAND_DISPLAY");
-  return nested ? std::min(swapInterval, 2) : swapInterval;
+  return nested ? std::min(refreshes, 2) : refreshes;
 }
 
 void Window::draw() {
@@ -284,7 +349,8 @@ Ref<Pixels> Window::screenshot() {
 void Window::setSize(int width, int height) {
   width_ = width;
   height_ = height;
-  if (hidden_) {  // SDL doesn't resize the surface of a hidden window
+  if (hidden_) {
+    // Create a new window, because SDL doesn't resize the surface of a hidden one.
     SDL_Window* before = window_;
     create();
     SDL_GL_MakeCurrent(window_, context_);
@@ -310,19 +376,18 @@ void Window::setFullscreen(bool fullscreen) {
 
 void Window::setIcon(const Pixels& icon) {
   const Ref<Pixels> copy = icon.copy();
-  // SDL expects colours without premultiplied alpha.
-  for (int i = 0; i < copy->width() * copy->height(); ++i) {
-    std::uint32_t& pixel = copy->data()[i];
-    const std::uint32_t alpha = std::max(pixel >> 24, 1u);
-    const auto full = [&](int shift) { return (pixel >> shift & 0xFF) * 255 / alpha << shift; };
-    pixel = (pixel & 0xFF000000) | full(16) | full(8) | full(0);
-  }
+  const int width = copy->width(), height = copy->height();
+  std::transform(copy->data(), copy->data() + width * height, copy->data(),
+                 withoutPremultipliedAlpha);
+
+  constexpr int bitsPerPixel = 32, bytesPerPixel = 4;
   SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(
-      copy->data(), copy->width(), copy->height(), 32, copy->width() * 4, SDL_PIXELFORMAT_ARGB8888);
+      copy->data(), width, height, bitsPerPixel, width * bytesPerPixel, SDL_PIXELFORMAT_ARGB8888);
   SDL_SetWindowIcon(window_, surface);
   SDL_FreeSurface(surface);
 }
 
+// Waits for input, but at most this many milliseconds.
 void Window::takeEvents(double wait) {
   std::vector<SDL_Event> events(1);
   if (!SDL_WaitEventTimeout(&events[0], static_cast<int>(std::ceil(wait)))) return;
@@ -331,15 +396,14 @@ void Window::takeEvents(double wait) {
 }
 
 void Window::take(const std::vector<SDL_Event>& events) {
-  // When a key press completes a Korean word, SDL reports the key before the word. Handle the word
-  // first.
+  // When a key press completes a Korean word, SDL reports the key, and the character that it types,
+  // before the word. Handle the word first.
   std::vector<SDL_Event> early;
   for (const SDL_Event& event : events) {
-    const bool key = event.type == SDL_KEYDOWN || event.type == SDL_KEYUP;
-    const char* text = event.text.text;
-    const bool written = event.type == SDL_TEXTINPUT && !(*text & 0x80) && !text[1];
     const bool composing = typedInto_ && typedInto_->composing();
-    if (early.empty() ? key && composing : key || written)
+    const bool endsWord = isKey(event) && composing;
+    const bool followsEarlyKey = !early.empty() && (isKey(event) || typesAscii(event));
+    if (endsWord || followsEarlyKey)
       early.push_back(event);
     else
       takeEvent(event);
@@ -350,7 +414,10 @@ void Window::take(const std::vector<SDL_Event>& events) {
 
 // A fast mouse moves several times per frame, but only its last position matters.
 void Window::finishMove() {
-  if (const auto to = std::exchange(movedTo_, {})) stage_->movePointer(*to);
+  if (!movedTo_) return;
+  const Point to = *movedTo_;
+  movedTo_.reset();
+  stage_->movePointer(to);
 }
 
 Point Window::toStage(int x, int y) const {
@@ -365,6 +432,7 @@ void Window::takeEvent(const SDL_Event& event) {
     movedTo_ = toStage(event.motion.x, event.motion.y);
     return;
   }
+
   finishMove();
   switch (event.type) {
     case SDL_QUIT:
@@ -422,51 +490,65 @@ void Window::takeWindowEvent(int kind) {
 
 void Window::takeButton(const SDL_MouseButtonEvent& button) {
   stage_->movePointer(toStage(button.x, button.y));
-  const bool down = button.type == SDL_MOUSEBUTTONDOWN;
+  const bool pressed = button.type == SDL_MOUSEBUTTONDOWN;
   if (button.button == SDL_BUTTON_LEFT) {
-    if (down)
+    if (pressed)
       stage_->pressPointer();
     else
       stage_->releasePointer();
-  } else if (button.button == SDL_BUTTON_RIGHT && !down) {
+  } else if (button.button == SDL_BUTTON_RIGHT && !pressed) {
     stage_->rightClickPointer();
   }
-  // After a finger is lifted, there is no pointer.
-  if (!down && button.which == SDL_TOUCH_MOUSEID) stage_->losePointer();
+
+  const bool fingerLifted = !pressed && button.which == SDL_TOUCH_MOUSEID;
+  if (fingerLifted) stage_->losePointer();
 }
 
 void Window::takeKey(const SDL_KeyboardEvent& key) {
   int code = keyCode(key.keysym.sym);
   // Keep shortcuts on the same keys if the keyboard layout has no Latin letters.
   const int letter = key.keysym.scancode - SDL_SCANCODE_A;
-  if (!code && letter >= 0 && letter < 26) code = 'A' + letter;
-  const bool ctrl = key.keysym.mod & KMOD_CTRL, shift = key.keysym.mod & KMOD_SHIFT;
-  shortcut_ = ctrl && !(key.keysym.mod & KMOD_ALT);
+  const bool isLetterKey = letter >= 0 && letter < 26;
+  if (code == 0 && isLetterKey) code = 'A' + letter;
+
+  const bool ctrl = key.keysym.mod & KMOD_CTRL;
+  const bool shift = key.keysym.mod & KMOD_SHIFT;
+  const bool alt = key.keysym.mod & KMOD_ALT;
+  shortcut_ = ctrl && !alt;
   if (key.type == SDL_KEYUP)
     stage_->releaseKey(code, ctrl, shift);
   else
     stage_->pressKey(code, ctrl, shift, key.repeat);
 }
 
+void Window::updateCursor() {
+  SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
+  if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
+}
+
+// Lets the player type into the field that has focus.
+void Window::updateTextInput() {
+  TextField* field = stage_->wantsText() ? stage_->focus() : nullptr;
+  if (field) placeCandidateList(field->globalMatrix().apply(field->caret()));
+
+  const bool active = SDL_IsTextInputActive();
+  const bool upToDate = field == typedInto_.get() && active == (field != nullptr);
+  if (upToDate) return;
+  typedInto_ = field;
+  SDL_StopTextInput();  // ends composing in the previous field
+  if (field) SDL_StartTextInput();
+}
+
 // Places the candidate list of an input method next to the caret.
 void Window::placeCandidateList(const Rect& caret) {
   if (caret == typedAt_) return;
   typedAt_ = caret;
+
+  // Convert pixels of the stage to the window's own units.
   int width, height;
   SDL_GetWindowSize(window_, &width, &height);
   const double x = double(width) / stage_->stageWidth(), y = double(height) / stage_->stageHeight();
   const SDL_Rect area{toInt(caret.x * x), toInt(caret.y * y), toInt(caret.width * x),
                       toInt(caret.height * y)};
   SDL_SetTextInputRect(&area);
-}
-
-void Window::updatePointerAndKeyboard() {
-  SDL_Cursor* cursor = stage_->handCursor() ? hand_ : arrow_;
-  if (cursor != SDL_GetCursor()) SDL_SetCursor(cursor);
-  TextField* field = stage_->wantsText() ? stage_->focus() : nullptr;
-  if (field) placeCandidateList(field->globalMatrix().apply(field->caret()));
-  if (field == typedInto_.get() && bool(field) == SDL_IsTextInputActive()) return;
-  typedInto_ = field;
-  SDL_StopTextInput();  // ends composing in the previous field
-  if (field) SDL_StartTextInput();
 }

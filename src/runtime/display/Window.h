@@ -18,7 +18,9 @@ struct SDL_KeyboardEvent;
 class Window : public Object {
  public:
   // A hidden window renders without a screen. Used by tests and the test driver.
-  Window(const Ref<Stage>& stage, const std::string& title, bool hidden = false);
+  enum class Mode { visible, hidden };
+
+  Window(const Ref<Stage>& stage, const std::string& title, Mode mode = Mode::visible);
   ~Window() override;
 
   // Returns the program's only window, or null.
@@ -46,7 +48,7 @@ class Window : public Object {
   void create();
   void createContext();
   void draw();
-  int swapInterval();
+  int swapInterval() const;
   void takeEvents(double wait);
   void takeEvent(const SDL_Event& event);
   void takeWindowEvent(int kind);
@@ -55,10 +57,13 @@ class Window : public Object {
   void finishMove();
   Point toStage(int x, int y) const;
   void placeCandidateList(const Rect& caret);
-  void updatePointerAndKeyboard();
+  void updateCursor();
+  void updateTextInput();
+  void updateScreenSaver();
   void fitStage();
   void fitDesktop();
   void center();
+  void finishFrames();
   void turnWheel(double frames);
   bool dozing() const;
 
