@@ -4,7 +4,39 @@
 
 #include "runtime/core/Loop.h"
 
-static constexpr Name frameReached{"frameReached"};  // see Clip::onFrame()
+namespace {
+
+constexpr Name frameReached{"frameReached"};  // see Clip::onFrame()
+
+void stopBelow(Sprite& sprite) {
+  if (auto* clip = dynamic_cast<Clip*>(&sprite)) clip->stop();
+  for (int i = 0; i < sprite.count(); ++i) {
+    if (auto* child = dynamic_cast<Sprite*>(sprite.at(i))) stopBelow(*child);
+  }
+}
+
+// Places a child as its keys say for this frame.
+void place(DisplayObject& child, const std::vector<Timeline::Key>& keys, int frame) {
+  const auto next =
+      std::find_if(keys.begin(), keys.end(), [&](const auto& key) { return key.frame > frame; });
+  // Before its first key, the child is already where this key puts it.
+  const Timeline::Key& from = next == keys.begin() ? keys.front() : *(next - 1);
+  const bool isBetweenKeys = next != keys.begin() && next != keys.end();
+  const bool moves = isBetweenKeys && from.move != Timeline::Move::jump;
+  const Timeline::Key& to = moves ? *next : from;
+
+  double progress = moves ? (frame - from.frame) / (to.frame - from.frame) : 0;
+  if (from.move == Timeline::Move::eased) progress *= progress * (3 - 2 * progress);
+  const auto between = [&](double a, double b) { return a + (b - a) * progress; };
+  child.setPosition(between(from.x, to.x), between(from.y, to.y));
+  child.setScaleX(between(from.scaleX, to.scaleX));
+  child.setScaleY(between(from.scaleY, to.scaleY));
+  child.setRotation(between(from.rotation, to.rotation));
+  child.setAlpha(between(from.alpha, to.alpha));
+  child.setVisible(from.visible);
+}
+
+}  // namespace
 
 Clip::Clip() { Loop::phases().on(event::clips, this, &Clip::advance); }
 
@@ -55,18 +87,12 @@ void Clip::onFrame(int frame, const Object* owner, std::function<void()> call) {
   on(Name(frameReached, frame), owner, std::move(call));
 }
 
-void Clip::stopAll() {
-  const auto stopBelow = [](const auto& self, Sprite& sprite) -> void {
-    if (auto* clip = dynamic_cast<Clip*>(&sprite)) clip->stop();
-    for (int i = 0; i < sprite.count(); ++i) {
-      if (auto* child = dynamic_cast<Sprite*>(sprite.at(i))) self(self, *child);
-    }
-  };
-  stopBelow(stopBelow, *this);
-}
+void Clip::stopAll() { stopBelow(*this); }
 
 void Clip::advance() {
-  if (playing_ && frames() > 1) show(frame_ < frames() ? frame_ + 1 : 1);
+  if (!playing_ || frames() < 2) return;
+  const bool atEnd = frame_ >= frames();
+  show(atEnd ? 1 : frame_ + 1);
 }
 
 void Clip::show(int frame) {
@@ -74,22 +100,7 @@ void Clip::show(int frame) {
   if (timeline_) {
     for (const Timeline::Track& track : timeline_->tracks) {
       DisplayObject* child = find(track.child);
-      if (!child || track.keys.empty()) continue;
-      const auto after = std::find_if(track.keys.begin(), track.keys.end(),
-                                      [&](const auto& key) { return key.frame > frame_; });
-      const Timeline::Key& from = after == track.keys.begin() ? *after : *(after - 1);
-      const bool moves = from.move != Timeline::Move::jump && after != track.keys.begin() &&
-                         after != track.keys.end();
-      const Timeline::Key& to = moves ? *after : from;
-      double t = moves ? (frame_ - from.frame) / (to.frame - from.frame) : 0;
-      if (from.move == Timeline::Move::eased) t *= t * (3 - 2 * t);
-      const auto between = [t](double a, double b) { return a + (b - a) * t; };
-      child->setPosition(between(from.x, to.x), between(from.y, to.y));
-      child->setScaleX(between(from.scaleX, to.scaleX));
-      child->setScaleY(between(from.scaleY, to.scaleY));
-      child->setRotation(between(from.rotation, to.rotation));
-      child->setAlpha(between(from.alpha, to.alpha));
-      child->setVisible(from.visible);
+      if (child && !track.keys.empty()) place(*child, track.keys, frame_);
     }
   }
   dispatch(Name(frameReached, frame_));

@@ -147,13 +147,16 @@ void DisplayObject::detach() {
 Rect DisplayObject::bounds() const { return contentBounds(); }
 
 Rect DisplayObject::bounds(const DisplayObject* space) const {
-  // Ignore the ancestors of `space`, because they may have a scale of 0.
-  Matrix up;
-  for (const DisplayObject* at = this; at != space; at = at->parent()) {
-    if (!at) return up.then(space->globalMatrix().inverse()).apply(bounds());
-    up = up.then(at->matrix());
+  // Stop at `space`, because its parents may have a scale of 0.
+  Matrix toSpace;
+  const DisplayObject* at = this;
+  while (at && at != space) {
+    toSpace = toSpace.then(at->matrix());
+    at = at->parent();
   }
-  return up.apply(bounds());
+  const bool outsideSpace = at != space;
+  if (outsideSpace) toSpace = toSpace.then(space->globalMatrix().inverse());
+  return toSpace.apply(bounds());
 }
 
 bool DisplayObject::hit(Point global, bool exactShape) const {
@@ -190,9 +193,11 @@ void DisplayObject::paint(Painter& painter) const {
   if (!visible_ || alpha_ <= 0) return;
   Matrix placed = matrix();
   if (squeeze_ != 1) {
-    const Point middle = contentBounds().center();
+    // Make the object smaller without moving its centre.
+    const Point center = contentBounds().center();
     const double rest = 1 - squeeze_;
-    placed = Matrix{squeeze_, 0, 0, squeeze_, middle.x * rest, middle.y * rest}.then(placed);
+    const Matrix squeezed{squeeze_, 0, 0, squeeze_, center.x * rest, center.y * rest};
+    placed = squeezed.then(placed);
   }
   painter.push(placed, color_, alpha_);
   paintContent(painter);
@@ -207,7 +212,7 @@ void DisplayObject::paintContent(Painter& painter) const {
 
 void DisplayObject::setStage(Stage* stage) {
   if (stage == stage_) return;
-  changed();
+  changed();  // redraws the previous stage
   stage_ = stage;
   changed();
   dispatch(stage ? event::toStage : event::fromStage);

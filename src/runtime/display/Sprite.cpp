@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <typeinfo>
 
+// True if an object is a sprite that contains the other object.
+static bool holds(const DisplayObject* object, const DisplayObject* other) {
+  const auto* sprite = dynamic_cast<const Sprite*>(object);
+  return sprite && sprite->contains(other);
+}
+
 Sprite::~Sprite() {
   for (const auto& child : children_) child->parent_ = nullptr;
 }
@@ -23,16 +29,16 @@ bool Sprite::contains(const DisplayObject* object) const {
 
 void Sprite::insert(const Ref<DisplayObject>& child, int index) {
   if (!child) return;
-  const Ref<DisplayObject> keep = child;
-  const auto* container = dynamic_cast<Sprite*>(child.get());
-  const auto holdsThis = [&] { return container && container->contains(this); };
-  if (holdsThis()) throw std::logic_error("an object can't contain itself");
+  if (holds(child, this)) throw std::logic_error("an object can't contain itself");
   if (child->parent_ == this) {
     setIndex(child, index);
     return;
   }
+
+  const Ref<DisplayObject> keep = child;  // `child` may belong to the previous parent
   keep->detach();
-  if (keep->parent_ || holdsThis()) return;  // a listener has moved the object
+  const bool movedByListener = keep->parent_ || holds(keep, this);
+  if (movedByListener) return;
   children_.insert(children_.begin() + std::clamp(index, 0, count()), keep);
   keep->parent_ = this;
   changed();
@@ -46,7 +52,8 @@ void Sprite::removeChild(DisplayObject* child) {
   child->parent_ = nullptr;
   changed();
   child->dispatch(event::removed);
-  if (!child->parent_) child->setStage(nullptr);
+  const bool addedByListener = child->parent_ != nullptr;
+  if (!addedByListener) child->setStage(nullptr);
 }
 
 void Sprite::removeChildren() {
@@ -57,12 +64,9 @@ void Sprite::removeChildren() {
 void Sprite::setIndex(DisplayObject* child, int index) {
   const int from = indexOf(child);
   if (from < 0) return;
-  const auto first = children_.begin();
-  const int to = std::clamp(index, 0, count() - 1);
-  if (from < to)
-    std::rotate(first + from, first + from + 1, first + to + 1);
-  else
-    std::rotate(first + to, first + from, first + from + 1);
+  const Ref<DisplayObject> moved = children_[from];
+  children_.erase(children_.begin() + from);
+  children_.insert(children_.begin() + std::clamp(index, 0, count()), moved);
   changed();
 }
 

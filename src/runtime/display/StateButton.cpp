@@ -39,13 +39,20 @@ void StateButton::setHeight(double height) {
 
 void StateButton::show(State state) {
   shown_ = state;
-  Sprite* look = looks_[state] ? looks_[state] : looks_[up];
+  const bool missing = !looks_[state];
+  const Sprite* look = missing ? looks_[up] : looks_[state];
   for (Sprite* each : states()) each->setVisible(each == look);
   if (!looks_[up]) return;
-  // Derive missing states from `up`.
-  const double brighter = looks_[state] ? 0 : state == over ? 20 : -20;
-  looks_[up]->setColor({1, 1, 1, brighter, brighter, brighter});
-  looks_[up]->setY(!looks_[state] && state == down ? 1.5 : 0);
+
+  // Change the look of `up` to show a missing state.
+  double brightness = 0, y = 0;
+  if (missing && state == over) brightness = 20;
+  if (missing && state == down) {
+    brightness = -20;
+    y = 1.5;
+  }
+  looks_[up]->setColor({1, 1, 1, brightness, brightness, brightness});
+  looks_[up]->setY(y);
 }
 
 Rect StateButton::contentBounds() const {
