@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "runtime/core/Loop.h"
 #include "runtime/display/Clip.h"
@@ -7,6 +7,9 @@
 
 namespace {
 
+using testing::ElementsAre;
+using Log = std::vector<std::string>;
+
 struct Tree : testing::Test {
   Ref<Stage> stage = make<Stage>(400, 300);
   Sprite& left = stage->add(make<Sprite>());
@@ -14,21 +17,25 @@ struct Tree : testing::Test {
   const Ref<Sprite> child = make<Sprite>();
 };
 
-TEST_F(Tree, ObjectCanMoveWhileBeingRemoved) {
-  // The handlers remove the child a second time, as some destructors do.
-  left.add(child);
-  const auto owner = make<Sprite>();
+// Some destructors do this.
+TEST_F(Tree, ListenerMayRemoveChildASecondTime) {
   for (Name type : {event::removed, event::fromStage})
-    child->on(type, owner, [&] { child->detach(); });
+    child->on(type, nullptr, [&] { child->detach(); });
+  left.add(child);
+
   left.removeChild(child);
+
   EXPECT_TRUE(left.empty());
   EXPECT_FALSE(child->stage());
-  owner->endBonds();
+}
 
+TEST_F(Tree, ListenerMayMoveRemovedChildElsewhere) {
   for (Name type : {event::removed, event::fromStage}) {
     left.add(child);
     child->once(type, nullptr, [&] { right.add(child); });
+
     left.removeChild(child);
+
     EXPECT_TRUE(left.empty());
     EXPECT_EQ(child->parent(), &right);
     EXPECT_EQ(child->stage(), stage);
@@ -38,19 +45,24 @@ TEST_F(Tree, ObjectCanMoveWhileBeingRemoved) {
 }
 
 TEST_F(Tree, LeavingStageNotifiesEachObjectOnce) {
+  Log log;
+  const auto record = [&log](Sprite& sprite, const std::string& name) {
+    sprite.on(event::removed, nullptr, [&log, name] { log.push_back(name + " removed"); });
+    sprite.on(event::fromStage, nullptr, [&log, name] { log.push_back(name + " left"); });
+  };
+  Sprite& first = child->add(make<Sprite>());
+  const auto second = make<Sprite>();
+  child->add(second);
   left.add(child);
-  const auto inner = make<Sprite>(), other = make<Sprite>();
-  child->add(inner);
-  child->add(other);
-  std::string log;
-  for (const auto& [object, letter] : {std::pair{child, 'c'}, {inner, 'i'}, {other, 'o'}}) {
-    object->on(event::fromStage, nullptr, [&log, letter = letter] { log += letter; });
-    object->on(event::removed, nullptr,
-               [&log, letter = letter] { log += static_cast<char>(letter - 32); });
-  }
-  inner->on(event::fromStage, nullptr, [&] { other->detach(); });
+  record(*child, "parent");
+  record(first, "first");
+  record(*second, "second");
+  first.on(event::fromStage, nullptr, [&] { second->detach(); });
+
   left.removeChild(child);
-  EXPECT_EQ(log, "CciOo");
+
+  EXPECT_THAT(log, ElementsAre("parent removed", "parent left", "first left", "second removed",
+                               "second left"));
 }
 
 TEST_F(Tree, ObjectScaledToZeroIsNotClickable) {
@@ -58,34 +70,43 @@ TEST_F(Tree, ObjectScaledToZeroIsNotClickable) {
     each->graphics().fill(0);
     each->graphics().rect(0, 0, 50, 50);
   }
+  ASSERT_EQ(&stage->objectAt({20, 20}), &right);
+
   right.setScaleX(0);
+
   EXPECT_EQ(&stage->objectAt({20, 20}), &left);
 }
 
-TEST_F(Tree, EachFrameActionRunsOnce) {
+TEST(Clips, RunAllFunctionsOfFrameOnce) {
   const auto clip = make<Clip>();
-  clip->setTimeline(std::make_shared<Timeline>(Timeline{3, {}, {}}));
-  std::string log;
-  clip->onFrame(2, nullptr, [&] { log += 'a'; });
-  clip->onFrame(2, nullptr, [&] { log += 'b'; });
+  clip->setTimeline(std::make_shared<Timeline>(Timeline{.frames = 3, .labels = {}, .tracks = {}}));
+  Log log;
+  clip->onFrame(2, nullptr, [&] { log.push_back("first"); });
+  clip->onFrame(2, nullptr, [&] { log.push_back("second"); });
+
   clip->goStop(2);
-  EXPECT_EQ(log, "ab");
+
+  EXPECT_THAT(log, ElementsAre("first", "second"));
 }
 
-TEST_F(Tree, FocusStaysWhereItWasSetLast) {
-  std::vector<TextField*> fields;
-  std::string log;
-  for (char letter : {'a', 'b', 'c'}) {
-    auto& field = left.add(make<TextField>());
+TEST_F(Tree, FocusStaysWhereListenerMovedIt) {
+  Log log;
+  const auto addField = [&](const std::string& name) {
+    TextField& field = left.add(make<TextField>());
     field.setEditable(true);
-    field.on(event::focusIn, nullptr, [&log, letter] { log += letter; });
-    fields.push_back(&field);
-  }
-  stage->setFocus(fields[0]);
-  fields[0]->on(event::focusOut, nullptr, [&] { stage->setFocus(fields[2]); });
-  stage->setFocus(fields[1]);
-  EXPECT_EQ(stage->focus(), fields[2]);
-  EXPECT_EQ(log, "ac");
+    field.on(event::focusIn, nullptr, [&log, name] { log.push_back(name); });
+    return &field;
+  };
+  TextField* const before = addField("before");
+  TextField* const clicked = addField("clicked");
+  TextField* const chosen = addField("chosen");
+  stage->setFocus(before);
+  before->on(event::focusOut, nullptr, [&] { stage->setFocus(chosen); });
+
+  stage->setFocus(clicked);
+
+  EXPECT_EQ(stage->focus(), chosen);
+  EXPECT_THAT(log, ElementsAre("before", "chosen"));
 }
 
 }  // namespace

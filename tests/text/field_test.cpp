@@ -10,7 +10,7 @@
 
 namespace {
 
-enum {
+enum Key {
   backspace = 8,
   tab = 9,
   enter = 13,
@@ -23,37 +23,52 @@ enum {
   del = 46
 };
 
-TEST(Fonts, AreFoundAndUsed) {
-  EXPECT_TRUE(std::filesystem::exists(Files::resource("art/fonts/LilitaOne-Regular.ttf")));
-  EXPECT_THROW(Files::resource("art/fonts/Missing.ttf"), std::runtime_error);
-  const auto width = [](TextFormat format, const char* text = "HH") {
-    const auto field = make<TextField>();
-    format.size = 100;
-    field->setFormat(format);
-    field->setText(text);
-    return field->textWidth();
-  };
-  // These are twice the width of an H in the font files.
-  EXPECT_NEAR(width({.font = "Lilita One"}), 128.8, 0.5);
-  EXPECT_NEAR(width({}), 153.4, 0.5);
-  EXPECT_NEAR(width({.bold = true}), 156, 0.5);
-  EXPECT_EQ(width({.font = "Arial"}), width({}));
-  // These letters must have the same width on every machine, so they can't come from system fonts.
-  EXPECT_NEAR(width({}, "ąěőğượЖ"), 435.6, 0.5);
-  EXPECT_NEAR(width({.bold = true}, "ąěőğượЖ"), 453, 0.5);
-  EXPECT_EQ(width({.font = "Lilita One"}, "ąěőğượЖ"), width({.bold = true}, "ąěőğượЖ"));
+std::string times(int count, std::string_view piece) {
+  std::string all;
+  for (int i = 0; i < count; ++i) all += piece;
+  return all;
 }
 
-struct Fields : testing::Test {
+double widthOf(const char* text, const TextFormat& format) {
+  const auto field = make<TextField>();
+  field->setFormat(format);
+  field->setText(text);
+  return field->textWidth();
+}
+
+TEST(Fonts, LettersHaveWidthFromFontFile) {
+  EXPECT_NEAR(widthOf("H", {.font = "Lilita One", .size = 100}), 64.4, 0.3);
+  EXPECT_NEAR(widthOf("H", {.font = "Nunito", .size = 100}), 76.7, 0.3);
+  EXPECT_NEAR(widthOf("H", {.font = "Nunito", .size = 100, .bold = true}), 78, 0.3);
+}
+
+TEST(Fonts, UnknownFontIsReplacedByNunito) {
+  EXPECT_EQ(widthOf("HH", {.font = "Arial"}), widthOf("HH", {.font = "Nunito"}));
+}
+
+// System fonts would make these texts wider on some machines than on others.
+TEST(Fonts, AccentsAndCyrillicDontNeedSystemFonts) {
+  const char* letters = "ąěőğượЖ";
+  const double bold = widthOf(letters, {.size = 100, .bold = true});
+  EXPECT_NEAR(widthOf(letters, {.size = 100}), 435.6, 0.5);
+  EXPECT_NEAR(bold, 453, 0.5);
+  EXPECT_EQ(widthOf(letters, {.font = "Lilita One", .size = 100}), bold);
+}
+
+TEST(Fonts, MissingFileThrows) {
+  EXPECT_NO_THROW(Files::resource("art/fonts/LilitaOne-Regular.ttf"));
+  EXPECT_THROW(Files::resource("art/fonts/Missing.ttf"), std::runtime_error);
+}
+
+// A field of 200 x 60 units in the top left corner of a stage.
+struct FieldOnStage : testing::Test {
+  // The field's font has a size of 15 units.
+  static constexpr double lineHeight = 16, gap = 2;
+
   Ref<Stage> stage = make<Stage>(400, 300);
   TextField& field = stage->add(make<TextField>(200, 60));
-  std::string clipboard;
 
-  Fields() {
-    Clipboard::read = [this] { return clipboard; };
-    Clipboard::write = [this](const std::string& text) { clipboard = text; };
-  }
-  Rect box(int character) { return field.characterBounds(character).value(); }
+  Rect boxOf(int character) { return field.characterBounds(character).value(); }
   void click(Point at) {
     stage->movePointer(at);
     stage->pressPointer();
@@ -61,609 +76,887 @@ struct Fields : testing::Test {
   }
 };
 
-TEST_F(Fields, TextSizeDependsOnFontNotOnBox) {
+TEST_F(FieldOnStage, EmptyFieldIsAsLargeAsItsBox) {
+  EXPECT_EQ(field.bounds(), (Rect{0, 0, 200, 60}));
   EXPECT_EQ(field.textWidth(), 0);
   EXPECT_EQ(field.lineCount(), 1);
-  EXPECT_EQ(field.bounds(), (Rect{0, 0, 200, 60}));  // an empty field is as large as its box
+}
+
+TEST_F(FieldOnStage, TextSizeDependsOnFontNotOnBox) {
   field.setText("WILD PETS");
   const double width = field.textWidth();
-  EXPECT_EQ(field.textHeight(), 16);
-  field.setTextSize(30);
-  EXPECT_NEAR(field.textWidth(), 2 * width, 0.1);
-  EXPECT_EQ(field.textHeight(), 31);
+  EXPECT_EQ(field.textHeight(), lineHeight);
+
+  field.setTextSize(2 * 15);
   field.setWidth(20);
+
   EXPECT_NEAR(field.textWidth(), 2 * width, 0.1);
+  EXPECT_EQ(field.textHeight(), 2 * 15 + 1);
+}
+
+TEST_F(FieldOnStage, CharacterBoundsCoverWholeText) {
+  field.setText("WILD PETS");
+
   double sum = 0;
-  for (int i = 0; i < field.length(); ++i) sum += box(i).width;
+  for (int i = 0; i < field.length(); ++i) sum += boxOf(i).width;
+
   EXPECT_NEAR(sum, field.textWidth(), 0.1);
   EXPECT_FALSE(field.characterBounds(-1));
   EXPECT_FALSE(field.characterBounds(field.length()));
 }
 
-TEST_F(Fields, TextNeverWrapsAtItsOwnWidth) {
+TEST_F(FieldOnStage, LongLineWrapsOnlyWithWordWrap) {
   field.setText("one two three four five six seven eight");
   EXPECT_EQ(field.lineCount(), 1);
+
   field.setWordWrap(true);
+
   EXPECT_EQ(field.lineCount(), 2);
-  EXPECT_EQ(box(0).y, 0);
-  EXPECT_EQ(box(field.length() - 1).y, 18);  // a line height of 16 plus a gap of 2
+  EXPECT_EQ(boxOf(0).y, 0);
+  EXPECT_EQ(boxOf(field.length() - 1).y, lineHeight + gap);
+}
+
+TEST_F(FieldOnStage, TextNeverWrapsAtItsOwnWidth) {
+  field.setText("one two three four five six seven eight");
   for (double size = 10; size < 30; size += 0.7) {
-    field.setTextSize(size);
     field.setWordWrap(false);
+    field.setTextSize(size);
     field.setWidth(field.textWidth());
+
     field.setWordWrap(true);
+
     EXPECT_EQ(field.lineCount(), 1) << size;
   }
 }
 
-std::string times(int count, std::string_view piece) {
-  std::string all;
-  while (count--) all += piece;
-  return all;
-}
-
-TEST_F(Fields, LongTextsWithoutSpacesFillTheirLines) {
+TEST(LineBreaks, TextsWithoutSpacesFillTheirLines) {
   for (const char* text : {"長い文章は、行の終わりまで続きます。", "ข้อความยาวไม่มีช่องว่างระหว่างคำ"}) {
-    const std::string all = times(50, text);
-    const TextLayout layout(parseMarkup(all, {}), {}, 300);
-    for (const TextLayout::Line& line :
-         std::span(layout.lines()).first(layout.lines().size() - 1)) {
-      EXPECT_GT(line.width, 240) << line.start;
-      EXPECT_FALSE(all.substr(line.start).starts_with("、") ||
-                   all.substr(line.start).starts_with("。"));
-    }
+    const TextLayout layout(parseMarkup(times(50, text), {}), {}, 300);
+
+    const auto& lines = layout.lines();
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) EXPECT_GT(lines[i].width, 240) << i;
   }
 }
 
-TEST_F(Fields, UnbreakableTextStaysNearItsField) {
-  const std::string tones =
-      "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da";  // this text used to crash the game
-  for (const std::string& text :
-       {tones, "he" + times(120, "\u200C\u0301"), "\u1784" + times(120, "\u17D2\u178E")}) {
-    const TextLayout layout(parseMarkup(text, {}), {}, 200);
-    EXPECT_LE(layout.width(), 200);
+TEST(LineBreaks, NoLineStartsWithJapanesePunctuation) {
+  const std::string text = times(50, "長い文章は、行の終わりまで続きます。");
+  const TextLayout layout(parseMarkup(text, {}), {}, 300);
+
+  for (const TextLayout::Line& line : layout.lines()) {
+    const std::string rest = text.substr(line.start);
+    EXPECT_FALSE(rest.starts_with("、") || rest.starts_with("。")) << line.start;
+  }
+}
+
+TEST(LineBreaks, UnbreakableTextStaysNearItsLine) {
+  constexpr double width = 200;
+  constexpr double height = 16;
+  const std::string texts[] = {
+      "🏻" + times(40, "🏻\u200D") + "🏻🏻\u200Da",  // this text used to crash the game
+      "he" + times(120, "\u200C\u0301"),                     // stacked accents
+      "\u1784" + times(120, "\u17D2\u178E"),                 // stacked Khmer letters
+  };
+  for (const std::string& text : texts) {
+    const TextLayout layout(parseMarkup(text, {}), {}, width);
+
+    EXPECT_LE(layout.width(), width);
     for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i) {
       const Rect ink = layout.ink(i);
-      EXPECT_EQ(ink.intersection({-16, -16, 232, 48}), ink);
+      const Rect allowed = Rect{0, 0, width, height}.grown(height);
+      EXPECT_EQ(ink.intersection(allowed), ink) << text;
     }
   }
 }
 
-TEST_F(Fields, ParagraphsFollowTheirAlignment) {
+TEST_F(FieldOnStage, ParagraphsFollowTheirAlignment) {
   field.setHtmlText("<p>a</p><p align='center'>b</p><p align='right'>c</p>");
-  EXPECT_EQ(field.lineCount(), 3);
-  EXPECT_EQ(box(0).x, 0);
-  EXPECT_NEAR(box(2).center().x, 100, 0.1);
-  EXPECT_NEAR(box(4).right(), 200, 0.1);
+
+  ASSERT_EQ(field.text(), "a\nb\nc");
+  EXPECT_EQ(boxOf(0).x, 0);
+  EXPECT_NEAR(boxOf(2).center().x, 200 / 2, 0.1);
+  EXPECT_NEAR(boxOf(4).right(), 200, 0.1);
 }
 
-TEST_F(Fields, AutoSizeKeepsAlignedEdge) {
-  using enum TextField::AutoSize;
-  const std::pair<TextField::AutoSize, double> cases[] = {{left, 0}, {center, 0.5}, {right, 1}};
-  for (const auto& [mode, part] : cases) {
-    field.setAutoSize(none);
+TEST_F(FieldOnStage, AutoSizeFitsBoxToTextAndKeepsAlignedEdge) {
+  using AutoSize = TextField::AutoSize;
+  const struct {
+    AutoSize mode;
+    double edge;  // 0 is the left edge, 1 the right one
+  } cases[] = {{AutoSize::left, 0}, {AutoSize::center, 0.5}, {AutoSize::right, 1}};
+  for (const auto& [mode, edge] : cases) {
+    field.setAutoSize(AutoSize::none);
     field.setText("");
     field.setSize(200, 60);
     field.setPosition(50, 10);
     field.setAutoSize(mode);
     for (const char* text : {"SOME CAPTION", "X", "", "a longer caption in\ntwo lines"}) {
       field.setText(text);
-      EXPECT_NEAR(field.x() + part * field.width(), 50 + part * 200, 1e-6) << text;
+
       EXPECT_EQ(field.width(), field.textWidth());
       EXPECT_EQ(field.height(), field.textHeight());
+      EXPECT_NEAR(field.x() + edge * field.width(), 50 + edge * 200, 1e-6) << text;
       EXPECT_EQ(field.y(), 10);
     }
   }
-  field.setAutoSize(none);
-  field.setWidth(80);
-  field.setWordWrap(true);
-  field.setAutoSize(center);
-  field.setText("breaks its lines and keeps its width");
-  EXPECT_EQ(field.width(), 80);
-  EXPECT_EQ(field.height(), field.lineCount() * 18 - 2);
 }
 
-TEST_F(Fields, NewFormatKeepsMarkup) {
-  field.setHtmlText("a<font color='#FF0000'>b</font>");
+TEST_F(FieldOnStage, AutoSizeKeepsWidthOfWrappedText) {
+  field.setWidth(80);
+  field.setWordWrap(true);
+  field.setAutoSize(TextField::AutoSize::center);
+
+  field.setText("breaks its lines and keeps its width");
+
+  EXPECT_EQ(field.width(), 80);
+  EXPECT_GT(field.lineCount(), 1);
+  EXPECT_EQ(field.height(), field.lineCount() * (lineHeight + gap) - gap);
+}
+
+bool hasColor(const Pixels& picture, Color color) {
+  const std::uint32_t* first = picture.data();
+  const std::uint32_t* last = first + picture.width() * picture.height();
+  return std::find(first, last, 0xFF000000 | color) != last;
+}
+
+TEST_F(FieldOnStage, NewFormatKeepsColorsFromMarkup) {
+  field.setHtmlText("a <font color='#FF0000'>HHH</font>");
   const double width = field.textWidth();
-  TextFormat format = field.format();
-  format.bold = true;
-  field.setFormat(format);
+
+  TextFormat bold = field.format();
+  bold.bold = true;
+  field.setFormat(bold);
+
   EXPECT_GT(field.textWidth(), width);
+  EXPECT_TRUE(hasColor(*field.snapshot(4), 0xFF0000));
+}
+
+TEST_F(FieldOnStage, AppendedMarkupFollowsText) {
+  field.setHtmlText("a<b>b</b>");
   field.appendHtmlText("<br>c");
   EXPECT_EQ(field.text(), "ab\nc");
   EXPECT_EQ(field.lineCount(), 2);
 }
 
-TEST_F(Fields, ScrollsByWholeLines) {
-  std::string text;
-  for (int i = 0; i < 10; ++i) text += "line\n";
-  field.setText(text);
+struct FieldWithElevenLines : FieldOnStage {
+  // Three lines fit into the field, because 60 / 18 is 3.3.
+  static constexpr int lastPosition = 11 - 3 + 1;
+
+  FieldWithElevenLines() { field.setText(times(10, "line\n")); }
+};
+
+TEST_F(FieldWithElevenLines, ScrollsUntilLastLineIsVisible) {
   EXPECT_EQ(field.lineCount(), 11);
-  // The field shows three lines, because 60 / 18 is 3.3.
-  EXPECT_EQ(field.maxScrollLine(), 9);
+  EXPECT_EQ(field.maxScrollLine(), lastPosition);
+
   field.setScrollLine(100);
-  EXPECT_EQ(field.scrollLine(), 9);
-  EXPECT_EQ(box(5 * 8).y, 0);
+
+  EXPECT_EQ(field.scrollLine(), lastPosition);
+  const int firstVisible = (lastPosition - 1) * 5;  // each line has five characters
+  EXPECT_EQ(boxOf(firstVisible).y, 0);
+}
+
+TEST_F(FieldWithElevenLines, WheelScrollsUnlessSwitchedOff) {
+  field.setScrollLine(lastPosition);
   stage->movePointer({10, 10});
+
   stage->turnWheel(3);
-  EXPECT_EQ(field.scrollLine(), 6);
+  EXPECT_EQ(field.scrollLine(), lastPosition - 3);
+
   field.wheelScrolls = false;
   stage->turnWheel(3);
-  EXPECT_EQ(field.scrollLine(), 6);
+  EXPECT_EQ(field.scrollLine(), lastPosition - 3);
+}
+
+TEST_F(FieldWithElevenLines, ShorterTextScrollsBack) {
+  field.setScrollLine(lastPosition);
   field.setText("short");
   EXPECT_EQ(field.scrollLine(), 1);
 }
 
-TEST_F(Fields, ClickOnLinkReportsItsTarget) {
-  std::string heard;
-  stage->on(event::link, stage.get(), [&](LinkEvent& event) { heard += event.address + ";"; });
+TEST_F(FieldOnStage, OnlyClicksOnOrNearLinkReportIt) {
+  std::string reported;
+  stage->on(event::link, stage.get(), [&](LinkEvent& event) { reported = event.address; });
   field.setHtmlText("12:00 <a href='event:charLink,5,Ann,7'>Ann</a>: hi");
-  click(box(0).center());
-  click(box(7).center());
-  click({190, 8});
-  click({box(7).center().x, 40});
-  EXPECT_EQ(heard, "charLink,5,Ann,7;");
-  click({box(6).x - 6, 8});
-  click({box(6).x - 12, 8});
-  EXPECT_EQ(heard, "charLink,5,Ann,7;charLink,5,Ann,7;")
-      << "a click slightly beside the link must count";
+  const Rect link = boxOf(6).united(boxOf(8));
+  const struct {
+    const char* where;
+    Point point;
+    bool opens;
+  } cases[] = {
+      {"on the link", link.center(), true},
+      {"slightly beside the link", {link.x - 6, link.center().y}, true},
+      {"further away", {link.x - 12, link.center().y}, false},
+      {"on other text", boxOf(0).center(), false},
+      {"behind the text", {190, link.center().y}, false},
+      {"below the link", {link.center().x, 40}, false},
+  };
+  for (const auto& [where, point, opens] : cases) {
+    reported.clear();
+    click(point);
+    EXPECT_EQ(reported, opens ? "charLink,5,Ann,7" : "") << where;
+  }
 }
 
-struct Typing : Fields {
+// An editable field that has focus. In the texts of these tests, "|" is the caret.
+struct Typing : FieldOnStage {
+  std::string clipboard;
   int changes = 0;
+
   Typing() {
+    Clipboard::read = [this] { return clipboard; };
+    Clipboard::write = [this](const std::string& text) { clipboard = text; };
     field.setEditable(true);
     stage->setFocus(&field);
     field.on(event::change, &field, [this] { ++changes; });
   }
-  void keys(std::initializer_list<int> codes, bool ctrl = false, bool shift = false) {
-    for (int code : codes) stage->pressKey(code, ctrl, shift);
+
+  void press(std::initializer_list<int> keys, bool ctrl = false, bool shift = false) {
+    for (int key : keys) stage->pressKey(key, ctrl, shift);
+  }
+  void pressCtrl(std::initializer_list<int> keys) { press(keys, true, false); }
+  void pressShift(std::initializer_list<int> keys) { press(keys, false, true); }
+
+  void setTextWithCaret(const std::string& text) {
+    const std::size_t caret = text.find('|');
+    const std::string before = text.substr(0, caret), after = text.substr(caret + 1);
+    field.setText(before);
+    const int position = field.length();
+    field.setText(before + after);
+    field.select(position, position);
+  }
+  // Types a "|" to show where the caret is.
+  std::string textWithCaret() {
+    stage->typeText("|");
+    return field.text();
   }
 };
 
-TEST_F(Typing, EditsTextAndReportsChanges) {
-  field.setText("Füße");
-  EXPECT_EQ(changes, 0);
-  stage->typeText("!");
-  keys({left, left, backspace});
-  EXPECT_EQ(field.text(), "Füe!");
-  keys({home, del});
-  stage->typeText("sü");
-  EXPECT_EQ(field.text(), "süüe!");
-  EXPECT_EQ(changes, 4);
-  keys({home, backspace, end, del, enter});  // nothing to delete, and no second line
-  EXPECT_EQ(changes, 4);
-  EXPECT_EQ(field.text(), "süüe!");
+TEST_F(Typing, KeysDeleteLetterBesideCaret) {
+  const struct {
+    const char* before;
+    int key;
+    const char* after;
+  } cases[] = {
+      {"Füß|e", backspace, "Fü|e"},
+      {"|Füße", del, "|üße"},
+      {"|Füße", backspace, "|Füße"},
+      {"Füße|", del, "Füße|"},
+  };
+  for (const auto& [before, key, after] : cases) {
+    setTextWithCaret(before);
+    press({key});
+    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
+  }
 }
 
-TEST_F(Typing, SelectsAndUsesClipboard) {
+TEST_F(Typing, OnlyPlayersChangesAreReported) {
+  field.setText("set by the program");
+  EXPECT_EQ(changes, 0);
+
+  stage->typeText("!");
+  EXPECT_EQ(changes, 1);
+  press({backspace});
+  EXPECT_EQ(changes, 2);
+
+  press({del, home, backspace});  // there is nothing to delete
+  EXPECT_EQ(changes, 2);
+}
+
+TEST_F(Typing, EnterIsIgnoredInSingleLine) {
+  field.setText("text");
+  press({enter});
+  EXPECT_EQ(field.text(), "text");
+  EXPECT_EQ(changes, 0);
+}
+
+TEST_F(Typing, ShiftAndArrowsSelectText) {
   field.setText("wild pets");
-  keys({left, left}, false, true);
-  keys({'C'}, true);
-  EXPECT_EQ(clipboard, "ts");
+
+  pressShift({left, left});
+  pressCtrl({'C'});
   stage->typeText("a");
+
+  EXPECT_EQ(clipboard, "ts");
   EXPECT_EQ(field.text(), "wild pea");
-  keys({'A', 'X'}, true);
-  EXPECT_EQ(clipboard, "wild pea");
+}
+
+TEST_F(Typing, WholeTextCanBeCut) {
+  field.setText("wild pets");
+  pressCtrl({'A', 'X'});
+  EXPECT_EQ(clipboard, "wild pets");
   EXPECT_EQ(field.text(), "");
+  EXPECT_EQ(changes, 1);
+}
+
+TEST_F(Typing, PastedTextBecomesSingleLine) {
   clipboard = "two\r\nlines\x01";
-  keys({'V'}, true);
+  pressCtrl({'V'});
   EXPECT_EQ(field.text(), "two lines");
-  // Drag the pointer from the gap after "two" to beyond the end.
+}
+
+TEST_F(Typing, TrailingLineBreakIsNotPasted) {
+  clipboard = "pets\r\n";  // as copied from a list
+  pressCtrl({'V'});
+  EXPECT_EQ(field.text(), "pets");
+}
+
+TEST_F(Typing, DraggingSelectsTextUntilRelease) {
   field.setSelectable(true);
-  stage->movePointer({box(3).x + 1, 8});
+  field.setText("two lines");
+
+  stage->movePointer({boxOf(3).x + 1, 8});  // behind "two"
   stage->pressPointer();
-  stage->movePointer({390, 290});
+  stage->movePointer({390, 290});  // outside the field
   stage->releasePointer();
   stage->movePointer({0, 0});
-  keys({'C'}, true);
+
+  pressCtrl({'C'});
   EXPECT_EQ(clipboard, " lines");
-  EXPECT_EQ(changes, 3);
 }
 
-TEST_F(Typing, RepeatedClicksSelectWordOrAll) {
-  field.setSelectable(true);
-  field.setMultiline(true);
-  const std::string text = "  brave new  world!\n\nend";
-  constexpr double letter = 8;
-  const struct {
-    int character, presses;
-    double trembles;
-    const char* left;
-  } cases[] = {
-      {4, 1, 0, "  brxave new  world!\n\nend"},  {4, 2, 0, "  x new  world!\n\nend"},
-      {4, 2, letter, "  x new  world!\n\nend"},  {4, 3, 0, "x"},
-      {12, 2, 0, "  brave x  world!\n\nend"},    {19, 2, 0, "  brave new  x!\n\nend"},
-      {20, 2, 0, "  brave new  world!\nx\nend"},
-  };
-  for (const auto& [character, presses, trembles, left] : cases) {
-    field.setText(text);
-    const Rect at = character == 20 ? Rect{0, box(21).y - 10, 2, 2} : box(character);
-    Loop::step(1000);
-    for (int i = 0; i < presses; ++i) {
-      stage->movePointer({at.x + 1 + i * trembles, at.center().y});
+struct RepeatedClicks : Typing {
+  RepeatedClicks() { field.setSelectable(true); }
+
+  // Between the clicks, the pointer moves by `drift` units.
+  void clickTimes(int count, Point at, double drift = 0) {
+    Loop::step(1000);  // don't continue the last double click
+    for (int i = 0; i < count; ++i) {
+      stage->movePointer(at);
       stage->pressPointer();
-      stage->movePointer({at.x + 3 + i * trembles, at.center().y});
+      stage->movePointer({at.x + 2, at.y});  // too little to select text
       stage->releasePointer();
+      at.x += drift;
     }
-    stage->typeText("x");
-    EXPECT_EQ(field.text(), left) << character << ", " << presses;
   }
-  for (const char* whole : {"Rowan_Oak", "don't", "(hello)", "_Odo_"}) {
-    field.setText(std::string(whole) + " and");
-    Loop::step(1000);
-    click(box(0).center());
-    click(box(0).center());
-    stage->typeText("x");
-    EXPECT_EQ(field.text(), whole[0] == '(' ? "(x) and" : "x and");
+  Point leftPartOf(int character) {
+    const Rect box = boxOf(character);
+    return {box.x + 1, box.center().y};
   }
-  // A double click in a read-only log selects nothing, because a selection holds back new lines.
+};
+
+TEST_F(RepeatedClicks, SelectWordThenWholeText) {
+  const std::string text = "  brave new  world!";
+  const struct {
+    const char* clicked;
+    int clicks;
+    const char* afterTypingX;
+  } cases[] = {
+      {"ave", 1, "  brxave new  world!"},  {"ave", 2, "  x new  world!"}, {"ave", 3, "x"},
+      {"  world", 2, "  brave x  world!"},  // in the gap, the word before it is selected
+      {"!", 2, "  brave new  x!"},
+  };
+  for (const auto& [clicked, clicks, afterTypingX] : cases) {
+    field.setText(text);
+    clickTimes(clicks, leftPartOf(static_cast<int>(text.find(clicked))));
+    stage->typeText("x");
+    EXPECT_EQ(field.text(), afterTypingX) << clicks << " clicks on " << clicked;
+  }
+}
+
+TEST_F(RepeatedClicks, CountEvenIfPointerMovesSlightly) {
+  field.setText("brave new world");
+  const double letter = 8;
+  clickTimes(2, leftPartOf(1), letter);
+  stage->typeText("x");
+  EXPECT_EQ(field.text(), "x new world");
+}
+
+TEST_F(RepeatedClicks, SelectNothingInEmptyLine) {
+  field.setMultiline(true);
+  field.setText("world!\n\nend");
+  clickTimes(2, {1, lineHeight + gap + 8});
+  stage->typeText("x");
+  EXPECT_EQ(field.text(), "world!\nx\nend");
+}
+
+TEST_F(RepeatedClicks, SelectWholeNamesWithoutBrackets) {
+  const struct {
+    const char* text;
+    const char* afterTypingX;
+  } cases[] = {{"Rowan_Oak and", "x and"},
+               {"don't and", "x and"},
+               {"_Odo_ and", "x and"},
+               {"(hello) and", "(x) and"}};
+  for (const auto& [text, afterTypingX] : cases) {
+    field.setText(text);
+    clickTimes(2, boxOf(0).center());
+    stage->typeText("x");
+    EXPECT_EQ(field.text(), afterTypingX);
+  }
+}
+
+// A log shows no new lines while text is selected.
+TEST_F(RepeatedClicks, SelectNothingInReadOnlyText) {
+  field.setText("brave new world");
   field.setEditable(false);
-  click({20, 8});
-  click({20, 8});
+  clickTimes(2, boxOf(1).center());
   EXPECT_FALSE(field.marked());
 }
 
-TEST_F(Typing, CtrlMovesByWholeWords) {
+TEST_F(Typing, CtrlMovesAndDeletesByWholeWords) {
   const struct {
-    int from, key;
-    const char* left;
-  } cases[] = {
-      {10, left, "one two |three"}, {9, left, "one two |three"},      {4, right, "one two| three"},
-      {9, home, "|one two three"},  {4, end, "one two three|"},       {7, backspace, "one | three"},
-      {3, del, "one| three"},       {0, backspace, "|one two three"},
-  };
-  for (const auto& [from, key, left] : cases) {
-    field.setText("one two three");
-    field.select(from, from);
-    keys({key}, true);
-    stage->typeText("|");
-    EXPECT_EQ(field.text(), left) << from << ", " << key;
-  }
-}
-
-TEST_F(Typing, CombinedCharactersCountAsOne) {
-  const std::string family = "👨‍👩‍👧", marked = "ก\u0E49";
-  const struct {
-    std::string text;
+    const char* before;
     int key;
-    std::string left;
+    const char* after;
   } cases[] = {
-      {"a" + family, left, "a|" + family},
-      {"a" + family, backspace, "a|"},
-      {"a" + marked, left, "a|" + marked},
-      {"a" + marked, backspace, "aก|"},  // deletes only the tone mark
+      {"one two th|ree", left, "one two |three"},  {"one two t|hree", left, "one two |three"},
+      {"one |two three", right, "one two| three"}, {"one two t|hree", home, "|one two three"},
+      {"one |two three", end, "one two three|"},   {"one two| three", backspace, "one | three"},
+      {"one| two three", del, "one| three"},       {"|one two three", backspace, "|one two three"},
   };
-  for (const auto& [text, key, left] : cases) {
-    field.setText(text);
-    keys({end, key});
-    stage->typeText("|");
-    EXPECT_EQ(field.text(), left);
+  for (const auto& [before, key, after] : cases) {
+    setTextWithCaret(before);
+    pressCtrl({key});
+    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
   }
-  field.setText(family + "b");
-  keys({home, del});
-  EXPECT_EQ(field.text(), "b");
 }
 
-TEST_F(Typing, AcceptsOnlyAllowedCharacters) {
-  struct {
+TEST_F(Typing, CombinedCharactersCountAsOneLetter) {
+  const std::string family = "👨‍👩‍👧", consonant = "ก", toneMark = "\u0E49";
+  const struct {
+    std::string before;
+    int key;
+    std::string after;
+  } cases[] = {
+      {"a" + family + "|", left, "a|" + family},
+      {"a" + family + "|", backspace, "a|"},
+      {"|" + family + "b", del, "|b"},
+      {"a" + consonant + toneMark + "|", left, "a|" + consonant + toneMark},
+      // As usual in Thai, Backspace deletes only the tone mark.
+      {"a" + consonant + toneMark + "|", backspace, "a" + consonant + "|"},
+  };
+  for (const auto& [before, key, after] : cases) {
+    setTextWithCaret(before);
+    press({key});
+    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
+  }
+}
+
+TEST_F(Typing, OnlyAllowedCharactersAreAccepted) {
+  const struct {
     const char* allowed;
     const char* typed;
-    const char* taken;
-  } const cases[] = {
+    const char* accepted;
+  } cases[] = {
       {"a-zA-Z0-9\\-_", "Ab 9-_.é^\\", "Ab9-_"},
       {"0-9", "1a2b", "12"},
       {"^\\\\a-", "^\\a-b]", "^\\a-"},
       {"", "abc", ""},
   };
-  for (const auto& [allowed, typed, taken] : cases) {
+  for (const auto& [allowed, typed, accepted] : cases) {
     field.setText("");
     field.setAllowed(allowed);
     stage->typeText(typed);
-    EXPECT_EQ(field.text(), taken) << allowed;
+    EXPECT_EQ(field.text(), accepted) << allowed;
   }
-  field.setAllowed({});
+}
+
+TEST_F(Typing, TextIsCutAtMaximumLength) {
   field.setMaxLength(4);
   field.setText("äö");
   stage->typeText("üß!");
   EXPECT_EQ(field.text(), "äöüß");
-  keys({left}, false, true);
-  stage->typeText("xyz");  // only one of these letters fits
+}
+
+TEST_F(Typing, ReplacedTextDoesntCountTowardsMaximumLength) {
+  field.setMaxLength(4);
+  field.setText("äöüß");
+  pressShift({left});
+  stage->typeText("xyz");
   EXPECT_EQ(field.text(), "äöüx");
-  field.setMaxLength(0);
-  field.setText("");
-  stage->typeText("pets\r\n");  // as copied from a list
-  EXPECT_EQ(field.text(), "pets");
 }
 
 TEST_F(Typing, TabSelectsOnlySingleLineText) {
-  const auto other = make<TextField>(80, 60);
-  other->setEditable(true);
-  other->setMultiline(true);
-  stage->add(other);
-  for (TextField* each : {&field, other.get()}) each->setText("written");
-  for (TextField* each : {other.get(), &field}) {
-    keys({tab});
-    EXPECT_EQ(stage->focus(), each);
-    stage->typeText("x");
-  }
-  EXPECT_EQ(other->text(), "writtenx");
+  TextField& note = stage->add(make<TextField>(80, 60));
+  note.setEditable(true);
+  note.setMultiline(true);
+  note.setText("written");
+  field.setText("written");
+
+  press({tab});
+  EXPECT_EQ(stage->focus(), &note);
+  stage->typeText("x");
+  EXPECT_EQ(note.text(), "writtenx");
+
+  press({tab});
+  EXPECT_EQ(stage->focus(), &field);
+  stage->typeText("x");
   EXPECT_EQ(field.text(), "x");
 }
 
-TEST_F(Typing, MovesBetweenLines) {
+TEST_F(Typing, EnterStartsNewLineInMultilineField) {
   field.setMultiline(true);
   stage->typeText("first");
-  keys({enter});
-  stage->typeText("2");
-  keys({enter});
-  stage->typeText("third");
-  EXPECT_EQ(field.text(), "first\n2\nthird");
-  keys({up});
-  stage->typeText("b");
-  keys({up, up});
-  stage->typeText("a");
-  keys({down, down, down, down});
-  stage->typeText("c");
-  EXPECT_EQ(field.text(), "afirst\n2b\nthirdc");
-  field.setWordWrap(true);
-  field.setWidth(60);
-  field.setText("several words here");
-  ASSERT_EQ(field.lineCount(), 3);
-  field.select(0, 0);
-  keys({end});
-  stage->typeText(",");
-  keys({down, home});
-  stage->typeText("-");
-  EXPECT_EQ(field.text(), "several, -words here");
+  press({enter});
+  stage->typeText("second");
+  EXPECT_EQ(field.text(), "first\nsecond");
 }
 
-TEST_F(Typing, KeepsCaretInView) {
-  for (int i = 0; i < 100; ++i) stage->typeText("x");
-  EXPECT_LE(box(99).right(), 200);
-  EXPECT_GT(box(99).x, 150);
-  keys({home});
-  EXPECT_EQ(box(0).x, 0);
+TEST_F(Typing, UpAndDownMoveBetweenLines) {
   field.setMultiline(true);
-  for (int i = 0; i < 10; ++i) keys({enter});
+  const struct {
+    const char* before;
+    int key;
+    const char* after;
+  } cases[] = {
+      {"first\n2\nthird|", up, "first\n2|\nthird"},
+      {"|first\n2\nthird", down, "first\n|2\nthird"},
+      {"fir|st\n2\nthird", up, "|first\n2\nthird"},
+      {"first\n2\nthi|rd", down, "first\n2\nthird|"},
+  };
+  for (const auto& [before, key, after] : cases) {
+    setTextWithCaret(before);
+    press({key});
+    EXPECT_EQ(textWithCaret(), after) << before << ", " << key;
+  }
+}
+
+TEST_F(Typing, HomeAndEndStayInWrappedLine) {
+  field.setMultiline(true);
+  field.setWordWrap(true);
+  field.setWidth(60);
+  const char* text = "several wor|ds here";
+
+  setTextWithCaret(text);
+  ASSERT_EQ(field.lineCount(), 3);
+  press({home});
+  EXPECT_EQ(textWithCaret(), "several |words here");
+
+  setTextWithCaret(text);
+  press({end});
+  EXPECT_EQ(textWithCaret(), "several words| here");
+}
+
+TEST_F(Typing, LongLineScrollsSidewaysWithCaret) {
+  for (int i = 0; i < 100; ++i) stage->typeText("x");
+  EXPECT_LE(boxOf(99).right(), 200);
+  EXPECT_GT(boxOf(99).x, 150);
+
+  press({home});
+  EXPECT_EQ(boxOf(0).x, 0);
+}
+
+TEST_F(Typing, FieldScrollsDownToNewLine) {
+  field.setMultiline(true);
+  for (int i = 0; i < 10; ++i) press({enter});
+  EXPECT_GT(field.scrollLine(), 1);
   EXPECT_EQ(field.scrollLine(), field.maxScrollLine());
 }
 
-TEST_F(Typing, CaretFollowsLastLetterWithItsMarks) {
+TEST_F(Typing, CaretIsBehindLastLetterWithItsMarks) {
   for (const char* word : {"हिन्दी", "বাংলা", "தமிழ்", "తెలుగు", "မြန်မာ", "Füße"}) {
     field.setText(word);
-    keys({end});
+    press({end});
     EXPECT_NEAR(field.caret().x, field.textWidth(), 0.5) << word;
   }
 }
 
-TEST_F(Typing, CaretFollowsTextDirection) {
-  const auto caretAt = [&](double x) {
-    const auto picture = field.snapshot();
-    return (picture->at(static_cast<int>(x), 0) >> 24) == 255;
-  };
-  stage->typeText("שלום");
-  EXPECT_GT(box(0).x, box(3).x);
-  EXPECT_TRUE(caretAt(0));
-  EXPECT_FALSE(caretAt(field.textWidth()));
-  keys({right, right});  // moves towards the first letter
-  stage->typeText("א");
-  EXPECT_EQ(field.text(), "שלאום");
-  keys({left, left, left});
-  stage->typeText("!");
-  EXPECT_EQ(field.text(), "שלאום!");
-  EXPECT_NEAR(box(5).x, 0, 0.5);
-  EXPECT_TRUE(caretAt(0));
+struct TypingHebrew : Typing {
+  // True if the caret is drawn at this distance from the left edge.
+  bool caretIsDrawnAt(double x) {
+    const std::uint32_t pixel = field.snapshot()->at(static_cast<int>(x), 0);
+    return pixel >> 24 == 255;
+  }
+};
 
-  // The arrow keys also cross words that run in the other direction.
-  field.setText("שלום Ann 25 שלום");
-  keys({home});
-  for (int i = 0; i < field.length(); ++i) keys({left});
-  stage->typeText("!");
-  EXPECT_TRUE(field.text().ends_with("!"));
+TEST_F(TypingHebrew, TextGrowsToTheLeft) {
+  stage->typeText("שלום");
+  EXPECT_GT(boxOf(0).x, boxOf(3).x);
+  EXPECT_TRUE(caretIsDrawnAt(0));
+  EXPECT_FALSE(caretIsDrawnAt(field.textWidth()));
 }
 
-TEST_F(Typing, ShowsCompositionAndKeepsOnlyEnteredText) {
+TEST_F(TypingHebrew, RightArrowMovesTowardsFirstLetter) {
+  setTextWithCaret("שלום|");
+  press({right, right});
+  EXPECT_EQ(textWithCaret(), "של|ום");
+}
+
+TEST_F(TypingHebrew, PunctuationAtEndIsOnTheLeft) {
+  stage->typeText("שלום!");
+  EXPECT_NEAR(boxOf(4).x, 0, 0.5);
+  EXPECT_TRUE(caretIsDrawnAt(0));
+}
+
+TEST_F(TypingHebrew, LeftArrowCrossesEnglishWords) {
+  setTextWithCaret("|שלום Ann 25 שלום");
+  const int length = field.length();
+  for (int i = 0; i < length; ++i) press({left});
+  EXPECT_EQ(textWithCaret(), "שלום Ann 25 שלום|");
+}
+
+TEST_F(Typing, ComposedTextIsShownButNotYetEntered) {
   stage->typeText("to ");
-  const double before = field.textWidth();
-  stage->composeText("にほ", 2);
-  EXPECT_GT(field.textWidth(), before + 10);
-  EXPECT_EQ(field.text(), "to ");
-  keys({backspace, left});  // the input method handles these keys
+  const double width = field.textWidth();
+
   stage->composeText("日本", 2);
-  const double composed = field.textWidth();
+  const double composedWidth = field.textWidth();
+  EXPECT_GT(composedWidth, width + 10);
+  EXPECT_EQ(field.text(), "to ");
+
   stage->composeText("", 0);
-  EXPECT_EQ(field.textWidth(), before);
+  EXPECT_EQ(field.textWidth(), width);
+
   stage->typeText("日本");
   EXPECT_EQ(field.text(), "to 日本");
-  EXPECT_NEAR(field.textWidth(), composed, 0.5);
+  EXPECT_NEAR(field.textWidth(), composedWidth, 0.5);
+}
 
-  keys({'A'}, true);
-  stage->composeText("か", 1);
-  EXPECT_EQ(field.text(), "");  // the composed text replaces the selection
+TEST_F(Typing, KeysGoToInputMethodWhileComposing) {
+  stage->typeText("to ");
+  stage->composeText("にほ", 2);
+  press({backspace, left});
   stage->composeText("", 0);
-  EXPECT_EQ(field.textWidth(), 0);
+  EXPECT_EQ(textWithCaret(), "to |");
+}
 
-  int changes = 0;
-  field.on(event::change, &field, [&] { ++changes; });
+TEST_F(Typing, ComposedTextReplacesSelection) {
+  field.setText("日本");
+  pressCtrl({'A'});
+  stage->composeText("か", 1);
+  EXPECT_EQ(field.text(), "");
+}
+
+TEST_F(Typing, ComposingInEmptyFieldIsReportedOnce) {
   EXPECT_TRUE(field.blank());
   stage->composeText("녀", 1);
   stage->composeText("녕", 1);
   EXPECT_FALSE(field.blank());
-  EXPECT_EQ(changes, 1) << "must hide the hint";
+  EXPECT_EQ(changes, 1) << "a hint must disappear";
+}
+
+TEST_F(Typing, LosingFocusEntersComposedText) {
+  stage->composeText("녕", 1);
   stage->setFocus(nullptr);  // as a click on the send button does
   EXPECT_EQ(field.text(), "녕");
+}
 
-  // Some input methods send the word again after the field has lost focus.
-  field.setText("");
+TEST_F(Typing, ClickIntoSameFieldEntersComposedText) {
+  stage->composeText("하", 1);
+  click({20, 10});
+  EXPECT_EQ(field.text(), "하");
+}
+
+// Some input methods send the word again after the field has lost focus.
+TEST_F(Typing, EnteredWordIsIgnoredWhenInputMethodRepeatsIt) {
+  stage->composeText("녕", 1);
+  stage->setFocus(nullptr);
+  field.setText("");  // the message was sent
   stage->setFocus(&field);
+
   stage->composeText("", 0);
   stage->typeText("녕");
   EXPECT_EQ(field.text(), "");
+
+  // The player can still type the same word again.
   stage->composeText("녕", 1);
   stage->typeText("녕");
   EXPECT_EQ(field.text(), "녕");
-
-  // A click into the same field also ends the word.
-  stage->composeText("하", 1);
-  stage->movePointer(field.toGlobal({1, 5}));
-  stage->pressPointer();
-  stage->typeText("하");
-  EXPECT_EQ(field.text(), "녕하");
 }
 
-TEST_F(Typing, PasswordIsNeverShownOrCopied) {
+TEST_F(Typing, PasswordCantBeCopiedOrCut) {
   field.setPassword(true);
-  stage->typeText("iiii");
-  const double narrow = field.textWidth();
-  keys({'A', 'C', 'X'}, true);
+  stage->typeText("secret");
+  pressCtrl({'A', 'C', 'X'});
   EXPECT_EQ(clipboard, "");
-  EXPECT_EQ(field.text(), "iiii");
-  stage->typeText("WWWW");
-  EXPECT_EQ(field.text(), "WWWW");
-  EXPECT_EQ(field.textWidth(), narrow);
-  keys({left, backspace});
-  EXPECT_EQ(field.text(), "WWW");
+  EXPECT_EQ(field.text(), "secret");
+}
 
-  // A password that was pasted here can't be pasted into an ordinary field by mistake.
-  const std::tuple<const char*, const char*> rows[] = {{"hunter2", ""}, {"me@isles", "me@isles"}};
-  for (const auto& [copied, elsewhere] : rows) {
+TEST_F(Typing, PasswordWidthShowsOnlyItsLength) {
+  field.setPassword(true);
+  field.setText("iiii");
+  const double width = field.textWidth();
+  field.setText("WWWW");
+  EXPECT_EQ(field.textWidth(), width);
+}
+
+TEST_F(Typing, PasswordCanBeEdited) {
+  field.setPassword(true);
+  setTextWithCaret("secre|t");
+  press({backspace});
+  EXPECT_EQ(textWithCaret(), "secr|t");
+}
+
+TEST_F(Typing, PasswordPastedOnceCantBePastedIntoVisibleField) {
+  const struct {
+    const char* copied;
+    const char* pastedElsewhere;
+  } cases[] = {{"hunter2", ""}, {"me@isles", "me@isles"}};  // an address isn't a secret
+  for (const auto& [copied, pastedElsewhere] : cases) {
     clipboard = copied;
-    for (const bool password : {true, false}) {
-      field.setPassword(password);
-      field.setText("");
-      keys({'V'}, true);
-      EXPECT_EQ(field.text(), password ? copied : elsewhere);
-    }
+    field.setPassword(true);
+    field.setText("");
+    pressCtrl({'V'});
+    EXPECT_EQ(field.text(), copied);
+
+    field.setPassword(false);
+    field.setText("");
+    pressCtrl({'V'});
+    EXPECT_EQ(field.text(), pastedElsewhere);
   }
 }
 
-TEST_F(Typing, ReadOnlyTextCanStillBeCopied) {
-  field.setEditable(false);
+TEST_F(Typing, ReadOnlyTextCanOnlyBeCopied) {
   field.setText("notice");
+  field.setEditable(false);
   EXPECT_FALSE(field.takesFocus());
+
   field.setSelectable(true);
-  keys({'A', 'C', 'X', 'V'}, true);
-  keys({backspace, del, enter});
+  pressCtrl({'A', 'C', 'X', 'V'});
+  press({backspace, del, enter});
   stage->typeText("x");
+
   EXPECT_EQ(clipboard, "notice");
   EXPECT_EQ(field.text(), "notice");
   EXPECT_EQ(changes, 0);
 }
 
-// Draws the text with a margin of 20 pixels on all sides.
+const TextFormat captions{.font = "Lilita One", .size = 20};
+constexpr int margin = 20;  // pixels around the text in drawn()
+
+// Draws a text in captions, with a margin on all sides.
 Ref<Pixels> drawn(std::string_view markup, std::optional<TextEffect> effect, double scale) {
-  const TextFormat format{.font = "Lilita One", .size = 20};
-  const TextLayout layout(parseMarkup(markup, format), format, {});
-  std::vector<TextPicture::Line> lines;
-  for (int i = 0; i < static_cast<int>(layout.lines().size()); ++i)
-    lines.push_back({i, {0, layout.lines()[i].y}});
-  TextPicture picture(layout, lines, format, effect, scale);
-  auto all = make<Pixels>(static_cast<int>(layout.width() * scale) + 40,
-                          static_cast<int>(layout.height() * scale) + 40);
+  const TextLayout layout(parseMarkup(markup, captions), captions, {});
+  TextPicture picture(layout, {{.index = 0, .corner = {}}}, captions, effect, scale);
+  auto all = make<Pixels>(static_cast<int>(layout.width() * scale) + 2 * margin,
+                          static_cast<int>(layout.height() * scale) + 2 * margin);
   for (TextPicture::Tile& tile : picture.tiles()) {
     const Pixels& pixels = picture.draw(tile);
-    const int x = std::lround(tile.area.x * scale) + 20, y = std::lround(tile.area.y * scale) + 20;
-    for (int row = 0; row < tile.part.height; ++row) {
-      for (int column = 0; column < tile.part.width; ++column) {
-        const auto pixel = pixels.at(tile.part.x + column, tile.part.y + row);
-        if (x + column >= 0 && x + column < all->width() && y + row >= 0 && y + row < all->height())
-          all->at(x + column, y + row) = pixel;
+    const int left = std::lround(tile.area.x * scale) + margin;
+    const int top = std::lround(tile.area.y * scale) + margin;
+    for (int y = 0; y < tile.part.height; ++y) {
+      for (int x = 0; x < tile.part.width; ++x) {
+        const Rect inside(0, 0, all->width(), all->height());
+        if (inside.contains(Point(left + x, top + y)))
+          all->at(left + x, top + y) = pixels.at(tile.part.x + x, tile.part.y + y);
       }
     }
   }
   return all;
 }
 
-TEST(TextPictures, ShowLettersAndRim) {
-  const auto plain = drawn("<font color='#FFEE00'>I</font>", {}, 2);
-  const auto rimmed =
-      drawn("<font color='#FFEE00'>I</font>", TextEffect{.rim = 1, .color = 0x102030}, 2);
-  // A capital letter is vertically centred in its line and 0.71 x 20 units high.
-  const auto column = [](const Pixels& picture, std::uint32_t color) {
-    int first = picture.height(), last = -1;
-    for (int y = 0; y < picture.height(); ++y) {
-      for (int x = 0; x < picture.width(); ++x) {
-        if (picture.at(x, y) != (0xFF000000 | color)) continue;
-        first = std::min(first, y);
-        last = y;
-      }
-    }
-    return std::pair(first - 20, last - 20);
-  };
-  const auto [top, bottom] = column(*plain, 0xFFEE00);
-  EXPECT_NEAR(top + bottom + 1, 42, 2);
-  EXPECT_NEAR(bottom - top, 28, 2);
-  EXPECT_EQ(column(*rimmed, 0xFFEE00), std::pair(top, bottom));
-  // The rim is 1 + 0.055 x 20 units wide, which is 4.2 pixels. It isn't cut off at the edge of the
-  // line.
-  const auto [rimTop, rimBottom] = column(*rimmed, 0x102030);
-  EXPECT_NEAR(top - rimTop, 4.2, 1.3);
-  EXPECT_NEAR(rimBottom - bottom, 4.2, 1.3);
+struct Rows {
+  int first, last;
+  bool operator==(const Rows&) const = default;
+};
+
+// Returns the rows that contain a colour, counted from the top of the text.
+Rows rowsWith(Color color, const Pixels& picture) {
+  Rows rows{picture.height(), -1};
+  for (int y = 0; y < picture.height(); ++y) {
+    const std::uint32_t* row = &picture.data()[y * picture.width()];
+    const std::uint32_t* end = row + picture.width();
+    if (std::find(row, end, 0xFF000000 | color) == end) continue;
+    rows.first = std::min(rows.first, y - margin);
+    rows.last = y - margin;
+  }
+  return rows;
+}
+
+constexpr Color yellow = 0xFFEE00, darkBlue = 0x102030;
+
+TEST(TextPictures, CapitalLettersAreCentredInTheirLine) {
+  const auto picture = drawn("<font color='#FFEE00'>I</font>", {}, 2);
+  const auto [top, bottom] = rowsWith(yellow, *picture);
+  const double lineHeight = 2 * captions.lineHeight();
+  EXPECT_NEAR(bottom - top, 2 * 0.71 * 20, 2);
+  EXPECT_NEAR(top, lineHeight - (bottom + 1), 2);
+}
+
+TEST(TextPictures, RimSurroundsLetters) {
+  const char* markup = "<font color='#FFEE00'>I</font>";
+  const TextEffect effect{.rim = 1, .color = darkBlue};
+  const auto plain = drawn(markup, {}, 2);
+  const auto rimmed = drawn(markup, effect, 2);
+
+  const Rows letter = rowsWith(yellow, *rimmed);
+  const Rows rim = rowsWith(darkBlue, *rimmed);
+  EXPECT_EQ(letter, rowsWith(yellow, *plain));
+  EXPECT_NEAR(letter.first - rim.first, 2 * captions.rim(), 1.3);
+  EXPECT_NEAR(rim.last - letter.last, 2 * captions.rim(), 1.3);
 }
 
 TEST(TextPictures, TilesMeetWithoutSeam) {
-  std::string text;
-  for (int i = 0; i < 60; ++i) text += "WILD ";
-  const TextFormat format{.font = "Lilita One", .size = 20};
-  const TextLayout layout(parseMarkup(text, format), format, {});
-  const auto tiles = drawn(text, TextEffect{.rim = 1}, 1.5);
-  ASSERT_GT(tiles->width(), 2 * 2048);
+  constexpr double scale = 1.5;
+  const std::string text = times(60, "WILD ");
+  const auto tiles = drawn(text, TextEffect{.rim = 1}, scale);
+  ASSERT_GT(tiles->width(), 2 * 2048) << "the text must need several tiles";
+
+  const TextLayout layout(parseMarkup(text, captions), captions, {});
   auto whole = make<Pixels>(tiles->width(), tiles->height());
-  layout.draw(0, *whole, {20, 20}, 1.5);
-  whole = whole->withShadow({.spread = format.rim() * 1.5, .blur = 0});
-  EXPECT_TRUE(
-      std::equal(whole->data(), whole->data() + whole->width() * whole->height(), tiles->data()));
+  layout.draw(0, *whole, {margin, margin}, scale);
+  whole = whole->withShadow({.spread = captions.rim() * scale, .blur = 0});
+
+  const int size = whole->width() * whole->height();
+  EXPECT_TRUE(std::equal(whole->data(), whole->data() + size, tiles->data()));
 }
 
-// Draws a field at (20, 20) in a dark box of 140 x 70 units, with two pixels per unit.
-Ref<Pixels> shown(const Ref<TextField>& field) {
-  const auto around = make<Sprite>();
-  around->graphics().fill(0x102030);
-  around->graphics().rect(0, 0, 140, 70);
-  around->add(field);
-  field->setPosition(20, 20);
-  return around->snapshot(2);
-}
+// Draws a field of 100 x 30 units at (20, 20) in a dark box of 140 x 70 units.
+struct DrawnField : testing::Test {
+  static constexpr int width = 140, height = 70, pixelsPerUnit = 2;
+  static constexpr int allPixels = width * pixelsPerUnit * height * pixelsPerUnit;
 
-TEST(DrawnFields, ShowTextAndEffectOutsideTheirBox) {
-  const auto field = make<TextField>(100, 30);
-  field->setFormat({.font = "Lilita One", .size = 29, .color = 0xFFEE00});
-  field->setEffect(TextEffect{.rim = 1, .color = 0xFF00FF});
-  const auto count = [&](std::uint32_t color, Rect area) {
-    const auto picture = shown(field);
+  const Ref<Sprite> box = make<Sprite>();
+  TextField& field = box->add(make<TextField>(100, 30));
+
+  DrawnField() {
+    box->graphics().fill(darkBlue);
+    box->graphics().rect(0, 0, width, height);
+    field.setPosition(20, 20);
+    field.setFormat({.font = "Lilita One", .size = 29, .color = yellow});
+  }
+
+  // Counts the pixels of a colour to the left of `right`, in units.
+  int count(Color color, int right = width) {
+    const auto picture = box->snapshot(pixelsPerUnit);
     int found = 0;
-    for (int y = 2 * area.y; y < 2 * area.bottom(); ++y)
-      found += std::count(&picture->at(2 * area.x, y),
-                          &picture->at(2 * area.x, y) + int(2 * area.width), 0xFF000000 | color);
+    for (int y = 0; y < height * pixelsPerUnit; ++y) {
+      const std::uint32_t* row = &picture->data()[y * picture->width()];
+      found += std::count(row, row + right * pixelsPerUnit, 0xFF000000 | color);
+    }
     return found;
-  };
-  const Rect all{0, 0, 140, 70}, before{0, 0, 20, 70};
-  EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);  // only the background
-  field->setText("HHH");
-  EXPECT_GT(count(0xFFEE00, all), 1000);
-  EXPECT_GT(count(0xFF00FF, before), 30);
-  field->setTextColor(0x00FF00);
-  field->setEffect({});
-  EXPECT_EQ(count(0xFFEE00, all) + count(0xFF00FF, all), 0);
-  EXPECT_GT(count(0x00FF00, all), 1000);
-  field->setVisible(false);
-  EXPECT_EQ(count(0x102030, all), 140 * 70 * 4);
+  }
+};
+
+TEST_F(DrawnField, RimMayExtendBeyondField) {
+  constexpr Color pink = 0xFF00FF;
+  field.setEffect(TextEffect{.rim = 1, .color = pink});
+  EXPECT_EQ(count(darkBlue), allPixels) << "an empty field must be invisible";
+
+  field.setText("HHH");
+
+  EXPECT_GT(count(yellow), 1000);
+  EXPECT_GT(count(pink, 20), 30);  // to the left of the field
 }
 
-TEST(DrawnFields, HidePasswords) {
-  const auto draw = [](const char* text, bool hidden) {
-    const auto field = make<TextField>(100, 30);
-    field->setPassword(hidden);
-    field->setText(text);
-    return shown(field);
+TEST_F(DrawnField, ShowsNewColorAndEffectAtOnce) {
+  constexpr Color pink = 0xFF00FF, green = 0x00FF00;
+  field.setText("HHH");
+  field.setEffect(TextEffect{.rim = 1, .color = pink});
+  ASSERT_GT(count(pink), 0);
+
+  field.setTextColor(green);
+  field.setEffect({});
+
+  EXPECT_GT(count(green), 1000);
+  EXPECT_EQ(count(yellow) + count(pink), 0);
+}
+
+TEST_F(DrawnField, InvisibleFieldShowsNothing) {
+  field.setText("HHH");
+  field.setVisible(false);
+  EXPECT_EQ(count(darkBlue), allPixels);
+}
+
+TEST_F(DrawnField, PasswordsOfSameLengthLookTheSame) {
+  const auto draw = [&](const char* text) {
+    field.setText(text);
+    const auto picture = box->snapshot();
+    return std::vector(picture->data(), picture->data() + picture->width() * picture->height());
   };
-  const auto same = [](const Pixels& a, const Pixels& b) {
-    return std::equal(a.data(), a.data() + a.width() * a.height(), b.data());
-  };
-  EXPECT_FALSE(same(*draw("secret", false), *draw("public", false)));
-  EXPECT_TRUE(same(*draw("secret", true), *draw("public", true)));
+  EXPECT_NE(draw("secret"), draw("public"));
+  field.setPassword(true);
+  EXPECT_EQ(draw("secret"), draw("public"));
 }
 
 }  // namespace
