@@ -73,6 +73,7 @@ std::string withoutEntities(std::string_view text) {
   return result;
 }
 
+// Counts "/" as a space, for tags such as "<br/>".
 bool isSpace(char c) { return c == ' ' || c == '\n' || c == '\t' || c == '/'; }
 bool isQuote(char c) { return c == '\'' || c == '"'; }
 

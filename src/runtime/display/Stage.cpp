@@ -223,6 +223,7 @@ void Stage::typeText(const std::string& text) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   if (committedText_.starts_with(text)) {
+    // The input method repeats text that the last field has already accepted.
     committedText_.erase(0, text.size());
     return;
   }

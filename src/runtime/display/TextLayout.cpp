@@ -276,6 +276,7 @@ TextLayout::TextLayout(const StyledText& text, const TextFormat& format,
   const std::string_view all = text.text;
   std::size_t start = 0;
   while (start <= all.size()) {
+    // A very long paragraph is added in several portions.
     const std::size_t lineBreak = std::min(all.find('\n', start), all.size());
     const std::size_t end = start + portionOf(all.substr(start, lineBreak - start));
     addParagraph(text, format, start, end);

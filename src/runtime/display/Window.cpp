@@ -282,6 +282,7 @@ void Window::finishFrames() {
   Loop::delayFrames(0.05);
 
   // Draw only once, even if several frames are due, so that a slow machine skips some of them.
+  // While nobody plays, draw only every sixth frame.
   ++frames_;
   const bool skipped = dozing() && frames_ % 6 != 0;
   if (!skipped) guarded([this] { refresh(); });
