@@ -63,6 +63,12 @@ def num(value):
     return "0" if text == "-0" else text
 
 
+def fraction(value):
+    """Formats a number from 0 to 1 with at most two decimals, such as ".5"."""
+    digits = ("%.2f" % value).strip("0").rstrip(".")
+    return digits or "0"
+
+
 def point(x, y):
     return num(x) + "," + num(y)
 
@@ -231,7 +237,7 @@ class Pen:
         else:
             text += ' stroke="none"'
         if alpha != 1:
-            text += ' opacity="%s"' % ("%.2f" % alpha).strip("0")
+            text += ' opacity="%s"' % fraction(alpha)
         return text
 
     def raw(self, text):
@@ -499,9 +505,8 @@ def gradient_stop(stop):
     """Returns the SVG element for a position from 0 to 1 and a colour such as "#ffffff/0.5"."""
     position, color = stop
     color, _, alpha = color.partition("/")
-    offset = num(position) if position in (0, 1) else ("%.2f" % position).strip("0")
     opacity = ' stop-opacity="%s"' % alpha if alpha and alpha != "1" else ""
-    return '<stop offset="%s" stop-color="%s"%s/>' % (offset, color, opacity)
+    return '<stop offset="%s" stop-color="%s"%s/>' % (fraction(position), color, opacity)
 
 
 saved = []  # paths of all files that were written by save()

@@ -154,7 +154,6 @@ def pebblit():
         "-46,-110",
         moss,
     )
-    p.oval(18, -30, 13, 7, flat("#ff9db0"), outline=0, alpha=0)
     p.maw(26, -32, 30, 14, teeth=3, tongue=False)
     p.blush(-22, -34, 13, far=68)
 
