@@ -49,6 +49,9 @@
 
 namespace {
 
+// arguments of startSession()
+constexpr bool SHOW_TITLE = true, SKIP_TITLE = false;
+
 constexpr double settleDelay = 1000;      // milliseconds without a resize before the game starts
 constexpr double pageTimeLimit = 20'000;  // milliseconds to wait for the web page's answer
 
@@ -71,8 +74,62 @@ Ref<Root>& root() {
   return *root;
 }
 
+// Draws the title screen before it is shown.
 void drawTitleAhead(double frameBudget) {
   if (Window::current() && !Window::current()->hidden()) LandingScreen::drawAhead(frameBudget);
+}
+
+// Takes over the player's account in the social network, as reported by the web page.
+void useSession(const UntrustedJson& session) {
+  Launch launch = AppInfo::launch();
+  launch.userID = session["userID"].text();
+  launch.userToken = session["accessToken"].text();
+  launch.userEmail = session["userEmail"].text();
+  AppInfo::init(launch);
+}
+
+void showLoading(bool shown) {
+  if (shown)
+    DialogManager::showLoading();
+  else
+    DialogManager::hideLoading();
+}
+
+// Shows the error of a request. If the player wasn't waiting for the answer, the message waits
+// until it doesn't interrupt them.
+void showRequestError(int code, bool awaited) {
+  if (awaited)
+    DialogManager::showErrorCode(code);
+  else
+    DialogManager::whenUndisturbed(nullptr, [code] { DialogManager::showErrorCode(code); });
+}
+
+// Returns null if nobody is logged in.
+const Character* loggedInPlayer() {
+  const Project* project = Droskans::PROJECT();
+  return project ? project->character() : nullptr;
+}
+
+// True if the player may log out with a key.
+bool mayLogOut(const Character& player) {
+  const bool isLocal = AppInfo::platform() == AppInfo::PLATFORM_LOCAL;
+  return AppInfo::isWeb() && (isLocal || player.admin());
+}
+
+void openStaffWindow(int key, const Character& player) {
+  const DialogManager::Openers& open = DialogManager::openers();
+  if (key == KeyCodes::getKeyCode("F11"))
+    DialogManager::showDialog(open.adminTools(player.adminLoggedIn()));
+  if (key == KeyCodes::getKeyCode("F12")) DialogManager::showDialog(open.petViewer());
+}
+
+// Returns the path of a new file for a screenshot.
+std::filesystem::path newScreenshot(const std::filesystem::path& folder) {
+  std::error_code error;  // ignored, because writing the file reports any error
+  for (int number = 1;; ++number) {
+    const auto file = folder / ("Screenshot" + std::to_string(number) + ".png");
+    if (!std::filesystem::exists(file, error)) return file;
+  }
 }
 
 }  // namespace
@@ -134,17 +191,13 @@ void Droskans::init(const Ref<Stage>& stage, const AppInfo::Parameters& paramete
 void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
   if (!page) return refuseStart();
+
   DialogManager::showLoading(false);
   root()->pageTimeout = Timer::once(pageTimeLimit, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
     root()->pageTimeout->stop();
     DialogManager::clearDialogs();  // the timeout may have shown an error
-    const UntrustedJson session(argument);
-    Launch launch = AppInfo::launch();
-    launch.userID = session["userID"].text();
-    launch.userToken = session["accessToken"].text();
-    launch.userEmail = session["userEmail"].text();
-    AppInfo::init(launch);
+    useSession(UntrustedJson(argument));
     fetchAccount();
   });
   page->call("getSession", nlohmann::json::array());
@@ -165,9 +218,9 @@ void Droskans::fetchAccount() {
 // Reports that the player couldn't be identified, and offers to reload the page or exit the game.
 void Droskans::refuseStart() {
   DialogManager::hideLoading();
+  const char* caption = Device::current().page ? "Try Again" : "Close";
   showBlockingMessage(LangBook::lookupString("general", "error"),
-                      LangBook::lookupString("error", "fb_error"),
-                      Device::current().page ? "Try Again" : "Close", close);
+                      LangBook::lookupString("error", "fb_error"), caption, close);
 }
 
 void Droskans::shutDown() {
@@ -182,20 +235,24 @@ void Droskans::shutDown() {
 }
 
 void Droskans::updateBounds() {
+  const double stageWidth = STAGE()->stageWidth(), stageHeight = STAGE()->stageHeight();
   // On phones, the game is always in landscape. On desktops, it is never taller than wide.
-  const double width = AppInfo::isMobile() ? std::max(STAGE()->stageWidth(), STAGE()->stageHeight())
-                                           : STAGE()->stageWidth();
-  const double height = std::min(STAGE()->stageWidth(), STAGE()->stageHeight());
-  const double a = width / DEFAULT_BOUNDS.width, b = height / DEFAULT_BOUNDS.height;
-  root()->stageScale = std::min(a, b);
-  root()->screenScale = std::max(a, b) / std::min(a, b);
-  root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(a / b, 1.0),
-                    DEFAULT_BOUNDS.height * std::max(b / a, 1.0)};
+  const double width = AppInfo::isMobile() ? std::max(stageWidth, stageHeight) : stageWidth;
+  const double height = std::min(stageWidth, stageHeight);
+
+  // The side with the smaller scale is filled by the default bounds, and the other one is extended.
+  const double scaleX = width / DEFAULT_BOUNDS.width, scaleY = height / DEFAULT_BOUNDS.height;
+  root()->stageScale = std::min(scaleX, scaleY);
+  root()->screenScale = std::max(scaleX, scaleY) / std::min(scaleX, scaleY);
+  root()->bounds = {0, 0, DEFAULT_BOUNDS.width * std::max(scaleX / scaleY, 1.0),
+                    DEFAULT_BOUNDS.height * std::max(scaleY / scaleX, 1.0)};
+
   CONTAINER()->setScale(STAGE_SCALE());
   CONTAINER()->setClip(BOUNDS());  // backgrounds are larger than the screen
   Painter::shared().setStageScale(STAGE_SCALE());
 }
 
+// Creates everything that the game needs, and opens the title screen once the window has settled.
 void Droskans::create() {
   Root* owner = root();
   STAGE()->on(event::deactivate, owner, [] {
@@ -208,6 +265,7 @@ void Droskans::create() {
     DroskansNative::instance().activate();
     Notifications::removeLocal();
   });
+
   STAGE()->on(event::keyUp, owner, [](KeyEvent& event) { onKeyUp(event.code); });
   if (AppInfo::isMobile()) SoftKeyboard::makeRoomIn(*CONTAINER());
   if (AppInfo::isDesktop() || AppInfo::platform() == AppInfo::PLATFORM_ANDROID) {
@@ -224,20 +282,14 @@ void Droskans::create() {
                             [] { doConnectionClosed("Unable to connect to server"); });
   // If the server stops responding, report the lost connection even while logging in again.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
-  GameDALC::on(GameDALCEvent::XML_UPDATE, owner, [] { onDataUpdate(); });
-  askHooks() = {
-      .loading =
-          [](bool shown) { shown ? DialogManager::showLoading() : DialogManager::hideLoading(); },
-      .showErrorCode =
-          [](int code, bool awaited) {
-            if (awaited) return void(DialogManager::showErrorCode(code));
-            DialogManager::whenUndisturbed(nullptr, [code] { DialogManager::showErrorCode(code); });
-          }};
+  GameDALC::on(GameDALCEvent::XML_UPDATE, owner, onDataUpdate);
+  askHooks() = {.loading = showLoading, .showErrorCode = showRequestError};
 
   SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
   GameCenter::create();
   if (AppInfo::isMobile()) initNative();
   AudioManager::init();
+
   DialogManager::showLoading();
   Util::stopTween(LoadingWindow::shared());
   Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // the splash is still visible during the delay
@@ -249,7 +301,7 @@ void Droskans::create() {
     if (AppInfo::isMobile())
       checkNetwork();
     else
-      startSession(true);
+      startSession(SHOW_TITLE);
   });
   drawTitleAhead(Painter::PLAYER_FRAME_BUDGET);
 }
@@ -268,7 +320,8 @@ void Droskans::checkNetwork() {
   DialogManager::showLoading();
   WebRequest::forgetConnections();
   probeAddress(AppInfo::PROBE_URL(), root(), [](bool reachable) {
-    if (reachable) return startSession(true);
+    if (reachable) return startSession(SHOW_TITLE);
+
     DialogManager::hideLoading();
     showBlockingMessage(LangBook::lookupString("droskans", "connection_error_title"),
                         LangBook::lookupString("droskans", "connection_error_msg"), "Try Again",
@@ -287,7 +340,9 @@ void Droskans::endRelog() {
 }
 
 void Droskans::doConnectionClosed(const std::string& message) {
-  if (DISCONNECTED() || (PROJECT() && PROJECT()->relog)) return;
+  const bool logsInAgain = PROJECT() && PROJECT()->relog;
+  if (DISCONNECTED() || logsInAgain) return;
+
   KeepAlive keep;
   if (PROJECT()) PROJECT()->remove();
   setDisconnected(true);
@@ -311,7 +366,7 @@ void Droskans::reconnect() {
   setDisconnected(false);
   WebRequest::forgetConnections();
   AssetLoader::clearFailures();
-  startSession(false);
+  startSession(SKIP_TITLE);
 }
 
 void Droskans::onDataUpdate() {
@@ -326,40 +381,43 @@ void Droskans::onDataUpdate() {
 
 void Droskans::onKeyUp(int code) {
   if (code == KeyCodes::getKeyCode("F8")) takeScreenshot();
-  const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
+  const Character* player = loggedInPlayer();
   if (!player) return;
-  const bool mayLogOut =
-      AppInfo::isWeb() && (AppInfo::platform() == AppInfo::PLATFORM_LOCAL || player->admin());
+
   MenuScreen* menu = PROJECT()->menuScreen();
-  if (code == KeyCodes::getKeyCode("F9") && mayLogOut && menu) {
+  if (code == KeyCodes::getKeyCode("F9") && menu && mayLogOut(*player)) {
     // During a battle, F9 only acts as the back key, so that players don't lose the battle by
     // mistake. The opening tutorial ignores the back key, so F9 always logs out there.
-    const bool fights = menu->battleScreen() && player->railManager()->tutorialComplete();
-    fights ? onBack() : menu->doLogout();
+    const bool isFighting = menu->battleScreen() && player->railManager()->tutorialComplete();
+    if (isFighting)
+      onBack();
+    else
+      menu->doLogout();
   }
-  if (!player->admin()) return;
-  const DialogManager::Openers& open = DialogManager::openers();
-  if (code == KeyCodes::getKeyCode("F11"))
-    DialogManager::showDialog(open.adminTools(player->adminLoggedIn()));
-  if (code == KeyCodes::getKeyCode("F12")) DialogManager::showDialog(open.petViewer());
+  if (player->admin()) openStaffWindow(code, *player);
 }
 
 // Closes the topmost window. If there is none, leaves the page or asks whether to exit the game.
-// Does nothing during the opening tutorial.
+// Does nothing during a transition or the opening tutorial.
 void Droskans::onBack() {
-  if (!CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty()) return;
-  if (const Character* player = PROJECT() ? PROJECT()->character() : nullptr;
-      player && !player->railManager()->tutorialComplete())
-    return;
-  if (DialogManager::goBack()) return;
+  const bool inTransition = !CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty();
+  const Character* player = loggedInPlayer();
+  const bool inTutorial = player && !player->railManager()->tutorialComplete();
+  if (inTransition || inTutorial) return;
+
+  const bool closedWindow = DialogManager::goBack();
+  if (closedWindow) return;
   if (PROJECT() && PROJECT()->menuScreen()) PROJECT()->menuScreen()->doBack();
 }
 
 void Droskans::exitGame() {
-  if (RevampedDialogWindow* question = root()->exitQuestion.get(); question && question->stage()) {
-    if (DialogManager::getLastDialog() == question) question->remove();
+  RevampedDialogWindow* open = root()->exitQuestion.get();
+  if (open && open->stage()) {
+    // Only close the question if no other window covers it.
+    if (DialogManager::getLastDialog() == open) open->remove();
     return;
   }
+
   const auto question = make<RevampedDialogWindow>(
       RevampedDialogWindow::TYPE_YES_NO, LangBook::lookupString("droskans", "exit_game_title"),
       LangBook::lookupString("droskans", "exit_game_msg", AppInfo::GAME_NAME()));
@@ -380,8 +438,9 @@ void Droskans::toggleFullscreen(bool on) {
 }
 
 void Droskans::setGraphics(const std::string& quality) {
-  Painter::shared().setSmoothEdges(!sameIgnoringCase(quality, "low") &&
-                                   !sameIgnoringCase(quality, "medium"));
+  const bool isLow = sameIgnoringCase(quality, "low");
+  const bool isMedium = sameIgnoringCase(quality, "medium");
+  Painter::shared().setSmoothEdges(!isLow && !isMedium);
 }
 
 Ref<Pixels> Droskans::getScreenshot() { return Window::current()->screenshot(); }
@@ -389,12 +448,9 @@ Ref<Pixels> Droskans::getScreenshot() { return Window::current()->screenshot(); 
 void Droskans::takeScreenshot() {
   const Ref<Pixels> picture = getScreenshot();
   if (!picture) return;
+
   const std::filesystem::path folder = Files::userPictures();
-  int number = 1;
-  std::filesystem::path file;
-  std::error_code error;  // ignored, because writing the file reports any error
-  do file = folder / ("Screenshot" + std::to_string(number++) + ".png");
-  while (std::filesystem::exists(file, error));
+  const std::filesystem::path file = newScreenshot(folder);
   const auto bytes = picture->encodePng();
   try {
     Files::write(file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
@@ -407,13 +463,15 @@ void Droskans::takeScreenshot() {
 }
 
 void Droskans::toggleFPS() {
-  if (!root()->fpsCounter) {
-    root()->fpsCounter = make<FPSCounter>();
-    root()->fpsCounter->setScale(STAGE_SCALE());
-    STAGE()->add(root()->fpsCounter);
-  } else {
-    root()->fpsCounter->setVisible(!root()->fpsCounter->visible());
+  Ref<FPSCounter>& counter = root()->fpsCounter;
+  if (counter) {
+    counter->setVisible(!counter->visible());
+    return;
   }
+
+  counter = make<FPSCounter>();
+  counter->setScale(STAGE_SCALE());
+  STAGE()->add(counter);
 }
 
 void Droskans::debug(const std::string& text) {

@@ -4,12 +4,14 @@
 
 #include "runtime/core/Errors.h"
 
+// False if the listener has been removed or its owner has been destroyed.
+static bool isActive(const auto& listener) { return !listener.removed && listener.owner.alive(); }
+
 void Dispatcher::addListener(Name type, const Object* owner, Handler handler, bool once) {
   forgetEnded();
   for (const auto& listener : listeners_) {
-    if (listener->type == type && !listener->removed && listener->owner.belongsTo(owner) &&
-        listener->handler.sameMethod(handler))
-      return;
+    const bool sameOwner = !listener->removed && listener->owner.belongsTo(owner);
+    if (listener->type == type && sameOwner && listener->handler.sameMethod(handler)) return;
   }
   listeners_.push_back(
       std::make_unique<Listener>(Listener{type, Bond(owner), std::move(handler), once}));
@@ -17,25 +19,23 @@ void Dispatcher::addListener(Name type, const Object* owner, Handler handler, bo
 
 void Dispatcher::removeListener(Name type, const Object* owner, const Handler* handler) {
   for (const auto& listener : listeners_) {
-    if (listener->type == type && listener->owner.belongsTo(owner) &&
-        (!handler || listener->handler.sameMethod(*handler)))
-      listener->removed = true;
+    if (listener->type != type || !listener->owner.belongsTo(owner)) continue;
+    if (!handler || listener->handler.sameMethod(*handler)) listener->removed = true;
   }
   forgetEnded();
 }
 
-// Removes the listeners of destroyed owners. Also called when a listener is added, so that they
-// can't accumulate in a dispatcher that never dispatches anything.
+// Deletes removed listeners and those of destroyed owners. Also called when a listener is added, so
+// that they can't accumulate in a dispatcher that never dispatches anything.
 void Dispatcher::forgetEnded() {
-  if (running_ > 0) return;
-  KeepAlive keep;  // the handlers may hold the last reference to an object
-  std::erase_if(listeners_,
-                [](const auto& listener) { return listener->removed || !listener->owner.alive(); });
+  if (running_ > 0) return;  // runListeners() is using the list
+  KeepAlive keep;            // the handlers may hold the last reference to an object
+  std::erase_if(listeners_, [](const auto& listener) { return !isActive(*listener); });
 }
 
 bool Dispatcher::has(Name type) const {
-  return std::any_of(listeners_.begin(), listeners_.end(), [&](const auto& listener) {
-    return listener->type == type && !listener->removed && listener->owner.alive();
+  return std::ranges::any_of(listeners_, [&](const auto& listener) {
+    return listener->type == type && isActive(*listener);
   });
 }
 
@@ -46,6 +46,8 @@ void Dispatcher::dispatch(Event& event) {
     runListeners(event);
     return;
   }
+
+  // Find all parents first, because a listener may remove an object from its parent.
   std::vector<Dispatcher*> path;
   for (Dispatcher* at = this; at; at = at->eventParent()) path.push_back(at);
   for (Dispatcher* at : path) {
@@ -58,13 +60,16 @@ void Dispatcher::runListeners(Event& event) {
   if (listeners_.empty()) return;
   event.current = this;
   ++running_;
+
+  // Listeners that are added meanwhile don't receive this event.
   const std::size_t count = listeners_.size();
   for (std::size_t i = 0; i < count; ++i) {
     Listener& listener = *listeners_[i];
-    if (listener.type != event.type || listener.removed || !listener.owner.alive()) continue;
+    if (listener.type != event.type || !isActive(listener)) continue;
     if (listener.once) listener.removed = true;
     guarded([&] { listener.handler(event); });
   }
+
   --running_;
   forgetEnded();
 }

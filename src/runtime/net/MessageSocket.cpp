@@ -87,7 +87,8 @@ void MessageSocket::start() {
   socket_.set_option(tcp::no_delay(true), ignored);
   socket_.set_option(asio::socket_base::keep_alive(true), ignored);
   // Routers drop connections that are silent for a minute, so send a packet every 45 seconds. Give
-  // up after 45 packets without an answer.
+  // up only after 45 packets without an answer (about half an hour), because the network may be
+  // away while nobody plays.
   const int often = 45;
   for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL, TCP_KEEPCNT})
     setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &often, sizeof often);

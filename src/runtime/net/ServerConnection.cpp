@@ -30,17 +30,17 @@ void ServerConnection::onSettings(const WebReply& reply) {
   const pugi::xml_node server = document.document_element();
   const std::string host = server.attribute("host").value();
   const int port = server.attribute("port").as_int();
-  if (!reply.ok() || host.empty() || port < 1 || port > 65535) return respond(false);
+  const bool validPort = port >= 1 && port <= 65535;
+  if (!reply.ok() || host.empty() || !validPort) return respond(false);
 
   // Passwords are sent over this connection, so only connections within this machine may be
   // unencrypted.
   const bool secure = !isThisMachine(host) || server.attribute("secure").as_bool();
-  const MessageSocket::Events events{
-      .opened = [this] { respond(true); },
-      .message = [this](const ServerObject& object) { onMessage(object); },
-      .closed = [this] { onClosed(); }};
-  socket_ =
-      make<MessageSocket>(interceptEvents ? interceptEvents(*this, events) : events, MAX_FRAME);
+  MessageSocket::Events events{.opened = [this] { respond(true); },
+                               .message = [this](const ServerObject& object) { onMessage(object); },
+                               .closed = [this] { onClosed(); }};
+  if (interceptEvents) events = interceptEvents(*this, events);
+  socket_ = make<MessageSocket>(events, MAX_FRAME);
   socket_->open(host, port, secure);
 }
 
@@ -50,7 +50,8 @@ void ServerConnection::respond(bool successful) {
 }
 
 bool ServerConnection::busy() const {
-  return settings_ || (socket_ && !connected_) || sent_ > handled_;
+  const bool connecting = settings_ || (socket_ && !connected_);
+  return connecting || handled_ < sent_;
 }
 
 void ServerConnection::forget() {
