@@ -64,16 +64,19 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
     throw std::runtime_error("there is no artwork \"" + std::string(name) + "\"");
   Entry& entry = found->second;
   if (entry.symbol) return entry.symbol;
+
   try {
-    if (std::exchange(entry.reading, true)) throw std::runtime_error("it contains itself");
+    // read() also reads the symbols inside this one, and may come back to it.
+    if (entry.reading) throw std::runtime_error("it contains itself");
+    entry.reading = true;
     if (entry.text.empty()) entry.text = Files::read(entry.file);
     entry.symbol = read(entry.text, Svg::Source::builtIn);
+    entry.reading = false;
+    return entry.symbol;
   } catch (const std::exception& error) {
     entry.reading = false;
     throw std::runtime_error("artwork " + found->first + ": " + error.what());
   }
-  entry.reading = false;
-  return entry.symbol;
 }
 
 Sprite& Art::fill(Sprite& sprite, std::string_view symbol) {
@@ -85,8 +88,9 @@ Sprite& Art::fill(Sprite& sprite, std::string_view symbol) {
 }
 
 Ref<Sprite> Art::create(std::string_view symbol) {
-  const auto found = classes().find(std::string(symbol));
-  if (found != classes().end() && found->second) return found->second();
+  const auto registered = classes().find(std::string(symbol));
+  if (registered != classes().end() && registered->second) return registered->second();
+
   const auto drawn = Symbol::named(symbol);
   const Ref<Sprite> sprite = drawn->group.create();
   sprite->name = symbol;
@@ -95,8 +99,8 @@ Ref<Sprite> Art::create(std::string_view symbol) {
 }
 
 void Art::forget(std::string_view symbol) {
-  if (const auto found = entries().find(symbol); found != entries().end())
-    found->second.symbol = nullptr;
+  const auto found = entries().find(symbol);
+  if (found != entries().end()) found->second.symbol = nullptr;
 }
 
 void Art::define(std::string_view symbol, std::function<Ref<Sprite>()> create) {
@@ -107,22 +111,28 @@ void Art::stretch(Sprite& sprite, std::string_view symbol, double width, double 
   Symbol::named(symbol)->group.stretch(sprite, width, height);
 }
 
+// Returns the contents of all files that can be read.
+static std::map<std::string, std::string> readFiles(
+    const std::map<std::string, std::filesystem::path>& files) {
+  std::map<std::string, std::string> texts;
+  for (const auto& [name, file] : files) {
+    try {
+      texts[name] = Files::read(file);
+    } catch (const std::exception&) {  // the error is reported when the file is needed
+    }
+  }
+  return texts;
+}
+
 void Art::readAll() {
   std::map<std::string, std::filesystem::path> files;
   for (const auto& [name, entry] : entries()) files[name] = entry.file;
-  const auto read = [files] {
-    std::map<std::string, std::string> texts;
-    for (const auto& [name, file] : files) {
-      try {
-        texts[name] = Files::read(file);
-      } catch (const std::exception&) {  // the error is reported when the file is needed
-      }
-    }
-    return texts;
-  };
-  Background::run(nullptr, read, [](const auto& texts) {
+
+  const auto read = [files] { return readFiles(files); };
+  const auto keep = [](const std::map<std::string, std::string>& texts) {
     for (const auto& [name, text] : texts) entries()[name].text = text;
-  });
+  };
+  Background::run(nullptr, read, keep);
 }
 
 std::vector<std::string> Art::symbols() {

@@ -13,19 +13,20 @@ const Skeleton::Animation* Skeleton::find(std::string_view animation) const {
   return found == animations.end() ? nullptr : &*found;
 }
 
+// Returns an animated value at this time. It doesn't change before the first key or after the last.
+static double valueAt(const std::vector<Skeleton::Key>& keys, double time) {
+  const auto next = std::ranges::upper_bound(keys, time, {}, &Skeleton::Key::time);
+  if (next == keys.begin()) return next->value;
+  const Skeleton::Key& previous = *(next - 1);
+  if (next == keys.end() || previous.move == Timeline::Move::jump) return previous.value;
+
+  double progress = (time - previous.time) / (next->time - previous.time);
+  if (previous.move == Timeline::Move::eased) progress *= progress * (3 - 2 * progress);
+  return previous.value + (next->value - previous.value) * progress;
+}
+
 void Skeleton::Animation::pose(Pose& pose, double time) const {
-  for (const Channel& channel : channels) {
-    const auto after = std::ranges::upper_bound(channel.keys, time, {}, &Key::time);
-    const Key& from = after == channel.keys.begin() ? *after : *(after - 1);
-    double& value = pose[channel.value];
-    value = from.value;
-    if (after == channel.keys.begin() || after == channel.keys.end() ||
-        from.move == Timeline::Move::jump)
-      continue;
-    double t = (time - from.time) / (after->time - from.time);
-    if (from.move == Timeline::Move::eased) t *= t * (3 - 2 * t);
-    value += (after->value - from.value) * t;
-  }
+  for (const Channel& channel : channels) pose[channel.value] = valueAt(channel.keys, time);
 }
 
 Figure::Model::Model(FigurePackage package) : skeleton(std::move(package.skeleton)) {
@@ -88,36 +89,54 @@ bool Figure::Play::advance(double seconds) {
 }
 
 void Figure::advance() {
-  const double seconds = (Loop::now() - std::exchange(clock_, Loop::now())) / 1000;
+  const double seconds = (Loop::now() - clock_) / 1000;
+  clock_ = Loop::now();
   if (frozen_ || !now_.animation) return;
+
+  // During a transition, the previous animation continues too.
   blended_ += seconds;
   if (blended_ < blendTime_) before_.advance(seconds);
-  const bool ended = now_.advance(seconds);
-  if (ended && next_) begin({std::exchange(next_, nullptr), true});
+  const bool hasEnded = now_.advance(seconds);
+  if (hasEnded && next_) {
+    const Play next{.animation = next_, .loop = true};
+    next_ = nullptr;
+    begin(next);
+  }
   changed();
-  if (ended) dispatch(event::complete);
+  if (hasEnded) dispatch(event::complete);
 }
 
-std::vector<Figure::Placed> Figure::bones() const {
+// Returns the current pose, which is a mixture of two animations during a transition.
+Skeleton::Pose Figure::pose() const {
   Skeleton::Pose pose = skeleton().rest;
   if (now_.animation) now_.animation->pose(pose, now_.time);
-  if (blended_ < blendTime_) {
-    Skeleton::Pose before = skeleton().rest;
-    before_.animation->pose(before, before_.time);
-    const double share = blended_ / blendTime_;
-    for (std::size_t i = 0; i < pose.size(); ++i)
-      pose[i] = before[i] + (pose[i] - before[i]) * share;
-  }
+  if (blended_ >= blendTime_) return pose;
+
+  Skeleton::Pose before = skeleton().rest;
+  before_.animation->pose(before, before_.time);
+  const double share = blended_ / blendTime_;
+  for (std::size_t i = 0; i < pose.size(); ++i) pose[i] = before[i] + (pose[i] - before[i]) * share;
+  return pose;
+}
+
+// Returns the transformation from a bone to its parent. `values` are those of the bone in a pose.
+static Matrix matrixOf(const double* values) {
+  const double angle = values[Skeleton::rotation] * std::numbers::pi / 180;
+  const double sine = std::sin(angle), cosine = std::cos(angle);
+  const double scaleX = values[Skeleton::scaleX], scaleY = values[Skeleton::scaleY];
+  return {scaleX * cosine, scaleX * sine,       -scaleY * sine,
+          scaleY * cosine, values[Skeleton::x], values[Skeleton::y]};
+}
+
+// Returns the position and alpha of each bone in the figure's own coordinates.
+std::vector<Figure::Placed> Figure::bones() const {
+  const Skeleton::Pose pose = this->pose();
   std::vector<Placed> bones;
   bones.reserve(skeleton().parents.size());
   for (const int parent : skeleton().parents) {
-    const double* value = &pose[bones.size() * Skeleton::valuesPerBone];
-    const double angle = value[Skeleton::rotation] * std::numbers::pi / 180;
-    const double sine = std::sin(angle), cosine = std::cos(angle);
-    const double sx = value[Skeleton::scaleX], sy = value[Skeleton::scaleY];
-    Placed bone{
-        {sx * cosine, sx * sine, -sy * sine, sy * cosine, value[Skeleton::x], value[Skeleton::y]},
-        sx && sy ? value[Skeleton::alpha] : 0};
+    const double* values = &pose[bones.size() * Skeleton::valuesPerBone];
+    const bool hasSize = values[Skeleton::scaleX] != 0 && values[Skeleton::scaleY] != 0;
+    Placed bone{matrixOf(values), hasSize ? values[Skeleton::alpha] : 0};
     if (parent >= 0) {
       bone.matrix = bone.matrix.then(bones[parent].matrix);
       bone.alpha *= bones[parent].alpha;
@@ -138,15 +157,23 @@ void Figure::draw(Painter& painter) const {
   }
 }
 
+// True if a part is opaque at this point, which is in the coordinates of its bone.
+static bool isOpaque(const Pixels& page, const Skeleton::Slot& slot, Point at) {
+  const Rect &part = slot.part, &box = slot.box;
+  const int x = int(part.x + (at.x - box.x) / box.width * part.width);
+  const int y = int(part.y + (at.y - box.y) / box.height * part.height);
+  const std::uint32_t pixel =
+      page.at(std::min(x, page.width() - 1), std::min(y, page.height() - 1));
+  return pixel >> 24 > 127;
+}
+
 bool Figure::covers(Point local) const {
   const std::vector<Placed> bones = this->bones();
-  return std::ranges::any_of(skeleton().slots, [&](const Skeleton::Slot& slot) {
-    const Point at = bones[slot.bone].matrix.inverse().apply(local);
-    if (bones[slot.bone].alpha <= 0 || !slot.box.contains(at)) return false;
-    const Pixels& page = *model_->pages[slot.page];
-    const Rect& part = slot.part;
-    const int x = int(part.x + (at.x - slot.box.x) / slot.box.width * part.width);
-    const int y = int(part.y + (at.y - slot.box.y) / slot.box.height * part.height);
-    return page.at(std::min(x, page.width() - 1), std::min(y, page.height() - 1)) >> 24 > 127;
-  });
+  for (const Skeleton::Slot& slot : skeleton().slots) {
+    const Placed& bone = bones[slot.bone];
+    const Point at = bone.matrix.inverse().apply(local);
+    const bool isVisible = bone.alpha > 0 && slot.box.contains(at);
+    if (isVisible && isOpaque(*model_->pages[slot.page], slot, at)) return true;
+  }
+  return false;
 }

@@ -108,6 +108,7 @@ class Figure : public DisplayObject {
   const Skeleton& skeleton() const { return *model_->skeleton; }
   void begin(const Play& play);
   void advance();
+  Skeleton::Pose pose() const;
   std::vector<Placed> bones() const;
 
   Ref<Model> model_;

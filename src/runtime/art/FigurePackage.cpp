@@ -135,16 +135,21 @@ class Reader {
     std::size_t room = Budget::figurePixels;
     for (const std::string name : names) {
       const std::string file = archive_.entry(name);
-      pages_.push_back(RawPicture::decode(
-          {reinterpret_cast<const std::uint8_t*>(file.data()), file.size()}, room));
-      const RawPicture& page = pages_.back();
-      room -= page.data.size();
-      const Rect whole{0, 0, double(page.width), double(page.height)};
-      for (const auto& [part, box] : atlas.at(name).items()) {
-        const Rect area = rectangle(box);
-        if (area.intersection(whole) != area) refuse(part + " is outside its page");
-        parts_[part] = {static_cast<int>(pages_.size()) - 1, area};
-      }
+      const auto* bytes = reinterpret_cast<const std::uint8_t*>(file.data());
+      pages_.push_back(RawPicture::decode({bytes, file.size()}, room));
+      room -= pages_.back().data.size();
+      readParts(atlas.at(name));
+    }
+  }
+
+  // Reads the parts of the last page.
+  void readParts(const Json& boxes) {
+    const RawPicture& page = pages_.back();
+    const Rect whole{0, 0, double(page.width), double(page.height)};
+    for (const auto& [part, box] : boxes.items()) {
+      const Rect area = rectangle(box);
+      if (area.intersection(whole) != area) refuse(part + " is outside its page");
+      parts_[part] = {static_cast<int>(pages_.size()) - 1, area};
     }
   }
 
@@ -152,8 +157,10 @@ class Reader {
     if (bones_.size() == maxBones) refuse("too many bones");
     const auto parent = bone.find("parent");
     skeleton_->parents.push_back(parent == bone.end() ? -1 : bones_.at(*parent));
+
     const int index = static_cast<int>(bones_.size());
-    if (!bones_.emplace(bone.at("name"), index).second) refuse("two bones have the same name");
+    const bool isNew = bones_.emplace(bone.at("name"), index).second;
+    if (!isNew) refuse("two bones have the same name");
     for (const Property& property : properties)
       skeleton_->rest.push_back(number(bone, property.name, property.rest));
   }
@@ -169,37 +176,44 @@ class Reader {
     Skeleton::Animation animation{name, number(data.at("duration")), {}};
     if (!(animation.duration > 0)) refuse(name + " has no duration");
     for (const auto& [bone, changes] : data.at("bones").items()) {
-      for (const auto& [what, keys] : changes.items()) {
-        const auto property = std::ranges::find(properties, what, &Property::name);
-        if (property == std::end(properties)) refuse("bones don't have the property " + what);
-        const int value = bones_.at(bone) * Skeleton::valuesPerBone +
-                          static_cast<int>(property - std::begin(properties));
-        animation.channels.push_back({value, readKeys(keys, value, property->rest != 0)});
-      }
+      for (const auto& [property, keys] : changes.items())
+        animation.channels.push_back(readChannel(bone, property, keys));
     }
     skeleton_->animations.push_back(std::move(animation));
   }
 
-  std::vector<Skeleton::Key> readKeys(const Json& list, int value, bool isFactor) {
-    std::vector<Skeleton::Key> keys;
+  // Reads the changes to one property of a bone.
+  Skeleton::Channel readChannel(const std::string& bone, const std::string& name,
+                                const Json& list) {
+    const auto property = std::ranges::find(properties, name, &Property::name);
+    if (property == std::end(properties)) refuse("bones don't have the property " + name);
+    const int index = static_cast<int>(property - std::begin(properties));
+    const int value = bones_.at(bone) * Skeleton::valuesPerBone + index;
+    const double rest = skeleton_->rest[value];
+    const bool isFactor = property->rest == 1;  // the scale and alpha
+
+    Skeleton::Channel channel{value, {}};
     for (const Json& entry : list) {
-      if (++keys_ > maxKeys) refuse("too many keys");
-      const double rest = skeleton_->rest[value], change = number(entry.at(1));
-      Skeleton::Key key{number(entry.at(0)), isFactor ? rest * change : rest + change,
-                        Timeline::Move::steady};
-      if (!keys.empty() && !(key.time > keys.back().time))
+      ++keys_;
+      if (keys_ > maxKeys) refuse("too many keys");
+      const double change = number(entry.at(1));
+      Skeleton::Key key{.time = number(entry.at(0)),
+                        .value = isFactor ? rest * change : rest + change,
+                        .move = Timeline::Move::steady};
+      if (!channel.keys.empty() && !(key.time > channel.keys.back().time))
         refuse("the times of keys must increase");
-      const std::string move = entry.size() > 2 ? entry.at(2).get<std::string>() : "";
-      if (move == "soft")
-        key.move = Timeline::Move::eased;
-      else if (move == "jump")
-        key.move = Timeline::Move::jump;
-      else if (!move.empty())
-        refuse("unknown movement: " + move);
-      keys.push_back(key);
+      if (entry.size() > 2) key.move = moveNamed(entry.at(2).get<std::string>());
+      channel.keys.push_back(key);
     }
-    if (keys.empty()) refuse("an animated property has no keys");
-    return keys;
+    if (channel.keys.empty()) refuse("an animated property has no keys");
+    return channel;
+  }
+
+  static Timeline::Move moveNamed(const std::string& name) {
+    if (name.empty()) return Timeline::Move::steady;
+    if (name == "soft") return Timeline::Move::eased;
+    if (name == "jump") return Timeline::Move::jump;
+    refuse("unknown movement: " + name);
   }
 
   const Archive archive_;

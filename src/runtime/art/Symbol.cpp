@@ -9,8 +9,9 @@ Ref<DisplayObject> Part::create() const {
   const Ref<DisplayObject> object = make();
   object->name = name;
   // A text field that fits its text may have moved its left edge, so keep that offset.
-  const double shrunk = dynamic_cast<TextField*>(object.get()) ? object->x() * scaleX : 0;
-  object->setPosition(x + shrunk, y);
+  const bool isText = dynamic_cast<TextField*>(object.get()) != nullptr;
+  const double offset = isText ? object->x() * scaleX : 0;
+  object->setPosition(x + offset, y);
   object->setScaleX(scaleX);
   object->setScaleY(scaleY);
   object->setRotation(rotation);
@@ -57,41 +58,62 @@ void Group::fill(Sprite& object) const {
   }
 }
 
+// Returns the first child with this name at or after an index, or -1.
+static int indexOf(const Sprite& parent, const std::string& name, int from) {
+  for (int i = from; i < parent.count(); ++i) {
+    if (parent.at(i)->name == name) return i;
+  }
+  return -1;
+}
+
+// Resizes a child so that its edges move from `before` to `after`. Its registration point keeps its
+// relative position between them.
+static void fit(DisplayObject& child, const Part& part, const Rect& before, const Rect& after) {
+  child.setPosition(after.x + (part.x - before.x) * after.width / before.width,
+                    after.y + (part.y - before.y) * after.height / before.height);
+  child.setSize(after.width, after.height);
+}
+
+// Adapts a child to its parent, which is stretched by these factors.
+static void stretchChild(DisplayObject& child, const Part& part, const Slice& slice,
+                         Point factors) {
+  const Side across = slice.across(factors.x), down = slice.down(factors.y);
+  const bool isScenery = part.name.empty() && dynamic_cast<Picture*>(&child);
+  if (isScenery) {
+    // Pictures keep the size of their edges themselves.
+    child.setScaleX(factors.x);
+    child.setScaleY(factors.y);
+  } else if (part.edges) {
+    const Rect& box = *part.edges;
+    const double left = across.shown(box.x), top = down.shown(box.y);
+    Rect stretched{left, top, across.shown(box.right()) - left, down.shown(box.bottom()) - top};
+    if (part.keepsHeight) {
+      stretched.y = stretched.center().y - box.height / 2;
+      stretched.height = box.height;
+    }
+    fit(child, part, box, stretched);
+  } else {
+    child.setPosition(across.shown(part.x), down.shown(part.y));
+  }
+}
+
 void Group::stretch(Sprite& object, double width, double height) const {
   if (!slice) throw std::logic_error("the symbol can't be stretched");
-  const double stretchX = width / slice->box.width, stretchY = height / slice->box.height;
-  const Side across = slice->across(stretchX), down = slice->down(stretchY);
-  auto* button = dynamic_cast<StateButton*>(&object);
+  if (auto* button = dynamic_cast<StateButton*>(&object)) {
+    for (const Part& part : parts) {
+      Sprite* state = button->state(*stateNamed(part.name));
+      if (state) part.group->stretch(*state, width, height);
+    }
+    return;
+  }
+
+  const Point factors{width / slice->box.width, height / slice->box.height};
   int next = 0;
   for (const Part& part : parts) {
-    DisplayObject* child = nullptr;
-    if (button) {
-      child = button->state(*stateNamed(part.name));
-      if (child) part.group->stretch(static_cast<Sprite&>(*child), width, height);
-      continue;
-    }
     // Search by name, because other children may have been added or removed.
-    for (int i = next; i < object.count() && !child; ++i) {
-      if (object.at(i)->name != part.name) continue;
-      child = object.at(i);
-      next = i + 1;
-    }
-    if (!child) continue;
-    if (part.name.empty() && dynamic_cast<Picture*>(child)) {
-      child->setScaleX(stretchX);
-      child->setScaleY(stretchY);
-    } else if (part.edges) {
-      const Rect& box = *part.edges;
-      Rect shown{across.shown(box.x), down.shown(box.y)};
-      shown.width = across.shown(box.right()) - shown.x;
-      shown.height = down.shown(box.bottom()) - shown.y;
-      if (part.keepsHeight)
-        shown = {shown.x, shown.center().y - box.height / 2, shown.width, box.height};
-      child->setPosition(shown.x + (part.x - box.x) * shown.width / box.width,
-                         shown.y + (part.y - box.y) * shown.height / box.height);
-      child->setSize(shown.width, shown.height);
-    } else {
-      child->setPosition(across.shown(part.x), down.shown(part.y));
-    }
+    const int index = indexOf(object, part.name, next);
+    if (index < 0) continue;
+    stretchChild(*object.at(index), part, *slice, factors);
+    next = index + 1;
   }
 }

@@ -15,24 +15,33 @@ namespace {
 
 using Text = std::string_view;
 
-// True if the text consists only of digits and the characters in `others`. With `letters`, it may
-// also contain letters.
-bool isMadeOf(Text text, bool letters, Text others) {
+// True if the text consists only of digits and the characters in `others`.
+bool isDigitsAnd(Text others, Text text) {
   return std::ranges::all_of(text, [&](unsigned char c) {
-    return (letters ? std::isalnum(c) : std::isdigit(c)) || others.find(char(c)) != others.npos;
+    return std::isdigit(c) || others.find(char(c)) != others.npos;
+  });
+}
+
+// True if the text consists only of letters, digits and the characters in `others`.
+bool isLettersDigitsAnd(Text others, Text text) {
+  return std::ranges::all_of(text, [&](unsigned char c) {
+    return std::isalnum(c) || others.find(char(c)) != others.npos;
   });
 }
 
 // Allows no letters except those in the units "px", "mm", "pt", "cm" and "in", and "e" for
 // exponents.
-bool isNumbers(Text text) { return isMadeOf(text, false, "+-.e%, pxmtcin"); }
-bool isWords(Text text) { return isMadeOf(text, true, "-_:. ") && text != "inherit"; }
-bool isOutline(Text text) { return isMadeOf(text, true, "+-., \t\r\n"); }
-bool isTransform(Text text) { return isMadeOf(text, true, "+-., ()"); }
-bool isAnchor(Text text) { return text.starts_with('#') && isMadeOf(text.substr(1), true, "-_"); }
+bool isNumbers(Text text) { return isDigitsAnd("+-.e%, pxmtcin", text); }
+bool isWords(Text text) { return isLettersDigitsAnd("-_:. ", text) && text != "inherit"; }
+bool isOutline(Text text) { return isLettersDigitsAnd("+-., \t\r\n", text); }
+bool isTransform(Text text) { return isLettersDigitsAnd("+-., ()", text); }
+bool isAnchor(Text text) {
+  return text.starts_with('#') && isLettersDigitsAnd("-_", text.substr(1));
+}
+
 bool isColor(Text text) {
-  return isAnchor(text) || isWords(text) ||
-         (text.starts_with("rgb(") && isMadeOf(text.substr(4), false, ".%, )"));
+  const bool isRgb = text.starts_with("rgb(") && isDigitsAnd(".%, )", text.substr(4));
+  return isRgb || isAnchor(text) || isWords(text);
 }
 
 bool isLink(Text text) {
@@ -104,20 +113,25 @@ void svg::checkUntrusted(pugi::xml_node element) {
   const Text kind = element.name();
   if (!isShape(kind) && !others.contains(kind)) refuse("<" + std::string(kind) + "> isn't allowed");
   if (kind == "svg" && element.parent().parent()) refuse("a nested <svg> isn't allowed");
+
   for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
-    next = at.next_attribute();
+    next = at.next_attribute();  // read it first, because the attribute may be removed
     const Text name = at.name(), value = at.value();
     if (value.size() > Budget::clipAttribute)
       refuse("the attribute " + std::string(name) + " is too long");
     if (name.starts_with("data-") || name == "xmlns") continue;  // has no effect on the drawing
+
     const auto form = attributes.find(name);
-    if (form == attributes.end())
+    if (form == attributes.end()) {
       // Drawing programs write many attributes that don't affect shapes.
       element.remove_attribute(at);
-    else if (!form->second(value))
+      continue;
+    }
+    const bool isValid = form->second(value);
+    if (!isValid)
       refuse("this " + std::string(name) + " isn't allowed: " + std::string(value.substr(0, 80)));
     // Reject transparent groups. They could be nested, and each one needs a layer of its own.
-    else if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
+    if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
       refuse("only shapes can have an opacity");
   }
 }
