@@ -17,21 +17,26 @@ Box boxAround(const Vertex* quad) {
   return {left, top, right, bottom};
 }
 
+// Adds the parts of a box that this cover doesn't hide.
+void addRest(std::vector<Box>& pieces, const Box& box, const DrawList::Area& cover) {
+  const float left = cover.left, top = cover.top, right = cover.right, bottom = cover.bottom;
+  const float upper = std::max(box.top, top), lower = std::min(box.bottom, bottom);
+  if (box.top < top) pieces.push_back({box.left, box.top, box.right, top});
+  if (box.bottom > bottom) pieces.push_back({box.left, bottom, box.right, box.bottom});
+  if (box.left < left) pieces.push_back({box.left, upper, left, lower});
+  if (box.right > right) pieces.push_back({right, upper, box.right, lower});
+}
+
 // Reduces the boxes to the parts that aren't covered.
 void cutOut(std::vector<Box>& pieces, const Covers& covers) {
-  for (const auto& cover : covers) {
-    const float left = cover.area.left, top = cover.area.top;
-    const float right = cover.area.right, bottom = cover.area.bottom;
+  for (const DrawList::Cover& cover : covers) {
+    // Go backwards, because the rest of each piece is added at the end.
     for (std::size_t i = pieces.size(); i-- > 0;) {
       const Box piece = pieces[i];
       if (!cover.area.meets(piece)) continue;
       pieces[i] = pieces.back();
       pieces.pop_back();
-      const float upper = std::max(piece.top, top), lower = std::min(piece.bottom, bottom);
-      if (piece.top < top) pieces.push_back({piece.left, piece.top, piece.right, top});
-      if (piece.bottom > bottom) pieces.push_back({piece.left, bottom, piece.right, piece.bottom});
-      if (piece.left < left) pieces.push_back({piece.left, upper, left, lower});
-      if (piece.right > right) pieces.push_back({right, upper, piece.right, lower});
+      addRest(pieces, piece, cover.area);
     }
   }
 }
@@ -52,22 +57,27 @@ bool isUpright(const Vertex* quad) {
          a.tint == c.tint;
 }
 
+// Adds the parts of a quad that aren't covered.
 void addVisible(std::vector<Vertex>& visible, const Vertex* quad, const Covers& covers) {
   const Box box = boxAround(quad);
   if (box.left == box.right || box.top == box.bottom) return;
   const auto meets = [&](const auto& cover) { return cover.area.meets(box); };
   const auto hides = [&](const auto& cover) { return cover.area.contains(box); };
   if (std::ranges::any_of(covers, hides)) return;
-  if (!isUpright(quad) || std::ranges::none_of(covers, meets)) {
+
+  const bool canBeCut = isUpright(quad) && std::ranges::any_of(covers, meets);
+  if (!canBeCut) {
     visible.insert(visible.end(), quad, quad + 4);
     return;
   }
-  static std::vector<Box> pieces;
+  static std::vector<Box> pieces;  // static, so that its memory is used again
   pieces.assign(1, box);
   cutOut(pieces, covers);
   for (const auto& [left, top, right, bottom] : pieces) {
-    for (const auto& [x, y] : {std::pair{left, top}, {right, top}, {right, bottom}, {left, bottom}})
-      visible.push_back(between(quad, x, y));
+    visible.push_back(between(quad, left, top));
+    visible.push_back(between(quad, right, top));
+    visible.push_back(between(quad, right, bottom));
+    visible.push_back(between(quad, left, bottom));
   }
 }
 
@@ -82,12 +92,12 @@ void DrawList::clear() {
 void DrawList::removeHidden() {
   if (covers.empty()) return;
   visible_.clear();
-  auto later = covers.begin();
+  auto laterCovers = covers.begin();  // only later covers can hide a quad
   for (Batch& batch : batches) {
     const std::size_t first = visible_.size() / 4;
     for (std::size_t quad = batch.first; quad < batch.first + batch.count; ++quad) {
-      while (later != covers.end() && later->quad <= quad) ++later;
-      addVisible(visible_, &vertices[quad * 4], {later, covers.end()});
+      while (laterCovers != covers.end() && laterCovers->quad <= quad) ++laterCovers;
+      addVisible(visible_, &vertices[quad * 4], {laterCovers, covers.end()});
     }
     batch.first = first;
     batch.count = visible_.size() / 4 - first;

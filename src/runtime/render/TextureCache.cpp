@@ -53,48 +53,52 @@ TexturePage::~TexturePage() {
   if (context_ == TextureCache::shared().context_) glDeleteTextures(1, &texture);
 }
 
-std::optional<TexturePage::Place> TexturePage::allocate(int width, int height, bool anyShelf) {
-  const auto gapFor = [&](Shelf& shelf) {
-    return std::find_if(shelf.gaps.begin(), shelf.gaps.end(),
-                        [&](const Gap& gap) { return gap.width >= width; });
-  };
+// Returns the first gap on a shelf that is wide enough, or the end of its gaps.
+std::vector<TexturePage::Gap>::iterator TexturePage::gapFor(int width, Shelf& shelf) {
+  return std::ranges::find_if(shelf.gaps, [&](const Gap& gap) { return gap.width >= width; });
+}
+
+// Returns the lowest shelf with room for a picture, or the end of the shelves.
+std::vector<TexturePage::Shelf>::iterator TexturePage::shelfFor(int width, int height,
+                                                                bool anyShelf) {
   auto best = shelves_.end();
   for (auto shelf = shelves_.begin(); shelf != shelves_.end(); ++shelf) {
-    const bool wasteful = !anyShelf && !unused(*shelf) && shelf->height > height + height / 4 + 8;
-    if (shelf->height < height || wasteful || gapFor(*shelf) == shelf->gaps.end()) continue;
+    const bool isTooHigh = shelf->height > height + height / 4 + 8;
+    const bool wastesSpace = isTooHigh && !anyShelf && !unused(*shelf);
+    if (shelf->height < height || wastesSpace) continue;
+    if (gapFor(width, *shelf) == shelf->gaps.end()) continue;
     if (best == shelves_.end() || shelf->height < best->height) best = shelf;
   }
-  if (best == shelves_.end()) return {};
-  const int rows = std::min((height + 7) / 8 * 8, best->height);
-  if (unused(*best) && rows < best->height) {
-    const Shelf rest{best->y + rows, best->height - rows, best->gaps};
-    best->height = rows;
-    best = shelves_.insert(best + 1, rest) - 1;
+  return best;
+}
+
+std::optional<TexturePage::Place> TexturePage::allocate(int width, int height, bool anyShelf) {
+  auto shelf = shelfFor(width, height, anyShelf);
+  if (shelf == shelves_.end()) return {};
+
+  // Divide an empty shelf if it is higher than necessary. Round the height up, so that similar
+  // pictures fit on the same shelf.
+  const int rows = std::min((height + 7) / 8 * 8, shelf->height);
+  if (unused(*shelf) && rows < shelf->height) {
+    const Shelf rest{shelf->y + rows, shelf->height - rows, shelf->gaps};
+    shelf->height = rows;
+    shelf = shelves_.insert(shelf + 1, rest) - 1;
   }
-  const auto gap = gapFor(*best);
-  const Place place{gap->x, best->y, width, height};
+
+  const auto gap = gapFor(width, *shelf);
+  const Place place{gap->x, shelf->y, width, height};
   gap->x += width;
   gap->width -= width;
-  if (gap->width == 0) best->gaps.erase(gap);
+  if (gap->width == 0) shelf->gaps.erase(gap);
   return place;
 }
 
 void TexturePage::release(const Place& place) {
-  auto shelf = std::find_if(shelves_.begin(), shelves_.end(),
-                            [&](const Shelf& each) { return each.y == place.y; });
-  auto& gaps = shelf->gaps;
-  auto gap = std::find_if(gaps.begin(), gaps.end(), [&](const Gap& g) { return g.x > place.x; });
-  gap = gaps.insert(gap, {place.x, place.width});
-  if (gap + 1 != gaps.end() && gap->x + gap->width == gap[1].x) {
-    gap->width += gap[1].width;
-    gaps.erase(gap + 1);
-  }
-  if (gap != gaps.begin() && gap[-1].x + gap[-1].width == gap->x) {
-    gap[-1].width += gap->width;
-    gaps.erase(gap);
-  }
-  // Merge adjacent empty shelves.
+  const auto shelf = std::ranges::find(shelves_, place.y, &Shelf::y);
+  addGap(shelf->gaps, {place.x, place.width});
   if (!unused(*shelf)) return;
+
+  // Merge adjacent empty shelves.
   if (shelf + 1 != shelves_.end() && unused(shelf[1])) {
     shelf->height += shelf[1].height;
     shelves_.erase(shelf + 1);
@@ -102,6 +106,21 @@ void TexturePage::release(const Place& place) {
   if (shelf != shelves_.begin() && unused(shelf[-1])) {
     shelf[-1].height += shelf->height;
     shelves_.erase(shelf);
+  }
+}
+
+// Adds a gap to those of a shelf, which are ordered from left to right. Merges it with its
+// neighbours if they touch.
+void TexturePage::addGap(std::vector<Gap>& gaps, const Gap& added) {
+  const auto next = std::ranges::find_if(gaps, [&](const Gap& gap) { return gap.x > added.x; });
+  const auto gap = gaps.insert(next, added);
+  if (gap + 1 != gaps.end() && gap->x + gap->width == gap[1].x) {
+    gap->width += gap[1].width;
+    gaps.erase(gap + 1);
+  }
+  if (gap != gaps.begin() && gap[-1].x + gap[-1].width == gap->x) {
+    gap[-1].width += gap->width;
+    gaps.erase(gap);
   }
 }
 
@@ -114,28 +133,40 @@ void TextureCache::begin(unsigned context) {
   if (context != context_) {
     context_ = context;
     pages_.clear();
-    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
-    sharedSize_ = std::min(largest_, 2048);
-    const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
-    const bool bgra = extensions && std::strstr(extensions, "GL_EXT_texture_format_BGRA8888");
-    format_ = bgra ? GL_BGRA_EXT : GL_RGBA;
+    readLimits();
   }
   uploadedLarge_ = false;
   forgetUnused();
-  for (Copy& copy : forgotten_)
+  for (Copy& copy : forgotten_) {
     if (!copy.alone()) copy.page->release(copy.place);
+  }
   forgotten_.clear();
-  // Keep one page for the next pictures.
+
+  // Delete empty pages, but keep one page for the next pictures.
   for (std::size_t i = pages_.size(); i-- > 0 && pages_.size() > 1;) {
-    if (pages_[i].use_count() == 1) pages_.erase(pages_.begin() + i);
+    const bool isEmpty = pages_[i].use_count() == 1;  // no copy refers to it
+    if (isEmpty) pages_.erase(pages_.begin() + i);
   }
 }
 
+// Asks the graphics driver which textures it supports.
+void TextureCache::readLimits() {
+  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest_);
+  sharedSize_ = std::min(largest_, 2048);
+  const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
+  const bool knowsBgra = extensions && std::strstr(extensions, "GL_EXT_texture_format_BGRA8888");
+  format_ = knowsBgra ? GL_BGRA_EXT : GL_RGBA;
+}
+
 void TextureCache::forgetUnused() {
-  if (Loop::now() != now_) before_ = std::exchange(now_, Loop::now());
+  if (Loop::now() != now_) {
+    before_ = now_;
+    now_ = Loop::now();
+  }
   // Keep the pictures of the last two frames, because they may still be on the screen.
-  while (bytes_ > budget && textures_.back()->used < std::min(before_, now_ - gracePeriod))
-    textures_.back()->pixels.texture_ = nullptr;
+  const double stillNeeded = std::min(before_, now_ - gracePeriod);
+  while (bytes_ > budget && textures_.back()->used < stillNeeded)
+    textures_.back()->pixels.texture_ = nullptr;  // also removes it from the list
 }
 
 bool TextureCache::holds(const Pixels& pixels) const {
@@ -143,14 +174,18 @@ bool TextureCache::holds(const Pixels& pixels) const {
   return texture && texture->version == pixels.version() && texture->context == context_;
 }
 
+// Returns the texture of a picture, and creates it if necessary. Marks it as drawn in this frame.
 Texture& TextureCache::use(const Pixels& pixels) {
   std::shared_ptr<Texture>& texture = pixels.texture_;
   if (!holds(pixels)) texture = std::make_shared<Texture>(pixels, *this);
-  if (std::exchange(texture->used, now_) != now_)
+  if (texture->used != now_) {
+    texture->used = now_;
     textures_.splice(textures_.begin(), textures_, texture->turn);
+  }
   return *texture;
 }
 
+// Returns an element, and enlarges the list if it is too short.
 static Copy& at(std::vector<Copy>& copies, std::size_t index) {
   if (copies.size() <= index) copies.resize(index + 1);
   return copies[index];
@@ -175,26 +210,35 @@ const Copy& TextureCache::findTile(const Pixels& pixels, int left, int top) {
 }
 
 bool TextureCache::prepare(const Pixels& pixels, const Rect& to, const Painter& painter) {
-  if (!isHuge(pixels)) {
-    constexpr int large = 100'000;  // pixels that take about a millisecond to upload
-    // Milliseconds by which a frame may exceed its budget, so that the screen is complete sooner.
-    constexpr double overtime = 5;
-    if (pixels.width() * pixels.height() < large) return true;
-    if (!std::exchange(uploadedLarge_, true) || painter.frameBudget() > -overtime) return true;
-    ++Pixels::changes_;  // makes the stage redraw
-    return false;
-  }
+  const bool isReady =
+      isHuge(pixels) ? prepareTiles(pixels, to, painter) : mayUpload(pixels, painter);
+  if (!isReady) ++Pixels::changes_;  // makes the stage redraw
+  return isReady;
+}
+
+// True if find() may upload the picture in this frame.
+bool TextureCache::mayUpload(const Pixels& pixels, const Painter& painter) {
+  constexpr int large = 100'000;  // pixels that take about a millisecond to upload
+  if (pixels.width() * pixels.height() < large) return true;
+
+  // Allow one large picture in each frame, even if there is no time left.
+  const bool isFirst = !uploadedLarge_;
+  uploadedLarge_ = true;
+  // Milliseconds by which a frame may exceed its budget, so that the screen is complete sooner.
+  constexpr double overtime = 5;
+  return isFirst || painter.frameBudget() > -overtime;
+}
+
+// Uploads the visible tiles of a huge picture, which is shown in the rectangle `to`. Returns false
+// if the frame has no time left. At least one tile is uploaded in each frame.
+bool TextureCache::prepareTiles(const Pixels& pixels, const Rect& to, const Painter& painter) {
   const double across = to.width / pixels.width(), down = to.height / pixels.height();
   const int before = uploads_;
   for (int top = 0; top < pixels.height(); top += tileSize) {
     for (int left = 0; left < pixels.width(); left += tileSize) {
-      if (!painter.visible(
-              {to.x + left * across, to.y + top * down, tileSize * across, tileSize * down}))
-        continue;
-      if (uploads_ > before && painter.frameBudget() <= 0) {
-        ++Pixels::changes_;  // makes the stage redraw
-        return false;
-      }
+      const Rect tile{to.x + left * across, to.y + top * down, tileSize * across, tileSize * down};
+      if (!painter.visible(tile)) continue;
+      if (uploads_ > before && painter.frameBudget() <= 0) return false;
       findTile(pixels, left, top);
     }
   }
@@ -212,28 +256,34 @@ std::shared_ptr<TexturePage> TextureCache::newSharedPage() {
   return pages_.emplace_back(page);
 }
 
+// Returns a texture of its own for a picture. It doesn't need a border, because OpenGL repeats the
+// edge of a texture.
+static Copy ownTexture(int width, int height) {
+  return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
+}
+
+// Returns space for a picture. The size includes its border.
 Copy TextureCache::findRoom(int width, int height) {
-  // A picture with its own texture doesn't need a border, because OpenGL repeats the edge of a
-  // texture.
-  const auto alone = [&]() -> Copy {
-    return {std::make_shared<TexturePage>(width - 2, height - 2), {-1, -1, width, height}};
-  };
-  if (std::max(width, height) > 1024 || width * height > 512 * 512) return alone();
+  const bool isLarge = std::max(width, height) > 1024 || width * height > 512 * 512;
+  if (isLarge) return ownTexture(width, height);
+
   // Prefer a shelf of about the same height.
   for (const bool anyShelf : {false, true}) {
-    for (const auto& page : pages_)
+    for (const auto& page : pages_) {
       if (const auto place = page->allocate(width, height, anyShelf)) return {page, *place};
+    }
   }
   // Give tall pictures their own texture, because a few of them would fill a new page.
-  if (!pages_.empty() && height > lowPage / 2) return alone();
+  if (!pages_.empty() && height > lowPage / 2) return ownTexture(width, height);
   const auto page = newSharedPage();
   return {page, *page->allocate(width, height)};
 }
 
+// Uploads a picture after halving its size `level` times.
 void TextureCache::upload(Copy& copy, const Pixels& pixels, int level) {
   const RawPicture* picture = &pixels.raw();
   RawPicture smaller;
-  while (level--) {
+  for (int i = 0; i < level; ++i) {
     smaller = picture->half();
     picture = &smaller;
   }
@@ -253,6 +303,8 @@ void TextureCache::fill(const Copy& copy, std::span<const std::uint32_t> data, i
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, format_, GL_UNSIGNED_BYTE, data.data());
     return;
   }
+
+  // Repeat the outermost pixels of the picture in the border.
   const int right = left + place.width - 2;
   std::vector<std::uint32_t> bordered;
   bordered.reserve(static_cast<std::size_t>(place.width) * place.height);

@@ -40,6 +40,9 @@ class TexturePage {
     int y, height;
     std::vector<Gap> gaps;
   };
+  static std::vector<Gap>::iterator gapFor(int width, Shelf& shelf);
+  std::vector<Shelf>::iterator shelfFor(int width, int height, bool anyShelf);
+  static void addGap(std::vector<Gap>& gaps, const Gap& added);
   bool unused(const Shelf& shelf) const {
     return shelf.gaps.size() == 1 && shelf.gaps[0].width == width;
   }
@@ -80,8 +83,9 @@ class TextureCache {
   }
   // True if any part of the picture is in graphics memory.
   bool holds(const Pixels& pixels) const;
-  // Uploads a picture before it is drawn for the first time. Returns false if the frame has no time
-  // left, so that the caller can try again in the next frame.
+  // Prepares a picture for being drawn for the first time in the rectangle `to`. Uploads the
+  // visible tiles of a huge picture, while find() uploads any other. Returns false if the frame has
+  // no time left, so that the caller can try again in the next frame.
   bool prepare(const Pixels& pixels, const Rect& to, const Painter& painter);
   static constexpr int whiteSize = 4;
   // Returns a page with a white area for plain rectangles, and creates the page if necessary.
@@ -101,7 +105,10 @@ class TextureCache {
   static constexpr std::size_t budget = 24 << 20;
   static constexpr double gracePeriod = 500;  // milliseconds
 
+  void readLimits();
   void forgetUnused();
+  bool mayUpload(const Pixels& pixels, const Painter& painter);
+  bool prepareTiles(const Pixels& pixels, const Rect& to, const Painter& painter);
   Texture& use(const Pixels& pixels);
   void fill(const Copy& copy, std::span<const std::uint32_t> data, int width, int left, int top);
   void upload(Copy& copy, const Pixels& pixels, int level);
