@@ -28,9 +28,16 @@ Rect joined(const Rect& a, const Rect& b) {
 
 // Returns how far a quadratic curve extends on one axis.
 double extreme(double from, double control, double to) {
+  // The curve turns round where its derivative is 0. A straight line has no such point.
   const double bend = from - 2 * control + to;
   const double t = bend == 0 ? 0 : std::clamp((from - control) / bend, 0.0, 1.0);
   return (1 - t) * (1 - t) * from + 2 * t * (1 - t) * control + t * t * to;
+}
+
+// Returns a control point of the cubic curve that looks the same as a quadratic one, because Cairo
+// knows only cubic curves. `end` is the nearer end of the curve.
+Point cubicControl(Point end, Point control) {
+  return {end.x + (control.x - end.x) * 2 / 3, end.y + (control.y - end.y) * 2 / 3};
 }
 
 double channel(Color color, int shift) { return (color >> shift & 0xFF) / 255.0; }
@@ -108,14 +115,12 @@ void Graphics::lineTo(double x, double y) {
 void Graphics::curveTo(double controlX, double controlY, double x, double y) {
   Shape& shape = open();
   const Point from = pen_, control = limited(Point{controlX, controlY}), to = limited(Point{x, y});
-  const auto toward = [&](Point end) {
-    return Point{end.x + (control.x - end.x) * 2 / 3, end.y + (control.y - end.y) * 2 / 3};
-  };
-  const Point top{extreme(from.x, control.x, to.x), extreme(from.y, control.y, to.y)};
-  add(shape, {Step::curve, to, toward(from), toward(to)},
-      joined(boxAround(from, to), {top.x, top.y, 0, 0}));
+  const Point farthest{extreme(from.x, control.x, to.x), extreme(from.y, control.y, to.y)};
+  const Rect box = joined(boxAround(from, to), {farthest.x, farthest.y, 0, 0});
+  add(shape, {Step::curve, to, cubicControl(from, control), cubicControl(to, control)}, box);
 }
 
+// Adds a closed shape, which doesn't continue the current path.
 void Graphics::addFigure(const std::vector<Step>& steps, const Rect& box) {
   shapes_.push_back({fill_, line_, {}, box});
   for (const Step& step : steps) add(shapes_.back(), step, box);
@@ -169,24 +174,35 @@ void Graphics::trace(cairo_t* context, const Shape& shape) {
 
 bool Graphics::contains(Point point) const {
   if (!bounds_.contains(point)) return false;
-  static const auto* context =
+  return std::any_of(shapes_.begin(), shapes_.end(),
+                     [&](const Shape& shape) { return covers(shape, point); });
+}
+
+bool Graphics::covers(const Shape& shape, Point point) {
+  if (!shape.box.grown(shape.line.thickness / 2).contains(point)) return false;
+  if (shape.plain) return true;
+
+  // Cairo needs a context for these questions, but draws nothing on it.
+  static const auto* shared =
       new Context(contextFor(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)));
-  return std::any_of(shapes_.begin(), shapes_.end(), [&](const Shape& shape) {
-    if (!shape.box.grown(shape.line.thickness / 2).contains(point)) return false;
-    if (shape.plain) return true;
-    cairo_t* c = context->get();
-    trace(c, shape);
-    cairo_set_line_width(c, shape.line.thickness);
-    return (shape.fill.kind != Style::none && cairo_in_fill(c, point.x, point.y)) ||
-           (shape.line.thickness > 0 && cairo_in_stroke(c, point.x, point.y));
-  });
+  cairo_t* context = shared->get();
+  trace(context, shape);
+  cairo_set_line_width(context, shape.line.thickness);
+  const bool isFilled = shape.fill.kind != Style::none;
+  const bool hasLine = shape.line.thickness > 0;
+  return (isFilled && cairo_in_fill(context, point.x, point.y)) ||
+         (hasLine && cairo_in_stroke(context, point.x, point.y));
 }
 
 void Graphics::paint(Painter& painter) const {
   if (bounds_.empty() || !painter.visible(bounds_)) return;
+
+  // Plain rectangles don't need a picture.
   if (std::all_of(shapes_.begin(), shapes_.end(), [](const Shape& s) { return s.plain; })) {
-    for (const Shape& shape : shapes_)
-      painter.rectangle(shape.box, shape.fill.stops[0].color, shape.fill.stops[0].alpha);
+    for (const Shape& shape : shapes_) {
+      const GradientStop& fill = shape.fill.stops[0];
+      painter.rectangle(shape.box, fill.color, fill.alpha);
+    }
     return;
   }
   const double scale = detail > 0 ? detail : painter.drawingScale();
@@ -194,12 +210,14 @@ void Graphics::paint(Painter& painter) const {
   painter.picture(*drawn_, drawnTo_);
 }
 
+// Renders the shapes into a picture. The scale is in pixels per unit.
 void Graphics::draw(double scale) const {
   drawnScale_ = scale;
   // Reduce the scale if the picture would be too large.
   const double longest = std::max(bounds_.width, bounds_.height);
   scale = std::min({scale, (Pixels::maxSize - 4) / longest,
                     std::sqrt(maxPixels / (bounds_.width * bounds_.height))});
+
   // Use whole pixels for the edges, so that the picture is aligned with the screen.
   const double left = std::floor(bounds_.x * scale) - 1, top = std::floor(bounds_.y * scale) - 1;
   const int width = static_cast<int>(std::ceil(bounds_.right() * scale) + 1 - left);
@@ -207,23 +225,25 @@ void Graphics::draw(double scale) const {
   drawn_ = make<Pixels>(width, height);
   drawnTo_ = {left / scale, top / scale, width / scale, height / scale};
 
+  auto* data = reinterpret_cast<unsigned char*>(drawn_->data());
+  const int bytesPerRow = width * 4;
   const Context context = contextFor(
-      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(drawn_->data()),
-                                          CAIRO_FORMAT_ARGB32, width, height, width * 4));
-  cairo_t* c = context.get();
-  cairo_translate(c, -left, -top);
-  cairo_scale(c, scale, scale);
-  for (const Shape& shape : shapes_) {
-    trace(c, shape);
-    if (shape.fill.kind != Style::none) {
-      setFill(c, shape.fill);
-      cairo_fill_preserve(c);
-    }
-    if (shape.line.thickness > 0) {
-      setColor(c, shape.line.color, shape.line.alpha);
-      cairo_set_line_width(c, shape.line.thickness);
-      cairo_stroke(c);
-    }
+      cairo_image_surface_create_for_data(data, CAIRO_FORMAT_ARGB32, width, height, bytesPerRow));
+  cairo_translate(context.get(), -left, -top);
+  cairo_scale(context.get(), scale, scale);
+  for (const Shape& shape : shapes_) draw(context.get(), shape);
+}
+
+void Graphics::draw(cairo_t* context, const Shape& shape) {
+  trace(context, shape);
+  if (shape.fill.kind != Style::none) {
+    setFill(context, shape.fill);
+    cairo_fill_preserve(context);  // keeps the path for the line
+  }
+  if (shape.line.thickness > 0) {
+    setColor(context, shape.line.color, shape.line.alpha);
+    cairo_set_line_width(context, shape.line.thickness);
+    cairo_stroke(context);
   }
 }
 
@@ -232,11 +252,13 @@ void Graphics::setFill(cairo_t* context, const Style& style) {
     setColor(context, style.stops[0].color, style.stops[0].alpha);
     return;
   }
+
   const Point &from = style.from, &to = style.to;
-  cairo_pattern_t* pattern =
-      style.kind == Style::linear
-          ? cairo_pattern_create_linear(from.x, from.y, to.x, to.y)
-          : cairo_pattern_create_radial(from.x, from.y, 0, from.x, from.y, style.radius);
+  cairo_pattern_t* pattern;
+  if (style.kind == Style::linear)
+    pattern = cairo_pattern_create_linear(from.x, from.y, to.x, to.y);
+  else
+    pattern = cairo_pattern_create_radial(from.x, from.y, 0, from.x, from.y, style.radius);
   for (const GradientStop& stop : style.stops)
     cairo_pattern_add_color_stop_rgba(pattern, stop.ratio, channel(stop.color, 16),
                                       channel(stop.color, 8), channel(stop.color, 0), stop.alpha);

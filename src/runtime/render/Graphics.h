@@ -73,7 +73,9 @@ class Graphics {
   Shape& open();
   void add(Shape& shape, const Step& step, const Rect& box);
   void addFigure(const std::vector<Step>& steps, const Rect& box);
+  static bool covers(const Shape& shape, Point point);
   void draw(double scale) const;
+  static void draw(_cairo* context, const Shape& shape);
   static void trace(_cairo* context, const Shape& shape);
   static void setFill(_cairo* context, const Style& style);
 

@@ -91,6 +91,16 @@ class Unpacked {
   z_stream zip_{};
 };
 
+// Returns the chunk of a PNG file that begins at this byte. It ends with the file if it is damaged.
+std::span<const std::uint8_t> chunkAt(std::span<const std::uint8_t> file, std::size_t at) {
+  return file.subspan(at, std::min(file.size() - at, chunkFrame + numberAt(file, at)));
+}
+
+std::string_view nameOf(std::span<const std::uint8_t> chunk) {
+  const std::string_view text(reinterpret_cast<const char*>(chunk.data()), chunk.size());
+  return text.substr(std::min<std::size_t>(4, text.size()), 4);
+}
+
 // Removes text, colour profiles and other metadata, because libpng would decompress them without a
 // size limit.
 std::vector<std::uint8_t> withoutExtras(std::span<const std::uint8_t> file) {
@@ -99,14 +109,15 @@ std::vector<std::uint8_t> withoutExtras(std::span<const std::uint8_t> file) {
   constexpr std::size_t alwaysSafe = 1 << 18;  // bytes; smaller files needn't be checked
   Unpacked unpacked;
   std::vector<std::uint8_t> kept(file.begin(), file.begin() + pngHead);
-  for (std::size_t at = pngHead, size; at < file.size(); at += size) {
-    size = std::min(file.size() - at, chunkFrame + numberAt(file, at));
-    const auto chunk = file.subspan(at, size);
-    const std::string_view text(reinterpret_cast<const char*>(chunk.data()), size);
-    const std::string_view name = text.substr(std::min<std::size_t>(4, size), 4);
+  std::size_t at = pngHead;
+  while (at < file.size()) {
+    const auto chunk = chunkAt(file, at);
+    at += chunk.size();
+    const std::string_view name = nameOf(chunk);
     if (!std::ranges::count(wanted, name)) continue;
-    if (name == "IDAT" && file.size() > alwaysSafe && size > chunkFrame &&
-        !unpacked.fits(chunk.subspan(8, size - chunkFrame)))
+
+    const bool needsCheck = name == "IDAT" && file.size() > alwaysSafe && chunk.size() > chunkFrame;
+    if (needsCheck && !unpacked.fits(chunk.subspan(8, chunk.size() - chunkFrame)))
       fail("unreadable PNG", "its data is too large");
     kept.insert(kept.end(), chunk.begin(), chunk.end());
   }
@@ -161,29 +172,35 @@ struct JpegReader {
   jpeg_progress_mgr progress{};
   ~JpegReader() { jpeg_destroy_decompress(&info); }
 
+  // Reads the size of the picture. Returns false if the file is damaged.
   bool start(std::span<const std::uint8_t> file, std::size_t maxPixels) {
     info.err = &errors.manager;
-    if (setjmp(errors.back)) return false;
+    if (setjmp(errors.back)) return false;  // the library comes back here after an error
     jpeg_create_decompress(&info);
-    // Limit the number of passes, because a small file can contain thousands of them.
-    progress.progress_monitor = [](j_common_ptr common) {
-      if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number <= 100) return;
-      common->err->msg_code = JERR_BAD_PROGRESSION;
-      common->err->error_exit(common);
-    };
+    progress.progress_monitor = limitPasses;
     info.progress = &progress;
     jpeg_mem_src(&info, file.data(), file.size());
     jpeg_read_header(&info, TRUE);
     info.out_color_space = JCS_EXT_BGRA;
+
     // Reduce large pictures, but only to half their size, because some files need memory for all
     // their pixels anyway.
-    for (info.scale_num = info.scale_denom = 8; info.scale_num >= 4; --info.scale_num) {
+    info.scale_denom = 8;
+    for (info.scale_num = 8; info.scale_num >= 4; --info.scale_num) {
       jpeg_calc_output_dimensions(&info);
       if (fits(info.output_width, info.output_height, maxPixels)) break;
     }
     return true;
   }
 
+  // Rejects files with too many passes, because a small file can contain thousands of them.
+  static void limitPasses(j_common_ptr common) {
+    if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number <= 100) return;
+    common->err->msg_code = JERR_BAD_PROGRESSION;
+    common->err->error_exit(common);
+  }
+
+  // Decodes the pixels. Returns false if the file is damaged.
   bool read(std::uint32_t* data) {
     if (setjmp(errors.back)) return false;
     jpeg_start_decompress(&info);

@@ -4,22 +4,27 @@
 #include <stdexcept>
 #include <string>
 
+// Returns the average colour of four pixels. Two channels are added at a time, because each has 16
+// bits for its sum. This is much faster than handling them one by one.
+static std::uint32_t average(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
+  constexpr std::uint32_t channels = 0x00FF00FF, rounding = 0x00020002;
+  const auto first = [](std::uint32_t pixel) { return pixel & channels; };
+  const auto second = [](std::uint32_t pixel) { return pixel >> 8 & channels; };
+  const std::uint32_t firstSum = first(a) + first(b) + first(c) + first(d) + rounding;
+  const std::uint32_t secondSum = second(a) + second(b) + second(c) + second(d) + rounding;
+  return (firstSum >> 2 & channels) | (secondSum >> 2 & channels) << 8;
+}
+
 RawPicture RawPicture::half() const {
   RawPicture image{(width + 1) / 2, (height + 1) / 2, {}};
   image.data.reserve(static_cast<std::size_t>(image.width) * image.height);
   for (int y = 0; y < height; y += 2) {
+    // If the number of rows or columns is odd, use the last one twice.
     const std::uint32_t* above = &data[static_cast<std::size_t>(y) * width];
     const std::uint32_t* below = y + 1 < height ? above + width : above;
     for (int x = 0; x < width; x += 2) {
       const int next = std::min(x + 1, width - 1);
-      const auto mean = [&](std::uint32_t mask, int shift) {
-        const auto at = [&](std::uint32_t pixel) { return pixel >> shift & mask; };
-        return ((at(above[x]) + at(above[next]) + at(below[x]) + at(below[next]) + 0x00020002) >>
-                    2 &
-                mask)
-               << shift;
-      };
-      image.data.push_back(mean(0x00FF00FF, 0) | mean(0x00FF00FF, 8));
+      image.data.push_back(average(above[x], above[next], below[x], below[next]));
     }
   }
   return image;
@@ -38,30 +43,37 @@ Ref<Pixels> Pixels::decode(std::span<const std::uint8_t> file) {
   return make<Pixels>(RawPicture::decode(file));
 }
 
+constexpr int block = 16;  // pixels; opaque areas consist of whole blocks
+
+// True if a block of the picture contains only opaque pixels.
+static bool isOpaque(const Pixels& pixels, int column, int row) {
+  constexpr std::uint32_t opaque = 0xFF000000;
+  std::uint32_t all = opaque;
+  for (int y = row * block; y < (row + 1) * block && all == opaque; ++y) {
+    const std::uint32_t* line = &pixels.data()[std::size_t(y) * pixels.width() + column * block];
+    for (int x = 0; x < block; ++x) all &= line[x];
+  }
+  return all == opaque;
+}
+
 // Returns the largest opaque rectangle that consists of whole blocks.
 static Rect findOpaque(const Pixels& pixels) {
-  constexpr int block = 16;
   const int columns = pixels.width() / block, rows = pixels.height() / block;
-  const auto isOpaque = [&](int column, int row) {
-    std::uint32_t all = 0xFF000000;
-    for (int y = row * block; y < (row + 1) * block && all == 0xFF000000; ++y) {
-      const std::uint32_t* line = &pixels.data()[std::size_t(y) * pixels.width() + column * block];
-      for (int x = 0; x < block; ++x) all &= line[x];
-    }
-    return all == 0xFF000000;
-  };
   Rect largest;
   // For each column, the number of consecutive opaque blocks that end in this row.
   std::vector<int> heights(columns);
   for (int row = 0; row < rows; ++row) {
     for (int column = 0; column < columns; ++column)
-      heights[column] = isOpaque(column, row) ? heights[column] + 1 : 0;
+      heights[column] = isOpaque(pixels, column, row) ? heights[column] + 1 : 0;
+
+    // Try all rectangles that end in this row.
     for (int from = 0; from < columns; ++from) {
       int height = heights[from];
       for (int to = from; to < columns && height > 0; ++to) {
         height = std::min(height, heights[to]);
         const int width = to - from + 1;
-        if (width * height * block * block > largest.width * largest.height)
+        const int area = width * height * block * block;
+        if (area > largest.width * largest.height)
           largest = {double(from) * block, double(row + 1 - height) * block, double(width) * block,
                      double(height) * block};
       }
@@ -80,11 +92,12 @@ Ref<Pixels> Pixels::copy() const { return make<Pixels>(raw_); }
 Ref<Pixels> Pixels::cut(int x, int y, int width, int height) const {
   auto part = make<Pixels>(width, height);
   // Use 64 bits, so that very large coordinates don't overflow.
-  const std::int64_t left = std::max(x, 0),
-                     right = std::min<std::int64_t>(raw_.width, 0ll + x + width);
-  const std::int64_t bottom = std::min<std::int64_t>(raw_.height, 0ll + y + height);
+  const std::int64_t left = std::max(x, 0), top = std::max(y, 0);
+  const std::int64_t right = std::min<std::int64_t>(raw_.width, std::int64_t{x} + width);
+  const std::int64_t bottom = std::min<std::int64_t>(raw_.height, std::int64_t{y} + height);
   if (left >= right) return part;
-  for (std::int64_t row = std::max(y, 0); row < bottom; ++row) {
+
+  for (std::int64_t row = top; row < bottom; ++row) {
     const std::uint32_t* from = &raw_.data[row * raw_.width];
     std::copy(from + left, from + right, &part->raw_.data[(row - y) * width + (left - x)]);
   }

@@ -23,21 +23,33 @@ struct Mask {
 using Shape = Mask<std::uint8_t>;
 using SoftShape = Mask<float>;
 
-// Returns the alpha values of everything that isn't fully transparent, with a margin around it.
-Shape shapeOf(const Pixels& pixels, int margin) {
-  int left = pixels.width(), right = 0, top = pixels.height(), bottom = 0;
+// The rows and columns of a picture that aren't fully transparent. `right` and `bottom` are the
+// first ones behind them.
+struct Extent {
+  int left, top, right, bottom;
+};
+
+Extent extentOf(const Pixels& pixels) {
+  Extent extent{pixels.width(), pixels.height(), 0, 0};
   for (int y = 0; y < pixels.height(); ++y) {
     const std::uint32_t* row = pixels.data() + static_cast<std::size_t>(y) * pixels.width();
     int first = 0, end = pixels.width();
     while (first < end && row[first] >> 24 == 0) ++first;
     if (first == end) continue;
     while (row[end - 1] >> 24 == 0) --end;
-    left = std::min(left, first);
-    right = std::max(right, end);
-    top = std::min(top, y);
-    bottom = y + 1;
+    extent.left = std::min(extent.left, first);
+    extent.right = std::max(extent.right, end);
+    extent.top = std::min(extent.top, y);
+    extent.bottom = y + 1;
   }
+  return extent;
+}
+
+// Returns the alpha values of everything that isn't fully transparent, with a margin around it.
+Shape shapeOf(const Pixels& pixels, int margin) {
+  const auto [left, top, right, bottom] = extentOf(pixels);
   if (left >= right) return {};
+
   Shape shape{left - margin, top - margin, right - left + 2 * margin, bottom - top + 2 * margin};
   for (int y = top; y < bottom; ++y) {
     const std::uint32_t* from = pixels.data() + static_cast<std::size_t>(y) * pixels.width();
@@ -57,12 +69,35 @@ void widen(const Shape& from, Shape& to) {
   }
 }
 
-// Grows a shape by replacing each pixel with a disc. The rows of the disc are applied one by one.
+// Mixes two rows: `inner` fully, and the pixels that only `outer` covers by `outerPart`. Then fades
+// the result to `rowPart`. Both parts range from 0 to 128. 16-bit numbers let the compiler handle
+// many pixels at once.
+void mixRows(const std::uint8_t* inner, const std::uint8_t* outer, std::int16_t outerPart,
+             std::int16_t rowPart, std::vector<std::uint8_t>& mixed) {
+  std::uint8_t* __restrict out = mixed.data();
+  const int width = static_cast<int>(mixed.size());
+  for (int x = 0; x < width; ++x) {
+    const auto more = static_cast<std::int16_t>((outer[x] - inner[x]) * outerPart);
+    const auto all = static_cast<std::int16_t>(inner[x] + (more >> 7));
+    out[x] = static_cast<std::uint8_t>(static_cast<std::int16_t>(all * rowPart) >> 7);
+  }
+}
+
+// Adds a row to a shape, unless the row is outside.
+void addRow(Shape& shape, int y, const std::vector<std::uint8_t>& row) {
+  if (y < 0 || y >= shape.height) return;
+  std::uint8_t* __restrict out = shape.row(y);
+  for (int x = 0; x < shape.width; ++x) out[x] = std::max(out[x], row[x]);
+}
+
+// Grows a shape by replacing each pixel with a disc. The rows of the disc are applied one by one,
+// from its top and bottom to its middle.
 Shape grown(const Shape& shape, double radius) {
-  Shape result = shape, full = shape, next = shape;  // `next` is one step wider than `full`
-  std::vector<std::uint8_t> disc(shape.width);
+  Shape result = shape;
+  Shape full = shape, next = shape;  // widened by `steps` pixels, and by one more
   int steps = 0;
   widen(full, next);
+  std::vector<std::uint8_t> covered(shape.width);
   for (int rise = static_cast<int>(std::ceil(radius)); rise >= 0; --rise) {
     const double middle = std::max(0.0, rise - 0.5);
     const double reach = std::sqrt(std::max(0.0, radius * radius - middle * middle));
@@ -70,22 +105,14 @@ Shape grown(const Shape& shape, double radius) {
       std::swap(full, next);
       widen(full, next);
     }
-    // How opaque the top row and the ends of each row are, from 0 to 128.
+
+    // How opaque the top row and the ends of each row are.
     const auto rowPart = static_cast<std::int16_t>(128 * std::min(1.0, radius + 1 - rise));
-    const auto lastPart = static_cast<std::int16_t>(128 * (reach - steps));
+    const auto endPart = static_cast<std::int16_t>(128 * (reach - steps));
     for (int y = 0; y < shape.height; ++y) {
-      const std::uint8_t *inner = full.row(y), *outer = next.row(y);
-      std::uint8_t* __restrict covered = disc.data();
-      for (int x = 0; x < shape.width; ++x) {
-        const auto more = static_cast<std::int16_t>((outer[x] - inner[x]) * lastPart);
-        const auto all = static_cast<std::int16_t>(inner[x] + (more >> 7));
-        covered[x] = static_cast<std::uint8_t>(static_cast<std::int16_t>(all * rowPart) >> 7);
-      }
-      for (int at : {y - rise, y + rise}) {
-        if (at < 0 || at >= shape.height) continue;
-        std::uint8_t* __restrict out = result.row(at);
-        for (int x = 0; x < shape.width; ++x) out[x] = std::max(out[x], covered[x]);
-      }
+      mixRows(full.row(y), next.row(y), endPart, rowPart, covered);
+      addRow(result, y - rise, covered);
+      addRow(result, y + rise, covered);
     }
   }
   return result;
@@ -167,39 +194,54 @@ int Shadow::reach() const {
   return static_cast<int>(std::ceil(shadow.distance) + std::ceil(shadow.spread) + blurReach) + 1;
 }
 
+// Returns the colour of a shadow for each alpha, premultiplied.
+static std::array<std::uint32_t, 256> shadesOf(Color color) {
+  std::array<std::uint32_t, 256> shades;
+  for (std::uint32_t alpha = 0; alpha < 256; ++alpha)
+    shades[alpha] = faded(0xFF000000 | color, alpha);
+  return shades;
+}
+
+// Draws a shadow behind a picture, or an inner shadow in front of it. `covered` is the picture
+// whose alpha decides where the shadow is visible.
+static void addShadow(Pixels& picture, const Pixels& covered, const SoftShape& soft,
+                      const Shadow& shadow) {
+  const std::array<std::uint32_t, 256> shades = shadesOf(shadow.color);
+  const double radians = shadow.angle * std::numbers::pi / 180;
+  const int left = soft.x + static_cast<int>(std::lround(shadow.distance * std::cos(radians)));
+  const int top = soft.y + static_cast<int>(std::lround(shadow.distance * std::sin(radians)));
+  const int right = std::min(picture.width(), left + soft.width);
+  const int bottom = std::min(picture.height(), top + soft.height);
+  const float strength = static_cast<float>(shadow.strength);
+  const float alpha = static_cast<float>(shadow.alpha);
+  for (int y = std::max(0, top); y < bottom; ++y) {
+    const float* row = soft.row(y - top);
+    for (int x = std::max(0, left); x < right; ++x) {
+      const float opacity = std::min(255.f, row[x - left] * strength) * alpha;
+      const auto amount = static_cast<std::uint32_t>(opacity + 0.5f);
+      if (amount == 0) continue;
+
+      std::uint32_t& pixel = picture.at(x, y);
+      const std::uint32_t above = covered.at(x, y) >> 24;
+      if (shadow.inner)
+        pixel = faded(pixel, 255 - amount) + shades[share(amount, above)];
+      else
+        pixel += shades[share(amount, 255 - above)];
+    }
+  }
+}
+
 Ref<Pixels> Pixels::withShadow(const Shadow& wanted) const {
   const Shadow shadow = usable(wanted);
   auto result = shadow.knockout ? make<Pixels>(width(), height()) : copy();
   Shape shape = shapeOf(*this, shadow.reach());
   if (shape.data.empty()) return result;
+
   // An inner shadow is cast by everything around the picture.
   if (shadow.inner) {
     for (std::uint8_t& value : shape.data) value = 255 - value;
   }
   if (shadow.spread > 0) shape = grown(shape, shadow.spread);
-  const SoftShape soft = blurred(shape, shadow.blur);
-
-  std::array<std::uint32_t, 256> shades;
-  for (std::uint32_t alpha = 0; alpha < 256; ++alpha)
-    shades[alpha] = faded(0xFF000000 | shadow.color, alpha);
-  const double radians = shadow.angle * std::numbers::pi / 180;
-  const int x = soft.x + static_cast<int>(std::lround(shadow.distance * std::cos(radians)));
-  const int y = soft.y + static_cast<int>(std::lround(shadow.distance * std::sin(radians)));
-  const float strength = static_cast<float>(shadow.strength);
-  const float alpha = static_cast<float>(shadow.alpha);
-  for (int row = std::max(0, y); row < std::min(height(), y + soft.height); ++row) {
-    const float* in = soft.row(row - y);
-    for (int column = std::max(0, x); column < std::min(width(), x + soft.width); ++column) {
-      const auto amount =
-          static_cast<std::uint32_t>(std::min(255.f, in[column - x] * strength) * alpha + 0.5f);
-      if (amount == 0) continue;
-      std::uint32_t& pixel = result->at(column, row);
-      const std::uint32_t covered = at(column, row) >> 24;
-      if (shadow.inner)
-        pixel = faded(pixel, 255 - amount) + shades[share(amount, covered)];
-      else
-        pixel += shades[share(amount, 255 - covered)];
-    }
-  }
+  addShadow(*result, *this, blurred(shape, shadow.blur), shadow);
   return result;
 }
