@@ -9,6 +9,7 @@ from icons import ELEMENTS, WHITE, cross, emblem, heart, shield, slash
 from rig import Clip, key
 
 INK = "#2a1640"
+WARP_PINK, WARP_BLUE, WARP_INK = flat("#ff9af0"), flat("#7dfcff"), "#3a1a78"
 
 
 class Effect(Clip):
@@ -49,6 +50,20 @@ class Effect(Clip):
             key(end, y=-rise, size=size * 1.1, alpha=0),
         )
 
+    def appear(self, name, *, first, last, gone):
+        """Starts a part that is suddenly there in the frame `first`, and fades between `last` and
+        `gone`."""
+        self.part(
+            name,
+            0,
+            0,
+            key(1, alpha=0),
+            key(first - 1, alpha=0),
+            key(first, alpha=1),
+            key(last, alpha=1),
+            key(gone, alpha=0),
+        )
+
     def fly(self, count, *, begin=4, end=None, far=90, spin=120, first=0, fall=0):
         """Starts parts that fly off in all directions, one after the other. Draw each part in a
         loop, such as "for i in p.fly(8): ...". `first` is the direction of the first one, in
@@ -84,7 +99,7 @@ class Effect(Clip):
 
 def ribbon(road, *widths):
     """Returns the outline of a line that has the given width at each of its points. A width of 0
-    makes a tip."""
+    makes a tip, and a corner of the road stays a corner."""
     points = read_points(road)
     last = len(points) - 1
     left_side, right_side = [], []
@@ -92,7 +107,7 @@ def ribbon(road, *widths):
         before, after = points[max(0, i - 1)], points[min(i + 1, last)]
         step = width / 2 / math.hypot(after.x - before.x, after.y - before.y)
         dx, dy = (before.y - after.y) * step, (after.x - before.x) * step
-        corner = "!" if width == 0 else ""
+        corner = "!" if width == 0 or points[i].corner else ""
         left_side.append(point(points[i].x + dx, points[i].y + dy) + corner)
         right_side.append(point(points[i].x - dx, points[i].y - dy) + corner)
     return " ".join(left_side + right_side[::-1])
@@ -189,30 +204,61 @@ def flurry(p):
     p.sparks("#ffb04a", 6, begin=10)
 
 
-def shadow_bite(p):
-    """Draws two rows of teeth that snap shut."""
-    p.flash("#7a4ad8", begin=2, size=1.1)
-    teeth = (
-        "-70,-12! -56,-52 0,-66 56,-52 70,-12! 52,-22! 40,22! 24,-18! 0,34! -24,-18! -40,22! "
-        "-52,-22!"
-    )
+def fading_shadow(p, color):
+    """Returns a gradient that fades out to the right."""
+    return p.custom_gradient("linear", ((0, color), (0.5, color), (1, color + "/0")), "")
 
-    for name, side, turn in (("upper", 1, 0), ("lower", -1, 180)):
+
+def jaw(p, outline, fangs, *, turn=0):
+    """Draws a jaw made of shadow, with its joint at the origin. `fangs` are given as
+    (x, y, length). They point down unless `turn` rotates them."""
+    for x, y, length in fangs:
+        ivory = p.gradient("#d9c8ff", "#ffffff")
+        p.stamp("fang", x, y, length, ivory, turn=turn, outline=1.8, ink="#2a1456")
+    violet, rim = fading_shadow(p, "#3d1f80"), fading_shadow(p, "#b98aff")
+    p.shape(outline, violet, outline=2, ink=rim, alpha=0.9)
+
+
+def upper_jaw(p):
+    """Draws the head of a wolf that looks to the left, without its lower jaw."""
+    head = (
+        "14,2! -50,-3 -100,-2! -109,-16 -94,-29 -64,-36 -42,-56 -22,-62! -6,-96! 10,-62! 44,-74! "
+        "36,-46! 70,-44! 48,-22! 66,-4!"
+    )
+    jaw(p, head, ((-92, -6, 30), (-74, -5, 16), (-57, -4, 20), (-41, -3, 14), (-27, -2, 11)))
+    p.shape("-64,-30! -34,-43! -40,-27 -53,-24", flat("#ffb0f4"), outline=1.6, ink="#ffffff")  # eye
+
+
+def lower_jaw(p):
+    fangs = ((-84, 6, 24), (-66, 7, 14), (-49, 8, 16), (-33, 8, 11))
+    jaw(p, "14,0! -40,6 -92,2! -94,14 -70,26 -20,28 40,18!", fangs, turn=180)
+
+
+def shadow_bite(p):
+    """Draws the shadow of a wolf that leaps in from the right, bites, and dissolves."""
+    p.flash("#8a4af0", begin=6, end=24)
+
+    # `opening` is how far the jaw turns before the bite, in degrees.
+    for name, draw, opening in (("lower", lower_jaw, -26), ("upper", upper_jaw, 30)):
         p.part(
             name,
-            0,
-            0,
-            key(1, alpha=0, y=-76 * side),
+            50,
+            6,
+            key(1, alpha=0, x=92, y=-26, turn=opening * 0.3, size=0.65),
             key(2, alpha=1),
-            key(7, y=-88 * side),
-            key(10, y=6 * side),
-            key(15, y=2 * side),
-            key(24, alpha=0, y=-14 * side),
+            key(6, x=8, y=0, turn=opening, size=0.95),
+            key(8, x=-4, turn=0),
+            key(12, alpha=0.9, x=-2, size=0.9),
+            key(19, alpha=0, x=-14, y=-8, size=1.1),
         )
-        p.shape(teeth, p.gradient("#ffffff", "#cbb8f4"), at=(0, -16 * side), turn=turn)
+        draw(p)
 
-    for i in p.fly(8, begin=10, far=96, spin=0):  # scraps of shadow
-        p.circle(0, 0, 9, flat("#b07aff" if i % 2 else "#4a2a8a"), outline=0)
+    p.appear("bite", first=8, last=10, gone=15)
+    p.star(-14, 8, 32, WHITE, tips=8, inner=0.34, turn=12, outline=2.4, ink="#b07aff")
+
+    for i in p.fly(8, begin=9, far=92, spin=90, fall=-24):  # shreds of the shadow
+        violet = flat("#a87aff" if i % 2 else "#4a2496")
+        p.stamp("drop", 0, 10, 28, violet, turn=90 + i * 45, outline=0)
 
 
 def gear_shot(p):
@@ -238,24 +284,61 @@ def gear_shot(p):
 # -- elements -------------------------------------------------------------------------------------
 
 
+def lightning(p, road):
+    """Draws a bolt of lightning along a road with corners. It has a tip at both ends."""
+    bends = len(road.split()) - 2
+    bolt, core = (ribbon(road, 0, *[width] * bends, 0) for width in (13, 4))
+    p.shape(bolt, flat("#ffe14a"), outline=1.8, ink="#5a35c8")
+    p.shape(core, WHITE, outline=0)
+
+
+def strokes(p):
+    """Adds lightning from the right. Every two frames, it takes another road to the target."""
+    for first, road, branch in (
+        (4, "104,-62! 72,-64! 80,-40! 38,-40! 48,-16! 0,0!", "80,-40! 58,-22! 66,-8! 44,8!"),
+        (6, "104,-62! 88,-34! 66,-46! 54,-12! 30,-26! 0,0!", "66,-46! 40,-62! 38,-48! 10,-58!"),
+        (8, "104,-62! 70,-50! 76,-26! 44,-32! 38,-4! 0,0!", "44,-32! 22,-46! 16,-30! -14,-40!"),
+    ):
+        p.appear("stroke%d" % first, first=first, last=first + 1, gone=first + 3)
+        lightning(p, branch)
+        lightning(p, road)
+
+
+def crackles(p):
+    """Adds small bolts that appear on both sides of the target, in one place after the other."""
+    for first, left, right in (
+        (9, "-66,-20! -46,-34! -44,-14! -20,-30! -16,-10!", "24,44! 40,24! 48,38! 68,12!"),
+        (12, "-58,34! -40,16! -34,34! -10,20! -6,38!", "18,-52! 36,-38! 42,-52! 64,-26!"),
+        (15, "-48,-52! -30,-38! -24,-54! -2,-36!", "30,4! 48,-8! 54,10! 74,-4!"),
+        (18, "-70,10! -52,-4! -46,14! -26,2!", "10,50! 24,34! 36,50! 52,32!"),
+    ):
+        p.appear("crackle%d" % first, first=first, last=first + 2, gone=first + 4)
+        lightning(p, left)
+        lightning(p, right)
+
+
 def spark(p):
-    """Draws three flickering bolts of lightning."""
-    p.flash("#ffe75a", begin=2, end=14, size=0.9)
-    for i, (x, begin) in enumerate(((-24, 2), (22, 7), (0, 12))):
-        p.part(
-            "bolt%d" % i,
-            x,
-            70,
-            key(1, alpha=0, height=0.1),
-            key(begin, alpha=0),
-            key(begin + 1, alpha=1, height=1.1),
-            key(begin + 3, height=1),
-            key(begin + 4, alpha=0.4),
-            key(begin + 5, alpha=1),
-            key(begin + 10, alpha=0),
-        )
-        p.stamp("bolt", 0, 0, 170, p.gradient("#ffffff", "#fff08a", "#ffc22e"), stretch=1.2)
-    p.sparks("#ffe75a", begin=10)
+    """Draws lightning that strikes from a spark on the right, and then crackles around the
+    target."""
+    p.flash("#ffe75a", begin=5, end=22, size=0.9)
+
+    p.part(
+        "source",
+        104,
+        -62,
+        key(1, alpha=0, size=0.2),
+        key(2, alpha=1),
+        key(5, size=1, turn=60),
+        key(9, alpha=0, size=0.3, turn=120),
+    )
+    p.circle(0, 0, 26, p.halo("#a48aff", strength=0.9), outline=0)
+    p.star(0, 0, 20, WHITE, tips=6, inner=0.4, outline=1.8, ink="#ffd83a")
+    strokes(p)
+
+    p.appear("hit", first=5, last=9, gone=13)
+    p.star(0, 0, 34, WHITE, tips=8, inner=0.34, turn=12, outline=2.4, ink="#ffc22e")
+    crackles(p)
+    p.sparks("#ffe75a", 6, begin=9)
 
 
 def flame(p, height, opacities, *, x=0, y=0, turn=0, stretch=1):
@@ -358,13 +441,18 @@ def vine_whip(p):
         leaf(p, 0, 8, 20, turn=i * 51)
 
 
+def puffs(p, circles, colors, ink):
+    """Draws circles, given as "x,y,radius ...", with a single outline around all of them. The
+    colours run from top to bottom."""
+    circles = [[float(value) for value in circle.split(",")] for circle in circles.split()]
+    for x, y, radius in circles:
+        p.circle(x, y, radius, outline=3.6, ink=ink)
+    for x, y, radius in circles:
+        p.circle(x, y, radius, p.gradient(*colors), outline=0)
+
+
 def foam(p, bubbles):
-    """Draws bubbles, given as "x,y,radius ...", with a single outline around all of them."""
-    bubbles = [[float(value) for value in bubble.split(",")] for bubble in bubbles.split()]
-    for x, y, radius in bubbles:
-        p.circle(x, y, radius, outline=3.6, ink="#1d5fae")
-    for x, y, radius in bubbles:
-        p.circle(x, y, radius, p.gradient("#ffffff", "#ffffff", "#c4ecff"), outline=0)
+    puffs(p, bubbles, ("#ffffff", "#ffffff", "#c4ecff"), ink="#1d5fae")
 
 
 def wave(p):
@@ -450,41 +538,136 @@ def tidal_burst(p):
         p.stamp("drop", 0, 8, 18, water, turn=i * 36 + 90, outline=1.6, ink="#1d5fae")
 
 
+def ripples(p):
+    """Adds two pairs of bent waves that move in from the right."""
+    for i in range(2):
+        begin = 1 + i * 3
+        p.part(
+            "ripple%d" % i,
+            0,
+            0,
+            key(1, alpha=0, x=112, size=0.6),
+            key(begin, x=112),
+            key(begin + 2, alpha=1),
+            key(begin + 7, x=8, size=1.1),
+            key(begin + 9, alpha=0, x=-10, width=0.3),
+        )
+        wave_front = ribbon("18,-46 4,-24 0,0 4,24 18,46", 0, 6, 9, 6, 0)
+        p.shape(wave_front, WARP_PINK, outline=1.8, ink=WARP_INK)
+        p.shape(wave_front, WARP_BLUE, at=(16, 0), outline=1.8, ink=WARP_INK)
+
+
+def whirl(p):
+    """Draws a dark hole with three arms that wind around it."""
+    stops = ((0, "#14062e/0.9"), (0.5, "#2a1060/0.65"), (0.8, "#6a2ac8/0.4"), (1, "#c86bff/0"))
+    p.circle(0, 0, 76, p.custom_gradient("radial", stops, ""), outline=0)
+    arm = ribbon("0,-8 22,-16 40,2 31,34 -4,50 -44,36", 0, 10, 13, 11, 7, 0)
+    for turn, color in ((0, WARP_PINK), (120, WARP_BLUE), (240, flat("#c9a0ff"))):
+        p.shape(arm, color, turn=turn, outline=1.8, ink=WARP_INK)
+    p.circle(0, 0, 8, WHITE, outline=0)
+
+
+def splinters(p):
+    """Adds splinters that fall towards the middle from all sides."""
+    for i in range(8):
+        angle = math.radians(45 * i)
+        begin = 8 + i % 3
+        p.part(
+            "splinter%d" % i,
+            0,
+            0,
+            key(1, alpha=0, x=96 * math.cos(angle), y=96 * math.sin(angle)),
+            key(begin, alpha=0),
+            key(begin + 2, alpha=1, turn=40),
+            key(begin + 9, x=0, y=0, size=0.3, turn=300),
+            key(begin + 10, alpha=0),
+        )
+        color = WARP_BLUE if i % 2 else WARP_PINK
+        p.shape("-9,-6! 5,-10! 9,7! -4,9!", color, outline=1.8, ink=WARP_INK)
+
+
 def warp(p):
-    """Draws a hole with a spiral in it, which opens and closes again."""
-    p.flash("#c86bff", begin=2, size=1.1)
+    """Draws waves from the right that wind up into a hole. It swallows splinters, and bursts."""
+    ripples(p)
 
     p.part(
         "hole",
         0,
         0,
         key(1, alpha=0, size=0.1),
-        key(2, alpha=1),
-        key(10, size=1.2, turn=200),
-        key(20, size=1, turn=460),
-        key(28, size=0.1, alpha=0, turn=640),
+        key(6, alpha=0),
+        key(8, alpha=1),
+        key(11, size=1.1, turn=-160),
+        key(16, size=0.95, turn=-420),
+        key(20, size=0.05, turn=-640),
+        key(21, alpha=0),
     )
-    p.circle(0, 0, 70, flat("#1c0c3a"), ink="#ff8af0")
-    spiral = "0,0 14,-12 4,-28 -22,-20 -26,16 6,38 44,18 46,-28 10,-58 -40,-46 -62,0 -46,44 4,64"
-    p.line(spiral, 12, "#ff8af0")
-    p.line(spiral, 5, "#ffffff")
+    whirl(p)
+    splinters(p)
 
-    for i in p.fly(8, begin=8, far=100, spin=180):
-        p.shape("-8,-8! 8,-8! 8,8! -8,8!", flat("#7dfcff" if i % 2 else "#ff9af0"), outline=3)
+    p.part(
+        "burst",
+        0,
+        0,
+        key(1, alpha=0, size=0.1),
+        key(18, alpha=0),
+        key(19, alpha=1, size=0.3),
+        key(23, size=1),
+        key(28, alpha=0, size=1.25),
+    )
+    ring = ((0.6, "#ffffff/0"), (0.82, "#ff9af0/0.8"), (0.9, "#ffffff/0.95"), (1, "#7dfcff/0"))
+    p.circle(0, 0, 76, p.custom_gradient("radial", ring, ""), outline=0)
+    p.star(0, 0, 40, WHITE, tips=4, inner=0.24, outline=2, ink="#c86bff")
+
+
+def roll_in(p, name, *, y, turn, rise):
+    """Starts a cloud that rolls in from the right, becomes thinner, and rises."""
+    p.part(
+        name,
+        0,
+        0,
+        key(1, alpha=0, x=114, size=0.3),
+        key(3, alpha=0.9),
+        key(10, x=0, y=y, size=0.95, turn=turn),
+        key(16, alpha=0.6, size=1, turn=0),
+        key(29, alpha=0, y=-rise, size=1.15, turn=-turn),
+    )
 
 
 def poison_cloud(p):
-    """Draws green clouds that rise."""
-    p.flash("#8fd84a", begin=2)
-    puffs = ((-40, 20, 34), (38, 16, 36), (-12, -26, 36), (26, -34, 26), (0, 26, 40))
-    for i, (x, y, radius) in enumerate(puffs):
-        p.pop("cloud%d" % i, x, y, begin=2 + i * 2, full=8 + i * 2, end=30, rise=34)
-        p.oval(0, 0, radius, radius * 0.9, "#a6e85a" if i % 2 else "#7ac04a")
-        shine = (-radius * 0.35, -radius * 0.4, radius * 0.24, radius * 0.14)
-        p.shine(*shine, turn=-30, alpha=0.5)
+    """Draws two clouds that close around the target, and a skull that rises from them."""
+    p.flash("#a6e85a", begin=8, end=28)
 
-    for _ in p.fly(6, begin=10, far=92, spin=0, fall=-50):
-        p.circle(0, 0, 8, "#c8ff7a")
+    roll_in(p, "violet_cloud", y=-8, turn=-10, rise=34)
+    puffs(
+        p,
+        "-60,2,20 -52,-24,22 -26,-42,25 8,-48,26 40,-34,24 60,-10,20 -20,-10,30 22,-10,30",
+        ("#c8e07a", "#8f8fb8", "#7a5ab8"),
+        ink="#3a2466",
+    )
+
+    p.part(
+        "skull",
+        0,
+        -12,
+        key(1, alpha=0, size=0.4),
+        key(10, alpha=0),
+        key(13, alpha=0.95, size=0.95),
+        key(20, y=-20, size=1.1, turn=-5),
+        key(30, alpha=0, y=-48, size=1.3, turn=5),
+    )
+    emblem(p, "dark", fill=p.gradient("#fbffe0", "#c8f07a"), outline=2.4)
+
+    roll_in(p, "green_cloud", y=6, turn=8, rise=10)
+    puffs(
+        p,
+        "-66,22,17 -44,10,20 -38,36,18 -12,26,22 -10,46,16 16,40,19 22,16,19 44,30,20 66,18,15",
+        ("#eaffa0", "#a6e052", "#6fae5a"),
+        ink="#2f5a1e",
+    )
+
+    for _ in p.fly(7, begin=11, far=96, spin=0, first=200, fall=-34):  # bubbles
+        p.circle(0, 0, 7, "#c8ff7a", outline=1.8, ink="#2f5a1e")
 
 
 def shard(p, size, turn):
@@ -586,30 +769,133 @@ def guard(p):
     p.sparks("#9ad8ff", 6, begin=8, far=96)
 
 
+def garlands(p):
+    """Adds three rings of light and leaves that rise around the creature. Only their front halves
+    are visible."""
+    for i in range(3):
+        begin = 6 + i * 4
+        side = -1 if i % 2 else 1  # a negative width mirrors it
+        p.part(
+            "garland%d" % i,
+            0,
+            0,
+            key(1, alpha=0, y=46, width=0.5 * side),
+            key(begin, alpha=0),
+            key(begin + 2, alpha=1, width=0.95 * side),
+            key(begin + 6, y=6, width=1.1 * side),
+            key(begin + 11, alpha=0, y=-54, width=0.45 * side),
+        )
+        ring = "-64,-10 -42,8 0,18 42,8 64,-10"
+        p.shape(ribbon(ring, 0, 14, 18, 14, 0), flat("#eaff8a"), outline=0, alpha=0.55)
+        p.shape(ribbon(ring, 0, 5, 6, 5, 0), WHITE, outline=0)
+        for x, y, turn in ((-48, 4, -60), (-25, 13, -20), (4, 17, 30), (30, 13, 60), (52, 2, 80)):
+            leaf(p, x, y, 24, turn)
+
+
+def rising_crosses(p):
+    for i, (x, size) in enumerate(((-32, 0.55), (30, 0.65), (-2, 0.8))):
+        begin = 9 + i * 2
+        p.part(
+            "cross%d" % i,
+            x,
+            0,
+            key(1, alpha=0, y=20, size=0.3),
+            key(begin, alpha=0),
+            key(begin + 2, alpha=1),
+            key(begin + 4, y=-14, size=1.1),
+            key(begin + 11, alpha=0, y=-66, size=0.9),
+        )
+        cross(p, 0, 0, size=size, color=p.gradient("#ffffff", "#c8ff9a"), outline=2.4)
+
+
 def mend(p):
-    """Draws a cross, and leaves around it."""
-    p.flash("#8fe85a", begin=2)
+    """Draws a leaf that flies in from the right. Garlands and crosses rise from where it lands."""
+    p.flash("#c8ff7a", begin=6, end=24, size=0.9)
 
-    p.pop("cross", begin=3, full=8, end=26, rise=24, size=1.2)
-    cross(p, 0, 0, size=1.4, color=p.gradient("#ffffff", "#b8ff9a"))
+    p.part(
+        "leaf",
+        0,
+        0,
+        key(1, alpha=0, x=108, y=-70, size=0.6),
+        key(2, alpha=1),
+        key(5, x=56, y=-66, size=1, turn=-120),
+        key(8, x=0, y=20, turn=-300),
+        key(9, alpha=0, size=1.6),
+    )
+    p.circle(0, 0, 32, p.halo("#f4ffb0", strength=0.9), outline=0)
+    leaf(p, 0, 18, 36)
 
-    for i in p.fly(8, begin=5, far=84, spin=60, fall=-30):
-        p.stamp("leaf", 0, 12, 30, "#a6ee6a" if i % 2 else "#5fc04a", turn=i * 45)
+    garlands(p)
+    rising_crosses(p)
+
+
+def blossom(p):
+    """Draws a flower in front of rays. The creature can be seen through its middle."""
+    stops = ((0.3, "#fff0a8/0"), (0.6, "#ffe27a/0.85"), (1, "#ffe27a/0"))
+    rays = p.custom_gradient("radial", stops, "")
+    p.star(0, 0, 92, rays, tips=16, inner=0.62, outline=0)
+
+    pink = p.gradient("#ff7ab0/0.9", "#ffc0dc/0.6", "#fff6d8/0")
+    ink = p.gradient("#a02a6a", "#a02a6a/0.6", "#a02a6a/0")
+    shine = p.gradient("#ffffff/0.9", "#ffffff/0")
+    for turn in range(0, 360, 45):
+        with p.group('transform="rotate(%d)"' % turn):
+            p.stamp("petal", 0, -22, 56, pink, stretch=1.15, outline=2, ink=ink)
+            p.shape("-3,-32! 0,-68! 3,-32!", shine, outline=0)
+
+
+def beating_heart(p):
+    """Adds a heart with a cross that beats once, and then rises."""
+    p.part(
+        "heart",
+        0,
+        0,
+        key(1, alpha=0, size=0.2),
+        key(9, alpha=0),
+        key(11, alpha=1),
+        key(13, size=0.75),
+        key(15, size=0.6),
+        key(17, size=0.7),
+        key(21, alpha=0.9, y=-22),
+        key(29, alpha=0, y=-62, size=0.6),
+    )
+    heart(p, 0, 0, color="#ff6f9a")
+    cross(p, 0, -4, size=0.7)
 
 
 def greater_mend(p):
-    """Draws a heart with a cross in front of rays, and small crosses around it."""
-    p.flash("#ff9ac8", begin=2, size=1.2)
+    """Draws a star that falls from the right and opens as a flower. A heart rises from it."""
+    p.flash("#ffc0d8", begin=8, end=28)
 
-    p.pop("rays", begin=2, full=9, end=30, turn=60, size=1.2)
-    p.star(0, 0, 88, flat("#fff6b0"), tips=12, inner=0.6, outline=0, alpha=0.7)
+    p.part(
+        "star",
+        0,
+        0,
+        key(1, alpha=0, x=92, y=-92, size=0.5),
+        key(2, alpha=1),
+        key(8, x=0, y=0, size=1, turn=200),
+        key(10, alpha=0, size=2),
+    )
+    p.circle(0, 0, 44, p.halo("#ffe27a", strength=0.9), outline=0)
+    p.star(0, 0, 26, p.gradient("#ffffff", "#ffe27a"), inner=0.5, ink="#c8643a")
 
-    p.pop("heart", begin=4, full=9, end=30, rise=16, size=1.15)
-    heart(p, 0, 4, size=1.2, color="#ff6f9a")
-    cross(p, 0, 0, size=0.8)
+    p.part(
+        "blossom",
+        0,
+        0,
+        key(1, alpha=0, size=0.2, turn=-60),
+        key(7, alpha=0),
+        key(9, alpha=1),
+        key(12, size=0.94, turn=0),
+        key(14, size=0.86),
+        key(19, alpha=0.65, turn=10),
+        key(28, alpha=0, size=1, turn=30),
+    )
+    blossom(p)
+    beating_heart(p)
 
-    for _ in p.fly(8, begin=8, far=96, spin=0, fall=-30):
-        cross(p, 0, 0, size=0.36, color=flat("#eaffd8"), outline=3)
+    for _ in p.fly(7, begin=12, far=92, spin=100, fall=-30):
+        p.star(0, 0, 13, flat("#fff0a8"), tips=4, inner=0.36, outline=1.6, ink="#e0903a")
 
 
 def stun(p):
@@ -626,15 +912,60 @@ def weaken(p):
     arrows(p, "#a86bff", up=False)
 
 
-def ward(p):
-    """Draws a star with the emblem of the element that it protects from."""
-    p.flash("#5a8aff", begin=2, size=1.1)
+def bubble(p, radius):
+    """Draws a bubble made of six-sided panes, with its lowest point at the origin."""
+    stops = (
+        (0, "#b0a0ff/0.08"),
+        (0.7, "#9a8aff/0.28"),
+        (0.92, "#c8d8ff/0.75"),
+        (1, "#ffffff/0.95"),
+    )
+    glass = p.custom_gradient("radial", stops, "")
+    p.circle(0, -radius, radius, glass, outline=2.4, ink="#4a3ac8")
 
-    p.pop("rune", begin=2, full=8, end=28, turn=120, size=1.15)
-    p.star(0, 0, 84, flat("#bfe8ff"), tips=6, inner=0.58, ink="#2a6fd0", alpha=0.9)
-    p.circle(0, 0, 58, "#4a7ae8")
-    emblem(p, "mystic", 0, 0, size=1.3)
-    p.sparks("#9ad8ff", 6, begin=10, far=100)
+    # Draw the pane in the middle, and the edges between those around it.
+    pane, pale = radius * 0.42, "#eef0ff"
+    p.star(0, -radius, pane, tips=3, inner=1, outline=2, ink=pale, alpha=0.7)
+    for turn in range(30, 390, 60):
+        edge = corners((pane, 0), (radius * 0.8, 0))
+        p.line(edge, 2, pale, at=(0, -radius), turn=turn, alpha=0.7)
+    p.shine(-radius * 0.45, -radius * 1.6, radius * 0.3, radius * 0.12, turn=-38, alpha=0.85)
+
+
+def ward(p):
+    """Draws a ring of light that rises around the creature, and leaves it in a bubble."""
+    p.flash("#a89aff", begin=8, end=26, size=0.9)
+
+    p.part(
+        "bubble",
+        0,
+        70,
+        key(1, alpha=0, width=0.5, height=0.05),
+        key(2, alpha=0.9),
+        key(6, width=1, height=0.5),
+        key(10, width=1.04, height=1.06),
+        key(12, width=1, height=1),
+        key(21, alpha=0.8),
+        key(28, alpha=0, width=1.06, height=1.06),
+    )
+    bubble(p, 70)
+
+    p.part(
+        "ring",
+        0,
+        0,
+        key(1, alpha=0, y=68, size=0.5),
+        key(2, alpha=1),
+        key(6, y=0, size=1),
+        key(9, y=-56, size=0.6),
+        key(11, alpha=0, y=-72, size=0.1),
+    )
+    p.oval(0, 0, 74, 15, outline=9, ink="#8a7aff", alpha=0.7)
+    p.oval(0, 0, 74, 15, outline=4, ink="#ffffff")
+
+    p.appear("moon", first=10, last=13, gone=20)
+    emblem(p, "mystic", size=0.8, outline=2.4)
+    p.sparks("#c8c0ff", begin=10, far=92)
 
 
 def life_steal(p):
