@@ -7,6 +7,7 @@
 #include "model/lang/LangBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/admin/AdminEventTestWindow.h"
 #include "ui/admin/AdminUploadWindow.h"
 #include "ui/admin/MailAdminWindow.h"
@@ -92,7 +93,7 @@ class AdminLoginWindow : public BasicWindow {
   AdminLoginWindow() : BasicWindow({.title = "Staff Login"}) { setContent(make<AdminLoginForm>()); }
 };
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().adminTools = [](bool loggedIn) -> Ref<DisplayObject> {
     if (DialogManager::getDialogByClass<AdminWindow>() ||
         DialogManager::getDialogByClass<AdminLoginWindow>())
@@ -100,7 +101,6 @@ const bool registered = [] {
     if (loggedIn) return make<AdminWindow>();
     return make<AdminLoginWindow>();
   };
-  return true;
-}();
+});
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/RevampedDialogWindow.h"
@@ -41,9 +42,8 @@ class PvPQueueWindow : public GameSprite {
   int seconds_ = 0;
 };
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().pvpQueue = [] { return make<PvPQueueWindow>(); };
-  return true;
-}();
+});
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "dalcs/EventDALC.h"
 #include "model/arena/ArenaBattleRef.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/arena/ArenaRewardsWindow.h"
 #include "ui/arena/ArenaVictoryWindow.h"
 #include "ui/arena/HeroCooldownWindow.h"
@@ -46,7 +47,7 @@ class ArenaEventProcessor : public EventProcessor {
   }
 };
 
-const bool registered = [] {
+const AtStartup registration([] {
   for (int type : {EventRef::EVENT_TYPE_ARENA, EventRef::EVENT_TYPE_ARENA_GUILD})
     EventDALC::processors[type] = [] { return Ref<EventProcessor>(make<ArenaEventProcessor>()); };
   Editor::openers() = {
@@ -55,7 +56,6 @@ const bool registered = [] {
   BattleOutcome::arenaVictoryWindow = [](const ArenaVictoryData& victory) {
     return make<ArenaVictoryWindow>(victory);
   };
-  return true;
-}();
+});
 
 }  // namespace

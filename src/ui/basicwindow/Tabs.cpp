@@ -1,16 +1,16 @@
 #include "ui/basicwindow/Tabs.h"
 
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/utility/Captions.h"
 #include "ui/utility/Clicks.h"
 
 namespace {
 
-const bool defined = [] {
+const AtStartup registration([] {
   for (const char* artwork : {"RevampedTab", "BasicTabWithDropshadow"})
     Art::define(artwork, [artwork] { return Ref<Sprite>(make<RevampedTab>("", artwork)); });
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -3,11 +3,12 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/utility/Effects.h"
 
 namespace {
-const bool defined = (Art::define<ButtonBattleElements>("ButtonBattleElements"), true);
+const AtStartup registration([] { Art::define<ButtonBattleElements>("ButtonBattleElements"); });
 }
 
 PetModifiersWindow::PetModifiersWindow() : DrawnWindow("PetModifiersWindow") {

@@ -6,6 +6,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/filter/Filter.h"
 #include "model/lang/LangBook.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/device/Device.h"
 #include "runtime/display/Stage.h"
 #include "ui/character/RevampedCharacterWindow.h"
@@ -13,8 +14,9 @@
 #include "ui/menu/MenuOpeners.h"
 #include "ui/utility/Captions.h"
 
-static const bool registered = (
-    MenuOpeners::get().nameWindow = [] { return make<RevampedCharacterCustomizeWindow>(); }, true);
+const AtStartup registration([] {
+  MenuOpeners::get().nameWindow = [] { return make<RevampedCharacterCustomizeWindow>(); };
+});
 
 CharacterCustomizeWindow::CharacterCustomizeWindow()
     : AccountForm("CharacterCustomizeWindow", "saveBtn", {"nameTxt"}) {

@@ -7,6 +7,7 @@
 #include "model/guild/GuildData.h"
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/character/PlayerActions.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -22,10 +23,11 @@
 
 namespace {
 
-const bool registered = (
-    DialogManager::openers().publicProfile =
-        [](const CharProfileData& profile) { return make<CharacterPublicProfileWindow>(profile); },
-    true);
+const AtStartup registration([] {
+  DialogManager::openers().publicProfile = [](const CharProfileData& profile) {
+    return make<CharacterPublicProfileWindow>(profile);
+  };
+});
 
 class CharacterPublicProfileWindowContent : public GameSprite {
  public:

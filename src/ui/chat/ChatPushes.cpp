@@ -30,15 +30,15 @@ std::optional<ChatLine> wanted(const ServerObject& message) {
 
 }  // namespace
 
-const bool ChatPushes::registered = [] {
+const AtStartup ChatPushes::registration([] {
   MenuOpeners::get().openChat = [] {
     if (ChatPushes* chat = of<ChatPushes>()) checkChat(chat, [chat] { chat->open(); });
   };
   MenuOpeners::get().closeChat = [] {
     if (auto* window = DialogManager::getDialogByClass<RevampedChatWindow>()) window->dismiss();
   };
-  return add<ChatPushes>();
-}();
+  add<ChatPushes>();
+});
 
 ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<ChatDALC>(ChatDALCEvent::GLOBAL_MESSAGE, &ChatPushes::onGlobalMessage, errorsToo);

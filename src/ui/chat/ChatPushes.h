@@ -5,6 +5,7 @@
 #include <set>
 
 #include "model/chat/ChatLine.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/menu/MenuPushes.h"
 
 class PersistentChatScroller;
@@ -34,7 +35,7 @@ class ChatPushes : public MenuPushes {
   void onOneToOneMessage(Message message);
   void onNotification(Message message);
 
-  static const bool registered;
+  static const AtStartup registration;
   Ref<RevampedChatWindow> window_;
   // World messages received before the window was created.
   std::deque<ChatLine> persistentChatMessages_;

@@ -1,5 +1,6 @@
 #include "dalcs/ChatDALC.h"
 #include "model/chat/Conversation.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
 #include "ui/basicwindow/BasicWindow.h"
@@ -41,8 +42,9 @@ class RevampedConversationWindow : public BasicWindow {
   }
 };
 
-const bool registered = (DialogManager::openers().conversation =
-                             make<RevampedConversationWindow, const Ref<Conversation>&>,
-                         true);
+const AtStartup registration([] {
+  DialogManager::openers().conversation =
+      make<RevampedConversationWindow, const Ref<Conversation>&>;
+});
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "model/daily/DailyBook.h"
 #include "model/pet/PetRef.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Numbers.h"
 #include "ui/assets/ImageLoader.h"
 #include "ui/dialog/DialogManager.h"
@@ -30,10 +31,11 @@ namespace {
 constexpr Color accent = 0x00DCFF;
 constexpr int WEEK = 7;
 
-const bool registered = (
-    MenuOpeners::get().dailyRewards =
-        [](const ItemList& items) { return make<DailyRewardsWindow>(true, items); },
-    true);
+const AtStartup registration([] {
+  MenuOpeners::get().dailyRewards = [](const ItemList& items) {
+    return make<DailyRewardsWindow>(true, items);
+  };
+});
 
 std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(reward.day()); }
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }

@@ -6,6 +6,7 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/character/CharacterInventoryWindow.h"
 #include "ui/dialog/DialogManager.h"
@@ -24,11 +25,10 @@ void preloadElements(MenuScreen&) {
     AssetLoader::preload({type->getIconAsset(), type->getThumbnailAsset()});
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().roster = [] { return make<DroskansPopup>(); };
   MenuOpeners::get().onCreate.push_back(preloadElements);
-  return true;
-}();
+});
 
 Ref<DisplayObject> createLabel() {
   const Ref<Sprite> label = Art::create("DroskansPopupLabel");

@@ -6,6 +6,7 @@
 #include "model/pet/PetData.h"
 #include "model/rarity/RarityBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentUpgradeWindow.h"
 #include "ui/utility/Captions.h"
@@ -14,13 +15,12 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().equipment = [](const Ref<EquipmentData>& piece, bool shopOverride,
                                           bool forceLoot) {
     return make<RevampedEquipmentWindow>(piece, shopOverride, forceLoot);
   };
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -10,6 +10,7 @@
 #include "model/utility/SaveState.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/event/EventReward.h"
@@ -116,10 +117,11 @@ class DailyDungeonEventProcessor : public EventProcessor {
   }
 };
 
-const bool registered = (
-    EventDALC::processors[EventRef::EVENT_TYPE_DAILY_DUNGEON] =
-        [] { return Ref<EventProcessor>(make<DailyDungeonEventProcessor>()); },
-    true);
+const AtStartup registration([] {
+  EventDALC::processors[EventRef::EVENT_TYPE_DAILY_DUNGEON] = [] {
+    return Ref<EventProcessor>(make<DailyDungeonEventProcessor>());
+  };
+});
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/assets/ImageLoader.h"
@@ -40,11 +41,10 @@ void preload(MenuScreen&) {
   AssetLoader::preload(art);
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().pages[Page::PAGE_EVENTS] = [] { return make<EventPage>(); };
   MenuOpeners::get().onCreate.push_back(preload);
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "model/lang/LangBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/character/PlayerActions.h"
 #include "ui/character/RevampedCharacterWindow.h"
 #include "ui/friend/FriendList.h"
@@ -20,8 +21,9 @@
 
 namespace {
 
-const bool registered = (
-    MenuOpeners::get().friends = [] { return make<FriendWindow>(); }, true);
+const AtStartup registration([] {
+  MenuOpeners::get().friends = [] { return make<FriendWindow>(); };
+});
 
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "model/rarity/RarityBook.h"
 #include "model/utility/SaveState.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/equipment/EquipmentSelectWindow.h"
 #include "ui/gem/GemWindow.h"
 #include "ui/item/GemSlotTile.h"
@@ -53,7 +54,7 @@ void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   DialogManager::showDialog(chooser, socket.getParentClass<RevampedEquipmentSelectWindow>());
 }
 
-const bool registered = (GemSlotTile::chooseGem = chooseGem, true);
+const AtStartup registration([] { GemSlotTile::chooseGem = chooseGem; });
 
 }  // namespace
 

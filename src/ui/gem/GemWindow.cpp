@@ -1,6 +1,7 @@
 #include "ui/gem/GemWindow.h"
 
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
@@ -9,12 +10,11 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().gem = [](const Record<GemRef>& gem) {
     return make<RevampedGemWindow>(gem);
   };
-  return true;
-}();
+});
 
 }  // namespace
 

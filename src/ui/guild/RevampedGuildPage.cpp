@@ -9,6 +9,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/GuildCrest.h"
 #include "ui/guild/building/GuildBuilding.h"
@@ -38,7 +39,7 @@ void preload(MenuScreen& menu) {
         {.loading = false, .showError = false});
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().onCreate.push_back(preload);
   Art::define<GuildStoryCountdown>("GuildStoryCountdown");
   MenuOpeners::get().pages[Page::PAGE_GUILD] = [] {
@@ -49,8 +50,7 @@ const bool registered = [] {
     if (auto* page = dynamic_cast<RevampedGuildPage*>(MenuScreen::current()->currentPage()))
       page->gotoBuilding(type);
   };
-  return true;
-}();
+});
 
 bool hasPassedGate() {
   return player().zones()->wasCompleted(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY);

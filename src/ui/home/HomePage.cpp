@@ -6,6 +6,7 @@
 #include "model/seasonal/Seasonal.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/Stage.h"
 #include "ui/assets/ImageLoader.h"
@@ -22,8 +23,9 @@
 
 namespace {
 
-const bool registered = (
-    MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); }, true);
+const AtStartup registration([] {
+  MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); };
+});
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include "model/pet/PetBook.h"
 #include "model/pet/PetData.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/item/ItemTile.h"
 #include "ui/rarity/RarityStars.h"
 #include "ui/utility/Clicks.h"
@@ -12,15 +13,14 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().item = [](const Ref<ItemData>& item, bool zoom, bool allowUse) {
     return make<RevampedItemLootWindow>(item, zoom, allowUse);
   };
   DialogManager::openers().craftedItem = [](const Ref<ItemData>& item) {
     return make<RevampedItemLootWindow>(item, true, true);
   };
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "model/job/Jobs.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobWindow.h"
@@ -18,10 +19,9 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
-static const bool registered = (
-    MenuOpeners::get().questButton =
-        [] { return make<HomePageQuestButton>(*MenuScreen::current()); },
-    true);
+const AtStartup registration([] {
+  MenuOpeners::get().questButton = [] { return make<HomePageQuestButton>(*MenuScreen::current()); };
+});
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");

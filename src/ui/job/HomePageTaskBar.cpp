@@ -9,6 +9,7 @@
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/job/RevampedQuestWindow.h"
 #include "ui/menu/MenuOpeners.h"
@@ -17,9 +18,9 @@
 #include "utility/Dates.h"
 #include "utility/Format.h"
 
-static const bool registered = (
-    MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); },
-    true);
+const AtStartup registration([] {
+  MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); };
+});
 
 HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
   Art::fill(*this, "HomePageTaskBar");

@@ -9,6 +9,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/DifficultySelect.h"
 #include "ui/menu/MenuOpeners.h"
@@ -156,6 +157,6 @@ void navigate(Job job) {
       return route.go(job);
 }
 
-const bool registered = (JobRef::navigator = navigate, true);
+const AtStartup registration([] { JobRef::navigator = navigate; });
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "dalcs/MailDALC.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/home/HomePageIcon.h"
 #include "ui/mail/MailTexts.h"
@@ -18,8 +19,7 @@
 
 namespace {
 
-const bool registered = (
-    MenuOpeners::get().mail = [] { return make<MailWindow>(); }, true);
+const AtStartup registration([] { MenuOpeners::get().mail = [] { return make<MailWindow>(); }; });
 
 class InboxMessageTile : public GameSprite {
  public:

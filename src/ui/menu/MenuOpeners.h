@@ -14,7 +14,7 @@ class ZoneNodeRef;
 // Pages, windows and parts of the HUD that other screens add to the main screen. They are
 // registered at file scope:
 //
-//   const bool registered = (MenuOpeners::get().vip = [] { return make<VIPWindow>(); }, true);
+//   const AtStartup registration([] { MenuOpeners::get().vip = [] { return make<VIPWindow>(); }; });
 struct MenuOpeners {
   using View = Ref<GameSprite>;
   static MenuOpeners& get();

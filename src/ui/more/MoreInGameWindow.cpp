@@ -7,6 +7,7 @@
 #include "model/gamecenter/GameCenter.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/character/CharacterSelectWindow.h"
 #include "ui/character/RevampedCharacterWindow.h"
 #include "ui/daily/DailyRewardsWindow.h"
@@ -27,8 +28,9 @@
 
 namespace {
 
-const bool registered = (
-    MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); }, true);
+const AtStartup registration([] {
+  MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); };
+});
 
 template <class Window, class... A>
 std::function<void()> opens(DisplayObject* parent, A... arguments) {

@@ -6,6 +6,7 @@
 #include "model/pet/PetUpgrades.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetFigure.h"
@@ -20,12 +21,11 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().pet = [](const Record<PetRef>& pet, int skin) {
     return make<PetInfoWindow>(pet, skin);
   };
-  return true;
-}();
+});
 
 Ref<PetData> fullyGrown(const Record<PetRef>& pet) {
   constexpr int training = 2;

@@ -3,6 +3,7 @@
 #include "model/lang/LangBook.h"
 #include "model/pet/PetBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/basicwindow/DrawnWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetFigure.h"
@@ -99,9 +100,8 @@ class PetViewWindow : public DrawnWindow {
   int id_ = -1;
 };
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().petViewer = [] { return make<PetViewWindow>(); };
-  return true;
-}();
+});
 
 }  // namespace

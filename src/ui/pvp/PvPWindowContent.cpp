@@ -9,6 +9,7 @@
 #include "model/pet/PetTeam.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "runtime/core/Numbers.h"
 #include "ui/dialog/DialogManager.h"
@@ -41,7 +42,7 @@ class GauntletEventProcessor : public EventProcessor {
   }
 };
 
-const bool registered = [] {
+const AtStartup registration([] {
   for (int type : {EventRef::EVENT_TYPE_PVP, EventRef::EVENT_TYPE_BOSS_PVP})
     EventDALC::processors[type] = [] {
       return Ref<EventProcessor>(make<GauntletEventProcessor>());
@@ -50,8 +51,7 @@ const bool registered = [] {
   for (const DALCAction& answer :
        {EventDALCEvent::EVENT_ENTER, EventDALCEvent::EVENT_FLEE, EventDALCEvent::EVENT_BATTLE})
     EventDALC::on(answer, nullptr, [](DALCEvent& reply) { creditRefills(reply.esob); });
-  return true;
-}();
+});
 
 }  // namespace
 

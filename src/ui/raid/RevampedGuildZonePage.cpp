@@ -9,6 +9,7 @@
 #include "model/lang/LangBook.h"
 #include "model/zone/ZoneBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -24,7 +25,7 @@ using namespace EsConstants;
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().pages[Page::PAGE_GUILD_ZONE] = [] { return make<RevampedGuildZonePage>(); };
   // A message may link to this page even if the player isn't in a guild.
   MenuOpeners::get().gates[Page::PAGE_GUILD_ZONE] = [] {
@@ -32,8 +33,7 @@ const bool registered = [] {
     DialogManager::showError(LangBook::lookupString("error", "job_guild_task"));
     return false;
   };
-  return true;
-}();
+});
 
 // A clip that ignores the mouse pointer, to avoid slow hit tests.
 class Scenery : public Clip {

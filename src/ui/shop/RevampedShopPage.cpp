@@ -11,6 +11,7 @@
 #include "model/starterPack/StarterPacks.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Numbers.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -26,8 +27,9 @@
 
 namespace {
 
-const bool registered = (
-    MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); }, true);
+const AtStartup registration([] {
+  MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); };
+});
 
 // Returns the player's starter pack, or else the first sale offer that the player has never bought.
 std::optional<SalesBannerRef> currentSale() {

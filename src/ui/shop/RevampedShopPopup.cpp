@@ -5,6 +5,7 @@
 #include "model/lang/LangBook.h"
 #include "model/shop/ShopBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/shop/RevampedShopPopupPanel.h"
@@ -15,8 +16,9 @@
 
 namespace {
 
-const bool registered = (
-    DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); }, true);
+const AtStartup registration([] {
+  DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); };
+});
 
 BasicTabbedWindowOptions options(int startTab) {
   BasicTabbedWindowOptions options{{.backgroundPanelType = BasicWindowConstants::panelBlue,

@@ -1,6 +1,7 @@
 #include "ui/starLevel/LevelStar.h"
 
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -8,11 +9,10 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   Art::define<LevelStar>("LevelStar");
   MenuOpeners::get().levelStar = [] { return make<LevelStar>(); };
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/starterPack/StarterPacks.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/menu/MenuScreen.h"
@@ -11,10 +12,11 @@
 #include "ui/utility/Clicks.h"
 #include "ui/utility/CountDownTimer.h"
 
-static const bool registered = (
-    MenuOpeners::get().starterPackBanner =
-        [](const Record<StarterPackRef>& pack) { return make<RevampedStarterPackBanner>(pack); },
-    true);
+const AtStartup registration([] {
+  MenuOpeners::get().starterPackBanner = [](const Record<StarterPackRef>& pack) {
+    return make<RevampedStarterPackBanner>(pack);
+  };
+});
 
 RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack)
     : pack_(std::move(pack)) {

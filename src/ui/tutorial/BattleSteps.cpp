@@ -6,6 +6,7 @@
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
 #include "model/pet/PetData.h"
 #include "model/skill/SkillBook.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Lists.h"
 #include "runtime/core/Loop.h"
 #include "ui/battle/BattlePet.h"
@@ -323,7 +324,7 @@ void cleanUpBattleScreenTutorial(BattleScreen*) {
   }
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   const struct {
     int step, node;
     void (Scripts::*run)();
@@ -351,7 +352,6 @@ const bool registered = [] {
     action.find = [] { return menu().battleScreen(); };
     Rail::setAction(MAIN, row.step, action);
   }
-  return true;
-}();
+});
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "model/pet/PetData.h"
 #include "model/pet/PetTeam.h"
 #include "model/zone/ZoneBook.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "runtime/display/StateButton.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
@@ -296,7 +297,7 @@ bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
   return false;
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   ZoneNodeTile::openInTutorial = openTeamEditor;
   const struct {
     int rail, step;
@@ -314,8 +315,7 @@ const bool registered = [] {
     Rail::setAction(
         row.rail, row.step,
         TutorialAction::on<ZonePage>([row] { loadNodeSelection(row.withZone); }, row.run));
-  return true;
-}();
+});
 
 }  // namespace
 

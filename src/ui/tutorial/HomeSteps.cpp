@@ -15,6 +15,7 @@
 #include "model/job/Jobs.h"
 #include "model/pet/PetData.h"
 #include "model/shop/ShopBook.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Lists.h"
 #include "runtime/display/Clip.h"
 #include "runtime/display/StateButton.h"
@@ -227,13 +228,12 @@ void loadCampaignClickTutorial() {
   doCampaignClickTutorial(homePage());
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().firstSummon = showRavadazoPopup;
   Rail::setAction(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID,
                   TutorialAction::on<HomePage>(loadShopClickTutorial, doShopClickTutorial));
   Rail::setAction(BATTLE_THREE, Rail::CAMPAIGN_CLICK_STEP_ID,
                   TutorialAction::on<HomePage>(loadCampaignClickTutorial, doCampaignClickTutorial));
-  return true;
-}();
+});
 
 }  // namespace

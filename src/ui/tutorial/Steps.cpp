@@ -7,6 +7,7 @@
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/job/Jobs.h"
 #include "model/zone/ZoneBook.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/core/Loop.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
@@ -72,7 +73,7 @@ void awaitTutorialEnd(MenuScreen& screen) {
     screen.on(moment, &screen, [&screen, greet] { Loop::nextFrame(&screen, greet); });
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   TutorialRail::services = {.doLoadZonePageInTutorial = [] { loadPage(Page::PAGE_QUEST); },
                             .removeOracle = Oracle::removeOracle,
                             .trackEventOnce = GameAnalytics::trackOnce,
@@ -89,8 +90,7 @@ const bool registered = [] {
       MenuScreen::createNamePopup, [](MenuScreen*) { MenuScreen::createNamePopup(); });
   name.find = MenuScreen::current;
   TutorialRail::setAction(MAIN, TutorialRail::NAME_PANEL_STEP_ID, name);
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 #include "dalcs/GuildDALC.h"
 #include "model/character/CurrentPlayer.h"
 #include "model/character/PlayerSession.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/guild/RevampedGuildPage.h"
 #include "ui/guild/building/GuildBuilding.h"
 #include "ui/tutorial/Steps.h"
@@ -153,7 +154,7 @@ void loadGuildRail(RevampedGuildPage& page) {
   onGuildChange();
 }
 
-const bool registered = [] {
+const AtStartup registration([] {
   using Run = std::function<void(RevampedGuildPage*)>;
   const auto enter = [](int step, const Run& run) {
     TutorialRail::setAction(RAIL, step, TutorialAction::on<RevampedGuildPage>({}, run));
@@ -168,7 +169,6 @@ const bool registered = [] {
   GuildBuilding::turnGuestAway = [](GuildBuilding& building) {
     makeGuildBuildingTutorialMessage(building, "tutorial_story_guild_building_need_to_join_guild");
   };
-  return true;
-}();
+});
 
 }  // namespace

@@ -1,11 +1,12 @@
 #include "ui/utility/PurpleBanner.h"
 
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/Captions.h"
 
 namespace {
-const bool defined = (Art::define<PurpleBanner>("PurpleBanner"), true);
+const AtStartup registration([] { Art::define<PurpleBanner>("PurpleBanner"); });
 }
 
 PurpleBanner::PurpleBanner(std::string_view text) {

@@ -5,6 +5,7 @@
 #include "model/character/CurrentPlayer.h"
 #include "model/vip/VIPBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 #include "ui/menu/MenuOpeners.h"
@@ -12,8 +13,9 @@
 
 namespace {
 
-const bool registered = (
-    MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); }, true);
+const AtStartup registration([] {
+  MenuOpeners::get().vip = [] { return make<RevampedVIPWindow>(); };
+});
 
 class RevampedVIPWindowContent : public GameSprite {
  public:

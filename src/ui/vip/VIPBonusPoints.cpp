@@ -1,10 +1,11 @@
 #include "ui/vip/VIPBonusPoints.h"
 
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/utility/Captions.h"
 #include "utility/Format.h"
 
-static const bool defined = (Art::define<VIPBonusPoints>("VIPBonusPoints"), true);
+const AtStartup registration([] { Art::define<VIPBonusPoints>("VIPBonusPoints"); });
 
 VIPBonusPoints::VIPBonusPoints() { Art::fill(*this, "VIPBonusPoints"); }
 

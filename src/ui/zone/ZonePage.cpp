@@ -9,6 +9,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/display/Stage.h"
 #include "ui/assets/Asset.h"
 #include "ui/assets/AssetLoader.h"
@@ -28,13 +29,12 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().pages[Page::PAGE_QUEST] = [] { return make<ZonePage>(); };
   // Preload the map, because it is the largest picture and usually the first one that players need.
   MenuOpeners::get().onCreate.push_back(
       [](MenuScreen&) { AssetLoader::preload({ZoneBook::worldRef()->getAsset()}); });
-  return true;
-}();
+});
 
 MenuScreen& menu() { return *MenuScreen::current(); }
 

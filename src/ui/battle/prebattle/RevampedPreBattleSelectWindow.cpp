@@ -6,18 +6,18 @@
 #include "model/pet/PetTypeBook.h"
 #include "model/utility/SaveState.h"
 #include "model/zone/ZoneBook.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/menu/MenuOpeners.h"
 #include "ui/pet/PetTypeIconTabs.h"
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   MenuOpeners::get().preBattle = [](const Record<ZoneNodeRef>& node) {
     return make<RevampedPreBattleSelectWindow>(RevampedPreBattleSelectWindow::ZONE_NODE_TILE, node);
   };
-  return true;
-}();
+});
 
 // Returns the enemies of all battles of the node, or of the given battle if there is no node.
 std::vector<Record<PetRef>> enemiesOf(const ZoneNodeRef* node, const BattleRef* battle) {

@@ -6,6 +6,7 @@
 #include "model/guild/GuildData.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/RevampedGuildPage.h"
 #include "ui/guild/building/BattlefieldEntry.h"
@@ -47,11 +48,10 @@ constexpr struct Kind {
     {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
 };
 
-const bool registered = [] {
+const AtStartup registration([] {
   for (int type = 0; type < GuildBuilding::COUNT; ++type)
     Art::define(kinds[type].symbol, [type] { return make<GuildBuilding>(type); });
-  return true;
-}();
+});
 
 constexpr double FOOTING = 8;  // how far a building reaches below its origin
 constexpr Util::GlowLook BADGE{.strength = 5};

@@ -5,6 +5,7 @@
 #include "model/pet/PetUpgrades.h"
 #include "model/tutorial/TutorialRailManager.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/basicwindow/Buttons.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/pet/PetViews.h"
@@ -15,10 +16,9 @@
 
 namespace {
 
-const bool registered = [] {
+const AtStartup registration([] {
   DialogManager::openers().petData = [](const Ref<PetData>& pet) { return make<PetWindow>(pet); };
-  return true;
-}();
+});
 
 template <class Content>
 Ref<PetProfileContentBase> create(PetWindow& window) {
