@@ -87,9 +87,9 @@ void twoHundredBattles(benchmark::State& state) {
       game.until("RevampedVictoryWindow");
       game.wait(3000);
       Window::current()->refresh();
-      DialogManager::clearDialogs(true, [&](DisplayObject* window) {
+      DialogManager::clearDialogs({.keep = [&](DisplayObject* window) {
         return window == &game.find("RevampedVictoryWindow");
-      });
+      }});
       game.click("nextBtn");
       game.untilGone("BattleScreen");
       game.wait(5000);

@@ -192,7 +192,7 @@ void Droskans::askPageForSession() {
   HostPage* page = Device::current().page;
   if (!page) return refuseStart();
 
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   root()->pageTimeout = Timer::once(pageTimeLimit, root(), refuseStart);
   page->expect("loginStandalone", root(), [](const nlohmann::json& argument) {
     root()->pageTimeout->stop();
@@ -359,7 +359,8 @@ void Droskans::showBlockingMessage(const std::string& title, const std::string& 
   Util::setButtonText(dialog->closeBtn(), caption);
   addLoginBackground(*dialog);
   dialog->once(DialogEvent::DIALOG_CLOSE, root().get(), go);
-  DialogManager::showDialog(dialog, nullptr, true, GameContainer::LAYER_WARNINGS);
+  DialogManager::showDialog(dialog, nullptr,
+                            {.force = true, .layer = GameContainer::LAYER_WARNINGS});
 }
 
 void Droskans::reconnect() {

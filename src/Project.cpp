@@ -75,8 +75,8 @@ std::optional<bool> isLaunchedBuild(const std::string& file) {
 }
 
 // Shows an error in front of the login background, because no screen is open yet.
-Ref<RevampedDialogWindow> showLoginError(int code, bool closeApp = false) {
-  const auto dialog = DialogManager::showErrorCode(code, closeApp);
+Ref<RevampedDialogWindow> showLoginError(int code, const ErrorOptions& options = {}) {
+  const auto dialog = DialogManager::showErrorCode(code, options);
   if (dialog) addLoginBackground(*dialog);
   return dialog;
 }
@@ -243,7 +243,7 @@ void Project::doLinkPlatform() {
 
 void Project::failLogin(int code) {
   DialogManager::hideLoading();
-  showLoginError(code, true);
+  showLoginError(code, {.closeApp = true});
 }
 
 void Project::doLogin() {
@@ -273,12 +273,12 @@ void Project::doLoginPlatform() {
 
 void Project::sendLoginPlatform(const std::string& advertisingID, bool optout) {
   const auto loggedIn = [this](DALCEvent& reply) {
-    DialogManager::hideLoading(true);
+    DialogManager::fadeOutLoading();
     loginPlayerFromEsObject(reply.esob);
   };
   const auto failed = [this](DALCEvent& reply) {
     const bool mayRetry = reply.error() == ErrorCode::SERVER_MAINTENANCE;
-    const auto dialog = showLoginError(reply.error(), !mayRetry);
+    const auto dialog = showLoginError(reply.error(), {.closeApp = !mayRetry});
     if (mayRetry) dialog->once(DialogEvent::DIALOG_CLOSE, this, &Project::doLogin);
   };
   ask(CharacterDALC::doLoginPlatform(advertisingID, optout), this, loggedIn,

@@ -26,7 +26,7 @@ TEST_F(Host, LoadingCircleFitsBoxAndFollowsAnchor) {
                {40, 60, 36, ImageLoader::ANCHOR_TOP_MIDDLE, {0, 30}},
                {40, 60, 36, ImageLoader::ANCHOR_LEFT_MIDDLE, {20, 0}}};
   for (const auto& [width, height, circle, anchor, place] : cases) {
-    const auto loader = make<ImageLoader>(picture, width, height, anchor);
+    const auto loader = make<ImageLoader>(picture, ImageLoader::Options{width, height, anchor});
     EXPECT_NEAR(loader->child("loadingCircle").width(), circle, 1e-6);
     EXPECT_EQ(loader->position(), place);
   }
@@ -34,10 +34,11 @@ TEST_F(Host, LoadingCircleFitsBoxAndFollowsAnchor) {
 
 TEST_F(Host, LoadedPictureReplacesPlaceholder) {
   files[picture] = png(100, 60);
-  const auto sized = make<ImageLoader>(picture, 50, 50);
-  const auto free = make<ImageLoader>(picture, -1, -1, ImageLoader::ANCHOR_TOP_LEFT,
-                                      ImageLoaderOptions{.usePlaceholder = false});
-  const auto none = make<ImageLoader>("");
+  const auto sized = make<ImageLoader>(picture, ImageLoader::Options{.width = 50, .height = 50});
+  const auto free = make<ImageLoader>(
+      picture,
+      ImageLoader::Options{.anchor = ImageLoader::ANCHOR_TOP_LEFT, .usePlaceholder = false});
+  const auto none = make<ImageLoader>("", ImageLoader::Options{});
   int placed = 0;
   sized->on(event::render, nullptr, [&] { ++placed; });
   settle();

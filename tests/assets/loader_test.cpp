@@ -12,7 +12,7 @@ const std::string hero = "zembo_assets/images/pets/hero.png";
 
 TEST_F(Host, SharedPictureIsDownloadedOnce) {
   files[hero] = png(100, 60);
-  const auto first = AssetLoader::getDisplayAsset(hero, true);
+  const auto first = AssetLoader::getDisplayAsset(hero, {.center = true});
   const auto second = AssetLoader::getDisplayAsset(hero);
   const auto standing = AssetLoader::getFigure({hero});
   std::vector<int> completed;
@@ -196,7 +196,7 @@ TEST_F(DeviceCache, IsClearedByNewVersion) {
 
 TEST_F(DeviceCache, SkipsBundledFiles) {
   const std::string own = "docs/home.jpg";
-  const auto asset = AssetLoader::getDisplayAsset(own, false, true);
+  const auto asset = AssetLoader::getDisplayAsset(own, {.loadLocal = true});
   settle();
   EXPECT_TRUE(asset->object());
   EXPECT_FALSE(std::filesystem::exists(AssetURL::getFullPath(own)));

@@ -60,7 +60,10 @@ TEST(Check, FindsEachFlaw) {
       {"unfilled mark", [](Sample& sample) { sample.text.setText("Hi %name%"); }},
       {"off the screen", [](Sample& sample) { sample.button.setY(240); }},
       {"general/nonsense", [](Sample&) { LangBook::lookupString("general", "nonsense"); }},
-      {"none.png", [](Sample& sample) { sample.add(make<ImageLoader>("none.png", 40, 40)); }},
+      {"none.png",
+       [](Sample& sample) {
+         sample.add(make<ImageLoader>("none.png", ImageLoader::Options{.width = 40, .height = 40}));
+       }},
       {"unknown request",
        [](Sample&) {
          ServerPlugin::send(ServerObject()

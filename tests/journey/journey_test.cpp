@@ -69,7 +69,7 @@ class Journey : public PlayTest {
 
   void collectQuests() {
     click("HomePageQuestButton/button");
-    while (player().jobs()->canCollect(false)) {
+    while (player().jobs()->canCollectQuest()) {
       for (int tile = 1; !game.has("lootButton"); ++tile)
         click("JobWindow/JobNPCTile#" + std::to_string(tile));
       click("lootButton");
@@ -80,7 +80,7 @@ class Journey : public PlayTest {
   void collectTasks() {
     click("HomePageQuestButton/button");
     click("\"Daily Tasks\"");
-    while (player().jobs()->canCollect(true)) click("claimBtn");
+    while (player().jobs()->canCollectDailyTask()) click("claimBtn");
     click("RevampedQuestWindow/closeBtn");
   }
 
@@ -152,9 +152,9 @@ class Journey : public PlayTest {
 
   void doChores() {
     for (;; closeNoticesUntil({"storyBtn"})) {
-      if (player().jobs()->canCollect(false))
+      if (player().jobs()->canCollectQuest())
         collectQuests();
-      else if (player().jobs()->canCollect(true))
+      else if (player().jobs()->canCollectDailyTask())
         collectTasks();
       else if (summonable() || std::ranges::any_of(team(), needsCare))
         visitPets();

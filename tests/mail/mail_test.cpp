@@ -196,7 +196,7 @@ TEST_F(Mail, MalformedMessageDoesNotHideOthers) {
     Json odd = whole;
     odd.merge_patch(change);
     tellServer("silence on");
-    MailWindow::refreshOpen(false);
+    MailWindow::refreshOpen(MailWindow::SCROLL_TO_TOP);
     tellServer("push 18 2 " + Json{{MESSAGES_LIST, {whole, odd, whole}}}.dump());
     game.wait(100);
     return list().count();
@@ -261,7 +261,7 @@ TEST_F(Mail, LinksOpenOnlyWebPagesAndKnownScreens) {
     SCOPED_TRACE(link);
     send({{"mes14", type}, {"mes16", link}});
     if (game.has("MailWindow"))
-      MailWindow::refreshOpen(false);
+      MailWindow::refreshOpen(MailWindow::SCROLL_TO_TOP);
     else
       openInbox();
     play({"click viewNewBtn", "click greenButton", "click redButton", "expect noMailTxt"});

@@ -32,7 +32,7 @@ class Pages : public Hub {
  protected:
   Pages() {
     for (int id : {Page::PAGE_EVENTS, Page::PAGE_GUILD, Page::PAGE_SHOP, Page::PAGE_GUILD_ZONE})
-      openers().pages[id] = [id] { return make<Page>(id, false, false); };
+      openers().pages[id] = [id] { return make<Page>(id, PageOptions{.windowed = false}); };
     openers().questButton = [] { return standIn("quests"); };
     openers().taskBar = [] { return standIn("tasks"); };
   }

@@ -289,7 +289,9 @@ TEST_F(Pushes, CompletedTaskSlidesInBriefly) {
 }
 
 TEST_F(Pushes, GuildChangesAreAnnouncedAndLeavingLeadsHome) {
-  openers().pages[Page::PAGE_GUILD] = [] { return make<Page>(Page::PAGE_GUILD, false, false); };
+  openers().pages[Page::PAGE_GUILD] = [] {
+    return make<Page>(Page::PAGE_GUILD, PageOptions{.windowed = false});
+  };
   tellServer("guild veteran none");
   game.login("veteran");
   Json message = Json::parse(guild);

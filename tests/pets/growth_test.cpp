@@ -150,7 +150,7 @@ TEST_F(Growth, AnswerCountsAfterItsWindowHasClosed) {
                                     {PetWindow::TAB_TRAINING, "trainBtn"}}) {
     open(pet(GLIMMOTH), tab);
     Util::click(&game.find(button));
-    DialogManager::clearDialogs(false);
+    DialogManager::clearDialogs({.includeLoading = false});
     game.wait(1000);
   }
   EXPECT_EQ(pet(GLIMMOTH)->training(), 1);

@@ -182,7 +182,7 @@ TEST_F(Pets, StatsIncludeAllBonuses) {
   const int expected[] = {160, 38, 62, 43, 947, 19};
   for (int stat = 1; stat <= 6; ++stat)
     EXPECT_EQ(pet->getStatTotal(stat, best), expected[stat - 1]) << PetStats::getStatName(stat);
-  EXPECT_EQ(pet->getStatTotal(PetStats::STAT_ATTACK, best, false), 135);
+  EXPECT_EQ(pet->getStatTotal(PetStats::STAT_ATTACK, best, {.pet = true, .equipment = false}), 135);
   EXPECT_EQ(pet->getStatTotal(PetStats::STAT_ATTACK), 156);
   EXPECT_EQ(pet->getStatMult(PetStats::STAT_ATTACK, 50, best), 80);
   EXPECT_EQ(pet->getStatBonuses(PetStats::STAT_ATTACK), 28);

@@ -37,11 +37,12 @@ TEST_F(Widgets, StarsShowRarityAndFusion) {
                {ItemRef::ITEM_TYPE_EQUIPMENT, 1, 5, 3, "*____"},
                {ItemRef::ITEM_TYPE_MATERIAL, 1, 5, 0, ""}};
   for (const auto& each : cases) {
-    const auto stars = make<RarityStars>(*ItemBook::lookup(each.id, each.type), true, true,
-                                         each.perRow, each.fusion);
+    const auto stars = make<RarityStars>(*ItemBook::lookup(each.id, each.type),
+                                         RarityStarsOptions{each.perRow, each.fusion});
     EXPECT_EQ(marks(stars.get()), each.marks);
   }
-  const auto stars = make<RarityStars>(*PetBook::lookup(FERNFOX), true, true, 4);
+  const auto stars =
+      make<RarityStars>(*PetBook::lookup(FERNFOX), RarityStarsOptions{.starsPerRow = 4});
   EXPECT_EQ(stars->stars()[4]->position(), (Point{32, 23}));
   EXPECT_NEAR(stars->bounds().center().x, 0, 1);
   EXPECT_NEAR(stars->bounds().center().y, 0, 1);
@@ -53,7 +54,7 @@ TEST_F(Widgets, StarsShowRarityAndFusion) {
 
 TEST_F(Widgets, OnlyLargePortraitUpdatesWithItsPet) {
   const auto large = make<PetPortrait>(pet(GLIMMOTH)),
-             still = make<PetPortrait>(pet(GLIMMOTH), false);
+             still = make<PetPortrait>(pet(GLIMMOTH), PetPortraitOptions{.followUpdates = false});
   const auto small = make<PetPortraitSmall>(pet(GLIMMOTH));
   pet(GLIMMOTH)->setFusion(2);
   EXPECT_EQ(marks(large->petPortraitBase().stars()), "***o/oo");
@@ -82,7 +83,9 @@ TEST_F(Widgets, CooldownUnlocksPortraitOnce) {
 }
 
 TEST_F(Widgets, PortraitReportsDragsButNotClicks) {
-  PetPortraitBase& portrait = show(make<PetPortrait>(pet(GLIMMOTH), true, true)).petPortraitBase();
+  PetPortraitBase& portrait =
+      show(make<PetPortrait>(pet(GLIMMOTH), PetPortraitOptions{.draggable = true}))
+          .petPortraitBase();
   std::string heard;
   portrait.on(ItemEvent::ITEM_DRAG_START, &portrait, [&] { heard += "start "; });
   portrait.on(ItemEvent::ITEM_DRAG_STOP, &portrait, [&] { heard += "stop"; });
@@ -139,8 +142,9 @@ TEST_F(Widgets, TileOpensItemOnlyIfViewable) {
 TEST_F(Widgets, OnlyBoostsHaveUseButtonThatClosesWindow) {
   const auto boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
   EXPECT_FALSE(make<ItemLootWindow>(boost)->find("useBtn"));
-  EXPECT_FALSE(
-      make<ItemLootWindow>(item(ItemRef::ITEM_TYPE_MATERIAL, 1), false, true)->find("useBtn"));
+  EXPECT_FALSE(make<ItemLootWindow>(item(ItemRef::ITEM_TYPE_MATERIAL, 1),
+                                    ItemWindowOptions{.allowUse = true})
+                   ->find("useBtn"));
   DialogManager::showItemData(boost, {.allowUse = true});
   game.click("useBtn");
   game.click("\"Yes\"");

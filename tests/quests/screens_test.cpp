@@ -351,8 +351,7 @@ TEST_F(Quests, HugeCalendarDayDoesNotOverflow) {
 
 TEST_F(Quests, BackKeyClosesFrontmostWindow) {
   play({"restart platform=7", "login veteran"});
-  DialogManager::showDialog(make<JobCompletePopup>(JobBook::lookup(8)), nullptr, false,
-                            GameContainer::LAYER_OVERLAY);
+  DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(JobBook::lookup(8)));
   DialogManager::showDialog(make<RevampedQuestWindow>());
   play({"wait 1500", "key F1", "gone JobCompletePopup", "expect RevampedQuestWindow"});
 }

@@ -127,8 +127,11 @@ TEST_F(Dropdowns, CanBeControlledByCode) {
 }
 
 TEST_F(Dropdowns, OpenWindowInOldStyle) {
-  RevampedDropdown& old = put(
-      make<RevampedDropdown>("Language", entries(12), true, GameContainer::LAYER_CHAT), 400, 300);
+  RevampedDropdown& old =
+      put(make<RevampedDropdown>(
+              "Language", entries(12),
+              DropdownOptions{.isOldStyle = true, .layer = GameContainer::LAYER_CHAT}),
+          400, 300);
   count(old, {event::change});
   click(old);
   wait(600);

@@ -224,7 +224,8 @@ TEST_F(Effects, PagesAreFoundByLink) {
   EXPECT_STREQ(Page::getPageName(Page::PAGE_GUILD_ZONE), "Guild Zone");
   EXPECT_FALSE(Page::getPageName(Page::PAGE_HOME));
   EXPECT_FALSE(Page::getPageLabel(Page::PAGE_GUILD_ZONE));
-  const auto page = make<Page>(Page::PAGE_SHOP), open = make<Page>(Page::PAGE_HOME, true, false);
+  const auto page = make<Page>(Page::PAGE_SHOP),
+             open = make<Page>(Page::PAGE_HOME, PageOptions{.persistant = true, .windowed = false});
   EXPECT_EQ(page->position(), Droskans::CENTER());
   EXPECT_EQ(open->position(), Point{});
   int left = 0;

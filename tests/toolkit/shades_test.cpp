@@ -103,7 +103,7 @@ TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
   DialogManager::showLoading();
   wait(200);
   window->remove();
-  DialogManager::hideLoading(true);
+  DialogManager::fadeOutLoading();
   EXPECT_EQ(watch(350).last, 1);
 }
 

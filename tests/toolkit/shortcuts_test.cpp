@@ -29,14 +29,14 @@ struct Shortcuts : Screen {
         .petData = [this](const auto& pet) { return note("own pet", pet->petID(), pet->uid()); },
         .pet = [this](const auto& pet, int skin) { return note("pet", pet->id(), skin); },
         .equipment =
-            [this](const auto& piece, bool shopOverride, bool forceLoot) {
+            [this](const auto& piece, const EquipmentWindowOptions& options) {
               return note("piece", piece->itemID(), piece->uid(), piece->qualityPerc(),
-                          shopOverride, forceLoot);
+                          options.shopOverride, options.forceLoot);
             },
         .gem = [this](const auto& gem) { return note("gem", gem->id()); },
         .item =
-            [this](const auto& item, bool zoom, bool allowUse) {
-              return note("item", item->itemID(), item->qty(), zoom, allowUse);
+            [this](const auto& item, const ItemWindowOptions& options) {
+              return note("item", item->itemID(), item->qty(), options.zoom, options.allowUse);
             },
         .craftedItem =
             [this](const auto& item) { return note("crafted", item->itemID(), item->qty()); },

@@ -13,10 +13,10 @@ namespace {
 using testing::ElementsAre;
 
 struct Stack : Screen {
-  Ref<BasicWindow> open(DisplayObject* parent = nullptr, bool force = false, int layer = -1) {
+  Ref<BasicWindow> open(DisplayObject* parent = nullptr, const DialogOptions& options = {}) {
     const auto window = make<BasicWindow>();
     window->setContent(rectangle({0, 0, 200, 100}));
-    DialogManager::showDialog(window, parent, force, layer);
+    DialogManager::showDialog(window, parent, options);
     return window;
   }
 };
@@ -47,7 +47,7 @@ TEST_F(Stack, OnlyForcedWindowsShowWhileDisconnected) {
   EXPECT_FALSE(open()->stage());
   DialogManager::showLoading();
   EXPECT_FALSE(DialogManager::isLoading());
-  const auto forced = open(nullptr, true, GameContainer::LAYER_WARNINGS);
+  const auto forced = open(nullptr, {.force = true, .layer = GameContainer::LAYER_WARNINGS});
   EXPECT_TRUE(forced->stage());
   EXPECT_EQ(container->layerOf(forced), GameContainer::LAYER_WARNINGS);
   Droskans::setDisconnected(false);
@@ -120,7 +120,7 @@ TEST_F(Stack, NewMessageSurvivesClosingOfScreenBelow) {
 }
 
 TEST_F(Stack, OnlyFrontWindowTakesFocus) {
-  const auto whisper = open(nullptr, false, GameContainer::LAYER_CONVERSATION);
+  const auto whisper = open(nullptr, {.layer = GameContainer::LAYER_CONVERSATION});
   const auto field = make<TextField>();
   field->setEditable(true);
   whisper->add(field);
@@ -129,7 +129,7 @@ TEST_F(Stack, OnlyFrontWindowTakesFocus) {
   EXPECT_EQ(stage->focus(), field);
   result->remove();
   EXPECT_EQ(stage->focus(), field);
-  open(nullptr, false, GameContainer::LAYER_WARNINGS);
+  open(nullptr, {.layer = GameContainer::LAYER_WARNINGS});
   EXPECT_FALSE(stage->focus());
 }
 
@@ -175,9 +175,10 @@ TEST_F(Stack, ClearingCanSpareSomeWindows) {
   const auto page = make<Sprite>();
   container->addToLayer(page, 0);
   const auto first = open(page);
-  const auto kept = open(nullptr, false, GameContainer::LAYER_CHAT);
+  const auto kept = open(nullptr, {.layer = GameContainer::LAYER_CHAT});
   DialogManager::showLoading();
-  DialogManager::clearDialogs(false, [&](DisplayObject* window) { return window == kept; });
+  DialogManager::clearDialogs(
+      {.includeLoading = false, .keep = [&](DisplayObject* window) { return window == kept; }});
   EXPECT_FALSE(first->stage());
   EXPECT_TRUE(page->visible());
   EXPECT_TRUE(kept->stage());
@@ -205,7 +206,7 @@ TEST_F(Stack, LoadingWindowStaysOnTopAndTimesOut) {
   EXPECT_EQ(unreachable, 1);
 
   DialogManager::showLoading();
-  DialogManager::hideLoading(true);
+  DialogManager::fadeOutLoading();
   EXPECT_FALSE(DialogManager::isLoading());
   DialogManager::showLoading();  // while the first one fades out
   EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 2);
@@ -239,7 +240,7 @@ TEST_F(Stack, ErrorsOfferSolution) {
   EXPECT_FALSE(DialogManager::showErrorCode(ErrorCode::PET_LIMIT));
   DialogManager::showErrorCode(1)->close();
   EXPECT_EQ(closed, 0);
-  DialogManager::showErrorCode(1, true)->close();
+  DialogManager::showErrorCode(1, {.closeApp = true})->close();
   EXPECT_EQ(closed, 1);
   const auto version = DialogManager::showErrorCode(ErrorCode::VERSION);
   EXPECT_EQ(Util::getButtonText(version->closeBtn()), "UPDATE");
@@ -252,7 +253,7 @@ TEST_F(Stack, MessagesAreNotHiddenByChat) {
   DialogManager::showMessage("Title", "Text");
   EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
   for (int layer : {GameContainer::LAYER_CHAT, GameContainer::LAYER_CONVERSATION}) {
-    open(nullptr, false, layer);
+    open(nullptr, {.layer = layer});
     DialogManager::showError("Text");
     EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), layer);
   }

@@ -163,7 +163,7 @@ TEST_F(Toolkit, PressKeepsAnimationAndDisabledTileIgnoresClicks) {
 TEST_F(Toolkit, OrnamentsNeedNoParentAndKeepSize) {
   const auto object = rectangle({100, 100, 40, 40});
   Util::setGlow(object, true);
-  Util::setBadge(object, true, "12");
+  Util::setBadge(object, true, {.text = "12"});
   show(object);
   show(tile(0));
   Util::bringToTop(object);

@@ -230,10 +230,11 @@ TEST_F(Tabs, GlowUntilDisabled) {
 }
 
 struct Dialogs : Windows {
-  Ref<RevampedDialogWindow> ask(RevampedDialogWindow::Type type, bool closeApp = false,
-                                bool closeWindow = true) {
-    const auto dialog = make<RevampedDialogWindow>(type, "Spend", "Spend <b>250</b> gems?",
-                                                   std::string("data"), closeApp, closeWindow);
+  Ref<RevampedDialogWindow> ask(RevampedDialogWindow::Type type,
+                                RevampedDialogOptions options = {}) {
+    options.data = std::string("data");
+    const auto dialog =
+        make<RevampedDialogWindow>(type, "Spend", "Spend <b>250</b> gems?", options);
     for (Name answer : {DialogEvent::DIALOG_CLOSE, DialogEvent::DIALOG_YES, DialogEvent::DIALOG_NO})
       dialog->on(answer, nullptr, [this, answer, dialog = dialog.get()] {
         answers.push_back(std::string(answer.text()) + "/" +
@@ -246,18 +247,18 @@ struct Dialogs : Windows {
 
 TEST_F(Dialogs, AnswerAndClose) {
   const auto ok = RevampedDialogWindow::TYPE_OK, question = RevampedDialogWindow::TYPE_YES_NO;
-  auto dialog = ask(ok, true);
+  auto dialog = ask(ok, {.closeApp = true});
   shoot("dialog-ok");
   click(dialog->closeBtn());
   EXPECT_FALSE(dialog->stage());
   EXPECT_EQ(closed, 1);
-  dialog = ask(question, true);
+  dialog = ask(question, {.closeApp = true});
   shoot("dialog-question");
   dialog->close();  // a question can't be closed without an answer
   EXPECT_TRUE(dialog->stage());
   click(dialog->yesBtn());
   EXPECT_EQ(closed, 1);
-  dialog = ask(question, true);
+  dialog = ask(question, {.closeApp = true});
   click(dialog->noBtn());
   EXPECT_EQ(closed, 2);
   EXPECT_THAT(sounds, ElementsAre("click", "click", "click"));
@@ -272,7 +273,7 @@ TEST_F(Dialogs, AnswerAndClose) {
 }
 
 TEST_F(Dialogs, StayOpenIfRequested) {
-  const auto dialog = ask(RevampedDialogWindow::TYPE_OK, false, false);
+  const auto dialog = ask(RevampedDialogWindow::TYPE_OK, {.closeWindow = false});
   click(dialog->closeBtn());
   click(dialog->closeBtn());
   EXPECT_TRUE(dialog->stage());

@@ -99,9 +99,15 @@ int Jobs::getActiveJobCount() const {
   }));
 }
 
-bool Jobs::canCollect(bool daily) const {
-  return std::ranges::any_of(activeJobs_, [&](const auto& job) {
-    return JobBook::isDaily(job->id) == daily && job->isComplete() && !job->isLooted;
+bool Jobs::canCollectQuest() const {
+  return std::ranges::any_of(activeJobs_, [](const auto& job) {
+    return !JobBook::isDaily(job->id) && job->isComplete() && !job->isLooted;
+  });
+}
+
+bool Jobs::canCollectDailyTask() const {
+  return std::ranges::any_of(activeJobs_, [](const auto& job) {
+    return JobBook::isDaily(job->id) && job->isComplete() && !job->isLooted;
   });
 }
 

@@ -41,8 +41,9 @@ class Jobs {
   const std::vector<int>& completeJobs() const { return completeJobs_; }  // most recent last
   std::shared_ptr<JobData> getActiveJob(int id) const;
   int getActiveJobCount() const;  // number of unfinished quests
-  // True if the player can collect a reward, either for a daily task or for a quest.
-  bool canCollect(bool daily) const;
+  // True if the player can collect the reward for any quest or daily task.
+  bool canCollectQuest() const;
+  bool canCollectDailyTask() const;
   // Returns the progress of the daily tasks, such as "3/7", or an empty string if there is none.
   std::string dailyProgress() const;
   bool isJobComplete(int id) const;

@@ -135,8 +135,8 @@ PetBonusStats PetData::bonusesOf(const PetCollection* collection) const {
   return collection ? collection->getPetBonusStats(*petRef_) : PetBonusStats();
 }
 
-int PetData::getStatTotal(int stat, const PetCollection* collection, bool withEquipment) const {
-  return total(stat, bonusesOf(collection), withEquipment);
+int PetData::getStatTotal(int stat, const PetCollection* collection, BonusSources flat) const {
+  return total(stat, bonusesOf(collection), flat);
 }
 
 int PetData::getStatGainTotal(int stat, const PetCollection* collection) const {
@@ -166,15 +166,14 @@ PetData::Growth PetData::growth(int stat, const PetBonusStats& collection) const
   return sum;
 }
 
-int PetData::total(int stat, const PetBonusStats& collection, bool withEquipment) const {
+int PetData::total(int stat, const PetBonusStats& collection, BonusSources flat) const {
   const Growth grown = growth(stat, collection);
-  return toInt((getStatBase(stat) + grown.gain) * (1 + grown.percent) +
-               getStatBonuses(stat, true, withEquipment));
+  return toInt((getStatBase(stat) + grown.gain) * (1 + grown.percent) + getStatBonuses(stat, flat));
 }
 
-int PetData::getStatBonuses(int stat, bool withOwn, bool withEquipment) const {
-  double sum = withOwn ? statBonus(stat) : 0;
-  if (withEquipment)
+int PetData::getStatBonuses(int stat, BonusSources sources) const {
+  double sum = sources.pet ? statBonus(stat) : 0;
+  if (sources.equipment)
     for (const PetBonusStats* added : {&equipmentBonuses_, &setBonuses_})
       sum += added->getStatGain(stat);
   return toInt(sum);
@@ -208,7 +207,7 @@ double PetData::calculatePowerLevel() const {
   const Character* player = Character::current();
   if (!player) return powerlevel_;
   const PetBonusStats bonuses = bonusesOf(player->petCollection());
-  const auto stat = [&](int stat) { return total(stat, bonuses, true); };
+  const auto stat = [&](int stat) { return total(stat, bonuses, ALL_BONUSES); };
   return roundHalfUp(std::max(stat(PetStats::STAT_ATTACK), stat(PetStats::STAT_MAGIC)) +
                      stat(PetStats::STAT_ARMOR) / 4.0 + stat(PetStats::STAT_RESIST) / 4.0 +
                      stat(PetStats::STAT_HEALTH) / 9.0 + stat(PetStats::STAT_LUCK) * 0.7);

@@ -66,10 +66,15 @@ class PetData : public ItemData {
   int getMaxFusion() const;  // last fusion step
 
   int getStatBase(int stat) const;
-  // Returns the value of a stat with all bonuses. `collection` may be null. If `withEquipment` is
-  // false, ignores the flat gains of the equipment.
+  // Sources of the flat bonuses that are added to a stat last.
+  struct BonusSources {
+    bool pet, equipment;
+  };
+  static constexpr BonusSources ALL_BONUSES{.pet = true, .equipment = true};
+  // Returns the value of a stat with all bonuses, or without some of the flat bonuses. `collection`
+  // may be null.
   int getStatTotal(int stat, const PetCollection* collection = nullptr,
-                   bool withEquipment = true) const;
+                   BonusSources flat = ALL_BONUSES) const;
   int getStatForCollection(int stat, const PetCollection* collection) const {
     return getStatTotal(stat, collection);
   }
@@ -77,8 +82,8 @@ class PetData : public ItemData {
   int getStatGainTotal(int stat, const PetCollection* collection = nullptr) const;
   // Returns the percentage bonus to the sum of the base value and the gain, as a fraction.
   double getStatPercTotal(int stat, const PetCollection* collection = nullptr) const;
-  // Returns the flat bonuses of the pet and its equipment. They are added last.
-  int getStatBonuses(int stat, bool withOwn = true, bool withEquipment = true) const;
+  // Returns the sum of the flat bonuses.
+  int getStatBonuses(int stat, BonusSources sources = ALL_BONUSES) const;
   // Returns the value of a stat with the bonuses of the player's collection.
   int characterStat(int stat) const;
   int characterAttack() const { return characterStat(PetStats::STAT_ATTACK); }
@@ -152,7 +157,7 @@ class PetData : public ItemData {
   };
   PetBonusStats bonusesOf(const PetCollection* collection) const;
   Growth growth(int stat, const PetBonusStats& collection) const;
-  int total(int stat, const PetBonusStats& collection, bool withEquipment) const;
+  int total(int stat, const PetBonusStats& collection, BonusSources flat) const;
   double calculatePowerLevel() const;
   void sumEquipment();
 

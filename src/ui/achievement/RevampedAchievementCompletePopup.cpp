@@ -19,7 +19,7 @@ RevampedAchievementCompletePopup::RevampedAchievementCompletePopup(const Achieve
   QuestParts::write(*this, "achievementNameText", achievement->name());
   QuestParts::write(*this, "achievementDescText", rank ? rank->desc : "");
   QuestParts::showRewards(child("placeholderReward"), rewards, {.centered = true});
-  Util::setInput(&child("placeholderReward"), false);
+  Util::disableInput(&child("placeholderReward"));
 
   child("facebookShareBtn").setVisible(AppInfo::canFacebookShare());
   Util::onClick(child("facebookShareBtn"), this, [id = record.id()](Event& click) {

@@ -66,7 +66,7 @@ class AdminWindow : public BasicWindow {
 class AdminLoginForm : public AccountForm {
  public:
   AdminLoginForm() : AccountForm("AdminLoginForm", "loginBtn", {"passwordTxt"}) {
-    restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
+    restrictPassword("passwordTxt");
     field("passwordTxt").setText(Droskans::SAVE_STATE().adminPassword());
     if (!value("passwordTxt").empty()) Loop::nextFrame(this, [this] { submit(); });
   }

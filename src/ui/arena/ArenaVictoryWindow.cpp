@@ -17,7 +17,7 @@ ArenaVictoryWindow::ArenaVictoryWindow(const ArenaVictoryData& victory) {
   Art::fill(*this, "ArenaVictoryWindow");
   standAtCenter();
   addBG();
-  Util::usePlaceHolder(&child("placeholderBanner"), make<VictoryTween>(0, 0, false, false), false);
+  Util::usePlaceHolderPosition(&child("placeholderBanner"), make<VictoryTween>(0, 0, false, false));
   Util::onClick(child("nextBtn"), this, [this] { remove(); });
 
   const double delay = showStanding(victory);

@@ -89,7 +89,7 @@ OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
 void OpponentSelectWindow::showGround() {
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
-  if (const auto picture = AssetLoader::getAsset(event_->getBattleBGAsset(), true))
+  if (const auto picture = AssetLoader::getCenteredAsset(event_->getBattleBGAsset()))
     scene.child<Sprite>("placeholderPicture").add(picture);
 }
 

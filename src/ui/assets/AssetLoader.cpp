@@ -66,10 +66,10 @@ bool isCached(const std::string& path) {
 
 }  // namespace
 
-Ref<DisplayAsset> AssetLoader::getDisplayAsset(const std::string& path, bool center,
-                                               bool loadLocal) {
+Ref<DisplayAsset> AssetLoader::getDisplayAsset(const std::string& path,
+                                               const DisplayAssetOptions& options) {
   if (path.empty()) return nullptr;
-  return make<DisplayAsset>(file<PictureFile>(path, loadLocal), center);
+  return make<DisplayAsset>(file<PictureFile>(path, options.loadLocal), options.center);
 }
 
 Ref<SWFAsset> AssetLoader::getSWFAsset(const std::string& path, bool loadLocal) {
@@ -82,14 +82,20 @@ Ref<SpineAsset> AssetLoader::getSpineAsset(const std::string& path, bool loadLoc
   return make<SpineAsset>(file<FigureFile>(path, loadLocal));
 }
 
-Ref<Asset> AssetLoader::getAsset(const AssetPath& art, bool center) {
+Ref<Asset> AssetLoader::getAsset(const AssetPath& art) {
   if (AssetPath::urlIsSWF(art.path)) return getSWFAsset(art.path, art.loadLocal);
   if (AssetPath::urlIsSpine(art.path)) return getSpineAsset(art.path, art.loadLocal);
-  return getDisplayAsset(art.path, center, art.loadLocal);
+  return getDisplayAsset(art.path, {.loadLocal = art.loadLocal});
+}
+
+Ref<Asset> AssetLoader::getCenteredAsset(const AssetPath& art) {
+  const bool isPicture = !AssetPath::urlIsSWF(art.path) && !AssetPath::urlIsSpine(art.path);
+  if (!isPicture) return getAsset(art);
+  return getDisplayAsset(art.path, {.center = true, .loadLocal = art.loadLocal});
 }
 
 Ref<Asset> AssetLoader::getFigure(const AssetPath& art) {
-  const Ref<Asset> figure = getAsset(art, true);
+  const Ref<Asset> figure = getCenteredAsset(art);
   if (dynamic_cast<DisplayAsset*>(figure.get()))
     whenLoaded(figure, figure, [picture = figure.get()] {
       if (DisplayObject* bitmap = picture->object()) bitmap->setY(-bitmap->height());

@@ -7,20 +7,26 @@
 #include "ui/assets/SWFAsset.h"
 #include "ui/assets/SpineAsset.h"
 
+struct DisplayAssetOptions {
+  bool center = false;  // places the middle of the picture at the object's origin
+  bool loadLocal = false;
+};
+
 // Creates display objects for art from the content host. Paths are relative to the host, such as
 // AssetURL::PET_ICON + a file name. Every call returns a new object, or null if the path is empty.
 // The object dispatches `complete` when its art has loaded or failed, unless it is already
 // `loaded()`. The art requested last is loaded first.
 class AssetLoader {
  public:
-  // If `center` is true, the middle of the picture is at the object's origin.
-  static Ref<DisplayAsset> getDisplayAsset(const std::string& path, bool center = false,
-                                           bool loadLocal = false);
+  static Ref<DisplayAsset> getDisplayAsset(const std::string& path,
+                                           const DisplayAssetOptions& options = {});
   static Ref<SWFAsset> getSWFAsset(const std::string& path, bool loadLocal = false);
   static Ref<SpineAsset> getSpineAsset(const std::string& path, bool loadLocal = false);
 
   // Chooses the type of asset by the file name.
-  static Ref<Asset> getAsset(const AssetPath& art, bool center = false);
+  static Ref<Asset> getAsset(const AssetPath& art);
+  // Like getAsset(), but places the middle of a picture at its origin.
+  static Ref<Asset> getCenteredAsset(const AssetPath& art);
   // Like getAsset(), but places the origin of a picture at its bottom centre.
   static Ref<Asset> getFigure(const AssetPath& art);
   static void preload(const AssetPaths& art);

@@ -8,26 +8,25 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Slot.h"
 
-ImageLoader::ImageLoader(const std::string& url, double width, double height, Anchor anchor,
-                         const ImageLoaderOptions& options)
+ImageLoader::ImageLoader(const std::string& url, const Options& options)
     : url_(url),
-      width_(width),
-      height_(height),
-      anchor_(anchor),
+      width_(options.width),
+      height_(options.height),
+      anchor_(options.anchor),
       usePlaceholder_(options.usePlaceholder),
       keepRatio_(options.keepRatio) {
   Art::fill(*this, "ImageLoader");
   DisplayObject& box = child("imagePlaceholder");
-  if (width > 0) box.setWidth(width);
-  if (height > 0) box.setHeight(height);
+  if (width_ > 0) box.setWidth(width_);
+  if (height_ > 0) box.setHeight(height_);
   loading_ = &child("loadingCircle");
   fitLoading();
-  if (width > 0 && height > 0) applyAnchor();
+  if (width_ > 0 && height_ > 0) applyAnchor();
 
   if (AssetPath::urlIsSWF(url))
     asset_ = AssetLoader::getSWFAsset(url, options.loadLocal);
   else
-    asset_ = AssetLoader::getDisplayAsset(url, options.center, options.loadLocal);
+    asset_ = AssetLoader::getDisplayAsset(url, {options.center, options.loadLocal});
   if (asset_ && !asset_->loaded()) {
     Util::fadeInAfterMoment(loading_);
     asset_->once(event::complete, this, &ImageLoader::place);
@@ -49,8 +48,10 @@ void ImageLoader::place() {
   DisplayObject& box = child("imagePlaceholder");
   if (asset_ && keepRatio_)
     Util::fitInto(add(asset_), box.bounds(this));
+  else if (usePlaceholder_)
+    Util::usePlaceHolder(&box, asset_);
   else
-    Util::usePlaceHolder(&box, asset_, usePlaceholder_);
+    Util::usePlaceHolderPosition(&box, asset_);
   removeLoading();
   if (asset_ && (width_ < 0 || height_ < 0)) {
     width_ = asset_->width();

@@ -4,13 +4,6 @@
 
 #include "ui/assets/Asset.h"
 
-struct ImageLoaderOptions {
-  bool center = true;  // centres a picture in the box
-  bool loadLocal = false;
-  bool usePlaceholder = true;  // scales the art to the size of the box
-  bool keepRatio = false;      // keeps the art's proportions
-};
-
 // Shows a picture or clip from the content files, with a loading circle until the art has loaded.
 // Dispatches `render` when the art has loaded, and the event bubbles. To fill a placeholder, use
 // Util::showPicture().
@@ -29,10 +22,15 @@ class ImageLoader : public GameSprite {
     ANCHOR_LEFT_MIDDLE
   };
 
-  // By default, the box has a standard size. If `usePlaceholder` is false, it has the size of the
-  // picture instead.
-  explicit ImageLoader(const std::string& url, double width = -1, double height = -1,
-                       Anchor anchor = ANCHOR_CENTER, const ImageLoaderOptions& options = {});
+  struct Options {
+    double width = -1, height = -1;  // of the box, which has a standard size by default
+    Anchor anchor = ANCHOR_CENTER;
+    bool center = true;  // centres a picture in the box
+    bool loadLocal = false;
+    bool usePlaceholder = true;  // scales the art to the size of the box, not the box to the art
+    bool keepRatio = false;      // keeps the art's proportions
+  };
+  ImageLoader(const std::string& url, const Options& options);
 
   const std::string& url() const { return url_; }
   Asset* imageAsset() const { return asset_; }  // null for an empty path

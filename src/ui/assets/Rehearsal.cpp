@@ -18,7 +18,7 @@ Rehearsal::Rehearsal() {
 
 void Rehearsal::rehearse(const AssetPath& art, double scale) {
   if (!art || find(art.path)) return;
-  Asset& asset = add(AssetLoader::getAsset(art, true));
+  Asset& asset = add(AssetLoader::getCenteredAsset(art));
   asset.name = art.path;
   asset.setScale(scale);
 }

@@ -20,7 +20,7 @@ class RevampedTab : public GameSprite {
   // Turns on or off a glow that draws attention to the tab.
   void setGlow(bool on) { Util::setGlow(this, on); }
   // Shows or hides a badge that draws attention to the tab.
-  void setBadge(bool on) { Util::setBadge(this, on, {}, 13); }
+  void setBadge(bool on) { Util::setBadge(this, on, {.fromRight = 13}); }
 
   TextField& label() const { return label_; }
   // Stretches the tab without distorting its label.

@@ -20,7 +20,7 @@ BattleDisplayText::BattleDisplayText(const std::string& text, const std::string&
                                      FloatingText look)
     : look_(std::move(look)), color_(std::strtoul(color.c_str(), nullptr, 16)) {
   Art::fill(*this, "BattleDisplayText");
-  Util::setInput(this, false);
+  Util::disableInput(this);
   auto& field = child<TextField>("displayTxt");
   field.setHtmlText(text);
   if (!look_.icon.empty()) {

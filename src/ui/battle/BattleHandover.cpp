@@ -91,8 +91,8 @@ class BattleHandover : public MenuPushes {
     clearBattleScreen();
     menu_.setBattleScreen(battle);
     trackParticipation(*battle);
-    DialogManager::clearDialogs(false, DialogManager::isConversation);
-    DialogManager::hideLoading(true);
+    DialogManager::clearDialogs({.includeLoading = false, .keep = DialogManager::isConversation});
+    DialogManager::fadeOutLoading();
 
     battle->once(event::complete, this, &BattleHandover::onBattleScreenCompleted);
     battle->setVisible(false);
@@ -142,9 +142,10 @@ class BattleHandover : public MenuPushes {
 
   void onBattleCompleteTransitionToggle() {
     // Also close windows that are hidden below the victory window.
-    DialogManager::clearDialogs(false, [](DisplayObject* window) {
-      return Droskans::CONTAINER()->layerOf(window) != GameContainer::LAYER_DIALOG;
-    });
+    DialogManager::clearDialogs({.includeLoading = false, .keep = [](DisplayObject* window) {
+                                   return Droskans::CONTAINER()->layerOf(window) !=
+                                          GameContainer::LAYER_DIALOG;
+                                 }});
     raise(BattleEvent::BATTLE_TOGGLE_OFF);
     Droskans::PROJECT()->show();
     Page* events = menu_.getPage(Page::PAGE_EVENTS);

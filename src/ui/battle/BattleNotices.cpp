@@ -30,7 +30,7 @@ void PlayerWaves::setCurrWave(int wave) {
 
 BattleNotification::BattleNotification() {
   Art::fill(*this, "BattleNotification");
-  Util::setInput(this, false);
+  Util::disableInput(this);
   standAtCenter();
   setVisible(false);
 }

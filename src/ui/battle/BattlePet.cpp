@@ -53,7 +53,7 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
   figure_ = &holderFor("placeholderImage");
   artScale_ = figure_->scaleY();
   mouseEnabled = false;
-  for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
+  for (int i = 0; i < count(); ++i) Util::disableInput(at(i));
   handCursor = true;
   on(event::click, this, &BattlePet::onClick);
 
@@ -66,7 +66,7 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
   setTurn(false);
   setTarget(false);
   if (const auto& type = pet.petRef()->petTypeRef()) {
-    if (const auto marker = AssetLoader::getAsset(type->getTurnIndicatorAsset(), true))
+    if (const auto marker = AssetLoader::getCenteredAsset(type->getTurnIndicatorAsset()))
       turnMarker_->add(marker);
     AssetLoader::preload({type->getDeathAsset()});
   }
@@ -99,7 +99,7 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
 Sprite& BattlePet::holderFor(const char* placeholder) {
   const auto holder = make<Sprite>();
   holder->setScale(child(placeholder).width() / 100);
-  Util::usePlaceHolder(&child(placeholder), holder, false);
+  Util::usePlaceHolderPosition(&child(placeholder), holder);
   return *holder;
 }
 
@@ -303,7 +303,7 @@ void BattlePet::updateBuffIndicators() {
       if (const auto indicator = indicators_.extract(i).mapped()) indicator->remove();
       continue;
     }
-    if (const auto indicator = indicators_[i] = AssetLoader::getAsset(record.getAsset(), true)) {
+    if (const auto indicator = indicators_[i] = AssetLoader::getCenteredAsset(record.getAsset())) {
       indicator->name = "buffIndicator";
       indicator->disable();
       indicator->setScale(artScale());
@@ -348,7 +348,7 @@ void BattlePet::updateAsset() {
   if (asset_) asset_->remove();
   const auto& type = pet_->petRef()->petTypeRef();
   asset_ = isAlive() ? AssetLoader::getFigure(pet_->getAsset())
-                     : AssetLoader::getAsset(type ? type->getDeathAsset() : AssetPath{}, true);
+                     : AssetLoader::getCenteredAsset(type ? type->getDeathAsset() : AssetPath{});
   child("loadingIcon").setVisible(asset_ && !asset_->loaded() && !stage());
   if (!asset_) return;
   figure_->add(asset_);

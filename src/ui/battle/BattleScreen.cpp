@@ -89,7 +89,7 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   Art::fill(*this, "BattleScreen");
   insert(container_ = make<GameContainer>(), 0);
   tileSpacing_ = child("placeholderAbilities").width();
-  Util::usePlaceHolder(&child("placeholderAbilities"), abilities_ = make<Sprite>(), false);
+  Util::usePlaceHolderPosition(&child("placeholderAbilities"), abilities_ = make<Sprite>());
   abilities_->name = "abilityContainer";
   banner_ = &add(make<BattleNotification>());
   log_ = make<BattleLog>();
@@ -131,7 +131,7 @@ void BattleScreen::anchorPieces() {
 }
 
 void BattleScreen::showBackground() {
-  if (data_.scenery) background_ = AssetLoader::getAsset(data_.scenery->getBattleBGAsset(), true);
+  if (data_.scenery) background_ = AssetLoader::getCenteredAsset(data_.scenery->getBattleBGAsset());
   if (background_) container_->addToLayer(background_, BattleContainer::LAYER_BG);
   layOut();
 }
@@ -206,7 +206,7 @@ void BattleScreen::showWaves() {
   if (!kind().has(BattleKind::TEAMS)) return;
   const double pets = player().getTeamList(kind().team).size();
   playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
-  Util::usePlaceHolder(&child("playerWavePlaceholder"), playerWaves_, false);
+  Util::usePlaceHolderPosition(&child("playerWavePlaceholder"), playerWaves_);
   playerWaves_->name = "playerWavePlaceholder";
 }
 

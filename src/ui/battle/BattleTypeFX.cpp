@@ -23,7 +23,7 @@ BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place
     : fx_(std::move(fx)), target_(target), preRender_(preRender) {
   asset_ = AssetLoader::getSWFAsset(fx_->getAsset().path, fx_->loadLocal());
   if (!asset_) return;
-  Util::setInput(this, false);
+  Util::disableInput(this);
   setPosition(place);
   setScale(scale * fx_->scale());
   if (flipped) setScaleX(-scaleX());

@@ -20,7 +20,7 @@ const AtStartup registration([] {
 
 CharacterCustomizeWindow::CharacterCustomizeWindow()
     : AccountForm("CharacterCustomizeWindow", "saveBtn", {"nameTxt"}) {
-  restrict("nameTxt", Util::NAME_RESTRICTIONS, false);
+  restrict("nameTxt", Util::NAME_RESTRICTIONS);
   field("nameTxt").setMaxLength(RevampedCharacterWindow::INPUT_MAX_CHARS);
   if (const Portal* portal = AppInfo::kongregate()) field("nameTxt").setText(portal->getUsername());
 }

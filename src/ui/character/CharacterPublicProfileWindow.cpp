@@ -54,7 +54,7 @@ class CharacterPublicProfileWindowContent : public GameSprite {
     std::vector<Ref<DisplayObject>> portraits;
     for (const Ref<PetData>& pet : pets) {
       if (!pet) continue;
-      const auto portrait = make<PetPortrait>(pet, false);
+      const auto portrait = make<PetPortrait>(pet, PetPortraitOptions{.followUpdates = false});
       portrait->setClickable();
       portrait->on(event::click, this, [this, pet] {
         DialogManager::showItem(

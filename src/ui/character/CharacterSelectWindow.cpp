@@ -55,7 +55,7 @@ void CharacterSelectWindow::addTile(const CharData& account, const char* place) 
   tile->child<TextField>("platformTxt").setText(AppInfo::getPlatformName(account.platform));
   Util::makeClickable(*tile, {.over = 60, .down = 60, .scale = 1});
   Util::onClick(*tile, this, [this, &account] { confirm(account); });
-  Util::usePlaceHolder(&child(place), tile, false);
+  Util::usePlaceHolderPosition(&child(place), tile);
 }
 
 void CharacterSelectWindow::confirm(const CharData& account) {
@@ -73,7 +73,7 @@ void CharacterSelectWindow::select(const CharData& account) {
   const auto leave = [this] { getParentClass<BasicWindow>()->remove(); };
   const auto refused = [this](DALCEvent& reply) {
     enable();
-    DialogManager::showErrorCode(reply.error(), true);
+    DialogManager::showErrorCode(reply.error(), {.closeApp = true});
   };
   ask(CharacterDALC::doSelectPlatform(linkID_, linkToken_, link_.platform, account.charID), this,
       leave, {.showError = false, .failed = refused});

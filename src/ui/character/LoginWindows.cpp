@@ -43,9 +43,8 @@ void forgetPreviousPlayer() {
 }  // namespace
 
 void addLoginBackground(Sprite& window) {
-  const auto picture =
-      make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg", -1, -1,
-                        ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.usePlaceholder = false});
+  const auto picture = make<ImageLoader>(std::string(AssetURL::TUTORIAL_IMAGE) + "loadingsepia.jpg",
+                                         ImageLoader::Options{.usePlaceholder = false});
   window.insert(picture, 0);
   const Ref<Sprite> sky = Art::create("NightSky");  // visible until the picture has loaded
   window.insert(sky, 0);
@@ -69,15 +68,19 @@ AccountForm::AccountForm(const char* symbol, const char* button,
   });
 }
 
-void AccountForm::restrict(const char* name, const char* characters, bool hidden) {
+void AccountForm::restrict(const char* name, const char* characters) {
   field(name).setAllowed(characters);
-  field(name).setPassword(hidden);
+}
+
+void AccountForm::restrictPassword(const char* name) {
+  field(name).setAllowed(Util::NAME_RESTRICTIONS);
+  field(name).setPassword(true);
 }
 
 CharacterLoginWindow::CharacterLoginWindow()
     : AccountForm("CharacterLoginWindow", "loginBtn", {"emailTxt", "passwordTxt"}) {
-  restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
-  restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
+  restrict("emailTxt", Util::EMAIL_RESTRICTIONS);
+  restrictPassword("passwordTxt");
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
   // Ignore a password that was saved without an e-mail address.
   if (!value("emailTxt").empty()) field("passwordTxt").setText(Droskans::SAVE_STATE().password());
@@ -131,9 +134,9 @@ RevampedCharacterLoginWindow::RevampedCharacterLoginWindow() : BasicWindow({.tit
 CharacterCreateWindow::CharacterCreateWindow()
     : AccountForm("CharacterCreateWindow", "createBtn",
                   {"emailTxt", "passwordTxt", "passwordReTxt", "adminPasswordTxt"}) {
-  restrict("emailTxt", Util::EMAIL_RESTRICTIONS, false);
-  restrict("passwordTxt", Util::NAME_RESTRICTIONS, true);
-  restrict("passwordReTxt", Util::NAME_RESTRICTIONS, true);
+  restrict("emailTxt", Util::EMAIL_RESTRICTIONS);
+  restrictPassword("passwordTxt");
+  restrictPassword("passwordReTxt");
   field("adminPasswordTxt").setPassword(true);
   field("emailTxt").setText(AppInfo::userEmail());
 }

@@ -15,7 +15,9 @@ class AccountForm : public GameSprite {
   std::string value(const char* name) const { return field(name).text(); }
   virtual void submit() = 0;
 
-  void restrict(const char* name, const char* characters, bool hidden);
+  // Sets which characters the player may type into a field. restrictPassword() also hides them.
+  void restrict(const char* name, const char* characters);
+  void restrictPassword(const char* name);
 };
 
 // Logs in with an e-mail address and a password. If both have been saved, the login starts

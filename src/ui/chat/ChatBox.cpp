@@ -72,8 +72,8 @@ void WorldChat::sendLine(const std::string& text) { ChatDALC::doGlobalMessage(te
 void WorldChat::addChannels() {
   std::vector<DropdownObject> channels;
   for (const std::string& name : VariableBook::chatChannels()) channels.push_back({name});
-  auto& dropdown = RevampedDropdown::in(child("placeholderDropdown"), "Language", channels, true,
-                                        GameContainer::LAYER_CHAT);
+  auto& dropdown = RevampedDropdown::in(child("placeholderDropdown"), "Language", channels,
+                                        {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
   dropdown.setIndex(player().chatChannel());
   const auto join = [this, &dropdown] {
     const int channel = dropdown.selectedIndex();

@@ -21,7 +21,7 @@ constexpr double CHAT_UPDATE_TIME = 1000;              // milliseconds
 
 PersistentChatScroller::PersistentChatScroller(DisplayObject& button) : button_(&button) {
   Art::fill(*this, "PersistentChatScroller");
-  Util::setInput(this, false);
+  Util::disableInput(this);
   setVisible(false);
   MenuScreen::current()->on(MenuScreen::PAGE_CHANGE, this, [this] { setVisible(false); });
 }

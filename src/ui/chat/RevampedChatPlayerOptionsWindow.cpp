@@ -59,9 +59,9 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
   for (const std::string& reason : VariableBook::chatMuteReasons())
     reasons.push_back({Util::upperCase(reason)});
   auto& duration = RevampedDropdown::in(panel->child("placeholderDuration"), "Duration", durations,
-                                        true, GameContainer::LAYER_CHAT);
-  auto& reason = RevampedDropdown::in(panel->child("placeholderReason"), "Reason", reasons, true,
-                                      GameContainer::LAYER_CHAT);
+                                        {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
+  auto& reason = RevampedDropdown::in(panel->child("placeholderReason"), "Reason", reasons,
+                                      {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
 
   Util::onClick(panel->child("messageBtn"), this, [this] {
     DialogManager::showConversation(

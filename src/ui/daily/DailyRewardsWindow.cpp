@@ -50,8 +50,9 @@ void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
   for (const Ref<ItemData>& item : items) {
     const ItemRef& ref = *item->itemRef();
     placeholder
-        .add(make<ImageLoader>(asIcons ? ref.icon() : ref.thumbnail(), size, size,
-                               ImageLoader::ANCHOR_CENTER, ImageLoaderOptions{.keepRatio = true}))
+        .add(make<ImageLoader>(
+            asIcons ? ref.icon() : ref.thumbnail(),
+            ImageLoader::Options{.width = size, .height = size, .keepRatio = true}))
         .setPosition(at);
     at = {at.x + step, at.y + step};
   }

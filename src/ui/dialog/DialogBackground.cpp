@@ -12,7 +12,7 @@ static void playOnce(SWFAsset& background, const Ref<Asset>& next) {
   if (!clip) return;
   if (!next)
     clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
-                  [&background] { Util::fadeScreenToColor(&background, 1, 0, true); });
+                  [&background] { Util::fadeScreenToColor(&background, {.centered = true}); });
   clip->onFrame(clip->frames(), &background, [&background, clip, next] {
     clip->stopAll();
     if (!next) return;
@@ -22,8 +22,8 @@ static void playOnce(SWFAsset& background, const Ref<Asset>& next) {
 }
 
 Ref<Asset> makeDialogBackground(const DialogFrameRef& frame) {
-  const Ref<Asset> background = AssetLoader::getAsset(frame.getBGAsset(), true);
-  const Ref<Asset> next = AssetLoader::getAsset(frame.getLoopAsset(), true);
+  const Ref<Asset> background = AssetLoader::getCenteredAsset(frame.getBGAsset());
+  const Ref<Asset> next = AssetLoader::getCenteredAsset(frame.getLoopAsset());
   if (auto* clip = dynamic_cast<SWFAsset*>(background.get()); clip && (frame.stop || next))
     clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
   return background;

@@ -47,10 +47,10 @@ DialogManager::Entry* DialogManager::find(const DisplayObject* window) {
   return nullptr;
 }
 
-void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent, bool force,
-                               int layer) {
-  if (!window || (Droskans::DISCONNECTED() && !force)) return;
-  if (layer < 0) layer = GameContainer::LAYER_DIALOG;
+void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent,
+                               const DialogOptions& options) {
+  if (!window || (Droskans::DISCONNECTED() && !options.force)) return;
+  const int layer = options.layer < 0 ? int(GameContainer::LAYER_DIALOG) : options.layer;
   Stage& stage = *Droskans::STAGE();
   const Weak<TextField> previousFocus = stage.focus();
   // Take the keyboard focus from the current text field if the new window needs input and opens in
@@ -136,47 +136,56 @@ DisplayObject* DialogManager::getLastDialog() {
   return open == entries().rend() ? nullptr : open->window.get();
 }
 
-DisplayObject* DialogManager::getFrontDialog(bool seen) {
+DisplayObject* DialogManager::frontWhere(bool (*counts)(const DisplayObject& window)) {
   DisplayObject* front = nullptr;
   int highest = -1;
   for (const Entry& entry : entries()) {
     const int layer = Droskans::CONTAINER()->layerOf(entry.window);
-    if (layer < highest || entry.window->leaving || !entry.window->visible()) continue;
-    if (seen && entry.window->unseen()) continue;
+    if (layer < highest || !counts(*entry.window)) continue;
     highest = layer;
     front = entry.window;
   }
   return front;
 }
 
+DisplayObject* DialogManager::getFrontDialog() {
+  return frontWhere(
+      [](const DisplayObject& window) { return !window.leaving && window.visible(); });
+}
+
+DisplayObject* DialogManager::getFrontSeenDialog() {
+  return frontWhere([](const DisplayObject& window) {
+    return !window.leaving && window.visible() && !window.unseen();
+  });
+}
+
 DisplayObject* DialogManager::getLastParent() {
   return entries().empty() ? nullptr : entries().back().parent.get();
 }
 
-void DialogManager::clearDialogs(bool includeLoading,
-                                 const std::function<bool(DisplayObject*)>& keep) {
+void DialogManager::clearDialogs(const ClearOptions& options) {
   KeepAlive alive;
   const auto closing = std::exchange(entries(), {});
   for (const Entry& entry : closing) {
-    if (keep && keep(entry.window)) {
+    if (options.keep && options.keep(entry.window)) {
       entries().push_back(entry);
       continue;
     }
     stopWatching(entry.window);
-    if (!includeLoading && dynamic_cast<LoadingWindow*>(entry.window.get())) continue;
+    if (!options.includeLoading && dynamic_cast<LoadingWindow*>(entry.window.get())) continue;
     Util::removeObject(entry.window);
     if (entry.parent) entry.parent->setVisible(true);
   }
-  if (includeLoading) hideLoading();
+  if (options.includeLoading) hideLoading();
 }
 
 void DialogManager::clearForPage() {
-  clearDialogs(true,
-               [](DisplayObject* window) { return window->unseen() || isConversation(window); });
+  clearDialogs(
+      {.keep = [](DisplayObject* window) { return window->unseen() || isConversation(window); }});
 }
 
 bool DialogManager::goBack() {
-  DisplayObject* front = getFrontDialog(true);
+  DisplayObject* front = getFrontSeenDialog();
   const auto* sprite = dynamic_cast<GameSprite*>(front);
   auto* window = dynamic_cast<GameDisplay*>(front);
   if (!window || (sprite && !sprite->canDoBack)) return false;
@@ -184,27 +193,31 @@ bool DialogManager::goBack() {
   return true;
 }
 
-void DialogManager::showLoading(bool armTimeout) {
-  if (LoadingWindow::shared()) {
-    if (armTimeout) LoadingWindow::shared()->setTimeout();
-    Util::bringToTop(LoadingWindow::shared());
-    return;
-  }
+void DialogManager::showLoading() {
+  showLoadingWithoutTimeout();
+  if (LoadingWindow::shared()) LoadingWindow::shared()->setTimeout();
+}
+
+void DialogManager::showLoadingWithoutTimeout() {
+  if (LoadingWindow::shared()) return Util::bringToTop(LoadingWindow::shared());
   // No window can open while disconnected, so don't create one.
   if (Droskans::DISCONNECTED()) return;
-  const auto window = make<LoadingWindow>(armTimeout);
+  const auto window = make<LoadingWindow>();
   showOn(GameContainer::LAYER_LOADING, window);
   LoadingWindow::shared() = window;
 }
 
-void DialogManager::hideLoading(bool fadeOut) {
+void DialogManager::hideLoading() {
   const Ref<LoadingWindow> window = std::exchange(LoadingWindow::shared(), nullptr);
-  if (!window) return;
+  if (window) window->remove();
+}
+
+void DialogManager::fadeOutLoading() {
+  const Ref<LoadingWindow> window = LoadingWindow::shared();
   // Don't fade out an invisible window, because that would delay whatever opens next.
-  if (fadeOut && window->alpha() > 0)
-    Util::tweenOut(window);
-  else
-    window->remove();
+  if (!window || window->alpha() <= 0) return hideLoading();
+  LoadingWindow::shared() = nullptr;
+  Util::tweenOut(window);
 }
 
 bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared()); }
@@ -221,11 +234,11 @@ int DialogManager::messageLayer() {
   return GameContainer::LAYER_DIALOG;
 }
 
-void DialogManager::showError(const std::string& text, bool closeApp, bool force) {
+void DialogManager::showError(const std::string& text, const ErrorOptions& options) {
   showDialog(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
                                         LangBook::lookupString("general", "error"), text,
-                                        std::any{}, closeApp),
-             nullptr, force, messageLayer());
+                                        RevampedDialogOptions{.closeApp = options.closeApp}),
+             nullptr, {.force = options.force, .layer = messageLayer()});
 }
 
 void DialogManager::showMessage(const std::string& title, const std::string& text) {
@@ -252,11 +265,11 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
   if (auto* screen = dynamic_cast<const DisplayObject*>(owner))
     const_cast<DisplayObject*>(screen)->on(event::close, question,
                                            [question = question.get()] { question->remove(); });
-  showDialog(question, parent, false, messageLayer());
+  showDialog(question, parent, {.layer = messageLayer()});
   return question;
 }
 
-Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp) {
+Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, const ErrorOptions& options) {
   if (code == ErrorCode::PET_LIMIT) return {};
   // The caption and action of the dialog's main button for an error code.
   struct Remedy {
@@ -287,8 +300,8 @@ Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, bool closeApp) 
   const bool known = remedy != std::end(remedies);
   const auto dialog = make<RevampedDialogWindow>(
       known ? remedy->type : message, LangBook::lookupString("general", "error"),
-      text.empty() ? LangBook::lookupString("general", "error_occurred") : text, std::any{},
-      closeApp);
+      text.empty() ? LangBook::lookupString("general", "error_occurred") : text,
+      RevampedDialogOptions{.closeApp = options.closeApp});
   if (known) {
     const bool asks = remedy->type == question;
     Util::setButtonText(asks ? dialog->yesBtn() : dialog->closeBtn(), remedy->caption);

@@ -29,16 +29,42 @@ struct ShowItemOptions {
   bool forceLoot = false;  // shows equipment without any actions
 };
 
+struct EquipmentWindowOptions {
+  bool shopOverride = false;  // shows a Claim button instead of the upgrade button
+  bool forceLoot = false;     // shows no buttons
+};
+
+struct ItemWindowOptions {
+  bool zoom = false;      // zooms in when it opens
+  bool allowUse = false;  // offers to use the item if possible
+};
+
+struct DialogOptions {
+  bool force = false;  // shows the window even while the client is disconnected
+  int layer = -1;      // LAYER_DIALOG by default
+};
+
+struct ErrorOptions {
+  bool closeApp = false;  // exits the program when the player dismisses the error
+  bool force = false;     // as in DialogOptions
+};
+
+struct ClearOptions {
+  bool includeLoading = true;  // also hides the loading window
+  // Returns true for the windows to keep.
+  std::function<bool(DisplayObject*)> keep = {};
+};
+
 // Manages the open windows, the loading window and error messages. A window that is sliding out no
 // longer counts as open.
 class DialogManager {
  public:
-  // Shows a window, by default on LAYER_DIALOG. The parent is hidden until the window closes. While
-  // the client is disconnected, the window is only shown if `force` is true.
+  // Shows a window. The parent is hidden until the window closes. Does nothing while the client is
+  // disconnected, unless the options say otherwise.
   static void showDialog(const Ref<DisplayObject>& window, DisplayObject* parent = nullptr,
-                         bool force = false, int layer = -1);
+                         const DialogOptions& options = {});
   static void showOn(int layer, const Ref<DisplayObject>& window) {
-    showDialog(window, nullptr, false, layer);
+    showDialog(window, nullptr, {.layer = layer});
   }
   // Opens a window that the player didn't ask for. Waits while the player is typing or pressing the
   // pointer, so that their input doesn't go to the new window by mistake.
@@ -58,9 +84,10 @@ class DialogManager {
     return first<T>([](const Entry& entry) { return entry.parent.get(); });
   }
   static DisplayObject* getLastDialog();
-  // Returns the topmost window, which isn't always the last one opened. If `seen` is true, ignores
-  // windows that have just opened by themselves.
-  static DisplayObject* getFrontDialog(bool seen = false);
+  // Returns the topmost window, which isn't always the last one opened.
+  static DisplayObject* getFrontDialog();
+  // Like getFrontDialog(), but ignores windows that have just opened by themselves.
+  static DisplayObject* getFrontSeenDialog();
   static DisplayObject* getLastParent();
   static bool hasPopup() { return getLastDialog() != nullptr; }
 
@@ -68,21 +95,24 @@ class DialogManager {
   // dispatch START_TWEEN don't need this call.
   static void onClosing(DisplayObject* window);
   static void closeAbove(const DisplayObject* window);  // closes all windows opened later
-  // Closes all windows except those for which `keep` returns true. Call it only in response to the
-  // player's input, not to updates from the server.
-  static void clearDialogs(bool includeLoading = true,
-                           const std::function<bool(DisplayObject*)>& keep = {});
+  // Closes all windows. Call it only in response to the player's input, not to updates from the
+  // server.
+  static void clearDialogs(const ClearOptions& options = {});
   // Closes all windows when the page changes, except private conversations and windows that have
   // just opened by themselves.
   static void clearForPage();
   // Passes the back key to the window in front. Returns false if no window can handle it.
   static bool goBack();
 
-  static void showLoading(bool armTimeout = true);
-  static void hideLoading(bool fadeOut = false);
+  // Shows the loading window. If it gets no answer for a minute, the session ends.
+  static void showLoading();
+  // Shows the loading window until it is hidden. The caller must make sure that this happens.
+  static void showLoadingWithoutTimeout();
+  static void hideLoading();
+  static void fadeOutLoading();
   static bool isLoading();
 
-  static void showError(const std::string& text, bool closeApp = false, bool force = false);
+  static void showError(const std::string& text, const ErrorOptions& options = {});
   static void showMessage(const std::string& title, const std::string& text);
   static void showSuccess(const std::string& text);
   // Shows a message. Calls `closed` when the player closes it, if the owner still exists.
@@ -95,7 +125,7 @@ class DialogManager {
                                        DisplayObject* parent = nullptr);
   // Shows an error from the server. Some errors add a button, for example to open the shop. Returns
   // null for PET_LIMIT, which isn't shown.
-  static Ref<RevampedDialogWindow> showErrorCode(int code, bool closeApp = false);
+  static Ref<RevampedDialogWindow> showErrorCode(int code, const ErrorOptions& options = {});
 
   // Functions that create windows used by many screens. Each feature registers its own functions at
   // startup.
@@ -104,10 +134,10 @@ class DialogManager {
 
     std::function<Window(const Ref<PetData>& pet)> petData;
     std::function<Window(const Record<PetRef>& pet, int skin)> pet;
-    std::function<Window(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot)>
+    std::function<Window(const Ref<EquipmentData>& piece, const EquipmentWindowOptions& options)>
         equipment;
     std::function<Window(const Record<GemRef>& gem)> gem;
-    std::function<Window(const Ref<ItemData>& item, bool zoom, bool allowUse)> item;
+    std::function<Window(const Ref<ItemData>& item, const ItemWindowOptions& options)> item;
     std::function<Window(const Ref<ItemData>& item)> craftedItem;
     std::function<Window(const CharProfileData& profile)> publicProfile;
     std::function<Window(const Ref<Conversation>& conversation)> conversation;
@@ -166,6 +196,8 @@ class DialogManager {
     return nullptr;
   }
 
+  // Returns the topmost window for which `counts` returns true, or null.
+  static DisplayObject* frontWhere(bool (*counts)(const DisplayObject& window));
   static int messageLayer();
   static void restoreFocus(Entry& closing);
   static void onRemoved(DisplayObject* window);

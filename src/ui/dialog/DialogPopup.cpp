@@ -69,9 +69,10 @@ DialogFrame::DialogFrame(const DialogFrameRef& frame)
                  : speaker.setHtmlText(Util::parseString(frame.name));
   Util::resizeText(speaker, 0);
   plate.setVisible(!speaker.text().empty());
-  if ((portrait = AssetLoader::getAsset(frame.getImageAsset(), true))) {
+  if ((portrait = AssetLoader::getCenteredAsset(frame.getImageAsset()))) {
     if (&layout_ == &right) portrait->setScaleX(-1);
-    Util::usePlaceHolder(&shown.child<Sprite>("holder").child("placeholderImage"), portrait, false);
+    Util::usePlaceHolderPosition(&shown.child<Sprite>("holder").child("placeholderImage"),
+                                 portrait);
   }
 }
 

@@ -4,12 +4,11 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Effects.h"
 
-LoadingWindow::LoadingWindow(bool armTimeout) {
+LoadingWindow::LoadingWindow() {
   standAtCenter();
   addBG();
   add(Art::create("LoadingCircle"));
   Util::fadeInAfterMoment(this);
-  if (armTimeout) setTimeout();
 }
 
 void LoadingWindow::setTimeout() {

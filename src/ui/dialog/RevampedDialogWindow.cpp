@@ -28,13 +28,10 @@ void fitBox(TextField& field, double minWidth) {
 }  // namespace
 
 RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
-                                           const std::string& body, std::any data, bool closeApp,
-                                           bool closeWindow)
+                                           const std::string& body, RevampedDialogOptions options)
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = title}),
       type_(type),
-      data_(std::move(data)),
-      closeApp_(closeApp),
-      closeWindow_(closeWindow) {
+      options_(std::move(options)) {
   const Ref<Sprite> parts = Art::create("DialogWindow");
   const auto buttons = make<Sprite>();
   const auto take = [&](const char* name, const char* caption, Name event, bool shown) {
@@ -74,11 +71,11 @@ void RevampedDialogWindow::showCloseButton() {
 void RevampedDialogWindow::answer(Name event) {
   KeepAlive keep;
   dispatch(event);
-  if (closeWindow_ && !isRemoved()) {
+  if (options_.closeWindow && !isRemoved()) {
     dispatch(START_TWEEN);  // shows the hidden parent again
     remove();
   }
-  if (closeApp_ && event != DialogEvent::DIALOG_YES) Droskans::close();
+  if (options_.closeApp && event != DialogEvent::DIALOG_YES) Droskans::close();
 }
 
 // Called by the back key and the close button of the frame.

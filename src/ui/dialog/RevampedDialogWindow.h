@@ -11,18 +11,22 @@ inline constexpr Name DIALOG_CLOSE{"DIALOG_CLOSE"}, DIALOG_YES{"DIALOG_YES"},
     DIALOG_NO{"DIALOG_NO"};
 }
 
+struct RevampedDialogOptions {
+  std::any data = {};       // for the caller
+  bool closeApp = false;    // dismissing the dialog exits the program
+  bool closeWindow = true;  // otherwise, the dialog stays open until its owner removes it
+};
+
 // The standard dialog: a message with one button, or a question with two. Dispatches the player's
 // answer and closes.
 class RevampedDialogWindow : public BasicWindow {
  public:
   enum Type { TYPE_OK = 1, TYPE_YES_NO = 2 };
 
-  // If `closeApp` is true, dismissing the dialog exits the program. If `closeWindow` is false, the
-  // dialog stays open until its owner removes it.
   RevampedDialogWindow(Type type, const std::string& title, const std::string& body,
-                       std::any data = {}, bool closeApp = false, bool closeWindow = true);
+                       RevampedDialogOptions options = {});
 
-  const std::any& data() const { return data_; }
+  const std::any& data() const { return options_.data; }
   StateButton& yesBtn() const { return *yes_; }
   StateButton& noBtn() const { return *no_; }
   // Returns the button below a message, not the close button of the frame.
@@ -37,8 +41,7 @@ class RevampedDialogWindow : public BasicWindow {
  private:
   void answer(Name event);
 
-  Type type_;
-  std::any data_;
-  bool closeApp_, closeWindow_;
+  const Type type_;
+  const RevampedDialogOptions options_;
   Ref<StateButton> yes_, no_, ok_;
 };

@@ -9,7 +9,7 @@
 // which has a time limit.
 template <class Answer>
 std::function<void(Answer&)> behindLoading(const Object* owner, std::function<void(Answer&)> done) {
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   return [owner = Bond(owner), done = std::move(done)](Answer& answer) {
     DialogManager::hideLoading();
     if (owner.alive()) done(answer);

@@ -22,8 +22,8 @@ namespace {
 template <class F, class... A>
 void open(const ShowItemOptions& options, const F& opener, A&&... what) {
   if (opener)
-    DialogManager::showDialog(opener(std::forward<A>(what)...), options.parent, false,
-                              options.layer);
+    DialogManager::showDialog(opener(std::forward<A>(what)...), options.parent,
+                              {.layer = options.layer});
 }
 
 template <class T>
@@ -58,12 +58,13 @@ void DialogManager::showItemData(const Ref<ItemData>& item, const ShowItemOption
     case ItemRef::ITEM_TYPE_EQUIPMENT: {
       Ref<EquipmentData> piece = dynamic_cast<EquipmentData*>(item.get());
       if (!piece) piece = EquipmentData::sample(as<EquipmentRef>(item->itemRef()));
-      return open(options, windows.equipment, piece, false, !options.allowUse);
+      return open(options, windows.equipment, piece,
+                  EquipmentWindowOptions{.forceLoot = !options.allowUse});
     }
     case ItemRef::ITEM_TYPE_GEM:
       return open(options, windows.gem, as<GemRef>(item->itemRef()));
     default:
-      return open(options, windows.item, item, options.zoom, options.allowUse);
+      return open(options, windows.item, item, ItemWindowOptions{options.zoom, options.allowUse});
   }
 }
 
@@ -73,13 +74,13 @@ void DialogManager::showItem(const Record<ItemRef>& item, const ShowItemOptions&
     case ItemRef::ITEM_TYPE_PET:
       return open(options, windows.pet, as<PetRef>(item), options.skin);
     case ItemRef::ITEM_TYPE_EQUIPMENT:
-      return open(options, windows.equipment, EquipmentData::sample(as<EquipmentRef>(item)), true,
-                  options.forceLoot);
+      return open(options, windows.equipment, EquipmentData::sample(as<EquipmentRef>(item)),
+                  EquipmentWindowOptions{.shopOverride = true, .forceLoot = options.forceLoot});
     case ItemRef::ITEM_TYPE_GEM:
       return open({.parent = options.parent}, windows.gem, as<GemRef>(item));
     default:
-      return open(options, windows.item, make<ItemData>(item, options.quantity), options.zoom,
-                  options.allowUse);
+      return open(options, windows.item, make<ItemData>(item, options.quantity),
+                  ItemWindowOptions{options.zoom, options.allowUse});
   }
 }
 

@@ -30,21 +30,19 @@ Ref<Sprite> createTile(const DropdownObject& object, double width, bool selected
 }  // namespace
 
 RevampedDropdown::RevampedDropdown(std::string name, std::vector<DropdownObject> objects,
-                                   bool isOldStyle, int layer)
+                                   const DropdownOptions& options)
     : RevampedSimpleButtonWithSkin(Art::create(header)),
       name_(std::move(name)),
       objects_(std::move(objects)),
-      isOldStyle_(isOldStyle),
-      layer_(layer) {
+      options_(options) {
   showSelected();
   on(event::click, this, &RevampedDropdown::click);
 }
 
 RevampedDropdown& RevampedDropdown::in(DisplayObject& placeholder, std::string name,
-                                       std::vector<DropdownObject> objects, bool isOldStyle,
-                                       int layer) {
-  const auto dropdown =
-      make<RevampedDropdown>(std::move(name), std::move(objects), isOldStyle, layer);
+                                       std::vector<DropdownObject> objects,
+                                       const DropdownOptions& options) {
+  const auto dropdown = make<RevampedDropdown>(std::move(name), std::move(objects), options);
   dropdown->setWidth(Util::vacate(placeholder).width);
   Util::showIn(placeholder, dropdown, Fit::none);
   return *dropdown;
@@ -85,7 +83,7 @@ void RevampedDropdown::click() {
   AudioManager::playClick();
   if (list_)
     list_->remove();
-  else if (isOldStyle_)
+  else if (options_.isOldStyle)
     openWindow();
   else
     openList();
@@ -103,7 +101,7 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
   const double tileWidth = rows->panel().width();
   rows->setRows(count, [=, this](int index) {
     const Ref<Sprite> tile =
-        createTile(objects_[index], tileWidth, !isOldStyle_ && index == selected_);
+        createTile(objects_[index], tileWidth, !options_.isOldStyle && index == selected_);
     Util::onClick(*tile, tile, [=] { choose(index); });
     return Ref<DisplayObject>(tile);
   });
@@ -156,5 +154,5 @@ void RevampedDropdown::openWindow() {
     setIndex(index);
   }));
   on(event::fromStage, window, close);
-  DialogManager::showOn(layer_, window);
+  DialogManager::showOn(options_.layer, window);
 }

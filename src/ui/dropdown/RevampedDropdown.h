@@ -14,17 +14,21 @@ struct DropdownObject {
   std::string asset = {};
 };
 
+struct DropdownOptions {
+  bool isOldStyle = false;  // opens the list in a window with the dropdown's name as its title
+  int layer = -1;           // of this window, LAYER_DIALOG by default
+};
+
 // A button that shows the selected entry and opens a list of all entries. Dispatches `change`
 // whenever the selection changes. By default, the first entry is selected.
 class RevampedDropdown : public RevampedSimpleButtonWithSkin {
  public:
-  // If `isOldStyle` is true, the list opens in a window with the title `name`, on the given layer.
-  RevampedDropdown(std::string name, std::vector<DropdownObject> objects, bool isOldStyle = false,
-                   int layer = -1);
+  RevampedDropdown(std::string name, std::vector<DropdownObject> objects,
+                   const DropdownOptions& options = {});
   // Creates a dropdown in a placeholder and gives it the same width.
   static RevampedDropdown& in(DisplayObject& placeholder, std::string name,
-                              std::vector<DropdownObject> objects, bool isOldStyle = false,
-                              int layer = -1);
+                              std::vector<DropdownObject> objects,
+                              const DropdownOptions& options = {});
 
   int selectedIndex() const { return selected_; }
   // Returns the selected entry, or null if there are no entries.
@@ -48,7 +52,7 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
 
   std::string name_;
   std::vector<DropdownObject> objects_;
-  bool isOldStyle_;
-  int layer_, selected_ = 0;
+  const DropdownOptions options_;
+  int selected_ = 0;
   Weak<GameSprite> list_;  // null while the list is closed
 };

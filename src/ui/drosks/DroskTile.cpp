@@ -51,7 +51,7 @@ void DroskTile::update() {
 void DroskTile::showPet(const Ref<PetData>& owned, bool enabled) {
   DisplayObject &picture = child("placeholderPicture"), &stars = child("placeholderStars");
   if (owned) {
-    const auto portrait = make<PetPortrait>(owned, false);
+    const auto portrait = make<PetPortrait>(owned, PetPortraitOptions{.followUpdates = false});
     portrait->petPortraitBase().hideStars();
     Util::showIn(picture, portrait);
   } else {

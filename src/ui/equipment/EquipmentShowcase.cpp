@@ -72,8 +72,10 @@ void showPictureAndStars(Sprite& view, const ItemRef* item) {
   tintByRarity(light, item);
   Util::showPicture(view.child("placeholderThumbnail"), item ? item->thumbnail() : "");
   // Make the row only as wide as its stars, so that they are centred.
-  Util::showIn(view.child("placeholderStars"),
-               item ? make<RarityStars>(*item, true, true, item->rarityID() + 1) : nullptr);
+  Util::showIn(
+      view.child("placeholderStars"),
+      item ? make<RarityStars>(*item, RarityStarsOptions{.starsPerRow = item->rarityID() + 1})
+           : nullptr);
 }
 
 bool hasBonuses(const EquipmentData& piece) {

@@ -130,7 +130,8 @@ void EquipmentUpgradeWindow::onUpgraded(DALCEvent& reply) {
   const Ref<EquipmentData> piece =
       player().getEquipment(reply.esob.getInteger(EsConstants::EQUIPMENT_UID));
   if (!piece) return;
-  const auto window = make<RevampedEquipmentWindow>(piece, false, true);
+  const auto window =
+      make<RevampedEquipmentWindow>(piece, EquipmentWindowOptions{.forceLoot = true});
   DialogManager::showDialog(window);
   window->equipmentWindow().showcase().celebrate();
 }

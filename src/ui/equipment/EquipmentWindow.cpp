@@ -16,18 +16,19 @@
 namespace {
 
 const AtStartup registration([] {
-  DialogManager::openers().equipment = [](const Ref<EquipmentData>& piece, bool shopOverride,
-                                          bool forceLoot) {
-    return make<RevampedEquipmentWindow>(piece, shopOverride, forceLoot);
+  DialogManager::openers().equipment = [](const Ref<EquipmentData>& piece,
+                                          const EquipmentWindowOptions& options) {
+    return make<RevampedEquipmentWindow>(piece, options);
   };
 });
 
 }  // namespace
 
-EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot)
+EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
+                                 const EquipmentWindowOptions& options)
     : piece_(piece),
-      shopOverride_(shopOverride),
-      showcase_(make<EquipmentShowcase>(EquipmentShowcase::Parts{.quality = !forceLoot})),
+      shopOverride_(options.shopOverride),
+      showcase_(make<EquipmentShowcase>(EquipmentShowcase::Parts{.quality = !options.forceLoot})),
       stats_(make<StatLines>(StatLines::equipment)) {
   Art::fill(*this, "EquipmentWindow");
   Util::showIn(child("placeholderShowcase"), showcase_, Fit::none);
@@ -36,10 +37,11 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverr
   showWearer();
 
   upgradeBtn_ = &child<StateButton>("upgradeBtn");
-  if (shopOverride) Util::setButtonText(*upgradeBtn_, "Claim");
+  if (options.shopOverride) Util::setButtonText(*upgradeBtn_, "Claim");
   upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
   Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
-  placeButtons(!forceLoot && !shopOverride && hasBonuses(*piece), !forceLoot);
+  const bool mayShowBonuses = !options.forceLoot && !options.shopOverride;
+  placeButtons(mayShowBonuses && hasBonuses(*piece), !options.forceLoot);
 
   piece->on(event::change, this, &EquipmentWindow::update);
   update();
@@ -72,9 +74,9 @@ void EquipmentWindow::onUpgrade() {
   DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece_));
 }
 
-RevampedEquipmentWindow::RevampedEquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride,
-                                                 bool forceLoot)
+RevampedEquipmentWindow::RevampedEquipmentWindow(const Ref<EquipmentData>& piece,
+                                                 const EquipmentWindowOptions& options)
     : BasicWindow({.title = piece->equipmentRef()->name()}) {
-  setContent(make<EquipmentWindow>(piece, shopOverride, forceLoot));
+  setContent(make<EquipmentWindow>(piece, options));
   content().on(event::complete, this, &BasicWindow::close);
 }

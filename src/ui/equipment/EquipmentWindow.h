@@ -2,14 +2,14 @@
 
 #include "model/equipment/EquipmentData.h"
 #include "ui/basicwindow/BasicWindow.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/equipment/EquipmentShowcase.h"
 #include "ui/item/StatLines.h"
 
-// Shows the details of a piece of equipment. With `shopOverride`, a Claim button replaces the
-// upgrade button and dispatches `complete`. With `forceLoot`, there are no buttons.
+// Shows the details of a piece of equipment. Dispatches `complete` when the player claims it.
 class EquipmentWindow : public GameSprite {
  public:
-  EquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride, bool forceLoot);
+  EquipmentWindow(const Ref<EquipmentData>& piece, const EquipmentWindowOptions& options);
 
   EquipmentShowcase& showcase() const { return *showcase_; }
   void update() override;
@@ -28,8 +28,8 @@ class EquipmentWindow : public GameSprite {
 
 class RevampedEquipmentWindow : public BasicWindow {
  public:
-  explicit RevampedEquipmentWindow(const Ref<EquipmentData>& piece, bool shopOverride = false,
-                                   bool forceLoot = false);
+  explicit RevampedEquipmentWindow(const Ref<EquipmentData>& piece,
+                                   const EquipmentWindowOptions& options = {});
 
   EquipmentWindow& equipmentWindow() const { return static_cast<EquipmentWindow&>(content()); }
 };

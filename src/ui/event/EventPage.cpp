@@ -49,7 +49,7 @@ const AtStartup registration([] {
 }  // namespace
 
 EventPage::EventPage()
-    : Page(PAGE_EVENTS, false, false),
+    : Page(PAGE_EVENTS, {.windowed = false}),
       reloadCount_(NUM_SECONDS_BETWEEN_SERVER_CALLS - SECONDS_TO_FIRST_CALL) {
   Art::fill(*this, "EventPage");
   Sprite& arrows = child<Sprite>("arrows");
@@ -74,8 +74,8 @@ EventPage::~EventPage() = default;
 void EventPage::showBackground() {
   DisplayObject& bg = child("bg");
   Util::anchor(&bg, Util::POSITION_CENTER);
-  auto& picture = Util::showNew<ImageLoader>(bg, background(), -1, -1, ImageLoader::ANCHOR_CENTER,
-                                             ImageLoaderOptions{.usePlaceholder = false});
+  auto& picture =
+      Util::showNew<ImageLoader>(bg, background(), ImageLoader::Options{.usePlaceholder = false});
   Asset* art = picture.imageAsset();
   whenLoaded(art, &picture, [&picture, art] {
     if (art->object()) Util::coverScreen(&picture);
@@ -83,7 +83,7 @@ void EventPage::showBackground() {
   constexpr double timeout = 3;  // seconds
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   const auto show = [menu] {
     if (menu->alpha()) return;
     menu->setAlpha(1);

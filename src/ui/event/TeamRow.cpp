@@ -9,7 +9,7 @@ void showTeam(DisplayObject& placeholder, const PetList& pets,
   const bool small = placeholder.height() < 64;  // large portraits would be unreadable at this size
   const auto row = make<Sprite>();
   for (const Ref<PetData>& pet : pets) {
-    const auto portrait = make<PetPortrait>(pet, true, false, small);
+    const auto portrait = make<PetPortrait>(pet, PetPortraitOptions{.small = small});
     portrait->setClickable(clicked && pet->uid() != 0);
     if (portrait->clickable())
       Util::onClick(*portrait, portrait.get(), [=, shown = portrait.get()] { clicked(*shown); });

@@ -55,7 +55,7 @@ FriendList::FriendList(double width, double height, int columns, Pick pick)
 FriendList& FriendList::in(DisplayObject& placeholder, int columns, Pick pick) {
   const auto list =
       make<FriendList>(placeholder.width(), placeholder.height(), columns, std::move(pick));
-  Util::usePlaceHolder(&placeholder, list, false);
+  Util::usePlaceHolderPosition(&placeholder, list);
   return *list;
 }
 

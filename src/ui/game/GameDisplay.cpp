@@ -50,5 +50,5 @@ void GameDisplay::remove() {
   sprite().endBonds();
 }
 
-void GameDisplay::disable() { Util::setInput(&sprite(), false); }
-void GameDisplay::enable() { Util::setInput(&sprite(), true); }
+void GameDisplay::disable() { Util::disableInput(&sprite()); }
+void GameDisplay::enable() { Util::enableInput(&sprite()); }

@@ -77,7 +77,7 @@ std::string textOf(int type, const std::string& name, const std::string& data) {
 
 GameNotification::GameNotification() : queue_(make<Queue>()) {
   Art::fill(*this, "GameNotification");
-  Util::setInput(this, false);
+  Util::disableInput(this);
   setPosition(Droskans::DEFAULT_CENTER.x, OFFSET_Y);
   Util::anchor(this, Util::POSITION_TOP_CENTER);
   setAlpha(0);

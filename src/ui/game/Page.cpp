@@ -16,9 +16,9 @@ const struct {
 
 }  // namespace
 
-Page::Page(int page, bool persistant, bool windowed)
-    : persistant_(persistant), page_(page), windowed_(windowed) {
-  if (windowed) standAtCenter();
+Page::Page(int page, const PageOptions& options)
+    : persistant_(options.persistant), page_(page), windowed_(options.windowed) {
+  if (windowed_) standAtCenter();
   listenForBack([this] { dispatchClear(); });
 }
 

@@ -4,6 +4,11 @@
 
 #include "ui/game/GameSprite.h"
 
+struct PageOptions {
+  bool persistant = false;  // keeps the page when the player leaves it
+  bool windowed = true;     // covers the main screen, instead of being part of it
+};
+
 // A full-screen page of the main screen.
 class Page : public GameSprite {
  public:
@@ -18,9 +23,7 @@ class Page : public GameSprite {
     PAGE_BATTLEFIELD_MAP = 8
   };
 
-  // A windowed page covers the main screen, while other pages are part of it. Pages are destroyed
-  // when the player leaves them, unless they are persistent.
-  explicit Page(int page, bool persistant = false, bool windowed = true);
+  explicit Page(int page, const PageOptions& options = {});
 
   // Return null if the page has no name or label.
   static const char* getPageName(int page);

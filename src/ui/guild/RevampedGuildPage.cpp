@@ -96,11 +96,11 @@ void GuildStoryCountdown::remove() {
   GameSprite::remove();
 }
 
-RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, false, false) {
+RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, {.windowed = false}) {
   Art::fill(*this, "RevampedGuildPage");
   Sprite& scene = child<Sprite>("scene");
   for (int i = 0; i < scene.count(); ++i)
-    if (!dynamic_cast<GuildBuilding*>(scene.at(i))) Util::setInput(scene.at(i), false);
+    if (!dynamic_cast<GuildBuilding*>(scene.at(i))) Util::disableInput(scene.at(i));
   Util::anchor(&scene, Util::POSITION_CENTER);
   Util::coverScreen(&scene, 1);
   Util::anchor(&child("noBattlefield"), Util::POSITION_CENTER);

@@ -29,10 +29,10 @@ const AtStartup registration([] {
 
 }  // namespace
 
-HomePage::HomePage() : Page(PAGE_HOME, true, false) {
+HomePage::HomePage() : Page(PAGE_HOME, {.persistant = true, .windowed = false}) {
   Art::fill(*this, "HomePage");
   Sprite& scene = child<Sprite>("scene");
-  for (int i = 0; i < scene.count(); ++i) Util::setInput(scene.at(i), false);
+  for (int i = 0; i < scene.count(); ++i) Util::disableInput(scene.at(i));
   openPageOnClick(eventsBtn(), PAGE_EVENTS);
   openPageOnClick(storyBtn(), PAGE_QUEST);
   openPageOnClick(guildBtn(), PAGE_GUILD);
@@ -90,5 +90,5 @@ void HomePage::checkFreeBag() {
   Sprite& sign = shopBtn().child<Sprite>("sign");
   Util::setGlow(&sign.child("board"), waiting);
   // Move the badge inwards, so that it stays on the screen even in a portrait window.
-  Util::setBadge(&sign, waiting, {}, 22);
+  Util::setBadge(&sign, waiting, {.fromRight = 22});
 }

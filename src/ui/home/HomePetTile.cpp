@@ -38,7 +38,7 @@ void HomePetTile::createFigure() {
   if (!look) return;
   figure_ = make<PetFigure>(*look);
   figure_->setScale(PET_SCALE + 0.15);
-  Util::usePlaceHolder(&child("placeholderPet"), figure_, false);
+  Util::usePlaceHolderPosition(&child("placeholderPet"), figure_);
 }
 
 void HomePetTile::setIndicator(bool on) {
@@ -59,7 +59,9 @@ void HomePetTile::updateLevel() {
 
 void HomePetTile::createStars() {
   Util::showIn(child("placeholderStars"),
-               make<RarityStars>(*pet_->petRef(), true, false, starsPerRow, pet_->fusion()));
+               make<RarityStars>(*pet_->petRef(), RarityStarsOptions{.starsPerRow = starsPerRow,
+                                                                     .fusion = pet_->fusion(),
+                                                                     .centerY = false}));
 }
 
 void HomePetTile::createTypeAsset() {

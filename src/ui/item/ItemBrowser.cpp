@@ -16,7 +16,7 @@ ItemBrowser::ItemBrowser(double width, double height, Options options)
       place.width(), place.height(),
       RowList::Layout{.pitch = pitch.y,
                       .columns = static_cast<int>((place.width() - ScrollBar::WIDTH) / pitch.x)});
-  Util::usePlaceHolder(&place, list, false);
+  Util::usePlaceHolderPosition(&place, list);
   list_ = list;
 
   DisplayObject& corner = child("placeholderDropdown");

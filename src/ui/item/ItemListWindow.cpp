@@ -50,7 +50,7 @@ class ItemSelectWindow : public GameSprite {
                                                     .columnPitch = TILE_OFFSET_X,
                                                     .scrollBar = spare < 0});
     grid->setScale(zoom);
-    Util::usePlaceHolder(&place, grid, false);
+    Util::usePlaceHolderPosition(&place, grid);
     grid->setEmptyText("There are no items to show.");
     grid->setRows(count, [items, view](int index) {
       const auto tile = make<ItemTileSmall>(items[index]);

@@ -14,17 +14,17 @@
 namespace {
 
 const AtStartup registration([] {
-  DialogManager::openers().item = [](const Ref<ItemData>& item, bool zoom, bool allowUse) {
-    return make<RevampedItemLootWindow>(item, zoom, allowUse);
+  DialogManager::openers().item = [](const Ref<ItemData>& item, const ItemWindowOptions& options) {
+    return make<RevampedItemLootWindow>(item, options);
   };
   DialogManager::openers().craftedItem = [](const Ref<ItemData>& item) {
-    return make<RevampedItemLootWindow>(item, true, true);
+    return make<RevampedItemLootWindow>(item, ItemWindowOptions{.zoom = true, .allowUse = true});
   };
 });
 
 }  // namespace
 
-ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowUse) {
+ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOptions& options) {
   Art::fill(*this, "ItemLootWindow");
   const Record<ItemRef>& record = item->itemRef();
   auto& nameTxt = child<TextField>("itemNameTxt");
@@ -46,14 +46,15 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowU
     child("itemDescTxt").detach();
   }
   Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
-  if (!allowUse || !record->usable()) useBtn.detach();
+  if (!options.allowUse || !record->usable()) useBtn.detach();
   // Start the animation only after the window has measured its content.
-  if (zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
+  if (options.zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
 }
 
-RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item, bool zoom, bool allowUse)
+RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item,
+                                               const ItemWindowOptions& options)
     : BasicWindow({.title = item->itemRef()->name()}) {
-  setContent(make<ItemLootWindow>(item, zoom, allowUse));
+  setContent(make<ItemLootWindow>(item, options));
   on(DialogManager::ITEM_USED, this, [this] { closeWindow(); });
   if (item->itemType() != ItemRef::ITEM_TYPE_SHARD) return;
   const auto button = Util::standardButton("StandardBlueButton", "viewHeroBtn", "View Hero");

@@ -2,14 +2,14 @@
 
 #include "model/item/ItemData.h"
 #include "ui/basicwindow/BasicWindow.h"
+#include "ui/dialog/DialogManager.h"
 
 class ItemTile;
 
-// Shows an item with its name and description. If `zoom` is true, the item appears with an
-// animation.
+// Shows an item with its name and description.
 class ItemLootWindow : public GameSprite {
  public:
-  explicit ItemLootWindow(const Ref<ItemData>& item, bool zoom = false, bool allowUse = false);
+  explicit ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOptions& options = {});
 
   ItemTile& itemTile() const { return *tile_; }
 
@@ -21,8 +21,7 @@ class ItemLootWindow : public GameSprite {
 // pet.
 class RevampedItemLootWindow : public BasicWindow {
  public:
-  explicit RevampedItemLootWindow(const Ref<ItemData>& item, bool zoom = false,
-                                  bool allowUse = false);
+  explicit RevampedItemLootWindow(const Ref<ItemData>& item, const ItemWindowOptions& options = {});
 
  private:
   void viewHero(int petID);

@@ -88,7 +88,8 @@ void ItemTile::showStars() {
   const auto* pet = dynamic_cast<PetData*>(item_.get());
   const int oneRow = item.rarityID() + 1;
   const int perRow = item.itemType() == ItemRef::ITEM_TYPE_PET ? 5 : oneRow;
-  const auto stars = make<RarityStars>(item, true, true, perRow, pet ? pet->fusion() : 0);
+  const auto stars = make<RarityStars>(
+      item, RarityStarsOptions{.starsPerRow = perRow, .fusion = pet ? pet->fusion() : 0});
   stars->standAt(*place);
   stars_ = stars;
   placeStars();

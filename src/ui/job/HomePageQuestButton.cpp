@@ -47,7 +47,7 @@ HomePageQuestButton* HomePageQuestButton::current() {
 }
 
 bool HomePageQuestButton::checkJobStatus() {
-  return player().jobs()->canCollect(false) ||
+  return player().jobs()->canCollectQuest() ||
          std::ranges::any_of(player().questlines(), [&](const auto& questline) {
            return !questline->isLooted && questline->isComplete(*player().jobs());
          });

@@ -36,7 +36,7 @@ HomePageTaskBar* HomePageTaskBar::current() {
   return menu ? dynamic_cast<HomePageTaskBar*>(menu->taskProgress()) : nullptr;
 }
 
-bool HomePageTaskBar::checkJobStatus() { return player().jobs()->canCollect(true); }
+bool HomePageTaskBar::checkJobStatus() { return player().jobs()->canCollectDailyTask(); }
 
 void HomePageTaskBar::completeSetUp() {
   constexpr int secondZone = 2;

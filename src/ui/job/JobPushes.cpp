@@ -112,8 +112,9 @@ void JobPushes::onNextJob(Message message) {
 
 void JobPushes::onDailyReset(Message message) {
   if (message.has(ACTION_ERROR)) {
-    DialogManager::whenUndisturbed(
-        this, [code = errorOf(message)] { DialogManager::showErrorCode(code, true); });
+    DialogManager::whenUndisturbed(this, [code = errorOf(message)] {
+      DialogManager::showErrorCode(code, {.closeApp = true});
+    });
   } else {
     setJobs(message, readJobs(message));
     readJobDate(message);

@@ -80,9 +80,10 @@ void RevampedQuestWindow::onTabSelected() {
 
 // Marks a tab if it contains a reward to collect, unless the tab is already open.
 void RevampedQuestWindow::markTabs() {
-  for (int each : {TAB_JOBS, TAB_DAILY})
-    tab(each)->setBadge(each != selectedTabIndex() &&
-                        player().jobs()->canCollect(each == TAB_DAILY));
+  const auto& jobs = player().jobs();
+  const int open = selectedTabIndex();
+  tab(TAB_JOBS)->setBadge(open != TAB_JOBS && jobs->canCollectQuest());
+  tab(TAB_DAILY)->setBadge(open != TAB_DAILY && jobs->canCollectDailyTask());
 }
 
 void RevampedQuestWindow::generateBottomContent() {
@@ -113,7 +114,7 @@ Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
   const Ref<Sprite> strip = Art::create("GamesServiceStrip");
   Util::onClick(strip->child("ach"), this, &RevampedQuestWindow::showAchievements);
   Util::onClick(strip->child("log"), this, &RevampedQuestWindow::signOut);
-  for (const char* icon : {"achIcon", "logIcon"}) Util::setInput(&strip->child(icon), false);
+  for (const char* icon : {"achIcon", "logIcon"}) Util::disableInput(&strip->child(icon));
   strip->child("achIcon").setVisible(isAndroid());
   if (!isAndroid() || !GameCenter::isLoggedIn())
     for (const char* name : {"log", "logIcon"}) strip->child(name).detach();

@@ -147,7 +147,7 @@ void LandingScreen::onServerList(const WebReply& reply) {
       Droskans::SAVE_STATE().setServerSelectFilter(servers_->selectedIndex());
       AppInfo::setServerID(std::any_cast<int>(servers_->selectedObject()->data));
     });
-    Util::usePlaceHolder(&child("placeholderDropdown"), servers_, false);
+    Util::usePlaceHolderPosition(&child("placeholderDropdown"), servers_);
     Util::fadeIn(servers_, 1, 0.4);
   }
   serversLoaded_ = true;
@@ -183,7 +183,7 @@ void LandingScreen::onClick(MouseEvent& event) {
 
 // Shows the loading window without a timeout, because it may take the player a while to log in.
 void LandingScreen::signInToFacebook() {
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   SocialUtil::facebookLogin(this, [this](SocialEvent& login) {
     // "Already logged in" also counts as a success, because an earlier attempt may have finished
     // late.
@@ -195,7 +195,7 @@ void LandingScreen::signInToFacebook() {
 
 void LandingScreen::fetchFacebookID() {
   const std::string token = SocialUtil::facebookAccessToken();
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   SocialUtil::fetchBusinessToken(token, this, [this, token](const std::string& id) {
     DialogManager::hideLoading();
     if (id.empty()) {

@@ -16,7 +16,7 @@ class MailPushes : public MenuPushes {
  private:
   void onNewMailMessage(Message) {
     MailWindow::showIndicator(true);
-    MailWindow::refreshOpen(true, {.loading = false, .showError = false});
+    MailWindow::refreshOpen(MailWindow::KEEP_POSITION, {.loading = false, .showError = false});
   }
   void onMessagesReceived(DALCEvent& reply) {
     MailWindow::showIndicator(

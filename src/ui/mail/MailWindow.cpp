@@ -57,7 +57,7 @@ class InboxMessageTile : public GameSprite {
     if (std::exchange(message_->isOpened, true)) return;
     MailDALC::doUpdateReadStatus(message_->messageID);
     update();
-    MailWindow::refreshOpen(true);
+    MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
   }
 
   const std::shared_ptr<InboxMessageData> message_;
@@ -78,8 +78,8 @@ MailWindow::MailWindow()
       &ServerContent::of(panel->child("placeholderList"), MailDALC::doGetMessages, show);
 }
 
-void MailWindow::refresh(bool keepScrollPosition, AskOptions options) {
-  keepScrollPosition_ = keepScrollPosition;
+void MailWindow::refresh(Scroll scroll, AskOptions options) {
+  scroll_ = scroll;
   options.failed = [this] {
     if (!serverContent_->isDone()) content().child("emptyMC").setVisible(false);
   };
@@ -87,9 +87,9 @@ void MailWindow::refresh(bool keepScrollPosition, AskOptions options) {
   serverContent_->ask();
 }
 
-void MailWindow::refreshOpen(bool keepScrollPosition, AskOptions options) {
+void MailWindow::refreshOpen(Scroll scroll, AskOptions options) {
   if (auto* inbox = DialogManager::getDialogByClass<MailWindow>())
-    inbox->refresh(keepScrollPosition, std::move(options));
+    inbox->refresh(scroll, std::move(options));
 }
 
 bool MailWindow::determineVisibilityOfIndicator(const InboxMessageData::List& messages) {
@@ -108,7 +108,7 @@ void MailWindow::setMail(InboxMessageData::List messages) {
   const auto tile = [messages = std::move(messages)](int i) {
     return make<InboxMessageTile>(messages[i]);
   };
-  if (!keepScrollPosition_) list_->scrollTo(0);
+  if (scroll_ == SCROLL_TO_TOP) list_->scrollTo(0);
   list_->renew(count, tile);
   content().child("emptyMC").setVisible(count == 0);
   if (count == 0) Util::zoomIn(&content().child("emptyMC"));

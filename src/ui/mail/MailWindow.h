@@ -12,8 +12,10 @@ class MailWindow : public BasicWindow {
  public:
   MailWindow();
 
-  void refresh(bool keepScrollPosition = false, AskOptions options = {});
-  static void refreshOpen(bool keepScrollPosition, AskOptions options = {});
+  enum Scroll { KEEP_POSITION, SCROLL_TO_TOP };
+  void refresh(Scroll scroll = SCROLL_TO_TOP, AskOptions options = {});
+  // Does nothing if the inbox isn't open.
+  static void refreshOpen(Scroll scroll, AskOptions options = {});
 
   // Returns true if any message is unread.
   static bool determineVisibilityOfIndicator(const InboxMessageData::List& messages);
@@ -24,5 +26,5 @@ class MailWindow : public BasicWindow {
 
   RowList* list_;
   ServerContent* serverContent_;
-  bool keepScrollPosition_ = false;
+  Scroll scroll_ = SCROLL_TO_TOP;
 };

@@ -81,7 +81,7 @@ class SpecificInboxMessageWindowContent : public GameSprite {
     };
     if (message.imageUrl.empty()) return show(nullptr);
     show(Art::create("LoadingCircle"));
-    const Ref<DisplayAsset> picture = AssetLoader::getDisplayAsset(message.imageUrl, false);
+    const Ref<DisplayAsset> picture = AssetLoader::getDisplayAsset(message.imageUrl);
     whenLoaded(picture, &list, [=, &list] {
       if (!picture || picture->width() <= 0) return show(nullptr);
       picture->setScale(list.panel().width() / picture->width());
@@ -169,7 +169,7 @@ void SpecificInboxMessageWindow::onRefused(DALCEvent& reply) {
   if (reply.error() != ErrorCode::ERROR_IN_CLAIMING_ITEM)
     return void(DialogManager::showErrorCode(reply.error()));
   DialogManager::showError(LangBook::lookupString("error", "message_settled"));
-  MailWindow::refreshOpen(true);
+  MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
 }
 
 void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {
@@ -177,7 +177,7 @@ void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {
   remove();
   const auto view = make<SpecificInboxMessageWindow>(message_);
   DialogManager::showDialog(view);
-  MailWindow::refreshOpen(true);
+  MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
   if (message_->itemsAttached)
     DialogManager::showDialog(RevampedItemListWindow::collected("Items Collected", reply.esob),
                               view);
@@ -208,7 +208,7 @@ void SpecificInboxMessageWindow::openSupport() {
 void SpecificInboxMessageWindow::deleteMessage() {
   Util::disableButton(&content().child("redButton"));
   const auto done = [view = Weak(this)] {
-    MailWindow::refreshOpen(false);
+    MailWindow::refreshOpen(MailWindow::SCROLL_TO_TOP);
     if (view) view->remove();
   };
   ask(MailDALC::doDeleteMessage(message_->messageID), PlayerSession::owner(), done,

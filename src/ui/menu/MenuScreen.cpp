@@ -180,7 +180,7 @@ void MenuScreen::showSeasonalOverlay() {
   const Ref<SWFAsset> snow = AssetLoader::getSWFAsset(Seasonal::OVERLAY_SNOW);
   snow->canDoBack = false;
   snow->standAtCenter();
-  Util::setInput(snow, false);
+  Util::disableInput(snow);
   seasonalOverlay_ = snow;
   DialogManager::showDialog(snow);
 }

@@ -85,7 +85,7 @@ MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
     Sprite& button = menu->child<Sprite>(entry.name);
     // Pictures in front of a button must not block its clicks.
     for (int i = 0; i < button.count(); ++i)
-      if (!dynamic_cast<StateButton*>(button.at(i))) Util::setInput(button.at(i), false);
+      if (!dynamic_cast<StateButton*>(button.at(i))) Util::disableInput(button.at(i));
     Util::onClick(button, this, entry.action);
     entry.present ? present.push_back(&button) : button.detach();
   }
@@ -125,6 +125,7 @@ void MoreInGameWindow::link() {
     if (!CharacterSelectWindow::offer(reply.esob, id, "", MenuScreen::current(), relog)) relog();
   };
   ask(CharacterDALC::doLinkPlatform(id, "", AppInfo::platform()), MenuScreen::current(), linked,
-      {.showError = false,
-       .failed = [](DALCEvent& reply) { DialogManager::showErrorCode(reply.error(), true); }});
+      {.showError = false, .failed = [](DALCEvent& reply) {
+         DialogManager::showErrorCode(reply.error(), {.closeApp = true});
+       }});
 }

@@ -34,7 +34,7 @@ void OptionsWindow::addVolumes() {
       slider->setValueText(decimal(roundHalfUp(slider->currentValue())) + "%");
   };
   const auto connect = [&](Slider* slider, const char* place, void (SaveState::*store)(int)) {
-    Util::usePlaceHolder(&child(place), slider, false);
+    Util::usePlaceHolderPosition(&child(place), slider);
     slider->on(event::change, this, [=] {
       (Droskans::SAVE_STATE().*store)(toInt(roundHalfUp(slider->currentValue())));
       AudioManager::updateVolume();

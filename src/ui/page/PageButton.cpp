@@ -52,7 +52,7 @@ PageButton::PageButton(int page)
   if (!Page::getPageName(page)) throw std::invalid_argument("That page has no button.");
   holder_.child<TextField>("nameTxt").setText(Util::upperCase(Page::getPageName(page)));
   mouseEnabled = false;
-  Util::setInput(&holder_, false);
+  Util::disableInput(&holder_);
   const Rect area = holder_.bounds();
   add(make<Sprite>()).name = "hitbox";
   hitbox().handCursor = true;
@@ -110,7 +110,8 @@ void PageButton::updateBackground() {
 
 void PageButton::fadeInBanner(const std::string& url) {
   const DisplayObject& box = holder_.child("placeholderBackground");
-  banner_ = make<ImageLoader>(url, box.width(), box.height());
+  banner_ =
+      make<ImageLoader>(url, ImageLoader::Options{.width = box.width(), .height = box.height()});
   banner_->setAlpha(0);
   holder_.insert(banner_, holder_.indexOf(&box) + 1);
   whenLoaded(banner_->imageAsset(), banner_,

@@ -222,7 +222,7 @@ bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done
   }
   // Use a loading window without a timeout, because the player may need more than a minute to pay.
   DialogManager::hideLoading();
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   Loop::later(PAYMENT_TIMEOUT, pending_, [this] { giveUp(); });
   BundleDALC::doStartIAP(bundle.costRef.productID, bundle.id);
   purchase_->buy(bundle.costRef.productID);
@@ -251,8 +251,8 @@ void Purchase::onStoreResult(PurchaseEventInternal& event) {
     onStoreFailure(event);
   } else if (event.success) {
     // This result belongs to an interrupted purchase, which can still be restored.
-    DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()), false,
-                             true);
+    DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()),
+                             {.force = true});
   }
 }
 

@@ -37,7 +37,8 @@ void PetPortraitBase::showStars() {
   const bool shown = pet_ && pet_->uid() != 0 && !starsHidden_;
   child("starbar").setVisible(shown);
   if (!shown) return;
-  const auto stars = make<RarityStars>(*pet_->petRef(), true, true, 4, pet_->fusion());
+  const auto stars = make<RarityStars>(
+      *pet_->petRef(), RarityStarsOptions{.starsPerRow = 4, .fusion = pet_->fusion()});
   stars->standAt(child("placeholderStars"));
   stars_ = stars;
 }
@@ -91,21 +92,20 @@ void PetPortraitBase::setDraggable(bool on) {
 Ref<DisplayObject> PetPortraitBase::startDrag() {
   if (!draggable_) return nullptr;
   dispatch(ItemEvent::ITEM_DRAG_START);
-  return make<PetPortrait>(pet_, false, false, small_);
+  return make<PetPortrait>(pet_, PetPortraitOptions{.followUpdates = false, .small = small_});
 }
 
 PetPortraitSmallBase::PetPortraitSmallBase(const Ref<PetData>& pet) : PetPortraitBase(pet, true) {
   setVisible(pet != nullptr);
 }
 
-PetPortraitHelper::PetPortraitHelper(const Ref<PetData>& pet, bool followUpdates, bool draggable,
-                                     bool small)
+PetPortraitHelper::PetPortraitHelper(const Ref<PetData>& pet, const PetPortraitOptions& options)
     : pet_(pet),
-      portrait_(small ? Ref<PetPortraitBase>(make<PetPortraitSmallBase>(pet))
-                      : make<PetPortraitBase>(pet)) {
+      portrait_(options.small ? Ref<PetPortraitBase>(make<PetPortraitSmallBase>(pet))
+                              : make<PetPortraitBase>(pet)) {
   if (pet) name = pet->petRef()->name();
-  if (!followUpdates) portrait_->setListenForUpdates(false);
-  portrait_->setDraggable(draggable);
+  if (!options.followUpdates) portrait_->setListenForUpdates(false);
+  portrait_->setDraggable(options.draggable);
   add(portrait_);
 }
 

@@ -57,11 +57,16 @@ class PetPortraitSmallBase : public PetPortraitBase {
   explicit PetPortraitSmallBase(const Ref<PetData>& pet = {});
 };
 
+struct PetPortraitOptions {
+  bool followUpdates = true;  // updates when the pet's skin, fusion or training changes
+  bool draggable = false;
+  bool small = false;
+};
+
 // Contains a large or a small portrait.
 class PetPortraitHelper : public GameSprite {
  public:
-  explicit PetPortraitHelper(const Ref<PetData>& pet = {}, bool followUpdates = true,
-                             bool draggable = false, bool small = false);
+  explicit PetPortraitHelper(const Ref<PetData>& pet = {}, const PetPortraitOptions& options = {});
 
   const Ref<PetData>& petData() const { return pet_; }
   PetPortraitBase& petPortraitBase() const { return *portrait_; }
@@ -101,9 +106,7 @@ class PetPortrait : public PetPortraitHelper {
 // A 64 x 64 portrait, centred on its origin.
 class PetPortraitSmall : public PetPortrait {
  public:
-  explicit PetPortraitSmall(const Ref<PetData>& pet, bool followUpdates = true,
-                            bool draggable = false)
-      : PetPortrait(pet, followUpdates, draggable, true) {}
+  explicit PetPortraitSmall(const Ref<PetData>& pet) : PetPortrait(pet, {.small = true}) {}
 };
 
 // A slot in a team, which shows a stone tile with the pet's portrait. The slot may be empty.

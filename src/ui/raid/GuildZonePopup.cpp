@@ -39,7 +39,7 @@ class GuildZonePopupContent : public Sprite {
 // Scales a picture to fill the placeholder, and crops the edges.
 void showScene(Sprite& placeholder, const std::string& path) {
   const Rect box = Util::vacate(placeholder);
-  const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, true);
+  const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, {.center = true});
   whenLoaded(scene, &placeholder, [&placeholder, box, scene] {
     if (!scene || scene->width() <= 0) return;
     scene->setScale(std::max(box.width / scene->width(), box.height / scene->height()));

@@ -89,7 +89,7 @@ Point worldSize() {
 }  // namespace
 
 RevampedGuildZonePage::RevampedGuildZonePage()
-    : Page(PAGE_GUILD_ZONE, false, false),
+    : Page(PAGE_GUILD_ZONE, {.windowed = false}),
       panel_(make<Panel>(false)),
       world_(make<Sprite>()),
       scenery_(make<Scenery>("GuildZoneScenery")),

@@ -12,8 +12,7 @@ RarityStar::RarityStar(bool filled) {
   child(filled ? "emptyMC" : "fillMC").detach();
 }
 
-RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int starsPerRow,
-                         int fusion) {
+RarityStars::RarityStars(const ItemRef& item, const RarityStarsOptions& options) {
   mouseEnabled = mouseChildren = false;
   const auto* pet = dynamic_cast<const PetRef*>(&item);
   if (!pet && item.itemType() != ItemRef::ITEM_TYPE_EQUIPMENT &&
@@ -21,13 +20,14 @@ RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int st
     return;
   const int grade = item.rarityID();
   const int shown = grade + (pet ? std::max(pet->getFusionCount(), 1) : 1);
+  int starsPerRow = options.starsPerRow;
   if (shown > starsPerRow) starsPerRow = std::min(starsPerRow, shown / 2 + 1);
 
   Sprite& rows = add(make<Sprite>());
   Point at;
   bool shifted = false;
   for (int i = 0, inRow = 0; i < std::max(shown, starsPerRow); ++i) {
-    RarityStar& star = rows.add(make<RarityStar>(i < shown && i <= grade + fusion));
+    RarityStar& star = rows.add(make<RarityStar>(i < shown && i <= grade + options.fusion));
     star.setVisible(i < shown);
     star.setPosition(at);
     stars_.push_back(&star);
@@ -49,7 +49,8 @@ RarityStars::RarityStars(const ItemRef& item, bool centerX, bool centerY, int st
   }
   for (int i = 0; i < count(); ++i) {
     DisplayObject& part = *this->at(i);
-    part.setPosition(centerX ? -part.width() / 2 : 0, centerY ? -part.height() / 2 : 0);
+    part.setPosition(options.centerX ? -part.width() / 2 : 0,
+                     options.centerY ? -part.height() / 2 : 0);
   }
 }
 

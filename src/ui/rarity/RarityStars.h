@@ -14,6 +14,12 @@ class RarityStar : public GameSprite {
   bool filled() const { return find("fillMC") != nullptr; }
 };
 
+struct RarityStarsOptions {
+  int starsPerRow = 4;
+  int fusion = 0;                       // of the pet
+  bool centerX = true, centerY = true;  // otherwise, the origin is on the left or at the top
+};
+
 // Shows the rarity of a pet, a piece of equipment or a gem as stars. Pets have an additional star
 // for each fusion, and the stars up to `fusion` are filled.
 class RarityStars : public GameSprite {
@@ -21,7 +27,7 @@ class RarityStars : public GameSprite {
   static constexpr double SCALE_VALUE = 40;  // height of an object at which the scale is 1
   static constexpr double OFFSET_X = 32, OFFSET_Y = 23;
 
-  RarityStars(const ItemRef& item, bool centerX, bool centerY, int starsPerRow, int fusion = 0);
+  explicit RarityStars(const ItemRef& item, const RarityStarsOptions& options = {});
 
   void scaleToObjectHeight(const DisplayObject* object);
   // Places the stars behind a placeholder and scales them to its height.

@@ -10,7 +10,7 @@ GuildStoreRefreshButtonWrapper::GuildStoreRefreshButtonWrapper(int currencyID) {
   Util::showPicture(child("placeholderIcon"), CurrencyRef::getCurrencyIcon(currencyID));
 }
 
-void GuildStoreRefreshButtonWrapper::offer(bool on) {
+void GuildStoreRefreshButtonWrapper::setEnabled(bool on) {
   Util::enableButton(this, on);
   mouseChildren = on;  // also enables or disables the inner button
 }

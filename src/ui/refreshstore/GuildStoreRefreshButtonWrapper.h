@@ -12,5 +12,5 @@ class GuildStoreRefreshButtonWrapper : public GameSprite {
   StateButton& button() const { return child<StateButton>("button"); }
   // Enables or disables the button. Disable it while new stock is loading, so that nobody pays to
   // replace offers that they haven't seen.
-  void offer(bool on);
+  void setEnabled(bool on);
 };

@@ -149,7 +149,7 @@ void RefreshStoreWindow::buyRefresh() {
 
 void RefreshStoreWindow::fetchExpired() {
   Util::removeObject(serverContent_);
-  refreshBtn_->offer(false);
+  refreshBtn_->setEnabled(false);
   const auto request = [type = store_.storeType] {
     return RefreshStoreDALC::doGetRefreshStore(type);
   };
@@ -160,7 +160,7 @@ void RefreshStoreWindow::fetchExpired() {
 
 void RefreshStoreWindow::takeStock(DALCEvent& reply) {
   store_ = RefreshStoreData::fromEsObject(reply.esob);
-  refreshBtn_->offer(true);
+  refreshBtn_->setEnabled(true);
   startCountdown();
   update();
 }

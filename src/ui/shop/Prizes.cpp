@@ -19,7 +19,8 @@ Record<PetDisplayRef> petLook(const ItemRef& item) {
 
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
   if (const auto pet = std::dynamic_pointer_cast<const PetRef>(item)) {
-    const auto portrait = make<PetPortrait>(make<PetData>(pet), false);
+    const auto portrait =
+        make<PetPortrait>(make<PetData>(pet), PetPortraitOptions{.followUpdates = false});
     portrait->petPortraitBase().hidePower();
     Util::showIn(placeholder, portrait);
   } else {

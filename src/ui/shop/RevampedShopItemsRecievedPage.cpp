@@ -171,9 +171,9 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> b
   backdrop.goPlay(LOOP_FIRST);
   backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
   Util::coverScreen(&child("veil"), 1);
-  Util::setInput(&child("veil"), false);
-  Util::setInput(&part("light"), false);
-  Util::setInput(&part("scene").child("rays"), false);
+  Util::disableInput(&child("veil"));
+  Util::disableInput(&part("light"));
+  Util::disableInput(&part("scene").child("rays"));
   part("scene").child("microText").mouseEnabled = false;
   chest_->goStop(1);
   createButtons();
@@ -390,7 +390,7 @@ void RevampedShopItemsRecievedPage::removeEventListeners(bool keepAutoOpen) {
   for (const char* name : {"continueBtn", "skipBtn", "bg", "show"})
     child(name).off(event::click, this);
   if (summonBtn_) summonBtn_->off(event::click, this);
-  Util::setInput(&child("placeholderSummary"), false);
+  Util::disableInput(&child("placeholderSummary"));
   if (itemTimer_) itemTimer_->stop();
   if (autoOpenTimer_ && !keepAutoOpen) autoOpenTimer_->stop();
 }

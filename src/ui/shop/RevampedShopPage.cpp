@@ -83,7 +83,7 @@ class SaleBanner : public GameSprite {
 
 }  // namespace
 
-RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, false, false) {
+RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, {.windowed = false}) {
   Art::fill(*this, "RevampedShopPage");
   for (int i = 0; i < count(); ++i) Util::anchor(at(i), Util::POSITION_CENTER);
   Util::coverScreen(&child("bg"), 1);

@@ -58,7 +58,8 @@ std::string limitText(const BundleLimitRef& limit, int left) {
 // Returns a picture in the centre of a box, with the offset and scale from the catalogue.
 Ref<DisplayObject> pictureFor(const Rect& box, const std::string& path, Point offset,
                               double scale) {
-  const auto picture = make<ImageLoader>(path, box.width * scale, box.height * scale);
+  const auto picture = make<ImageLoader>(
+      path, ImageLoader::Options{.width = box.width * scale, .height = box.height * scale});
   picture->removeLoading();
   picture->setPosition(box.center().x + offset.x, box.center().y + offset.y);
   return picture;
@@ -93,7 +94,10 @@ void RevampedShopTile::loadAssets() {
 
   Sprite& scene = child<Sprite>("placeholderBackground");
   const Rect area = scene.bounds();
-  Util::showIn(scene, make<ImageLoader>(bundle_->background, area.width, area.height), Fit::none);
+  Util::showIn(scene,
+               make<ImageLoader>(bundle_->background,
+                                 ImageLoader::Options{.width = area.width, .height = area.height}),
+               Fit::none);
   if (ImageLoader* ribbon = Util::showPicture(child("placeholderBanner"), bundle_->bannerSrc))
     ribbon->removeLoading();
   showDisplayItem();
@@ -234,7 +238,7 @@ void RevampedShopTile::turnOffToBasicAssets() {
   pictureOnly_ = true;
   stopCountdown();
   Util::setGlow(this, false);
-  Util::setInput(this, false);
+  Util::disableInput(this);
   for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
   for (const char* part :
        {"placeholderBackground", "placeholderPrize", "placeholderItem", "pictureFrame", "qtyTxt"})

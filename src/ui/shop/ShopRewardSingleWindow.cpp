@@ -73,7 +73,7 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
       .setText(Util::removeExtraWhiteSpace(ItemRef::getItemName(item->itemType()) + " " + title));
   const auto tile = make<ShopTabPanelTile>(loot, true);
   Util::showIn(child("placeholderThumbnail"), tile, Fit::none);
-  Util::setInput(tile, false);
+  Util::disableInput(tile);
   tile->setVisibility(true);
   describe(*item);
 

@@ -25,7 +25,7 @@ void showCost(TextField& field, DisplayObject& badge, int cost) {
 
 SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, const PetData& pet) {
   Art::fill(*this, "SkillBubble");
-  Util::setInput(this, false);
+  Util::disableInput(this);
   Util::setCenteredHtml(child<TextField>("descTxt"),
                         colored(petSkill.name() + ": ", "9C4A0C") +
                             Util::parseString(skill.desc(), &pet, Util::Ground::light));
@@ -112,7 +112,7 @@ BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
                                      bool showName)
     : tile_(make<SkillAbilityTile>(petSkill, pet, SkillTileOptions{.showName = false})) {
   Art::fill(*this, "BattleAbilityTile");
-  Util::usePlaceHolder(&child("placeholderTile"), tile_, false);
+  Util::usePlaceHolderPosition(&child("placeholderTile"), tile_);
 
   auto& plate = child<Clip>("nameBG");
   plate.goStop(place % plate.frames() + 1);

@@ -78,7 +78,7 @@ StarLevelWindow::StarLevelWindow() : DrawnWindow("StarLevelWindow", {.alpha = 0.
   Util::anchor(&child("closeBtn"), Util::POSITION_TOP_RIGHT, Util::POSITION_CENTER);
   Util::coverScreen(&child("sky"), 1);
   Util::onClick(child("claimBtn"), this, &StarLevelWindow::claim);
-  Util::setInput(&child("levelStar"), false);
+  Util::disableInput(&child("levelStar"));
   instruction_ = child<TextField>("instructionTxt").text();
   const auto chest = make<RevampedSimpleButtonWithSkin>(Art::create("StarChest"));
   Util::onClick(*chest, this, &StarLevelWindow::onChestClick);

@@ -44,7 +44,7 @@ RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef
                                                      double endDate)
     : DrawnWindow("RevampedStarterPackWindow"),
       bundle_(std::make_shared<const BundleRef>(BundleRef::createFromStarterPack(*pack))) {
-  Util::setInput(&child("rays"), false);
+  Util::disableInput(&child("rays"));
   const StarterPackPoolRef& pool = *pack->starterPack();
   for (int slot = 0; slot < std::min<int>(SLOTS, pool.items.size()); ++slot)
     showItem(slot, pool.items[slot]);

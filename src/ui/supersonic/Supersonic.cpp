@@ -43,7 +43,7 @@ void Supersonic::init(const std::string& userID) {
 }
 
 void Supersonic::showOfferwall() {
-  DialogManager::showLoading(false);
+  DialogManager::showLoadingWithoutTimeout();
   Droskans::PROJECT()->hideMenu();
   Device::service<AdSession>().begin([session = Weak(Droskans::PROJECT())] {
     if (!session || session->isRemoved()) return;

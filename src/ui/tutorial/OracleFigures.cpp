@@ -10,7 +10,7 @@
 
 OracleBase::OracleBase(const char* symbol) {
   Art::fill(*this, symbol);
-  Util::setInput(this, false);
+  Util::disableInput(this);
 }
 
 TextField& OracleBase::chatBubbleText() const { return chatBubble().child<TextField>("speechTxt"); }
@@ -97,7 +97,7 @@ void OracleSmall::tweenIn() { Util::tweenIn(this); }
 
 HelperArrow::HelperArrow(double tweenYDist, double rest) {
   Art::fill(*this, "HelperArrow");
-  Util::setInput(this, false);
+  Util::disableInput(this);
   DisplayObject& arrow = child("arrow");
   arrow.setY(rest - tweenYDist);
   animate(&arrow, 1, {.y = rest}, {.reverse = true});

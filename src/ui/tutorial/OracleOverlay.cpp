@@ -114,7 +114,7 @@ OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
       oracle_(figure) {
   addCover();
   for (DisplayObject* other : lesson_.alsoOffered) offer(*other);
-  for (DisplayObject* other : lesson_.spokenOf) Util::setInput(&lift(*other), false);
+  for (DisplayObject* other : lesson_.spokenOf) Util::disableInput(&lift(*other));
   std::vector<Lifted*> targets;
   for (DisplayObject* target : lesson_.targets) {
     targets.push_back(&offer(*target));

@@ -43,11 +43,10 @@ Ref<TextField> duplicateTextField(const TextField& field) {
 }
 
 void useTextFieldPlaceHolder(TextField& placeholder, const Ref<TextField>& field, bool copyLook) {
-  if (copyLook) {
-    field->setFormat(placeholder.format());
-    field->setEffect(placeholder.effect());
-  }
-  usePlaceHolder(&placeholder, field, copyLook);
+  if (!copyLook) return usePlaceHolderPosition(&placeholder, field);
+  field->setFormat(placeholder.format());
+  field->setEffect(placeholder.effect());
+  usePlaceHolder(&placeholder, field);
 }
 
 void disableTextScrolling(const Sprite& container) {
@@ -205,8 +204,8 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
   if (icon.empty()) return;
   const Rect blank = *field.characterBounds(0);
   const double size = 0.9 * blanks * blank.width;
-  const auto loader = make<ImageLoader>(icon, size, size, ImageLoader::ANCHOR_CENTER,
-                                        ImageLoaderOptions{.keepRatio = true});
+  const auto loader = make<ImageLoader>(
+      icon, ImageLoader::Options{.width = size, .height = size, .keepRatio = true});
   loader->name = iconName(field);
   loader->setPosition(field.x() + blank.x + size / 2, field.y() + blank.center().y);
   loader->mouseEnabled = loader->mouseChildren = false;

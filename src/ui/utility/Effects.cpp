@@ -214,7 +214,7 @@ void setGlow(DisplayObject* object, bool on, const GlowLook& look) {
     addGlow(object, look);
 }
 
-void setBadge(Sprite* object, bool on, const std::string& text, double fromRight) {
+void setBadge(Sprite* object, bool on, const BadgeLook& look) {
   constexpr const char* name = "badge";
   auto* badge = dynamic_cast<Ornament*>(object->find(name));
   if (!on) return removeObject(badge);
@@ -227,10 +227,10 @@ void setBadge(Sprite* object, bool on, const std::string& text, double fromRight
   }
   constexpr double fromTop = 6;
   const Rect box = object->bounds();
-  badge->setPosition(box.right() - fromRight, box.y + fromTop);
-  badge->child("mark").setVisible(text.empty());
-  badge->child("disc").setVisible(!text.empty());
-  setFittedText(badge->child<TextField>("countTxt"), text);
+  badge->setPosition(box.right() - look.fromRight, box.y + fromTop);
+  badge->child("mark").setVisible(look.text.empty());
+  badge->child("disc").setVisible(!look.text.empty());
+  setFittedText(badge->child<TextField>("countTxt"), look.text);
 }
 
 void flashScreenToWhite(Sprite* container) { flashScreenToColor(container, 0xF2F1D0); }
@@ -243,10 +243,10 @@ void flashScreenToColor(Sprite* container, Color color, double time, double back
           }});
 }
 
-void fadeScreenToColor(Sprite* container, double seconds, Color color, bool centered) {
-  const Ref<Sprite> shade = screenShade(container, color);
-  if (centered) shade->setPosition(-shade->width() / 2, -shade->height() / 2);
-  animate(shade, seconds, {.alpha = 1});
+void fadeScreenToColor(Sprite* container, const ScreenFade& fade) {
+  const Ref<Sprite> shade = screenShade(container, fade.color);
+  if (fade.centered) shade->setPosition(-shade->width() / 2, -shade->height() / 2);
+  animate(shade, fade.seconds, {.alpha = 1});
 }
 
 void flashyCircle(Sprite* container, double radius, double delay, Color color) {

@@ -72,14 +72,21 @@ void removeGlow(DisplayObject* object);
 void clearPriorTutorialHighlightedObject();
 void setGlow(DisplayObject* object, bool on, const GlowLook& look = {});
 
-// Shows or hides a badge at the object's upper right corner. The badge shows `text`, or an
-// exclamation mark if `text` is empty. `fromRight` is the distance from the centre of the badge to
-// the right edge.
-void setBadge(Sprite* object, bool on, const std::string& text = {}, double fromRight = 6);
+struct BadgeLook {
+  std::string text = {};  // an exclamation mark if empty
+  double fromRight = 6;   // distance from the badge's centre to the object's right edge
+};
+// Shows or hides a badge at the object's upper right corner.
+void setBadge(Sprite* object, bool on, const BadgeLook& look = {});
 
 void flashScreenToWhite(Sprite* container);
 void flashScreenToColor(Sprite* container, Color color, double time = 0.75, double backTime = 0.35);
-void fadeScreenToColor(Sprite* container, double seconds, Color color, bool centered = false);
+struct ScreenFade {
+  double seconds = 1;
+  Color color = 0;
+  bool centered = false;  // set this if the container's origin is the centre of the screen
+};
+void fadeScreenToColor(Sprite* container, const ScreenFade& fade);
 void flashyCircle(Sprite* container, double radius, double delay = 0, Color color = 0xF2F1D0);
 
 }  // namespace Util

@@ -57,11 +57,16 @@ void coverScreen(DisplayObject* picture, double minScale) {
   });
 }
 
-void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object, bool resize) {
+void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object) {
   if (!object) return;
   object->setPosition(roundHalfUp(placeholder->x()), roundHalfUp(placeholder->y()));
-  if (resize)
-    object->setSize(roundHalfUp(placeholder->width()), roundHalfUp(placeholder->height()));
+  object->setSize(roundHalfUp(placeholder->width()), roundHalfUp(placeholder->height()));
+  if (placeholder->parent()) placeholder->parent()->replace(placeholder, object);
+}
+
+void usePlaceHolderPosition(DisplayObject* placeholder, const Ref<DisplayObject>& object) {
+  if (!object) return;
+  object->setPosition(roundHalfUp(placeholder->x()), roundHalfUp(placeholder->y()));
   if (placeholder->parent()) placeholder->parent()->replace(placeholder, object);
 }
 
@@ -112,10 +117,12 @@ bool isShown(const DisplayObject* object) {
   return true;
 }
 
-void setInput(DisplayObject* object, bool on) {
-  object->mouseEnabled = on;
-  if (auto* sprite = dynamic_cast<Sprite*>(object)) sprite->mouseChildren = on;
+void enableInput(DisplayObject* object, bool enabled) {
+  object->mouseEnabled = enabled;
+  if (auto* sprite = dynamic_cast<Sprite*>(object)) sprite->mouseChildren = enabled;
 }
+
+void disableInput(DisplayObject* object) { enableInput(object, false); }
 
 void removeObject(DisplayObject* object) {
   if (!object) return;

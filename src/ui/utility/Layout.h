@@ -33,10 +33,10 @@ void followScreen(DisplayObject* owner, std::function<void()> layOut);
 // use.
 void coverScreen(DisplayObject* picture, double minScale = 0);
 
-// Replaces a placeholder with an object at the same position and depth. If `resize` is true, the
-// object also gets the same size.
-void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object,
-                    bool resize = true);
+// Replaces a placeholder with an object at the same position and depth, and with the same size.
+void usePlaceHolder(DisplayObject* placeholder, const Ref<DisplayObject>& object);
+// Like usePlaceHolder(), but the object keeps its own size.
+void usePlaceHolderPosition(DisplayObject* placeholder, const Ref<DisplayObject>& object);
 // Scales an object to fit a placeholder, and hides the placeholder. The origin of the placeholder
 // must be its centre.
 void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<DisplayObject>& object,
@@ -57,8 +57,9 @@ Point localizePoint(const DisplayObject* target, const DisplayObject* source, Po
 // True if the object is on the stage and neither it nor any of its parents is hidden.
 bool isShown(const DisplayObject* object);
 
-// Sets whether the object and its children receive pointer events.
-void setInput(DisplayObject* object, bool on);
+// Set whether the object and its children receive pointer events.
+void enableInput(DisplayObject* object, bool enabled = true);
+void disableInput(DisplayObject* object);
 
 // Removes an object from the display. Calls GameDisplay::remove() if the object has that method.
 void removeObject(DisplayObject* object);

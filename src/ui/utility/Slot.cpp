@@ -43,9 +43,8 @@ ImageLoader* showPicture(DisplayObject& placeholder, const std::string& path) {
   Sprite& holder = emptied(placeholder);
   if (path.empty()) return nullptr;
   const Rect box = holder.bounds();
-  auto& picture =
-      holder.add(make<ImageLoader>(path, box.width, box.height, ImageLoader::ANCHOR_CENTER,
-                                   ImageLoaderOptions{.keepRatio = true}));
+  auto& picture = holder.add(make<ImageLoader>(
+      path, ImageLoader::Options{.width = box.width, .height = box.height, .keepRatio = true}));
   picture.setPosition(box.center());
   return &picture;
 }

@@ -52,7 +52,7 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
 
   DisplayObject& list = view_->child("placeholderList");
   panel_ = make<ZoneDifficultyPanel>(*difficulty_, list.width(), list.height());
-  Util::usePlaceHolder(&list, panel_, false);
+  Util::usePlaceHolderPosition(&list, panel_);
   view_->child<TextField>("difficultyTxt")
       .setText("DIFFICULTY: " + Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty)) +
                " MODE");
@@ -64,7 +64,7 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
   setContent(view_);
   addBG().detach();                  // don't block clicks on the map and the HUD
   background().mouseEnabled = true;  // block clicks on buttons behind the window
-  Util::setInput(shade_, false);
+  Util::disableInput(shade_);
   insert(shade_, 0);
 
   Util::followScreen(this, [this] {

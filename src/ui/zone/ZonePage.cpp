@@ -46,7 +46,7 @@ const bool holdsNews = holdNewsWhile([] {
 }  // namespace
 
 ZonePage::ZonePage()
-    : Page(PAGE_QUEST, true, false),
+    : Page(PAGE_QUEST, {.persistant = true, .windowed = false}),
       asset_(AssetLoader::getAsset(ZoneBook::worldRef()->getAsset())),
       panel_(make<Panel>()),
       container_(make<GameContainer>()),
@@ -74,7 +74,7 @@ void ZonePage::build() {
   if (asset_) {
     // Keep the page only if the map has loaded. If it hasn't, the next visit tries again.
     persistant_ = asset_->object();
-    Util::setInput(asset_, false);
+    Util::disableInput(asset_);
     container_->insert(asset_, 0);
     // The picture's resolution may be higher than the size of the world.
     const Point world = worldSize();

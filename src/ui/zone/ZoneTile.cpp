@@ -50,7 +50,7 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
     insert(overlay_, 0);
   }
   whenLoaded(overlay_, this, [this] { child("loadingIcon").detach(); });
-  for (int i = 0; i < count(); ++i) Util::setInput(at(i), false);
+  for (int i = 0; i < count(); ++i) Util::disableInput(at(i));
   mouseEnabled = false;
   addHitbox();
   createTimerAndTile();
@@ -140,8 +140,8 @@ void ZoneTile::playUnlockTransition() {
   constexpr double wait = 2, fade = 0.85, sparkle = 0.9;
   if (overlay_) animate(overlay_, fade, {.alpha = 0}, {.delay = wait, .ease = ease::backInOut});
   Loop::later(wait + fade, this, [this] {
-    const Ref<Asset> stars = AssetLoader::getAsset(zone_->getSparkleAsset(), true);
-    Util::setInput(stars, false);
+    const Ref<Asset> stars = AssetLoader::getCenteredAsset(zone_->getSparkleAsset());
+    Util::disableInput(stars);
     add(stars);
     Loop::later(sparkle, this, [this, stars] {
       stars->remove();

@@ -121,7 +121,7 @@ void RevampedPreBattleSelectContent::showScene() {
   scene.setClip(scene.child("sky").bounds(&scene));
   // Don't scale the picture to fit, because backgrounds have margins of different widths.
   if (const auto picture =
-          source ? AssetLoader::getAsset(source->getBattleBGAsset(), true) : nullptr)
+          source ? AssetLoader::getCenteredAsset(source->getBattleBGAsset()) : nullptr)
     scene.child<Sprite>("placeholderPicture").add(picture);
   if (node_) Util::setFittedText(child<TextField>("enemiesTxt"), Util::upperCase(node_->name()));
 }
@@ -283,7 +283,8 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
   Util::makeDraggable(&holder,
                       {.copy = [=, this]() -> Ref<DisplayObject> {
                          if (!portrait()) return nullptr;
-                         return withRest(make<PetPortrait>(portrait()->petData(), false));
+                         return withRest(make<PetPortrait>(
+                             portrait()->petData(), PetPortraitOptions{.followUpdates = false}));
                        },
                        .dropped = [=, this](Point at) { drop(Ref(portrait()->petData()), at); }});
 }

@@ -43,9 +43,9 @@ RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int b
   const auto pets = make<VictoryPetsTile>(
       player().getTeamForBattleType(battleType)->getPets(player()), rewards.exp, child("moreBtn"));
   pets->setClip(child("petsPanel").bounds());  // pets slide in from the panel's edge
-  Util::usePlaceHolder(&child("petsPanel"), pets, false);
+  Util::usePlaceHolderPosition(&child("petsPanel"), pets);
   const auto banner = make<VictoryTween>(rewards.points, stars, node);
-  Util::usePlaceHolder(&child("placeholderBanner"), banner, false);
+  Util::usePlaceHolderPosition(&child("placeholderBanner"), banner);
   banner->once(event::complete, pets.get(), &VictoryPetsTile::tweenComplete);
 
   ItemList loot = rewards.items;

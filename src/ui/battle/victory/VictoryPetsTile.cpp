@@ -37,7 +37,7 @@ class VictoryPetTile : public GameSprite {
   explicit VictoryPetTile(const Ref<PetData>& pet)
       : pet_(pet),
         shown_(pet->copy()),
-        portrait_(make<PetPortrait>(shown_, false)),
+        portrait_(make<PetPortrait>(shown_, PetPortraitOptions{.followUpdates = false})),
         exp_(pet->exp()) {
     Art::fill(*this, "VictoryPetTile");
     portrait_->petPortraitBase().hideStars();

@@ -83,8 +83,9 @@ class GuildAnnouncementsContent : public GuildWindow {
              [](DALCEvent& refusal) {
                // Don't quit the game if the player has lost the permission or left the guild.
                const int code = refusal.error();
-               DialogManager::showErrorCode(
-                   code, code != ErrorCode::GUILD_PERMISSIONS && code != ErrorCode::NOT_IN_A_GUILD);
+               DialogManager::showErrorCode(code,
+                                            {.closeApp = code != ErrorCode::GUILD_PERMISSIONS &&
+                                                         code != ErrorCode::NOT_IN_A_GUILD});
              }});
   }
 

@@ -71,7 +71,7 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   box_.height = FOOTING - box_.y;
   picture().goStop(1);
   child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
-  for (int i = 0; i < count(); ++i) Util::setInput(at(i), at(i) == &hitbox());
+  for (int i = 0; i < count(); ++i) Util::enableInput(at(i), at(i) == &hitbox());
   mouseEnabled = false;
   hitbox().setAlpha(0);
   hitbox().handCursor = true;
@@ -162,7 +162,7 @@ void GuildBuilding::onClickUpgrade() {
 Ref<Sprite> GuildBuilding::makeLabel() const {
   const Ref<Sprite> label = Art::create("GuildBuildingLabel");
   label->child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
-  Util::setInput(label, false);
+  Util::disableInput(label);
   return label;
 }
 
@@ -171,7 +171,7 @@ Ref<GuildBuilding> GuildBuilding::makeDummy() const {
   dummy->dummy_ = true;
   for (int i = 0; i < dummy->count(); ++i)
     dummy->at(i)->setVisible(dummy->at(i) == &dummy->picture());
-  Util::setInput(dummy, false);
+  Util::disableInput(dummy);
   return dummy;
 }
 

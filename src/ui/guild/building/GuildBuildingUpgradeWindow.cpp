@@ -60,7 +60,7 @@ void showRefusal(DALCEvent& reply) {
   const int code = reply.error();
   const bool stale = code == ErrorCode::STALE_CLIENT_DATA;
   if (!stale && code != ErrorCode::GUILD_NEED_UPGRADE_HALL) {
-    DialogManager::showErrorCode(code, code != ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+    DialogManager::showErrorCode(code, {.closeApp = code != ErrorCode::NOT_ENOUGH_GUILD_RESOURCES});
     return;
   }
   if (stale)

@@ -71,7 +71,7 @@ void GuildStoreShopTile::hideChildren() {
 }
 
 void GuildStoreShopTile::showUnavailable(const std::string& title, const std::string& reason) {
-  Util::setInput(this, false);
+  Util::disableInput(this);
   hideChildren();
   Sprite& cover = add(Art::create("GuildStoreClosedSlot"));
   cover.child("lockIcon").setVisible(!lock_.empty());
@@ -81,7 +81,7 @@ void GuildStoreShopTile::showUnavailable(const std::string& title, const std::st
 }
 
 void GuildStoreShopTile::markSoldOut() {
-  Util::setInput(this, false);
+  Util::disableInput(this);
   BundleChecker::internalDispatcher().off(event::change, this);
   player().off(CharacterEvent::VIP_LEVEL, this);
   setPrice({.text = "SOLD"});

@@ -49,10 +49,10 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     return left > 0 ? "RESETS IN: " + Util::timeFormat(left) : "RESETS NOW ";
   });
   content().child<TextField>("countdownTxt").setText("");
-  refreshBtn_->offer(false);
+  refreshBtn_->setEnabled(false);
   // Request the new stock, in case the server's push doesn't arrive.
   countdown_->on(event::complete, this, [this] {
-    refreshBtn_->offer(false);
+    refreshBtn_->setEnabled(false);
     serverContent_->ask();
   });
 
@@ -69,7 +69,7 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
       content().child("placeholderTiles"),
       [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
       {.loading = false, .accepts = isForThisStore, .failed = [this] {
-         refreshBtn_->offer(false);
+         refreshBtn_->setEnabled(false);
        }});
 }
 
@@ -88,7 +88,7 @@ void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   Util::setButtonText(
       refreshBtn_->button(),
       "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
-  refreshBtn_->offer(true);
+  refreshBtn_->setEnabled(true);
   serverContent_->settle();
   row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   updateGuildStore();

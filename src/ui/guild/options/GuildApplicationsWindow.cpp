@@ -105,9 +105,9 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
   void declineAll() {
-    Util::setInput(this, false);
+    Util::disableInput(this);
     ask(GuildDALC::doDeclineAllApplications(), this, [this] { window().close(); },
-        {.loading = false, .failed = [this] { Util::setInput(this, true); }});
+        {.loading = false, .failed = [this] { Util::enableInput(this); }});
   }
 
   RowList& list_;

@@ -51,7 +51,7 @@ void PetProfileTrainingContent::update() {
   const Record<PetTrainingRef> next = PetUpgrades::nextTraining(*pet_);
   nextTier_.setVisible(next != nullptr);
   maxTraining_.setVisible(!next);
-  const auto portrait = make<PetPortrait>(pet_, false);
+  const auto portrait = make<PetPortrait>(pet_, PetPortraitOptions{.followUpdates = false});
   if (!next) return Util::showIn(maxTraining_.child("placeholderMasterHero"), portrait);
 
   const Ref<PetData> trained = pet_->copy();

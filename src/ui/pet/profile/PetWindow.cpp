@@ -73,10 +73,11 @@ class HeroStatsPanel : public GameSprite {
   HeroStatsPanel(const PetData& pet, const PetCollection* collection) {
     Art::fill(*this, "HeroStatsPanel");
     for (const auto& [stat, field] : SHOWN_STATS) {
-      Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
-                          decimal(pet.getStatTotal(stat, collection, false)));
+      Util::setFittedText(
+          child<TextField>(std::string(field) + "Txt"),
+          decimal(pet.getStatTotal(stat, collection, {.pet = true, .equipment = false})));
       // Leave out the pet's own bonus, because it is already part of the total.
-      const int bonus = pet.getStatBonuses(stat, false);
+      const int bonus = pet.getStatBonuses(stat, {.pet = false, .equipment = true});
       Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"),
                           (bonus < 0 ? "" : "+") + decimal(bonus));
     }
