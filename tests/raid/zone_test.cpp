@@ -174,7 +174,7 @@ TEST_F(GuildZone, RewardsHighlightOnlyWhatPlayerHasReached) {
   enter();
   play({"click zone1", "click rewardsBtn", "expect GuildRaidRewardTile", "gone borderActive"});
 
-  server("strike veteran 1 60");
+  tellServer("strike veteran 1 60");
 
   play({"expect GuildRaidRewardTile\"50-99 pts\"/borderActive",
         "gone GuildRaidRewardTile\"10-49 pts\"/borderActive"});
