@@ -32,6 +32,7 @@ static std::vector<fs::path> clips(const std::string& below) {
 
 TEST(ContentClips, CanBeRead) {
   const std::vector<fs::path> files = clips("");
+
   EXPECT_GT(files.size(), 40U);
   for (const fs::path& file : files) {
     SCOPED_TRACE(file);

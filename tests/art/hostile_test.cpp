@@ -76,6 +76,7 @@ TEST(UntrustedArtwork, IsRejectedWithReason) {
       {document("<rect id='a'/>", "data-kind='button'"), "states"},
       {document("<rect width='5' height='5'/>", "data-kind='button'"), "states"},
   };
+
   for (const auto& [text, reason] : cases) {
     SCOPED_TRACE(text.substr(0, 200));
     try {
@@ -107,6 +108,7 @@ TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
     <polygon points="30,30 50,30 50,50 30,50 " style="fill:url(#radialGradient2)" id="polygon4"/></g>
 </svg>)svg");
   const auto picture = sprite->snapshot();
+
   EXPECT_EQ(picture->at(10, 10), 0xFFFF0000);
   EXPECT_EQ(picture->at(25, 25), 0u);
   EXPECT_EQ(picture->at(40, 40), 0xFF0000FF);
@@ -115,6 +117,7 @@ TEST(UntrustedArtwork, SavedByInkscapeIsAccepted) {
 // Tests the drawing library itself, without the checks that downloaded files go through first.
 TEST(UntrustedArtwork, CannotOpenFiles) {
   const std::string picture = Files::project("art/Preloader.svg");
+
   for (const std::string& address : {picture, "file://" + picture}) {
     const auto drawing = Drawing::shared(
         "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>"
@@ -133,6 +136,7 @@ TEST(UntrustedArtwork, IsDrawnCoarselyIfNecessary) {
       "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
       "<stop offset='1' stop-color='blue'/></linearGradient>"
       "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
+
   // Newer versions of the drawing library draw the gradient too.
   EXPECT_THAT(sprite->snapshot(6)->at(300, 300), testing::AnyOf(0xFFFF0000, 0xFF0000FF));
 }
@@ -140,6 +144,7 @@ TEST(UntrustedArtwork, IsDrawnCoarselyIfNecessary) {
 TEST(UntrustedArtwork, StaysWithinMemoryLimit) {
   std::vector<std::shared_ptr<const Drawing>> drawings;
   std::size_t pixels = 0;
+
   for (int i = 0; i < 30; ++i) {
     drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
                                        std::to_string(50 + i) + "'/></svg>"));
@@ -152,6 +157,7 @@ TEST(UntrustedArtwork, StaysWithinMemoryLimit) {
   const auto last = drawings.back();
   const double coarse = last->raster(1000)->scale;
   drawings.clear();
+
   EXPECT_GT(last->raster(1000)->scale, 4 * coarse);
 }
 
@@ -168,6 +174,7 @@ TEST(UntrustedArtwork, MemoryLimitIncludesBackgroundDrawing) {
     const Raster* raster = drawing->raster(1000, 0);
     pixels += double(raster->pixels->width()) * raster->pixels->height();
   }
+
   EXPECT_LT(4 * pixels, 300 << 20);
 }
 
@@ -186,6 +193,7 @@ TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
     Background::run(nullptr, read, [](int) {});
     std::exit(0);
   };
+
   EXPECT_EXIT(exitWhileReading(), testing::ExitedWithCode(0), "");
 }
 
@@ -214,5 +222,6 @@ TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
     } catch (const std::runtime_error&) {
     }
   }
+
   EXPECT_GT(readable, 20);
 }

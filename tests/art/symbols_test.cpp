@@ -29,6 +29,7 @@ static DisplayObject* descendant(Sprite& symbol, const std::string& path) {
 
 TEST(Symbols, ContainListedChildren) {
   std::ifstream table(Files::project("tests/art/symbols.txt"));
+
   for (std::string line; std::getline(table, line);) {
     std::istringstream words(line);
     std::string symbol;
@@ -120,6 +121,7 @@ TEST(Symbols, ContainChildrenUsedInCode) {
       R"re(child(?:<(\w+)>)?\(\s*"(\w+)"\s*\)|"(placeholder\w+|[a-z]\w*(?:Txt|MC))")re");
   const auto sources = readSources();
   std::map<std::string, Ref<Sprite>> drawings;
+
   for (const auto& [name, source] : sources) {
     std::multimap<std::string, DisplayObject*> children;
     for (const std::string& neighbour : source.neighbours)
@@ -159,6 +161,7 @@ TEST(Symbols, WorkInEditorsAndInGame) {
   const std::string art = Files::read(Files::project("src/runtime/art/Art.h"));
   const auto explains = [&](const std::string& text) { return art.find(text) != art.npos; };
   std::set<std::string> names;
+
   for (const auto& entry : fs::recursive_directory_iterator(Files::project("art"))) {
     if (entry.path().extension() != ".svg") continue;
     SCOPED_TRACE(entry.path());
@@ -211,6 +214,8 @@ TEST(Symbols, CannotContainThemselves) {
     EXPECT_THAT(error.what(), testing::HasSubstr("contains itself"));
   }
   write("Inner", "<rect width='9' height='9'/>");
+
   EXPECT_EQ(Art::create("Outer")->width(), 9);
+
   fs::remove_all(folder);
 }

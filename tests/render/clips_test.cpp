@@ -13,6 +13,7 @@ TEST_F(Scene, NestedClipsIntersect) {
   root->add(picture(10, 10, blue));  // not clipped
   root->add(outer);
   root->add(picture(10, 10, blue, {80, 80}));  // not clipped either
+
   EXPECT_THAT(at(31, 21), LooksLike(red));
   EXPECT_THAT(at(49, 49), LooksLike(red));
   EXPECT_EQ(at(29, 30), nothing);  // left of the inner clip
@@ -28,6 +29,7 @@ TEST_F(Scene, RotatedClipUsesItsBoundingBox) {
   holder->setClip(Rect{-20, -20, 40, 40});
   holder->add(picture(100, 100, red, {-50, -50}));
   root->add(holder);
+
   EXPECT_THAT(at(50, 23), LooksLike(red));
   EXPECT_EQ(at(50, 20), nothing);
   EXPECT_EQ(at(79, 50), nothing);
@@ -40,6 +42,7 @@ TEST_F(Scene, EmptyRotatedClipHidesEverything) {
   holder->setClip(Rect{});
   holder->add(picture(100, 100, red, {-50, -50}));
   root->add(holder);
+
   EXPECT_EQ(at(50, 50), nothing);
 }
 

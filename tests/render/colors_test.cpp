@@ -49,6 +49,7 @@ TEST_F(Scene, ColorsAreMultipliedThenOffset) {
        0x80800000},
       {"no offset where nothing is", 0, {1, 1, 1, 255, 255, 255}, same, 1, 1, 0},
   };
+
   for (const Tinted& each : cases) {
     const auto parent = make<Sprite>();
     const auto child = picture(100, 100, each.pixel);
@@ -66,6 +67,7 @@ TEST_F(Scene, ColorsAreMultipliedThenOffset) {
 TEST_F(Scene, LightIsAddedToBackground) {
   root->add(picture(100, 100, 0xFF204060));
   root->add(picture(50, 100, 0xFF400000)).setColor({.light = 1});
+
   EXPECT_THAT(at(10, 10), LooksLike(0xFF604060));
 }
 
@@ -79,6 +81,7 @@ TEST_F(Scene, ColorTransformAppliesToShapes) {
     shape->setColor({1, 1, 1, 100, 0, 0});
     root->add(shape);
   }
+
   EXPECT_THAT(at(10, 10), LooksLike(0x80422030));
   EXPECT_THAT(at(50, 50), LooksLike(0x80422030));
 }
@@ -90,12 +93,15 @@ TEST_F(Scene, LaterChildrenCoverEarlierOnes) {
   shape->graphics().rect(20, 20, 50, 50);
   root->add(shape);
   root->add(picture(50, 50, 0x80000080, {40, 40}));
+
   EXPECT_THAT(at(10, 10), LooksLike(red));
   EXPECT_THAT(at(30, 30), LooksLike(green));
   EXPECT_THAT(at(60, 60), LooksLike(0xFF007F80));
   EXPECT_THAT(at(80, 80), LooksLike(0x80000080));
+
   root->setIndex(shape, 0);
   shot = {};
+
   EXPECT_THAT(at(30, 30), LooksLike(red));
 }
 

@@ -29,6 +29,7 @@ TEST_F(Groups, FadeAsOnePicture) {
   root->add(holder);
   holder->add(window({10, 10})).setAlpha(0.5);
   holder->add(window({55, 30})).setAlpha(0.25);
+
   EXPECT_THAT(at(20, 15), LooksLike(0xFFFF8080));
   EXPECT_THAT(at(20, 45), LooksLike(0xFF8080FF));
   EXPECT_THAT(at(60, 35), LooksLike(0xFFFFC0C0));
@@ -44,6 +45,7 @@ TEST_F(Groups, KeepOuterClipColorAndAlpha) {
   outer->setColor({0, 0, 0});
   outer->setAlpha(0.5);
   holder->add(window({10, 10})).setAlpha(0.5);
+
   EXPECT_THAT(at(20, 45), LooksLike(0xFFBFBFBF));
   EXPECT_EQ(at(35, 45), white);
 }

@@ -46,13 +46,18 @@ TEST_F(HiddenTest, HiddenObjectsAreNotDrawn) {
   root->add(picture(500, 400, blue));
   for (int i = 0; i < 50; ++i) root->add(picture(10, 10, red, {200.0 + i, 200}));
   showLarge();
+
   EXPECT_EQ(quads(), 51);
+
   DisplayObject& window = root->add(make<Bitmap>(card(300, 300, green)));
   window.setPosition(100, 50);
   showLarge();
+
   EXPECT_EQ(quads(), 5);  // the window, and the background around it in four parts
+
   window.setAlpha(0.99);
   showLarge();
+
   EXPECT_EQ(quads(), 52);
 }
 
@@ -78,6 +83,7 @@ TEST_F(HiddenTest, SkippingHiddenPartsChangesNoPixel) {
     SCOPED_TRACE(round);
     checkPixels(scene);
   }
+
   EXPECT_GT(scenesCut, 20);
 }
 

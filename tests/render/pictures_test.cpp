@@ -17,6 +17,7 @@ TEST_F(Scene, PicturesStayCrispAtAnyPosition) {
   const auto holder = make<Sprite>();
   holder->add(make<Bitmap>(source)).setPosition(10.3, 10.7);
   root->add(holder);
+
   for (double x : {0.0, 0.25, 0.5, 0.99, 7.4}) {
     holder->setPosition(x, x / 2);
     const auto shown = show();
@@ -34,6 +35,7 @@ TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   window->add(picture(10, 10, red, {0.3, 0}));
   window->add(picture(10, 10, green, {20.6, 0}));
   root->add(window);
+
   for (double x = 0; x < 3; x += 0.1) {
     window->setPosition(x, 0);
     const auto shown = show();
@@ -44,30 +46,38 @@ TEST_F(Scene, ObjectsThatMoveTogetherKeepTheirDistance) {
   }
 }
 
-TEST_F(Scene, PicturesCanBeRotatedAndMirrored) {
-  const auto source = filled(20, 20, red);
-  for (int y = 0; y < 10; ++y) std::fill_n(&source->at(0, y), 10, green);  // the top left quarter
-  const auto bitmap = make<Bitmap>(source);
-  bitmap->setPosition(50, 50);
-  root->add(bitmap);
+// A red picture of 20 x 20 pixels at (50, 50), whose top left quarter is green.
+struct TurnedPicture : Scene {
+  TurnedPicture() {
+    const auto pixels = filled(20, 20, red);
+    for (int y = 0; y < 10; ++y) std::fill_n(&pixels->at(0, y), 10, green);
+    shown = &root->add(make<Bitmap>(pixels));
+    shown->setPosition(50, 50);
+  }
+  Ref<Bitmap> shown;
+};
 
-  bitmap->setRotation(90);
+TEST_F(TurnedPicture, TurnsByRightAngle) {
+  shown->setRotation(90);
+
   EXPECT_THAT(at(45, 55), LooksLike(green));
   EXPECT_THAT(at(35, 55), LooksLike(red));
   EXPECT_EQ(at(55, 55), nothing);
+}
 
-  bitmap->setRotation(0);
-  bitmap->setScaleX(-1);
-  shot = {};
-  EXPECT_THAT(at(45, 55), LooksLike(green));
-  EXPECT_THAT(at(35, 55), LooksLike(red));
+TEST_F(TurnedPicture, TurnsByAnyAngle) {
+  shown->setRotation(45);
 
-  bitmap->setScaleX(1);
-  bitmap->setRotation(45);
-  shot = {};
   EXPECT_THAT(at(50, 55), LooksLike(green));
   EXPECT_THAT(at(50, 74), LooksLike(red));
   EXPECT_EQ(at(60, 52), nothing);
+}
+
+TEST_F(TurnedPicture, IsMirroredByNegativeScale) {
+  shown->setScaleX(-1);
+
+  EXPECT_THAT(at(45, 55), LooksLike(green));
+  EXPECT_THAT(at(35, 55), LooksLike(red));
 }
 
 TEST_F(Scene, RotatedEdgesAreSmoothOnRequest) {
@@ -83,6 +93,7 @@ TEST_F(Scene, RotatedEdgesAreSmoothOnRequest) {
     return std::count_if(shown->data(), shown->data() + 100 * 100,
                          [](std::uint32_t pixel) { return pixel != 0 && pixel != white; });
   };
+
   EXPECT_THAT(soft(true), testing::AllOf(testing::Ge(200), testing::Le(600)));
   EXPECT_EQ(soft(false), 0);
 }
@@ -94,6 +105,7 @@ TEST_F(Scene, EnlargedPicturesAreFiltered) {
   bitmap->setScale(50);
   root->add(bitmap);
   const std::uint32_t between = show()->data()[50 * 100 + 50];
+
   EXPECT_THAT(between, testing::Not(testing::AnyOf(LooksLike(red), LooksLike(white))));
 }
 
@@ -106,6 +118,7 @@ TEST_F(Scene, ReducedPictureAveragesItsPixels) {
   const auto bitmap = make<Bitmap>(striped);
   bitmap->setScale(0.1);
   root->add(bitmap);
+
   for (int x = 1; x < 39; ++x) EXPECT_THAT(at(x, 20), LooksLike(0xFF808080)) << x;
 }
 
@@ -117,6 +130,7 @@ TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
     root->add(bitmap);
   }
   const auto shown = show();
+
   for (int i = 0; i < 100 * 100; ++i) {
     const std::uint32_t pixel = shown->data()[i];
     EXPECT_TRUE(pixel == nothing || pixel == red || pixel == green) << hex(pixel);
@@ -126,10 +140,13 @@ TEST_F(Scene, SmallPicturesDoNotBleedIntoEachOther) {
 TEST_F(Scene, ChangedPictureIsRedrawn) {
   const auto pixels = filled(50, 50, red);
   root->add(make<Bitmap>(pixels));
+
   EXPECT_THAT(at(10, 10), LooksLike(red));
+
   pixels->at(10, 10) = blue;
   pixels->changed();
   shot = {};
+
   EXPECT_THAT(at(10, 10), LooksLike(blue));
   EXPECT_THAT(at(11, 10), LooksLike(red));
 }
@@ -137,6 +154,7 @@ TEST_F(Scene, ChangedPictureIsRedrawn) {
 TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
   show();
   const int before = Painter::shared().counters().textures;
+
   for (int round = 0; round < 3; ++round) {
     std::vector<Ref<Bitmap>> pictures;
     for (int i = 0; i < 1000; ++i) {
@@ -151,7 +169,9 @@ TEST_F(Scene, GraphicsMemoryIsFreedWithItsPictures) {
     EXPECT_LE(Painter::shared().counters().textures, before + 20);
     root->removeChildren();
   }
+
   show();
+
   EXPECT_LE(Painter::shared().counters().textures, std::max(before, 1));
 }
 
@@ -165,26 +185,39 @@ TEST_F(Scene, ChangingCaptionsNeedNoMoreMemory) {
     captions[i * 7 % 100]->setPixels(filled(60 + i % 60, 18 + i % 5, white));
     if (i % 10 == 9) show();
   }
+
   EXPECT_EQ(Painter::shared().counters().textures, before);
+}
+
+// Pictures of 4 MB each. All of them together exceed the budget of the graphics memory.
+static std::vector<Ref<Bitmap>> largePictures() {
+  std::vector<Ref<Bitmap>> pictures;
+  for (int i = 0; i < 20; ++i) pictures.push_back(picture(1000, 1000, black | i));
+  return pictures;
 }
 
 TEST_F(Scene, UnusedTexturesAreFreedAndRestored) {
   show();
   const int before = Painter::shared().counters().textures;
-  std::vector<Ref<Bitmap>> pictures;  // 4 MB each
-  for (int i = 0; i < 20; ++i) pictures.push_back(picture(1000, 1000, 0xFF000000 | i));
-  for (int i = 0; i < 40; ++i) {
-    root->removeChildren();
-    root->add(pictures[i % 20]);
-    Loop::step(1000);
-    EXPECT_EQ(show()->at(5, 5), 0xFF000000 | i % 20);
-    EXPECT_LE(Painter::shared().counters().textures, before + 10);
+  const auto pictures = largePictures();
+
+  for (int round = 0; round < 2; ++round) {
+    for (int i = 0; i < 20; ++i) {
+      root->removeChildren();
+      root->add(pictures[i]);
+      Loop::step(1000);
+      EXPECT_EQ(show()->at(5, 5), black | i);
+      EXPECT_LE(Painter::shared().counters().textures, before + 10);
+    }
   }
-  // Pictures on the screen are never removed from the graphics memory.
-  for (const auto& each : pictures) root->add(each);
+}
+
+TEST_F(Scene, TexturesOnScreenAreNeverFreed) {
+  for (const auto& each : largePictures()) root->add(each);
   show();
   Loop::step(5000);
   show();
+
   EXPECT_EQ(Painter::shared().counters().uploads, 0);
 }
 
@@ -192,6 +225,7 @@ TEST_F(Scene, HugePictureIsTiledWithoutSeams) {
   const auto source = checkered(2000, 2000);
   Bitmap& huge = root->add(make<Bitmap>(source));
   Bitmap& small = root->add(make<Bitmap>(source->cut(450, 450, 200, 200)));
+
   for (const double scale : {1.0, 2.0, -2.0}) {
     // Four tiles meet in the middle.
     huge.setScale(scale);
@@ -220,9 +254,12 @@ TEST_F(Scene, BusyScreenNeedsFewBatches) {
     root->add(row);
   }
   show();
+
   EXPECT_EQ(Painter::shared().counters().quads, 901);
   EXPECT_LE(Painter::shared().counters().batches, 4);
+
   show();
+
   EXPECT_EQ(Painter::shared().counters().uploads, 0);
 }
 
@@ -235,6 +272,7 @@ TEST_F(Scene, SnapshotIgnoresPlacement) {
   sprite->setAlpha(0.5);
   root->add(sprite);
   const auto plain = sprite->snapshot(), twice = sprite->snapshot(2);
+
   ASSERT_EQ(plain->width(), 30);
   ASSERT_EQ(plain->height(), 20);
   EXPECT_THAT(plain->at(0, 0), LooksLike(red));
@@ -255,6 +293,7 @@ TEST_F(Scene, ObjectMayTakeSnapshotWhileBeingDrawn) {
     Ref<Bitmap> source = picture(10, 10, red);
   };
   root->add(make<Mirror>());
+
   EXPECT_THAT(at(5, 5), LooksLike(green));
   EXPECT_THAT(at(15, 5), LooksLike(red));
   EXPECT_THAT(at(25, 5), LooksLike(blue));

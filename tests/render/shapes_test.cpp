@@ -83,6 +83,7 @@ TEST_F(Scene, ShapesHaveExactBoundsAndEdges) {
        {},
        {{5, 5}}},
   };
+
   for (const Case& each : cases) {
     Graphics graphics;
     graphics.fill(0xFFFFFF);
@@ -107,6 +108,7 @@ TEST_F(Scene, ShapesAreFilledAndOutlined) {
   g.rect(50, 0, 50, 20);
   g.radialGradient({{0xFFFFFF, 1, 0}, {0xFFFFFF, 0, 1}}, {70, 70}, 20);
   g.rect(50, 50, 40, 40);
+
   EXPECT_THAT(at(25, 25), LooksLike(red));
   EXPECT_THAT(at(10, 25), LooksLike(blue));
   EXPECT_THAT(at(50, 10), LooksLike(0xFCFB0002));
@@ -123,21 +125,29 @@ TEST_F(Scene, RectanglesNeedNoTextureAndOtherShapesUploadOnce) {
   };
   root->graphics().fill(0xFF0000);
   root->graphics().rect(0, 0, 5000, 4000);
+
   EXPECT_EQ(uploads(), 0);
+
   const auto round = make<Sprite>();
   round->graphics().fill(0xFF0000);
   round->graphics().circle(50, 50, 20);
   root->add(round);
+
   EXPECT_EQ(uploads(), 1);
+
   round->setPosition(10, 20);
   round->setRotation(20);
+
   EXPECT_EQ(uploads(), 0);
+
   round->graphics().circle(10, 10, 2);
+
   EXPECT_EQ(uploads(), 1);
 }
 
 TEST_F(Scene, ThinLinesNeverDisappear) {
   root->setScale(0.6);
+
   for (int i = 0; i < 40; ++i) {
     root->graphics().clear();
     root->graphics().fill(0xFF0000);
@@ -170,6 +180,7 @@ TEST_F(Scene, AbsurdSizesAreHarmless) {
   sprite->graphics().clear();
   sprite->graphics().fill(0x00FF00);
   sprite->graphics().roundRect(-30000, -30000, 60000, 60000, 5);
+
   EXPECT_THAT(at(50, 50), LooksLike(green));
 }
 

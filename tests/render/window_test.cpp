@@ -48,6 +48,7 @@ TEST_F(WindowTest, ShowsStageUpright) {
   clipped->add(picture(100, 100, blue));
   stage->add(clipped);
   auto shot = window->screenshot();
+
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(10, 95), LooksLike(black));
   EXPECT_THAT(shot->at(125, 55), LooksLike(blue));
@@ -55,9 +56,12 @@ TEST_F(WindowTest, ShowsStageUpright) {
   EXPECT_THAT(shot->at(125, 65), LooksLike(black));
 
   window->setSize(640, 400);
+
   EXPECT_EQ(stage->stageWidth(), 640);
+
   stage->add(picture(10, 10, green, {630, 390}));
   shot = window->screenshot();
+
   ASSERT_EQ(shot->width(), 640);
   EXPECT_THAT(shot->at(10, 5), LooksLike(red));
   EXPECT_THAT(shot->at(635, 395), LooksLike(green));
@@ -71,25 +75,34 @@ TEST_F(WindowTest, FramesLastWholeScreenRefreshes) {
     return SDL_GL_GetSwapInterval();
   };
   beatsAfter(0);
+
   for (const auto& [rate, beats] : {std::pair{0, 1}, {25, 1}, {60, 2}, {75, 2}, {120, 4}}) {
     screenRate = rate;
     EXPECT_EQ(beatsAfter(33), beats) << rate;
   }
   for (const double outOfStep : {1000, 15}) EXPECT_EQ(beatsAfter(outOfStep), 1);
+
   setenv("WAYLAND_DISPLAY", "wayland-0", 1);
+
   EXPECT_EQ(beatsAfter(33), 2);
+
   unsetenv("WAYLAND_DISPLAY");
 }
 
 TEST_F(WindowTest, ScreenMaySleepWhenNobodyPlays) {
   runFor(0.05);
+
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());
+
   stage->calm = false;
   Loop::skip(61'000);
   runFor(0.05);
+
   EXPECT_FALSE(SDL_IsScreenSaverEnabled());  // disabled during a battle
+
   stage->calm = true;
   runFor(0.05);
+
   EXPECT_TRUE(SDL_IsScreenSaverEnabled());
 }
 
@@ -102,6 +115,7 @@ TEST_F(WindowTest, FramesNeverWaitForPreviousOne) {
     before = Loop::now();
   });
   runFor(0.2);
+
   EXPECT_GT(longest, 2000 / 59.94);
 }
 
@@ -124,6 +138,7 @@ TEST_F(WindowTest, ScreenAndPictureLookTheSame) {
   Painter::shared().beginPicture(1000, 900);
   stage->paint(Painter::shared());
   const auto drawn = Painter::shared().endPicture();
+
   for (int i = 0; i < 1000 * 900; ++i)
     ASSERT_THAT(shot->data()[i], LooksLike(drawn->data()[i])) << i % 1000 << ' ' << i / 1000;
   EXPECT_THAT(shot->at(500, 400), LooksLike(noise->at(490, 380)));
@@ -148,9 +163,12 @@ TEST_F(WindowTest, PicturesAreUploadedAgainAfterSleep) {
   window->refresh();
   shown.setX(1);
   window->refresh();
+
   EXPECT_EQ(painter.counters().uploads, 0);
+
   Loop::later(0, window, [] { std::this_thread::sleep_for(std::chrono::milliseconds(2100)); });
   runFor(0.1);
+
   EXPECT_EQ(painter.counters().uploads, 1);
   EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
 }
@@ -161,9 +179,12 @@ TEST_F(WindowTest, UnchangedScreenIsNotDrawn) {
   const auto pixels = filled(20, 20, red);
   counted->add(make<Bitmap>(pixels));
   runFor(0.2);
+
   EXPECT_EQ(counted->drawn, 1);
+
   Loop::phases().once(event::frame, stage, [&] { pixels->changed(); });
   runFor(0.2);
+
   EXPECT_EQ(counted->drawn, 2);
 }
 
@@ -180,12 +201,15 @@ TEST_F(WindowTest, HugeDrawingArrivesTileByTile) {
   window->refresh();
   while (Background::running()) Loop::step(0);
   constexpr int tiles = 8;
+
   for (int i = 0; i < tiles; ++i) {
     window->refresh();
     EXPECT_EQ(painter.counters().uploads, 1);
   }
+
   painter.setFrameBudget(INFINITY);
   const auto shot = window->screenshot();
+
   EXPECT_THAT(shot->at(799, 5), LooksLike(red));
   EXPECT_THAT(shot->at(800, 5), LooksLike(blue));
 }
@@ -206,9 +230,12 @@ TEST_F(WindowTest, FailedDrawingDoesNotSpoilNextOne) {
   stage->add(picture(10, 10, red));
   runFor(0.05);
   catchErrors({});
+
   EXPECT_EQ(errors, 1);
+
   broken->broken = false;
   broken->setX(1);
+
   EXPECT_THAT(window->screenshot()->at(5, 5), LooksLike(red));
 }
 
@@ -241,14 +268,26 @@ struct InputTest : WindowTest {
 
   // Bypasses SDL's event queue. In newer versions, it crashes on text events sent by the program,
   // and loses the exact distance of wheel events.
-  void pushKey(SDL_Keycode code, int modifiers = 0, SDL_EventType type = SDL_KEYDOWN,
-               bool held = false, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
-    SDL_Event event{type};
-    event.key.repeat = held;
+  void pushKey(SDL_Keycode code, int modifiers = 0) {
+    window->take({keyEvent(SDL_KEYDOWN, code, modifiers)});
+  }
+  void pushKeyAt(SDL_Scancode place, SDL_Keycode code, int modifiers = 0) {
+    SDL_Event event = keyEvent(SDL_KEYDOWN, code, modifiers);
     event.key.keysym.scancode = place;
+    window->take({event});
+  }
+  // Reports a key again, because it is being held.
+  void repeatKey(SDL_Keycode code) {
+    SDL_Event event = keyEvent(SDL_KEYDOWN, code);
+    event.key.repeat = 1;
+    window->take({event});
+  }
+  void releaseKey(SDL_Keycode code) { window->take({keyEvent(SDL_KEYUP, code)}); }
+  static SDL_Event keyEvent(SDL_EventType type, SDL_Keycode code, int modifiers = 0) {
+    SDL_Event event{type};
     event.key.keysym.sym = code;
     event.key.keysym.mod = modifiers;
-    window->take({event});
+    return event;
   }
   static SDL_Event textEvent(const char* text, SDL_EventType type = SDL_TEXTINPUT) {
     SDL_Event event{type};
@@ -302,12 +341,15 @@ TEST_F(InputTest, PointerEventsReachButton) {
   pushButton(SDL_MOUSEBUTTONUP, 21, 20, SDL_BUTTON_RIGHT);
   pushWheel(0, -1);
   runFor(0.05);
+
   EXPECT_TRUE(stage->handCursor());
+
   pushWindow(SDL_WINDOWEVENT_LEAVE);
   // Unlike the mouse, a finger no longer points at anything after it is lifted.
   pushButton(SDL_MOUSEBUTTONDOWN, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
   pushButton(SDL_MOUSEBUTTONUP, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
   runFor(0.05);
+
   EXPECT_THAT(heard, testing::ElementsAre("over", "press", "click", "rightClick", "wheel -3", "out",
                                           "over", "press", "click", "out"));
 }
@@ -322,6 +364,7 @@ TEST_F(InputTest, TouchpadScrollsAtLimitedSpeed) {
   });
   for (int i = 0; i < 32; ++i) pushWheel(2, 1);  // a power of two avoids rounding errors
   runFor(0.05);
+
   EXPECT_GE(lines, 3);
   EXPECT_LE(lines, 3 * frames);
 
@@ -329,12 +372,14 @@ TEST_F(InputTest, TouchpadScrollsAtLimitedSpeed) {
   pushWheel(0, 0.25, SDL_MOUSEWHEEL_FLIPPED);  // SDL has already flipped the value
   pushWheel(0.5, 0.25, SDL_MOUSEWHEEL_FLIPPED);
   runFor(0.05);
+
   EXPECT_THAT(heard, testing::ElementsAre("wheel 1.5 sideways 1.5"));
 }
 
 // Newer systems report a touch both as a touch and as a mouse click.
 TEST_F(InputTest, PressReportedTwiceCountsOnce) {
   listen(*button, {event::press, event::release, event::click});
+
   for (int tap = 0; tap < 2; ++tap) {
     for (const SDL_EventType type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
       pushButton(type, 30, 30, SDL_BUTTON_LEFT, SDL_TOUCH_MOUSEID);
@@ -358,6 +403,7 @@ TEST_F(InputTest, QuickClicksDoNotHitUncoveredButton) {
   cover->graphics().fill(0, 1);
   cover->graphics().rect(0, 0, 100, 100);
   cover->on(event::click, cover, [cover = cover.get()] { cover->detach(); });
+
   for (const int moved : {15, 30}) {
     stage->add(cover);
     EXPECT_EQ(clicksAfter(20), 0u);
@@ -373,8 +419,8 @@ TEST_F(InputTest, QuickClicksDoNotHitUncoveredButton) {
 TEST_F(InputTest, KeysAreReportedWithModifiers) {
   listen(*stage, {event::keyDown, event::keyUp, event::activate, event::deactivate});
   pushKey(SDLK_F8);
-  pushKey(SDLK_F8, 0, SDL_KEYDOWN, true);
-  pushKey(SDLK_F8, 0, SDL_KEYUP);
+  repeatKey(SDLK_F8);
+  releaseKey(SDLK_F8);
   pushKey(SDLK_a, KMOD_LCTRL);
   pushKey(SDLK_KP_0, KMOD_RSHIFT);
   pushKey(SDLK_SLASH);
@@ -382,6 +428,7 @@ TEST_F(InputTest, KeysAreReportedWithModifiers) {
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
   runFor(0.05);
+
   EXPECT_THAT(
       heard, testing::ElementsAre("keyDown 119", "keyUp 119", "keyDown ctrl 65", "keyDown shift 96",
                                   "keyDown 191", "keyDown 123", "deactivate", "activate"));
@@ -389,20 +436,29 @@ TEST_F(InputTest, KeysAreReportedWithModifiers) {
 
 TEST_F(InputTest, TextGoesToClickedField) {
   runFor(0.05);
+
   EXPECT_FALSE(SDL_IsTextInputActive());
+
   pushButton(SDL_MOUSEBUTTONDOWN, 120, 10);
   pushButton(SDL_MOUSEBUTTONUP, 120, 10);
   runFor(0.05);
+
   EXPECT_TRUE(SDL_IsTextInputActive());
+
   pushKey(SDLK_h);
   pushText("h\u00e9");
+
   EXPECT_EQ(field->text(), "h\u00e9");
+
   // An input method can compose and enter text without any key events.
-  pushKey(SDLK_x, 0, SDL_KEYUP);
+  releaseKey(SDLK_x);
   pushText("\u306b", SDL_TEXTEDITING);
+
   EXPECT_TRUE(field->composing());
+
   pushText("", SDL_TEXTEDITING);
   pushText("\u65e5\u672c");
+
   EXPECT_EQ(field->text(), "h\u00e9\u65e5\u672c");
 }
 
@@ -410,26 +466,37 @@ TEST_F(InputTest, TextGoesToClickedField) {
 TEST_F(InputTest, KeyWaitsForComposedWord) {
   stage->setFocus(field);
   runFor(0.05);
-  SDL_Event blank{SDL_KEYDOWN}, enter{SDL_KEYDOWN}, entered{SDL_KEYUP};
-  blank.key.keysym.sym = SDLK_SPACE;
-  enter.key.keysym.sym = entered.key.keysym.sym = SDLK_RETURN;
-  stage->on(event::keyUp, stage, [this] { heard.push_back(field->text()); });
+  const SDL_Event blank = keyEvent(SDL_KEYDOWN, SDLK_SPACE);
   pushText("녀", SDL_TEXTEDITING);
   window->take({textEvent("녕", SDL_TEXTEDITING), blank, textEvent(" "),
                 textEvent("", SDL_TEXTEDITING), textEvent("녕")});
-  EXPECT_EQ(field->text(), "녕 ");
-  pushText("요", SDL_TEXTEDITING);
-  window->take({enter, entered, textEvent("요"), textEvent("", SDL_TEXTEDITING)});
-  EXPECT_THAT(heard, testing::ElementsAre("녕 요"));  // the text at the time of sending
 
-  const Ref<TextField> next = make<TextField>(80, 30);  // Vietnamese input composes each word
+  EXPECT_EQ(field->text(), "녕 ");
+}
+
+TEST_F(InputTest, EnterSendsComposedWordToo) {
+  stage->setFocus(field);
+  runFor(0.05);
+  std::string sent;
+  stage->on(event::keyUp, stage, [&] { sent = field->text(); });
+  pushText("요", SDL_TEXTEDITING);
+  window->take({keyEvent(SDL_KEYDOWN, SDLK_RETURN), keyEvent(SDL_KEYUP, SDLK_RETURN),
+                textEvent("요"), textEvent("", SDL_TEXTEDITING)});
+
+  EXPECT_EQ(sent, "요");
+}
+
+TEST_F(InputTest, TabLeavesComposedWordInItsField) {
+  const Ref<TextField> next = make<TextField>(80, 30);
   next->setEditable(true);
   stage->add(next);
-  SDL_Event tab{SDL_KEYDOWN};
-  tab.key.keysym.sym = SDLK_TAB;
-  pushText("test", SDL_TEXTEDITING);
-  window->take({tab, textEvent("", SDL_TEXTEDITING), textEvent("test")});
-  EXPECT_EQ(field->text(), "녕 요test");
+  stage->setFocus(field);
+  runFor(0.05);
+  pushText("test", SDL_TEXTEDITING);  // Vietnamese input composes each word
+  window->take(
+      {keyEvent(SDL_KEYDOWN, SDLK_TAB), textEvent("", SDL_TEXTEDITING), textEvent("test")});
+
+  EXPECT_EQ(field->text(), "test");
   EXPECT_EQ(stage->focus(), next.get());
 }
 
@@ -438,10 +505,13 @@ TEST_F(InputTest, LongWordIsEnteredOnce) {
   stage->setFocus(field);
   stage->composeText("きょうはとてもいいてんきです", 14);
   stage->setFocus(nullptr);
+
   EXPECT_EQ(field->text(), "きょうはとてもいいてんきです");
+
   field->setText("");  // as after sending a message
   stage->setFocus(field);
   for (const char* piece : {"きょうはとてもいいて", "んきです", "!"}) pushText(piece);
+
   EXPECT_EQ(field->text(), "!");
 }
 
@@ -449,7 +519,8 @@ TEST_F(InputTest, EnterIsReleasedBeforeNextLetter) {
   listen(*stage, {event::keyDown, event::keyUp});
   pushKey(SDLK_RETURN, KMOD_LCTRL);
   pushKey(SDLK_h);
-  pushKey(SDLK_RETURN, 0, SDL_KEYUP);
+  releaseKey(SDLK_RETURN);
+
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 13", "keyUp ctrl 13", "keyDown 72"));
 }
 
@@ -459,8 +530,11 @@ TEST_F(InputTest, LosingFocusEndsComposition) {
   runFor(0.05);
   stage->setFocus(nullptr);
   stage->setFocus(field);
+
   EXPECT_FALSE(SDL_IsTextInputActive());
+
   runFor(0.05);
+
   EXPECT_TRUE(SDL_IsTextInputActive());
 }
 
@@ -470,13 +544,16 @@ TEST_F(InputTest, ShortcutsUseKeyPositionOnOtherLayouts) {
   stage->setFocus(field);
   field->select(0, 4);
   listen(*stage, {event::keyDown});
-  pushKey(es, KMOD_LCTRL, SDL_KEYDOWN, false, SDL_SCANCODE_C);
+  pushKeyAt(SDL_SCANCODE_C, es, KMOD_LCTRL);
   pushText("с");
-  pushKey('(', 0, SDL_KEYDOWN, false, SDL_SCANCODE_5);  // a French keyboard
+  pushKeyAt(SDL_SCANCODE_5, '(');  // a French keyboard
+
   EXPECT_THAT(heard, testing::ElementsAre("keyDown ctrl 67", "keyDown 0"));
   EXPECT_EQ(field->text(), "abcd");
-  pushKey(es, KMOD_LCTRL | KMOD_RALT, SDL_KEYDOWN, false, SDL_SCANCODE_C);  // AltGr
+
+  pushKeyAt(SDL_SCANCODE_C, es, KMOD_LCTRL | KMOD_RALT);  // AltGr
   pushText("с");
+
   EXPECT_EQ(field->text(), "с");
 }
 
@@ -486,6 +563,7 @@ TEST_F(InputTest, PressEndsWithoutClickWhenWindowLosesFocus) {
   runFor(0.05);
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   runFor(0.05);
+
   EXPECT_FALSE(stage->pointerPressed());
   EXPECT_THAT(heard, testing::ElementsAre("press", "release"));
 }
@@ -516,6 +594,7 @@ TEST_F(InputTest, ClickThatActivatesWindowKeepsKeyboardFocus) {
   stage->setFocus(field);
   pushWindow(SDL_WINDOWEVENT_FOCUS_LOST);
   pushWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
+
   for (TextField* focus : {field.get(), static_cast<TextField*>(nullptr)}) {
     pushButton(SDL_MOUSEBUTTONDOWN, 20, 20);
     pushButton(SDL_MOUSEBUTTONUP, 20, 20);
@@ -531,9 +610,10 @@ TEST_F(InputTest, OnlyEditingKeysRepeat) {
   field->select(4, 4);
   for (const SDL_Keycode key : {SDLK_F1, SDLK_BACKSPACE, SDLK_LEFT, SDLK_DELETE}) {
     pushKey(key);
-    pushKey(key, 0, SDL_KEYDOWN, true);
-    pushKey(key, 0, SDL_KEYUP);
+    repeatKey(key);
+    releaseKey(key);
   }
+
   EXPECT_EQ(field->text(), "");
   EXPECT_THAT(heard, testing::ElementsAre("keyDown 112", "keyDown 8", "keyDown 37", "keyDown 46"));
 }
