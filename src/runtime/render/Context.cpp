@@ -4,6 +4,7 @@
 #include <EGL/eglext.h>
 #include <SDL_video.h>
 #include <cstring>
+#include <optional>
 #include <stdexcept>
 
 namespace {
@@ -19,16 +20,24 @@ EGLDisplay displayWithoutScreen() {
   return eglGetDisplay(EGL_DEFAULT_DISPLAY);
 }
 
-void createOffscreen() {
-  display = displayWithoutScreen();
+// Returns a configuration for drawing without a window, or nothing if the machine has none.
+std::optional<EGLConfig> findConfig() {
   const EGLint wanted[] = {EGL_RENDERABLE_TYPE, EGL_OPENGL_ES2_BIT, EGL_SURFACE_TYPE,
                            EGL_PBUFFER_BIT, EGL_NONE};
-  const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 2, EGL_NONE};
   EGLConfig config;
+  constexpr EGLint one = 1;
   EGLint found = 0;
-  if (eglInitialize(display, nullptr, nullptr) && eglBindAPI(EGL_OPENGL_ES_API) &&
-      eglChooseConfig(display, wanted, &config, 1, &found) && found)
-    offscreen = eglCreateContext(display, config, EGL_NO_CONTEXT, version);
+  if (!eglChooseConfig(display, wanted, &config, one, &found) || found == 0) return {};
+  return config;
+}
+
+void createOffscreen() {
+  display = displayWithoutScreen();
+  if (eglInitialize(display, nullptr, nullptr) && eglBindAPI(EGL_OPENGL_ES_API)) {
+    const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 2, EGL_NONE};
+    if (const auto config = findConfig())
+      offscreen = eglCreateContext(display, *config, EGL_NO_CONTEXT, version);
+  }
   if (offscreen == EGL_NO_CONTEXT)
     throw std::runtime_error("this machine doesn't support OpenGL ES 2");
 }

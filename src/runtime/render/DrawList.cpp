@@ -20,9 +20,11 @@ Box boxAround(const Vertex* quad) {
 // Adds the parts of a box that this cover doesn't hide.
 void addRest(std::vector<Box>& pieces, const Box& box, const DrawList::Area& cover) {
   const float left = cover.left, top = cover.top, right = cover.right, bottom = cover.bottom;
-  const float upper = std::max(box.top, top), lower = std::min(box.bottom, bottom);
   if (box.top < top) pieces.push_back({box.left, box.top, box.right, top});
   if (box.bottom > bottom) pieces.push_back({box.left, bottom, box.right, box.bottom});
+
+  // The pieces at the sides are only as high as the part that they have in common with the cover.
+  const float upper = std::max(box.top, top), lower = std::min(box.bottom, bottom);
   if (box.left < left) pieces.push_back({box.left, upper, left, lower});
   if (box.right > right) pieces.push_back({right, upper, box.right, lower});
 }

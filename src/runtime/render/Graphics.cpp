@@ -141,8 +141,11 @@ void Graphics::rect(double x, double y, double width, double height) {
 void Graphics::roundRect(double x, double y, double width, double height, double radius) {
   const Rect r = boxAround(limited(Point{x, y}), limited(Point{x + width, y + height}));
   const double reach = std::clamp(limited(radius), 0.0, std::min(r.width, r.height) / 2);
-  // Distance from the corner to the control points of a quarter circle.
+  // The distance from a corner to the control points of its curve. This value makes the curve look
+  // like a quarter circle.
   const double bend = reach * (1 - 0.5522847498);
+
+  // Begin at the left end of the top edge, and go round clockwise.
   const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
   addFigure({{Step::move, {left + reach, top}, {}, {}},
              {Step::line, {right - reach, top}, {}, {}},

@@ -425,7 +425,7 @@ static std::uint32_t withRedAndBlueSwapped(std::uint32_t pixel) {
   return (pixel & 0xFF00FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
 }
 
-// Returns what OpenGL has drawn, beginning with its first row.
+// Returns the contents of the current framebuffer, in the order in which OpenGL counts its rows.
 static Ref<Pixels> readPixels(int width, int height) {
   const auto pixels = make<Pixels>(width, height);
   std::uint32_t* data = pixels->data();
@@ -545,8 +545,7 @@ double Painter::drawingScale() const {
   // Change the scale in large steps, so that a growing drawing isn't rendered again in every frame.
   // The stage's own scale is one of these steps.
   constexpr double stepsPerDoubling = 2;
-  // Stretch a drawing by up to a tenth before the next step.
-  constexpr double tolerance = 0.25;
+  constexpr double tolerance = 0.25;  // in steps; a drawing is stretched by less than a tenth
   const double step = std::ceil(stepsPerDoubling * std::log2(relative) - tolerance);
   return impl_->stageScale * std::exp2(step / stepsPerDoubling);
 }
