@@ -77,8 +77,8 @@ class TextField : public DisplayObject {
   void setScrollLine(int line);
   bool wheelScrolls = true;
 
-  // Typing. `change` is dispatched only when the player changes the text. `scroll` is dispatched
-  // whenever the caret has moved.
+  // Typing. `change` is dispatched when the player changes the text, and when blank() changes
+  // because of an input method. `scroll` is dispatched whenever the caret has moved.
   void setEditable(bool editable);
   bool editable() const;
   // Sets whether text can be selected with the pointer. Editable fields need this too.
