@@ -1,43 +1,57 @@
 #include "runtime/net/Frames.h"
 
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 
-static std::vector<std::uint8_t> bytesOf(const std::string& text) {
-  return {text.begin(), text.end()};
+namespace {
+
+constexpr std::size_t MAX_FRAME = 1000;
+
+Frames received(const std::string& bytes) {
+  Frames frames(MAX_FRAME);
+  frames.add(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+  return frames;
 }
 
-TEST(Frames, AreReassembledFromAnyPieces) {
+}  // namespace
+
+TEST(Frames, AreReassembledFromPiecesOfAnySize) {
+  constexpr int messages = 50;
   ServerObject::Bytes stream;
   Frames::writeGreeting(stream);
-  for (int i = 0; i < 50; ++i)
-    Frames::write(stream,
-                  ServerObject().setInteger("i", i).setString("s", std::string(i * 7, 'x')));
+  for (int i = 0; i < messages; ++i) {
+    const std::string text(i * 7, 'x');  // gives each message another length
+    Frames::write(stream, ServerObject().setInteger("index", i).setString("text", text));
+  }
+  std::vector<int> sent(messages);
+  std::iota(sent.begin(), sent.end(), 0);
 
   std::mt19937 random(3);
   for (int round = 0; round < 100; ++round) {
-    Frames frames(1000);
+    Frames frames(MAX_FRAME);
     bool greeted = false;
-    int next = 0;
-    for (std::size_t at = 0; at < stream.size();) {
-      const std::size_t size = std::min<std::size_t>(1 + random() % 300, stream.size() - at);
-      frames.add(std::span(stream).subspan(at, size));
-      at += size;
+    std::vector<int> taken;
+    std::span<const std::uint8_t> rest = stream;
+    while (!rest.empty()) {
+      const std::size_t size = std::min<std::size_t>(1 + random() % 300, rest.size());
+      frames.add(rest.first(size));
+      rest = rest.subspan(size);
       if (!greeted) greeted = frames.takeGreeting();
       if (!greeted) continue;
-      while (const auto message = frames.take()) EXPECT_EQ(message->getInteger("i"), next++);
+      while (const auto message = frames.take()) taken.push_back(message->getInteger("index"));
     }
-    EXPECT_EQ(next, 50);
+    EXPECT_EQ(taken, sent);
   }
 }
 
-TEST(Frames, RejectMalformedInput) {
-  for (const std::string greeting : {"G", "MOB\1", "GET / HTTP/1.1"}) {
-    Frames frames(1000);
-    frames.add(bytesOf(greeting));
-    EXPECT_ANY_THROW(frames.takeGreeting()) << greeting;
-  }
-  Frames frames(1000);
-  frames.add(std::vector<std::uint8_t>{0, 0, 3, 0xe9});  // a length of 1001, which is too large
-  EXPECT_ANY_THROW(frames.take());
+TEST(Frames, RejectGreetingsOfOtherProtocolsAndVersions) {
+  for (const std::string greeting : {"G", "GET / HTTP/1.1", "MOB\1"})
+    EXPECT_ANY_THROW(received(greeting).takeGreeting()) << greeting;
+}
+
+TEST(Frames, RejectMessageThatWouldBeTooLong) {
+  const std::string length{0, 0, 3, '\xe9'};  // 3 * 256 + 0xe9 = MAX_FRAME + 1
+
+  EXPECT_ANY_THROW(received(length).take());
 }

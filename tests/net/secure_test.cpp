@@ -19,10 +19,12 @@ namespace {
 void writeCertificate(const std::string& file, const std::string& host) {
   EVP_PKEY* key = EVP_EC_gen("P-256");
   X509* certificate = X509_new();
-  X509_set_version(certificate, 2);
-  X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
-  X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
+  constexpr long version3 = 2, hour = 3600;
+  X509_set_version(certificate, version3);
+  X509_gmtime_adj(X509_getm_notBefore(certificate), -hour);
+  X509_gmtime_adj(X509_getm_notAfter(certificate), hour);
   X509_set_pubkey(certificate, key);
+
   X509_NAME* name = X509_get_subject_name(certificate);
   X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC,
                              reinterpret_cast<const unsigned char*>(host.c_str()), -1, -1, 0);
@@ -31,58 +33,87 @@ void writeCertificate(const std::string& file, const std::string& host) {
       X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, ("DNS:" + host).c_str());
   X509_add_ext(certificate, names, -1);
   X509_sign(certificate, key, EVP_sha256());
+
   FILE* output = std::fopen(file.c_str(), "w");
   PEM_write_PrivateKey(output, key, nullptr, nullptr, 0, nullptr, nullptr);
   PEM_write_X509(output, certificate);
   std::fclose(output);
+
   X509_EXTENSION_free(names);
   X509_free(certificate);
   EVP_PKEY_free(key);
 }
 
-// Returns the message that a client receives over a secure connection to "localhost", or "closed"
-// if it can't connect.
-std::string connectTo(const std::string& certificate) {
-  asio::ssl::context context(asio::ssl::context::tls_server);
-  context.use_certificate_chain_file(certificate);
-  context.use_private_key_file(certificate, asio::ssl::context::pem);
-  asio::ssl::stream<tcp::socket> peer(Network::context(), context);
-  tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
-  ServerObject::Bytes bytes;
-  Frames::writeGreeting(bytes);
-  Frames::write(bytes, ServerObject().setString("text", "hello"));
-  acceptor.async_accept(peer.lowest_layer(), [&](const asio::error_code&) {
-    peer.async_handshake(asio::ssl::stream_base::server, [&](const asio::error_code& error) {
-      if (!error) asio::async_write(peer, asio::buffer(bytes), [](auto, auto) {});
-    });
-  });
+// A server on this machine that sends "hello" to its first client.
+class SecureServer {
+ public:
+  // The file contains the server's certificate and private key.
+  explicit SecureServer(const std::string& file) : context_(contextWith(file)) {
+    Frames::writeGreeting(bytes_);
+    Frames::write(bytes_, ServerObject().setString("text", "hello"));
 
-  std::string heard;
+    acceptor_.async_accept(client_.lowest_layer(), [this](const asio::error_code&) {
+      client_.async_handshake(asio::ssl::stream_base::server,
+                              [this](const asio::error_code& error) {
+                                if (!error) sendBytes();
+                              });
+    });
+  }
+
+  int port() const { return acceptor_.local_endpoint().port(); }
+
+ private:
+  static asio::ssl::context contextWith(const std::string& file) {
+    asio::ssl::context context(asio::ssl::context::tls_server);
+    context.use_certificate_chain_file(file);
+    context.use_private_key_file(file, asio::ssl::context::pem);
+    return context;
+  }
+
+  void sendBytes() {
+    asio::async_write(client_, asio::buffer(bytes_), [](auto, auto) {});
+  }
+
+  asio::ssl::context context_;
+  asio::ssl::stream<tcp::socket> client_{Network::context(), context_};
+  tcp::acceptor acceptor_{Network::context(), {asio::ip::address_v4::loopback(), 0}};
+  ServerObject::Bytes bytes_;
+};
+
+// Connects to "localhost", where a server uses this certificate. Returns the server's message, or
+// "closed" if the client rejects the certificate.
+std::string messageFromServerWith(const std::string& certificate) {
+  const SecureServer server(certificate);
+  std::string result;
   const auto client = make<MessageSocket>(
       MessageSocket::Events{
-          .message = [&](const ServerObject& message) { heard = message.getString("text"); },
-          .closed = [&] { heard = "closed"; }},
+          .message = [&](const ServerObject& message) { result = message.getString("text"); },
+          .closed = [&] { result = "closed"; }},
       1000);
-  client->open("localhost", acceptor.local_endpoint().port(), true);
-  for (int i = 0; i < 5000 && heard.empty(); ++i) {
+
+  constexpr bool secure = true;
+  client->open("localhost", server.port(), secure);
+  for (int i = 0; i < 5000 && result.empty(); ++i) {
     Loop::step(0);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
+
   client->close();
   for (int i = 0; i < 10; ++i) Loop::step(0);
-  return heard;
+  return result;
 }
 
 }  // namespace
 
-TEST(SecureConnection, RequiresCertificateForHost) {
+TEST(EncryptedConnection, NeedsTrustedCertificateForHost) {
   const auto file = [](const char* name) { return testing::TempDir() + name + ".pem"; };
-  writeCertificate(file("own"), "localhost");
-  writeCertificate(file("others"), "game.example");
-  writeCertificate(file("unknown"), "localhost");
-  std::ofstream(file("trusted")) << Files::read(file("own")) << Files::read(file("others"));
+  writeCertificate(file("valid"), "localhost");
+  writeCertificate(file("other-host"), "game.example");
+  writeCertificate(file("untrusted"), "localhost");
+  std::ofstream(file("trusted")) << Files::read(file("valid")) << Files::read(file("other-host"));
   setenv("SSL_CERT_FILE", file("trusted").c_str(), 1);
-  EXPECT_EQ(connectTo(file("own")), "hello");
-  EXPECT_EQ(connectTo(file("others")), "closed");
-  EXPECT_EQ(connectTo(file("unknown")), "closed");
+
+  EXPECT_EQ(messageFromServerWith(file("valid")), "hello");
+  EXPECT_EQ(messageFromServerWith(file("other-host")), "closed");
+  EXPECT_EQ(messageFromServerWith(file("untrusted")), "closed");
 }
