@@ -17,6 +17,8 @@
 
 namespace localserver {
 
+namespace fs = std::filesystem;
+
 namespace {
 
 // In older databases, all shared records are in the row with this id.
@@ -125,35 +127,70 @@ Json readState(Statement& row, int state, int isSound) {
   return read.is_discarded() ? Json() : read;
 }
 
-}  // namespace
-
-Accounts::Accounts(const std::string& file) : file_(file) {
-  namespace fs = std::filesystem;
-  const fs::path folder = fs::path(file).parent_path();
+// Creates the folder of the database. Throws a DiskError if the database can't be written, because
+// then nobody could log in.
+void prepareFolder(const std::string& file) {
   std::error_code ignored;
-  if (fs::create_directories(folder, ignored))
-    fs::permissions(folder, fs::perms::owner_all, ignored);
-  // Don't start if the disk is full, because nobody could log in.
+  const fs::path folder = fs::path(file).parent_path();
+  const bool created = fs::create_directories(folder, ignored);
+  if (created) fs::permissions(folder, fs::perms::owner_all, ignored);
+
   constexpr std::uintmax_t least = 1 << 20;
   if (fs::space(folder, ignored).available < least) throw DiskError("the disk is full");
-  for (const fs::path part : {file, file + "-wal"})
-    if (fs::exists(part, ignored) && eaccess(part.c_str(), W_OK) != 0)
+
+  for (const fs::path part : {file, file + "-wal"}) {
+    const bool writable = eaccess(part.c_str(), W_OK) == 0;
+    if (fs::exists(part, ignored) && !writable)
       throw DiskError(part.filename().string() + " is read-only. Allow this user to write to it");
-  if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
-  // The database contains private messages, so don't let other users of this machine read it.
+  }
+}
+
+// Keeps other users of this machine from reading the database, because it contains private
+// messages.
+void makePrivate(const std::string& file) {
+  std::error_code ignored;
   for (const char* part : {"", "-wal", "-shm"})
     fs::permissions(file + part, fs::perms::group_all | fs::perms::others_all,
                     fs::perm_options::remove, ignored);
+}
+
+void createTables(sqlite3* database) {
   for (const char* text :
-       {// Otherwise a second server could overwrite the data of the first.
-        "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = WAL",
-        "PRAGMA synchronous = NORMAL",
-        "CREATE TABLE IF NOT EXISTS states (id INTEGER PRIMARY KEY, state TEXT NOT NULL)",
+       {"CREATE TABLE IF NOT EXISTS states (id INTEGER PRIMARY KEY, state TEXT NOT NULL)",
         "CREATE TABLE IF NOT EXISTS records (shelf TEXT, key TEXT, state TEXT NOT NULL,"
         " PRIMARY KEY (shelf, key))",
         "CREATE TABLE IF NOT EXISTS logins (name TEXT PRIMARY KEY COLLATE NOCASE,"
         " player INTEGER NOT NULL, salt BLOB NOT NULL, hash BLOB NOT NULL)"})
-    Statement(database_, text).step();
+    Statement(database, text).step();
+}
+
+bool hasColumn(sqlite3* database, const std::string& table, const std::string& column) {
+  return Statement(database, "SELECT 1 FROM pragma_table_info(?) WHERE name = ?")
+      .bind(table)
+      .bind(column)
+      .step();
+}
+
+// Returns this text of a player's state in lower case, or an empty string if it is missing.
+std::string textForIndex(const Json& state, std::string_view key) {
+  const auto text = state.find(key);
+  if (text == state.end() || !text->is_string()) return "";
+  return lowerCase(text->get<std::string>());
+}
+
+}  // namespace
+
+Accounts::Accounts(const std::string& file) : file_(file) {
+  prepareFolder(file);
+  if (sqlite3_open(file.c_str(), &database_) != SQLITE_OK) fail(database_);
+  makePrivate(file);
+
+  // Otherwise a second server could overwrite the data of the first.
+  Statement(database_, "PRAGMA locking_mode = EXCLUSIVE").step();
+  Statement(database_, "PRAGMA journal_mode = WAL").step();
+  Statement(database_, "PRAGMA synchronous = NORMAL").step();
+  createTables(database_);
+
   sqlite3_create_function(database_, "checksumOf", -1, SQLITE_UTF8, nullptr, checksumOf, nullptr,
                           nullptr);
   addChecksums();
@@ -162,14 +199,16 @@ Accounts::Accounts(const std::string& file) : file_(file) {
 
 // Adds checksums to rows that don't have one, such as rows that were repaired by hand.
 void Accounts::addChecksums() {
-  for (const auto& [table, columns] : {std::pair<std::string, std::string>("states", "id, state"),
-                                       {"records", "shelf, key, state"},
-                                       {"logins", "name, player, salt, hash"}}) {
-    if (!Statement(database_,
-                   "SELECT 1 FROM pragma_table_info('" + table + "') WHERE name = 'checksum'")
-             .step())
-      Statement(database_, "ALTER TABLE " + table + " ADD COLUMN checksum INTEGER").step();
-    Statement(database_, "UPDATE " + table + " SET checksum = checksumOf(" + columns +
+  struct Table {
+    std::string name, columns;
+  };
+  const Table tables[] = {{"states", "id, state"},
+                          {"records", "shelf, key, state"},
+                          {"logins", "name, player, salt, hash"}};
+  for (const auto& [name, columns] : tables) {
+    if (!hasColumn(database_, name, "checksum"))
+      Statement(database_, "ALTER TABLE " + name + " ADD COLUMN checksum INTEGER").step();
+    Statement(database_, "UPDATE " + name + " SET checksum = checksumOf(" + columns +
                              ") WHERE checksum IS NULL")
         .step();
   }
@@ -177,36 +216,50 @@ void Accounts::addChecksums() {
 
 void Accounts::load() {
   loadShelves();
+  const int rows = loadPlayers();
+
+  // Players are numbered from 1 without gaps, so a missing number means that a row was lost.
+  const int lastPlayer = players.empty() ? 0 : players.rbegin()->first;
+  const int last = std::max({rows, lastPlayer, lastPlayerWithLogin()});
+  for (int id = 1; id <= last; ++id)
+    if (!players.contains(id)) replaceDamaged(id);
+  reportDamagedLogins();
+}
+
+// Loads all players whose rows aren't damaged. Returns the number of rows, including damaged ones.
+int Accounts::loadPlayers() {
+  int count = 0;
   Json world;
-  int last = 0;
-  for (Statement rows(database_, "SELECT id, state, checksum = checksumOf(id, state) FROM states");
-       rows.step();) {
+  Statement rows(database_, "SELECT id, state, checksum = checksumOf(id, state) FROM states");
+  while (rows.step()) {
     const int id = rows.integer(0);
     const Json state = readState(rows, 1, 2);
     if (id == WORLD && state.is_object()) {
       world = state;
       continue;
     }
-    ++last;
+    ++count;
     if (state.is_object())
       admit(id, state);
     else
       damaged_.insert(id);
   }
   if (world.is_object()) shelveWorld(world);
-  // Players are numbered from 1 without gaps, so a missing number means that a row was lost.
-  if (!players.empty()) last = std::max(last, players.rbegin()->first);
-  if (Statement newest(database_,
-                       "SELECT max(player) FROM logins"
-                       " WHERE checksum = checksumOf(name, player, salt, hash)");
-      newest.step())
-    last = std::max(last, newest.integer(0));
-  for (int id = 1; id <= last; ++id)
-    if (!players.contains(id)) replaceDamaged(id);
-  for (Statement rows(
-           database_,
-           "SELECT name FROM logins WHERE checksum <> checksumOf(name, player, salt, hash)");
-       rows.step();)
+  return count;
+}
+
+// Returns the highest id of a player in the logins that aren't damaged, or 0 if there are none.
+int Accounts::lastPlayerWithLogin() const {
+  Statement newest(database_,
+                   "SELECT max(player) FROM logins"
+                   " WHERE checksum = checksumOf(name, player, salt, hash)");
+  return newest.step() ? newest.integer(0) : 0;
+}
+
+void Accounts::reportDamagedLogins() const {
+  Statement rows(database_,
+                 "SELECT name FROM logins WHERE checksum <> checksumOf(name, player, salt, hash)");
+  while (rows.step())
     std::fprintf(stderr, "%s: the log-in %s is damaged and can't be used\n", file_.c_str(),
                  rows.text(0).c_str());
 }
@@ -215,20 +268,23 @@ void Accounts::load() {
 // loaded.
 void Accounts::loadShelves() {
   std::vector<int> damaged;
-  for (Statement rows(database_,
-                      "SELECT shelf, key, state, checksum = checksumOf(shelf, key, state), rowid"
-                      " FROM records"
-                      " WHERE shelf NOT LIKE 'unreadable/%'");
-       rows.step();) {
-    const Json record = readState(rows, 2, 3), key = Json::parse(rows.text(1), nullptr, false);
+  Statement rows(database_,
+                 "SELECT shelf, key, state, checksum = checksumOf(shelf, key, state), rowid"
+                 " FROM records"
+                 " WHERE shelf NOT LIKE 'unreadable/%'");
+  while (rows.step()) {
+    const std::string name = rows.text(0), keyText = rows.text(1);
+    const Json key = Json::parse(keyText, nullptr, false);
+    const Json record = readState(rows, 2, 3);
     if (!record.is_null() && !key.is_discarded()) {
-      shelf(rows.text(0)).place(key, record);
+      shelf(name).place(key, record);
       continue;
     }
     std::fprintf(stderr, "%s: the record %s of \"%s\" is damaged and was set aside\n",
-                 file_.c_str(), rows.text(1).c_str(), rows.text(0).c_str());
+                 file_.c_str(), keyText.c_str(), name.c_str());
     damaged.push_back(rows.integer(4));
   }
+
   for (int row : damaged)
     Statement(database_,
               "UPDATE records SET shelf = 'unreadable/' || shelf || '/' || rowid WHERE rowid = ?")
@@ -236,17 +292,20 @@ void Accounts::loadShelves() {
         .step();
 }
 
+// Gives a player whose row is damaged or missing an empty state, which is never saved.
 void Accounts::replaceDamaged(int id) {
   admit(id, Json::object());
   damaged_.insert(id);
-  std::string login = "without a log-in";
-  if (Statement row(database_, "SELECT name FROM logins WHERE player = ?"); row.bind(id).step())
-    login = row.text(0);
+
+  Statement row(database_, "SELECT name FROM logins WHERE player = ?");
+  const bool hasLogin = row.bind(id).step();
+  const std::string login = hasLogin ? row.text(0) : "without a log-in";
   std::fprintf(stderr,
                "%s: the record of player %d (%s) is damaged or missing, so they can't log in\n",
                file_.c_str(), id, login.c_str());
 }
 
+// Moves the shared records of an older database to their shelves.
 void Accounts::shelveWorld(const Json& world) {
   for (const auto& [name, records] : world.items()) {
     for (const auto& [key, record] : records.items()) {
@@ -313,22 +372,20 @@ Player& Accounts::admit(int id, const Json& state) {
 }
 
 void Accounts::reindex(int id, const Json& before, const Json& after) {
-  for (const auto& [index, key] : {std::pair(&names_, EsConstants::CHARACTER_NAME),
-                                   std::pair(&playerIds_, EsConstants::CHARACTER_PLAYER_ID)}) {
-    const auto entry = [id, key = key](const Json& state) {
-      const auto text = state.find(key);
-      return std::pair(
-          text != state.end() && text->is_string() ? lowerCase(std::string(*text)) : "", id);
-    };
-    index->erase(entry(before));
-    index->insert(entry(after));
-  }
+  const auto update = [&](Index& index, std::string_view key) {
+    index.erase({textForIndex(before, key), id});
+    index.insert({textForIndex(after, key), id});
+  };
+  update(names_, EsConstants::CHARACTER_NAME);
+  update(playerIds_, EsConstants::CHARACTER_PLAYER_ID);
 }
 
 Player* Accounts::lookUp(const Index& index, const std::string& text) {
-  const auto entry = index.lower_bound({lowerCase(text), 0});
-  const bool found = !text.empty() && entry != index.end() && entry->first == lowerCase(text);
-  return found ? withId(entry->second) : nullptr;
+  if (text.empty()) return nullptr;
+  const std::string wanted = lowerCase(text);
+  const auto entry = index.lower_bound({wanted, 0});
+  if (entry == index.end() || entry->first != wanted) return nullptr;
+  return withId(entry->second);
 }
 
 Player* Accounts::withId(int id) {
@@ -391,15 +448,28 @@ void Accounts::storeState(int id, const Json& state) {
 }
 
 void Accounts::store(const Stored& record) {
-  if (record.shelf_.empty() && damaged_.contains(record.key_.get<int>())) return;
-  if (record.shelf_.empty()) return storeState(record.key_, record.state_);
+  const bool isPlayer = record.shelf_.empty();
+  if (isPlayer) {
+    const int id = record.key_;
+    if (!damaged_.contains(id)) storeState(id, record.state_);
+    return;
+  }
+
   const bool erased = record.state_.is_null();
-  Statement change(database_, erased ? "DELETE FROM records WHERE shelf = ? AND key = ?"
-                                     : "REPLACE INTO records (shelf, key, state, checksum)"
-                                       " VALUES (?1, ?2, ?3, checksumOf(?1, ?2, ?3))");
-  change.bind(record.shelf_).bind(record.key_.dump());
-  if (!erased) change.bind(record.state_.dump());
-  change.step();
+  if (erased) {
+    Statement(database_, "DELETE FROM records WHERE shelf = ? AND key = ?")
+        .bind(record.shelf_)
+        .bind(record.key_.dump())
+        .step();
+  } else {
+    Statement(database_,
+              "REPLACE INTO records (shelf, key, state, checksum)"
+              " VALUES (?1, ?2, ?3, checksumOf(?1, ?2, ?3))")
+        .bind(record.shelf_)
+        .bind(record.key_.dump())
+        .bind(record.state_.dump())
+        .step();
+  }
 }
 
 std::vector<Player*> Accounts::openPlayers() const {
@@ -417,24 +487,31 @@ void Accounts::save() {
       for (const Stored* record : changed) store(*record);
     });
   }
+
   for (Stored* record : changed) {
-    if (record->shelf_.empty()) reindex(record->key_, record->saved_, record->state_);
+    const bool isPlayer = record->shelf_.empty();
+    if (isPlayer) reindex(record->key_, record->saved_, record->state_);
     record->saved_ = record->state_;
   }
   clearJournal();
 }
 
 void Accounts::undo() {
-  for (Stored* record : journal_)
+  for (Stored* record : journal_) {
     // Don't copy records that haven't changed, because copying takes longer than comparing.
     if (record->state_ != record->saved_) record->state_ = record->saved_;
+  }
   clearJournal();
 }
 
+// Closes all records, and removes the erased ones from their shelves.
 void Accounts::clearJournal() {
-  for (Stored* record : std::exchange(journal_, {})) {
+  const Stored::Journal closed = std::exchange(journal_, {});
+  for (Stored* record : closed) {
     record->open_ = false;
-    if (record->state_.is_null()) shelf(record->shelf_).records_.erase(Json(record->key_));
+    if (!record->state_.is_null()) continue;
+    const Json key = record->key_;  // a copy, because erase() destroys the record
+    shelf(record->shelf_).records_.erase(key);
   }
 }
 

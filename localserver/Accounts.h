@@ -50,7 +50,7 @@ class Accounts {
   void link(const std::string& login, const std::string& secret, const Player& player);
 
   // These return null if there is no such player. Names and player IDs are not case-sensitive.
-  // withName() finds new names only after save().
+  // withName() and withPlayerId() find changed values only after save().
   Player* withId(int id);
   Player* withName(const std::string& name);
   Player* withPlayerId(const std::string& playerId);
@@ -78,6 +78,9 @@ class Accounts {
   void addChecksums();
   void load();
   void loadShelves();
+  int loadPlayers();
+  int lastPlayerWithLogin() const;
+  void reportDamagedLogins() const;
   void replaceDamaged(int id);
   void shelveWorld(const Json& world);
   void store(const Stored& record);

@@ -17,42 +17,7 @@
 namespace localserver {
 
 namespace fs = std::filesystem;
-
-static std::string readFile(const fs::path& path) {
-  std::ostringstream content;
-  content << std::ifstream(path, std::ios::binary).rdbuf();
-  return std::move(content).str();
-}
-
-static std::string draw(const fs::path& svg) {
-  std::string png;
-  RsvgHandle* handle = rsvg_handle_new_from_file(svg.c_str(), nullptr);
-  if (!handle) return png;
-  RsvgRectangle area{};
-  if (!rsvg_handle_get_intrinsic_size_in_pixels(handle, &area.width, &area.height)) {
-    rsvg_handle_get_intrinsic_dimensions(handle, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                         &area);
-    area.x = area.y = 0;
-  }
-  // Scale down pictures that are too large for the game.
-  const double scale = std::min({1.0, Pixels::maxSize / area.width,
-                                 std::sqrt(Budget::pixelsToRead / area.width / area.height)});
-  area.width *= scale;
-  area.height *= scale;
-  cairo_surface_t* surface =
-      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height);
-  cairo_t* context = cairo_create(surface);
-  const auto append = [](void* file, const unsigned char* data, unsigned size) {
-    static_cast<std::string*>(file)->append(reinterpret_cast<const char*>(data), size);
-    return CAIRO_STATUS_SUCCESS;
-  };
-  if (rsvg_handle_render_document(handle, context, &area, nullptr))
-    cairo_surface_write_to_png_stream(surface, append, &png);
-  cairo_destroy(context);
-  cairo_surface_destroy(surface);
-  g_object_unref(handle);
-  return png;
-}
+using httplib::Request, httplib::Response;
 
 namespace {
 
@@ -64,63 +29,73 @@ struct Host : httplib::Server {
   void allowManyConnections() { ::listen(svr_sock_, SOMAXCONN); }
 };
 
+std::string readFile(const fs::path& path) {
+  std::ostringstream content;
+  content << std::ifstream(path, std::ios::binary).rdbuf();
+  return std::move(content).str();
+}
+
+// Returns the size of a drawing in pixels. The position is that of its top left corner.
+RsvgRectangle areaOf(RsvgHandle* drawing) {
+  RsvgRectangle area{};
+  if (rsvg_handle_get_intrinsic_size_in_pixels(drawing, &area.width, &area.height)) return area;
+
+  // The drawing has no absolute size, so use its view box.
+  rsvg_handle_get_intrinsic_dimensions(drawing, nullptr, nullptr, nullptr, nullptr, nullptr, &area);
+  area.x = area.y = 0;
+  return area;
+}
+
+cairo_status_t appendTo(void* file, const unsigned char* data, unsigned size) {
+  static_cast<std::string*>(file)->append(reinterpret_cast<const char*>(data), size);
+  return CAIRO_STATUS_SUCCESS;
+}
+
+// Converts a drawing to a PNG. Returns an empty string if the drawing is damaged.
+std::string draw(const fs::path& svg) {
+  RsvgHandle* drawing = rsvg_handle_new_from_file(svg.c_str(), nullptr);
+  if (!drawing) return "";
+
+  // Scale down pictures that are too large for the game.
+  RsvgRectangle area = areaOf(drawing);
+  const double scaleForSide = Pixels::maxSize / area.width;
+  const double scaleForPixels = std::sqrt(Budget::pixelsToRead / area.width / area.height);
+  const double scale = std::min({1.0, scaleForSide, scaleForPixels});
+  area.width *= scale;
+  area.height *= scale;
+
+  cairo_surface_t* surface =
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, area.width, area.height);
+  cairo_t* context = cairo_create(surface);
+  std::string png;
+  if (rsvg_handle_render_document(drawing, context, &area, nullptr))
+    cairo_surface_write_to_png_stream(surface, appendTo, &png);
+
+  cairo_destroy(context);
+  cairo_surface_destroy(surface);
+  g_object_unref(drawing);
+  return png;
+}
+
 }  // namespace
 
 ContentHost::ContentHost(const std::string& folder, int port,
                          std::map<std::string, std::string> files, Services services)
     : folder_(folder), files_(std::move(files)), services_(std::move(services)) {
-  using httplib::Request, httplib::Response;
   auto host = std::make_unique<Host>();
   // Use many threads, because an idle connection blocks its thread for five seconds.
   host->new_task_queue = [] { return new httplib::ThreadPool(256); };
   host->set_keep_alive_max_count(1);
   host->set_payload_max_length(MAX_CALL_SIZE);
-  using Routing = httplib::Server::HandlerResponse;
+
   host->set_pre_routing_handler([this](const Request& request, Response& response) {
-    if (request.ranges.size() > 1) {  // many ranges of a large file could exhaust the memory
-      response.status = 416;
-      return Routing::Handled;
-    }
-    {
-      const std::lock_guard lock(filesMutex_);
-      const auto file = files_.find(request.path);
-      if (file != files_.end()) {
-        response.set_content(file->second, "text/plain");
-        return Routing::Handled;
-      }
-    }
-    // Serve drawings here and not as a route. The library matches the pattern of a route
-    // recursively, so a path of thousands of characters would need megabytes of stack.
-    const bool reads = request.method == "GET" || request.method == "HEAD";
-    const std::string picture = reads ? missingPicture(request.path) : "";
-    if (picture.empty()) return Routing::Unhandled;
-    response.status = 200;
-    response.set_content(picture, "image/png");
-    return Routing::Handled;
+    using Routing = httplib::Server::HandlerResponse;
+    return answerSpecially(request, response) ? Routing::Handled : Routing::Unhandled;
   });
   host->set_mount_point("/", folder);
   host->set_mount_point("/", Files::project("build/drawings"));
-  const auto serve = [this](const Request& request, Response& response) {
-    const WebAnswer answer = callOnLoop({request.matches[1],
-                                         request.body,
-                                         request.get_header_value("Authorization"),
-                                         {request.params.begin(), request.params.end()}});
-    response.status = answer.status;
-    response.set_content(answer.text, "text/plain");
-  };
-  // Read the form here, because the library rejects forms of more than 8 KB.
-  const auto servePost = [serve](Request request, Response& response, const auto& read) {
-    // The library doesn't limit the size of chunked requests.
-    const auto add = [&](auto... part) {
-      return request.body.append(part...).size() <= MAX_CALL_SIZE;
-    };
-    if (!read(add)) return;
-    httplib::detail::parse_query_text(request.body, request.params);
-    serve(request, response);
-  };
-  // Limit the length of the path, because matching it needs stack for each character.
-  const std::string service = "/web/(.{0,200})";
-  if (services_) host->Get(service, serve).Post(service, servePost);
+  if (services_) addServices(*host);
+
   if (port == 0)
     port_ = host->bind_to_any_port("127.0.0.1");
   else if (host->bind_to_port("127.0.0.1", port))
@@ -129,6 +104,58 @@ ContentHost::ContentHost(const std::string& folder, int port,
   host->allowManyConnections();
   server_ = std::move(host);
   thread_ = std::thread([this] { server_->listen_after_bind(); });
+}
+
+bool ContentHost::answerSpecially(const Request& request, Response& response) {
+  if (request.ranges.size() > 1) {  // many ranges of a large file could exhaust the memory
+    response.status = 416;
+    return true;
+  }
+  if (answerFromMemory(request, response)) return true;
+
+  // Look for drawings here and not in a route. The library matches the pattern of a route
+  // recursively, so a path of thousands of characters would need megabytes of stack.
+  const bool reads = request.method == "GET" || request.method == "HEAD";
+  const std::string picture = reads ? missingPicture(request.path) : "";
+  if (picture.empty()) return false;
+  response.status = 200;
+  response.set_content(picture, "image/png");
+  return true;
+}
+
+bool ContentHost::answerFromMemory(const Request& request, Response& response) {
+  const std::lock_guard lock(filesMutex_);
+  const auto file = files_.find(request.path);
+  if (file == files_.end()) return false;
+  response.set_content(file->second, "text/plain");
+  return true;
+}
+
+void ContentHost::addServices(httplib::Server& host) {
+  const auto answer = [this](const Request& request, Response& response) {
+    const WebAnswer reply = callOnLoop({request.matches[1],
+                                        request.body,
+                                        request.get_header_value("Authorization"),
+                                        {request.params.begin(), request.params.end()}});
+    response.status = reply.status;
+    response.set_content(reply.text, "text/plain");
+  };
+
+  // Read the form here, because the library rejects forms of more than 8 KB.
+  const auto answerPost = [answer](Request request, Response& response, const auto& read) {
+    // The library doesn't limit the size of chunked requests.
+    const auto add = [&](auto... part) {
+      return request.body.append(part...).size() <= MAX_CALL_SIZE;
+    };
+    if (!read(add)) return;
+    httplib::detail::parse_query_text(request.body, request.params);
+    answer(request, response);
+  };
+
+  // Limit the length of the path, because matching it needs stack for each character.
+  const std::string pattern = "/web/(.{0,200})";
+  host.Get(pattern, answer);
+  host.Post(pattern, answerPost);
 }
 
 ContentHost::~ContentHost() {
@@ -145,7 +172,10 @@ WebAnswer ContentHost::callOnLoop(WebCall call) {
   asio::post(Network::context(), [this, promise, closed = closed_, call = std::move(call)] {
     if (!*closed) promise->set_value(services_(call));
   });
-  while (answer.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
+
+  // The loop may never run the call if the host is being closed.
+  constexpr auto pause = std::chrono::milliseconds(10);
+  while (answer.wait_for(pause) != std::future_status::ready)
     if (*closed_) return {503, ""};
   return answer.get();
 }
@@ -153,6 +183,20 @@ WebAnswer ContentHost::callOnLoop(WebCall call) {
 void ContentHost::put(const std::string& path, std::string content) {
   const std::lock_guard lock(filesMutex_);
   files_[path] = std::move(content);
+}
+
+// Returns the picture that an earlier run has drawn, or draws it.
+static std::string readOrDraw(const fs::path& svg) {
+  const fs::path kept = Files::project("build/pictures") / (md5(readFile(svg)) + ".png");
+  const std::string earlier = readFile(kept);
+  if (!earlier.empty()) return earlier;
+
+  const std::string picture = draw(svg);
+  try {
+    Files::write(kept, picture);
+  } catch (const std::exception&) {  // the picture is drawn again next time
+  }
+  return picture;
 }
 
 std::string ContentHost::missingPicture(const std::string& path) {
@@ -168,23 +212,15 @@ std::string ContentHost::missingPicture(const std::string& path) {
 std::string ContentHost::drawing(const std::string& name) {
   fs::path svg = folder_ + name + ".svg";
   if (!fs::exists(svg)) svg = Files::project("build/drawings" + name + ".svg");
-  if (name.find("..") != std::string::npos || !fs::is_regular_file(svg)) return "";
+  const bool leavesFolder = name.find("..") != std::string::npos;
+  if (leavesFolder || !fs::is_regular_file(svg)) return "";
+
   svg = fs::canonical(svg);  // so that "//a.png" and "/./a.png" share a cache entry
   Shelf& shelf = shelves_[fs::hash_value(svg) % shelves_.size()];
   const std::lock_guard lock(shelf.mutex);
   Drawing& cached = shelf.drawings[svg];
   const auto changed = fs::last_write_time(svg);
-  if (cached.changed == changed) return cached.content;
-
-  const fs::path kept = Files::project("build/pictures") / (md5(readFile(svg)) + ".png");
-  cached = {changed, readFile(kept)};
-  if (cached.content.empty()) {
-    cached.content = draw(svg);
-    try {
-      Files::write(kept, cached.content);
-    } catch (const std::exception&) {  // the picture is drawn again next time
-    }
-  }
+  if (cached.changed != changed) cached = {changed, readOrDraw(svg)};
   return cached.content;
 }
 

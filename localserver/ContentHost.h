@@ -13,7 +13,9 @@
 
 namespace httplib {
 class Server;
-}
+struct Request;
+struct Response;
+}  // namespace httplib
 
 namespace localserver {
 
@@ -50,6 +52,11 @@ class ContentHost {
   void put(const std::string& path, std::string content);
 
  private:
+  // Answers requests for anything but files in the folders and web services. Returns false for
+  // those.
+  bool answerSpecially(const httplib::Request& request, httplib::Response& response);
+  bool answerFromMemory(const httplib::Request& request, httplib::Response& response);
+  void addServices(httplib::Server& host);
   WebAnswer callOnLoop(WebCall call);
   // Returns the drawing for the path of a picture. Returns an empty string if there is none, or if
   // the picture exists as a file.

@@ -14,9 +14,14 @@ inline void logLine(std::string_view text) {
   constexpr std::size_t maxLength = 2000;
   static int left = 5000;
   static std::set<std::size_t> written;
-  if (left == 0 || !written.insert(std::hash<std::string_view>()(text)).second) return;
-  std::fprintf(stderr, "%.*s\n", static_cast<int>(std::min(text.size(), maxLength)), text.data());
-  if (--left == 0)
+  if (left == 0) return;
+  const bool isNew = written.insert(std::hash<std::string_view>()(text)).second;
+  if (!isNew) return;
+
+  const int length = static_cast<int>(std::min(text.size(), maxLength));
+  std::fprintf(stderr, "%.*s\n", length, text.data());
+  --left;
+  if (left == 0)
     std::fputs("The log is full. Further messages are lost until the next start.\n", stderr);
 }
 

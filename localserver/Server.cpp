@@ -46,6 +46,13 @@ void complete(Json& record, const Json& model) {
     if (value.is_object()) complete(record.at(key), value);
 }
 
+// True if the client waits for the reply to this kind of request.
+bool isAwaited(int dalc, int action) {
+  if (dalc != ServerPlugin::CHARACTER_DALC) return true;
+  return action != CharacterDALC::SAVE_CONFIG.code &&
+         action != CharacterDALC::SEND_ERROR_REPORT.code;
+}
+
 }  // namespace
 
 const Answer* findAnswer(int dalc, int action) {
@@ -160,17 +167,21 @@ Json Session::enterGame(Player& entering) {
 void Session::leaveGame() {
   if (!player) return;
   Player& leaving = *player;
-  {
-    // Clear the player's session even if leaveRoom() throws.
-    const std::shared_ptr<void> part(nullptr, [&](void*) {
-      leaving.session = nullptr;
-      player = nullptr;
-      staff = false;
-      queuedAt.reset();
-    });
+  try {
     leaveRoom();
+  } catch (...) {
+    forget(leaving);
+    throw;
   }
+  forget(leaving);
   runHooks(&Hook::left, server, leaving);
+}
+
+void Session::forget(Player& leaving) {
+  leaving.session = nullptr;
+  player = nullptr;
+  staff = false;
+  queuedAt.reset();
 }
 
 void Session::leaveRoom() {
@@ -200,12 +211,20 @@ void Session::handle(const ServerObject& message) {
   const int operation = message.getInteger(Protocol::OPERATION);
   if (operation == Protocol::LOGIN) return logIn(message);
   if (!connected_) return close();
-  if (operation == Protocol::PLUGIN && !message.has(Protocol::ROOM))
-    return request(message.getObject(Protocol::DATA));
 
+  const bool isRequest = operation == Protocol::PLUGIN && !message.has(Protocol::ROOM);
+  if (isRequest)
+    request(message.getObject(Protocol::DATA));
+  else
+    handleInRoom(operation, message);
+}
+
+void Session::handleInRoom(int operation, const ServerObject& message) {
   const int zone = message.getInteger(Protocol::ZONE), id = message.getInteger(Protocol::ROOM);
   const Ref<GameRoom> entered = room;
+  // The player may have left the room before the message arrived.
   if (!entered || entered->zone != zone || entered->id != id) return;
+
   if (operation == Protocol::ROOM_IN)
     entered->arrive(*this);
   else if (operation == Protocol::LEAVE)
@@ -233,31 +252,45 @@ void Session::request(const ServerObject& request) {
   const int dalc = request.getInteger(DALC_ID), action = request.getInteger(ACTION_TYPE);
   Json reply;
   const int error = server.attempt([&] {
-    auto& planned = server.refusal;
-    // By default, reject only requests to which the client expects a reply.
-    const bool awaited =
-        dalc != ServerPlugin::CHARACTER_DALC || (action != CharacterDALC::SAVE_CONFIG.code &&
-                                                 action != CharacterDALC::SEND_ERROR_REPORT.code);
-    if (planned.code && (planned.dalc ? planned.dalc == dalc && planned.action == action : awaited))
-      throw Refusal{std::exchange(planned, {}).code};
+    rejectIfPlanned(dalc, action);
     reply = answer(dalc, action, request);
   });
   if (error) reply = {{ACTION_ERROR, error}};
-  // Slow down password guessing, but allow a few typing errors.
-  constexpr int mistakes = 2;
-  if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT && ++wrongPasswords_ > mistakes)
-    socket_->rest(1);
-  if (server.cutAfter == std::pair(dalc, action)) {
+  if (error == ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) delayNextGuess();
+
+  const bool cut = server.cutAfter == std::pair(dalc, action);
+  if (cut) {
     server.cutAfter = {};
     server.sendPushes();
     return close();
   }
+
   if (!reply.is_null()) {
     reply[DALC_ID] = dalc;
     reply.emplace(ACTION_TYPE, action);
     send(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(std::move(reply)));
   }
   server.sendPushes();
+}
+
+// Throws the Refusal that a script has planned for this kind of request, if any.
+void Session::rejectIfPlanned(int dalc, int action) {
+  const Server::PlannedRefusal planned = server.refusal;
+  if (!planned.code) return;
+
+  const bool forAnyRequest = planned.dalc == 0;
+  const bool isMeant =
+      forAnyRequest ? isAwaited(dalc, action) : planned.dalc == dalc && planned.action == action;
+  if (!isMeant) return;
+  server.refusal = {};
+  throw Refusal{planned.code};
+}
+
+// Slows down password guessing, but allows a few typing errors.
+void Session::delayNextGuess() {
+  constexpr int mistakes = 2;
+  ++wrongPasswords_;
+  if (wrongPasswords_ > mistakes) socket_->rest(1);
 }
 
 Json Session::answer(int dalc, int action, const ServerObject& request) {
@@ -323,15 +356,19 @@ Server::~Server() {
 
 void Server::accept() {
   acceptor_.async_accept([self = Weak(this)](const asio::error_code& error, tcp::socket socket) {
-    if (!self || error == asio::error::operation_aborted) return;
-    // The server may have run out of file descriptors, so wait a moment before trying again.
-    if (error) return Loop::later(0.25, self.get(), [self] { self->accept(); });
-    if (self->open || !isOfAnotherUser(socket)) {
-      self->sessions.push_back(make<Session>(*self.get(), std::move(socket)));
-      self->dismissStranger();
-    }
-    self->accept();
+    if (self && error != asio::error::operation_aborted) self->onAccepted(error, std::move(socket));
   });
+}
+
+void Server::onAccepted(const asio::error_code& error, tcp::socket socket) {
+  // The server may have run out of file descriptors, so wait a moment before trying again.
+  if (error) return Loop::later(0.25, this, [this] { accept(); });
+
+  if (open || !isOfAnotherUser(socket)) {
+    sessions.push_back(make<Session>(*this, std::move(socket)));
+    dismissStranger();
+  }
+  accept();
 }
 
 // Closes the oldest connection that isn't logged in, if there are too many of them.
@@ -348,8 +385,9 @@ void Server::completePlayers() {
   for (auto& [id, player] : accounts.players) {
     if (accounts.isDamaged(player)) player.state() = newPlayer(*this, id);
     complete(player.state(), newcomer);
-    for (Json& pet : player.state().at(CHARACTER_PETS))
+    for (Json& pet : player.state().at(CHARACTER_PETS)) {
       for (const Json& model : newcomer.at(CHARACTER_PETS)) complete(pet, model);
+    }
   }
   accounts.save();
 }
@@ -357,16 +395,18 @@ void Server::completePlayers() {
 // Reports the problem only once a minute, because every request fails while the disk is full.
 void Server::reportDiskError(const std::string& reason) {
   constexpr double pause = 60'000;
-  constexpr int GLOBAL_MESSAGE = 10;
   if (Loop::now() - diskErrorReported_ < pause) return;
   diskErrorReported_ = Loop::now();
   logLine(settings.database + " can't be written: " + reason);
+
+  constexpr int GLOBAL_MESSAGE = 10;
+  const Json notification = {
+      {NOTIFICATION_TYPE, GLOBAL_MESSAGE},
+      {NOTIFICATION_DATA, "The server can't save your progress: " + reason + "."}};
   answering_ = true;  // queue the messages until after the reply
   for (const Ref<Session>& session : sessions)
     if (session->player)
-      session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
-                    {{NOTIFICATION_TYPE, GLOBAL_MESSAGE},
-                     {NOTIFICATION_DATA, "The server can't save your progress: " + reason + "."}});
+      session->push(ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION, notification);
   answering_ = false;
 }
 
@@ -378,10 +418,14 @@ void Server::runEach(void (*Hook::*hook)(Server&)) {
 }
 
 void Server::runEachForPlayers() {
-  for (const Hook& row : Hooks::all())
-    for (const Ref<Session>& session : row.eachSecondFor ? sessions : std::vector<Ref<Session>>())
-      if (Player* player = session->player)
-        doChore("player " + std::to_string(player->id), [&] { row.eachSecondFor(*this, *player); });
+  for (const Hook& row : Hooks::all()) {
+    if (!row.eachSecondFor) continue;
+    for (const Ref<Session>& session : std::vector(sessions)) {  // a copy, as sessions may close
+      Player* player = session->player;
+      if (!player) continue;
+      doChore("player " + std::to_string(player->id), [&] { row.eachSecondFor(*this, *player); });
+    }
+  }
 }
 
 // Runs a background task. A Refusal is logged as an error, because there is no client to receive
@@ -422,6 +466,7 @@ int Server::attempt(const std::function<void()>& work) {
     error = ErrorCode::BAD_CLIENT_DATA;
   }
   answering_ = false;
+
   const auto repairs = std::exchange(repairs_, {});
   if (error) {
     accounts.undo();
@@ -444,7 +489,8 @@ void Server::onRollback(std::function<void()> repair) {
 }
 
 void Server::sendPushes() {
-  for (const auto& [session, message] : std::exchange(pushes_, {})) session->socket_->send(message);
+  const auto queued = std::exchange(pushes_, {});
+  for (const auto& [session, message] : queued) session->socket_->send(message);
 }
 
 Json Server::readAccountFile(const std::string& name) const {
@@ -463,12 +509,13 @@ void Server::addAccount(const std::string& file) {
 
 std::string Server::control(const std::string& line) {
   std::istringstream words(line);
-  std::string command;
-  words >> command;
-  const auto found = std::ranges::find(Switches::all(), command, &Switch::name);
-  if (found == Switches::all().end()) return "unknown command";
+  std::string name;
+  words >> name;
+  const auto command = std::ranges::find(Switches::all(), name, &Switch::name);
+  if (command == Switches::all().end()) return "unknown command";
+
   try {
-    found->work(*this, words);
+    command->work(*this, words);
     accounts.save();
     return "ok";
   } catch (const Refusal& refusal) {

@@ -133,8 +133,12 @@ class Session : public Object {
 
   void onMessage(const ServerObject& message);
   void handle(const ServerObject& message);
+  void handleInRoom(int operation, const ServerObject& message);
   void logIn(const ServerObject& message);
+  void forget(Player& leaving);
   void request(const ServerObject& request);
+  void rejectIfPlanned(int dalc, int action);
+  void delayNextGuess();
   Json answer(int dalc, int action, const ServerObject& request);
   void send(const std::string& plugin, ServerObject data, const GameRoom* room = nullptr);
 
@@ -188,6 +192,7 @@ class Server : public Object {
   friend class Session;
 
   void accept();
+  void onAccepted(const asio::error_code& error, asio::ip::tcp::socket socket);
   void dismissStranger();
   void completePlayers();
   void reportDiskError(const std::string& reason);

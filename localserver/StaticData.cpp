@@ -18,33 +18,44 @@
 
 namespace localserver {
 
-static int presentDay() { return toInt(Util::utcDay(Loop::wallClock())); }
+namespace {
 
-static void repeat(pugi::xml_node element) {
+int presentDay() { return toInt(Util::utcDay(Loop::wallClock())); }
+
+void moveDate(pugi::xml_attribute date, int days) {
+  const double moved = Util::parseDate(date.value()) + days * DAY;
+  if (!std::isnan(moved)) date = (dateText(moved) + "Z").c_str();
+}
+
+// Replaces an element with the previous, the current and the next occurrences.
+void repeat(pugi::xml_node element) {
   // Clients load the catalogues only once, and may run for weeks.
   constexpr int DAYS_AHEAD = 35;
   const int period = std::max(1, element.attribute("repeat").as_int());
   element.remove_attribute("repeat");
-  if (element.name() == std::string_view("event")) element.remove_attribute("id");
+  const bool isEvent = element.name() == std::string_view("event");
+  if (isEvent) element.remove_attribute("id");
+
+  // Count the days from the given start date.
+  pugi::xml_node list = element.parent();
   const int first = toInt(Util::utcDay(Util::parseDate(element.attribute("startDate").value())));
-  const int present = (presentDay() - first) / period * period;
-  for (int days = present - period; days < present + period + DAYS_AHEAD; days += period) {
-    pugi::xml_node time = element.parent().insert_copy_before(element, element);
-    int id = first + days;
-    while (withId(element.parent(), id)) id += 25'000;  // several events may start on the same day
-    if (!time.attribute("id")) time.prepend_attribute("id") = id;
-    for (const char* name : {"startDate", "endDate"}) {
-      pugi::xml_attribute date = time.attribute(name);
-      const double moved = Util::parseDate(date.value()) + days * DAY;
-      if (!std::isnan(moved)) date = (dateText(moved) + "Z").c_str();
+  const int current = (presentDay() - first) / period * period;
+  const int end = current + period + DAYS_AHEAD;
+  for (int days = current - period; days < end; days += period) {
+    pugi::xml_node occurrence = list.insert_copy_before(element, element);
+    if (!occurrence.attribute("id")) {
+      int id = first + days;
+      while (withId(list, id)) id += 25'000;  // several events may start on the same day
+      occurrence.prepend_attribute("id") = id;
     }
+    moveDate(occurrence.attribute("startDate"), days);
+    moveDate(occurrence.attribute("endDate"), days);
   }
-  element.parent().remove_child(element);
+  list.remove_child(element);
 }
 
-// Normalises a document as clients do. Types and links are converted to lower case, empty
-// attributes are removed, and lists with the same name are merged.
-static void readAsClients(const pugi::xml_document& document) {
+// Removes empty attributes, and converts types and links to lower case.
+void normaliseAttributes(const pugi::xml_document& document) {
   static const pugi::xpath_query words(
       "//@*[. = '' or contains(' type itemType link rarity objective target value subtype subtypes "
       "equipmentSubtypes slots loot ', concat(' ', name(), ' '))]");
@@ -55,46 +66,71 @@ static void readAsClients(const pugi::xml_document& document) {
     else
       word.parent().remove_attribute(attribute);
   }
-  for (pugi::xml_node list : document.document_element().children())
-    if (pugi::xml_node first = list.parent().child(list.name());
-        first != list && !list.first_attribute())
-      while (first.append_move(list.first_child())) continue;
-  // If several of these elements have the same id, clients use the first one, so remove the others.
-  for (const auto& later : document.select_nodes(
+}
+
+// Moves the elements of all lists with the same name to the first one, unless it has attributes.
+void mergeLists(pugi::xml_node root) {
+  for (pugi::xml_node list : root.children()) {
+    pugi::xml_node first = root.child(list.name());
+    if (first == list || first.first_attribute()) continue;
+    while (const pugi::xml_node element = list.first_child()) first.append_move(element);
+  }
+}
+
+// If several of these elements have the same id, clients use the first one, so removes the others.
+// Of all other elements, clients use the last one with an id, as withId() does.
+void removeRepeatedIds(const pugi::xml_document& document) {
+  for (const pugi::xpath_node& later : document.select_nodes(
            "//*[self::event[../self::events] or self::questline or self::challenge]"
            "[@id = preceding-sibling::*/@id]"))
     later.parent().remove_child(later.node());
 }
 
+// Reports the first line that isn't valid, if any.
+void reportDamage(const std::string& name, const std::string& text,
+                  const pugi::xml_parse_result& result) {
+  const char* damage = text.c_str() + result.offset;
+  const char* reason = result.description();
+  if (result) {
+    if (g_utf8_validate(text.c_str(), -1, &damage)) return;
+    reason = "the text is not UTF-8";
+  }
+  const auto line = 1 + std::count(text.c_str(), damage, '\n');
+  std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(), line, reason);
+}
+
+}  // namespace
+
 StaticData::StaticData(const std::string& folder) {
-  for (const auto& entry : std::filesystem::directory_iterator(folder))
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     // Skip dangling symlinks, which some editors create as lock files.
     if (entry.exists() && entry.path().extension() == ".xml")
       put(entry.path().filename(), Files::read(entry.path()));
+  }
 }
 
 void StaticData::put(const std::string& name, const std::string& text) {
   File& file = files_[name];
-  const auto result = file.document.load_string(text.c_str());
-  const char* at = text.c_str() + result.offset;
-  if (!result || !g_utf8_validate(text.c_str(), -1, &at))
-    std::fprintf(stderr, "%s is damaged in line %td: %s\n", name.c_str(),
-                 1 + std::count(text.c_str(), at, '\n'),
-                 result ? "the text is not UTF-8" : result.description());
+  const pugi::xml_parse_result result = file.document.load_string(text.c_str());
+  reportDamage(name, text, result);
 
-  std::string sent = text;
-  const auto repeated =
+  const pugi::xpath_node_set repeated =
       file.document.select_nodes("//*[@repeat and @startDate and not(ancestor::*/@repeat)]");
-  file.text = repeated.empty() ? "" : text;
-  if (!repeated.empty()) {
+  if (repeated.empty()) {
+    file.text.clear();
+    file.packed = Util::compressString(text);
+  } else {
+    file.text = text;
     for (const pugi::xpath_node& element : repeated) repeat(element.node());
     std::ostringstream changed;
     file.document.save(changed);
-    sent = changed.str();
+    file.packed = Util::compressString(changed.str());
   }
 
-  file.packed = Util::compressString(sent);
-  readAsClients(file.document);
+  // The server reads the document as clients do.
+  normaliseAttributes(file.document);
+  mergeLists(file.document.document_element());
+  removeRepeatedIds(file.document);
 }
 
 void StaticData::spoil(const std::string& name, const std::string& text) {
@@ -112,9 +148,10 @@ void StaticData::renew() {
 Json StaticData::batch() {
   renew();
   Json list = Json::array();
-  for (const auto& [name, file] : files_)
+  for (const auto& [name, file] : files_) {
     if (!file.packed.empty())
       list.push_back({{EsConstants::XML_NAME, name}, {EsConstants::XML_DATA, file.packed}});
+  }
   return list;
 }
 

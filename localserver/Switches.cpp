@@ -70,8 +70,9 @@ void planCut(Server& server, std::istream& words) {
 // clock +SECONDS: moves the clock forward
 void setClock(Server&, std::istream& words) {
   const std::string text = readRest(words);
+  const bool isDuration = text.starts_with('+');
   const double time =
-      text.starts_with('+') ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
+      isDuration ? Loop::wallClock() + std::atof(text.c_str()) * 1000 : dateOf(text);
   if (!std::isfinite(time)) throw std::runtime_error("invalid time");
   Loop::setWallClock(time);
 }
@@ -112,8 +113,8 @@ const Switches switches{{"set", setValue},         {"has", expectValue},   {"cop
 
 Player& readPlayer(Server& server, std::istream& words) {
   const auto name = readWord<std::string>(words);
-  Player* player =
-      server.accounts.withLogin(name.find('@') == name.npos ? name + "@local.test" : name);
+  const bool isAddress = name.find('@') != name.npos;
+  Player* player = server.accounts.withLogin(isAddress ? name : name + "@local.test");
   if (!player) player = server.accounts.withName(name);
   if (!player) throw std::runtime_error("there is no account " + name);
   return *player;

@@ -27,7 +27,8 @@ bool WebServices::control(const std::string& line) {
   std::istringstream words(line);
   std::string name, status, text;
   std::getline(words >> name >> status >> std::ws, text);
-  if (!services.contains(name) || (status != "ok" && toInt(status) < 200)) return false;
+  const bool isStatus = status == "ok" || toInt(status) >= 200;
+  if (!services.contains(name) || !isStatus) return false;
   if (status == "ok")
     forced_.erase(name);
   else
@@ -61,10 +62,12 @@ WebAnswer WebServices::support(const WebCall& call) {
   if (call.path != "support/support.php") return {404, ""};
   if (call.field("desc").find_first_not_of(" \r\n") == std::string::npos)
     return {200, "Please tell us what happened."};
+
   constexpr int kept = 1000, maxLength = 200'000;
   const Json ticket = call.fields;
   if (ticket.dump().size() > maxLength)  // dump() throws if the text isn't valid UTF-8
     return {200, "Please tell us in fewer words."};
+
   Shelf& tickets = server_.accounts.shelf("tickets");
   const int number = tickets.add(ticket);
   tickets.erase(number - kept);

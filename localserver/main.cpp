@@ -34,16 +34,19 @@ static Settings readOptions(const std::vector<std::string>& words) {
   return settings;
 }
 
+// Runs each line of the input as a command. The arguments must exist as long as the event loop
+// runs.
 static void readCommands(asio::posix::stream_descriptor& input, std::string& buffer,
                          Server& server) {
-  asio::async_read_until(input, asio::dynamic_buffer(buffer, 1'000'000), '\n',
-                         [&](const asio::error_code& error, std::size_t size) {
-                           // Standard input is closed if ./run has started the server.
-                           if (error) return;
-                           std::cout << server.control(buffer.substr(0, size - 1)) << std::endl;
-                           buffer.erase(0, size);
-                           readCommands(input, buffer, server);
-                         });
+  const auto runLine = [&](const asio::error_code& error, std::size_t size) {
+    if (error) return;  // standard input is closed if ./run has started the server
+    const std::string line = buffer.substr(0, size - 1);
+    buffer.erase(0, size);
+    std::cout << server.control(line) << std::endl;
+    readCommands(input, buffer, server);
+  };
+  constexpr std::size_t maxLength = 1'000'000;
+  asio::async_read_until(input, asio::dynamic_buffer(buffer, maxLength), '\n', runLine);
 }
 
 // Raises the limit on open files, so that 1000 idle connections can't keep new players out.

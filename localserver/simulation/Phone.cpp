@@ -33,14 +33,17 @@ class Phone : public NativeLayer {
  public:
   Json call(const std::string& function, const Json& arguments) override {
     const std::string what = !arguments.empty() && arguments[0].is_string() ? arguments[0] : "";
-    if (function == "googleplay" && (what == "issupported" || what == "signedin"))
-      return what == "signedin" ? signedIn_ : hasGames_;
+    // These two questions aren't recorded.
+    if (function == "googleplay" && what == "issupported") return hasGames_;
+    if (function == "googleplay" && what == "signedin") return signedIn_;
     note(function, arguments);
+
     if (function == "getUID") return what == "uid" ? "phone-of-rowan" : "02:00:00:00:00:01";
     if (function == "getCurrencyType") return "USD";
     if (function == "googleplay") return games(what, arguments);
     if (function == "payment") store(what, arguments.size() > 1 ? arguments[1] : "");
-    if (function == "supersonic" && what != "init") showVideo(what == "showAd");
+    if (function == "supersonic" && what == "showAd") showVideo();
+    if (function == "supersonic" && what == "offerwall") showOfferWall();
     if (function == "advertising") tellAdvertisingID();
     if (function == "gcm" && what == "register")
       Loop::later(0, this, [this] { tell("pushtoken", "simulated"); });
@@ -76,8 +79,10 @@ class Phone : public NativeLayer {
   // Reports `success`, or the failure that follows it in the enum.
   void list(Action success, std::function<Json()> payload) {
     whenDue("billing", this, [=, this](Mode mode) {
-      if (mode == Mode::ok || mode == Mode::garbage)
-        bill(success, mode == Mode::ok ? payload().dump() : NONSENSE);
+      if (mode == Mode::ok)
+        bill(success, payload().dump());
+      else if (mode == Mode::garbage)
+        bill(success, NONSENSE);
       else
         bill(success + 1, "The store is out of order.");
     });
@@ -93,11 +98,13 @@ class Phone : public NativeLayer {
 
   static Json owned() { return memory().value("owned", Json::array()); }
 
+  // Returns the details of products, whose ids are separated by colons.
   static Json describe(const std::string& productIDs) {
     Json details = Json::object();
     std::istringstream ids(productIDs);
     for (std::string id; std::getline(ids, id, ':');) {
-      if (const std::string price = priceOf(id); price.empty())
+      const std::string price = priceOf(id);
+      if (price.empty())
         details["invalidProducts"].push_back(id);
       else
         details["validProducts"].push_back(
@@ -116,28 +123,38 @@ class Phone : public NativeLayer {
   }
 
   void buy(const std::string& productID) {
+    // A store that doesn't respond still takes the money.
     if (modeOf("store") == Mode::silent) pay(productID);
-    whenDue("store", this, [=, this](Mode mode) {
-      const auto fail = [&](StoreError error) {
-        bill(PURCHASE_FAILED,
-             Json{{"productId", productID}, {"errorID", error}, {"error", "Declined"}}.dump());
-      };
-      for (const Json& record : owned())
-        if (record.at("productId") == productID) return fail(ALREADY_OWNED);
-      if (priceOf(productID).empty()) return fail(NO_SUCH_ITEM);
-      if (mode != Mode::ok && mode != Mode::garbage)
-        return fail(mode == Mode::cancel ? CANCELLED : BROKEN);
-      const Json record = pay(productID);
-      bill(PURCHASED, mode == Mode::ok ? record.dump() : NONSENSE);
-    });
+    whenDue("store", this, [=, this](Mode mode) { finishPurchase(productID, mode); });
   }
 
-  void consume(const std::string& id) {
-    Json left = Json::array();
+  void finishPurchase(const std::string& productID, Mode mode) {
     for (const Json& record : owned())
-      if (record.at("productId") != id && record.at("orderId") != id) left.push_back(record);
-    const Action outcome = left == owned() ? CONSUME_FAILED : CONSUMED;
+      if (record.at("productId") == productID) return reject(productID, ALREADY_OWNED);
+    if (priceOf(productID).empty()) return reject(productID, NO_SUCH_ITEM);
+    if (mode == Mode::cancel) return reject(productID, CANCELLED);
+    if (mode != Mode::ok && mode != Mode::garbage) return reject(productID, BROKEN);
+
+    const Json record = pay(productID);
+    bill(PURCHASED, mode == Mode::ok ? record.dump() : NONSENSE);
+  }
+
+  void reject(const std::string& productID, StoreError error) {
+    const Json reason = {{"productId", productID}, {"errorID", error}, {"error", "Declined"}};
+    bill(PURCHASE_FAILED, reason.dump());
+  }
+
+  // Uses up a product, so that it can be bought again. `id` is that of the product or the order.
+  void consume(const std::string& id) {
+    const Json before = owned();
+    Json left = Json::array();
+    for (const Json& record : before) {
+      const bool isMeant = record.at("productId") == id || record.at("orderId") == id;
+      if (!isMeant) left.push_back(record);
+    }
     remember([&](Json& memory) { memory["owned"] = left; });
+
+    const Action outcome = left == before ? CONSUME_FAILED : CONSUMED;
     Loop::later(0, this, [=, this] { bill(outcome); });
   }
 
@@ -147,20 +164,25 @@ class Phone : public NativeLayer {
     if (what == "playerid") return signedIn_ ? "rowan" : "";
     if (what == "playername") return signedIn_ ? "Rowan" : "";
     if (what == "signout") signedIn_ = false;
-    if (what == "signin") {
-      whenDue("games", this, [this](Mode mode) {
-        signedIn_ = mode == Mode::ok;
-        tell("gclogin", mode == Mode::garbage ? NONSENSE : Json{{"Success", signedIn_}}.dump());
-      });
-    }
-    if (what == "submitAchievement") {
-      remember([&](Json& memory) {
-        Json& steps = memory["steps"][arguments.at(1).get<std::string>()];
-        steps = (steps.is_null() ? 0 : steps.get<int>()) + arguments.at(2).get<int>();
-      });
-    }
+    if (what == "signin") signIn();
+    if (what == "submitAchievement") addSteps(arguments.at(1), arguments.at(2));
     if (what == "loadAchievements") whenDue("games", this, [this](Mode mode) { listSteps(mode); });
     return nullptr;
+  }
+
+  void signIn() {
+    whenDue("games", this, [this](Mode mode) {
+      signedIn_ = mode == Mode::ok;
+      tell("gclogin", mode == Mode::garbage ? NONSENSE : Json{{"Success", signedIn_}}.dump());
+    });
+  }
+
+  static void addSteps(const std::string& achievementID, int count) {
+    remember([&](Json& memory) {
+      Json& steps = memory["steps"][achievementID];
+      const int before = steps.is_null() ? 0 : steps.get<int>();
+      steps = before + count;
+    });
   }
 
   void listSteps(Mode mode) {
@@ -173,12 +195,16 @@ class Phone : public NativeLayer {
 
   // Advertising
 
-  void showVideo(bool rewarding) {
-    whenDue("video", this, [=, this](Mode mode) {
+  void showVideo() {
+    whenDue("video", this, [this](Mode mode) {
       tell("sonicclosed", "");
-      if (rewarding && mode == Mode::ok) tell("sonicreward", R"({"item":"reward","qty":1})");
-      if (rewarding && mode == Mode::garbage) tell("sonicreward", NONSENSE);
+      if (mode == Mode::ok) tell("sonicreward", R"({"item":"reward","qty":1})");
+      if (mode == Mode::garbage) tell("sonicreward", NONSENSE);
     });
+  }
+
+  void showOfferWall() {
+    whenDue("video", this, [this](Mode) { tell("sonicclosed", ""); });
   }
 
   void tellAdvertisingID() {

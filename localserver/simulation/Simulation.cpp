@@ -26,22 +26,29 @@ std::map<std::string, Mode>& switches() {
 
 std::filesystem::path memoryFile() { return Files::storage("simulated-device.json"); }
 
+// Removes the calls that contain this text from the journal. Returns an error message if there are
+// none.
+std::string takeCall(const std::string& text) {
+  const auto removed = std::erase_if(
+      Simulation::journal(), [&](const std::string& call) { return call.find(text) != call.npos; });
+  return removed > 0 ? "ok" : "the game hasn't called the device with " + text;
+}
+
 }  // namespace
 
 std::string Simulation::control(const std::string& line) {
   std::istringstream words(line);
   std::string command, rest;
   std::getline(words >> command >> std::ws, rest);
-  if (command == "heard") {
-    const auto says = [&](const std::string& entry) { return entry.find(rest) != entry.npos; };
-    return std::erase_if(journal(), says) ? "ok" : "the game hasn't called the device with " + rest;
-  }
+  if (command == "heard") return takeCall(rest);
   if (command == "pick") {
     pickedFile() = rest;
     return "ok";
   }
+
   const int mode = indexOfWord(modeNames, rest);
-  if (indexOfWord(services, command) < 0 || mode < 0) return "invalid command: " + line;
+  const bool isService = indexOfWord(services, command) >= 0;
+  if (!isService || mode < 0) return "invalid command: " + line;
   switches()[command] = static_cast<Mode>(mode);
   return "ok";
 }
@@ -70,8 +77,11 @@ void simulation::whenDue(const std::string& service, const Object* owner,
                          std::function<void(Mode)> work) {
   const Mode mode = modeOf(service);
   if (mode == Mode::silent) return;
-  Loop::later(mode == Mode::slow ? 120 : 0.3, owner,
-              [mode, work = std::move(work)] { work(mode == Mode::slow ? Mode::ok : mode); });
+
+  const bool slow = mode == Mode::slow;
+  const double seconds = slow ? 120 : 0.3;
+  const Mode outcome = slow ? Mode::ok : mode;
+  Loop::later(seconds, owner, [outcome, work = std::move(work)] { work(outcome); });
 }
 
 void simulation::note(const std::string& function, const Json& arguments) {
@@ -82,9 +92,8 @@ void simulation::note(const std::string& function, const Json& arguments) {
 }
 
 Json simulation::memory() {
-  const Json stored = std::filesystem::exists(memoryFile())
-                          ? Json::parse(Files::read(memoryFile()), nullptr, false)
-                          : Json();
+  if (!std::filesystem::exists(memoryFile())) return Json::object();
+  const Json stored = Json::parse(Files::read(memoryFile()), nullptr, false);
   return stored.is_object() ? stored : Json::object();
 }
 

@@ -18,21 +18,28 @@ namespace {
 // The local server accepts this token for the user "wren".
 constexpr const char* SOCIAL_TOKEN = "token-of-wren";
 
-// Reports the payment to the game server, as stores on the web do.
-void payOnTheWeb(const std::string& productID, const Object* owner,
-                 std::function<void(bool)> done) {
-  const auto pay = [=](std::function<void(bool)> finished) {
-    const int platform = AppInfo::platform() == AppInfo::PLATFORM_STANDALONE
-                             ? AppInfo::PLATFORM_FACEBOOK
-                             : AppInfo::platform();
-    const Receipt receipt =
-        charge({{"productId", productID}, {"platform", platform}, {"user", AppInfo::userID()}});
-    WebRequest::post(AppInfo::getBraintreeURL(),
-                     {{"receipt", receipt.text}, {"signature", receipt.signature}}, owner,
-                     [finished](const WebReply& reply) { finished(reply.ok()); });
-  };
-  if (modeOf("store") == Mode::silent) pay([](bool) {});
-  whenDue("store", owner, [=](Mode mode) { mode == Mode::ok ? pay(done) : done(false); });
+using PaymentDone = std::function<void(bool paid)>;
+
+// Takes the money and reports the payment to the game server, as stores on the web do.
+void chargeOnTheWeb(const std::string& productID, const Object* owner, PaymentDone done) {
+  const bool standalone = AppInfo::platform() == AppInfo::PLATFORM_STANDALONE;
+  const int platform = standalone ? AppInfo::PLATFORM_FACEBOOK : AppInfo::platform();
+  const Receipt receipt =
+      charge({{"productId", productID}, {"platform", platform}, {"user", AppInfo::userID()}});
+  WebRequest::post(AppInfo::getBraintreeURL(),
+                   {{"receipt", receipt.text}, {"signature", receipt.signature}}, owner,
+                   [done](const WebReply& reply) { done(reply.ok()); });
+}
+
+void payOnTheWeb(const std::string& productID, const Object* owner, PaymentDone done) {
+  // A store that doesn't respond still takes the money.
+  if (modeOf("store") == Mode::silent) chargeOnTheWeb(productID, owner, [](bool) {});
+  whenDue("store", owner, [=](Mode mode) {
+    if (mode == Mode::ok)
+      chargeOnTheWeb(productID, owner, done);
+    else
+      done(false);
+  });
 }
 
 class Page : public HostPage {
@@ -86,11 +93,14 @@ class Browser : public WebView {
   void load(const std::string& address) override {
     Loop::later(0, this, [=, this] { go(address); });
     whenDue("social", this, [this](Mode mode) {
+      const std::string page = AppInfo::FB_REDIRECT_URL();
       const std::string token = std::string("#expires_in=60&access_token=") + SOCIAL_TOKEN;
-      if (mode == Mode::garbage)
-        go("http://elsewhere.example/?" + AppInfo::FB_REDIRECT_URL() + token);
+      if (mode == Mode::ok)
+        go(page + token);
+      else if (mode == Mode::garbage)
+        go("http://elsewhere.example/?" + page + token);
       else
-        go(AppInfo::FB_REDIRECT_URL() + (mode == Mode::ok ? token : "?error=denied"));
+        go(page + "?error=denied");
     });
   }
   void setViewPort(Rect) override {}
@@ -110,10 +120,7 @@ class Sharing : public SharingLibrary {
   void init(const std::string&) override {}
   void authenticate(const std::string& permission) override {
     note("social authenticate", Json::array({permission}));
-    whenDue("social", this, [this](Mode mode) {
-      token_ = mode == Mode::ok ? SOCIAL_TOKEN : mode == Mode::garbage ? "garbage" : "";
-      dispatch(!token_.empty() ? LOGGED_IN : mode == Mode::cancel ? LOGIN_CANCELLED : LOGIN_FAILED);
-    });
+    whenDue("social", this, [this](Mode mode) { finishLogin(mode); });
   }
   std::string accessToken() const override { return token_; }
   void logOut() override { token_.clear(); }
@@ -127,6 +134,19 @@ class Sharing : public SharingLibrary {
   }
 
  private:
+  void finishLogin(Mode mode) {
+    token_.clear();
+    if (mode == Mode::ok) token_ = SOCIAL_TOKEN;
+    if (mode == Mode::garbage) token_ = "garbage";
+
+    if (!token_.empty())
+      dispatch(LOGGED_IN);
+    else if (mode == Mode::cancel)
+      dispatch(LOGIN_CANCELLED);
+    else
+      dispatch(LOGIN_FAILED);
+  }
+
   std::string token_;
 };
 
@@ -147,17 +167,19 @@ class Attribution : public AttributionLibrary {
 class Chooser : public FileChooser {
   void choose(const std::string& pattern, const Object* owner, Chosen chosen) override {
     note("choose file", Json::array({pattern}));
-    if (const std::string path = std::exchange(pickedFile(), {}); !path.empty())
-      Loop::later(0.3, owner, [=] { chosen(Files::project(path)); });
+    const std::string path = std::exchange(pickedFile(), {});
+    if (!path.empty()) Loop::later(0.3, owner, [=] { chosen(Files::project(path)); });
   }
 };
 
+// Sets the modes in a list such as "store:cancel,video:silent".
 void setSwitches(std::string list) {
   std::ranges::replace(list, ':', ' ');
   std::istringstream switches(list);
-  for (std::string line; std::getline(switches, line, ',');)
-    if (const std::string answer = Simulation::control(line); answer != "ok")
-      throw std::invalid_argument(answer);
+  for (std::string line; std::getline(switches, line, ',');) {
+    const std::string answer = Simulation::control(line);
+    if (answer != "ok") throw std::invalid_argument(answer);
+  }
 }
 
 void equip(Device& device, Device::Parameters& parameters) {
