@@ -50,7 +50,7 @@ void sendSmallMessages(benchmark::State& state) {
   tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   acceptor.async_accept(
       [&](const asio::error_code&, tcp::socket socket) { server->open(std::move(socket)); });
-  client->open("127.0.0.1", acceptor.local_endpoint().port(), false);
+  client->open("127.0.0.1", acceptor.local_endpoint().port());
 
   constexpr int ROUND = 1000;
   for (auto _ : state) {

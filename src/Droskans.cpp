@@ -49,9 +49,6 @@
 
 namespace {
 
-// arguments of startSession()
-constexpr bool SHOW_TITLE = true, SKIP_TITLE = false;
-
 constexpr double settleDelay = 1000;      // milliseconds without a resize before the game starts
 constexpr double pageTimeLimit = 20'000;  // milliseconds to wait for the web page's answer
 
@@ -254,6 +251,25 @@ void Droskans::updateBounds() {
 
 // Creates everything that the game needs, and opens the title screen once the window has settled.
 void Droskans::create() {
+  listenToStage();
+  GameAnalytics::instance().init();
+  ServerPlugin::init(AppInfo::platform(), AppInfo::SECRET_HEX());
+  listenToServer();
+  askHooks() = {.loading = showLoading, .showErrorCode = showRequestError};
+
+  SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
+  GameCenter::create();
+  if (AppInfo::isMobile()) initNative();
+  AudioManager::init();
+
+  DialogManager::showLoading();
+  Util::stopTween(LoadingWindow::shared());
+  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // the splash is still visible during the delay
+  root()->settleTimer = Timer::once(settleDelay, root(), onWindowSettled);
+  drawTitleAhead(Painter::PLAYER_FRAME_BUDGET);
+}
+
+void Droskans::listenToStage() {
   Root* owner = root();
   STAGE()->on(event::deactivate, owner, [] {
     AudioManager::pauseMusic();
@@ -274,36 +290,28 @@ void Droskans::create() {
       if (event.code == KeyCodes::getKeyCode("F1")) onBack();
     });
   }
+}
 
-  GameAnalytics::instance().init();
-  ServerPlugin::init(AppInfo::platform(), AppInfo::SECRET_HEX());
+void Droskans::listenToServer() {
+  Root* owner = root();
   ServerPlugin::engine().on(event::connectionClosed, owner, [] { doConnectionClosed(); });
   ServerPlugin::engine().on(event::unreachable, owner,
                             [] { doConnectionClosed("Unable to connect to server"); });
   // If the server stops responding, report the lost connection even while logging in again.
   ServerPlugin::engine().on(event::silence, owner, endRelog);
   GameDALC::on(GameDALCEvent::XML_UPDATE, owner, onDataUpdate);
-  askHooks() = {.loading = showLoading, .showErrorCode = showRequestError};
+}
 
-  SAVE_STATE().setLogins(SAVE_STATE().logins() + 1);
-  GameCenter::create();
-  if (AppInfo::isMobile()) initNative();
-  AudioManager::init();
-
-  DialogManager::showLoading();
-  Util::stopTween(LoadingWindow::shared());
-  Util::fadeIn(LoadingWindow::shared(), 0.5, 1.5);  // the splash is still visible during the delay
-  root()->settleTimer = Timer::once(settleDelay, owner, [] {
-    root()->settleTimer = nullptr;
-    // Finish drawing the title screen now, so that it is sharp from its first frame.
-    drawTitleAhead(INFINITY);
-    if (Portal* portal = AppInfo::kongregate()) portal->connect();
-    if (AppInfo::isMobile())
-      checkNetwork();
-    else
-      startSession(SHOW_TITLE);
-  });
-  drawTitleAhead(Painter::PLAYER_FRAME_BUDGET);
+// Called when the window hasn't been resized for a second.
+void Droskans::onWindowSettled() {
+  root()->settleTimer = nullptr;
+  // Finish drawing the title screen now, so that it is sharp from its first frame.
+  drawTitleAhead(INFINITY);
+  if (Portal* portal = AppInfo::kongregate()) portal->connect();
+  if (AppInfo::isMobile())
+    checkNetwork();
+  else
+    startSession();
 }
 
 void Droskans::initNative() {
@@ -320,7 +328,7 @@ void Droskans::checkNetwork() {
   DialogManager::showLoading();
   WebRequest::forgetConnections();
   probeAddress(AppInfo::PROBE_URL(), root(), [](bool reachable) {
-    if (reachable) return startSession(SHOW_TITLE);
+    if (reachable) return startSession();
 
     DialogManager::hideLoading();
     showBlockingMessage(LangBook::lookupString("droskans", "connection_error_title"),
@@ -367,7 +375,8 @@ void Droskans::reconnect() {
   setDisconnected(false);
   WebRequest::forgetConnections();
   AssetLoader::clearFailures();
-  startSession(SKIP_TITLE);
+  constexpr bool showTitle = false;
+  startSession(showTitle);
 }
 
 void Droskans::onDataUpdate() {

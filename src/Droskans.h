@@ -67,9 +67,12 @@ class Droskans {
   static void fetchAccount();
   static void refuseStart();
   static void create();
+  static void listenToStage();
+  static void listenToServer();
   static void initNative();
+  static void onWindowSettled();
   static void checkNetwork();
-  static void startSession(bool showTitle);
+  static void startSession(bool showTitle = true);
   static void endRelog();
   // Shows a message with a single button, and calls `go` when the player presses it.
   static void showBlockingMessage(const std::string& title, const std::string& message,

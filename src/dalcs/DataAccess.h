@@ -158,6 +158,7 @@ class DALC {
 
     Request operator()(const V&... values) const {
       ServerObject request;
+      // Write each value under the key with the same index.
       [[maybe_unused]] auto key = keys_.begin();
       (put(request, *key++, values), ...);
       return send(action_, std::move(request));
@@ -184,9 +185,12 @@ class DALC {
       to.setString(key, value);
     else if constexpr (std::is_same_v<V, std::vector<int>>)
       to.setIntegers(key, value);
-    else if constexpr (std::is_pointer_v<V>)
-      value ? put(to, key, *value) : put(to, key, -1);
-    else if constexpr (requires { value.uid(); })
+    else if constexpr (std::is_pointer_v<V>) {
+      if (value)
+        put(to, key, *value);
+      else
+        put(to, key, -1);
+    } else if constexpr (requires { value.uid(); })
       to.setInteger(key, value.uid());
     else if constexpr (requires { value.id(); })
       to.setInteger(key, value.id());

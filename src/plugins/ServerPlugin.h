@@ -19,7 +19,8 @@ class ServerPlugin {
  public:
   // Ids of the data-access classes.
   enum {
-    BATTLE_PLUGIN = -1,  // only used to report battle requests that weren't sent
+    // Not an id of the server. Stands for messages of a battle in reports, scripts and tests.
+    BATTLE_PLUGIN = -1,
     GAME_DALC = 1,
     CHARACTER_DALC = 2,
     MERCHANT_DALC = 3,
@@ -70,7 +71,8 @@ class ServerPlugin {
   // Ends the session because the server hasn't answered within TIMEOUT.
   static void timeOut();
 
-  // Returns the server time in milliseconds since 1970. Before login, returns the device's time.
+  // Returns the server time in milliseconds since 1970. The game takes it from the server when it
+  // connects, and uses the device's time before that.
   static double getDate();
   static void setDate(double date, const std::string& version);
   static const std::string& getVersion();

@@ -5,7 +5,7 @@
 #include <vector>
 
 // Formats numbers, times and names for display. Times are in seconds. Fractions are cut off, and
-// negative times are shown as 0.
+// negative times are shown as 0, or as "-" by timeAbbreviation().
 namespace Util {
 
 std::string numberFormat(double value);  // such as "12,345"

@@ -91,8 +91,7 @@ std::string messageFromServerWith(const std::string& certificate) {
           .closed = [&] { result = "closed"; }},
       1000);
 
-  constexpr bool secure = true;
-  client->open("localhost", server.port(), secure);
+  client->openEncrypted("localhost", server.port());
   for (int i = 0; i < 5000 && result.empty(); ++i) {
     Loop::step(0);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -51,8 +51,7 @@ class HostWithSeveralAddresses : public testing::Test {
     client_ = make<MessageSocket>(MessageSocket::Events{.opened = [this] { events_ += "opened"; },
                                                         .closed = [this] { events_ += "closed"; }},
                                   MAX_FRAME);
-    constexpr bool secure = false;
-    client_->open(host, port_, secure);
+    client_->open(host, port_);
   }
 
   // Gives the client enough time to try the host's other addresses.

@@ -4,17 +4,14 @@
 
 #include "runtime/core/Errors.h"
 
-// False if the listener has been removed or its owner has been destroyed.
-static bool isActive(const auto& listener) { return !listener.removed && listener.owner.alive(); }
-
-void Dispatcher::addListener(Name type, const Object* owner, Handler handler, bool once) {
+void Dispatcher::addListener(Name type, const Object* owner, Handler handler, Calls calls) {
   forgetEnded();
   for (const auto& listener : listeners_) {
     const bool sameOwner = !listener->removed && listener->owner.belongsTo(owner);
     if (listener->type == type && sameOwner && listener->handler.sameMethod(handler)) return;
   }
   listeners_.push_back(
-      std::make_unique<Listener>(Listener{type, Bond(owner), std::move(handler), once}));
+      std::make_unique<Listener>(Listener{type, Bond(owner), std::move(handler), calls}));
 }
 
 void Dispatcher::removeListener(Name type, const Object* owner, const Handler* handler) {
@@ -30,12 +27,12 @@ void Dispatcher::removeListener(Name type, const Object* owner, const Handler* h
 void Dispatcher::forgetEnded() {
   if (running_ > 0) return;  // runListeners() is using the list
   KeepAlive keep;            // the handlers may hold the last reference to an object
-  std::erase_if(listeners_, [](const auto& listener) { return !isActive(*listener); });
+  std::erase_if(listeners_, [](const auto& listener) { return !listener->active(); });
 }
 
 bool Dispatcher::has(Name type) const {
   return std::ranges::any_of(listeners_, [&](const auto& listener) {
-    return listener->type == type && isActive(*listener);
+    return listener->type == type && listener->active();
   });
 }
 
@@ -65,8 +62,8 @@ void Dispatcher::runListeners(Event& event) {
   const std::size_t count = listeners_.size();
   for (std::size_t i = 0; i < count; ++i) {
     Listener& listener = *listeners_[i];
-    if (listener.type != event.type || !isActive(listener)) continue;
-    if (listener.once) listener.removed = true;
+    if (listener.type != event.type || !listener.active()) continue;
+    if (listener.calls == Calls::ONCE) listener.removed = true;
     guarded([&] { listener.handler(event); });
   }
 

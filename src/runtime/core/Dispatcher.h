@@ -36,8 +36,11 @@ class Handler {
  public:
   template <class C, class B, class... E>
   requires std::derived_from<C, B> Handler(C* owner, void (B::*method)(E...)) {
+    // Keep the pointer's bytes for sameMethod(), because pointers of different types can't be
+    // compared.
     static_assert(sizeof(method) <= sizeof(method_));
     std::memcpy(method_.data(), &method, sizeof(method));
+
     call_ = [owner, method](Event& event) {
       if constexpr (sizeof...(E) == 0)
         (owner->*method)();
@@ -57,18 +60,24 @@ class Handler {
   // Returns a copy of this handler that calls `first` before it runs.
   Handler after(void (*first)()) const {
     Handler both = *this;
-    both.call_ = [first, call = call_](Event& event) { first(), call(event); };
+    both.call_ = [first, call = call_](Event& event) {
+      first();
+      call(event);
+    };
     return both;
   }
 
   void operator()(Event& event) const { call_(event); }
+  // True if both handlers wrap the same member function.
   bool sameMethod(const Handler& other) const {
-    return method_ != Method{} && method_ == other.method_;
+    const bool hasMethod = method_ != Method{};
+    return hasMethod && method_ == other.method_;
   }
 
  private:
   using Method = std::array<char, 2 * sizeof(void*)>;
 
+  // Wraps a callable whose parameter has the type E.
   template <class F, class R, class E>
   static std::function<void(Event&)> typed(F callable, R (F::*)(E) const) {
     return [callable = std::move(callable)](Event& event) { callable(as<E>(event)); };
@@ -83,7 +92,7 @@ class Handler {
   }
 
   std::function<void(Event&)> call_;
-  Method method_{};
+  Method method_{};  // only zeros if the handler doesn't wrap a member function
 };
 
 // Dispatches events to its listeners in the order in which they were added. A listener added during
@@ -94,17 +103,17 @@ class Dispatcher : public Object {
   // Has no effect if this member function is already registered for the type.
   template <class C, class B, class... E>
   void on(Name type, C* owner, void (B::*method)(E...)) {
-    addListener(type, owner, Handler(owner, method), false);
+    addListener(type, owner, Handler(owner, method), Calls::EVERY_TIME);
   }
   void on(Name type, const Object* owner, Handler handler) {
-    addListener(type, owner, std::move(handler), false);
+    addListener(type, owner, std::move(handler), Calls::EVERY_TIME);
   }
   template <class C, class B, class... E>
   void once(Name type, C* owner, void (B::*method)(E...)) {
-    addListener(type, owner, Handler(owner, method), true);
+    addListener(type, owner, Handler(owner, method), Calls::ONCE);
   }
   void once(Name type, const Object* owner, Handler handler) {
-    addListener(type, owner, std::move(handler), true);
+    addListener(type, owner, std::move(handler), Calls::ONCE);
   }
 
   template <class C, class B, class... E>
@@ -128,19 +137,24 @@ class Dispatcher : public Object {
   virtual Dispatcher* eventParent() const { return nullptr; }
 
  private:
+  enum class Calls { EVERY_TIME, ONCE };
+
   struct Listener {
     Name type;
     Bond owner;
     Handler handler;
-    bool once;
+    Calls calls;
     bool removed = false;
+
+    bool active() const { return !removed && owner.alive(); }
   };
 
-  void addListener(Name type, const Object* owner, Handler handler, bool once);
+  void addListener(Name type, const Object* owner, Handler handler, Calls calls);
+  // Removes all of the owner's listeners for this type if `handler` is null.
   void removeListener(Name type, const Object* owner, const Handler* handler);
   void runListeners(Event& event);
   void forgetEnded();
 
   std::vector<std::unique_ptr<Listener>> listeners_;
-  int running_ = 0;
+  int running_ = 0;  // number of events that are being dispatched
 };

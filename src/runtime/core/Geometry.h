@@ -68,10 +68,12 @@ struct Matrix {
       return {std::min(left, left + width), std::min(top, top + height), std::fabs(width),
               std::fabs(height)};
     }
-    const Point p[] = {apply(Point{r.x, r.y}), apply(Point{r.right(), r.y}),
-                       apply(Point{r.x, r.bottom()}), apply(Point{r.right(), r.bottom()})};
-    const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x, p[3].x});
-    const auto [top, bottom] = std::minmax({p[0].y, p[1].y, p[2].y, p[3].y});
+
+    const Point topLeft = apply(Point{r.x, r.y}), topRight = apply(Point{r.right(), r.y});
+    const Point bottomLeft = apply(Point{r.x, r.bottom()}),
+                bottomRight = apply(Point{r.right(), r.bottom()});
+    const auto [left, right] = std::minmax({topLeft.x, topRight.x, bottomLeft.x, bottomRight.x});
+    const auto [top, bottom] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
     return {left, top, right - left, bottom - top};
   }
   // Returns the average scale factor.

@@ -15,8 +15,9 @@ typename List::value_type valueAt(const List& list, int index,
 template <class List>
 bool setValueAt(List& list, int index, typename List::value_type value,
                 const typename List::value_type& filler = {}) {
-  constexpr int last = 100'000;
-  if (index < 0 || index > last) return false;
+  constexpr int MAX_INDEX = 100'000;
+  if (index < 0 || index > MAX_INDEX) return false;
+
   if (index >= std::ssize(list)) list.resize(index + 1, filler);
   list[index] = std::move(value);
   return true;

@@ -18,9 +18,14 @@ class Name {
   const char* text() const { return text_; }
 
  private:
+  // FNV-1a
   static constexpr std::uint64_t hash(std::string_view text) {
-    std::uint64_t value = 14695981039346656037ull;
-    for (char c : text) value = (value ^ static_cast<unsigned char>(c)) * 1099511628211ull;
+    constexpr std::uint64_t start = 14695981039346656037ull, prime = 1099511628211ull;
+    std::uint64_t value = start;
+    for (char c : text) {
+      value ^= static_cast<unsigned char>(c);
+      value *= prime;
+    }
     return value;
   }
 

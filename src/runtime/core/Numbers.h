@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -15,7 +16,7 @@ double toNumber(std::string_view text);
 // Like toNumber(), but returns 0 if the text isn't a number.
 inline double toReal(std::string_view text) {
   const double number = toNumber(text);
-  return number == number ? number : 0;
+  return std::isnan(number) ? 0 : number;
 }
 inline int toInt(std::string_view text) { return toInt(toNumber(text)); }
 

@@ -9,8 +9,8 @@ class Object;
 // Outlives its object, so that a weak pointer can check whether the object still exists.
 struct Life {
   Object* object;
-  unsigned holders = 1;
-  unsigned epoch = 0;
+  unsigned holders = 1;  // number of LifeRefs, plus one for the object itself
+  unsigned epoch = 0;    // number of calls to endBonds()
 };
 
 template <class T>
@@ -101,6 +101,7 @@ Ref<T> make(A&&... arguments) {
   return ref;
 }
 
+// A reference to an object's Life.
 class LifeRef {
  public:
   LifeRef() = default;
@@ -120,7 +121,8 @@ class LifeRef {
   // Returns null once the object has no references left.
   Object* object() const {
     assert(Object::onOwningThread());
-    return life_ && life_->object && life_->object->refs_ > 0 ? life_->object : nullptr;
+    if (!life_ || !life_->object) return nullptr;
+    return life_->object->refs_ > 0 ? life_->object : nullptr;
   }
   unsigned epoch() const { return life_ ? life_->epoch : 0; }
 
@@ -152,7 +154,10 @@ class Bond {
  public:
   explicit Bond(const Object* owner) : owner_(owner), life_(owner), epoch_(life_.epoch()) {}
 
-  bool alive() const { return !owner_ || (life_.object() && life_.epoch() == epoch_); }
+  bool alive() const {
+    if (!owner_) return true;
+    return life_.object() && life_.epoch() == epoch_;
+  }
   bool belongsTo(const Object* owner) const { return owner_ == owner && alive(); }
 
  private:

@@ -32,8 +32,8 @@ void Frames::add(std::span<const std::uint8_t> received) {
 
 bool Frames::takeGreeting() {
   // Compare even an incomplete greeting, so that a wrong one is rejected at its first wrong byte.
-  const std::size_t arrived = std::min(left().size(), std::size(GREETING));
-  if (!std::ranges::equal(left().first(arrived), std::span(GREETING).first(arrived)))
+  const std::size_t arrived = std::min(unread().size(), std::size(GREETING));
+  if (!std::ranges::equal(unread().first(arrived), std::span(GREETING).first(arrived)))
     throw std::runtime_error("unknown protocol");
   if (arrived < std::size(GREETING)) return false;
 
@@ -42,14 +42,14 @@ bool Frames::takeGreeting() {
 }
 
 std::optional<ServerObject> Frames::take() {
-  if (left().size() < HEADER) return std::nullopt;
+  if (unread().size() < HEADER) return std::nullopt;
 
   std::size_t length = 0;
-  for (std::uint8_t byte : left().first(HEADER)) length = length << 8 | byte;
+  for (std::uint8_t byte : unread().first(HEADER)) length = length << 8 | byte;
   if (length > maxLength_) throw std::runtime_error("a frame is too long");
-  if (left().size() < HEADER + length) return std::nullopt;
+  if (unread().size() < HEADER + length) return std::nullopt;
 
-  const auto frame = left().subspan(HEADER, length);
+  const auto frame = unread().subspan(HEADER, length);
   taken_ += HEADER + length;
   return ServerObject::read(frame);
 }

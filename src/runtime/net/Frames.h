@@ -18,15 +18,16 @@ class Frames {
   void limit(std::size_t maxLength) { maxLength_ = maxLength; }
 
   void add(std::span<const std::uint8_t> received);
-  // Return false or nothing until enough bytes have arrived. Throw std::runtime_error if the bytes
-  // are invalid.
+
+  // Returns false until the whole greeting has arrived. Throws std::runtime_error if it is wrong.
   bool takeGreeting();
+  // Returns nothing until a whole message has arrived. Throws std::runtime_error if it is invalid.
   std::optional<ServerObject> take();
 
  private:
-  std::span<const std::uint8_t> left() const { return std::span(bytes_).subspan(taken_); }
+  std::span<const std::uint8_t> unread() const { return std::span(bytes_).subspan(taken_); }
 
   std::size_t maxLength_;
   ServerObject::Bytes bytes_;
-  std::size_t taken_ = 0;
+  std::size_t taken_ = 0;  // number of bytes at the start of `bytes_` that have been read
 };

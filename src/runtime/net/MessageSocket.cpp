@@ -12,18 +12,39 @@ namespace {
 constexpr std::size_t CHUNK = 64 * 1024;
 // Maximum number of bytes waiting to be sent. A peer that falls further behind is disconnected.
 constexpr std::size_t MAX_WAITING = 32 * 1024 * 1024;
+constexpr double NEXT_ADDRESS_DELAY = 0.25;  // seconds
+// Milliseconds that the last messages have to reach the peer after close().
 constexpr double LINGER = 5000;
 
 using asio::ip::tcp;
 
+asio::ssl::context* createEncryption() {
+  auto* context = new asio::ssl::context(asio::ssl::context::tls_client);
+  context->set_default_verify_paths();
+  context->set_verify_mode(asio::ssl::verify_peer);
+  return context;
+}
+
 asio::ssl::context& encryption() {
-  static auto* context = [] {
-    auto* created = new asio::ssl::context(asio::ssl::context::tls_client);
-    created->set_default_verify_paths();
-    created->set_verify_mode(asio::ssl::verify_peer);
-    return created;
-  }();
+  static asio::ssl::context* const context = createEncryption();
   return *context;
+}
+
+void setOption(tcp::socket& socket, int option, int value) {
+  setsockopt(socket.native_handle(), IPPROTO_TCP, option, &value, sizeof value);
+}
+
+// Keeps an idle connection open, and notices if it breaks.
+void keepAlive(tcp::socket& socket) {
+  asio::error_code ignored;
+  socket.set_option(asio::socket_base::keep_alive(true), ignored);
+
+  // Routers drop connections that are silent for a minute, so send a packet every 45 seconds.
+  setOption(socket, TCP_KEEPIDLE, 45);
+  setOption(socket, TCP_KEEPINTVL, 45);
+  // Give up only after 45 packets without an answer (about half an hour), because the network may
+  // be away while nobody plays.
+  setOption(socket, TCP_KEEPCNT, 45);
 }
 
 }  // namespace
@@ -33,48 +54,71 @@ MessageSocket::MessageSocket(Events events, std::size_t maxFrame)
   Frames::writeGreeting(waiting_);
 }
 
+// Calls a function with the stream that transfers the data.
 template <class F>
 void MessageSocket::withStream(F call) {
-  encrypted_ ? call(*encrypted_) : call(socket_);
+  if (encrypted_)
+    call(*encrypted_);
+  else
+    call(socket_);
 }
 
-void MessageSocket::open(const std::string& host, int port, bool secure) {
-  if (secure) {
-    encrypted_ = std::make_unique<asio::ssl::stream<tcp::socket&>>(socket_, encryption());
-    SSL_set_tlsext_host_name(encrypted_->native_handle(), host.c_str());
-    encrypted_->set_verify_callback(asio::ssl::host_name_verification(host));
-  }
-  auto resolver = std::make_shared<tcp::resolver>(Network::context());
-  resolver->async_resolve(
-      host, std::to_string(port),
-      [self = Ref(this), resolver](const asio::error_code& error, auto addresses) {
-        if (error || self->ended_) return self->fail();
-        self->next_ = addresses.begin();
-        self->tryNext();
-      });
+void MessageSocket::openEncrypted(const std::string& host, int port) {
+  encrypted_ = std::make_unique<asio::ssl::stream<tcp::socket&>>(socket_, encryption());
+  SSL_set_tlsext_host_name(encrypted_->native_handle(), host.c_str());
+  encrypted_->set_verify_callback(asio::ssl::host_name_verification(host));
+  open(host, port);
+}
+
+void MessageSocket::open(const std::string& host, int port) {
+  const auto resolver = std::make_shared<tcp::resolver>(Network::context());
+  // The handler holds the resolver, because destroying it would cancel the look-up.
+  const auto onResolved = [self = Ref(this), resolver](const asio::error_code& error,
+                                                       const Addresses& addresses) {
+    if (error || self->ended_) return self->fail();
+    self->nextAddress_ = addresses.begin();
+    self->tryNextAddress();
+  };
+  resolver->async_resolve(host, std::to_string(port), onResolved);
 }
 
 // Connects to the next address of the host. If it doesn't answer quickly, tries the following
 // address at the same time.
-void MessageSocket::tryNext() {
-  if (ended_ || socket_.is_open() || next_ == decltype(next_)()) return;
+void MessageSocket::tryNextAddress() {
+  const bool triedAll = nextAddress_ == Addresses::iterator();
+  if (ended_ || socket_.is_open() || triedAll) return;
+
+  const tcp::endpoint address = *nextAddress_;
+  ++nextAddress_;
   const auto attempt = attempts_.emplace(attempts_.end(), Network::context());
-  attempt->async_connect(*next_++, [self = Ref(this), attempt](const asio::error_code& error) {
-    if (self->ended_ || self->socket_.is_open()) return;
-    if (error) {
-      self->attempts_.erase(attempt);
-      self->tryNext();
-      return self->attempts_.empty() ? self->fail() : void();
-    }
-    self->socket_ = std::move(*attempt);
-    self->attempts_.clear();
-    if (!self->encrypted_) return self->start();
-    self->encrypted_->async_handshake(asio::ssl::stream_base::client,
-                                      [self](const asio::error_code& error) {
-                                        error || self->ended_ ? self->fail() : self->start();
-                                      });
+  attempt->async_connect(address, [self = Ref(this), attempt](const asio::error_code& error) {
+    self->onAttempted(attempt, error);
   });
-  Loop::later(0.25, this, [this] { tryNext(); });
+  Loop::later(NEXT_ADDRESS_DELAY, this, [this] { tryNextAddress(); });
+}
+
+void MessageSocket::onAttempted(Attempts::iterator attempt, const asio::error_code& error) {
+  // After close() or a successful attempt, the others no longer exist.
+  if (ended_ || socket_.is_open()) return;
+
+  if (error) {
+    attempts_.erase(attempt);
+    tryNextAddress();
+    if (attempts_.empty()) fail();
+    return;
+  }
+
+  socket_ = std::move(*attempt);
+  attempts_.clear();
+  if (!encrypted_) return start();
+
+  const auto onHandshake = [self = Ref(this)](const asio::error_code& error) {
+    if (error || self->ended_)
+      self->fail();
+    else
+      self->start();
+  };
+  encrypted_->async_handshake(asio::ssl::stream_base::client, onHandshake);
 }
 
 void MessageSocket::open(tcp::socket accepted) {
@@ -85,80 +129,98 @@ void MessageSocket::open(tcp::socket accepted) {
 void MessageSocket::start() {
   asio::error_code ignored;
   socket_.set_option(tcp::no_delay(true), ignored);
-  socket_.set_option(asio::socket_base::keep_alive(true), ignored);
-  // Routers drop connections that are silent for a minute, so send a packet every 45 seconds. Give
-  // up only after 45 packets without an answer (about half an hour), because the network may be
-  // away while nobody plays.
-  const int often = 45;
-  for (const int option : {TCP_KEEPIDLE, TCP_KEEPINTVL, TCP_KEEPCNT})
-    setsockopt(socket_.native_handle(), IPPROTO_TCP, option, &often, sizeof often);
+  keepAlive(socket_);
+
   flush();
   read();
 }
 
 void MessageSocket::read() {
-  withStream([this](auto& stream) {
-    stream.async_read_some(asio::buffer(chunk_),
-                           [self = Ref(this)](const asio::error_code& error, std::size_t size) {
-                             if (error) return self->fail();
-                             if (self->ended_) return self->read();
-                             self->received_.add(std::span(self->chunk_).first(size));
-                             self->take();
-                           });
-  });
+  const auto onRead = [self = Ref(this)](const asio::error_code& error, std::size_t size) {
+    self->onRead(error, size);
+  };
+  withStream([&](auto& stream) { stream.async_read_some(asio::buffer(chunk_), onRead); });
 }
 
-// Handles the next message if it is complete, and otherwise reads more data. Other connections can
-// run before the following message is handled.
-void MessageSocket::take() {
+void MessageSocket::onRead(const asio::error_code& error, std::size_t size) {
+  if (error) return fail();
+  // After close(), ignore the data and wait until the peer closes its side too.
+  if (ended_) return read();
+
+  received_.add(std::span(chunk_).first(size));
+  takeMessage();
+}
+
+// Handles the next message if it is complete, and otherwise reads more data.
+void MessageSocket::takeMessage() {
+  std::optional<ServerObject> message;
   try {
-    if (!greeted_) {
-      greeted_ = received_.takeGreeting();
-      if (!greeted_) return read();
-      flush();
-      if (events_.opened) guarded(events_.opened);
-    }
-    if (const auto message = ended_ ? std::nullopt : received_.take()) {
-      if (events_.message) guarded([&] { events_.message(*message); });
-      const auto next = [self = Ref(this)] { self->take(); };
-      if (rest_ > 0) return Loop::later(std::exchange(rest_, 0), this, next);
-      return asio::post(Network::context(), next);
-    }
+    if (!greeted_) takeGreeting();
+    if (greeted_ && !ended_) message = received_.take();
   } catch (const std::exception&) {
-    return fail();
+    return fail();  // the peer has sent invalid data
   }
-  read();
+  if (!message) return read();
+
+  if (events_.message) guarded([&] { events_.message(*message); });
+
+  // Let other connections run before the following message is handled.
+  const auto takeNext = [self = Ref(this)] { self->takeMessage(); };
+  if (rest_ > 0)
+    Loop::later(rest_, this, takeNext);
+  else
+    asio::post(Network::context(), takeNext);
+  rest_ = 0;
+}
+
+// Checks the peer's greeting once it is complete, and then sends the messages that waited for it.
+void MessageSocket::takeGreeting() {
+  greeted_ = received_.takeGreeting();
+  if (!greeted_) return;
+
+  flush();
+  if (events_.opened) guarded(events_.opened);
 }
 
 void MessageSocket::send(const ServerObject& message) {
   if (ended_) return;
   Frames::write(waiting_, message);
+
   if (waiting_.size() > MAX_WAITING) {
     waiting_.clear();
+    // Fail later, because events are only dispatched by the loop.
     asio::post(Network::context(), [self = Ref(this)] { self->fail(); });
   } else if (greeted_) {
     flush();
   }
 }
 
+// Sends everything that is waiting, unless something is already being sent.
 void MessageSocket::flush() {
   if (writing_ || waiting_.empty()) return;
+
   writing_ = true;
   written_.swap(waiting_);
-  withStream([this](auto& stream) {
-    asio::async_write(stream, asio::buffer(written_),
-                      [self = Ref(this)](const asio::error_code& error, std::size_t) {
-                        self->writing_ = false;
-                        self->written_.clear();
-                        if (error) return self->fail();
-                        self->flush();
-                        if (self->ended_ && !self->writing_) self->finish();
-                      });
-  });
+  const auto onWritten = [self = Ref(this)](const asio::error_code& error, std::size_t) {
+    self->onWritten(error);
+  };
+  withStream([&](auto& stream) { asio::async_write(stream, asio::buffer(written_), onWritten); });
+}
+
+void MessageSocket::onWritten(const asio::error_code& error) {
+  writing_ = false;
+  written_.clear();
+  if (error) return fail();
+
+  flush();
+  const bool sentAll = !writing_;
+  if (ended_ && sentAll) finish();
 }
 
 void MessageSocket::close() {
-  if (std::exchange(ended_, true)) return;
+  if (ended_) return;
+  ended_ = true;
+
   attempts_.clear();
   if (!writing_) finish();
   Timer::once(LINGER, this, [this] { fail(); });
@@ -177,5 +239,8 @@ void MessageSocket::finish() {
 void MessageSocket::fail() {
   asio::error_code ignored;
   socket_.close(ignored);
-  if (!std::exchange(ended_, true) && events_.closed) guarded(events_.closed);
+  if (ended_) return;
+
+  ended_ = true;
+  if (events_.closed) guarded(events_.closed);
 }

@@ -26,8 +26,10 @@ class MessageSocket : public Object {
   // `maxFrame` is the maximum size of a message from the peer, in bytes.
   MessageSocket(Events events, std::size_t maxFrame);
 
-  // If `secure` is set, the connection is encrypted and the peer must prove that it is this host.
-  void open(const std::string& host, int port, bool secure);
+  void open(const std::string& host, int port);
+  // Opens an encrypted connection, on which the peer must prove that it is this host.
+  void openEncrypted(const std::string& host, int port);
+  // Uses a connection that a client has opened.
   void open(asio::ip::tcp::socket accepted);
 
   void send(const ServerObject& message);
@@ -39,23 +41,34 @@ class MessageSocket : public Object {
   void close();
 
  private:
+  using Addresses = asio::ip::tcp::resolver::results_type;
+  using Attempts = std::list<asio::ip::tcp::socket>;
+
   template <class F>
   void withStream(F call);
-  void tryNext();
+  void tryNextAddress();
+  void onAttempted(Attempts::iterator attempt, const asio::error_code& error);
   void start();
   void read();
-  void take();
+  void onRead(const asio::error_code& error, std::size_t size);
+  void takeGreeting();
+  void takeMessage();
   void flush();
+  void onWritten(const asio::error_code& error);
   void fail();
   void finish();
 
   const Events events_;
   double rest_ = 0;
   Frames received_;
-  asio::ip::tcp::resolver::results_type::iterator next_;  // next address of the host to try
-  std::list<asio::ip::tcp::socket> attempts_;             // connections that are being opened
+  Addresses::iterator nextAddress_;  // next address of the host to try
+  Attempts attempts_;                // connections that are being opened
   asio::ip::tcp::socket socket_;
-  std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;
-  bool greeted_ = false, ended_ = false, writing_ = false;
-  ServerObject::Bytes chunk_, waiting_, written_;
+  std::unique_ptr<asio::ssl::stream<asio::ip::tcp::socket&>> encrypted_;  // null if not encrypted
+  bool greeted_ = false;  // the peer has confirmed the protocol
+  bool ended_ = false;    // the connection has failed or was closed by either side
+  bool writing_ = false;
+  ServerObject::Bytes chunk_;    // the bytes that were read last
+  ServerObject::Bytes waiting_;  // messages to be sent after `written_`
+  ServerObject::Bytes written_;  // messages that are being sent
 };

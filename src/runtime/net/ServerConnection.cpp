@@ -16,11 +16,11 @@ ServerConnection::~ServerConnection() { forget(); }
 
 void ServerConnection::connect(const std::string& settingsAddress) {
   forget();
+
+  const auto onReply = [this](const WebReply& reply) { onSettings(reply); };
   // The request must be secure. Otherwise, an attacker could replace the server's address in this
   // file and receive the passwords.
-  settings_ =
-      WebRequest::get(settingsAddress, this, [this](const WebReply& reply) { onSettings(reply); },
-                      {.secure = true, .service = true});
+  settings_ = WebRequest::get(settingsAddress, this, onReply, {.secure = true, .service = true});
 }
 
 void ServerConnection::onSettings(const WebReply& reply) {
@@ -30,24 +30,36 @@ void ServerConnection::onSettings(const WebReply& reply) {
   const pugi::xml_node server = document.document_element();
   const std::string host = server.attribute("host").value();
   const int port = server.attribute("port").as_int();
+
   const bool validPort = port >= 1 && port <= 65535;
-  if (!reply.ok() || host.empty() || !validPort) return respond(false);
+  if (!reply.ok() || host.empty() || !validPort) return reportOutcome();
 
   // Passwords are sent over this connection, so only connections within this machine may be
   // unencrypted.
   const bool secure = !isThisMachine(host) || server.attribute("secure").as_bool();
-  MessageSocket::Events events{.opened = [this] { respond(true); },
+  openSocket(host, port, secure);
+}
+
+void ServerConnection::openSocket(const std::string& host, int port, bool secure) {
+  MessageSocket::Events events{.opened = [this] { onOpened(); },
                                .message = [this](const ServerObject& object) { onMessage(object); },
                                .closed = [this] { onClosed(); }};
   if (interceptEvents) events = interceptEvents(*this, events);
+
   socket_ = make<MessageSocket>(events, MAX_FRAME);
-  socket_->open(host, port, secure);
+  if (secure)
+    socket_->openEncrypted(host, port);
+  else
+    socket_->open(host, port);
 }
 
-void ServerConnection::respond(bool successful) {
-  connected_ = successful;
-  dispatch(ConnectionResponseEvent(successful));
+void ServerConnection::onOpened() {
+  connected_ = true;
+  reportOutcome();
 }
+
+// Reports whether connect() was successful.
+void ServerConnection::reportOutcome() { dispatch(ConnectionResponseEvent(connected_)); }
 
 bool ServerConnection::busy() const {
   const bool connecting = settings_ || (socket_ && !connected_);
@@ -71,9 +83,12 @@ void ServerConnection::close() {
 }
 
 void ServerConnection::onClosed() {
-  if (connected_) return close();
-  forget();
-  respond(false);
+  if (connected_) {
+    close();
+  } else {
+    forget();
+    reportOutcome();
+  }
 }
 
 void ServerConnection::send(const ServerObject& message) {
@@ -120,20 +135,15 @@ void ServerConnection::onMessage(const ServerObject& message) {
     case LOGIN:
       dispatch(LoginResponseEvent(message.getBoolean(SUCCESS), message.getObject(DATA)));
       break;
-    case PLUGIN:
-      dispatch(PluginMessageEvent(message.getString(PLUGIN_NAME), message.has(ROOM),
-                                  message.getObject(DATA)));
-      break;
-    case ROOM_IN: {
-      const Room room{message.getInteger(ZONE), message.getInteger(ROOM),
-                      message.getStrings(USERS)};
-      rooms_[{room.zoneId, room.id}] = room;
-      send(ServerObject()
-               .setInteger(OPERATION, ROOM_IN)
-               .setInteger(ZONE, room.zoneId)
-               .setInteger(ROOM, room.id));
+    case PLUGIN: {
+      const bool roomLevel = message.has(ROOM);
+      dispatch(
+          PluginMessageEvent(message.getString(PLUGIN_NAME), roomLevel, message.getObject(DATA)));
       break;
     }
+    case ROOM_IN:
+      enterRoom(message);
+      break;
     case LEAVE:
       rooms_.erase({message.getInteger(ZONE), message.getInteger(ROOM)});
       break;
@@ -141,4 +151,15 @@ void ServerConnection::onMessage(const ServerObject& message) {
       ++handled_;
       break;
   }
+}
+
+// Remembers a room that the server has put this client into, and confirms it.
+void ServerConnection::enterRoom(const ServerObject& message) {
+  const Room room{message.getInteger(ZONE), message.getInteger(ROOM), message.getStrings(USERS)};
+  rooms_[{room.zoneId, room.id}] = room;
+
+  send(ServerObject()
+           .setInteger(OPERATION, ROOM_IN)
+           .setInteger(ZONE, room.zoneId)
+           .setInteger(ROOM, room.id));
 }

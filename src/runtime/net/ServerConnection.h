@@ -80,9 +80,12 @@ class ServerConnection : public Dispatcher {
 
  private:
   void onSettings(const WebReply& reply);
+  void openSocket(const std::string& host, int port, bool secure);
+  void onOpened();
   void onMessage(const ServerObject& message);
+  void enterRoom(const ServerObject& message);
   void onClosed();
-  void respond(bool successful);
+  void reportOutcome();
   void send(const ServerObject& message);
   void forget();
 
@@ -90,5 +93,5 @@ class ServerConnection : public Dispatcher {
   Ref<MessageSocket> socket_;
   bool connected_ = false;
   int sent_ = 0, handled_ = 0;
-  std::map<std::pair<int, int>, Room> rooms_;
+  std::map<std::pair<int, int>, Room> rooms_;  // by the ids of their zone and room
 };
