@@ -23,7 +23,8 @@ void setLag(Server&, std::istream& words) { line().lag = readWord<double>(words)
 
 void setGarbler(Server&, std::istream& words) {
   const auto seed = readWord<unsigned>(words), oneIn = readWord<unsigned>(words);
-  line().garbler = oneIn ? std::optional(Garbler(seed, oneIn)) : std::nullopt;
+  line().garbler.reset();
+  if (oneIn) line().garbler = Garbler(seed, oneIn);
 }
 
 const Switches switches{{"lag", setLag}, {"garble", setGarbler}};
@@ -71,7 +72,9 @@ MessageSocket::Events Line::connect(MessageSocket::Events game) {
 }
 
 void Line::carry(std::function<void()> arrive) {
-  if (!ServerPlugin::engine().connected() || (lag <= 0 && travelling_.empty())) return arrive();
+  // Earlier messages that are still travelling have to arrive first, even if the lag is over.
+  const bool mustWait = lag > 0 || !travelling_.empty();
+  if (!ServerPlugin::engine().connected() || !mustWait) return arrive();
   travelling_.push_back({Loop::now() + lag, std::move(arrive)});
   Timer::once(lag, this, [this] { deliver(); });
 }

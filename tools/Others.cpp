@@ -18,7 +18,8 @@ Kind readKind(Words& words) {
     const int dalc = words.count();
     return {dalc, words.count()};
   }
-  if (const std::string word = words.word(); word != "battle")
+  const std::string word = words.word();
+  if (word != "battle")
     throw std::runtime_error(word + " is neither the number of a class nor \"battle\"");
   return {ServerPlugin::BATTLE_PLUGIN, words.count()};
 }
@@ -37,25 +38,31 @@ Json valueOf(Driver& game, const std::string& name, const std::string& place) {
   return place.empty() ? Json(player.id) : player.state().at(pointer);
 }
 
+// Reads the JSON at the end of a command, and replaces its placeholders with their values.
 Json readValues(Driver& game, Words& words) {
-  static const std::regex textOrMark(R"("(?:[^"\\]|\\.)*"|\$([\w@.]*)((?:/\w+)*))");
+  // Also matches quoted texts, because a "$" in them isn't a placeholder.
+  static const std::regex textOrPlaceholder(R"("(?:[^"\\]|\\.)*"|\$([\w@.]*)((?:/\w+)*))");
   std::string json, rest = words.rest();
-  for (std::smatch found; std::regex_search(rest, found, textOrMark); rest = found.suffix().str()) {
+  std::smatch found;
+  while (std::regex_search(rest, found, textOrPlaceholder)) {
+    const bool isPlaceholder = found[1].matched;
     json += found.prefix();
-    json += found[1].matched ? valueOf(game, found[1], found[2]).dump() : found.str();
+    json += isPlaceholder ? valueOf(game, found[1], found[2]).dump() : found.str();
+    rest = found.suffix().str();
   }
   json += rest;
   return json.empty() ? Json::object() : Json::parse(json);
 }
 
-// Returns the last messages, newest at the end.
+// Returns the last `most` messages, newest at the end. Cuts each off after `width` characters.
 std::string listOf(const std::vector<ServerObject>& messages, std::size_t most, std::size_t width) {
-  std::string text;
-  for (const ServerObject& message : std::span(messages).last(std::min(most, messages.size())))
-    text += "  " + std::to_string(message.getInteger(EsConstants::DALC_ID, 0)) + " " +
-            std::to_string(message.getInteger(EsConstants::ACTION_TYPE, 0)) + " " +
-            message.dump().substr(0, width) + "\n";
-  return text;
+  std::ostringstream text;
+  for (const ServerObject& message : std::span(messages).last(std::min(most, messages.size()))) {
+    const int dalc = message.getInteger(EsConstants::DALC_ID, 0);
+    const int action = message.getInteger(EsConstants::ACTION_TYPE, 0);
+    text << "  " << dalc << " " << action << " " << message.dump().substr(0, width) << "\n";
+  }
+  return text.str();
 }
 
 // Returns the error code. In a battle, the error can also be a string, which counts as code 1.
@@ -63,32 +70,42 @@ int refusalIn(const ServerObject& answer) {
   return answer.isString(EsConstants::ACTION_ERROR) ? 1 : errorOf(answer);
 }
 
-void ask(Driver& game, Client& other, Words& words, int refusal) {
-  const auto [dalc, action] = readKind(words);
+// Sends the request in `words`. Fails unless it is rejected with this code, or accepted if the code
+// is 0.
+void ask(Driver& game, Client& other, Words& words, int expectedRefusal) {
+  const Kind kind = readKind(words);
   const ServerObject request = localserver::toServerObject(readValues(game, words));
-  const ServerObject answer = dalc == ServerPlugin::BATTLE_PLUGIN
-                                  ? other.move(action, request)
-                                  : other.ask(dalc, action, request);
+  const bool isBattleMove = kind.dalc == ServerPlugin::BATTLE_PLUGIN;
+  const ServerObject answer =
+      isBattleMove ? other.move(kind.action, request) : other.ask(kind.dalc, kind.action, request);
   game.lastHeard = answer.json();
   game.wait(50);
-  if (refusalIn(answer) != refusal)
+  if (refusalIn(answer) != expectedRefusal)
     throw std::runtime_error("the answer is " + answer.dump().substr(0, 600));
 }
 
-void expectHeard(Driver& game, Client& other, Words& words, bool wanted) {
+void expectHeard(Driver& game, Client& other, Words& words) {
   constexpr double timeout = 3000;
-  const auto [dalc, action] = readKind(words);
+  const Kind kind = readKind(words);
   const Json values = readValues(game, words);
+
   std::optional<Json> message;
-  game.waitFor(wanted ? timeout : 0, [&, dalc = dalc, action = action] {
-    return (message = other.heard(dalc, action, values)).has_value();
-  });
-  if (message && !wanted)
-    throw std::runtime_error("such a message has arrived: " + message->dump().substr(0, 600));
-  if (!message && wanted)
+  const auto hasArrived = [&] {
+    message = other.heard(kind.dalc, kind.action, values);
+    return message.has_value();
+  };
+  if (!game.waitFor(timeout, hasArrived))
     throw std::runtime_error("no such message has arrived. The last ones were\n" +
                              listOf(other.unread, 5, 400));
-  if (message) game.lastHeard = *message;
+  game.lastHeard = *message;
+}
+
+void expectUnheard(Driver& game, Client& other, Words& words) {
+  const Kind kind = readKind(words);
+  const Json values = readValues(game, words);
+  game.wait(0);  // lets the server finish the game's requests
+  if (const auto message = other.heard(kind.dalc, kind.action, values))
+    throw std::runtime_error("such a message has arrived: " + message->dump().substr(0, 600));
 }
 
 }  // namespace
@@ -101,10 +118,14 @@ std::string playAsAnother(Driver& game, Words& words) {
   }
   Client& other = game.as(name);
   if (verb == "tell") return listOf(other.unread, other.unread.size(), 4000);
-  if (verb == "ask" || verb == "refused")
-    ask(game, other, words, verb == "ask" ? 0 : words.count());
-  else if (verb == "heard" || verb == "unheard")
-    expectHeard(game, other, words, verb == "heard");
+  if (verb == "ask")
+    ask(game, other, words, 0);
+  else if (verb == "refused")
+    ask(game, other, words, words.count());
+  else if (verb == "heard")
+    expectHeard(game, other, words);
+  else if (verb == "unheard")
+    expectUnheard(game, other, words);
   else if (verb == "forget")
     other.unread.clear();
   else if (verb == "leave")

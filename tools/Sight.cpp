@@ -69,20 +69,22 @@ bool hasWords(const std::string& text, const std::string& wanted) {
 }
 
 bool fits(DisplayObject& object, const Step& step) {
-  if (step.name.empty() ? !dynamic_cast<TextField*>(&object)
-                        : object.name != step.name && className(object) != step.name)
-    return false;
-  return step.text.empty() || says(object, step.text);
+  const bool hasName = object.name == step.name || className(object) == step.name;
+  const bool isText = dynamic_cast<TextField*>(&object);
+  const bool isRightKind = step.name.empty() ? isText : hasName;
+  return isRightKind && (step.text.empty() || says(object, step.text));
 }
 
 // True if a click on `target` counts as a click on the object.
 bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
   const auto* sprite = dynamic_cast<const Sprite*>(&object);
   if (&target == &object || (sprite && sprite->contains(&target))) return true;
+
+  // A button receives the clicks on its parts.
   const auto* whole = dynamic_cast<const Sprite*>(&target);
-  if (whole && whole->contains(&object) &&
-      (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole)))
-    return true;
+  const bool isPart = whole && whole->contains(&object);
+  if (isPart && (!whole->mouseChildren || dynamic_cast<const StateButton*>(whole))) return true;
+
   // Text and pictures pass clicks on to their parent.
   return !sprite && object.parent()->contains(&target);
 }
@@ -90,12 +92,14 @@ bool countsAsClickOn(const DisplayObject& target, const DisplayObject& object) {
 // Returns the object that handles a click on this one, or null.
 const DisplayObject* pressed(const DisplayObject* object) {
   for (; object; object = object->parent()) {
-    const auto* field = dynamic_cast<const TextField*>(object);
+    if (const auto* field = dynamic_cast<const TextField*>(object)) {
+      if (field->takesFocus()) return field;
+      continue;
+    }
     const auto* sprite = dynamic_cast<const Sprite*>(object);
-    if (field ? field->takesFocus() : object->has(event::click) || (sprite && sprite->handCursor))
-      break;
+    if (object->has(event::click) || (sprite && sprite->handCursor)) return object;
   }
-  return object;
+  return nullptr;
 }
 
 void describe(const DisplayObject& object, int depth, std::ostream& to) {
@@ -186,6 +190,8 @@ std::optional<Point> reach(const DisplayObject& object) {
 
 bool greyed(DisplayObject& object) {
   if (object.mouseEnabled || reach(object)) return false;
+
+  // Enable it for a moment, to find out whether something else covers it.
   object.mouseEnabled = true;
   const bool inSight = reach(object).has_value();
   object.mouseEnabled = false;
@@ -193,22 +199,29 @@ bool greyed(DisplayObject& object) {
 }
 
 void markTouch(Stage& stage, Pixels& picture) {
-  constexpr Color toType = 0xff00d000, others[] = {0xffff2020, 0xff2060ff, 0xffffc000, 0xffff20ff,
-                                                   0xff00e0ff, 0xff9030ff, 0xffff7000};
-  std::map<const DisplayObject*, Color> colors{{nullptr, 0}};
+  constexpr Color unmarked = 0;
+  std::map<const DisplayObject*, Color> colors{{nullptr, unmarked}};
+  const auto colorOf = [&](const DisplayObject& object) {
+    constexpr Color editable = 0xff00d000;
+    constexpr Color clickable[] = {0xffff2020, 0xff2060ff, 0xffffc000, 0xffff20ff,
+                                   0xff00e0ff, 0xff9030ff, 0xffff7000};
+    const Rect box = shownBox(object);
+    if (2 * box.width * box.height > picture.width() * picture.height()) return unmarked;
+    const auto* field = dynamic_cast<const TextField*>(&object);
+    if (field && field->editable()) return editable;
+    return clickable[colors.size() % std::size(clickable)];
+  };
+
   picture.greyscale();
+  // Mark only every fourth pixel, so that the picture stays visible.
   for (int y = 0; y < picture.height(); y += 2) {
     for (int x = 0; x < picture.width(); x += 2) {
       const DisplayObject* object = pressed(&stage.objectAt({double(x), double(y)}));
       if (!colors.contains(object)) {
-        const auto* field = dynamic_cast<const TextField*>(object);
-        const Rect box = shownBox(*object);
-        const bool large = 2 * box.width * box.height > picture.width() * picture.height();
-        colors[object] = large                        ? 0
-                         : field && field->editable() ? toType
-                                                      : others[colors.size() % std::size(others)];
+        const Color color = colorOf(*object);
+        colors[object] = color;
       }
-      if (const Color color = colors[object]) picture.at(x, y) = color;
+      if (colors[object] != unmarked) picture.at(x, y) = colors[object];
     }
   }
 }
@@ -234,7 +247,8 @@ std::string pathOf(const DisplayObject& object) {
     const bool plain = kind == "Sprite" || kind == "TextField" || kind == "StateButton";
     const std::string step = plain && !at->name.empty() ? at->name : kind;
     if (step == "Sprite" && at != &object) continue;
-    path = steps++ ? step + "/" + path : step;
+    path = path.empty() ? step : step + "/" + path;
+    ++steps;
   }
   return path;
 }
