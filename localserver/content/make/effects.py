@@ -287,7 +287,8 @@ def gear_shot(p):
 def lightning(p, road):
     """Draws a bolt of lightning along a road with corners. It has a tip at both ends."""
     bends = len(road.split()) - 2
-    bolt, core = (ribbon(road, 0, *[width] * bends, 0) for width in (13, 4))
+    bolt = ribbon(road, 0, *[13] * bends, 0)
+    core = ribbon(road, 0, *[4] * bends, 0)
     p.shape(bolt, flat("#ffe14a"), outline=1.8, ink="#5a35c8")
     p.shape(core, WHITE, outline=0)
 
