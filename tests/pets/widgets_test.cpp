@@ -37,8 +37,9 @@ TEST_F(Widgets, StarsShowRarityAndFusion) {
                {ItemRef::ITEM_TYPE_EQUIPMENT, 1, 5, 3, "*____"},
                {ItemRef::ITEM_TYPE_MATERIAL, 1, 5, 0, ""}};
   for (const auto& each : cases) {
-    const auto stars = make<RarityStars>(*ItemBook::lookup(each.id, each.type),
-                                         RarityStarsOptions{each.perRow, each.fusion});
+    const auto stars =
+        make<RarityStars>(*ItemBook::lookup(each.id, each.type),
+                          RarityStarsOptions{.starsPerRow = each.perRow, .fusion = each.fusion});
     EXPECT_EQ(marks(stars.get()), each.marks);
   }
   const auto stars =

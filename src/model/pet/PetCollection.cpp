@@ -7,8 +7,6 @@
 
 PetCollection::PetCollection(BestValues levels, BestValues fusions, BestValues trainings)
     : best_{std::move(levels), std::move(fusions), std::move(trainings)} {
-  for (BestValues& values : best_)
-    if (std::ssize(values) < PetBook::size()) values.resize(PetBook::size());
   update();
 }
 
@@ -21,32 +19,38 @@ Ref<PetCollection> PetCollection::fromEsObject(const ServerObject& answer) {
 
 int PetCollection::best(Value value, int petId) const { return valueAt(best_[value], petId); }
 
-bool PetCollection::raise(Value value, int petId, int reached) {
-  return reached > best(value, petId) && setValueAt(best_[value], petId, reached);
+void PetCollection::raise(Value value, int petId, int reached) {
+  if (reached > best(value, petId)) setValueAt(best_[value], petId, reached);
 }
 
 bool PetCollection::checkPets(const std::vector<Ref<PetData>>& pets) {
-  bool raised = false;
+  const auto before = best_;
+
   for (const Ref<PetData>& pet : pets) {
     if (!pet) continue;
-    raised |= raise(LEVEL, pet->petID(), pet->level());
-    raised |= raise(FUSION, pet->petID(), pet->fusion());
-    raised |= raise(TRAINING, pet->petID(), pet->training());
+    raise(LEVEL, pet->petID(), pet->level());
+    raise(FUSION, pet->petID(), pet->fusion());
+    raise(TRAINING, pet->petID(), pet->training());
   }
-  if (raised) update();
-  return raised;
+  if (best_ == before) return false;
+
+  update();
+  return true;
 }
 
 void PetCollection::update() {
-  const int before = reachedTotal_;
+  const int totalBefore = reachedTotal_;
+
   reachedTotal_ = 0;
   reachedRanks_.clear();
-  for (const Record<PetCollectionRef>& collection : PetCollectionBook::records())
-    if (Record<PetCollectionRankRef> rank = getCollectionRank(*collection)) {
-      reachedTotal_ += rank->count();
-      reachedRanks_.push_back(std::move(rank));
-    }
-  if (reachedTotal_ > before) dispatch(event::change);
+  for (const Record<PetCollectionRef>& collection : PetCollectionBook::records()) {
+    const Record<PetCollectionRankRef> rank = getCollectionRank(*collection);
+    if (!rank) continue;
+    reachedTotal_ += rank->count();
+    reachedRanks_.push_back(rank);
+  }
+
+  if (reachedTotal_ > totalBefore) dispatch(event::change);
 }
 
 Record<PetCollectionRankRef> PetCollection::getCollectionRank(
@@ -62,18 +66,23 @@ Record<PetCollectionRankRef> PetCollection::getCollectionRank(
 int PetCollection::getCollectionCount(const PetCollectionRankRef& rank) const {
   int count = 0;
   for (const Record<PetRef>& pet : PetBook::records())
-    if (pet && rank.pets().matches(pet->petTypeRef(), pet->rarityRef()) &&
-        getPetLevel(pet->id()) >= rank.level() && getPetTraining(pet->id()) >= rank.training() &&
-        getPetFusion(pet->id()) >= rank.fusion())
-      ++count;
+    if (pet && meets(rank, *pet)) ++count;
   return count;
+}
+
+bool PetCollection::meets(const PetCollectionRankRef& rank, const PetRef& pet) const {
+  return rank.pets().matches(pet.petTypeRef(), pet.rarityRef()) &&
+         getPetLevel(pet.id()) >= rank.level() && getPetTraining(pet.id()) >= rank.training() &&
+         getPetFusion(pet.id()) >= rank.fusion();
 }
 
 PetCollectionData PetCollection::getCollectionData(
     const Record<PetCollectionRef>& collection) const {
   const Record<PetCollectionRankRef> current = getCollectionRank(*collection);
-  const Record<PetCollectionRankRef> next = collection->getRankRef(current ? current->id() + 1 : 0);
-  return {collection, current, next, next ? getCollectionCount(*next) : 0};
+  const int nextId = current ? current->id() + 1 : 0;
+  const Record<PetCollectionRankRef> next = collection->getRankRef(nextId);
+  const int nextRankCount = next ? getCollectionCount(*next) : 0;
+  return {collection, current, next, nextRankCount};
 }
 
 PetBonusStats PetCollection::getBonusStats(const Record<PetTypeRef>& type,

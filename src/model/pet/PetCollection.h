@@ -18,8 +18,8 @@ struct PetCollectionData {
 };
 
 // Stores the highest level, fusion and training that the player has reached with each kind of pet,
-// and calculates the resulting bonuses. Dispatches event::change when the player reaches a new
-// rank.
+// and calculates the resulting bonuses. Dispatches event::change when the total `count` of the
+// reached ranks rises.
 class PetCollection : public Dispatcher {
  public:
   using BestValues = std::vector<int>;  // indexed by pet id
@@ -52,8 +52,9 @@ class PetCollection : public Dispatcher {
   enum Value { LEVEL, FUSION, TRAINING };
 
   int best(Value value, int petId) const;
-  bool raise(Value value, int petId, int reached);
+  void raise(Value value, int petId, int reached);
   void update();
+  bool meets(const PetCollectionRankRef& rank, const PetRef& pet) const;
 
   std::array<BestValues, 3> best_;
   // The highest rank reached in each collection, if any.

@@ -28,8 +28,10 @@ PetCollectionRankRef::PetCollectionRankRef(int id, const pugi::xml_node& rank)
 
 PetCollectionRef::PetCollectionRef(int id, const pugi::xml_node& collection)
     : BaseRef(readRef(id, collection, pictures)) {
-  for (const pugi::xml_node& rank : collection.children("rank"))
-    ranks_.push_back(std::make_shared<const PetCollectionRankRef>(std::ssize(ranks_), rank));
+  for (const pugi::xml_node& rank : collection.children("rank")) {
+    const int id = int(ranks_.size());
+    ranks_.push_back(std::make_shared<const PetCollectionRankRef>(id, rank));
+  }
 }
 
 void PetCollectionBook::init() {

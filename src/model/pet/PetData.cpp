@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 
 #include "es/EsConstants.h"
@@ -20,27 +21,65 @@ namespace {
 
 static_assert(std::size(PET_BONUS_KEYS) == PetStats::STAT_COUNT);
 
+// Limits a level or upgrade step to a range that can't cause an overflow.
+int bounded(int step) { return std::clamp(step, -1, 1000); }
+
+PetState readState(const ServerObject& object) {
+  return {.uid = object.getInteger(PET_UID),
+          .name = object.getString(PET_NAME),
+          .rank = bounded(object.getInteger(PET_RANK)),
+          .fusion = bounded(object.getInteger(PET_FUSION)),
+          .training = bounded(object.getInteger(PET_TRAINING)),
+          .level = bounded(object.getInteger(PET_LEVEL)),
+          .exp = std::max(object.getInteger(PET_EXP), 0),
+          .skillSlots = object.getIntegers(PET_SKILL_SLOTS),
+          .skinID = object.getInteger(PET_SKIN)};
+}
+
+std::array<int, PetStats::STAT_COUNT> readStatBonuses(const ServerObject& object) {
+  constexpr int MAX_BONUS = 100'000'000;  // prevents overflows
+  std::array<int, PetStats::STAT_COUNT> bonuses{};
+  for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat)
+    bonuses[stat] = std::clamp(object.getInteger(PET_BONUS_KEYS[stat]), -MAX_BONUS, MAX_BONUS);
+  return bonuses;
+}
+
+// Reads the pieces that the pet wears. `object` contains either the pieces themselves or their
+// uids, which are then looked up in `owned`.
 EquipmentList readEquipment(const ServerObject& object, const EquipmentList* owned) {
   EquipmentList worn;
   if (object.has(PET_EQUIPMENT)) {
-    for (const ServerObject& piece : object.getObjects(PET_EQUIPMENT))
-      worn.push_back(piece.empty() ? nullptr : EquipmentData::fromEsObject(piece));
+    for (const ServerObject& piece : object.getObjects(PET_EQUIPMENT)) {
+      const bool emptySlot = piece.empty();
+      worn.push_back(emptySlot ? nullptr : EquipmentData::fromEsObject(piece));
+    }
   } else if (owned && object.has(PET_EQUIPMENT_UIDS)) {
-    for (int uid : object.getIntegers(PET_EQUIPMENT_UIDS))
-      worn.push_back(uid ? EquipmentData::getEquipmentFromList(*owned, uid) : nullptr);
+    for (int uid : object.getIntegers(PET_EQUIPMENT_UIDS)) {
+      const bool emptySlot = uid == 0;
+      worn.push_back(emptySlot ? nullptr : EquipmentData::getEquipmentFromList(*owned, uid));
+    }
   }
   return worn;
 }
 
-constexpr int MAX_BONUS = 100'000'000;
+// Returns the uids of the equipment that the player's pets are wearing.
+std::set<int> wornUIDs() {
+  std::set<int> worn;
+  const Character* player = Character::current();
+  if (!player) return worn;
 
-// Limits a level or upgrade step to a range that can't cause an overflow.
-int bounded(int step) { return std::clamp(step, -1, 1000); }
+  for (const Ref<PetData>& pet : player->pets())
+    for (const Ref<EquipmentData>& piece : pet->equipment())
+      if (piece) worn.insert(piece->uid());
+  return worn;
+}
 
-double average(const PetList& team, int (PetData::*value)() const) {
+// Returns the average of a value over all slots of a team. Empty slots count as 0.
+template <class Value>
+double average(const PetList& team, Value valueOf) {
   double sum = 0;
   for (const Ref<PetData>& pet : team)
-    if (pet) sum += (pet->*value)();
+    if (pet) sum += std::invoke(valueOf, *pet);
   return sum / team.size();
 }
 
@@ -52,19 +91,9 @@ PetData::PetData(Record<PetRef> petRef, PetState state)
 }
 
 Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentList* equipment) {
-  const int uid = object.getInteger(PET_UID), id = object.getInteger(PET_ID);
-  PetState state{.uid = uid,
-                 .name = object.getString(PET_NAME),
-                 .rank = bounded(object.getInteger(PET_RANK)),
-                 .fusion = bounded(object.getInteger(PET_FUSION)),
-                 .training = bounded(object.getInteger(PET_TRAINING)),
-                 .level = bounded(object.getInteger(PET_LEVEL)),
-                 .exp = std::max(object.getInteger(PET_EXP), 0),
-                 .skillSlots = object.getIntegers(PET_SKILL_SLOTS),
-                 .skinID = object.getInteger(PET_SKIN)};
-  std::array<int, PetStats::STAT_COUNT> bonuses{};
-  for (int stat = PetStats::STAT_ATTACK; stat < PetStats::STAT_COUNT; ++stat)
-    bonuses[stat] = std::clamp(object.getInteger(PET_BONUS_KEYS[stat]), -MAX_BONUS, MAX_BONUS);
+  const int id = object.getInteger(PET_ID);
+  PetState state = readState(object);
+  const auto statBonuses = readStatBonuses(object);
 
   Record<PetRef> petRef = PetBook::lookup(id);
   if (!petRef) {
@@ -72,8 +101,9 @@ Ref<PetData> PetData::fromEsObject(const ServerObject& object, const EquipmentLi
     return nullptr;
   }
   if (state.name.empty()) state.name = petRef->name();
+
   const auto pet = make<PetData>(std::move(petRef), std::move(state));
-  pet->statBonuses_ = bonuses;
+  pet->statBonuses_ = statBonuses;
   pet->setEquipment(readEquipment(object, equipment));
   // Prefer the server's value, because it includes the bonuses of the pet's owner.
   pet->powerlevel_ = object.getNumber(PET_POWER_LEVEL, pet->powerlevel_);
@@ -91,27 +121,39 @@ Ref<PetData> PetData::copy() const {
 int PetData::rarity() const { return petRef_->rarityID(); }
 Record<PetRankRef> PetData::rankRef() const { return PetRankBook::lookup(rank()); }
 
-template <class T>
-void PetData::change(T PetState::*field, const T& value, Name event) {
-  state_.*field = value;
-  if (event == PetEvent::FUSION_CHANGE || event == PetEvent::LEVEL_CHANGE) updatePowerLevel();
+void PetData::dispatchChange(Name event) {
   dispatch(event::change);
   dispatch(event);
 }
 
 void PetData::setName(const std::string& name) {
-  change(&PetState::name, name, PetEvent::NAME_CHANGE);
+  state_.name = name;
+  dispatchChange(PetEvent::NAME_CHANGE);
 }
-void PetData::setRank(int rank) { change(&PetState::rank, bounded(rank), PetEvent::RANK_CHANGE); }
+void PetData::setRank(int rank) {
+  state_.rank = bounded(rank);
+  dispatchChange(PetEvent::RANK_CHANGE);
+}
 void PetData::setFusion(int fusion) {
-  change(&PetState::fusion, bounded(fusion), PetEvent::FUSION_CHANGE);
+  state_.fusion = bounded(fusion);
+  updatePowerLevel();
+  dispatchChange(PetEvent::FUSION_CHANGE);
 }
 void PetData::setTraining(int training) {
-  change(&PetState::training, bounded(training), PetEvent::TRAINING_CHANGE);
+  state_.training = bounded(training);
+  updatePowerLevel();
+  dispatchChange(PetEvent::TRAINING_CHANGE);
 }
-void PetData::setSkinID(int skinID) { change(&PetState::skinID, skinID, PetEvent::SKIN_CHANGE); }
+void PetData::setSkinID(int skinID) {
+  state_.skinID = skinID;
+  dispatchChange(PetEvent::SKIN_CHANGE);
+}
 void PetData::setLevel(int level) {
-  if (level != state_.level) change(&PetState::level, bounded(level), PetEvent::LEVEL_CHANGE);
+  if (level == state_.level) return;
+
+  state_.level = bounded(level);
+  updatePowerLevel();
+  dispatchChange(PetEvent::LEVEL_CHANGE);
 }
 
 void PetData::setExp(int exp) {
@@ -128,7 +170,8 @@ int PetData::getMaxFusion() const { return std::max(petRef_->fusions().size() - 
 
 int PetData::getStatBase(int stat) const {
   const PetStats& stats = petRef_->stats();
-  return toInt(stats.getStatBase(stat) + double(stats.getStatGain(stat)) * (level() - 1));
+  const double gained = double(stats.getStatGain(stat)) * (level() - 1);
+  return toInt(stats.getStatBase(stat) + gained);
 }
 
 PetBonusStats PetData::bonusesOf(const PetCollection* collection) const {
@@ -147,41 +190,45 @@ double PetData::getStatPercTotal(int stat, const PetCollection* collection) cons
   return growth(stat, bonusesOf(collection)).percent;
 }
 
-PetData::Growth PetData::growth(int stat, const PetBonusStats& collection) const {
-  const Record<PetFusionRef> fusion = fusionRef();
-  const Record<PetTrainingRef> training = trainingRef();
-  const Record<PetRankRef> rank = rankRef();
+void PetData::Growth::add(const PetBonusStats& bonuses, int stat) {
+  gain += bonuses.getStatGain(stat);
+  percent += bonuses.getStatPerc(stat);
+}
 
+PetData::Growth PetData::growth(int stat, const PetBonusStats& collection) const {
   Growth sum;
-  for (const PetBonusStats* grown : {static_cast<const PetBonusStats*>(fusion.get()),
-                                     static_cast<const PetBonusStats*>(training.get()),
-                                     static_cast<const PetBonusStats*>(rank.get())})
-    if (grown) {
-      sum.gain += grown->getStatGain(stat);
-      sum.percent += grown->getStatPerc(stat);
-    }
-  sum.gain += collection.getStatGain(stat);
-  for (const PetBonusStats* added : {&equipmentBonuses_, &setBonuses_, &collection})
-    sum.percent += added->getStatPerc(stat);
+  if (const Record<PetFusionRef> fusion = fusionRef()) sum.add(*fusion, stat);
+  if (const Record<PetTrainingRef> training = trainingRef()) sum.add(*training, stat);
+  if (const Record<PetRankRef> rank = rankRef()) sum.add(*rank, stat);
+
+  // Leave out the flat gains of the equipment, because getStatBonuses() contains them.
+  sum.percent += equipmentBonuses_.getStatPerc(stat);
+  sum.percent += setBonuses_.getStatPerc(stat);
+
+  sum.add(collection, stat);
   return sum;
 }
 
 int PetData::total(int stat, const PetBonusStats& collection, BonusSources flat) const {
   const Growth grown = growth(stat, collection);
-  return toInt((getStatBase(stat) + grown.gain) * (1 + grown.percent) + getStatBonuses(stat, flat));
+  const double value = (getStatBase(stat) + grown.gain) * (1 + grown.percent);
+  return toInt(value + getStatBonuses(stat, flat));
 }
 
 int PetData::getStatBonuses(int stat, BonusSources sources) const {
-  double sum = sources.pet ? statBonus(stat) : 0;
-  if (sources.equipment)
-    for (const PetBonusStats* added : {&equipmentBonuses_, &setBonuses_})
-      sum += added->getStatGain(stat);
+  double sum = 0;
+  if (sources.pet) sum += statBonus(stat);
+  if (sources.equipment) {
+    sum += equipmentBonuses_.getStatGain(stat);
+    sum += setBonuses_.getStatGain(stat);
+  }
   return toInt(sum);
 }
 
 int PetData::characterStat(int stat) const {
   const Character* player = Character::current();
-  return getStatTotal(stat, player ? player->petCollection() : nullptr);
+  const PetCollection* collection = player ? player->petCollection() : nullptr;
+  return getStatTotal(stat, collection);
 }
 
 int PetData::getStatMult(int stat, int percent, const PetCollection* collection) const {
@@ -206,11 +253,14 @@ double PetData::powerlevel() const {
 double PetData::calculatePowerLevel() const {
   const Character* player = Character::current();
   if (!player) return powerlevel_;
-  const PetBonusStats bonuses = bonusesOf(player->petCollection());
-  const auto stat = [&](int stat) { return total(stat, bonuses, ALL_BONUSES); };
-  return roundHalfUp(std::max(stat(PetStats::STAT_ATTACK), stat(PetStats::STAT_MAGIC)) +
-                     stat(PetStats::STAT_ARMOR) / 4.0 + stat(PetStats::STAT_RESIST) / 4.0 +
-                     stat(PetStats::STAT_HEALTH) / 9.0 + stat(PetStats::STAT_LUCK) * 0.7);
+
+  const PetBonusStats collection = bonusesOf(player->petCollection());
+  const auto valueOf = [&](int stat) { return total(stat, collection, ALL_BONUSES); };
+
+  const int strongest = std::max(valueOf(PetStats::STAT_ATTACK), valueOf(PetStats::STAT_MAGIC));
+  return roundHalfUp(strongest + valueOf(PetStats::STAT_ARMOR) / 4.0 +
+                     valueOf(PetStats::STAT_RESIST) / 4.0 + valueOf(PetStats::STAT_HEALTH) / 9.0 +
+                     valueOf(PetStats::STAT_LUCK) * 0.7);
 }
 
 void PetData::setSkillSlots(std::vector<int> slots) {
@@ -252,14 +302,13 @@ PetData::Skills PetData::getUnequipedSkills() const {
 }
 
 PetData::Skills PetData::getKnownSkills() const {
-  const auto learnt = [](int required, int reached, int fromTheStart) {
-    return required > fromTheStart && reached >= required;
-  };
   Skills skills;
-  for (const Record<PetSkillRef>& skill : petRef_->skills())
-    if (skill &&
-        (learnt(skill->levelReq(), level(), 1) || learnt(skill->trainingReq(), training(), 0)))
-      skills.push_back(skill);
+  for (const Record<PetSkillRef>& skill : petRef_->skills()) {
+    if (!skill) continue;
+    const bool learntByLevel = skill->levelReq() > 1 && level() >= skill->levelReq();
+    const bool learntByTraining = skill->trainingReq() > 0 && training() >= skill->trainingReq();
+    if (learntByLevel || learntByTraining) skills.push_back(skill);
+  }
   return skills;
 }
 
@@ -276,10 +325,9 @@ int PetData::getEquipmentSlotUID(int slot) const {
 
 void PetData::setEquipmentSlot(const Ref<EquipmentData>& piece, int slot) {
   if (slot < 0 || slot >= EquipmentRef::typeSize) return;
+
   equipment_[slot] = piece;
-  sumEquipment();
-  updatePowerLevel();
-  dispatch(PetEvent::EQUIPMENT_CHANGE);
+  updateEquipmentBonuses();
 }
 
 std::vector<int> PetData::getEquipmentUIDs() const {
@@ -294,31 +342,26 @@ bool PetData::hasEquipment(int uid) const {
 }
 
 void PetData::updateEquipmentBonuses() {
-  sumEquipment();
-  updatePowerLevel();
-  dispatch(PetEvent::EQUIPMENT_CHANGE);
-}
-
-void PetData::sumEquipment() {
   equipmentBonuses_.clear();
   for (const Ref<EquipmentData>& piece : equipment_)
     if (piece) equipmentBonuses_.addBonuses(piece->bonuses());
   setBonuses_ = EquipmentData::getEquipmentSetBonusStats(equipment_);
+
+  updatePowerLevel();
+  dispatch(PetEvent::EQUIPMENT_CHANGE);
 }
 
 EquipmentList PetData::getEquippableItems(const EquipmentList& pieces) const {
-  std::set<int> worn;
-  if (const Character* player = Character::current())
-    for (const Ref<PetData>& pet : player->pets())
-      for (const Ref<EquipmentData>& piece : pet->equipment())
-        if (piece) worn.insert(piece->uid());
+  const std::set<int> worn = wornUIDs();
 
   EquipmentList fitting;
-  for (const Ref<EquipmentData>& piece : pieces)
-    if (piece && !getEquipmentSlot(piece->equipmentRef()->equipmentType()) &&
-        petRef_->allowEquipmentSubtype(piece->equipmentRef()->equipmentSubtype()) &&
-        !worn.contains(piece->uid()))
+  for (const Ref<EquipmentData>& piece : pieces) {
+    if (!piece || worn.contains(piece->uid())) continue;
+    const EquipmentRef& kind = *piece->equipmentRef();
+    const bool slotIsEmpty = !getEquipmentSlot(kind.equipmentType());
+    if (slotIsEmpty && petRef_->allowEquipmentSubtype(kind.equipmentSubtype()))
       fitting.push_back(piece);
+  }
   return fitting;
 }
 
@@ -334,14 +377,16 @@ Ref<EquipmentData> PetData::getFirstEquippableItem(const EquipmentList& pieces) 
 }
 
 Record<PetDisplayRef> PetData::getDisplay() const {
-  // The returned pointer keeps the record that contains the display alive.
-  const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr;
-  if (const auto tier = skin ? skin->getTrainingRef(training()) : nullptr)
-    return {tier, &tier->display()};
+  // The returned pointers keep the tier alive, because it contains the display.
+  if (const Record<SkinRef> skin = skinID() > 0 ? SkinBook::lookup(skinID()) : nullptr)
+    if (const Record<SkinTrainingRef> tier = skin->getTrainingRef(training()))
+      return {tier, &tier->display()};
+
+  Record<PetTrainingRef> tier = trainingRef();
   // Fall back to the last tier, because the server may know more tiers than the catalogue.
-  for (const auto& tier : {trainingRef(), petRef_->getLastTrainingRef()})
-    if (tier) return {tier, &tier->display()};
-  return nullptr;
+  if (!tier) tier = petRef_->getLastTrainingRef();
+  if (!tier) return nullptr;
+  return {tier, &tier->display()};
 }
 
 Rect PetData::getHitbox() const {

@@ -41,7 +41,8 @@ class PetData : public ItemData {
   const PetState& state() const { return state_; }
 
   int uid() const { return state_.uid; }
-  // Sets the uid to 1. Called for copies of opponents' pets.
+  // Sets the uid to 1. Called for copies of opponents' pets. The player's first pet has the same
+  // uid, so don't look these copies up by uid.
   void setUpForArena() { state_.uid = 1; }
   const std::string& name() const { return state_.name; }
   void setName(const std::string& name);
@@ -150,16 +151,17 @@ class PetData : public ItemData {
   static double calculateTeamAverageTraining(const PetList& team);
 
  private:
-  template <class T>
-  void change(T PetState::*field, const T& value, Name event);
+  // The bonuses that pets get by growing: a flat gain, and a percentage as a fraction.
   struct Growth {
     double gain = 0, percent = 0;
+    void add(const PetBonusStats& bonuses, int stat);
   };
+  // Dispatches event::change and then `event`.
+  void dispatchChange(Name event);
   PetBonusStats bonusesOf(const PetCollection* collection) const;
   Growth growth(int stat, const PetBonusStats& collection) const;
   int total(int stat, const PetBonusStats& collection, BonusSources flat) const;
   double calculatePowerLevel() const;
-  void sumEquipment();
 
   Record<PetRef> petRef_;
   PetState state_;

@@ -33,7 +33,9 @@ void PetRankBook::init() {
 
 Record<ItemRef> PetRankBook::getRankItem(const PetData& pet) {
   const Record<PetTypeRef>& type = pet.petRef()->petTypeRef();
-  const auto item = type ? rankItems.find(type->link()) : rankItems.end();
+  if (!type) return nullptr;
+
+  const auto item = rankItems.find(type->link());
   return item == rankItems.end() ? nullptr : item->second;
 }
 

@@ -16,6 +16,7 @@ using namespace XMLReader;
 
 namespace {
 
+// The names of animations in the data files and in the artwork.
 constexpr struct {
   std::string_view name;
   const char* label;
@@ -117,10 +118,15 @@ std::vector<Record<PetSkillRef>> PetRef::getLevelSkills(int from, int to) const 
 
 std::vector<Record<PetTrainingRef>> PetRef::getTrainingVisuals() const {
   std::vector<Record<PetTrainingRef>> visuals;
+  std::string lastAsset;
   for (const Record<PetTrainingRef>& tier : trainings_) {
     if (!tier) continue;
-    const std::string last = visuals.empty() ? "" : visuals.back()->display().asset();
-    if (last.empty() || last != tier->display().asset()) visuals.push_back(tier);
+    const std::string& asset = tier->display().asset();
+    const bool looksTheSame = !lastAsset.empty() && asset == lastAsset;
+    if (looksTheSame) continue;
+
+    visuals.push_back(tier);
+    lastAsset = asset;
   }
   return visuals;
 }

@@ -14,6 +14,7 @@ struct PetRoster {
   PetList owned;     // one pet of each kind, strongest first
   Kinds missing;     // sorted by how close they are to being summoned
 
-  // Returns true if the player can summon or upgrade any pet.
+  // Returns true if PetUpgrades::mayImprove() is true for any visible pet. Having enough shards to
+  // summon a pet isn't always enough.
   static bool canImproveAny(const Character& player);
 };

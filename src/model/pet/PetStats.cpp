@@ -6,7 +6,8 @@
 namespace {
 
 constexpr struct {
-  const char *key, *name;
+  const char* key;   // in the data files
+  const char* name;  // shown to players
 } stats[PetStats::STAT_COUNT] = {{"", ""},
                                  {"attack", "Attack"},
                                  {"magic", "Magic"},

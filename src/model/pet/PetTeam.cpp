@@ -8,12 +8,16 @@
 #include "model/variable/VariableBook.h"
 
 PetTeam::PetTeam(int id, std::string name, std::vector<int> petUIDs)
-    : id_(id),
-      name_(name.empty() ? "Team " + std::to_string(std::int64_t{id} + 1) : std::move(name)),
-      petUIDs_(std::move(petUIDs)) {}
+    : id_(id), name_(std::move(name)), petUIDs_(std::move(petUIDs)) {
+  if (!name_.empty()) return;
+
+  const auto number = std::int64_t{id} + 1;  // 64 bits, because `id` may be the highest integer
+  name_ = "Team " + std::to_string(number);
+}
 
 Ref<PetTeam> PetTeam::createDefault(int id) {
-  return make<PetTeam>(id, "", std::vector<int>(std::max(VariableBook::petTeamSize(), 0)));
+  const int slots = std::max(VariableBook::petTeamSize(), 0);
+  return make<PetTeam>(id, "", std::vector<int>(slots));
 }
 
 Ref<PetTeam> PetTeam::fromEsObject(const ServerObject& object) {
@@ -37,7 +41,8 @@ void PetTeam::addPetToSlot(int uid, int slot) {
 }
 
 void PetTeam::clearSlot(int slot) {
-  if (slot < std::ssize(petUIDs_)) addPetToSlot(0, slot);
+  const bool exists = slot < std::ssize(petUIDs_);  // addPetToSlot() would add missing slots
+  if (exists) addPetToSlot(0, slot);
 }
 
 PetList PetTeam::getPets(const Character& player) const {

@@ -18,8 +18,8 @@ AssetPath PetTypeRef::getTurnIndicatorAsset() const {
                        loadLocal());
 }
 
-// This artwork is in the same folder as the pets' artwork.
 AssetPath PetTypeRef::getDeathAsset() const {
+  // This artwork is in the same folder as the pets' artwork.
   return AssetPath::in({AssetURL::PET_IMAGE, AssetURL::PET_SWF}, deathAsset_);
 }
 

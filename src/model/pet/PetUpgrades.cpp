@@ -13,16 +13,27 @@ using namespace EsConstants;
 namespace PetUpgrades {
 namespace {
 
+// Returns the price of the fusion that follows `step`, or nullopt if there is none.
 std::optional<Fusion> fusionAfter(const PetRef& pet, int step) {
-  const Record<RarityRef> grade = RarityBook::lookupByID(pet.rarityID() + step + 1);
-  if (!pet.rarityRef() || !grade || !pet.getFusionRef(step + 1)) return std::nullopt;
-  return Fusion{grade->shards(), grade->fusionGold(), grade->id() + 1};
+  if (!pet.rarityRef() || !pet.getFusionRef(step + 1)) return std::nullopt;
+
+  const Record<RarityRef> reached = RarityBook::lookupByID(pet.rarityID() + step + 1);
+  if (!reached) return std::nullopt;
+  return Fusion{
+      .shards = reached->shards(), .gold = reached->fusionGold(), .stars = reached->id() + 1};
 }
 
+// Removes the shards that the server has charged for an upgrade.
 void spendShards(Character& player, const ServerObject& answer) {
   const ServerObject& spent = answer.getObject(SHARD_OBJ);
-  if (const Record<ShardRef> shard = ShardBook::lookup(spent.getInteger(ITEM_ID)))
-    player.removeItem(*make<ItemData>(shard, spent.getInteger(ITEM_QTY)));
+  const Record<ShardRef> shard = ShardBook::lookup(spent.getInteger(ITEM_ID));
+  if (shard) player.removeItem(*make<ItemData>(shard, spent.getInteger(ITEM_QTY)));
+}
+
+// Returns the price for removing a piece of equipment from its pet.
+int unequipFee(const EquipmentData& piece) {
+  const Record<RarityRef>& grade = piece.itemRef()->rarityRef();
+  return grade ? std::max(grade->unbindCostGold(), 0) : 0;
 }
 
 }  // namespace
@@ -53,7 +64,8 @@ int levelCap(const Character& player, const PetData& pet) {
 ExpProgress expProgress(const PetData& pet, int cap) {
   const int level = PetRef::getLevelFromExp(pet.exp(), cap);
   const int start = PetRef::getExpFromLevel(level);
-  return {level, pet.exp() - start, PetRef::getExpFromLevel(level + 1) - start};
+  const int end = PetRef::getExpFromLevel(level + 1);
+  return {.level = level, .gained = pet.exp() - start, .span = end - start};
 }
 
 void applyExperience(Character& player, const ServerObject& answer) {
@@ -84,11 +96,12 @@ Lack lackForFusion(const Character& player, const PetData& pet) {
 }
 
 int fusionGain(const PetData& pet, int stat) {
-  const auto share = [&](int step) {
+  const auto percentageAt = [&](int step) {
     const Record<PetFusionRef> fusion = pet.petRef()->getFusionRef(step);
     return fusion ? fusion->getStatPerc(stat) : 0;
   };
-  return toInt(roundHalfUp((share(pet.fusion() + 1) - share(pet.fusion())) * 100));
+  const double gain = percentageAt(pet.fusion() + 1) - percentageAt(pet.fusion());
+  return toInt(roundHalfUp(gain * 100));
 }
 
 void applyFusion(Character& player, const ServerObject& answer) {
@@ -120,13 +133,16 @@ void applyTraining(Character& player, const ServerObject& answer) {
     pet->setTraining(answer.getInteger(PET_TRAINING));
     player.recordGrowth(pet);
   }
+
   for (const ServerObject& left : answer.getObjects(CHARACTER_INVENTORY_ITEMS)) {
     const auto item = ItemBook::lookup(left.getInteger(ITEM_ID), left.getInteger(ITEM_TYPE));
-    if (item)
-      player.addItem(
-          make<ItemData>(item, toInt(double(left.getInteger(ITEM_QTY)) - player.getItemQty(item))));
+    if (!item) continue;
+    // The answer contains the number of items that are left, but addItem() needs the difference.
+    const double change = double(left.getInteger(ITEM_QTY)) - player.getItemQty(item);
+    player.addItem(make<ItemData>(item, toInt(change)));
   }
   player.dispatch(CharacterEvent::INVENTORY_CHANGE);
+
   player.setGold(answer.getInteger(CHARACTER_GOLD));
 }
 
@@ -134,17 +150,21 @@ void changeEquipment(Character& player, const Ref<PetData>& pet, int slot,
                      const Ref<EquipmentData>& piece) {
   const Ref<EquipmentData> old = pet->getEquipmentSlot(slot);
   if (old == piece) return;
-  const bool lost = old && piece;
-  const Record<RarityRef> grade = old && !piece ? old->itemRef()->rarityRef() : nullptr;
-  const int fee = grade ? std::max(grade->unbindCostGold(), 0) : 0;
 
-  if (lost) player.removeEquipment(old->uid());
+  // Replacing a piece destroys it. Removing it keeps it, but costs gold.
+  const bool destroysOld = old && piece;
+  const bool removesOld = old && !piece;
+  const int fee = removesOld ? unequipFee(*old) : 0;
+
+  if (destroysOld) player.removeEquipment(old->uid());
   player.setGold(player.gold() - fee);
   pet->setEquipmentSlot(piece, slot);
+
   const auto undo = [=, &player] {
     player.setGold(player.gold() + fee);
-    if (pet->getEquipmentSlot(slot) != piece) return;  // the slot has changed again
-    if (lost) player.addItem(old);
+    const bool changedAgain = pet->getEquipmentSlot(slot) != piece;
+    if (changedAgain) return;
+    if (destroysOld) player.addItem(old);
     pet->setEquipmentSlot(old, slot);
   };
   ask(PetDALC::doSetEquipmentSlot(slot, *pet, piece.get()), &player, [] {},
@@ -168,9 +188,11 @@ bool mayTrain(const Character&, const PetData& pet) {
 bool mayImprove(const Character& player, const PetRef& pet) {
   if (const Ref<PetData> owned = player.getPetByID(pet.id()))
     return mayTrain(player, *owned) || mayFuse(player, *owned);
-  if (!pet.getFusionRef(1)) return canSummon(player, pet);
-  const std::optional<Fusion> first = fusionAfter(pet, 0);
-  return first && shardsHeld(player, pet) >= first->shards;
+
+  const bool canBeFused = pet.getFusionRef(1) != nullptr;
+  if (!canBeFused) return canSummon(player, pet);
+  const std::optional<Fusion> firstFusion = fusionAfter(pet, 0);
+  return firstFusion && shardsHeld(player, pet) >= firstFusion->shards;
 }
 
 }  // namespace PetUpgrades

@@ -29,76 +29,111 @@ DroskTile::DroskTile(Record<PetRef> pet) : petRef_(std::move(pet)) {
 void DroskTile::update() {
   stale_ = false;
   const Ref<PetData> owned = player().getPetByID(petRef_->id());
-  const bool canSummon = PetUpgrades::canSummon(player(), *petRef_);
   if (owned) {
+    // The player may have summoned the pet just now. Adding a listener again has no effect.
     owned->on(PetEvent::LEVEL_CHANGE, this, &DroskTile::updateSoon);
     owned->on(PetEvent::FUSION_CHANGE, this, &DroskTile::updateSoon);
     owned->on(PetEvent::EQUIPMENT_CHANGE, this, &DroskTile::updateSoon);
   }
-  showPet(owned, owned || canSummon);
-  showProgress(owned, canSummon);
 
-  // Draw the glow inside the card, because the list leaves no room around it.
-  constexpr Color gold = 0xFFC840, lightBlue = 0x7FD0FF;
+  showPicture(owned);
+  showStarRow(child("placeholderStars"), *petRef_, owned ? owned->fusion() : 0);
+
+  const bool canSummon = PetUpgrades::canSummon(player(), *petRef_);
+  const bool missing = !owned && !canSummon;
+  const double darkness = missing ? 0.5 : 0;
+  Util::adjustColor(&child("placeholderPicture"), darkness);
+  Util::adjustColor(&child("placeholderStars"), darkness);
+
+  const int level = owned ? owned->level() : 1;
+  child<TextField>("levelTxt").setText(missing ? "" : "lvl: " + decimal(level));
+
   if (canSummon)
-    Util::addGlow(&child("bg"), {.blur = 14, .strength = 5, .color = gold, .inner = true});
-  else if (PetUpgrades::mayImprove(player(), *petRef_))
-    Util::addGlow(&child("bg"), {.blur = 12, .strength = 4, .color = lightBlue, .inner = true});
+    showSummonButton();
   else
-    Util::removeGlow(&child("bg"));
+    showShards(owned);
+  showGlow(canSummon);
 }
 
-void DroskTile::showPet(const Ref<PetData>& owned, bool enabled) {
-  DisplayObject &picture = child("placeholderPicture"), &stars = child("placeholderStars");
-  if (owned) {
-    const auto portrait = make<PetPortrait>(owned, PetPortraitOptions{.followUpdates = false});
-    portrait->petPortraitBase().hideStars();
-    Util::showIn(picture, portrait);
-  } else {
-    showShardPicture(picture, *petRef_);
+void DroskTile::showPicture(const Ref<PetData>& owned) {
+  DisplayObject& placeholder = child("placeholderPicture");
+  if (!owned) {
+    showShardPicture(placeholder, *petRef_);
+    return;
   }
-  showStarRow(stars, *petRef_, owned ? owned->fusion() : 0);
-  for (DisplayObject* part : {&picture, &stars}) Util::adjustColor(part, enabled ? 0 : 0.5);
-  child<TextField>("levelTxt")
-      .setText(enabled ? "lvl: " + decimal(owned ? owned->level() : 1) : "");
+
+  const auto portrait = make<PetPortrait>(owned, PetPortraitOptions{.followUpdates = false});
+  portrait->petPortraitBase().hideStars();
+  Util::showIn(placeholder, portrait);
 }
 
-void DroskTile::showProgress(const PetData* owned, bool canSummon) {
-  DisplayObject &button = child("summonBtn"), &place = child("placeholderBar");
-  button.setVisible(canSummon);
-  place.setVisible(!canSummon);
-  if (canSummon) return Util::addButtonSparkleTo(&button);
-  Util::removeButtonSparkleFrom(&button);
-  if (owned && !PetUpgrades::nextFusion(*owned))
-    showShardBar(place, 1, 1).setText(LangBook::lookupString("pet", "max_fusion"));
-  else
+void DroskTile::showSummonButton() {
+  child("placeholderBar").setVisible(false);
+  child("summonBtn").setVisible(true);
+  Util::addButtonSparkleTo(&child("summonBtn"));
+}
+
+// Shows how many shards the player has for the next fusion, or for summoning the pet.
+void DroskTile::showShards(const PetData* owned) {
+  Util::removeButtonSparkleFrom(&child("summonBtn"));
+  child("summonBtn").setVisible(false);
+  DisplayObject& place = child("placeholderBar");
+  place.setVisible(true);
+
+  const bool fullyFused = owned && !PetUpgrades::nextFusion(*owned);
+  if (fullyFused) {
+    auto& fullBar = showShardBar(place, 1, 1);
+    fullBar.setText(LangBook::lookupString("pet", "max_fusion"));
+  } else {
     showShardBar(place, PetUpgrades::shardsHeld(player(), *petRef_),
                  PetUpgrades::shardsNeeded(player(), *petRef_));
+  }
+}
+
+void DroskTile::showGlow(bool canSummon) {
+  // Draw the glow inside the card, because the list leaves no room around it.
+  constexpr Color gold = 0xFFC840, lightBlue = 0x7FD0FF;
+  DisplayObject* card = &child("bg");
+  if (canSummon)
+    Util::addGlow(card, {.blur = 14, .strength = 5, .color = gold, .inner = true});
+  else if (PetUpgrades::mayImprove(player(), *petRef_))
+    Util::addGlow(card, {.blur = 12, .strength = 4, .color = lightBlue, .inner = true});
+  else
+    Util::removeGlow(card);
 }
 
 void DroskTile::updateSoon() {
-  if (!std::exchange(stale_, true)) Loop::nextFrame(this, [this] { update(); });
+  if (stale_) return;
+  stale_ = true;
+  Loop::nextFrame(this, [this] { update(); });
 }
 
 void DroskTile::onClick() {
   AudioManager::playClick();
   auto* roster = getParentClass<DroskansPopup>();
-  if (const Ref<PetData> owned = player().getPetByID(petRef_->id()))
-    DialogManager::showDialog(
-        make<PetWindow>(owned, roster ? roster->droskPanel().ownedPets() : PetList()), roster);
-  else if (PetUpgrades::canSummon(player(), *petRef_))
+
+  if (const Ref<PetData> owned = player().getPetByID(petRef_->id())) {
+    const PetList browsed = roster ? roster->droskPanel().ownedPets() : PetList();
+    DialogManager::showDialog(make<PetWindow>(owned, browsed), roster);
+  } else if (PetUpgrades::canSummon(player(), *petRef_)) {
     summon();
-  else
+  } else {
     DialogManager::showItem(petRef_, {.parent = roster});
+  }
 }
 
 void DroskTile::summon() {
-  const auto reveal = [this] {
-    update();
-    if (const Ref<PetData> pet = player().getPetByID(petRef_->id()))
-      DialogManager::showDialog(make<RevampedShopItemsRecievedPage>(
-          nullptr, ItemList{pet}, 1, RevampedShopItemsRecievedPage::CHEST_TYPE_CRYSTAL_SUMMON));
-  };
-  ask(PetDALC::doSummon(*petRef_), this, reveal,
+  ask(PetDALC::doSummon(*petRef_), this, &DroskTile::onSummoned,
       {.apply = [](DALCEvent& answer) { PetUpgrades::applySummon(player(), answer.esob); }});
+}
+
+void DroskTile::onSummoned() {
+  update();
+  const Ref<PetData> pet = player().getPetByID(petRef_->id());
+  if (!pet) return;
+
+  const Record<BundleRef> noBundle;  // so the page doesn't offer to buy it again
+  constexpr int qty = 1;
+  DialogManager::showDialog(make<RevampedShopItemsRecievedPage>(
+      noBundle, ItemList{pet}, qty, RevampedShopItemsRecievedPage::CHEST_TYPE_CRYSTAL_SUMMON));
 }

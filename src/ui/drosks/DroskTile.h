@@ -21,11 +21,14 @@ class DroskTile : public ClickableGameSprite {
   Rect contentBounds() const override { return {-WIDTH / 2, -HEIGHT / 2, WIDTH, HEIGHT}; }
 
  private:
-  void showPet(const Ref<PetData>& owned, bool enabled);
-  void showProgress(const PetData* owned, bool canSummon);
+  void showPicture(const Ref<PetData>& owned);
+  void showSummonButton();
+  void showShards(const PetData* owned);
+  void showGlow(bool canSummon);
   // Updates the tile in the next frame, after the cost in shards has been subtracted.
   void updateSoon();
   void summon();
+  void onSummoned();
 
   const Record<PetRef> petRef_;
   bool stale_ = false;

@@ -49,26 +49,32 @@ DroskansPopupPanel::DroskansPopupPanel() : roster_(player()) {
 
 void DroskansPopupPanel::setTab(int tab) {
   list_->setRows({});  // scroll back to the top
-  shown_.clear();
+
   roster_.sort(player());
-  const auto admit = [&](const Record<PetRef>& pet) {
-    if (tab == 0 || (pet->petTypeRef() && pet->petTypeRef()->id() == tab)) shown_.push_back(pet);
+  shown_.clear();
+  const auto add = [&](const Record<PetRef>& pet) {
+    const bool belongsToTab = tab == 0 || (pet->petTypeRef() && pet->petTypeRef()->id() == tab);
+    if (belongsToTab) shown_.push_back(pet);
   };
-  for (const Record<PetRef>& pet : roster_.summonable) admit(pet);
-  for (const Ref<PetData>& pet : roster_.owned) admit(pet->petRef());
-  shown_.push_back(nullptr);
-  for (const Record<PetRef>& pet : roster_.missing) admit(pet);
+  for (const Record<PetRef>& pet : roster_.summonable) add(pet);
+  for (const Ref<PetData>& pet : roster_.owned) add(pet->petRef());
+  shown_.push_back(nullptr);  // the label above the missing pets
+  for (const Record<PetRef>& pet : roster_.missing) add(pet);
+
   update();
 }
 
 void DroskansPopupPanel::update() {
-  constexpr double labelHeight = 35;
-  list_->refill(
-      int(shown_.size()),
-      [this](int i) {
-        return shown_[i] ? Ref<DisplayObject>(make<DroskTile>(shown_[i])) : createLabel();
-      },
-      [this](int i) { return shown_[i] ? 0 : labelHeight; });
+  const auto createRow = [this](int i) -> Ref<DisplayObject> {
+    if (!shown_[i]) return createLabel();
+    return make<DroskTile>(shown_[i]);
+  };
+  // The label takes a row of its own, unlike the tiles.
+  const auto heightOfOwnRow = [this](int i) {
+    const bool isLabel = !shown_[i];
+    return isLabel ? 35 : 0;
+  };
+  list_->refill(int(shown_.size()), createRow, heightOfOwnRow);
 }
 
 DroskTile* DroskansPopupPanel::revealTile(int petID) {
@@ -90,24 +96,27 @@ DroskansPopup::DroskansPopup()
 
 void DroskansPopup::createButtons() {
   const Ref<Sprite> buttons = Art::create("DroskansPopupButtons");
-  const auto bind = [&](const char* name, const std::string& caption, auto createWindow) {
-    auto& button = buttons->child<StateButton>(name);
-    Util::setButtonText(button, caption);
-    Util::onClick(button, this,
-                  [this, createWindow] { DialogManager::showDialog(createWindow(), this); });
-  };
-  bind("inventoryBtn", LangBook::lookupString("title", "inventory"),
-       [] { return make<RevampedCharacterInventoryWindow>(); });
-  bind("bonusBtn", "Collection Bonuses", [] { return make<PetCollectionWindow>(); });
+
+  auto& inventory = buttons->child<StateButton>("inventoryBtn");
+  Util::setButtonText(inventory, LangBook::lookupString("title", "inventory"));
+  Util::onClick(inventory, this, [this] {
+    DialogManager::showDialog(make<RevampedCharacterInventoryWindow>(), this);
+  });
+
+  auto& bonuses = buttons->child<StateButton>("bonusBtn");
+  Util::setButtonText(bonuses, "Collection Bonuses");
+  Util::onClick(bonuses, this,
+                [this] { DialogManager::showDialog(make<PetCollectionWindow>(), this); });
+
   setBottomContent(buttons);
 }
 
 bool DroskansPopup::determineVisibilityOfIndicator() { return PetRoster::canImproveAny(player()); }
 
-// Updates the list when the window reappears, because the player may have spent shards in the
-// meantime.
 void DroskansPopup::setVisible(bool shown) {
-  if (shown && !visible() && stage()) panel_->update();
+  // The player may have spent shards while another window covered this one.
+  const bool reappears = shown && !visible() && stage();
+  if (reappears) panel_->update();
   BasicTabbedWindow::setVisible(shown);
 }
 

@@ -71,11 +71,12 @@ void showPictureAndStars(Sprite& view, const ItemRef* item) {
   light.setVisible(item != nullptr);
   tintByRarity(light, item);
   Util::showPicture(view.child("placeholderThumbnail"), item ? item->thumbnail() : "");
-  // Make the row only as wide as its stars, so that they are centred.
-  Util::showIn(
-      view.child("placeholderStars"),
-      item ? make<RarityStars>(*item, RarityStarsOptions{.starsPerRow = item->rarityID() + 1})
-           : nullptr);
+  Ref<DisplayObject> stars;
+  if (item) {
+    const int count = item->rarityID() + 1;  // a longer row would contain hidden stars
+    stars = make<RarityStars>(*item, RarityStarsOptions{.starsPerRow = count});
+  }
+  Util::showIn(view.child("placeholderStars"), stars);
 }
 
 bool hasBonuses(const EquipmentData& piece) {

@@ -11,26 +11,34 @@ PetFigure::PetFigure(const PetDisplayRef& look) {
   mouseEnabled = mouseChildren = false;
   const Ref<Asset> asset = AssetLoader::getFigure(look.getAsset());
   if (!asset) return;
+
   asset_ = &add(asset);
   asset_->setScaleX(look.flipped() ? -look.scale() : look.scale());
   asset_->setScaleY(look.scale());
+
   if (asset_->loaded()) {
     onLoaded();
   } else {
-    Sprite& loading = add(Art::create("LoadingCircle"));
-    loading.name = "loadingIcon";
-    loading.setY(look.hitbox().center().y);
-    loading.setScale(0.6);
-    Util::fadeInAfterMoment(&loading);
+    showLoadingIcon(look.hitbox().center().y);
     asset_->once(event::complete, this, &PetFigure::onLoaded);
   }
+}
+
+void PetFigure::showLoadingIcon(double y) {
+  Sprite& icon = add(Art::create("LoadingCircle"));
+  icon.name = "loadingIcon";
+  icon.setY(y);
+  icon.setScale(0.6);
+  Util::fadeInAfterMoment(&icon);
 }
 
 PetFigure& PetFigure::in(DisplayObject& placeholder, const PetDisplayRef& look) {
   constexpr double maxScale = 1.4;  // limit for small pets
   const Rect box = Util::vacate(placeholder), body = look.hitbox();
+  const double scale = std::min({box.width / body.width, box.height / body.height, maxScale});
+
   PetFigure& figure = dynamic_cast<Sprite&>(placeholder).add(make<PetFigure>(look));
-  figure.setScale(std::min({box.width / body.width, box.height / body.height, maxScale}));
+  figure.setScale(scale);
   figure.setPosition(box.center().x, box.bottom());
   return figure;
 }
@@ -44,6 +52,7 @@ void PetFigure::onLoaded() {
 bool PetFigure::play(std::string_view name, std::function<void()> ended) {
   auto* animation = dynamic_cast<IAnimationControl*>(asset_);
   if (!animation || !asset_->loaded()) return false;
+
   animation->stopAnimation();
   animation->playAnimation(
       name, {.loop = false, .endLabel = PetRef::ANIMATION_IDLE, .onComplete = std::move(ended)});

@@ -20,6 +20,7 @@ class PetFigure : public GameSprite {
   bool play(std::string_view animation, std::function<void()> ended = {});
 
  private:
+  void showLoadingIcon(double y);
   void onLoaded();
 
   Asset* asset_ = nullptr;

@@ -27,14 +27,15 @@ const AtStartup registration([] {
   };
 });
 
+// Returns the pet with all fusions and its highest level.
 Ref<PetData> fullyGrown(const Record<PetRef>& pet) {
   constexpr int training = 2;
   const Record<PetFusionRef> last = pet->getLastFusionRef();
-  const int step = last ? last->id() : 0;
-  return make<PetData>(pet, PetState{.rank = step,
-                                     .fusion = step,
+  if (!last) return make<PetData>(pet, PetState{.training = training});
+  return make<PetData>(pet, PetState{.rank = last->id(),
+                                     .fusion = last->id(),
                                      .training = training,
-                                     .level = last ? last->maxLevel() : 1});
+                                     .level = last->maxLevel()});
 }
 
 std::string describe(const PetSkillRef& skill, const PetData& pet) {
@@ -52,11 +53,7 @@ class PetInfoWindowContent : public GameSprite {
   PetInfoWindowContent(const Record<PetRef>& kind, int skin) : pet_(fullyGrown(kind)) {
     Art::fill(*this, "PetInfoWindowContent");
     Util::setCenteredHtml(child<TextField>("descTxt"), Util::parseString(kind->desc()));
-    Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(pet_->powerlevel()));
-    for (const auto& [stat, field] : SHOWN_STATS) {
-      Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
-                          Util::numberFormat(pet_->getStatTotal(stat)));
-    }
+    showStats();
     showStarRow(child("placeholderStars"), *kind, pet_->fusion());
     Util::showIn(child("placeholderType"), make<PetTypeIcon>(kind->petTypeRef().get()));
     tintScene(child<Sprite>("petBG"), kind->petTypeRef().get());
@@ -67,28 +64,41 @@ class PetInfoWindowContent : public GameSprite {
   }
 
  private:
+  void showStats() {
+    Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(pet_->powerlevel()));
+    for (const auto& [stat, field] : SHOWN_STATS) {
+      auto& statTxt = child<TextField>(std::string(field) + "Txt");
+      Util::setFittedText(statTxt, Util::numberFormat(pet_->getStatTotal(stat)));
+    }
+  }
+
   void showFigure(int skinID) {
-    const auto looks = pet_->petRef()->getTrainingVisuals();
-    if (looks.empty()) return;
+    const auto tiers = pet_->petRef()->getTrainingVisuals();
+    if (tiers.empty()) return;
+
+    const Record<PetTrainingRef>& tier = tiers.back();
     const Record<SkinRef> skin = SkinBook::lookup(skinID);
-    const Record<SkinTrainingRef> worn =
-        skin ? skin->getTrainingRef(looks.back()->getID()) : nullptr;
-    PetFigure::in(child("placeholderAsset"), worn ? worn->display() : looks.back()->display());
+    const Record<SkinTrainingRef> skinTier = skin ? skin->getTrainingRef(tier->getID()) : nullptr;
+    const PetDisplayRef& look = skinTier ? skinTier->display() : tier->display();
+    PetFigure::in(child("placeholderAsset"), look);
   }
 
   void showShards() {
     const PetRef& kind = *pet_->petRef();
     Sprite& shards = child<Sprite>("shards");
-    if (const Ref<PetData> owned = player().getPetByID(kind.id())) {
-      const auto next = PetUpgrades::nextFusion(*owned);
-      const std::string name = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD);
-      shards.child<TextField>("shardTxt")
-          .setText(next ? Util::upperCase(name) + " NEEDED TO PROMOTE:" : "MAX PROMOTION REACHED");
-    }
+    if (const Ref<PetData> owned = player().getPetByID(kind.id()))
+      shards.child<TextField>("shardTxt").setText(promotionCaption(*owned));
+
     showShardPicture(shards.child("placeholderShard"), kind);
     showShardBar(shards.child("placeholderShardBar"), PetUpgrades::shardsHeld(player(), kind),
                  PetUpgrades::shardsNeeded(player(), kind));
     PetShardLocatorWindow::openFrom(shards.child("searchBtn"), pet_->petRef());
+  }
+
+  static std::string promotionCaption(const PetData& owned) {
+    if (!PetUpgrades::nextFusion(owned)) return "MAX PROMOTION REACHED";
+    const std::string shards = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD);
+    return Util::upperCase(shards) + " NEEDED TO PROMOTE:";
   }
 
   void showSkills() {
@@ -104,15 +114,24 @@ class PetSkillTile : public ClickableGameSprite {
     Art::fill(*this, "PetSkillTile");
     name = skill->name();
     mouseChildren = false;
-    const std::string description = describe(*skill, *pet);
-    if (skill->skillRef())
-      Util::showIn(child("placeholderThumbnail"), make<BattleAbilityTile>(skill, pet, 0, false));
+    showPicture(skill, pet);
     Util::setFittedText(child<TextField>("nameTxt"), name);
+
+    const std::string tier = Util::numberFormat(skill->trainingReq() + 1);
+    child<Sprite>("levelBox").child<TextField>("levelTxt").setText(tier);
+
+    const std::string description = describe(*skill, *pet);
     Util::setFittedHtml(child<TextField>("descTxt"), description);
-    child<Sprite>("levelBox")
-        .child<TextField>("levelTxt")
-        .setText(Util::numberFormat(skill->trainingReq() + 1));
     on(event::click, this, [this, description] { DialogManager::showMessage(name, description); });
+  }
+
+ private:
+  void showPicture(const Record<PetSkillRef>& skill, const Ref<PetData>& pet) {
+    if (!skill->skillRef()) return;
+    constexpr int place = 0;  // only determines the colour of the name, which is hidden
+    constexpr bool showName = false;
+    Util::showIn(child("placeholderThumbnail"),
+                 make<BattleAbilityTile>(skill, pet, place, showName));
   }
 };
 
@@ -130,13 +149,16 @@ void PetInfoWindow::removeShards() {
 
 PetSkillsWindow::PetSkillsWindow(const Ref<PetData>& pet)
     : BasicWindow({.title = pet->petRef()->name() + "'s Skills"}) {
-  constexpr double OFFSET_Y = 85;
+  constexpr double OFFSET_Y = 85;  // from one skill to the next
+
   PetData::Skills skills;
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills())
     if (skill) skills.push_back(skill);
+
   const Ref<Sprite> content = Art::create("PetSkillsWindowContent");
-  RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .autoHideBar = true})
-      .setRows(int(skills.size()), [=](int i) { return make<PetSkillTile>(skills[i], pet); });
+  RowList& list =
+      RowList::in(content->child("placeholderPanel"), {.pitch = OFFSET_Y, .autoHideBar = true});
+  list.setRows(int(skills.size()), [=](int i) { return make<PetSkillTile>(skills[i], pet); });
   setContent(content);
 }
 

@@ -10,33 +10,53 @@
 #include "ui/utility/DragAndDrop.h"
 #include "ui/utility/Slot.h"
 
-PetPortraitBase::PetPortraitBase(const Ref<PetData>& pet, bool small) : pet_(pet), small_(small) {
-  Art::fill(*this, small ? "PetPortraitSmallBase" : "PetPortraitBase");
+namespace {
+
+Ref<PetPortraitBase> createPortrait(const Ref<PetData>& pet, bool small) {
+  if (small) return make<PetPortraitSmallBase>(pet);
+  return make<PetPortraitBase>(pet);
+}
+
+}  // namespace
+
+PetPortraitBase::PetPortraitBase(const Ref<PetData>& pet, Size size)
+    : pet_(pet), small_(size == Size::small) {
+  Art::fill(*this, small_ ? "PetPortraitSmallBase" : "PetPortraitBase");
   mouseChildren = false;
   tintByRarity(child("rarityBG"), pet ? pet->petRef().get() : nullptr);
   checkTraining();
   if (!pet) return;
+
   Util::setFittedText(powerTxt(), decimal(pet->powerlevel()));
   Util::showIn(child("placeholderType"), make<PetTypeIcon>(pet->petRef()->petTypeRef().get()));
   showPicture();
   showStars();
-  setListenForUpdates(!small);
-  on(event::over, this, [this] { Util::offsetColorTransform(this, clickable() ? 60 : 0); });
+  setListenForUpdates(!small_);
+
+  on(event::over, this, [this] {
+    const double brightness = clickable() ? 60 : 0;
+    Util::offsetColorTransform(this, brightness);
+  });
   on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
 }
+
+bool PetPortraitBase::hasOwner() const { return pet_ && pet_->uid() != 0; }
 
 TextField& PetPortraitBase::powerTxt() const { return child<TextField>("powerTxt"); }
 
 void PetPortraitBase::showPicture() {
-  Util::showPicture(child("placeholderPortrait"),
-                    (small_ ? pet_->getIconAsset() : pet_->getThumbnailAsset()).path);
+  const AssetPath picture = small_ ? pet_->getIconAsset() : pet_->getThumbnailAsset();
+  Util::showPicture(child("placeholderPortrait"), picture.path);
 }
 
 void PetPortraitBase::showStars() {
-  if (stars_) std::exchange(stars_, nullptr)->remove();
-  const bool shown = pet_ && pet_->uid() != 0 && !starsHidden_;
+  if (stars_) stars_->remove();
+  stars_ = nullptr;
+
+  const bool shown = hasOwner() && !starsHidden_;
   child("starbar").setVisible(shown);
   if (!shown) return;
+
   const auto stars = make<RarityStars>(
       *pet_->petRef(), RarityStarsOptions{.starsPerRow = 4, .fusion = pet_->fusion()});
   stars->standAt(child("placeholderStars"));
@@ -54,7 +74,8 @@ void PetPortraitBase::hidePower() {
 }
 
 void PetPortraitBase::checkTraining() {
-  child<Clip>("trainingFrame").goStop(pet_ ? pet_->training() + 1 : 1);
+  const int tier = pet_ ? pet_->training() : 0;
+  child<Clip>("trainingFrame").goStop(tier + 1);
 }
 
 void PetPortraitBase::setListenForUpdates(bool on) {
@@ -75,34 +96,35 @@ void PetPortraitBase::setClickable(bool on) {
 }
 
 void PetPortraitBase::onClick() {
-  if (pet_ && pet_->uid() != 0) DialogManager::showItemData(pet_);
+  if (hasOwner()) DialogManager::showItemData(pet_);
 }
 
 void PetPortraitBase::setDraggable(bool on) {
-  draggable_ = on && pet_ && pet_->uid() != 0;
-  if (!draggable_ || std::exchange(dragArmed_, true)) return;
-  Util::makeDraggable(this, {.copy = [this] { return startDrag(); },
-                             .dropped =
-                                 [this](Point at) {
-                                   dragPoint_ = at;
-                                   dispatch(ItemEvent::ITEM_DRAG_STOP);
-                                 }});
+  draggable_ = on && hasOwner();
+  if (!draggable_ || dragArmed_) return;
+
+  dragArmed_ = true;
+  const auto drop = [this](Point at) {
+    dragPoint_ = at;
+    dispatch(ItemEvent::ITEM_DRAG_STOP);
+  };
+  Util::makeDraggable(this, {.copy = [this] { return startDrag(); }, .dropped = drop});
 }
 
 Ref<DisplayObject> PetPortraitBase::startDrag() {
   if (!draggable_) return nullptr;
+
   dispatch(ItemEvent::ITEM_DRAG_START);
   return make<PetPortrait>(pet_, PetPortraitOptions{.followUpdates = false, .small = small_});
 }
 
-PetPortraitSmallBase::PetPortraitSmallBase(const Ref<PetData>& pet) : PetPortraitBase(pet, true) {
+PetPortraitSmallBase::PetPortraitSmallBase(const Ref<PetData>& pet)
+    : PetPortraitBase(pet, Size::small) {
   setVisible(pet != nullptr);
 }
 
 PetPortraitHelper::PetPortraitHelper(const Ref<PetData>& pet, const PetPortraitOptions& options)
-    : pet_(pet),
-      portrait_(options.small ? Ref<PetPortraitBase>(make<PetPortraitSmallBase>(pet))
-                              : make<PetPortraitBase>(pet)) {
+    : pet_(pet), portrait_(createPortrait(pet, options.small)) {
   if (pet) name = pet->petRef()->name();
   if (!options.followUpdates) portrait_->setListenForUpdates(false);
   portrait_->setDraggable(options.draggable);
@@ -123,14 +145,20 @@ void PetPortrait::unlock() {
 
 void PetPortrait::setCooldown(double seconds) {
   cooldown_ = seconds;
-  if (!(seconds > 0)) return;
+  const bool resting = cooldown_ > 0;
+  if (!resting) return;
+
   lock();
-  mouseEnabled = true;
+  mouseEnabled = true;  // a resting pet can still be clicked
 }
 
 void PetPortrait::onTick() {
   // Don't unlock a portrait that is locked for another reason.
-  if (cooldown_ > 0 && --cooldown_ <= 0) unlock();
+  const bool resting = cooldown_ > 0;
+  if (!resting) return;
+
+  --cooldown_;
+  if (cooldown_ <= 0) unlock();
 }
 
 RevampedPetPortraitWithTile::RevampedPetPortraitWithTile(const Ref<PetPortrait>& portrait) {
@@ -147,16 +175,21 @@ Ref<PetData> RevampedPetPortraitWithTile::petData() const {
 }
 
 void RevampedPetPortraitWithTile::erasePetPortrait() {
-  if (portrait_) std::exchange(portrait_, nullptr)->detach();
+  if (portrait_) portrait_->detach();
+  portrait_ = nullptr;
 }
 
 void RevampedPetPortraitWithTile::refreshPetPortrait() {
+  // An empty slot is as large as one with a portrait.
+  const Ref<PetPortrait> measured = portrait_ ? portrait_ : make<PetPortrait>();
   constexpr double rim = 10;
-  const Rect box = (portrait_ ? portrait_ : make<PetPortrait>())->bounds().grown(rim);
+  const Rect box = measured->bounds().grown(rim);
+
   removeChildren();
   StoneTileButton& tile = add(make<StoneTileButton>());
   tile.setSize(box.width, box.height);
   tile.add(Art::create("FreeSlotMark"));
+
   if (!portrait_) return;
   portrait_->setPosition(0, 0);
   tile.add(portrait_);

@@ -10,11 +10,11 @@ class TextField;
 // portrait has no stars, can't be dragged and doesn't open the pet's profile.
 class PetPortraitBase : public GameSprite {
  public:
-  explicit PetPortraitBase(const Ref<PetData>& pet = {}) : PetPortraitBase(pet, false) {}
+  explicit PetPortraitBase(const Ref<PetData>& pet = {}) : PetPortraitBase(pet, Size::normal) {}
 
   bool isSmall() const { return small_; }
   RarityStars* stars() const { return stars_; }  // may be null
-  // This text isn't updated automatically when the pet's power changes.
+  // Shows the pet's power. This text isn't updated automatically when the power changes.
   TextField& powerTxt() const;
   // These functions hide parts of the portrait, for screens that show them elsewhere.
   void hideStars();
@@ -37,9 +37,11 @@ class PetPortraitBase : public GameSprite {
   Point dragPoint() const { return dragPoint_; }
 
  protected:
-  PetPortraitBase(const Ref<PetData>& pet, bool small);
+  enum class Size { normal, small };
+  PetPortraitBase(const Ref<PetData>& pet, Size size);
 
  private:
+  bool hasOwner() const;
   void showPicture();
   void showStars();
   Ref<DisplayObject> startDrag();

@@ -30,23 +30,34 @@ Ref<Sprite> createNotice(const std::string& text) {
   return notice;
 }
 
+Ref<RowList> createList(const PetRef& pet) {
+  constexpr double width = 450, pitch = 45, gap = 5;
+  constexpr std::size_t maxRows = 7;  // more rows would push the close button off the screen
+
+  std::vector<Ref<DisplayObject>> tiles;
+  for (const Record<PetShardLocatorRef>& place : pet.shardLocators())
+    tiles.push_back(make<PetShardLocatorTilePanel>(place, pet));
+
+  const bool scrolls = tiles.size() > maxRows;
+  const double barWidth = scrolls ? ScrollBar::WIDTH + 4 : 0;
+  const double height = std::min(tiles.size(), maxRows) * pitch - gap;
+  const auto list =
+      make<RowList>(width + barWidth, height,
+                    RowList::Layout{.pitch = pitch, .scrollBar = scrolls, .padding = -gap / 2});
+  list->setRows(std::move(tiles));
+  return list;
+}
+
 Ref<Sprite> generateContent(const PetRef* pet) {
   if (!pet) return createNotice("Invalid Data.");
   if (pet->shardLocators().empty()) return createNotice(shards() + " are currently unavailable.");
+
   const Ref<Sprite> content = Art::create("PetShardLocatorHeader");
-  Util::setFittedText(content->child<TextField>("headerTxt"),
-                      Util::upperCase(pet->name() + " " + shards()) + " CAN BE FOUND IN:");
-  std::vector<Ref<DisplayObject>> tiles;
-  for (const Record<PetShardLocatorRef>& place : pet->shardLocators())
-    tiles.push_back(make<PetShardLocatorTilePanel>(place, *pet));
-  constexpr double width = 450, pitch = 45, gap = 5;
-  constexpr std::size_t inView = 7;  // more rows would push the close button off the screen
-  const bool scrolls = tiles.size() > inView;
-  const auto list = make<RowList>(
-      width + (scrolls ? ScrollBar::WIDTH + 4 : 0), std::min(tiles.size(), inView) * pitch - gap,
-      RowList::Layout{.pitch = pitch, .scrollBar = scrolls, .padding = -gap / 2});
-  list->setRows(std::move(tiles));
-  Util::addToColumn(*content, list, gap);
+  const std::string petShards = Util::upperCase(pet->name() + " " + shards());
+  Util::setFittedText(content->child<TextField>("headerTxt"), petShards + " CAN BE FOUND IN:");
+
+  constexpr double gap = 5;
+  Util::addToColumn(*content, createList(*pet), gap);
   return content;
 }
 

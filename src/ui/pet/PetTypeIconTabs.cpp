@@ -7,15 +7,24 @@
 
 namespace {
 
+// Creates a row of overlapping icons.
 Ref<Sprite> iconsOf(const PetTypeIconTabs::Types& types) {
-  constexpr double shown = 0.45;
+  constexpr double visiblePart = 0.45;  // of an icon that is covered by the next one
   const auto row = make<Sprite>();
   for (const Record<PetTypeRef>& type : types) {
     if (!type) continue;
     PetTypeIcon& icon = row->add(make<PetTypeIcon>(type.get()));
-    icon.setX(row->count() * icon.width() * shown);
+    icon.setX(row->count() * icon.width() * visiblePart);
   }
   return row;
+}
+
+Ref<RevampedTab> createTab(const std::string& name, const PetTypeIconTabs::Types& types) {
+  const auto tab = make<RevampedTab>();
+  tab->name = name + "Tab";
+  Art::fill(*tab, "PetTypeIconTab");
+  Util::showIn(tab->child("placeholderIcon"), iconsOf(types));
+  return tab;
 }
 
 }  // namespace
@@ -29,12 +38,10 @@ PetTypeIconTabs::Types PetTypeIconTabs::allAndEach() {
 std::vector<Ref<RevampedTab>> PetTypeIconTabs::generateTabs(const Types& types, bool allTab) {
   std::vector<Ref<RevampedTab>> tabs;
   for (const Record<PetTypeRef>& type : types) {
-    Ref<RevampedTab>& tab = tabs.emplace_back();
-    if (!type && !allTab) continue;
-    tab = make<RevampedTab>();
-    tab->name = (type ? type->link() : "all") + "Tab";
-    Art::fill(*tab, "PetTypeIconTab");
-    Util::showIn(tab->child("placeholderIcon"), iconsOf(type ? Types{type} : types));
+    if (type)
+      tabs.push_back(createTab(type->link(), {type}));
+    else
+      tabs.push_back(allTab ? createTab("all", types) : nullptr);
   }
   return tabs;
 }

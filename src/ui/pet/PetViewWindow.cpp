@@ -35,25 +35,32 @@ class PetViewPanel : public GameSprite {
     Art::fill(*this, "PetViewPanel");
     Util::setFittedHtml(child<TextField>("nameTxt"), pet->coloredName());
     child<TextField>("idTxt").setText(Util::numberFormat(pet->id()));
-
-    const auto icon = make<PetTypeIcon>(pet->petTypeRef().get());
-    Util::makeClickable(*icon, {.over = 60});
-    Util::onClick(*icon, this, [pet, window] { DialogManager::showItem(pet, {.parent = window}); });
-    Util::showIn(child("placeholderType"), icon);
-
-    const auto row = make<Sprite>();
-    for (const Record<PetTrainingRef>& tier : pet->getTrainingVisuals()) {
-      auto& tile = row->add(make<PetViewTile>(tier->display(), pet->petTypeRef().get()));
-      tile.setX(row->count() * tile.child("scene").width());
-      figures_.push_back(tile.figure);
-    }
-    Util::showIn(child("placeholderTiles"), row, Fit::shrink);
+    showElement(pet, window);
+    showStages(*pet);
     Util::onClick(child("attackBtn"), this, [this] { play(PetRef::ANIMATION_ATTACK); });
     Util::onClick(child("attackTwoBtn"), this, [this] { play(PetRef::ANIMATION_ATTACK_TWO); });
     Util::onClick(child("hitBtn"), this, [this] { play(PetRef::ANIMATION_HIT); });
   }
 
  private:
+  // Shows the icon of the pet's element. A click on it opens the pet's window.
+  void showElement(const Record<PetRef>& pet, DisplayObject* window) {
+    const auto icon = make<PetTypeIcon>(pet->petTypeRef().get());
+    Util::makeClickable(*icon, {.over = 60});
+    Util::onClick(*icon, this, [pet, window] { DialogManager::showItem(pet, {.parent = window}); });
+    Util::showIn(child("placeholderType"), icon);
+  }
+
+  void showStages(const PetRef& pet) {
+    const auto row = make<Sprite>();
+    for (const Record<PetTrainingRef>& tier : pet.getTrainingVisuals()) {
+      auto& tile = row->add(make<PetViewTile>(tier->display(), pet.petTypeRef().get()));
+      tile.setX(row->count() * tile.child("scene").width());
+      figures_.push_back(tile.figure);
+    }
+    Util::showIn(child("placeholderTiles"), row, Fit::shrink);
+  }
+
   void play(const char* animation) {
     for (PetFigure* figure : figures_) figure->play(animation);
   }
@@ -68,13 +75,8 @@ class PetViewWindow : public DrawnWindow {
     idField().setMaxLength(4);
     Util::onClick(child("leftBtn"), this, [this] { step(-1); });
     Util::onClick(child("rightBtn"), this, [this] { step(1); });
-    Util::onClick(child("searchBtn"), this, [this] {
-      const int id = toInt(idField().text());
-      setPet(id > 0 ? PetBook::lookup(id) : nullptr);
-    });
-    on(event::wheel, this, [this](MouseEvent& wheel) {
-      if (wheel.delta != 0) step(wheel.delta > 0 ? -1 : 1);
-    });
+    Util::onClick(child("searchBtn"), this, &PetViewWindow::search);
+    on(event::wheel, this, &PetViewWindow::onWheel);
     // Wait until the window is open, so that an error message appears in front of it.
     once(event::toStage, this, [this] { step(1); });
   }
@@ -82,16 +84,34 @@ class PetViewWindow : public DrawnWindow {
  private:
   TextField& idField() const { return child<TextField>("petIDTxt"); }
 
-  // Shows the next or the previous pet. Skips unused ids and wraps around at the end.
-  void step(int by) {
+  void search() {
+    const int id = toInt(idField().text());
+    setPet(id > 0 ? PetBook::lookup(id) : nullptr);
+  }
+
+  void onWheel(MouseEvent& wheel) {
+    if (wheel.delta > 0) step(-1);
+    if (wheel.delta < 0) step(1);
+  }
+
+  // Shows the next pet if `direction` is 1, or the previous one if it is -1. Skips unused ids and
+  // wraps around at the end.
+  void step(int direction) {
     const int size = PetBook::size();
     Record<PetRef> pet;
-    for (int i = 1; i <= size && !pet; ++i) pet = PetBook::lookup((id_ + by * i + size) % size);
+    for (int distance = 1; distance <= size && !pet; ++distance) {
+      const int id = id_ + direction * distance;
+      pet = PetBook::lookup((id + size) % size);
+    }
     setPet(pet);
   }
 
   void setPet(const Record<PetRef>& pet) {
-    if (!pet) return DialogManager::showError(LangBook::lookupString("error", "bad_hero"));
+    if (!pet) {
+      DialogManager::showError(LangBook::lookupString("error", "bad_hero"));
+      return;
+    }
+
     id_ = pet->id();
     idField().setText(decimal(id_));
     Util::showNew<PetViewPanel>(child("placeholderPanel"), pet, this);

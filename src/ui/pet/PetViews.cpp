@@ -8,9 +8,23 @@
 #include "ui/utility/RevampedGuildRaidHealthBar.h"
 #include "ui/utility/Slot.h"
 
+namespace {
+
+// Shows a skill with a lock if the pet hasn't learnt it yet.
+SkillTileOptions lockableTile(const PetSkillRef& skill, const PetData& pet) {
+  const bool untrained = pet.skillIsLockedTraining(skill.id());
+  return {.slot = skill.id(),
+          .locked = pet.skillIsLocked(skill.id()),
+          .levelReq = skill.levelReq(),
+          .trainingReq = untrained ? skill.trainingReq() : 0};
+}
+
+}  // namespace
+
 void showStarRow(DisplayObject& placeholder, const PetRef& pet, int fusion) {
-  const int all = pet.rarityID() + std::max(pet.getFusionCount(), 1);
-  Util::showIn(placeholder, RarityStars::createRow(all, pet.rarityID() + fusion));
+  const int count = pet.rarityID() + std::max(pet.getFusionCount(), 1);
+  const int lastFilled = pet.rarityID() + fusion;
+  Util::showIn(placeholder, RarityStars::createRow(count, lastFilled));
 }
 
 void showShardPicture(DisplayObject& placeholder, const PetRef& pet) {
@@ -19,28 +33,27 @@ void showShardPicture(DisplayObject& placeholder, const PetRef& pet) {
 }
 
 RevampedGuildRaidHealthBar& showShardBar(DisplayObject& placeholder, int held, int needed) {
-  auto& bar = RevampedGuildRaidHealthBar::in(
-      placeholder, needed, held,
-      {.showHealth = true, .healthName = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD)});
+  const HealthBarOptions options{
+      .showHealth = true, .healthName = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_SHARD)};
+  auto& bar = RevampedGuildRaidHealthBar::in(placeholder, needed, held, options);
   bar.name = "progress";
-  bar.setCustomColors(0xFFD56B, 0xE8740F);
+
+  constexpr Color yellow = 0xFFD56B, orange = 0xE8740F;
+  bar.setCustomColors(yellow, orange);
   return bar;
 }
 
 void showSkillRow(DisplayObject& placeholder, const Ref<PetData>& pet, SkillRow kind) {
-  const bool preview = kind == SkillRow::preview;
   constexpr double pitch = 102;
   const auto row = make<Sprite>();
   for (const Record<PetSkillRef>& skill : pet->petRef()->skills()) {
-    if (!skill || (!preview && skill->id() > VariableBook::skillSlots())) continue;
-    const bool untrained = pet->skillIsLockedTraining(skill->id());
-    auto& tile = row->add(make<SkillAbilityTile>(
-        skill, pet,
-        SkillTileOptions{.slot = skill->id(),
-                         .pressDescribes = preview,
-                         .locked = !preview && pet->skillIsLocked(skill->id()),
-                         .levelReq = skill->levelReq(),
-                         .trainingReq = untrained ? skill->trainingReq() : 0}));
+    if (!skill) continue;
+    const bool hasSlot = skill->id() <= VariableBook::skillSlots();
+    if (kind == SkillRow::profile && !hasSlot) continue;
+
+    SkillTileOptions options{.slot = skill->id(), .pressDescribes = true};
+    if (kind == SkillRow::profile) options = lockableTile(*skill, *pet);
+    auto& tile = row->add(make<SkillAbilityTile>(skill, pet, options));
     tile.setX(row->count() * pitch);
     tile.on(event::click, &tile, &SkillAbilityTile::onTooltip);
   }

@@ -7,6 +7,32 @@
 #include "runtime/art/Art.h"
 #include "ui/utility/Effects.h"
 
+namespace {
+
+// Returns the positions of stars in rows like bricks. Every second row has one star fewer, and the
+// rows are centred below each other.
+std::vector<Point> arrange(int count, int starsPerRow) {
+  std::vector<Point> places;
+  for (int row = 0; std::ssize(places) < count; ++row) {
+    const bool isShortRow = row % 2 == 1;
+    const int room = std::max(isShortRow ? starsPerRow - 1 : starsPerRow, 1);
+    const int inRow = std::min(room, count - int(places.size()));
+
+    const double left = (starsPerRow - inRow) * RarityStars::OFFSET_X / 2;
+    for (int i = 0; i < inRow; ++i)
+      places.push_back({left + i * RarityStars::OFFSET_X, row * RarityStars::OFFSET_Y});
+  }
+  return places;
+}
+
+bool hasStars(const ItemRef& item) {
+  const int type = item.itemType();
+  return type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_EQUIPMENT ||
+         type == ItemRef::ITEM_TYPE_GEM;
+}
+
+}  // namespace
+
 RarityStar::RarityStar(bool filled) {
   Art::fill(*this, "RarityStar");
   child(filled ? "emptyMC" : "fillMC").detach();
@@ -14,43 +40,43 @@ RarityStar::RarityStar(bool filled) {
 
 RarityStars::RarityStars(const ItemRef& item, const RarityStarsOptions& options) {
   mouseEnabled = mouseChildren = false;
-  const auto* pet = dynamic_cast<const PetRef*>(&item);
-  if (!pet && item.itemType() != ItemRef::ITEM_TYPE_EQUIPMENT &&
-      item.itemType() != ItemRef::ITEM_TYPE_GEM)
-    return;
-  const int grade = item.rarityID();
-  const int shown = grade + (pet ? std::max(pet->getFusionCount(), 1) : 1);
-  int starsPerRow = options.starsPerRow;
-  if (shown > starsPerRow) starsPerRow = std::min(starsPerRow, shown / 2 + 1);
+  if (!hasStars(item)) return;
 
+  const auto* pet = dynamic_cast<const PetRef*>(&item);
+  const int fusions = pet ? std::max(pet->getFusionCount(), 1) : 1;
+  const int count = item.rarityID() + fusions;
+  int starsPerRow = options.starsPerRow;
+  if (count > starsPerRow) starsPerRow = std::min(starsPerRow, count / 2 + 1);
+
+  // Hidden stars pad a short row to its full width.
   Sprite& rows = add(make<Sprite>());
-  Point at;
-  bool shifted = false;
-  for (int i = 0, inRow = 0; i < std::max(shown, starsPerRow); ++i) {
-    RarityStar& star = rows.add(make<RarityStar>(i < shown && i <= grade + options.fusion));
-    star.setVisible(i < shown);
-    star.setPosition(at);
+  for (const Point& place : arrange(std::max(count, starsPerRow), starsPerRow)) {
+    const int index = int(stars_.size());
+    const bool shown = index < count;
+    const bool filled = shown && index <= item.rarityID() + options.fusion;
+    RarityStar& star = rows.add(make<RarityStar>(filled));
+    star.setVisible(shown);
+    star.setPosition(place);
     stars_.push_back(&star);
-    if (++inRow < starsPerRow) {
-      at.x += OFFSET_X;
-    } else {
-      shifted = !shifted;
-      inRow = shifted;
-      at = {shifted ? OFFSET_X / 2 : 0, at.y + OFFSET_Y};
-      const int free = starsPerRow - shifted - (shown - i - 1);  // empty places in the next row
-      if (free > 0 && i + 1 < shown) at.x += free * OFFSET_X / 2;
-    }
   }
-  if (pet && shown <= starsPerRow) {
-    // Pets always take up the height of two rows, so add a hidden star below a single row.
-    RarityStar& spacer = add(make<Sprite>()).add(make<RarityStar>(false));
-    spacer.setY(OFFSET_Y);
-    spacer.setVisible(false);
-  }
+
+  const bool hasOneRow = count <= starsPerRow;
+  if (pet && hasOneRow) addSpacer();
+  center(options.centerX, options.centerY);
+}
+
+// Adds a hidden star below a single row, because pets always take up the height of two rows.
+void RarityStars::addSpacer() {
+  RarityStar& spacer = add(make<Sprite>()).add(make<RarityStar>());
+  spacer.setY(OFFSET_Y);
+  spacer.setVisible(false);
+}
+
+void RarityStars::center(bool horizontally, bool vertically) {
   for (int i = 0; i < count(); ++i) {
-    DisplayObject& part = *this->at(i);
-    part.setPosition(options.centerX ? -part.width() / 2 : 0,
-                     options.centerY ? -part.height() / 2 : 0);
+    DisplayObject& part = *at(i);
+    if (horizontally) part.setX(-part.width() / 2);
+    if (vertically) part.setY(-part.height() / 2);
   }
 }
 
@@ -66,20 +92,27 @@ void RarityStars::standAt(DisplayObject& placeholder) {
 
 Ref<GameSprite> RarityStars::createRow(int count, int filledUpTo) {
   const auto row = make<GameSprite>();
-  for (int i = 0; i < count; ++i) row->add(make<RarityStar>(i <= filledUpTo)).setX(i * OFFSET_X);
+  for (int i = 0; i < count; ++i) {
+    const bool filled = i <= filledUpTo;
+    row->add(make<RarityStar>(filled)).setX(i * OFFSET_X);
+  }
   return row;
 }
 
 Ref<GameSprite> RarityStars::createStarsToCount(int filledUpTo, int more, double scale,
                                                 double width) {
-  constexpr int firstRow = 5;
+  constexpr int secondRow = 5;  // index of the first star in the second row
+  const bool fitsWidth = width >= 0;
+
   const auto row = make<GameSprite>();
   Point at;
   for (int i = 0; i < filledUpTo + more; ++i) {
-    RarityStar& star = row->add(make<RarityStar>(i <= filledUpTo));
-    star.setScale(width > -1 ? width / (firstRow + 1) / star.width() : scale);
+    const bool filled = i <= filledUpTo;
+    RarityStar& star = row->add(make<RarityStar>(filled));
+    star.setScale(fitsWidth ? width / (secondRow + 1) / star.width() : scale);
+
     at.x = std::trunc(at.x + star.width());
-    if (i == firstRow) at = {std::trunc(1.5 * star.width()), std::trunc(star.height() / 2 + 5)};
+    if (i == secondRow) at = {std::trunc(1.5 * star.width()), std::trunc(star.height() / 2 + 5)};
     star.setPosition(at);
   }
   return row;

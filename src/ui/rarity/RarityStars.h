@@ -43,6 +43,9 @@ class RarityStars : public GameSprite {
                                             double width = -1);
 
  private:
+  void addSpacer();
+  void center(bool horizontally, bool vertically);
+
   std::vector<RarityStar*> stars_;
 };
 

@@ -11,13 +11,16 @@
 
 void PetProfileUpgradeAnimation::playOver(DisplayObject& place, std::string_view symbol,
                                           const Object* owner, std::function<void()> change) {
-  constexpr int brightestFrame = 20;
-  Util::removeObject(place.parent()->find(symbol));  // remove the previous animation
-  auto& clip = place.parent()->add(make<PetProfileUpgradeAnimation>());
+  Sprite& parent = *place.parent();
+  Util::removeObject(parent.find(symbol));  // the previous animation
+
+  auto& clip = parent.add(make<PetProfileUpgradeAnimation>());
   Art::fill(clip, symbol);
   clip.name = symbol;
   clip.mouseEnabled = clip.mouseChildren = false;
-  clip.setPosition(place.bounds(place.parent()).center());
+  clip.setPosition(place.bounds(&parent).center());
+
+  constexpr int brightestFrame = 20;
   if (change) clip.onFrame(brightestFrame, owner, std::move(change));
   clip.onFrame(clip.frames(), &clip, [&clip] { clip.remove(); });
 }
@@ -49,21 +52,22 @@ void HeroPanel::cheer() {
 }
 
 void HeroPanel::playFusionAnimation(const Object* owner, std::function<void()> changed) {
-  PetProfileUpgradeAnimation::playOver(child("placeholderStars"), "FusionAnimation", owner,
-                                       [this, changed] {
-                                         recreateStars();
-                                         cheer();
-                                         changed();
-                                       });
+  const auto change = [this, changed] {
+    recreateStars();
+    cheer();
+    changed();
+  };
+  PetProfileUpgradeAnimation::playOver(child("placeholderStars"), "FusionAnimation", owner, change);
 }
 
 void HeroPanel::playTrainingAnimation(const Object* owner, std::function<void()> changed) {
+  const auto change = [this, changed] {
+    recreateFigure();
+    cheer();
+    changed();
+  };
   PetProfileUpgradeAnimation::playOver(child("placeholderHero"), "TrainingAnimation", owner,
-                                       [this, changed] {
-                                         recreateFigure();
-                                         cheer();
-                                         changed();
-                                       });
+                                       change);
 }
 
 void HeroPanel::playLevelUp() {

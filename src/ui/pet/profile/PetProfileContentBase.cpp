@@ -27,6 +27,7 @@ void PetProfileContentBase::showNoticesSoon() {
 
 void PetProfileContentBase::offerStep(StateButton& button, int gold, PetUpgrades::Lack lack) {
   Util::setButtonCost(button, gold, CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
+
   const bool possible = lack == PetUpgrades::Lack::nothing && reworkWindow_.ownsPet();
   Util::enableButton(&button, possible);
   if (possible)

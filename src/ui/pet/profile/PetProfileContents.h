@@ -45,6 +45,7 @@ class PetProfileInfoContent : public PetProfileContentBase {
   void showCap(bool capped);
   void giveExperience();
   void celebrateLevel();
+  void popLevel();
 
   RevampedGuildRaidHealthBar* expBar_;
 };

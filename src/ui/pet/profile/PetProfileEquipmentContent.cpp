@@ -22,9 +22,11 @@ class PetEquipmentTile : public ClickableGameSprite {
     Art::fill(*this, "PetEquipmentTile");
     name = EquipmentRef::getTypeName(slot);
     child<TextField>("slotTxt").setText(name);
+
     auto& mark = child<Clip>("emptyMark");
     mark.goStop(EquipmentRef::getTypeName(slot));
     mark.child("plus").setVisible(window.ownsPet());
+
     mouseChildren = false;
     mouseEnabled = window.ownsPet();
     on(event::click, this, &PetEquipmentTile::openChooser);
@@ -35,21 +37,27 @@ class PetEquipmentTile : public ClickableGameSprite {
 
   void update() override {
     const Ref<EquipmentData> piece = pet_->getEquipmentSlot(slot_);
-    showQuality();
     child("emptyMark").setVisible(!piece);
     Util::showPicture(child("placeholderThumbnail"), piece ? piece->itemRef()->thumbnail() : "");
-    Util::showIn(
-        child("placeholderStars"),
-        RarityStars::createStarsToCount(piece ? piece->itemRef()->rarityID() + 1 : 0, 0, 0.55),
-        Fit::shrink);
+    showQuality();
+    showStars(piece ? piece->itemRef()->rarityID() + 1 : 0);
     showFillable();
   }
 
  private:
+  void showStars(int filled) {
+    constexpr int empty = 0;
+    constexpr double scale = 0.55;
+    Util::showIn(child("placeholderStars"), RarityStars::createStarsToCount(filled, empty, scale),
+                 Fit::shrink);
+  }
+
+  // Lets an empty slot glow if the player has a piece for it.
   void showFillable() {
     const bool fillable =
         window_.ownsPet() && pet_->hasEquippableItemSlot(slot_, player().equipment());
-    Util::setGlow(&child("emptyMark"), fillable, {.color = 0xFFB030});
+    constexpr Color orange = 0xFFB030;
+    Util::setGlow(&child("emptyMark"), fillable, {.color = orange});
   }
 
   void showQuality() {
@@ -60,34 +68,39 @@ class PetEquipmentTile : public ClickableGameSprite {
   }
 
   void onChange() {
-    if (binding_) return showQuality();
-    update();
-    window_.update();
+    if (binding_) {
+      showQuality();
+    } else {
+      update();
+      window_.update();
+    }
   }
 
   void openChooser() {
-    const auto chooser =
-        make<RevampedEquipmentSelectWindow>(make<EquipmentSelectWindow>(slot_, std::nullopt, pet_));
-    chooser->once(event::select, this, [this, from = chooser.get()] {
-      bind(from->equipmentSelectWindow().selectedData());
-    });
-    chooser->once(event::clear, this, [this] {
-      PetUpgrades::changeEquipment(player(), pet_, slot_, nullptr);
-      content_.updateReworkWindow();
-    });
+    const auto list = make<EquipmentSelectWindow>(slot_, std::nullopt, pet_);
+    const auto chooser = make<RevampedEquipmentSelectWindow>(list);
+    chooser->once(event::select, this, [this, list = list.get()] { bind(list->selectedData()); });
+    chooser->once(event::clear, this, &PetEquipmentTile::removePiece);
     DialogManager::showDialog(chooser, &window_);
+  }
+
+  void removePiece() {
+    PetUpgrades::changeEquipment(player(), pet_, slot_, nullptr);
+    content_.updateReworkWindow();
   }
 
   void bind(const Ref<EquipmentData>& piece) {
     AudioManager::playSound(SoundRef::EQUIP_ITEM);
     binding_ = true;
     PetUpgrades::changeEquipment(player(), pet_, slot_, piece);
+
+    const auto reveal = [this] {
+      binding_ = false;
+      update();
+      content_.updateReworkWindow();
+    };
     PetProfileUpgradeAnimation::playOver(child("placeholderThumbnail"), "EquipmentAnimation", this,
-                                         [this] {
-                                           binding_ = false;
-                                           update();
-                                           content_.updateReworkWindow();
-                                         });
+                                         reveal);
   }
 
   const int slot_;
@@ -101,10 +114,11 @@ class PetEquipmentTile : public ClickableGameSprite {
 
 PetProfileEquipmentContent::PetProfileEquipmentContent(PetWindow& window)
     : PetProfileContentBase(window, "PetProfileEquipmentContent") {
-  constexpr std::pair<int, const char*> places[] = {{EquipmentRef::TYPE_WEAPON, "placeholderHelm"},
-                                                    {EquipmentRef::TYPE_ARMOR, "placeholderArmor"},
-                                                    {EquipmentRef::TYPE_NECK, "placeholderNeck"},
-                                                    {EquipmentRef::TYPE_RING, "placeholderRing"}};
-  for (const auto& [slot, place] : places)
-    Util::showNew<PetEquipmentTile>(child(place), slot, *this, window);
+  const auto addTile = [&](const char* placeholder, int slot) {
+    Util::showNew<PetEquipmentTile>(child(placeholder), slot, *this, window);
+  };
+  addTile("placeholderHelm", EquipmentRef::TYPE_WEAPON);
+  addTile("placeholderArmor", EquipmentRef::TYPE_ARMOR);
+  addTile("placeholderNeck", EquipmentRef::TYPE_NECK);
+  addTile("placeholderRing", EquipmentRef::TYPE_RING);
 }

@@ -24,8 +24,9 @@ class PetFusionStatIncreasePanel : public GameSprite {
   explicit PetFusionStatIncreasePanel(const PetData& pet) {
     Art::fill(*this, "PetFusionStatIncreasePanel");
     for (const auto& [stat, field] : SHOWN_STATS) {
-      Util::setFittedText(child<TextField>(std::string(field) + "Txt"),
-                          "+" + decimal(PetUpgrades::fusionGain(pet, stat)) + "%");
+      const int percent = PetUpgrades::fusionGain(pet, stat);
+      auto& statTxt = child<TextField>(std::string(field) + "Txt");
+      Util::setFittedText(statTxt, "+" + decimal(percent) + "%");
     }
   }
 };
@@ -47,9 +48,11 @@ PetProfileFusionContent::PetProfileFusionContent(PetWindow& window)
   Util::onClick(nextStep_.child("fuseBtn"), this, &PetProfileFusionContent::fuse);
   PetShardLocatorWindow::openFrom(nextStep_.child("searchBtn"), pet_->petRef());
 
+  // A fully fused pet doesn't need its shards any more, so offer to exchange them.
   auto& grinder = maxFusion_.child<StateButton>("shardCruncherBtn");
   Util::setButtonText(grinder, LangBook::lookupString("title", "shard_grinder"));
   grinder.on(event::click, this, [] { DialogManager::showDialog(make<ShardDustWindow>()); });
+
   auto& alchemy = maxFusion_.child<StateButton>("shardAlchemyBtn");
   Util::setButtonText(alchemy, LangBook::lookupString("title", "shard_alchemy"));
   alchemy.on(event::click, this, [] { RefreshStoreWindow::open(nullptr); });
@@ -60,8 +63,9 @@ void PetProfileFusionContent::update() {
   nextStep_.setVisible(next.has_value());
   maxFusion_.setVisible(!next);
   if (!next) return;
-  nextStep_.child<TextField>("promoteTxt")
-      .setText(Util::fillIn(promoteText_, "#", decimal(next->stars)));
+
+  const std::string promotion = Util::fillIn(promoteText_, "#", decimal(next->stars));
+  nextStep_.child<TextField>("promoteTxt").setText(promotion);
   showShardBar(nextStep_.child("placeholderShardBar"),
                PetUpgrades::shardsHeld(player(), *pet_->petRef()), next->shards);
   Util::showNew<PetFusionStatIncreasePanel>(nextStep_.child("placeholderStats"), *pet_);
@@ -71,14 +75,18 @@ void PetProfileFusionContent::update() {
 
 void PetProfileFusionContent::fuse() {
   if (celebrating_) return;
+
   switch (PetUpgrades::lackForFusion(player(), *pet_)) {
     case PetUpgrades::Lack::items:
-      return DialogManager::showError(LangBook::lookupString("error", "fuse_no_require"));
+      DialogManager::showError(LangBook::lookupString("error", "fuse_no_require"));
+      break;
     case PetUpgrades::Lack::gold:
-      return DialogManager::showError(LangBook::lookupString("error", "fuse_no_money"));
+      DialogManager::showError(LangBook::lookupString("error", "fuse_no_money"));
+      break;
     case PetUpgrades::Lack::nothing:
       ask(PetDALC::doShardFuse(*pet_), this, &PetProfileFusionContent::onFused,
           {.apply = [pet = pet_](DALCEvent& answer) { applyFusion(*pet, answer.esob); }});
+      break;
   }
 }
 

@@ -18,16 +18,20 @@ namespace {
 
 // Returns the experience that the pet needs for its next level, limited to what the player has.
 int portion(const PetUpgrades::ExpProgress& progress) {
-  return std::max(std::min(progress.needed(), player().exp()), 0);
+  const int affordable = std::min(progress.needed(), player().exp());
+  return std::max(affordable, 0);
 }
 
 }  // namespace
 
 PetProfileInfoContent::PetProfileInfoContent(PetWindow& window)
     : PetProfileContentBase(window, "PetProfileInfoContent") {
-  expBar_ = &RevampedGuildRaidHealthBar::in(child("placeholderXPBar"), 1, 0,
+  constexpr int max = 1, current = 0;  // until update()
+  constexpr Color lightBlue = 0x7FD0FF, darkBlue = 0x2479DC;
+  expBar_ = &RevampedGuildRaidHealthBar::in(child("placeholderXPBar"), max, current,
                                             {.showHealth = true, .healthName = "XP"});
-  expBar_->setCustomColors(0x7FD0FF, 0x2479DC);
+  expBar_->setCustomColors(lightBlue, darkBlue);
+
   Util::showPicture(child("placeholderExpIcon"),
                     CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_EXP));
   expBtn().on(event::click, this, &PetProfileInfoContent::giveExperience);
@@ -40,6 +44,7 @@ StateButton& PetProfileInfoContent::expBtn() const { return child<StateButton>("
 void PetProfileInfoContent::update() {
   const int cap = PetUpgrades::levelCap(player(), *pet_);
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, cap);
+
   Util::setFittedText(child<Sprite>("level").child<TextField>("levelTxt"), decimal(pet_->level()));
   child<TextField>("maxLevelTxt").setText("/" + decimal(pet_->getMaxLevel()));
   showBank();
@@ -48,10 +53,13 @@ void PetProfileInfoContent::update() {
   showSkillRow(child("placeholderSkills"), pet_, SkillRow::profile);
 
   // The tutorial asks the player to click this button, even if they have no experience to give.
-  const bool mayGive = player().exp() > 0 || !player().railManager()->tutorialComplete();
+  const bool hasExp = player().exp() > 0;
+  const bool mayGive = hasExp || !player().railManager()->tutorialComplete();
   Util::setButtonText(expBtn(), "+" + decimal(portion(progress)) + " XP");
   Util::enableButton(&expBtn(), mayGive && reworkWindow_.ownsPet());
-  showCap(player().exp() > 0 && progress.level >= cap);
+
+  const bool capped = hasExp && progress.level >= cap;
+  showCap(capped);
 }
 
 void PetProfileInfoContent::showBank() {
@@ -59,22 +67,27 @@ void PetProfileInfoContent::showBank() {
 }
 
 void PetProfileInfoContent::showCap(bool capped) {
-  const bool byStars = pet_->level() < pet_->getMaxLevel();
   expBtn().setVisible(!capped);
   expBar_->setVisible(!capped);
-  child("maxStar").setVisible(capped && byStars);
+
+  // Below the pet's own level cap, only the player's star level can stop it.
+  const bool cappedByStars = pet_->level() < pet_->getMaxLevel();
+  child("maxStar").setVisible(capped && cappedByStars);
+
+  const std::string title = LangBook::lookupString("pet", "profile_level_cap_title");
+  const std::string reason = LangBook::lookupString(
+      "pet", cappedByStars ? "profile_level_cap_star_msg" : "profile_level_cap_total_msg");
   auto& message = child<TextField>("levelMaxMessageText");
   message.setVisible(capped);
-  message.setText(LangBook::lookupString("pet", "profile_level_cap_title") + "\n" +
-                  (byStars ? LangBook::lookupString("pet", "profile_level_cap_star_msg")
-                           : LangBook::lookupString("pet", "profile_level_cap_total_msg")));
+  message.setText(title + "\n" + reason);
 }
 
 void PetProfileInfoContent::giveExperience() {
   const PetUpgrades::ExpProgress progress = PetUpgrades::expProgress(*pet_, pet_->getMaxLevel());
   if (progress.level >= pet_->getMaxLevel()) return;
-  const auto onGiven = [this, before = pet_->level()] {
-    if (pet_->level() > before)
+
+  const auto onGiven = [this, levelBefore = pet_->level()] {
+    if (pet_->level() > levelBefore)
       celebrateLevel();
     else
       updateReworkWindow();
@@ -89,13 +102,21 @@ void PetProfileInfoContent::celebrateLevel() {
   showBank();
   AudioManager::playSound(SoundRef::LEVEL_UP);
   reworkWindow_.heroPanel().playLevelUp();
-  Sprite* level = &child<Sprite>("level");
-  animate(level, 0.25, {.scaleX = 1.25, .scaleY = 1.25}, {.done = [level, to = pet_->level()] {
-            level->child<TextField>("levelTxt").setText(decimal(to));
-            animate(level, 0.25, {.scaleX = 1, .scaleY = 1});
-          }});
+  popLevel();
+
   expBar_->tweenToValue(expBar_->max(), [this] {
     expBar_->setHealth(0);
     updateReworkWindow();
   });
+}
+
+// Enlarges the level for a moment, and shows the new one when it is largest.
+void PetProfileInfoContent::popLevel() {
+  constexpr double seconds = 0.25;
+  Sprite* level = &child<Sprite>("level");
+  const auto shrink = [level, newLevel = pet_->level()] {
+    level->child<TextField>("levelTxt").setText(decimal(newLevel));
+    animate(level, seconds, {.scaleX = 1, .scaleY = 1});
+  };
+  animate(level, seconds, {.scaleX = 1.25, .scaleY = 1.25}, {.done = shrink});
 }

@@ -23,14 +23,18 @@ class PetTrainingReqTile : public ItemTileBase {
     Art::fill(*this, "PetTrainingReqTile");
     setViewable();
     Util::showPicture(child("placeholderIcon"), needed->itemRef()->icon());
+
+    constexpr Color green = 0x8DF07A;
+    constexpr int abbreviateFrom = 10000;
     const int held = player().getItemQty(needed->itemRef());
     auto& qtyTxt = child<TextField>("qtyTxt");
-    if (held >= needed->qty()) qtyTxt.setTextColor(0x8DF07A);
-    Util::setFittedText(qtyTxt,
-                        Util::numberAbbreviation(held, 10000) + "/" + decimal(needed->qty()));
+    if (held >= needed->qty()) qtyTxt.setTextColor(green);
+    Util::setFittedText(
+        qtyTxt, Util::numberAbbreviation(held, abbreviateFrom) + "/" + decimal(needed->qty()));
   }
 };
 
+// Adds a line below the others. The line contains a placeholder for a skill.
 Sprite& addLine(Sprite& lines, const std::string& text) {
   const Ref<Sprite> line = Art::create("PetTrainingLine");
   Util::setFittedText(line->child<TextField>("lineTxt"), "- " + text);
@@ -51,8 +55,12 @@ void PetProfileTrainingContent::update() {
   const Record<PetTrainingRef> next = PetUpgrades::nextTraining(*pet_);
   nextTier_.setVisible(next != nullptr);
   maxTraining_.setVisible(!next);
+
   const auto portrait = make<PetPortrait>(pet_, PetPortraitOptions{.followUpdates = false});
-  if (!next) return Util::showIn(maxTraining_.child("placeholderMasterHero"), portrait);
+  if (!next) {
+    Util::showIn(maxTraining_.child("placeholderMasterHero"), portrait);
+    return;
+  }
 
   const Ref<PetData> trained = pet_->copy();
   trained->setTraining(pet_->training() + 1);
@@ -60,6 +68,7 @@ void PetProfileTrainingContent::update() {
   nextTier_.child<TextField>("nextTierTxt").setText("TIER: " + decimal(trained->training() + 1));
   Util::showIn(nextTier_.child("placeholderCurrentHero"), portrait);
   Util::showIn(nextTier_.child("placeholderTrainedHero"), make<PetPortrait>(trained));
+
   showRewards(trained);
   showRequirements(next->getRequiredItems());
   offerStep(nextTier_.child<StateButton>("trainBtn"), PetUpgrades::trainingGold(*pet_),
@@ -70,12 +79,15 @@ void PetProfileTrainingContent::showRewards(const Ref<PetData>& trained) {
   const auto lines = make<Sprite>();
   for (const std::string& reward : trained->trainingRef()->getRewardsText())
     addLine(*lines, reward).child("placeholderSkill").detach();
+
   for (const Record<PetSkillRef>& skill : trained->getKnownSkills()) {
-    if (skill->trainingReq() != trained->training()) continue;
+    const bool isNew = skill->trainingReq() == trained->training();
+    if (!isNew) continue;
     const auto tile = make<SkillAbilityTile>(skill, trained, SkillTileOptions{.showName = false});
     tile->on(event::click, tile.get(), &SkillAbilityTile::onTooltip);
     Util::showIn(addLine(*lines, "New Skill").child("placeholderSkill"), tile);
   }
+
   Util::showIn(nextTier_.child("placeholderTrainingDesc"), lines, Fit::shrink);
 }
 
@@ -88,12 +100,15 @@ void PetProfileTrainingContent::showRequirements(const ItemList& items) {
 void PetProfileTrainingContent::train() {
   switch (PetUpgrades::lackForTraining(player(), *pet_)) {
     case PetUpgrades::Lack::items:
-      return DialogManager::showError(LangBook::lookupString("error", "train_no_require"));
+      DialogManager::showError(LangBook::lookupString("error", "train_no_require"));
+      break;
     case PetUpgrades::Lack::gold:
-      return DialogManager::showError(LangBook::lookupString("error", "train_no_money"));
+      DialogManager::showError(LangBook::lookupString("error", "train_no_money"));
+      break;
     case PetUpgrades::Lack::nothing:
       ask(PetDALC::doTraining(*pet_), this, &PetProfileTrainingContent::onTrained,
           {.apply = [](DALCEvent& answer) { PetUpgrades::applyTraining(player(), answer.esob); }});
+      break;
   }
 }
 

@@ -25,12 +25,16 @@ Ref<PetProfileContentBase> create(PetWindow& window) {
   return make<Content>(window);
 }
 
-constexpr struct Tab {
-  const char *name, *place, *icon;
+struct Tab {
+  const char* name;   // for getTab()
+  const char* place;  // name of the placeholder
+  const char* icon;   // artwork symbol
   std::string (*title)();
   Ref<PetProfileContentBase> (*createContent)(PetWindow&);
-  bool (*callsForAttention)(const Character&, const PetData&);
-} tabs[PetWindow::TAB_COUNT] = {
+  bool (*callsForAttention)(const Character&, const PetData&);  // decides whether to show a badge
+};
+
+constexpr Tab tabs[PetWindow::TAB_COUNT] = {
     {"INFO", "infoTab", "PetProfileInfoIcon",
      [] { return LangBook::lookupString("pet", "tab_name_info"); }, create<PetProfileInfoContent>,
      [](const Character&, const PetData&) { return false; }},
@@ -68,18 +72,19 @@ PetProfileTab& tabOf(const PetWindow& window, int index) {
   return window.child<Sprite>(tabs[index].place).child<PetProfileTab>("tab");
 }
 
+// Shows each stat, followed by the bonus from the equipment.
 class HeroStatsPanel : public GameSprite {
  public:
   HeroStatsPanel(const PetData& pet, const PetCollection* collection) {
     Art::fill(*this, "HeroStatsPanel");
     for (const auto& [stat, field] : SHOWN_STATS) {
-      Util::setFittedText(
-          child<TextField>(std::string(field) + "Txt"),
-          decimal(pet.getStatTotal(stat, collection, {.pet = true, .equipment = false})));
-      // Leave out the pet's own bonus, because it is already part of the total.
+      const int value = pet.getStatTotal(stat, collection, {.pet = true, .equipment = false});
+      Util::setFittedText(child<TextField>(std::string(field) + "Txt"), decimal(value));
+
+      // Leave out the pet's own bonus, because it is already part of the value.
       const int bonus = pet.getStatBonuses(stat, {.pet = false, .equipment = true});
-      Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"),
-                          (bonus < 0 ? "" : "+") + decimal(bonus));
+      const std::string sign = bonus < 0 ? "" : "+";
+      Util::setFittedText(child<TextField>(std::string(field) + "EquipTxt"), sign + decimal(bonus));
     }
   }
 };
@@ -98,8 +103,8 @@ PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenI
   Util::onClick(child("leftArrow"), this, [this] { step(-1); });
   Util::onClick(child("rightArrow"), this, [this] { step(1); });
 
-  if (const auto found = std::ranges::find(list_, pet); found != list_.end())
-    listIndex_ = int(found - list_.begin());
+  const auto found = std::ranges::find(list_, pet);
+  if (found != list_.end()) listIndex_ = int(found - list_.begin());
   populateWithPetData(pet);
   if (tweenIn && tutorialComplete()) Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
 }
@@ -115,10 +120,12 @@ bool PetWindow::ownsPet() const { return player().getPet(pet_->uid()) == pet_; }
 void PetWindow::populateWithPetData(const Ref<PetData>& pet) {
   pet_ = pet;
   heroPanel_ = &Util::showNew<HeroPanel>(child("placeholderHero"), pet);
-  Util::showIn(child("placeholderContent"), nullptr);
-  contents_ = {};
   child("leftArrow").setVisible(listIndex_ > 0);
   child("rightArrow").setVisible(listIndex_ + 1 < std::ssize(list_));
+
+  // Remove the previous pet's tabs. gotoTab() creates new ones.
+  Util::showIn(child("placeholderContent"), nullptr);
+  contents_ = {};
   gotoTab(currentTab_);
   update();
 }
@@ -130,11 +137,13 @@ void PetWindow::step(int by) {
 
 void PetWindow::gotoTab(int tab) {
   if (tab < 0 || tab >= TAB_COUNT) return;
+
   currentTab_ = tab;
   child<TextField>("titleTxt").setText(Util::upperCase(tabs[tab].title()) + ":");
   if (!contents_[tab])
     contents_[tab] = &child<Sprite>("placeholderContent").add(tabs[tab].createContent(*this));
   contents_[tab]->onShown();
+
   for (int i = 0; i < TAB_COUNT; ++i) {
     tabOf(*this, i).setActive(i == tab);
     if (contents_[i]) contents_[i]->setVisible(i == tab);
@@ -144,9 +153,10 @@ void PetWindow::gotoTab(int tab) {
 void PetWindow::update() {
   Util::showNew<HeroStatsPanel>(child("placeholderStats"), *pet_, player().petCollection());
   Util::setFittedText(child<TextField>("powerTxt"), "POWER LEVEL: " + decimal(pet_->powerlevel()));
-  const bool badges = ownsPet() && tutorialComplete();
+
+  const bool showBadges = ownsPet() && tutorialComplete();
   for (int i = 0; i < TAB_COUNT; ++i)
-    tabOf(*this, i).setBadge(badges && tabs[i].callsForAttention(player(), *pet_));
+    tabOf(*this, i).setBadge(showBadges && tabs[i].callsForAttention(player(), *pet_));
 }
 
 void PetWindow::close() {
