@@ -8,7 +8,7 @@
 
 namespace {
 
-// Indexed by type of difficulty.
+// The names of the buttons, indexed by difficulty.
 constexpr const char* buttons[] = {"storyBtn", "hardBtn", "heroicBtn"};
 
 }  // namespace
@@ -27,10 +27,17 @@ void DifficultySelect::setSelect(int type) {
   if (type < 0 || type >= std::ssize(buttons))
     throw std::invalid_argument("Set a bad difficulty on DifficultySelect.");
   selected_ = type;
-  for (int each = 0; each < std::ssize(buttons); ++each)
-    Util::adjustColor(&child<Sprite>(buttons[each]).child("plate"), each == type ? 0.25 : 0,
-                      0xFFFFFF);
-  Tween::stop(&child("marker"));
-  animate(&child("marker"), 0.35, {.x = child(buttons[type]).x()});
+
+  // Brighten the selected button.
+  constexpr Color white = 0xFFFFFF;
+  for (int each = 0; each < std::ssize(buttons); ++each) {
+    DisplayObject& plate = child<Sprite>(buttons[each]).child("plate");
+    Util::adjustColor(&plate, each == selected_ ? 0.25 : 0, white);
+  }
+
+  DisplayObject& marker = child("marker");
+  Tween::stop(&marker);
+  animate(&marker, 0.35, {.x = child(buttons[selected_]).x()});
+
   dispatch(event::change);
 }

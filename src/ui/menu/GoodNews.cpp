@@ -7,26 +7,38 @@
 #include "ui/game/GameContainer.h"
 #include "ui/menu/MenuScreen.h"
 
-static std::vector<bool (*)()>& holds() {
-  static auto* holds = new std::vector<bool (*)()>;
-  return *holds;
+namespace {
+
+// The functions passed to holdNewsWhile(). Created by the first call, because these calls happen
+// before main().
+std::vector<bool (*)()>& busyChecks() {
+  static auto* checks = new std::vector<bool (*)()>;
+  return *checks;
 }
 
+}  // namespace
+
 bool holdNewsWhile(bool (*busy)()) {
-  holds().push_back(busy);
+  busyChecks().push_back(busy);
   return true;
 }
 
 bool isFree(const MenuScreen& menu) {
-  return !menu.battleScreen() && !DialogManager::isPlayerBusy() && !DialogManager::isLoading() &&
-         !DialogManager::getDialogByClass<Celebration>() &&
-         !DialogManager::getDialogByClass<DialogPopup>() &&
-         std::ranges::none_of(holds(), [](auto holds) { return holds(); });
+  if (menu.battleScreen()) return false;
+  if (DialogManager::isPlayerBusy() || DialogManager::isLoading()) return false;
+
+  const bool celebrating = DialogManager::getDialogByClass<Celebration>();
+  const bool inConversation = DialogManager::getDialogByClass<DialogPopup>();
+  if (celebrating || inConversation) return false;
+
+  return std::ranges::none_of(busyChecks(), [](auto isBusy) { return isBusy(); });
 }
 
 void whenFree(const Object* owner, const std::function<void()>& call) {
-  if (!MenuScreen::current()) return;
-  if (isFree(*MenuScreen::current()))
+  const MenuScreen* menu = MenuScreen::current();
+  if (!menu) return;  // the player has logged out
+
+  if (isFree(*menu))
     DialogManager::whenUndisturbed(owner, call);
   else
     Loop::nextFrame(owner, [owner, call] { whenFree(owner, call); });

@@ -28,6 +28,13 @@ namespace {
 constexpr double IDLE_MILLISECONDS = 300'000;
 constexpr double week = 7 * 24 * 60 * 60 * 1000.0;
 
+// Returns true if the catalogue contains a reward for this day.
+bool hasDailyReward(int day) {
+  const bool inFirstWeek = player().dailyOneWeek() == 0;
+  if (inFirstWeek) return DailyBook::firstWeekLookup(day) != nullptr;
+  return DailyBook::lookup(day) != nullptr;
+}
+
 // Waits until the player is free, because the reward may arrive during a battle or a conversation.
 void showDailyReward(MenuScreen& menu, const ItemList& items, const std::function<void()>& closed) {
   whenFree(&menu, [=, &menu] {
@@ -47,27 +54,33 @@ void MenuScreen::onTransitionComplete() {
 
 void MenuScreen::checkDailyRewards() {
   if (!player().railManager()->tutorialComplete()) return;
-  const Handler proceed(this, &MenuScreen::onDailyReward);
-  ask(CharacterDALC::doDailyReward(), this, proceed,
-      {.loading = false, .showError = false, .failed = proceed});
+
+  // Errors go to the same function, because it also continues with the next check.
+  const Handler onAnswer(this, &MenuScreen::onDailyReward);
+  ask(CharacterDALC::doDailyReward(), this, onAnswer,
+      {.loading = false, .showError = false, .failed = onAnswer});
 }
 
-// Credits the items from the server even if the catalogue has no reward for this day.
 void MenuScreen::onDailyReward(DALCEvent& reply) {
   const ServerObject& esob = reply.esob;
   if (esob.has(ACTION_ERROR)) return checkPendingPurchases();
+
   const int day = esob.getInteger(CHARACTER_DAILY);
   player().setDaily(day);
   player().setDailyOneWeek(esob.getInteger(CHARACTER_DAILY_ONE_WEEK));
-  if (!esob.getBoolean(DAILY_REWARD_CLAIMED, false)) return checkPendingPurchases();
+
+  const bool hasNewReward = esob.getBoolean(DAILY_REWARD_CLAIMED, false);
+  if (!hasNewReward) return checkPendingPurchases();
 
   const ItemList items = itemsOf(esob);
   player().addItems(items);
   player().setDailyTime(Util::parseServerDate(esob.getString(CHARACTER_DAILY_TIME)));
-  const auto reward =
-      player().dailyOneWeek() == 0 ? DailyBook::firstWeekLookup(day) : DailyBook::lookup(day);
-  if (!reward) return checkPendingPurchases();
-  showDailyReward(*this, items, [this] { checkPendingPurchases(); });
+
+  // The window can't show a day that is missing in the catalogue.
+  if (hasDailyReward(day))
+    showDailyReward(*this, items, [this] { checkPendingPurchases(); });
+  else
+    checkPendingPurchases();
 }
 
 void MenuScreen::checkPendingPurchases() {
@@ -75,13 +88,16 @@ void MenuScreen::checkPendingPurchases() {
 }
 
 void MenuScreen::checkIfRatedGameOnDate() {
+  SaveState& saved = Droskans::SAVE_STATE();
   const double created = player().createTime();
   if (!Util::numDaysPassed(created, 2)) return;
+
   if (Util::numDaysPassed(created, 7)) {
-    const double intoWeek = std::fmod(Util::dateToNumber() - created, week);
-    // This condition is almost never true, because both times include milliseconds.
-    if (intoWeek == Droskans::SAVE_STATE().checkRated7Days()) return;
-    Droskans::SAVE_STATE().setCheckRated7Days(intoWeek);
+    // Skip the check if the previous one was at the same time of the week. This almost never
+    // happens, because the times include milliseconds.
+    const double timeOfWeek = std::fmod(Util::dateToNumber() - created, week);
+    if (timeOfWeek == saved.checkRated7Days()) return;
+    saved.setCheckRated7Days(timeOfWeek);
   }
   checkIfRatedGame();
 }
@@ -89,11 +105,15 @@ void MenuScreen::checkIfRatedGameOnDate() {
 void MenuScreen::checkIfRatedGame() {
   SaveState& saved = Droskans::SAVE_STATE();
   if (!AppInfo::isMobile() || !player().railManager()->tutorialComplete()) return;
-  if (saved.checkRated() || saved.rated()) return;
+
+  const bool wasAsked = saved.checkRated() || saved.rated();
+  if (wasAsked) return;
+
   saved.setCheckRated(true);
   whenFree(this, [] { DialogManager::showDialog(make<RevampedGameRatingWindow>()); });
 }
 
+// Keeps the connection of staff members alive while they are idle.
 void MenuScreen::checkIdleTimer() {
   if (player().admin()) Timer::every(IDLE_MILLISECONDS, this, [] { GameDALC::doIdle(); });
 }
@@ -109,12 +129,15 @@ void MenuScreen::doGetCurrentElementalBoosts() {
 void MenuScreen::createNamePopup() {
   const Ref<GameSprite> window = MenuOpeners::get().nameWindow();
   DialogManager::showDialog(window);
+
+  // Let the tutorial continue in this window.
   if (TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL))
     rail->setLastScreen(window);
 }
 
 void MenuScreen::doLogout() {
   if (disabled()) return;
+
   disable();
   DialogManager::clearDialogs();
   ask(CharacterDALC::doLogout(), this,
@@ -130,9 +153,11 @@ void MenuScreen::doLogout() {
 
 void MenuScreen::doRelog() {
   if (disabled()) return;
+
   disable();
   ask(CharacterDALC::doLogout(), this,
       [this] {
+        // Set this before disconnecting. Otherwise, the game reports a lost connection.
         Droskans::PROJECT()->relog = true;
         ServerPlugin::disconnect();
         leave();

@@ -21,6 +21,7 @@
 
 namespace {
 
+// The parts of the HUD, as flags.
 enum Piece : unsigned {
   BACK = 1 << 0,
   CHAT = 1 << 1,  // only if the player is old enough
@@ -37,6 +38,7 @@ enum Piece : unsigned {
   STARTER_PACK = 1 << 12,
 };
 
+// Returns the parts that belong to a page.
 unsigned piecesOf(int page) {
   static const std::map<int, unsigned> pieces = {
       {Page::PAGE_HOME, CHAT | HEROES | MAIL | MORE | QUESTS | TASKS | STARTER_PACK},
@@ -53,8 +55,17 @@ unsigned piecesOf(int page) {
   return pieces.at(page);
 }
 
+// Like piecesOf(), but without the chat if the player can't use it.
+unsigned allowedPiecesOf(int page) {
+  unsigned pieces = piecesOf(page);
+  if (Droskans::SAVE_STATE().tooYoungToChat()) pieces &= ~CHAT;
+  if (!VariableBook::chatEnabled()) pieces &= ~(CHAT | CHAT_AT_ANY_AGE);
+  return pieces;
+}
+
 }  // namespace
 
+// Adds a part at the position and depth of its placeholder, and anchors it to a part of the screen.
 template <class T>
 Ref<T> MenuHud::put(const char* placeholder, int corner, const Ref<T>& piece) {
   piece->setPosition(child(placeholder).position());
@@ -67,18 +78,20 @@ MenuHud::MenuHud() {
   using namespace Util;
   Art::fill(*this, "MenuHud");
   mouseEnabled = false;
-  for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
+  for (int i = 0; i < count(); ++i) at(i)->setVisible(false);  // the artwork has only placeholders
 
   backBtn = put("placeholderBack", POSITION_TOP_LEFT,
                 make<RevampedSimpleButtonWithSkin>(Art::create("MenuBackButton")));
   backBtn->name = "backBtn";
-  const auto icon = [this](const char* placeholder, const char* kind) {
+
+  const auto putIcon = [this](const char* placeholder, const char* kind) {
     return put(placeholder, POSITION_TOP_LEFT, make<RevampedHomePageIcon>(kind));
   };
-  chatIcon = icon("placeholderChat", HomePageIcon::chat);
-  heroesIcon = icon("placeholderHeroes", HomePageIcon::drosks);
-  mailIcon = icon("placeholderMail", HomePageIcon::mail);
-  moreIcon = icon("placeholderMore", HomePageIcon::more);
+  chatIcon = putIcon("placeholderChat", HomePageIcon::chat);
+  heroesIcon = putIcon("placeholderHeroes", HomePageIcon::drosks);
+  mailIcon = putIcon("placeholderMail", HomePageIcon::mail);
+  moreIcon = putIcon("placeholderMore", HomePageIcon::more);
+
   starLevelTile = put("placeholderStarLevel", POSITION_TOP_LEFT, make<MenuStarLevelTile>());
   difficultySelect = put("placeholderDifficulty", POSITION_BOTTOM_RIGHT, make<DifficultySelect>());
   pageButtons = put("placeholderPageButtons", POSITION_CENTER, make<PageButtonRow>());
@@ -107,35 +120,33 @@ void MenuHud::addSuppliedPieces() {
 
 void MenuHud::showFor(int page) {
   page_ = page;
-  unsigned pieces = piecesOf(page);
-  if (Droskans::SAVE_STATE().tooYoungToChat()) pieces &= ~CHAT;
-  if (!VariableBook::chatEnabled()) pieces &= ~(CHAT | CHAT_AT_ANY_AGE);
-  const std::pair<DisplayObject*, unsigned> all[] = {{backBtn, BACK},
-                                                     {chatIcon, CHAT | CHAT_AT_ANY_AGE},
-                                                     {heroesIcon, HEROES},
-                                                     {mailIcon, MAIL},
-                                                     {moreIcon, MORE},
-                                                     {questButton, QUESTS},
-                                                     {taskBar, TASKS},
-                                                     {difficultySelect, DIFFICULTY},
-                                                     {vipTile_, VIP},
-                                                     {spiritStoneTile_, SPIRIT_STONES},
-                                                     {starLevelTile, STAR_LEVEL},
-                                                     {starterPack_.get(), STARTER_PACK}};
-  for (const auto& [object, piece] : all)
-    if (object) object->setVisible(pieces & piece);
+  const unsigned shown = allowedPiecesOf(page);
+  backBtn->setVisible(shown & BACK);
+  chatIcon->setVisible(shown & (CHAT | CHAT_AT_ANY_AGE));
+  heroesIcon->setVisible(shown & HEROES);
+  mailIcon->setVisible(shown & MAIL);
+  moreIcon->setVisible(shown & MORE);
+  difficultySelect->setVisible(shown & DIFFICULTY);
+  vipTile_->setVisible(shown & VIP);
+  spiritStoneTile_->setVisible(shown & SPIRIT_STONES);
+  starLevelTile->setVisible(shown & STAR_LEVEL);
+  if (questButton) questButton->setVisible(shown & QUESTS);
+  if (taskBar) taskBar->setVisible(shown & TASKS);
+  if (starterPack_) starterPack_->setVisible(shown & STARTER_PACK);
+
   repositionMenuTiles();
   if (page == Page::PAGE_HOME) pageButtons->checkBadges();
 }
 
 // Arranges the visible tiles from right to left.
 void MenuHud::repositionMenuTiles() {
-  const double gap = child("placeholderCredits").width();
+  const double gap = child("placeholderCredits").width();  // drawn as wide as the gap
   double right = 0;
   for (int i = 0; i < topBar_->count(); ++i) {
-    DisplayObject& tile = *topBar_->at(i);
+    auto& tile = static_cast<Sprite&>(*topBar_->at(i));
     if (!tile.visible()) continue;
-    const double width = static_cast<Sprite&>(tile).child("body").width();
+
+    const double width = tile.child("body").width();
     tile.setX(right - width / 2);
     right -= width + gap;
   }
@@ -144,6 +155,7 @@ void MenuHud::repositionMenuTiles() {
 void MenuHud::createStarterPack() {
   const auto pack = player().starterPacks()->getNewestStarterPackRef();
   if (!pack) return;
+
   starterPack_ = put("placeholderStarterPack", Util::POSITION_TOP_RIGHT,
                      MenuOpeners::get().starterPackBanner(pack));
   starterPack_->setVisible(piecesOf(page_) & STARTER_PACK);
@@ -162,6 +174,7 @@ void MenuHud::updateModifierTiles() {
   Util::destroyChildren(*modifiers_);
   for (const Record<TimedModifierData>& boost : player().timedModifiers()) {
     if (!boost->isActive()) continue;
+
     const auto tile = make<TimedModifierTile>(boost);
     tile->setX(modifiers_->count() * child("placeholderModifier").width());
     tile->on(event::change, this, &MenuHud::updateModifierTiles);
@@ -171,13 +184,19 @@ void MenuHud::updateModifierTiles() {
 
 void MenuHud::updateQueueWindow() {
   constexpr double above = -Util::TWEEN_POSITION_OFFSET;
-  if (queueWindow_) Util::tweenOut(std::exchange(queueWindow_, {}).get(), {.dy = above});
+  if (queueWindow_) {
+    Util::tweenOut(queueWindow_.get(), {.dy = above});
+    queueWindow_ = {};
+  }
   if (!player().inQueue()) return;
+
   const Ref<GameSprite> window = MenuOpeners::get().pvpQueue();
   queueWindow_ = window;
   window->setPosition(child("placeholderQueue").position());
   Util::anchor(window, Util::POSITION_TOP_CENTER);
   Droskans::CONTAINER()->addToLayer(window, GameContainer::LAYER_QUEUE);
   Util::tweenIn(window, {.dy = above});
+
+  // The window is on a layer of its own, so it doesn't close together with the HUD.
   once(event::close, window.get(), [window = window.get()] { window->remove(); });
 }

@@ -14,7 +14,8 @@ class ZoneNodeRef;
 // Pages, windows and parts of the HUD that other screens add to the main screen. They are
 // registered at file scope:
 //
-//   const AtStartup registration([] { MenuOpeners::get().vip = [] { return make<VIPWindow>(); };
+//   const AtStartup registration([] {
+//     MenuOpeners::get().vip = [] { return make<VIPWindow>(); };
 //   });
 struct MenuOpeners {
   using View = Ref<GameSprite>;

@@ -8,8 +8,8 @@
 
 using namespace EsConstants;
 
-// The listener on the main screen keeps this object alive.
 MenuPushes::MenuPushes(MenuScreen& menu) : menu_(menu) {
+  // This listener also keeps the object alive until the main screen closes.
   menu.once(event::close, &menu, [self = Ref(this)] { self->endBonds(); });
 }
 

@@ -49,6 +49,13 @@ const PageRow& rowOf(int id) {
   return *row;
 }
 
+// Returns true if the player may open the page. Otherwise, the gate has shown the reason.
+bool passesGate(int page) {
+  const auto& gates = MenuOpeners::get().gates;
+  const auto gate = gates.find(page);
+  return gate == gates.end() || gate->second();
+}
+
 Weak<MenuScreen>& currentScreen() {
   static auto* screen = new Weak<MenuScreen>;
   return *screen;
@@ -59,17 +66,18 @@ Weak<MenuScreen>& currentScreen() {
 MenuScreen::MenuScreen() {
   currentScreen() = this;
   setVisible(false);  // the transition will show it
+
   hud_ = make<MenuHud>();
   add(hud_);
   backBtn().on(event::click, this, &MenuScreen::onBack);
   player().on(CharacterEvent::JOB_CHANGE, this, &MenuScreen::updateJobDisplays);
   checkIdleTimer();
+  AudioManager::playMusic("theme");
+
   once(event::toStage, this, [this] {
-    // Remove any battle that started before this screen was shown.
-    Util::removeObject(std::exchange(battleScreen_, nullptr));
+    removeBattle();  // it may have started before this screen was shown
     loadScreen();
   });
-  AudioManager::playMusic("theme");
 }
 
 MenuScreen::~MenuScreen() = default;
@@ -84,17 +92,26 @@ MenuScreen* MenuScreen::current() { return currentScreen().get(); }
 void MenuScreen::remove() {
   KeepAlive keep;
   if (isRemoved()) return;
-  Util::removeObject(std::exchange(battleScreen_, nullptr));
-  for (const auto& [id, page] : std::exchange(pages_, {})) page->destroy();
+
+  removeBattle();
+  const auto pages = std::exchange(pages_, {});
+  for (const auto& [id, page] : pages) page->destroy();
   shownPage_ = nullptr;
   currentScreen() = {};
+
   GameSprite::remove();
   Util::runGarbageCollection();
 }
 
+void MenuScreen::removeBattle() {
+  const Ref<GameSprite> battle = std::exchange(battleScreen_, nullptr);
+  Util::removeObject(battle);
+}
+
 void MenuScreen::loadScreen() {
-  const Character& player = *Character::current();
-  if (player.railManager()->loadNextStep(*player.zones())) return;
+  const bool tutorialContinues = player().railManager()->loadNextStep(*player().zones());
+  if (tutorialContinues) return;
+
   wipeIn();
   setPage(Page::PAGE_HOME);
 }
@@ -107,71 +124,91 @@ void MenuScreen::wipeIn() {
   });
 }
 
-void MenuScreen::setPage(int id) { turnTo(id, true); }
+void MenuScreen::setPage(int id) { turnTo(id, Windows::CLOSE); }
 
-void MenuScreen::giveUpPage() { turnTo(Page::PAGE_HOME, false); }
+void MenuScreen::giveUpPage() { turnTo(Page::PAGE_HOME, Windows::KEEP); }
 
-void MenuScreen::turnTo(int id, bool closeWindows) {
+void MenuScreen::turnTo(int id, Windows windows) {
   KeepAlive keep;
   if (id == pageID_) return;
   const PageRow& row = rowOf(id);
-  if (const auto& gates = MenuOpeners::get().gates; gates.contains(id) && !gates.at(id)()) return;
+  if (!passesGate(id)) return;
 
-  if (closeWindows) DialogManager::clearForPage();
+  if (windows == Windows::CLOSE) DialogManager::clearForPage();
   Util::removeObject(seasonalOverlay_.get());
   leavePage();
+
   pageID_ = id;
   dispatch(PAGE_CHANGE);
   hud_->showFor(id);
-
-  if (shownPage_ && shownPage_->page() == id) {
-    pages_[id] = shownPage_;
-  } else if (row.hasPage) {
-    if (!getPage(id)) {
-      clearZoneWindow();
-      const Ref<Page> page = MenuOpeners::get().pages.at(id)();
-      page->on(event::clear, this, [this] { setPage(); });
-      pages_[id] = page;
-    }
-    putUp(getPage(id));
-  }
+  if (row.hasPage) openPage(id);
   if (row.snows) showSeasonalOverlay();
 }
 
-// A page that fills the screen stays visible until the next one replaces it.
 void MenuScreen::leavePage() {
   const Ref<Page> page = currentPage();
   if (!page) return;
+
   if (!page->persistant()) pages_.erase(pageID_);
-  if (!page->windowed()) return;
-  page->persistant() ? page->hide() : page->destroy();
-  show();
+  // A page that fills the screen stays visible until showInMenu() replaces it.
+  if (page->windowed()) closeWindowedPage(*page);
 }
 
-void MenuScreen::hide() {
-  snapshot_ = Util::getBitmap(*this);
-  Droskans::PROJECT()->container().insert(snapshot_, 0);
-  detach();
-}
-
-void MenuScreen::show() {
-  Util::removeObject(std::exchange(snapshot_, nullptr));
-  Droskans::PROJECT()->container().insert(this, 0);
-}
-
-void MenuScreen::putUp(const Ref<Page>& page) {
-  if (page->windowed()) {
-    hide();
-    page->show();
-    Droskans::PROJECT()->container().add(page);
+void MenuScreen::openPage(int id) {
+  const bool isStillShown = shownPage_ && shownPage_->page() == id;
+  if (isStillShown) {
+    pages_[id] = shownPage_;
     return;
   }
-  if (const Ref<Page> old = std::exchange(shownPage_, page)) {
-    if (!old->persistant()) old->destroy();
-    old->hide();
+
+  if (!getPage(id)) createPage(id);
+  const Ref<Page> page = getPage(id);
+  if (page->windowed())
+    showOverMenu(page);
+  else
+    showInMenu(page);
+}
+
+void MenuScreen::createPage(int id) {
+  clearZoneWindow();
+  const Ref<Page> page = MenuOpeners::get().pages.at(id)();
+  page->on(event::clear, this, [this] { setPage(); });
+  pages_[id] = page;
+}
+
+void MenuScreen::showInMenu(const Ref<Page>& page) {
+  if (const Ref<Page> previous = std::exchange(shownPage_, page)) {
+    if (!previous->persistant()) previous->destroy();
+    previous->hide();
   }
   page->show();
   insert(page, 0);
+}
+
+// Replaces the main screen with a picture of it, and shows the page in front.
+void MenuScreen::showOverMenu(const Ref<Page>& page) {
+  Sprite& session = Droskans::PROJECT()->container();
+  snapshot_ = Util::getBitmap(*this);
+  session.insert(snapshot_, 0);
+  detach();
+
+  page->show();
+  session.add(page);
+}
+
+void MenuScreen::closeWindowedPage(Page& page) {
+  if (page.persistant())
+    page.hide();
+  else
+    page.destroy();
+  replaceSnapshot();
+}
+
+// Shows the main screen again instead of its picture.
+void MenuScreen::replaceSnapshot() {
+  Util::removeObject(snapshot_);
+  snapshot_ = nullptr;
+  Droskans::PROJECT()->container().insert(this, 0);
 }
 
 // Shows falling snow in winter. Clicks and the back key pass through it.
@@ -193,34 +230,46 @@ Page* MenuScreen::getPage(int id) const {
 void MenuScreen::clearPage(int id) {
   const Ref<Page> page = getPage(id);
   if (!page) return;
+
   pages_.erase(id);
   if (shownPage_ == page) shownPage_ = nullptr;
-  if (page->windowed() && id == pageID_) show();
+  if (page->windowed() && id == pageID_) replaceSnapshot();
   page->remove();
 }
 
 void MenuScreen::onBack() {
   AudioManager::playClick();
-  // After closing a window, ignore the second click of a double click.
-  if (DialogManager::goBack()) return backBtn().letClicksThrough();
-  const int left = pageID_;
-  setPage(rowOf(left).back);
+
+  const bool closedWindow = DialogManager::goBack();
+  if (closedWindow) {
+    // The second click of a double click must not leave the page, too.
+    backBtn().letClicksThrough();
+    return;
+  }
+
+  const int previousPage = pageID_;
+  setPage(rowOf(previousPage).back);
   clearZoneWindow();
-  if (left == Page::PAGE_QUEST) reportBackHome();
+  if (previousPage == Page::PAGE_QUEST) reportBackHome();
 }
 
+// Completes the step of the tutorial in which the player opens the home page for the first time.
 void MenuScreen::reportBackHome() {
   const TutorialRailManager& rails = *player().railManager();
   if (rails.homePageUnlocked()) return;
+
   TutorialRail& rail = *rails.getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   rail.setLastScreen(getPage(Page::PAGE_HOME));
   backBtn().setVisible(true);
-  rail.sendTutorialStepCompleteMessage(TutorialRail::BACK_HOME_STEP_ID, true);
+
+  constexpr bool waitForServer = true;
+  rail.sendTutorialStepCompleteMessage(TutorialRail::BACK_HOME_STEP_ID, waitForServer);
 }
 
 bool MenuScreen::doBack() {
   if (battleScreen_) return battleScreen_->doBack();
   if (disabled()) return false;
+
   if (pageID_ != Page::PAGE_HOME)
     Util::click(&backBtn());
   else
@@ -238,11 +287,13 @@ void MenuScreen::doClose() {
 void MenuScreen::showZoneWindow(const Ref<GameSprite>& window) {
   clearZoneWindow();
   zoneWindow_ = window;
-  for (Name going : {BasicWindow::START_TWEEN, event::close}) {
-    window->once(going, this, [this, window = window.get()] {
-      if (zoneWindow_ == window) zoneWindow_ = {};
-    });
-  }
+
+  // Forget the window as soon as it starts to close. Another window may have replaced it by then.
+  const auto forget = [this, window = window.get()] {
+    if (zoneWindow_ == window) zoneWindow_ = {};
+  };
+  window->once(BasicWindow::START_TWEEN, this, forget);
+  window->once(event::close, this, forget);
   add(window);
 }
 
@@ -250,8 +301,10 @@ void MenuScreen::clearZoneWindow() { Util::removeObject(zoneWindow()); }
 
 // Offers a new starter pack a moment after a battle, as soon as the player is free.
 void MenuScreen::checkStarterPack() {
-  if (player().starterPacks()->getNewPack())
-    Loop::later(1, this, [this] { whenFree(this, [this] { hud_->offerStarterPack(); }); });
+  if (!player().starterPacks()->getNewPack()) return;
+
+  const auto offer = [this] { hud_->offerStarterPack(); };
+  Loop::later(1, this, [this, offer] { whenFree(this, offer); });
 }
 
 void MenuScreen::updateStarterPack() {

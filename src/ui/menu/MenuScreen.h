@@ -86,12 +86,19 @@ class MenuScreen : public GameSprite {
   static void createNamePopup();
 
  private:
+  enum class Windows { CLOSE, KEEP };
+
   void created() override;
-  void hide();
-  void show();
-  void turnTo(int id, bool closeWindows);
+  void removeBattle();
+
+  void turnTo(int id, Windows windows);
   void leavePage();
-  void putUp(const Ref<Page>& page);
+  void openPage(int id);
+  void createPage(int id);
+  void showInMenu(const Ref<Page>& page);
+  void showOverMenu(const Ref<Page>& page);
+  void closeWindowedPage(Page& page);
+  void replaceSnapshot();
   void showSeasonalOverlay();
   void reportBackHome();
 

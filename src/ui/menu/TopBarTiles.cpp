@@ -22,6 +22,13 @@ std::string outOf(int amount, int max) {
   return Util::numberFormat(amount) + " / " + Util::numberFormat(max);
 }
 
+// Enlarges the icon for a moment if the player has received something, and shrinks it otherwise.
+void showChange(DisplayObject& icon, bool received) {
+  Tween::stop(&icon);
+  icon.setScale(received ? 1.45 : 0.7);
+  animate(&icon, 0.6, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
+}
+
 }  // namespace
 
 MenuCurrencyTile::MenuCurrencyTile(const Kind& kind) : kind_(kind) {
@@ -37,24 +44,22 @@ MenuCurrencyTile::MenuCurrencyTile(const Kind& kind) : kind_(kind) {
 void MenuCurrencyTile::update() {
   const int amount = player().getItemQty(CurrencyBook::lookup(kind_.currency));
   if (shown_ == amount) return;
-  if (shown_) {
-    DisplayObject& icon = child("icon");
-    Tween::stop(&icon);
-    icon.setScale(amount > *shown_ ? 1.45 : 0.7);
-    animate(&icon, 0.6, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
-  }
+
+  if (shown_) showChange(child("icon"), amount > *shown_);
   shown_ = amount;
-  Util::setFittedText(child<TextField>("valueTxt"),
-                      kind_.max ? outOf(amount, kind_.max()) : Util::numberFormat(amount));
+
+  const std::string caption = kind_.max ? outOf(amount, kind_.max()) : Util::numberFormat(amount);
+  Util::setFittedText(child<TextField>("valueTxt"), caption);
   updateCountdown();
 }
 
 void MenuCurrencyTile::updateCountdown() {
   Sprite& countdown = child<Sprite>("countdown");
-  countdown.setVisible(kind_.max && shown_ < kind_.max());
-  if (countdown.visible())
-    Util::setFittedText(countdown.child<TextField>("timeTxt"),
-                        Util::timeFormat((player().*kind_.seconds)()));
+  const bool refills = kind_.max && shown_ < kind_.max();
+  countdown.setVisible(refills);
+  if (!refills) return;
+
+  Util::setFittedText(countdown.child<TextField>("timeTxt"), Util::timeFormat(kind_.seconds()));
 }
 
 void MenuCurrencyTile::onClick() {
@@ -63,26 +68,35 @@ void MenuCurrencyTile::onClick() {
 }
 
 MenuCreditsTile::MenuCreditsTile()
-    : MenuCurrencyTile(
-          {CurrencyRef::CURRENCY_CREDITS, event::change, DialogManager::purchaseCredits}) {}
+    : MenuCurrencyTile({.currency = CurrencyRef::CURRENCY_CREDITS,
+                        .change = event::change,
+                        .buy = DialogManager::purchaseCredits}) {}
 
 MenuGoldTile::MenuGoldTile()
-    : MenuCurrencyTile(
-          {CurrencyRef::CURRENCY_GOLD, event::change, DialogManager::purchaseResources}) {}
+    : MenuCurrencyTile({.currency = CurrencyRef::CURRENCY_GOLD,
+                        .change = event::change,
+                        .buy = DialogManager::purchaseResources}) {}
 
 MenuEnergyTile::MenuEnergyTile()
-    : MenuCurrencyTile({CurrencyRef::CURRENCY_ENERGY, CharacterEvent::ENERGY_CHANGE,
-                        DialogManager::purchaseResources, [] { return VariableBook::energyMax(); },
-                        &Character::energySeconds, CharacterEvent::ENERGY_SECONDS_CHANGE}) {}
+    : MenuCurrencyTile({.currency = CurrencyRef::CURRENCY_ENERGY,
+                        .change = CharacterEvent::ENERGY_CHANGE,
+                        .buy = DialogManager::purchaseResources,
+                        .max = [] { return VariableBook::energyMax(); },
+                        .seconds = [] { return player().energySeconds(); },
+                        .secondsChange = CharacterEvent::ENERGY_SECONDS_CHANGE}) {}
 
 MenuTokensTile::MenuTokensTile()
-    : MenuCurrencyTile({CurrencyRef::CURRENCY_TOKENS, CharacterEvent::TOKEN_CHANGE,
-                        DialogManager::purchaseResources, [] { return VariableBook::tokenMax(); },
-                        &Character::tokenSeconds, CharacterEvent::TOKEN_SECONDS_CHANGE}) {}
+    : MenuCurrencyTile({.currency = CurrencyRef::CURRENCY_TOKENS,
+                        .change = CharacterEvent::TOKEN_CHANGE,
+                        .buy = DialogManager::purchaseResources,
+                        .max = [] { return VariableBook::tokenMax(); },
+                        .seconds = [] { return player().tokenSeconds(); },
+                        .secondsChange = CharacterEvent::TOKEN_SECONDS_CHANGE}) {}
 
 MenuSpiritStoneTile::MenuSpiritStoneTile()
-    : MenuCurrencyTile({CurrencyRef::CURRENCY_GUILD_RESOURCES, CharacterEvent::INVENTORY_CHANGE,
-                        DialogManager::purchaseResources}) {}
+    : MenuCurrencyTile({.currency = CurrencyRef::CURRENCY_GUILD_RESOURCES,
+                        .change = CharacterEvent::INVENTORY_CHANGE,
+                        .buy = DialogManager::purchaseResources}) {}
 
 MenuVIPTile::MenuVIPTile() {
   Art::fill(*this, "MenuVIPTile");
@@ -101,6 +115,7 @@ void MenuVIPTile::onClick() {
 
 MenuStarLevelTile::MenuStarLevelTile() {
   Art::fill(*this, "MenuStarLevelTile");
+
   levelStar_ = MenuOpeners::get().levelStar();
   Util::showIn(child("starLevelPlaceholder"), levelStar_);
   // Don't let the click bubble up to this tile, which would pass it to the star again.
@@ -109,6 +124,7 @@ MenuStarLevelTile::MenuStarLevelTile() {
     onCharacterStarsChange();
     checkGlow();
   });
+
   ZoneData::starsChanged = [tile = Weak<MenuStarLevelTile>(this)] {
     if (tile && !tile->isRemoved()) tile->onCharacterStarsChange();
   };
@@ -118,16 +134,21 @@ MenuStarLevelTile::MenuStarLevelTile() {
 
 void MenuStarLevelTile::onCharacterStarsChange() {
   starsEarned_ = player().zones()->getStarCount();
-  max_ = StarLevelBook::getNextLevelStars(player().lastStarLevelClaimed());
-  Util::setFittedText(child<TextField>("starsTxt"), max_ < 0 ? "MAX" : outOf(starsEarned_, max_));
-  if (max_ >= 0) player().dispatch(CharacterEvent::STAR_LEVEL_CHANGE);
+  starsNeeded_ = StarLevelBook::getNextLevelStars(player().lastStarLevelClaimed());
+
+  TextField& caption = child<TextField>("starsTxt");
+  if (atHighestLevel()) {
+    Util::setFittedText(caption, "MAX");
+  } else {
+    Util::setFittedText(caption, outOf(starsEarned_, starsNeeded_));
+    player().dispatch(CharacterEvent::STAR_LEVEL_CHANGE);
+  }
 }
 
-// Adds a badge, because a glow alone is hard to see on the bright map.
 void MenuStarLevelTile::checkGlow() {
-  const bool claimable = max_ >= 0 && starsEarned_ >= max_;
+  const bool claimable = !atHighestLevel() && starsEarned_ >= starsNeeded_;
   Util::setGlow(this, claimable);
-  Util::setBadge(this, claimable);
+  Util::setBadge(this, claimable);  // a glow alone is hard to see on the bright map
 }
 
 void MenuStarLevelTile::onClick() { Util::click(levelStar_); }

@@ -2,8 +2,6 @@
 
 #include "ui/menu/MenuTile.h"
 
-class Character;
-
 // Shows how much the player has of a currency. Opens the shop for that currency when clicked.
 class MenuCurrencyTile : public MenuTile {
  public:
@@ -13,10 +11,12 @@ class MenuCurrencyTile : public MenuTile {
  protected:
   struct Kind {
     int currency;
-    Name change;  // event that reports a new amount
-    void (*buy)();
-    int (*max)() = nullptr;  // null if the currency doesn't refill
-    int (Character::*seconds)() const = nullptr;
+    Name change;    // event that reports a new amount
+    void (*buy)();  // opens the shop
+
+    // Only set for currencies that refill with time.
+    int (*max)() = nullptr;
+    int (*seconds)() = nullptr;  // until the next unit
     std::optional<Name> secondsChange = {};
   };
   explicit MenuCurrencyTile(const Kind& kind);
@@ -25,7 +25,7 @@ class MenuCurrencyTile : public MenuTile {
   void updateCountdown();
 
   const Kind kind_;
-  std::optional<int> shown_;
+  std::optional<int> shown_;  // the displayed amount
 };
 
 struct MenuCreditsTile : MenuCurrencyTile {
@@ -60,6 +60,9 @@ class MenuStarLevelTile : public MenuTile {
   void onClick() override;
 
  private:
+  bool atHighestLevel() const { return starsNeeded_ < 0; }
+
   Ref<GameSprite> levelStar_;
-  int starsEarned_ = 0, max_ = -1;
+  int starsEarned_ = 0;
+  int starsNeeded_ = -1;  // for the next level
 };
