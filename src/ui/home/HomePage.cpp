@@ -27,26 +27,35 @@ const AtStartup registration([] {
   MenuOpeners::get().pages[Page::PAGE_HOME] = [] { return make<HomePage>(); };
 });
 
+void scaleTo(DisplayObject* object, double scale) {
+  Tween::stop(object);
+  animate(object, 0.3, {.scaleX = scale, .scaleY = scale}, {.ease = ease::backOut});
+}
+
 }  // namespace
 
 HomePage::HomePage() : Page(PAGE_HOME, {.persistant = true, .windowed = false}) {
   Art::fill(*this, "HomePage");
   Sprite& scene = child<Sprite>("scene");
+  scene.setPosition(Droskans::DEFAULT_CENTER);
+  Util::anchor(&scene, Util::POSITION_CENTER);
+  Util::coverScreen(&scene, 1);
+
+  // Only the islands receive clicks.
   for (int i = 0; i < scene.count(); ++i) Util::disableInput(scene.at(i));
   openPageOnClick(eventsBtn(), PAGE_EVENTS);
   openPageOnClick(storyBtn(), PAGE_QUEST);
   openPageOnClick(guildBtn(), PAGE_GUILD);
   openPageOnClick(shopBtn(), PAGE_SHOP);
+
   on(event::toStage, this, &HomePage::checkFreeBag);
   BundleChecker::internalDispatcher().on(event::change, this, &HomePage::checkFreeBag);
+
   on(event::toStage, this, &HomePage::updateIndicators);
   MenuScreen::current()->on(MenuScreen::NEW_JOB_FLAG, this, &HomePage::updateIndicators);
-  for (Name change :
-       {CharacterEvent::PET_CHANGE, CharacterEvent::TEAM_CHANGE, CharacterEvent::EQUIPMENT_CHANGE})
-    player().on(change, this, &HomePage::updateIndicators);
-  scene.setPosition(Droskans::DEFAULT_CENTER);
-  Util::anchor(&scene, Util::POSITION_CENTER);
-  Util::coverScreen(&scene, 1);
+  player().on(CharacterEvent::PET_CHANGE, this, &HomePage::updateIndicators);
+  player().on(CharacterEvent::TEAM_CHANGE, this, &HomePage::updateIndicators);
+  player().on(CharacterEvent::EQUIPMENT_CHANGE, this, &HomePage::updateIndicators);
 }
 
 Sprite& HomePage::place(const char* name) const {
@@ -56,13 +65,12 @@ Sprite& HomePage::place(const char* name) const {
 void HomePage::openPageOnClick(Sprite& place, int page) {
   place.mouseEnabled = place.handCursor = true;
   Util::addPressFeedback(&place, {.over = 18, .down = -12, .scale = 0.98});
+
+  // The island's sign grows while the pointer is over the island.
   DisplayObject* sign = &place.child("sign");
-  for (const auto& [type, scale] : {std::pair{event::over, 1.12}, {event::out, 1.0}}) {
-    place.on(type, this, [sign, scale] {
-      Tween::stop(sign);
-      animate(sign, 0.3, {.scaleX = scale, .scaleY = scale}, {.ease = ease::backOut});
-    });
-  }
+  place.on(event::over, this, [sign] { scaleTo(sign, 1.12); });
+  place.on(event::out, this, [sign] { scaleTo(sign, 1); });
+
   Util::onClick(place, this, [page] { MenuScreen::current()->setPage(page); });
 }
 
@@ -76,19 +84,20 @@ void HomePage::updateBackgroundForSeasons() {
   Sprite& backdrop = place("placeholderBackground");
   backdrop.setVisible(true);
   const std::string url = Seasonal::getAssetURL(VariableBook::season(), Seasonal::ASSET_HOME_PAGE);
-  Asset* art = Util::showPicture(backdrop, url)->imageAsset();
+  const ImageLoader* picture = Util::showPicture(backdrop, url);
+
   MenuScreen* menu = MenuScreen::current();
   menu->setAlpha(0);
-  whenLoaded(art, menu, [menu] {
+  whenLoaded(picture->imageAsset(), menu, [menu] {
     DialogManager::hideLoading();
     menu->setAlpha(1);
   });
 }
 
 void HomePage::checkFreeBag() {
-  const bool waiting = BundleChecker::isFreeBagAvailable();
+  const bool available = BundleChecker::isFreeBagAvailable();
   Sprite& sign = shopBtn().child<Sprite>("sign");
-  Util::setGlow(&sign.child("board"), waiting);
+  Util::setGlow(&sign.child("board"), available);
   // Move the badge inwards, so that it stays on the screen even in a portrait window.
-  Util::setBadge(&sign, waiting, {.fromRight = 22});
+  Util::setBadge(&sign, available, {.fromRight = 22});
 }

@@ -14,8 +14,8 @@ class HomePage : public Page {
 
   // Updates the indicators of the pet tiles on this page.
   void updateIndicators();
-  // Shows the background of the current season. The main screen is hidden until the picture has
-  // loaded.
+  // Shows the background of the current season. Hides the main screen until the picture has loaded,
+  // and then closes the loading window.
   void updateBackgroundForSeasons();
 
  private:

@@ -26,13 +26,15 @@ HomePageIcon::HomePageIcon(std::string kind) : description_(std::move(kind)) {
 }
 
 void HomePageIcon::watchRoster() {
-  const auto check = [this] { makeIndicatorVisible(PetRoster::canImproveAny(player())); };
-  player().on(CharacterEvent::INVENTORY_CHANGE, this, check);
-  check();
+  const auto update = [this] { makeIndicatorVisible(PetRoster::canImproveAny(player())); };
+  player().on(CharacterEvent::INVENTORY_CHANGE, this, update);
+  update();
 }
 
 void HomePageIcon::makeIndicatorVisible(bool on) {
-  if (std::exchange(indicator_, on) == on) return;
+  if (indicator_ == on) return;
+
+  indicator_ = on;
   Util::setGlow(&child("picture"), on);
   Util::setBadge(this, on);
 }

@@ -16,8 +16,15 @@
 
 namespace {
 
-constexpr double PET_SCALE = 1.15, attackChance = 0.1;
+constexpr double figureScale = 1.3, attackChance = 0.1;
 constexpr int starsPerRow = 5;
+
+void setHighlight(DisplayObject* object, bool on) {
+  if (on)
+    Util::highlight(object);
+  else
+    Util::disableHighlight(object);
+}
 
 }  // namespace
 
@@ -36,15 +43,16 @@ HomePetTile::~HomePetTile() = default;
 void HomePetTile::createFigure() {
   const Record<PetDisplayRef> look = pet_->getDisplay();
   if (!look) return;
+
   figure_ = make<PetFigure>(*look);
-  figure_->setScale(PET_SCALE + 0.15);
+  figure_->setScale(figureScale);
   Util::usePlaceHolderPosition(&child("placeholderPet"), figure_);
 }
 
 void HomePetTile::setIndicator(bool on) {
   child("indicator").setVisible(on);
-  for (DisplayObject* part : {static_cast<DisplayObject*>(figure_.get()), &child("background")})
-    if (part) on ? Util::highlight(part) : Util::disableHighlight(part);
+  setHighlight(&child("background"), on);
+  if (figure_) setHighlight(figure_, on);
 }
 
 void HomePetTile::updateName() {
@@ -72,8 +80,10 @@ void HomePetTile::createTypeAsset() {
 void HomePetTile::onClick() {
   MenuTile::onClick();
   if (playing_ || !figure_) return;
+
+  const char* animation = Util::randomNumber(0, 1) < attackChance ? "Attack" : "Crit";
   const auto ended = [tile = Weak<HomePetTile>(this)] {
     if (tile) tile->playing_ = false;
   };
-  playing_ = figure_->play(Util::randomNumber(0, 1) < attackChance ? "Attack" : "Crit", ended);
+  playing_ = figure_->play(animation, ended);
 }

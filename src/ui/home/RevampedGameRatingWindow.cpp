@@ -10,13 +10,14 @@
 
 namespace {
 
-constexpr int maxStars = 5, contentStars = 4;
+constexpr int maxStars = 5;
+constexpr int satisfiedStars = 4;  // smallest rating of a satisfied player
 
 DisplayObject& star(const Sprite& panel, int number) {
   return panel.child("star" + std::to_string(number));
 }
 
-void light(const Sprite& panel, int stars) {
+void lightStars(const Sprite& panel, int stars) {
   for (int i = 1; i <= maxStars; ++i) star(panel, i).setAlpha(i <= stars ? 1 : 0.25);
 }
 
@@ -24,18 +25,21 @@ void light(const Sprite& panel, int stars) {
 
 RevampedGameRatingWindow::RevampedGameRatingWindow() : BasicWindow({.title = "RATE THE GAME!"}) {
   const Ref<Sprite> panel = Art::create("GameRatingWindow");
-  for (int i = 1; i <= maxStars; ++i) {
-    star(*panel, i).on(event::over, this, [panel = panel.get(), i] { light(*panel, i); });
-    star(*panel, i).on(event::out, this, [panel = panel.get()] { light(*panel, maxStars); });
-    Util::onClick(star(*panel, i), this, [this, i] { rateGame(i); });
-  }
   setContent(panel);
+
+  for (int i = 1; i <= maxStars; ++i) {
+    DisplayObject& button = star(*panel, i);
+    button.on(event::over, this, [panel = panel.get(), i] { lightStars(*panel, i); });
+    button.on(event::out, this, [panel = panel.get()] { lightStars(*panel, maxStars); });
+    Util::onClick(button, this, [this, i] { rateGame(i); });
+  }
 }
 
 void RevampedGameRatingWindow::rateGame(int stars) {
   Droskans::SAVE_STATE().setRated(true);
   remove();
-  if (stars >= contentStars)
+
+  if (stars >= satisfiedStars)
     DialogManager::showPlatform();
   else
     showWebPage(AppInfo::SUPPORT_URL());

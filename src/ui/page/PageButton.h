@@ -27,11 +27,14 @@ class PageButton : public GameSprite {
   void enable() override;
 
  private:
+  void addHitbox();
+  void loadPicture();
+  void fadeOutBanner();
   void fadeInBanner(const std::string& url);
 
   const int page_;
   Sprite& holder_;
-  Ref<DisplayObject> grey_;
+  Ref<DisplayObject> grey_;  // shown instead of the holder while the button is disabled
   Ref<ImageLoader> banner_;
   Ref<CountDownTimer> countdown_;
   bool selected_ = false, pictureShown_ = false;

@@ -14,10 +14,11 @@
 
 namespace {
 
+// A door that opens behind the buttons, fades out and removes itself.
 struct OpeningDoor : GameSprite {
   OpeningDoor() {
     auto& door = static_cast<Clip&>(add(Art::create("OpenDoor")));
-    door.onFrame(door.frames(), this, [&door] { door.stop(); });
+    door.onFrame(door.frames(), this, [&door] { door.stop(); });  // don't repeat the clip
     setScale(Droskans::SCREEN_SCALE());
     animate(this, 0.25, {.alpha = 0}, {.delay = 1.1, .done = [this] { remove(); }});
   }
@@ -52,10 +53,14 @@ PageButton* PageButtonRow::getPageButton(int page) const {
 
 // Returns the x position of a button. Hidden buttons take up no space.
 double PageButtonRow::placeOf(const PageButton& button) const {
-  const auto own = std::ranges::find(buttons_, button.page(), &PageButton::page);
-  const auto before = std::count_if(buttons_.begin(), own, std::mem_fn(&PageButton::visible)),
-             all = std::ranges::count_if(buttons_, &PageButton::visible);
-  return (before - (all - 1) / 2.0) * button.hitbox().width();
+  int index = 0, count = 0;  // of the visible buttons
+  for (const Ref<PageButton>& each : buttons_) {
+    if (each == &button) index = count;
+    if (each->visible()) ++count;
+  }
+
+  const double middle = (count - 1) / 2.0;
+  return (index - middle) * button.hitbox().width();
 }
 
 void PageButtonRow::repositionPageButtons() {
@@ -63,7 +68,8 @@ void PageButtonRow::repositionPageButtons() {
 }
 
 void PageButtonRow::respawnPageButtons() {
-  for (const Ref<PageButton>& button : std::exchange(buttons_, {})) button->remove();
+  for (const Ref<PageButton>& button : buttons_) button->remove();
+  buttons_.clear();
 }
 
 void PageButtonRow::checkBadges() {
@@ -72,10 +78,12 @@ void PageButtonRow::checkBadges() {
 
 void PageButtonRow::slide(Way way) {
   insert(make<OpeningDoor>(), 0);
-  const double away = way == Way::out ? Droskans::BOUNDS().width : 0;
+  const double distance = way == Way::out ? Droskans::BOUNDS().width : 0;
   for (const Ref<PageButton>& button : buttons_) {
+    // Buttons on the left move to the left, and the others to the right.
     const double place = placeOf(*button);
+    const double target = place < 0 ? place - distance : place + distance;
     Tween::stop(button);
-    animate(button, 1, {.x = place + std::copysign(away, place)}, {.ease = ease::backInOut});
+    animate(button, 1, {.x = target}, {.ease = ease::backInOut});
   }
 }
