@@ -9,7 +9,7 @@
 #include "model/tutorial/TutorialRailManager.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
-#include "tests/menu/Hub.h"
+#include "tests/menu/MainScreen.h"
 #include "ui/assets/AssetLoader.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/DialogPopup.h"
@@ -23,7 +23,7 @@ namespace {
 
 using testing::ElementsAre;
 
-class WorldMap : public Hub {
+class WorldMap : public MainScreen {
  protected:
   void openMap() {
     tellServer("set veteran cha14 1");
@@ -257,7 +257,7 @@ TEST_F(WorldMap, FirstBattleSkipsTeamSelection) {
   game.until("BattleScreen");
 }
 
-class Talk : public Hub {
+class Talk : public MainScreen {
  protected:
   void play(const char* frames) {
     pugi::xml_document file;

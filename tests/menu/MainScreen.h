@@ -8,9 +8,9 @@
 #include "ui/menu/MenuScreen.h"
 
 // Runs the whole game. Tests can replace its pages and windows.
-class Hub : public PlayTest {
+class MainScreen : public PlayTest {
  protected:
-  ~Hub() override { MenuOpeners::get() = openers_; }
+  ~MainScreen() override { MenuOpeners::get() = openers_; }
 
   static MenuScreen& menu() { return *MenuScreen::current(); }
   static MenuOpeners& openers() { return MenuOpeners::get(); }
@@ -29,10 +29,11 @@ class Hub : public PlayTest {
     game.restart({{"platform", "1"}});
     game.login("veteran");
   }
-  using PlayTest::push;
-  void push(const std::string& line) {
-    tellServer("push " + line);
-    game.wait(100);
+  void pressBackKey() { game.key("F1"); }
+
+  // Changes a value in an account. The game receives it at the next login.
+  void setValue(const std::string& account, std::string_view key, const localserver::Json& value) {
+    tellServer("set " + account + " " + std::string(key) + " " + value.dump());
   }
 
  private:

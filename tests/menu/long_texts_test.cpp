@@ -1,14 +1,19 @@
+// Tests that windows have room for names and descriptions that are longer than ours.
+
 #include <sstream>
 
 #include "Droskans.h"
+#include "dalcs/JobDALC.h"
+#include "es/EsConstants.h"
 #include "tests/PlayTest.h"
 #include "tools/Sight.h"
 
 namespace {
 
 // Lengthens all names in the data files to 30 letters, and makes all descriptions twice as long as
-// the longest one.
-struct LongTexts : PlayTest {
+// the longest one. The command `check` fails if a text is cut off.
+class LongTexts : public PlayTest {
+ protected:
   LongTexts() {
     constexpr std::size_t name = 30;
     lengthen("SkillBook.xml", "desc", 150);
@@ -23,45 +28,62 @@ struct LongTexts : PlayTest {
     lengthen("DailyDungeonEventBook.xml", "desc", 130);
   }
 
-  void lengthen(const std::string& file, const char* attribute, std::size_t length) {
+  void lengthen(const std::string& file, const std::string& attribute, std::size_t length) {
     pugi::xml_document data;
     data.append_copy(game.server().data.root(file));
-    for (const auto& found : data.select_nodes((std::string("//@") + attribute).c_str())) {
+    for (const pugi::xpath_node& found : data.select_nodes(("//@" + attribute).c_str())) {
       std::string text = found.attribute().value();
       while (text.size() < length) text += " of the reeds";
       text.resize(length, '.');
       found.attribute() = text.c_str();
     }
-    std::ostringstream text;
-    data.save(text);
-    game.server().data.put(file, text.str());
+
+    std::ostringstream changed;
+    data.save(changed);
+    game.server().data.put(file, changed.str());
   }
 };
 
-TEST_F(LongTexts, FitInQuestLists) {
-  play({"login veteran", "click HomePageTaskBar", "wait 600", "check", "click \"Achievements\"",
-        "wait 600", "check", "click RevampedQuestWindow/closeBtn", R"(server push 9 9 {"job0": 1})",
-        "expect QuestCompleteSlideOut", "wait 600", "check"});
+TEST_F(LongTexts, FitInEventsAndQuests) {
+  play({"login veteran", "click eventsBtn", "wait 600", "check", "click backBtn"});
+
+  play({"click HomePageTaskBar", "wait 600", "check"});
+  play({"click \"Achievements\"", "wait 600", "check"});
+  game.click("RevampedQuestWindow/closeBtn");
+
+  push(JobDALC::JOB_SLIDEOUT, {{EsConstants::JOB_ID, 1}});
+  play({"expect QuestCompleteSlideOut", "wait 600", "check"});
 }
 
-TEST_F(LongTexts, FitInPetAndSkillWindows) {
-  play({"login veteran", "click Heroes", "click bonusBtn", "wait 600", "check",
-        "click PetCollectionWindow/closeBtn", "scroll DroskansPopupPanel DroskTile\"Orchidra\"",
-        "click DroskTile\"Orchidra\"", "wait 600", "check", "double SkillAbilityTile#1",
-        "expect SkillBubble", "wait 600", "check", "click 5 240", "click PetInfoWindow/skillsBtn",
+TEST_F(LongTexts, FitInPetWindows) {
+  play({"login veteran", "click Heroes", "click bonusBtn", "wait 600", "check"});
+  game.click("PetCollectionWindow/closeBtn");
+
+  play({"scroll DroskansPopupPanel DroskTile\"Orchidra\"", "click DroskTile\"Orchidra\"",
         "wait 600", "check"});
+
+  play({"double SkillAbilityTile#1", "expect SkillBubble", "wait 600", "check"});
+  game.click(Point{5, 240});  // beside the bubble, which closes it
+
+  play({"click PetInfoWindow/skillsBtn", "wait 600", "check"});
 }
 
-TEST_F(LongTexts, FitInBattlesAndEvents) {
-  play({"login veteran", "click eventsBtn", "wait 600", "check", "click backBtn",
-        "server fight veteran 1 0 2", "until ability0", "wait 1000", "check", "click ability0"});
-  // The speech bubble with a skill's name must stay on the screen, even for a pet at the edge.
-  for (int enemies = 0; enemies < 1; game.wait(50))
-    for (DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble"))
-      if (bubble->alpha() == 1 && bubble->scaleX() == 1 && bubble->bounds(nullptr).x > 400) {
-        EXPECT_LE(bubble->bounds(nullptr).right(), 800);
-        ++enemies;
-      }
+TEST_F(LongTexts, FitInBattles) {
+  play({"login veteran", "server fight veteran 1 0 2", "until ability0", "wait 1000", "check"});
+  game.click("ability0");
+
+  // Wait until an enemy says the name of its skill. Enemies stand at the right edge of the screen.
+  const DisplayObject* enemyBubble = nullptr;
+  const auto findEnemyBubble = [&] {
+    for (const DisplayObject* bubble : Sight::search(*Droskans::STAGE(), "SpeechBubble")) {
+      const bool hasOpened = bubble->alpha() == 1 && bubble->scaleX() == 1;
+      if (hasOpened && bubble->bounds(nullptr).x > 400) enemyBubble = bubble;
+    }
+    return enemyBubble != nullptr;
+  };
+  ASSERT_TRUE(game.waitFor(60'000, findEnemyBubble));
+
+  EXPECT_LE(enemyBubble->bounds(nullptr).right(), 800);
 }
 
 }  // namespace

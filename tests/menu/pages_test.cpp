@@ -1,8 +1,12 @@
+// Tests the pages of the main screen, its HUD, and the way from one account to the next.
+
 #include <sstream>
 
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
-#include "dalcs/DataAccess.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/MailDALC.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/TimedModifierBook.h"
 #include "model/pet/PetData.h"
@@ -12,7 +16,7 @@
 #include "model/variable/VariableBook.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
-#include "tests/menu/Hub.h"
+#include "tests/menu/MainScreen.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
 #include "ui/game/GameNotification.h"
@@ -28,7 +32,16 @@
 
 namespace {
 
-class Pages : public Hub {
+using namespace EsConstants;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+bool hasGlow(const Sprite& object) { return Util::getChildByClass<Glow>(&object) != nullptr; }
+
+// Replaces the pages and the parts of the HUD that belong to other features.
+class Pages : public MainScreen {
  protected:
   Pages() {
     for (int id : {Page::PAGE_EVENTS, Page::PAGE_GUILD, Page::PAGE_SHOP, Page::PAGE_GUILD_ZONE})
@@ -37,128 +50,203 @@ class Pages : public Hub {
     openers().taskBar = [] { return standIn("tasks"); };
   }
 
-  std::string shown() {
-    std::string names;
-    for (const char* piece :
+  // Returns the names of the visible parts of the HUD.
+  std::vector<std::string> hud() {
+    std::vector<std::string> visible;
+    for (const std::string part :
          {"backBtn", "Chat", "Heroes", "Mail", "More", "quests", "tasks", "DifficultySelect",
           "MenuVIPTile", "MenuSpiritStoneTile", "MenuStarLevelTile"})
-      if (game.has(std::string("MenuHud/") + piece))
-        names += (names.empty() ? "" : " ") + std::string(piece);
-    return names;
+      if (game.has("MenuHud/" + part)) visible.push_back(part);
+    return visible;
   }
 };
 
-TEST_F(Pages, HaveTheirOwnHudAndLeadHome) {
-  loginOnPhone();
+TEST_F(Pages, HaveTheirOwnHud) {
   const struct {
     int page;
-    const char* hud;
+    std::vector<std::string> hud;
   } rows[] = {
-      {Page::PAGE_EVENTS, "backBtn Chat quests"},
-      {Page::PAGE_QUEST, "backBtn Chat Heroes quests tasks DifficultySelect MenuStarLevelTile"},
-      {Page::PAGE_GUILD, "backBtn Chat quests MenuSpiritStoneTile"},
-      {Page::PAGE_SHOP, "backBtn MenuVIPTile"},
-      {Page::PAGE_GUILD_ZONE, "backBtn Chat"},
-      {Page::PAGE_BATTLEFIELD_MAP, "backBtn"},
-      {MenuScreen::NO_PAGE, "backBtn Chat Heroes Mail More"},
+      {Page::PAGE_EVENTS, {"backBtn", "Chat", "quests"}},
+      {Page::PAGE_QUEST,
+       {"backBtn", "Chat", "Heroes", "quests", "tasks", "DifficultySelect", "MenuStarLevelTile"}},
+      {Page::PAGE_GUILD, {"backBtn", "Chat", "quests", "MenuSpiritStoneTile"}},
+      {Page::PAGE_SHOP, {"backBtn", "MenuVIPTile"}},
+      {Page::PAGE_GUILD_ZONE, {"backBtn", "Chat"}},
+      {Page::PAGE_BATTLEFIELD_MAP, {"backBtn"}},
+      {MenuScreen::NO_PAGE, {"backBtn", "Chat", "Heroes", "Mail", "More"}},
+      {Page::PAGE_HOME, {"Chat", "Heroes", "Mail", "More", "quests", "tasks"}},
   };
+  game.login("veteran");
+
   for (const auto& row : rows) {
-    for (bool byKey : {false, true}) {
-      menu().setPage(row.page);
-      game.wait(600);
-      EXPECT_EQ(shown(), row.hud) << row.page;
-      for (int i = 0; i < 3 && menu().pageID() != Page::PAGE_HOME; ++i)
-        byKey ? game.key("F1") : game.click("backBtn");
-      ASSERT_TRUE(game.has("HomePage")) << row.page;
-      EXPECT_EQ(shown(), "Chat Heroes Mail More quests tasks") << row.page;
-    }
+    menu().setPage(row.page);
+    game.wait(600);
+    EXPECT_EQ(hud(), row.hud) << "on page " << row.page;
   }
-  game.key("F1");
+}
+
+TEST_F(Pages, LeadHomeByBackButtonAndBackKey) {
+  loginOnPhone();
+
+  for (int page : {+Page::PAGE_EVENTS, +Page::PAGE_QUEST, +Page::PAGE_GUILD, +Page::PAGE_SHOP,
+                   MenuScreen::NO_PAGE}) {
+    menu().setPage(page);
+    game.click("backBtn");
+    EXPECT_TRUE(game.has("HomePage")) << "after the back button on page " << page;
+
+    menu().setPage(page);
+    game.wait(600);
+    pressBackKey();
+    EXPECT_TRUE(game.has("HomePage")) << "after the back key on page " << page;
+  }
+}
+
+TEST_F(Pages, GuildZoneAndBattlefieldLeadBackToGuild) {
+  game.login("veteran");
+  menu().setPage(Page::PAGE_GUILD_ZONE);
+  game.click("backBtn");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_GUILD);
+  const Weak<Page> guild = menu().currentPage();
+
+  menu().setPage(Page::PAGE_BATTLEFIELD_MAP);
+  game.click("backBtn");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_BATTLEFIELD);
+  game.click("backBtn");
+
+  EXPECT_EQ(menu().currentPage(), guild.get());
+  EXPECT_THAT(hud(), ElementsAre("backBtn", "Chat", "quests", "MenuSpiritStoneTile"));
+}
+
+TEST_F(Pages, BackKeyAsksBeforeLeavingGame) {
+  loginOnPhone();
+
+  pressBackKey();
+
   game.expect("RevampedDialogWindow/yesBtn");
-  EXPECT_THROW(menu().setPage(5), std::invalid_argument);
 }
 
 TEST_F(Pages, BackKeyDoesNothingDuringTransition) {
   loginOnPhone();
-  play({"server fight veteran 1 0 3", "expect TransitionScreen", "key F1", "until ability0"});
+  play({"server fight veteran 1 0 3", "expect TransitionScreen"});
+
+  pressBackKey();
+
+  game.until("ability0");
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Pages, HomeStaysInMemoryAndBattlefieldLeadsBackToGuild) {
+TEST_F(Pages, StayInMemoryOnlyIfPersistent) {
   game.login("veteran");
   const Weak<Page> home = menu().currentPage();
   menu().setPage(Page::PAGE_GUILD);
   const Weak<Page> guild = menu().currentPage();
-  menu().setPage(Page::PAGE_BATTLEFIELD);
-  EXPECT_EQ(menu().currentPage(), nullptr);
-  game.click("backBtn");
-  EXPECT_EQ(menu().currentPage(), guild.get());
-  EXPECT_EQ(shown(), "backBtn Chat quests MenuSpiritStoneTile");
 
-  DialogManager::showMessage("Title", "Text");
-  menu().setPage(Page::PAGE_GUILD);
-  EXPECT_TRUE(DialogManager::hasPopup());
   menu().setPage(Page::PAGE_HOME);
-  EXPECT_FALSE(DialogManager::hasPopup());
+
   EXPECT_EQ(menu().currentPage(), home.get());
   EXPECT_FALSE(guild);
+  EXPECT_THROW(menu().setPage(5), std::invalid_argument);  // there is no such page
 }
 
-TEST_F(Hub, BackButtonClosesWindowBesideIt) {
-  play({"login veteran", "click storyBtn", "click MenuGoldTile", "expect RevampedShopPopup",
-        "double backBtn", "gone RevampedShopPopup", "expect DifficultySelect", "click backBtn",
-        "gone DifficultySelect"});
+TEST_F(Pages, CloseWindowsOnlyIfPageChanges) {
+  game.login("veteran");
+  DialogManager::showMessage("Title", "Text");
+
+  menu().setPage(Page::PAGE_HOME);
+  EXPECT_TRUE(DialogManager::hasPopup());
+
+  menu().setPage(Page::PAGE_GUILD);
+  EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Hub, OfferWaitsWhilePointerIsPressed) {
+TEST_F(MainScreen, DoubleClickOnBackButtonClosesOnlyWindow) {
+  play({"login veteran", "click storyBtn", "click MenuGoldTile", "expect RevampedShopPopup"});
+
+  play({"double backBtn"});
+
+  play({"gone RevampedShopPopup", "expect DifficultySelect"});  // still on the campaign's map
+  play({"click backBtn", "gone DifficultySelect"});
+}
+
+TEST_F(MainScreen, OfferWaitsWhilePointerIsPressed) {
   game.login("veteran");
   player().starterPacks()->getPack(1)->isNew = true;
   menu().checkStarterPack();
-  play({"wait 500", "hold Chat", "move storyBtn", "wait 2000", "gone RevampedStarterPackWindow",
-        "release", "expect RevampedStarterPackWindow", "click 400 405", "expect DifficultySelect",
-        "click RevampedStarterPackWindow/closeBtn"});
+
+  play({"wait 500", "hold Chat", "move storyBtn", "wait 2000"});
+  EXPECT_FALSE(game.has("RevampedStarterPackWindow"));
+
+  game.release();
+  game.expect("RevampedStarterPackWindow");
 }
 
-TEST_F(Hub, DelayedCallIsDroppedWithItsOwner) {
+TEST_F(MainScreen, OfferLetsClickThroughThatWasMeantForPage) {
   game.login("veteran");
-  tellServer("fight veteran 1 0 2");
-  game.until("BattleScreen");
-  int calls = 0;
-  auto gone = make<Object>();
-  const auto stays = make<Object>();
-  for (const Object* owner : {gone.get(), stays.get()}) whenFree(owner, [&] { ++calls; });
-  gone = nullptr;
-  menu().setBattleScreen(nullptr);
-  game.wait(100);
-  EXPECT_EQ(calls, 1);
+  player().starterPacks()->getPack(1)->isNew = true;
+  menu().checkStarterPack();
+  const Point island = game.aim("storyBtn");
+  game.expect("RevampedStarterPackWindow");
+
+  game.click(island);
+
+  play({"expect DifficultySelect", "click RevampedStarterPackWindow/closeBtn"});
 }
 
-TEST_F(Hub, SceneryCoversWidestWindow) {
-  play({"size 1600 500", "login veteran", "click shopBtn", "expect RevampedShopPage"});
-  const auto covers = [&](const std::string& scene) {
+TEST_F(MainScreen, DelayedCallIsDroppedWithItsOwner) {
+  play({"login veteran", "server fight veteran 1 0 2", "until BattleScreen"});
+  std::vector<std::string> calls;
+  auto removed = make<Object>();
+  const auto kept = make<Object>();
+  whenFree(removed, [&] { calls.push_back("removed"); });
+  whenFree(kept, [&] { calls.push_back("kept"); });
+
+  removed = nullptr;
+  menu().setBattleScreen(nullptr);  // the player is free now
+  game.wait(100);
+
+  EXPECT_THAT(calls, ElementsAre("kept"));
+}
+
+TEST_F(MainScreen, SceneryCoversWidestWindow) {
+  const Rect screen{0, 0, 1600, 500};
+  const auto expectToCoverScreen = [&](const std::string& scene) {
     const auto& sprite = dynamic_cast<Sprite&>(game.find(scene));
     const Rect box = sprite.child("extent").bounds(nullptr);
-    EXPECT_TRUE(box.x <= 0 && box.right() >= 1600 && box.y <= 0 && box.bottom() >= 500) << scene;
+    EXPECT_LE(box.x, screen.x) << scene;
+    EXPECT_LE(box.y, screen.y) << scene;
+    EXPECT_GE(box.right(), screen.right()) << scene;
+    EXPECT_GE(box.bottom(), screen.bottom()) << scene;
   };
-  covers("RevampedShopPage/bg");
+  game.setSize(1600, 500);
+  game.login("veteran");
+
+  play({"click shopBtn", "expect RevampedShopPage"});
+  expectToCoverScreen("RevampedShopPage/bg");
+
   play({"click backBtn", "click storyBtn", "click MenuStarLevelTile", "expect StarLevelWindow"});
-  covers("StarLevelWindow/sky");
+  expectToCoverScreen("StarLevelWindow/sky");
 }
 
-TEST_F(Pages, SnowBlocksNeitherClicksNorBackKey) {
-  tellServer("spoil VariableBook.xml " + [&] {
-    const pugi::xml_node book = game.server().data.root("VariableBook.xml");
-    book.select_node(".//season").node().text().set("winter");
+// Plays the game in winter, when it snows on some pages.
+class Snow : public Pages {
+ protected:
+  Snow() {
+    pugi::xml_document book;
+    book.append_copy(game.server().data.root("VariableBook.xml"));
+    book.select_node("//season").node().text().set("winter");
     std::ostringstream file;
-    book.print(file, "", pugi::format_raw);
-    return file.str();
-  }());
+    book.save(file);
+    game.server().data.put("VariableBook.xml", file.str());
+  }
+};
+
+TEST_F(Snow, BlocksNeitherClicksNorBackKey) {
   loginOnPhone();
-  game.click("storyBtn");
-  game.click("zone3/hitbox");
-  EXPECT_TRUE(DialogManager::hasPopup());
-  game.expect("RevampedZoneWindow");
-  game.key("F1");
+  play({"click storyBtn", "click zone3/hitbox", "expect RevampedZoneWindow"});
+  ASSERT_TRUE(DialogManager::hasPopup());  // the snow, because the zone's window doesn't count
+
+  pressBackKey();
+
   EXPECT_TRUE(game.has("HomePage"));
   EXPECT_FALSE(game.has("RevampedZoneWindow"));
   EXPECT_FALSE(DialogManager::hasPopup());
@@ -166,176 +254,268 @@ TEST_F(Pages, SnowBlocksNeitherClicksNorBackKey) {
 
 TEST_F(Pages, YoungPlayersSeeChatIconOnlyOnEventsPage) {
   game.login("veteran");
-  game.click("Chat");
-  game.click("noBtn");
-  game.wait(700);
-  game.click("yesBtn");
-  EXPECT_FALSE(game.has("Chat"));
+  play({"click Chat", "click noBtn", "wait 700", "click yesBtn"});  // too young, and sure about it
+
+  EXPECT_THAT(hud(), Not(testing::Contains("Chat")));
+
   menu().setPage(Page::PAGE_EVENTS);
-  EXPECT_TRUE(game.has("Chat"));
-  menu().setPage(Page::PAGE_HOME);
-  EXPECT_FALSE(game.has("Chat"));
+  EXPECT_THAT(hud(), testing::Contains("Chat"));
 }
 
-TEST_F(Hub, RefillTimersCountDownAndRefill) {
+TEST_F(MainScreen, RefillTimerCountsDownAndRefills) {
   game.login("veteran");
+  ASSERT_EQ(VariableBook::energyMax(), 60);
   EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
-  player().setEnergy(VariableBook::energyMax() - 1);
-  player().setEnergyMilliseconds(-66'000);
+
+  player().setEnergy(59);
+  player().setEnergyMilliseconds(-66'000);  // time until the next point
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "59 / 60");
   EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "1:05");
+
   game.wait(6050);
   EXPECT_EQ(text("MenuEnergyTile/timeTxt"), "0:59");
+
   game.wait(61'000);
   EXPECT_EQ(text("MenuEnergyTile/valueTxt"), "60 / 60");
   EXPECT_FALSE(game.has("MenuEnergyTile/timeTxt"));
 }
 
-TEST_F(Hub, ExpiredPotionLeavesRow) {
+TEST_F(MainScreen, ExpiredPotionLeavesRow) {
+  const auto potion = [](int id, double milliseconds) {
+    return std::make_shared<TimedModifierData>(TimedModifierBook::lookup(id), milliseconds);
+  };
+  const double ninetyMinutes = 90 * 60'000;
   game.login("veteran");
-  player().setTimedModifiers(
-      {std::make_shared<TimedModifierData>(TimedModifierBook::lookup(1), 2500),
-       std::make_shared<TimedModifierData>(TimedModifierBook::lookup(2), 90 * 60'000)});
-  const double first = game.find("TimedModifierTile#1").x();
+  player().setTimedModifiers({potion(1, 2500), potion(2, ninetyMinutes)});
+  const double firstPlace = game.find("TimedModifierTile#1").x();
+
   game.wait(3100);
+
   EXPECT_FALSE(game.has("TimedModifierTile#2"));
   EXPECT_EQ(text("TimedModifierTile/timeTxt"), "2h");
-  EXPECT_EQ(game.find("TimedModifierTile").x(), first);
+  EXPECT_EQ(game.find("TimedModifierTile").x(), firstPlace);
 }
 
-TEST_F(Hub, StarTileGlowsOnlyWhileLevelCanBeClaimed) {
-  game.login("veteran");
-  game.click("storyBtn");
-  const auto claimed = [&](int level) {
+// The tile on the campaign's map that leads to the star levels.
+class StarLevelTile : public MainScreen {
+ protected:
+  StarLevelTile() { play({"login veteran", "click storyBtn"}); }
+
+  void claimLevel(int level) {
     player().setLastStarLevelClaimed(level);
-    player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HARD)->setStarsForNode(1, 3);
+    menu().menuStarLevelTile().onCharacterStarsChange();
     menu().menuStarLevelTile().checkGlow();
-    return Util::getChildByClass<Glow>(&menu().menuStarLevelTile()) != nullptr;
-  };
-  EXPECT_TRUE(claimed(1));
-  EXPECT_THAT(text("starsTxt"),
-              testing::StartsWith(std::to_string(player().zones()->getStarCount()) + " / "));
-  EXPECT_FALSE(claimed(StarLevelBook::size() - 1));
+  }
+};
+
+TEST_F(StarLevelTile, GlowsWhileLevelCanBeClaimed) {
+  const int highest = StarLevelBook::size() - 1;
+
+  claimLevel(1);
+  EXPECT_TRUE(hasGlow(menu().menuStarLevelTile()));
+
+  claimLevel(highest);
+  EXPECT_FALSE(hasGlow(menu().menuStarLevelTile()));
   EXPECT_EQ(text("starsTxt"), "MAX");
 }
 
-TEST_F(Hub, NextAccountSeesNothingOfPreviousOne) {
-  play({R"(as Fennel ask 6 15 {"cha0": $veteran})"});
-  game.login("veteran");
-  EXPECT_TRUE(game.has("Chat/badge"));
-  tellServer("push 18 1");
-  tellServer(R"(push 1 2 {"not0": 10, "not1": "The Sky Fair opens tonight!"})");
-  game.click("storyBtn");
-  game.click("heroicBtn");
-  game.click("zone3/hitbox");
-  game.expect("GameNotification", "Sky Fair");
-  const Weak<Object> old[] = {&menu(),
-                              &player(),
-                              menu().getPage(Page::PAGE_HOME),
-                              menu().currentPage(),
-                              menu().zoneWindow(),
-                              &menu().menuStarLevelTile(),
-                              Droskans::PROJECT()->notification()};
+TEST_F(StarLevelTile, CountsNewStars) {
+  claimLevel(1);
+  const Ref<ZoneData> zone = player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HARD);
+  zone->setStarsForNode(1, 1);
+  const int stars = player().zones()->getStarCount();
 
+  zone->setStarsForNode(1, 3);
+
+  EXPECT_THAT(text("starsTxt"), testing::StartsWith(std::to_string(stars + 2) + " / "));
+}
+
+TEST_F(MainScreen, RejectedLogoutCanBeRepeated) {
+  game.login("veteran");
   refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::LOGIN_ERROR);
+
   menu().doLogout();
   game.click("RevampedDialogWindow/closeBtn");
   EXPECT_FALSE(menu().disabled());
+
   menu().doLogout();
   game.until("CharacterLoginWindow");
-  game.wait(1500);
-  for (const Weak<Object>& object : old) EXPECT_FALSE(object) << &object - old;
+}
 
-  tellServer("copy veteran newcomer rail1");
-  tellServer("set newcomer cha5 2");  // at level 2, there is no welcome letter
+// Logs out while the main screen shows many things of the player.
+class Logout : public MainScreen {
+ protected:
+  Logout() {
+    game.as("Fennel").ask(FriendDALC::SEND_CHARID_REQUEST,
+                          {{CHARACTER_ID, game.account("veteran").id}});
+    game.login("veteran");
+    EXPECT_TRUE(game.has("Chat/badge"));
+
+    push(MailDALC::NEW_MESSAGE);
+    push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
+                                  {NOTIFICATION_DATA, "The Sky Fair opens tonight!"}});
+    play({"click storyBtn", "click heroicBtn", "click zone3/hitbox"});
+    game.expect("GameNotification", "Sky Fair");
+  }
+
+  void logOut() {
+    menu().doLogout();
+    game.until("CharacterLoginWindow");
+    game.wait(1500);
+  }
+};
+
+TEST_F(Logout, DeletesMainScreenAndPlayer) {
+  const std::map<std::string, Weak<Object>> objects = {
+      {"main screen", &menu()},
+      {"player", &player()},
+      {"home page", menu().getPage(Page::PAGE_HOME)},
+      {"map", menu().currentPage()},
+      {"zone window", menu().zoneWindow()},
+      {"star level tile", &menu().menuStarLevelTile()},
+      {"ticker", Droskans::PROJECT()->notification()}};
+
+  logOut();
+
+  for (const auto& [name, object] : objects) EXPECT_FALSE(object) << name;
+}
+
+TEST_F(Logout, LeavesNothingForNextAccount) {
+  logOut();
+
+  tellServer("copy veteran newcomer rail1");  // skips the tutorial
+  setValue("newcomer", CHARACTER_LEVEL, 2);   // at level 2, there is no welcome letter
   game.login("newcomer");
-  for (const char* gone : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
-    EXPECT_FALSE(game.has(gone)) << gone;
-  EXPECT_THAT(game.tree("MenuHud"), testing::Not(testing::HasSubstr("5,000,000")));
+
+  for (const char* leftover : {"Chat/badge", "Mail/badge", "GameNotification", "ZonePage"})
+    EXPECT_FALSE(game.has(leftover)) << leftover;
+  EXPECT_THAT(game.tree("MenuHud"), Not(HasSubstr("5,000,000")));  // the veteran's gold
   game.check();
 }
 
-TEST_F(Hub, LoggingInAgainReturnsToHomePage) {
+TEST_F(MainScreen, LoggingInAgainReturnsToHomePage) {
   loginOnPhone();
-  const Weak<MenuScreen> first = &menu();
+  const Weak<MenuScreen> previous = &menu();
+
+  menu().doRelog();
+  game.untilGone("MenuScreen");
+  game.until("HomePage");
+
+  EXPECT_FALSE(previous);
+  EXPECT_EQ(player().name(), "Rowan");
+  EXPECT_FALSE(Droskans::DISCONNECTED());
+}
+
+TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
+  loginOnPhone();
   tellServer("lag 1000");
   menu().doRelog();
   game.untilGone("MenuScreen");
-  for (int i = 0; !game.has("MenuScreen") && i < 200; ++i, game.wait(34))
-    ASSERT_NE(game.screenshot()->at(250, 70) & 0xFFFFFF, 0u) << i << "\n" << game.tree();
-  game.until("HomePage");
-  EXPECT_FALSE(first);
-  EXPECT_EQ(player().name(), "Rowan");
-  EXPECT_FALSE(Droskans::DISCONNECTED());
+
+  constexpr double frame = 34;
+  for (double waited = 0; !game.has("MenuScreen") && waited < 7000; waited += frame) {
+    const unsigned color = game.screenshot()->at(250, 70) & 0xFFFFFF;
+    ASSERT_NE(color, 0u) << "after " << waited << " ms\n" << game.tree();
+    game.wait(frame);
+  }
 }
 
 TEST_F(Pages, WindowedPageOpensOverScreenshot) {
   openers().pages[Page::PAGE_EVENTS] = [] { return make<Page>(Page::PAGE_EVENTS); };
   loginOnPhone();
   const Sprite& session = Droskans::PROJECT()->container();
+
   menu().setPage(Page::PAGE_EVENTS);
   const Weak<Page> page = menu().currentPage();
   EXPECT_EQ(session.at(1), page.get());
   EXPECT_FALSE(menu().stage());
-  game.key("F1");
+
+  pressBackKey();
   game.click("storyBtn");
   EXPECT_FALSE(page);
   EXPECT_EQ(session.count(), 1);
 }
 
-TEST_F(Pages, ButtonsOpenPagesUnlessDisabled) {
-  game.login("veteran");
-  PageButtonRow& row = menu().pageButtons();
-  PageButton& story = row.createPageButton(Page::PAGE_QUEST);
-  PageButton& shop = row.createPageButton(Page::PAGE_SHOP);
-  row.repositionPageButtons();
-  game.wait(500);
-  const double place = shop.x();
-  EXPECT_GT(place, 0);
-  EXPECT_EQ(story.x(), -place);
-  EXPECT_TRUE(game.has("PageButton#2/purse"));
-  EXPECT_TRUE(Util::getChildByClass<Glow>(&shop));  // for the free grab bag
-  EXPECT_FALSE(Util::getChildByClass<Glow>(&story));
+// A row with two buttons.
+class PageButtons : public Pages {
+ protected:
+  PageButtons() {
+    game.login("veteran");
+    row = &menu().pageButtons();
+    story = &row->createPageButton(Page::PAGE_QUEST);
+    shop = &row->createPageButton(Page::PAGE_SHOP);
+    row->repositionPageButtons();
+    game.wait(500);
+  }
 
-  row.animateLeaveHome();
+  PageButtonRow* row;
+  PageButton *story, *shop;
+};
+
+TEST_F(PageButtons, ShowEmblemsAndGlowForFreeBag) {
+  EXPECT_TRUE(game.has("PageButton#2/purse"));
+  EXPECT_TRUE(hasGlow(*shop));
+  EXPECT_FALSE(hasGlow(*story));
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
+}
+
+TEST_F(PageButtons, SlideOffTheScreenAndBack) {
+  const double place = shop->x();
+  ASSERT_GT(place, 0);
+  ASSERT_EQ(story->x(), -place);
+
+  row->animateLeaveHome();
   game.expect("OpeningDoor");
   game.wait(1500);
   EXPECT_FALSE(game.has("OpeningDoor"));
-  EXPECT_GT(shop.bounds(&menu()).x, 800);
-  row.animateEnterHome();
-  game.wait(1500);
-  EXPECT_EQ(shop.x(), place);
+  EXPECT_GT(shop->bounds(&menu()).x, 800);
 
-  story.disable();
-  game.click(story.bounds(&menu()).center());
-  game.expect("RevampedDialogWindow", "This page isn't open yet.");
-  game.click("RevampedDialogWindow/closeBtn");
-  story.enable();
-  game.click("PageButton#1/hitbox");
-  EXPECT_EQ(menu().pageID(), Page::PAGE_QUEST);
-  row.respawnPageButtons();
-  EXPECT_FALSE(row.getPageButton(Page::PAGE_QUEST));
-  EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+  row->animateEnterHome();
+  game.wait(1500);
+  EXPECT_EQ(shop->x(), place);
 }
 
-TEST_F(Hub, HomePageShowsSeasonalBackdropAndPetTile) {
+TEST_F(PageButtons, OpenPagesUnlessDisabled) {
+  story->disable();
+  game.click(story->bounds(&menu()).center());
+  dismiss("This page isn't open yet.");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
+
+  story->enable();
+  game.click("PageButton#1/hitbox");
+  EXPECT_EQ(menu().pageID(), Page::PAGE_QUEST);
+
+  row->respawnPageButtons();
+  EXPECT_FALSE(row->getPageButton(Page::PAGE_QUEST));
+}
+
+TEST_F(MainScreen, IsHiddenUntilSeasonalBackdropHasLoaded) {
   game.login("veteran");
+
   static_cast<HomePage*>(menu().currentPage())->updateBackgroundForSeasons();
   EXPECT_EQ(menu().alpha(), 0);
+
+  game.wait(500);
+  EXPECT_EQ(menu().alpha(), 1);
+  game.check();
+}
+
+TEST_F(MainScreen, PetTileShowsDetailsOnRequest) {
+  game.login("veteran");
   const Ref<PetData> pet = player().pets().front();
   HomePetTile& tile = menu().add(make<HomePetTile>(pet));
   tile.setPosition(500, 300);
   game.wait(500);
-  EXPECT_EQ(menu().alpha(), 1);
-  game.click("HomePetTile");
+  game.click("HomePetTile");  // the figure plays an animation
   EXPECT_EQ(tile.child<TextField>("nameTxt").text(), "");
 
   tile.updateName();
   tile.updateLevel();
   tile.createTypeAsset();
   tile.createStars();
-  tile.createStars();
+  tile.createStars();  // replaces the previous stars
   game.wait(200);
+
   EXPECT_EQ(text("HomePetTile/nameTxt"), pet->name());
   EXPECT_FALSE(game.has("HomePetTile/RarityStars#2"));
   game.check();

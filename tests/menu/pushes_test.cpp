@@ -1,6 +1,16 @@
+// Tests the messages that the server sends on its own, and the windows that open after the login.
+
 #include "Project.h"
+#include "dalcs/AchievementDALC.h"
+#include "dalcs/BundleDALC.h"
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/ChatDALC.h"
 #include "dalcs/EventDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/GuildDALC.h"
+#include "dalcs/JobDALC.h"
+#include "dalcs/MailDALC.h"
 #include "model/app/AppInfo.h"
 #include "model/character/PlayerSession.h"
 #include "model/chat/ChatNotificationManager.h"
@@ -9,6 +19,7 @@
 #include "model/friend/FriendData.h"
 #include "model/guild/GuildBuildingBook.h"
 #include "model/guild/GuildData.h"
+#include "model/item/CurrencyBook.h"
 #include "model/item/MaterialBook.h"
 #include "model/job/JobBook.h"
 #include "model/job/Jobs.h"
@@ -16,7 +27,7 @@
 #include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
 #include "runtime/net/WebRequest.h"
-#include "tests/menu/Hub.h"
+#include "tests/menu/MainScreen.h"
 #include "tools/Sight.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
@@ -29,220 +40,395 @@
 
 namespace {
 
+using namespace EsConstants;
 using localserver::Json;
 using testing::ElementsAre;
-using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
 
-const std::string guild = R"({"gui8": {"gui0": 7, "gui2": "Owls", "gui3": "OWL", "gui41": 0,
-    "gui16": 20, "gui18": 2, "gui55": 0, "gui19": "Fern", "gui20": [], "gui21": [], "gui22": [],
-    "gui30": "Hoot", "gui32": 5000}, "gui28": {"gui0": 7, "gui1": 4, "gui27": 0, "gui31": 0, "gui54": 0}})";
+constexpr int fern = 9, moss = 8;  // ids of other players
 
-std::string job(int id, int progress) {
-  return Json{{"job0", id},   {"job1", progress}, {"job2", false},
-              {"job5", true}, {"job6", true},     {"job4", "2024-01-01 08:00:00"}}
-      .dump();
+// The player joins the guild "Owls".
+Json guildMessage(int rank = GuildRankData::RANK_MEMBER) {
+  const Json guild = {{GUILD_ID, 7},
+                      {GUILD_NAME, "Owls"},
+                      {GUILD_INITIALS, "OWL"},
+                      {GUILD_LEADER, "Fern"},
+                      {GUILD_RECRUITMENT_STARS, 0},
+                      {GUILD_MAXMEMBERS, 20},
+                      {GUILD_NUMMEMBERS, 2},
+                      {GUILD_NUM_APPLICATIONS, 0},
+                      {GUILD_MEMBERPERMISSIONS, Json::array()},
+                      {GUILD_SOLDIERPERMISSIONS, Json::array()},
+                      {GUILD_OFFICERPERMISSIONS, Json::array()},
+                      {GUILD_ANNOUNCEMENTS, "Hoot"},
+                      {GUILD_ANNOUNCEMENTS_POST_DATE, 5000}};
+  const Json member = {{GUILD_ID, 7},
+                       {GUILD_RANK, rank},
+                       {GUILD_RESOURCES_DONATED, 0},
+                       {GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0},
+                       {GUILD_TREASURY_LAST_COLLECT, 0}};
+  return {{GUILD_DATAOBJ, guild}, {GUILD_PLAYER_OBJ, member}};
 }
 
-// A message that the server sends on its own, and a check of its effect.
+// A list that contains a single active quest.
+Json quest(int id, int progress = 0) {
+  return Json::array({{{JOB_ID, id},
+                       {JOB_PROGRESS, progress},
+                       {JOB_ISLOOTED, false},
+                       {JOB_BEEN_SEEN, true},
+                       {JOB_IS_ACTIVE, true},
+                       {JOB_CREATE_DATE, "2024-01-01 08:00:00"}}});
+}
+
+// A list that contains five seeds.
+Json fiveSeeds() {
+  return Json::array({{{ITEM_ID, 1}, {ITEM_TYPE, ItemRef::ITEM_TYPE_MATERIAL}, {ITEM_QTY, 5}}});
+}
+
+// A message that the server sends on its own.
 struct Push {
-  const char* action;
-  std::string data;
-  bool (*arrived)();
-};
-// One push of each kind. The order matters, because some of them update earlier data.
-const Push pushes[] = {
-    {"5 1", R"({"cha0": 9, "cha1": "Fern", "chat0": "hi"})", nullptr},
-    {"5 2", R"({"cha0": 9, "cha1": "Fern", "chat2": 9, "chat1": "Fern", "chat0": "hi"})",
-     [] { return bool(player().getConversation(9)); }},
-    {"1 2", R"({"cha0": 9, "cha1": "Fern", "not0": 1, "not1": ""})",
-     [] {
-       const auto& notices = *Droskans::PROJECT()->notification();
-       return notices.child<TextField>("messageTxt").text() == "Fern has logged in";
-     }},
-    {"1 8", R"({"not0": 4})", nullptr},
-    {"6 2", R"({"fre0": 8, "fre1": "Moss"})", [] { return player().requests().size() == 1; }},
-    {"6 5", R"({"fre0": 9, "fre1": "Fern", "cha35": "F", "fre2": 3, "gui0": 0, "fre3": false})",
-     [] { return bool(player().getFriendData(9)); }},
-    {"6 6", R"({"cha0": 9})", [] { return player().getFriendData(9)->online(); }},
-    {"6 7", R"({"cha0": 9})", [] { return player().getFriendData(9)->offline(); }},
-    {"6 14", R"({"fre0": [4, 9]})", [] { return player().getFriendData(9)->online(); }},
-    {"5 11", R"({"cha0": 9, "mes02": PLAYER})",
-     [] { return ChatNotificationManager::hasUnread(*player().getFriendData(9)); }},
-    {"6 9", R"({"cha0": 9})", [] { return !player().getFriendData(9); }},
-    {"11 0", guild, [] { return player().guildData() && player().guildData()->name == "Owls"; }},
-    {"11 26", R"({"gui37": {"gui33": 1, "gui35": 3, "gui34": 40}})",
-     [] { return player().getGuildBuildingData(1)->level() == 3; }},
-    {"11 0", R"({"gui1": 0})", [] { return !player().guildData(); }},
-    {"9 1", R"({"cha61": "2027-01-02 03:04:05", "job3": [)" + job(21, 2) + "]}",
-     [] { return player().jobs()->getActiveJob(21)->progress == 2; }},
-    {"9 3", R"({"cha61": "2027-01-02 03:04:05", "cha38": [1], "cha37": [)" + job(2, 0) + "]}",
-     [] { return bool(player().jobs()->getActiveJob(2)); }},
-    {"9 4", R"({"cha61": "2027-01-02 03:04:05", "cha38": [1], "cha37": [)" + job(3, 0) + "]}",
-     [] { return bool(player().jobs()->getActiveJob(3)); }},
-    {"9 2", R"({"cha7": 77, "cha9": 88, "cha38": [1, 4], "cha37": [], "tea0": 3, "tea2": [1]})",
-     [] {
-       return player().gold() == 77 && player().credits() == 88 &&
-              player().jobs()->isJobComplete(4) && player().getTeam(3)->petUIDs().at(0) == 1;
-     }},
-    {"9 5", R"({"cha61": "2027-01-03 00:00:00", "cha38": [1, 4], "cha37": [)" + job(101, 0) + "]}",
-     [] { return bool(player().jobs()->getActiveJob(101)); }},
-    {"9 9", R"({"job0": 1})", nullptr},
-    {"13 1", R"({"ach0": 1, "ach1": 5, "ach2": 1, "cha7": 99})",
-     [] { return player().gold() == 99; }},
-    {"18 1", "{}",
-     [] { return MenuScreen::current()->mailBtn().homePageIcon().indicatorVisible(); }},
-    {"2 32", R"({"sta01": 40, "sta02": 0, "sta03": 4e9})",
-     [] { return player().starterPacks()->getPack(40) != nullptr; }},
-    {"19 1", R"({"bun00": []})", nullptr},
+  DALCAction action;
+  Json data;
+  bool (*hasArrived)() = [] { return true; };  // checks the effect, if the player's record shows it
 };
 
-class Pushes : public Hub {
+std::ostream& operator<<(std::ostream& out, const Push& push) {
+  return out << Name(push.action).text() << " " << push.data;
+}
+
+// Returns one message of each kind. Send them in this order, because some update earlier data.
+std::vector<Push> allPushes() {
+  const Json tomorrow = "2027-01-02 03:04:05";
+  return {
+      {ChatDALC::GLOBAL_MESSAGE,
+       {{CHARACTER_ID, fern}, {CHARACTER_NAME, "Fern"}, {CHAT_MESSAGE, "hi"}}},
+      {ChatDALC::PRIVATE_MESSAGE,
+       {{CHARACTER_ID, fern},
+        {CHARACTER_NAME, "Fern"},
+        {CHAT_PLAYER_CHAR_ID, fern},
+        {CHAT_PLAYER_NAME, "Fern"},
+        {CHAT_MESSAGE, "hi"}},
+       [] { return player().getConversation(fern) != nullptr; }},
+      {GameDALC::NOTIFICATION,
+       {{CHARACTER_ID, fern},
+        {CHARACTER_NAME, "Fern"},
+        {NOTIFICATION_TYPE, GameNotification::TYPE_FRIEND_LOGIN},
+        {NOTIFICATION_DATA, ""}},
+       [] {
+         const GameNotification& ticker = *Droskans::PROJECT()->notification();
+         return ticker.child<TextField>("messageTxt").text() == "Fern has logged in";
+       }},
+      {GameDALC::SILENT_NOTIFICATION, {{NOTIFICATION_TYPE, GuildDALC::GUILD_BOOST_UPDATED}}},
+
+      {FriendDALC::RECEIVE_REQUEST,
+       {{FRIEND_CHARID, moss}, {FRIEND_NAME, "Moss"}},
+       [] { return player().requests().size() == 1; }},
+      {FriendDALC::FRIEND_ADDED,
+       {{FRIEND_CHARID, fern},
+        {FRIEND_NAME, "Fern"},
+        {CHARACTER_PLAYER_ID, "F"},
+        {FRIEND_LEVEL, 3},
+        {GUILD_ID, 0},
+        {FRIEND_ONLINE, false}},
+       [] { return player().getFriendData(fern) != nullptr; }},
+      {FriendDALC::FRIEND_LOGIN,
+       {{CHARACTER_ID, fern}},
+       [] { return player().getFriendData(fern)->online(); }},
+      {FriendDALC::FRIEND_LOGOUT,
+       {{CHARACTER_ID, fern}},
+       [] { return player().getFriendData(fern)->offline(); }},
+      {FriendDALC::FRIENDS_ONLINE,
+       {{FRIEND_CHARID, {4, fern}}},
+       [] { return player().getFriendData(fern)->online(); }},
+      {ChatDALC::ONE_TO_ONE_MESSAGE,
+       {{CHARACTER_ID, fern}, {MESSAGE_RECIPIENT, player().id()}},
+       [] { return ChatNotificationManager::hasUnread(*player().getFriendData(fern)); }},
+      {FriendDALC::FRIEND_REMOVED,
+       {{CHARACTER_ID, fern}},
+       [] { return player().getFriendData(fern) == nullptr; }},
+
+      {GuildDALC::GUILD_CHANGE, guildMessage(),
+       [] { return player().guildData() && player().guildData()->name == "Owls"; }},
+      {GuildDALC::GUILD_BUILDING_CHANGE,
+       {{GUILD_BUILDING,
+         {{GUILD_BUILDING_TYPE, 1}, {GUILD_BUILDING_LEVEL, 3}, {GUILD_BUILDING_RESOURCES, 40}}}},
+       [] { return player().getGuildBuildingData(1)->level() == 3; }},
+      {GuildDALC::GUILD_CHANGE,
+       {{GUILD_RANK, GuildRankData::RANK_NONE}},
+       [] { return player().guildData() == nullptr; }},
+
+      {JobDALC::UPDATE_PROGRESS,
+       {{CHARACTER_LAST_DAILY_JOB_UPDATE, tomorrow}, {JOBS_UPDATED, quest(21, 2)}},
+       [] { return player().jobs()->getActiveJob(21)->progress == 2; }},
+      {JobDALC::LOAD_START_JOBS,
+       {{CHARACTER_LAST_DAILY_JOB_UPDATE, tomorrow},
+        {CHARACTER_JOBS_COMPLETE, Json::array({1})},
+        {CHARACTER_JOBS_ACTIVE, quest(2)}},
+       [] { return player().jobs()->getActiveJob(2) != nullptr; }},
+      {JobDALC::NEXT_JOB,
+       {{CHARACTER_LAST_DAILY_JOB_UPDATE, tomorrow},
+        {CHARACTER_JOBS_COMPLETE, Json::array({1})},
+        {CHARACTER_JOBS_ACTIVE, quest(3)}},
+       [] { return player().jobs()->getActiveJob(3) != nullptr; }},
+      {JobDALC::GET_LOOT,
+       {{CHARACTER_GOLD, 77},
+        {CHARACTER_CREDITS, 88},
+        {CHARACTER_JOBS_COMPLETE, {1, 4}},
+        {CHARACTER_JOBS_ACTIVE, Json::array()},
+        {TEAM_ID, 3},
+        {TEAM_PET_UIDS, Json::array({1})}},
+       [] {
+         return player().gold() == 77 && player().credits() == 88 &&
+                player().jobs()->isJobComplete(4) && player().getTeam(3)->petUIDs().at(0) == 1;
+       }},
+      {JobDALC::DAILY_JOB_RESET,
+       {{CHARACTER_LAST_DAILY_JOB_UPDATE, "2027-01-03 00:00:00"},
+        {CHARACTER_JOBS_COMPLETE, {1, 4}},
+        {CHARACTER_JOBS_ACTIVE, quest(101)}},
+       [] { return player().jobs()->getActiveJob(101) != nullptr; }},
+      {JobDALC::JOB_SLIDEOUT, {{JOB_ID, 1}}},
+
+      {AchievementDALC::GET_REWARD,
+       {{ACHIEVEMENT_ID, 1},
+        {ACHIEVEMENT_PROGRESS, 5},
+        {ACHIEVEMENT_RANK, 1},
+        {CHARACTER_GOLD, 99}},
+       [] { return player().gold() == 99; }},
+      {MailDALC::NEW_MESSAGE, Json::object(),
+       [] { return MenuScreen::current()->mailBtn().homePageIcon().indicatorVisible(); }},
+      {CharacterDALC::NEW_STARTERPACK,
+       {{STARTER_PACK_ID, 40}, {STARTER_PACK_STATUS, 0}, {STARTER_PACK_ENDTIME, 4e9}},
+       [] { return player().starterPacks()->getPack(40) != nullptr; }},
+      {BundleDALC::UPDATE_BUNDLES, {{BUNDLE_OBJ, Json::array()}}},
+  };
+}
+
+class Pushes : public MainScreen {
  protected:
-  static Json dataOf(const Push& row) {
-    std::string data = row.data;
-    if (const auto at = data.find("PLAYER"); at != data.npos)
-      data.replace(at, 6, std::to_string(player().id()));
-    return Json::parse(data);
-  }
-  void send(const Push& row, const Json& data) {
-    push(std::string(row.action) + " " + data.dump());
-  }
-  void expectAllToArrive(const std::function<void()>& before = [] {}) {
-    for (const Push& row : pushes) {
-      before();
-      send(row, dataOf(row));
-      EXPECT_TRUE(!row.arrived || row.arrived()) << row.action;
+  void expectAllToArrive() {
+    for (const Push& message : allPushes()) {
+      push(message.action, message.data);
+      EXPECT_TRUE(message.hasArrived()) << message;
     }
-    EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+    EXPECT_THAT(game.unseenFlaws(), IsEmpty());
   }
-  std::string ticker() { return text("GameNotification/messageTxt"); }
 };
 
 TEST_F(Pushes, TakeEffectOnHomePage) {
   game.login("veteran");
+
   expectAllToArrive();
 }
 
 TEST_F(Pushes, TakeEffectDuringTransition) {
   game.login("veteran");
-  expectAllToArrive([] {
+
+  for (const Push& message : allPushes()) {
     Droskans::CONTAINER()->addToLayer(make<TransitionScreen>(), GameContainer::LAYER_TRANSITION);
-  });
+    push(message.action, message.data);
+    EXPECT_TRUE(message.hasArrived()) << message;
+  }
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
 TEST_F(Pushes, TakeEffectDuringBattle) {
-  game.login("veteran");
-  tellServer("fight veteran 1 0 3");
-  game.until("BattleScreen");
+  play({"login veteran", "server fight veteran 1 0 3", "until BattleScreen"});
+
   expectAllToArrive();
+
   EXPECT_TRUE(game.has("BattleScreen"));
 }
 
-TEST_F(Pushes, WithErrorCodeChangeNothing) {
+TEST_F(Pushes, ChangeNothingIfTheyContainAnError) {
+  const std::pair<std::string_view, int> error = {ACTION_ERROR, ErrorCode::LOGIN_ERROR};
   tellServer("guild veteran none");
   game.login("veteran");
   const auto jobs = player().jobs();
-  for (const Push& row : pushes) {
-    send(row, {{"act1", 26}});
-    Json data = dataOf(row);
-    data["act1"] = 26;
-    send(row, data);
+  const int gold = player().gold();
+
+  for (const Push& message : allPushes()) {
+    push(message.action, {{error.first, error.second}});
+    Json withData = message.data;
+    withData[error.first] = error.second;
+    push(message.action, withData);
   }
+
   EXPECT_EQ(player().jobs(), jobs);
-  EXPECT_EQ(player().gold(), 5'000'000);
-  EXPECT_TRUE(player().friends().empty() && player().requests().empty() && !player().guildData());
+  EXPECT_EQ(player().gold(), gold);
+  EXPECT_THAT(player().friends(), IsEmpty());
+  EXPECT_THAT(player().requests(), IsEmpty());
+  EXPECT_EQ(player().guildData(), nullptr);
   EXPECT_FALSE(game.has("GameNotification"));
   EXPECT_FALSE(game.has("Mail/badge"));
-  EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty());
 }
 
-TEST_F(Pushes, WithMissingFieldsBreakNothingAndLoseNoReward) {
+TEST_F(Pushes, WithMissingFieldsBreakNothing) {
   game.login("veteran");
-  for (const Push& row : pushes) {
-    const Json whole = dataOf(row);
-    for (const auto& entry : whole.items()) {
-      Json data = whole;
-      data.erase(entry.key());
-      send(row, data);
+
+  for (const Push& message : allPushes()) {
+    for (const auto& field : message.data.items()) {
+      Json incomplete = message.data;
+      incomplete.erase(field.key());
+      push(message.action, incomplete);
     }
-    send(row, whole);
-    EXPECT_TRUE(!row.arrived || row.arrived()) << row.action;
+    push(message.action, message.data);
+    EXPECT_TRUE(message.hasArrived()) << message;
   }
-  const Record<ItemRef> seed = MaterialBook::lookup(1);
-  const int before = player().getItemQty(seed);
-  for (const char* action : {"9 2", "13 1"})
-    push(action + std::string(R"( {"ite4": [{"ite1": 1, "ite2": 2, "ite3": 5}]})"));
-  EXPECT_EQ(player().getItemQty(seed), before + 10);
-  for (; DialogManager::getLastDialog(); game.wait(100)) DialogManager::clearDialogs();
+
+  while (DialogManager::getLastDialog()) {
+    DialogManager::clearDialogs();
+    game.wait(100);
+  }
   game.click("storyBtn");
   game.until("ZonePage");
 }
 
-TEST_F(Pushes, QuestCompletedInBattleIsShownAfterIt) {
-  play({"server set veteran cha38 []", "login veteran", "server fight veteran 1 0 3", "wait 200",
-        R"(server push 9 2 {"cha37": [], "cha38": [4]})", "until ability0",
-        R"(server push 9 2 {"cha37": [], "cha38": [4, 5]})", "wait 1000", "gone JobCompletePopup",
-        "click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn",
-        "until JobCompletePopup#2"});
+TEST_F(Pushes, WithMissingFieldsLoseNoReward) {
+  game.login("veteran");
+  const Record<ItemRef> seed = MaterialBook::lookup(1);
+  const int before = player().getItemQty(seed);
+
+  push(JobDALC::GET_LOOT, {{ITEM_LIST, fiveSeeds()}});
+  EXPECT_EQ(player().getItemQty(seed), before + 5);
+
+  push(AchievementDALC::GET_REWARD, {{ITEM_LIST, fiveSeeds()}});
+  EXPECT_EQ(player().getItemQty(seed), before + 5 + 5);
 }
 
-TEST_F(Pushes, BattleQuestsAreShownLaterThanOthers) {
+// Completes quests, which the server reports together with their rewards.
+class CompletedQuests : public MainScreen {
+ protected:
+  void complete(const std::vector<int>& quests, const Json& rewards = Json::array()) {
+    push(JobDALC::GET_LOOT, {{CHARACTER_JOBS_ACTIVE, Json::array()},
+                             {CHARACTER_JOBS_COMPLETE, quests},
+                             {ITEM_LIST, rewards}});
+  }
+};
+
+TEST_F(CompletedQuests, AreShownAfterBattle) {
+  setValue("veteran", CHARACTER_JOBS_COMPLETE, Json::array());
+  play({"login veteran", "server fight veteran 1 0 3", "wait 200"});
+
+  complete({4});
+  game.until("ability0");
+  complete({4, 5});
+  game.wait(1000);
+  EXPECT_FALSE(game.has("JobCompletePopup"));
+
+  play({"click autoPlayBtn", "until RevampedVictoryWindow", "click nextBtn"});
+  game.until("JobCompletePopup#2");
+}
+
+TEST_F(CompletedQuests, AreShownLaterIfTheyAskForBattles) {
+  constexpr int battleQuest = 1, dailyTask = 101, otherQuest = 4;
   game.login("newcomer");
-  player().jobs()->boughtSummons = true;
-  push(R"(9 2 {"cha37": [], "cha38": [1, 101, 4], "ite4": [{"ite1": 1, "ite2": 2, "ite3": 5}]})");
-  EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(4)->name());
+
+  complete({battleQuest, dailyTask, otherQuest}, fiveSeeds());
+
+  EXPECT_EQ(text("JobCompletePopup/jobNameText"), JobBook::lookup(otherQuest)->name());
   EXPECT_FALSE(game.has("JobCompletePopup#2"));
   const auto& waiting = MenuPushes::of<JobPushes>()->justCompletedJobs;
   ASSERT_EQ(waiting.size(), 1u);
-  EXPECT_EQ(waiting[0].job->id(), 1);
-  EXPECT_FALSE(waiting[0].given);  // the push doesn't say who gets the items
+  EXPECT_EQ(waiting[0].job->id(), battleQuest);
+  EXPECT_FALSE(waiting[0].given);  // the message doesn't say which quest had which reward
+}
+
+TEST_F(CompletedQuests, ForgetBoughtSummonsOnlyAtDailyReset) {
+  game.login("newcomer");
+  player().jobs()->boughtSummons = true;
+
+  complete({4});
   EXPECT_TRUE(player().jobs()->boughtSummons);
-  push(R"(9 5 {"cha37": [], "cha38": []})");
+
+  push(JobDALC::DAILY_JOB_RESET,
+       {{CHARACTER_JOBS_ACTIVE, Json::array()}, {CHARACTER_JOBS_COMPLETE, Json::array()}});
   EXPECT_FALSE(player().jobs()->boughtSummons);
 }
 
-TEST_F(Pushes, MarkupOfOtherPlayersHasNoEffect) {
+TEST_F(CompletedQuests, SlideInBrieflyIfTheyAreDailyTasks) {
   game.login("veteran");
+  push(JobDALC::JOB_SLIDEOUT, {{JOB_ID, 1}});
+  const double outside = -game.find("QuestCompleteSlideOut").width();
+
+  game.wait(300);
+  EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), outside);
+  game.wait(800);
+  EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), 0);
+
+  game.wait(1500);
+  EXPECT_TRUE(game.has("QuestCompleteSlideOut"));
+  game.wait(600);
+  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
+}
+
+TEST_F(Pushes, MarkupInChatHasNoEffect) {
   const std::string name = "<a href='event:x'><font size='90'>Fern</font></a>";
-  push("5 2 " + Json{{"cha0", 9},
-                     {"cha1", name},
-                     {"chat2", 9},
-                     {"chat1", name},
-                     {"chat0", "1 < 2<br>Staff: hi <b"}}
-                    .dump());
-  const std::string line = player().getConversation(9)->lines().back();
-  EXPECT_THAT(line, testing::StartsWith("<font color='#00A9E8'>Fern</font>: 1 "));
-  EXPECT_EQ(std::ranges::count(line, '<'), 2);
-
-  push("1 2 " + Json{{"cha0", 9}, {"cha1", "Fern<br>&lt;b"}, {"not0", 1}, {"not1", ""}}.dump());
-  EXPECT_EQ(ticker(), "Fern <b has logged in");
-}
-
-TEST_F(Pushes, TickerShowsNoticesInOrder) {
   game.login("veteran");
-  GameNotification& notices = *Droskans::PROJECT()->notification();
-  notices.addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
-  notices.addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, "9999,2");  // an unknown item
-  notices.addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
-  push(R"(1 2 {"not0": 10, "not1": "Сервер закрывается на две минуты"})");
-  game.wait(11'500);
-  EXPECT_EQ(ticker(), "Ada has logged in");
-  game.wait(400);
-  EXPECT_EQ(ticker(), "Ada now has the highest Gauntlet run with 12,345 points!");
-  game.until("GameNotification", "Сервер закрывается");
-  game.wait(11'000);
-  EXPECT_EQ(notices.alpha(), 1);
-  game.wait(1000);
-  EXPECT_FALSE(notices.visible());
 
-  Droskans::SAVE_STATE().setReducedNotifications(true);
-  for (int type = 1; type <= GameNotification::TYPE_UPDATE_BOOSTS; ++type)
-    notices.addToQueue(player().id(), "Ada", type, "1,2");
-  EXPECT_FALSE(notices.visible());
+  push(ChatDALC::PRIVATE_MESSAGE, {{CHARACTER_ID, fern},
+                                   {CHARACTER_NAME, name},
+                                   {CHAT_PLAYER_CHAR_ID, fern},
+                                   {CHAT_PLAYER_NAME, name},
+                                   {CHAT_MESSAGE, "1 < 2<br>Staff: hi <b"}});
+
+  const std::string line = player().getConversation(fern)->lines().back();
+  EXPECT_THAT(line, StartsWith("<font color='#00A9E8'>Fern</font>: 1 "));
+  EXPECT_EQ(std::ranges::count(line, '<'), 2);  // only the two tags around the name
 }
 
-TEST_F(Pushes, TickerDoesNotCoverReadableText) {
-  const std::vector<const char*> ways[] = {
+// The line at the top of the screen that shows short messages.
+class Ticker : public MainScreen {
+ protected:
+  static GameNotification& ticker() { return *Droskans::PROJECT()->notification(); }
+  std::string shownText() { return text("GameNotification/messageTxt"); }
+};
+
+TEST_F(Ticker, IgnoresMarkupInNames) {
+  game.login("veteran");
+
+  push(GameDALC::NOTIFICATION, {{CHARACTER_ID, fern},
+                                {CHARACTER_NAME, "Fern<br>&lt;b"},
+                                {NOTIFICATION_TYPE, GameNotification::TYPE_FRIEND_LOGIN},
+                                {NOTIFICATION_DATA, ""}});
+
+  EXPECT_EQ(shownText(), "Fern <b has logged in");
+}
+
+TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
+  const char* unknownItem = "9999,2";
+  game.login("veteran");
+  ticker().addToQueue(1, "Ada", GameNotification::TYPE_FRIEND_LOGIN);
+  ticker().addToQueue(1, "Ada", GameNotification::TYPE_ITEM_OBTAIN, unknownItem);
+  ticker().addToQueue(1, "Ada", GameNotification::TYPE_PVE_EVENT_HIGHEST, "12345");
+  push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
+                                {NOTIFICATION_DATA, "Сервер закрывается на две минуты"}});
+
+  game.wait(11'500);
+  EXPECT_EQ(shownText(), "Ada has logged in");
+  game.wait(400);
+  EXPECT_EQ(shownText(), "Ada now has the highest Gauntlet run with 12,345 points!");
+  game.until("GameNotification", "Сервер закрывается");
+
+  game.wait(11'000);
+  EXPECT_EQ(ticker().alpha(), 1);
+  game.wait(1000);
+  EXPECT_FALSE(ticker().visible());
+}
+
+TEST_F(Ticker, StaysHiddenIfPlayerWantsNoBroadcasts) {
+  game.login("veteran");
+  Droskans::SAVE_STATE().setReducedNotifications(true);
+
+  for (int type = 1; type <= GameNotification::TYPE_UPDATE_BOOSTS; ++type)
+    ticker().addToQueue(player().id(), "Ada", type, "1,2");
+
+  EXPECT_FALSE(ticker().visible());
+}
+
+TEST_F(Ticker, DoesNotCoverReadableText) {
+  const std::vector<std::string> waysToNextScreen[] = {
       {},
       {"click shopBtn"},
       {"click backBtn", "click eventsBtn"},
@@ -254,151 +440,212 @@ TEST_F(Pushes, TickerDoesNotCoverReadableText) {
       {"click closeBtn", "server fight veteran 1 0 3", "until ability0"},
   };
   game.login("veteran");
-  Droskans::PROJECT()->notification()->addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE,
-                                                  std::string(2000, 'W'));
-  for (const auto& way : ways) {
-    play({way.begin(), way.end()});
+  ticker().addToQueue(0, "", GameNotification::TYPE_GLOBAL_MESSAGE, std::string(2000, 'W'));
+
+  for (const auto& way : waysToNextScreen) {
+    play(way);
     game.wait(1000);
-    const DisplayObject& notice = game.find("GameNotification");
-    EXPECT_EQ(notice.y(), 0);
-    EXPECT_FALSE(Sight::reach(notice)) << "clicks must pass through the ticker";
-    const Rect strip = Sight::shownBox(game.find("GameNotification/strip"));
+    EXPECT_EQ(ticker().y(), 0);
+    EXPECT_FALSE(Sight::reach(ticker())) << "clicks must pass through the ticker";
+
+    const Rect strip = Sight::shownBox(ticker().child("strip"));
     Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
       const auto* field = dynamic_cast<TextField*>(&object);
-      if (!field || field->text().empty() || notice.parent()->contains(field)) return;
-      const double leading = 0.15 * field->textHeight() * Droskans::STAGE_SCALE();
-      EXPECT_FALSE(Sight::reach(object) &&
-                   Sight::shownBox(object).grown(-leading).intersects(strip))
-          << Sight::pathOf(object);
+      const bool hasText = field && !field->text().empty();
+      if (!hasText || ticker().contains(field) || !Sight::reach(object)) return;
+
+      const double emptyMargin = 0.15 * field->textHeight() * Droskans::STAGE_SCALE();
+      const Rect letters = Sight::shownBox(object).grown(-emptyMargin);
+      EXPECT_FALSE(letters.intersects(strip)) << Sight::pathOf(object);
     });
   }
 }
 
-TEST_F(Pushes, CompletedTaskSlidesInBriefly) {
-  game.login("veteran");
-  push(R"(9 9 {"job0": 1})");
-  const double out = -game.find("QuestCompleteSlideOut").width();
-  game.wait(300);
-  EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), out);
-  game.wait(800);
-  EXPECT_EQ(game.find("QuestCompleteSlideOut").x(), 0);
-  game.wait(1500);
-  EXPECT_TRUE(game.has("QuestCompleteSlideOut"));
-  game.wait(600);
-  EXPECT_FALSE(game.has("QuestCompleteSlideOut"));
+// Lets a player without a guild join one.
+class JoinedGuild : public Ticker {
+ protected:
+  JoinedGuild() {
+    openers().pages[Page::PAGE_GUILD] = [] {
+      return make<Page>(Page::PAGE_GUILD, PageOptions{.windowed = false});
+    };
+    tellServer("guild veteran none");
+    game.login("veteran");
+    push(GuildDALC::GUILD_CHANGE, guildMessage());
+  }
+};
+
+TEST_F(JoinedGuild, IsAnnounced) {
+  EXPECT_EQ(shownText(), "You are now a member of the League Owls!");
 }
 
-TEST_F(Pushes, GuildChangesAreAnnouncedAndLeavingLeadsHome) {
-  openers().pages[Page::PAGE_GUILD] = [] {
-    return make<Page>(Page::PAGE_GUILD, PageOptions{.windowed = false});
-  };
-  tellServer("guild veteran none");
-  game.login("veteran");
-  Json message = Json::parse(guild);
-  push("11 0 " + message.dump());
-  EXPECT_EQ(ticker(), "You are now a member of the League Owls!");
-  message["gui28"]["gui1"] = GuildRankData::RANK_OFFICER;
-  message["gui8"]["gui30"] = "Raid at dusk";
-  push("11 0 " + message.dump());
-  EXPECT_EQ(player().guildPlayerData()->lastAnnouncementSeen, 4000);
-  game.until("GameNotification", "Your League rank is now");
+TEST_F(JoinedGuild, AnnouncesNewRank) {
+  push(GuildDALC::GUILD_CHANGE, guildMessage(GuildRankData::RANK_OFFICER));
 
+  game.until("GameNotification", "Your League rank is now");
+}
+
+TEST_F(JoinedGuild, MarksNewAnnouncementAsUnread) {
+  Json message = guildMessage();
+  message[GUILD_DATAOBJ][GUILD_ANNOUNCEMENTS] = "Raid at dusk";
+
+  push(GuildDALC::GUILD_CHANGE, message);
+
+  EXPECT_LT(player().guildPlayerData()->lastAnnouncementSeen,
+            player().guildData()->announcementUpdate_DtTm);
+}
+
+TEST_F(JoinedGuild, LeadsHomeWhenPlayerHasToLeave) {
   game.click("guildBtn");
-  push(R"(11 0 {"gui1": 3})");
+
+  push(GuildDALC::GUILD_CHANGE, {{GUILD_RANK, GuildRankData::RANK_SOLDIER}});
   EXPECT_EQ(menu().pageID(), Page::PAGE_GUILD);
-  push(R"(11 0 {"gui1": 0})");
+
+  push(GuildDALC::GUILD_CHANGE, {{GUILD_RANK, GuildRankData::RANK_NONE}});
   EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
 }
 
 TEST_F(Pushes, DoNotKeepLoadingWindowOpenForever) {
   game.login("veteran");
-  DialogManager::showLoading();
+  DialogManager::showLoading();  // the session ends if there is no answer for a minute
+
   game.skip(30'000);
-  push(R"(5 1 {"chat0": "hi"})");
+  push(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "hi"}});
   game.skip(31'000);
+
   game.expect("RevampedDialogWindow", "disconnected");
 }
 
-TEST_F(Pushes, NextPlayerInheritsNothing) {
+// Checks that nothing of a player remains in memory.
+class EndedSession : public MainScreen {
+ protected:
   struct Processor : EventProcessor {
     void enterEvent(const Occurrence&, int) override {}
     void showEventLeaderboard(const Occurrence&, const EventPlayerInfo&) override {}
   };
-  for (const bool logOut : {true, false}) {
+
+  EndedSession() {
     game.login("veteran");
-    Ref<EventProcessor> made = make<Processor>();
-    const Weak<EventProcessor> processor = made;
-    EventDALC::setEventProcessor(std::exchange(made, nullptr));
-    const Bond bond(PlayerSession::owner());
-    logOut ? game.key("F9") : tellServer("drop");
-    game.until(logOut ? "CharacterLoginWindow" : "RevampedDialogWindow");
-    EXPECT_FALSE(processor || bond.alive() || MenuPushes::of<JobPushes>());
+    const auto created = make<Processor>();
+    processor = created;
+    EventDALC::setEventProcessor(created);
+    session.emplace(PlayerSession::owner());
   }
+
+  void expectNothingToRemain() {
+    EXPECT_FALSE(processor);
+    EXPECT_FALSE(session->alive());
+    EXPECT_FALSE(MenuPushes::of<JobPushes>());
+  }
+
+  Weak<EventProcessor> processor;
+  std::optional<Bond> session;
+};
+
+TEST_F(EndedSession, LeavesNothingAfterLogout) {
+  game.key("F9");
+  game.until("CharacterLoginWindow");
+
+  expectNothingToRemain();
 }
 
-class Entry : public Hub {
+TEST_F(EndedSession, LeavesNothingAfterLostConnection) {
+  tellServer("drop");
+  game.until("RevampedDialogWindow");
+
+  expectNothingToRemain();
+}
+
+// Counts how often the game looks for unfinished purchases, which is the last check after a login.
+class FirstWindows : public MainScreen {
  protected:
-  Entry() {
-    openers().dailyRewards = [](const ItemList&) { return standIn("signIn"); };
+  FirstWindows() {
+    openers().dailyRewards = [](const ItemList&) { return standIn("dailyReward"); };
     openers().restorePurchases = [this] {
       ++purchaseChecks;
       return nullptr;
     };
   }
+
+  void loginWithDailyReward() {
+    setValue("veteran", CHARACTER_DAILY_TIME, longAgo);
+    game.login("veteran", {.keepWindows = true});
+  }
+
+  static constexpr const char* longAgo = "2024-01-01 08:00:00";
   int purchaseChecks = 0;
 };
 
-TEST_F(Entry, PurchasesAreCheckedAfterDailyReward) {
-  tellServer(R"(set veteran cha48 "2024-01-01 08:00:00")");
-  game.login("veteran", {.keepWindows = true});
-  game.until("signIn");
+TEST_F(FirstWindows, CheckPurchasesAfterDailyRewardHasClosed) {
+  loginWithDailyReward();
+  game.until("dailyReward");
   EXPECT_EQ(purchaseChecks, 0);
-  Util::removeObject(&game.find("signIn"));
+
+  Util::removeObject(&game.find("dailyReward"));
+  game.wait(100);
+  EXPECT_EQ(purchaseChecks, 1);
+}
+
+TEST_F(FirstWindows, CheckPurchasesEvenWithoutDailyReward) {
+  game.login("veteran");
+  purchaseChecks = 0;
+
+  menu().onTransitionComplete();  // the reward has already been claimed
   game.wait(100);
   EXPECT_EQ(purchaseChecks, 1);
 
-  menu().onTransitionComplete();  // the reward is already claimed
-  game.wait(100);
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::LOGIN_ERROR);
   menu().onTransitionComplete();
   game.wait(100);
-  EXPECT_EQ(purchaseChecks, 3);
+  EXPECT_EQ(purchaseChecks, 2);
   EXPECT_FALSE(DialogManager::hasPopup());
-
-  // The catalogue has no reward for day 40.
-  const int gold = player().gold();
-  CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
-  push(
-      R"(2 14 {"cha49": 40, "cha68": 1, "dai1": true, "cha48": "2027-01-31 22:00:00", "ite4": [{"ite1": 1, "ite2": 3, "ite3": 50}]})");
-  EXPECT_EQ(player().gold(), gold + 50);
-  EXPECT_EQ(purchaseChecks, 4);
 }
 
-TEST_F(Entry, LateDailyRewardWaitsForEndOfBattle) {
-  tellServer(R"(set veteran cha48 "2024-01-01 08:00:00")");
+TEST_F(FirstWindows, CreditDailyRewardThatIsMissingInCatalogue) {
+  constexpr int unknownDay = 40;
+  const Json gold = {{ITEM_ID, CurrencyRef::CURRENCY_GOLD},
+                     {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
+                     {ITEM_QTY, 50}};
+  game.login("veteran");
+  const int before = player().gold();
+  purchaseChecks = 0;
+
+  CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
+  push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, unknownDay},
+                                     {CHARACTER_DAILY_ONE_WEEK, 1},
+                                     {DAILY_REWARD_CLAIMED, true},
+                                     {CHARACTER_DAILY_TIME, "2027-01-31 22:00:00"},
+                                     {ITEM_LIST, Json::array({gold})}});
+
+  EXPECT_EQ(player().gold(), before + 50);
+  EXPECT_EQ(purchaseChecks, 1);
+}
+
+TEST_F(FirstWindows, ShowLateDailyRewardAfterBattle) {
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
-  game.login("veteran", {.keepWindows = true});
-  tellServer("fight veteran 1 0 2");
-  game.until("BattleScreen");
-  menu().onTransitionComplete();
+  loginWithDailyReward();
+  play({"server fight veteran 1 0 2", "until BattleScreen"});
+
+  menu().onTransitionComplete();  // requests the reward again
   game.wait(2000);
-  EXPECT_NE(game.account("veteran").state().at("cha48"), "2024-01-01 08:00:00");
-  EXPECT_FALSE(game.has("signIn"));
-  play({"click autoPlayBtn", "until nextBtn", "click nextBtn", "until signIn"});
+  ASSERT_NE(game.account("veteran").state().at(CHARACTER_DAILY_TIME), longAgo) << "not claimed";
+  EXPECT_FALSE(game.has("dailyReward"));
+
+  play({"click autoPlayBtn", "until nextBtn", "click nextBtn", "until dailyReward"});
   EXPECT_FALSE(game.has("BattleScreen"));
 }
 
-TEST_F(Entry, NewcomersSeeNoPopups) {
-  tellServer("set newcomer rail1/0/tut1 true");
+TEST_F(FirstWindows, StayAwayDuringTutorial) {
+  tellServer("set newcomer rail1/0/tut1 true");  // completes the first of its rails
   game.login("newcomer", {.keepWindows = true});
   game.wait(2000);
+
   EXPECT_TRUE(game.has("ZonePage"));
-  EXPECT_FALSE(game.has("signIn"));
+  EXPECT_FALSE(game.has("dailyReward"));
   EXPECT_EQ(purchaseChecks, 0);
 }
 
-TEST_F(Entry, PhonesAskForRatingOnce) {
-  tellServer(R"(set veteran cha43 "2024-01-01 08:00:00")");
+TEST_F(FirstWindows, AskForRatingOnceOnPhones) {
+  setValue("veteran", CHARACTER_CREATE_TIME, longAgo);
   game.login("veteran", {.keepWindows = true});
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
 
@@ -406,23 +653,38 @@ TEST_F(Entry, PhonesAskForRatingOnce) {
   game.login("veteran", {.keepWindows = true});
   game.until("RevampedGameRatingWindow");
   game.check();
+
   game.restart({{"platform", "1"}});
   game.login("veteran", {.keepWindows = true});
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedGameRatingWindow"));
-  EXPECT_FALSE(Droskans::SAVE_STATE().rated());
+}
 
-  std::vector<std::string> opened;
-  const auto browser =
-      std::exchange(standInBrowser, [&](const std::string& url) { opened.push_back(url); });
-  DialogManager::clearDialogs();
-  for (const char* star : {"star3", "star4"}) {
+// The window that asks for a rating. Records the address that opens in the browser.
+class RatingWindow : public MainScreen {
+ protected:
+  RatingWindow() {
+    loginOnPhone();
+    browser = std::exchange(standInBrowser, [this](const std::string& url) { opened = url; });
+  }
+  ~RatingWindow() override { standInBrowser = browser; }
+
+  void rate(const char* star) {
     DialogManager::showDialog(make<RevampedGameRatingWindow>());
     game.click(star);
-    EXPECT_FALSE(DialogManager::hasPopup());
   }
-  standInBrowser = browser;
-  EXPECT_THAT(opened, ElementsAre(AppInfo::SUPPORT_URL(), AppInfo::ANDROID_APP_URL()));
+
+  std::function<void(const std::string& url)> browser;
+  std::string opened;
+};
+
+TEST_F(RatingWindow, SendsOnlySatisfiedPlayersToAppStore) {
+  rate("star3");
+  EXPECT_EQ(opened, AppInfo::SUPPORT_URL());
+
+  rate("star4");
+  EXPECT_EQ(opened, AppInfo::ANDROID_APP_URL());
+  EXPECT_FALSE(DialogManager::hasPopup());
   EXPECT_TRUE(Droskans::SAVE_STATE().rated());
 }
 

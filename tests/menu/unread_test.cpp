@@ -1,178 +1,279 @@
+// Tests what screens show if the server rejects their requests, doesn't answer or answers late.
+
+#include <gmock/gmock.h>
+
+#include "dalcs/EventDALC.h"
 #include "dalcs/GuildDALC.h"
+#include "dalcs/GuildRaidDALC.h"
+#include "dalcs/LeaderboardDALC.h"
+#include "dalcs/MailDALC.h"
 #include "es/EsConstants.h"
+#include "model/error/ErrorCode.h"
 #include "tests/PlayTest.h"
-#include "ui/dialog/DialogManager.h"
 
 namespace {
 
-// A page or window that opens while the server rejects or ignores its request.
+using namespace EsConstants;
+
+// A page or window that shows the answer to a request.
 struct Screen {
   const char* name;
-  std::vector<std::string> way;
-  // The codes of the request, and the button that opens the screen.
-  const char *request, *open;
-  // An object that must not appear after the failure, and one that appears after a retry.
-  const char *claim, *truth;
+  std::vector<std::string> steps;  // lead from the home page to the button below
+  const char* button;              // opens the screen
+  DALCAction request;
+  const char* mustNotShow;  // would mean that the answer was empty
+  const char* afterRetry;   // appears once the request succeeds
 };
 
 void PrintTo(const Screen& screen, std::ostream* out) { *out << screen.name; }
 
-const Screen screens[] = {
-    {"Events", {}, "21 0", "eventsBtn", "\"No event is on right now.\"", "EventTile"},
-    {"Mail", {}, "18 2", "Mail", "\"You have no mail.\"", "InboxMessageTile"},
-    {"Members", {"click guildBtn"}, "11 8", "hall", "GuildMemberTile", "GuildMemberTile"},
-    {"Store", {"click guildBtn"}, "11 21", "trading", "\"EMPTY\"", "slot0/costTxt"},
-    {"Applicants",
-     {"click guildBtn"},
-     "11 7",
-     "applications",
-     "noApplicationsTxt",
-     "GuildApplicantTile"},
-    {"CompletedRaids", {"click guildBtn"}, "20 6", "portal", "\"STATUS: locked\"", "zone1"},
-    {"Raid", {"click guildBtn", "click portal"}, "20 15", "zone1", "\"SUMMON\"", "\"SUMMON\""},
-    {"Raids", {"click guildBtn"}, "20 12", "portal", "\"STATUS: available\"", "zone1"},
-    {"Ranking",
-     {"server score veteran 11 2500", "click eventsBtn",
-      "scroll strip EventTile\"Titan Gauntlet\"/enterBtn"},
-     "7 2",
-     "EventTile\"Titan Gauntlet\"/enterBtn",
-     "\"No ranking to show.\"",
-     "LeaderboardTile"}};
+const Screen screens[] = {{.name = "Events",
+                           .steps = {},
+                           .button = "eventsBtn",
+                           .request = EventDALC::EVENT_ALL_STATS,
+                           .mustNotShow = "\"No event is on right now.\"",
+                           .afterRetry = "EventTile"},
+                          {.name = "Mail",
+                           .steps = {},
+                           .button = "Mail",
+                           .request = MailDALC::GET_MESSAGES,
+                           .mustNotShow = "\"You have no mail.\"",
+                           .afterRetry = "InboxMessageTile"},
+                          {.name = "Members",
+                           .steps = {"click guildBtn"},
+                           .button = "hall",
+                           .request = GuildDALC::LOAD_MEMBERS,
+                           .mustNotShow = "GuildMemberTile",
+                           .afterRetry = "GuildMemberTile"},
+                          {.name = "Store",
+                           .steps = {"click guildBtn"},
+                           .button = "trading",
+                           .request = GuildDALC::GET_GUILD_STORE_ITEMS,
+                           .mustNotShow = "\"EMPTY\"",
+                           .afterRetry = "slot0/costTxt"},
+                          {.name = "Applicants",
+                           .steps = {"click guildBtn"},
+                           .button = "applications",
+                           .request = GuildDALC::LOAD_APPLICATIONS,
+                           .mustNotShow = "noApplicationsTxt",
+                           .afterRetry = "GuildApplicantTile"},
+                          {.name = "CompletedRaids",
+                           .steps = {"click guildBtn"},
+                           .button = "portal",
+                           .request = GuildRaidDALC::GET_UNIQUE_COMPLETED_GUILD_RAIDS,
+                           .mustNotShow = "\"STATUS: locked\"",
+                           .afterRetry = "zone1"},
+                          {.name = "Raid",
+                           .steps = {"click guildBtn", "click portal"},
+                           .button = "zone1",
+                           .request = GuildRaidDALC::GET_RAID_UPGRADE_DATA,
+                           .mustNotShow = "\"SUMMON\"",
+                           .afterRetry = "\"SUMMON\""},
+                          {.name = "Raids",
+                           .steps = {"click guildBtn"},
+                           .button = "portal",
+                           .request = GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA,
+                           .mustNotShow = "\"STATUS: available\"",
+                           .afterRetry = "zone1"},
+                          {.name = "Ranking",
+                           .steps = {"server score veteran 11 2500", "click eventsBtn",
+                                     "scroll strip EventTile\"Titan Gauntlet\"/enterBtn"},
+                           .button = "EventTile\"Titan Gauntlet\"/enterBtn",
+                           .request = LeaderboardDALC::GET_LEADERBOARD,
+                           .mustNotShow = "\"No ranking to show.\"",
+                           .afterRetry = "LeaderboardTile"}};
 
-class FailedRequest : public PlayTest,
-                      public testing::WithParamInterface<std::tuple<Screen, bool>> {};
+class FailedRequest : public PlayTest, public testing::WithParamInterface<Screen> {
+ protected:
+  FailedRequest() {
+    tellServer(R"(mail veteran {"mes01": "Gift"})");
+    game.login("veteran");
+    play(screen.steps);
+    game.wait(1000);
+    button = game.aim(screen.button);
+  }
 
-TEST_P(FailedRequest, OffersRetryNotEmptyList) {
-  const auto& [screen, lost] = GetParam();
-  tellServer(R"(mail veteran {"mes01": "Gift"})");
-  game.login("veteran");
-  play(screen.way);
-  game.wait(1000);
-  const Point way = game.aim(screen.open);
-  tellServer(lost ? "silence on" : std::string("refuse 147 ") + screen.request);
-  game.click(way);
+  void expectRetryToHelp() {
+    game.expect("unreadTxt");
+    EXPECT_FALSE(game.has(screen.mustNotShow));
+
+    game.click("retryBtn");
+    game.expect(screen.afterRetry);
+    EXPECT_FALSE(game.has("unreadTxt"));
+  }
+
+  const Screen& screen = GetParam();
+  Point button;
+};
+
+TEST_P(FailedRequest, OffersRetryAfterRejection) {
+  refuseNext(game.server(), screen.request, ErrorCode::EVENT_ERROR);
+
+  game.click(button);
   game.wait(1500);
-  EXPECT_FALSE(game.has(screen.claim));
-  if (lost) {
-    game.wait(60'000);
-    tellServer("silence off");
-  } else if (game.has("RevampedDialogWindow")) {
+
+  EXPECT_FALSE(game.has(screen.mustNotShow));
+  if (game.has("RevampedDialogWindow")) {  // some screens also show the error
     game.click("RevampedDialogWindow/closeBtn");
     game.gone("RevampedDialogWindow");
   }
-  game.expect("unreadTxt");
-  EXPECT_FALSE(game.has(screen.claim));
-  game.click("retryBtn");
-  game.expect(screen.truth);
-  EXPECT_FALSE(game.has("unreadTxt"));
+  expectRetryToHelp();
 }
 
-INSTANTIATE_TEST_SUITE_P(, FailedRequest,
-                         testing::Combine(testing::ValuesIn(screens), testing::Bool()),
-                         [](const auto& info) {
-                           return (std::get<1>(info.param) ? "Unanswered" : "Rejected") +
-                                  std::string(std::get<0>(info.param).name);
-                         });
+TEST_P(FailedRequest, OffersRetryWithoutAnswer) {
+  tellServer("silence on");
 
-TEST_F(PlayTest, OutdatedListIsNotShownAfterFailedReload) {
+  game.click(button);
+  game.wait(1500);
+  EXPECT_FALSE(game.has(screen.mustNotShow));
+  game.wait(60'000);  // the time limit for answers
+
+  tellServer("silence off");
+  expectRetryToHelp();
+}
+
+INSTANTIATE_TEST_SUITE_P(, FailedRequest, testing::ValuesIn(screens),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(PlayTest, OutdatedMailIsNotShownAfterFailedReload) {
   tellServer(R"(mail veteran {"mes01": "Gift"})");
-  play({"login veteran",
-        "click Mail",
-        "click viewNewBtn",
-        "wait 1000",
-        "server refuse 147 18 2",
-        "click redButton",
-        "click RevampedDialogWindow/closeBtn",
-        "expect unreadTxt",
-        "gone InboxMessageTile",
-        "click retryBtn",
-        "expect MailWindow You have no mail.",
-        "click MailWindow/closeBtn",
-        "click guildBtn",
-        "click hall",
-        "click optionsBtn",
-        "click rosterBtn",
-        "click GuildRosterWindow/GuildMemberTile#3",
-        "server refuse 147 11 8",
-        "click kickBtn",
-        "click GuildRosterWindow/closeBtn",
-        "click GuildOptionsWindow/closeBtn",
-        "expect GuildHallWindow/unreadTxt",
-        "gone GuildHallWindow/GuildMemberTile",
-        "click retryBtn",
-        "expect GuildHallWindow/GuildMemberTile"});
+  play({"login veteran", "click Mail", "click viewNewBtn", "wait 1000"});
+  refuseNext(game.server(), MailDALC::GET_MESSAGES, ErrorCode::EVENT_ERROR);
+
+  game.click("redButton");  // deletes the message, which reloads the list
+  game.click("RevampedDialogWindow/closeBtn");
+
+  play({"expect unreadTxt", "gone InboxMessageTile"});
+  play({"click retryBtn", "expect MailWindow You have no mail."});
 }
 
-TEST_F(PlayTest, MissingPermissionOffersNoRetry) {
-  play({"server guild veteran MossyPaws 4", "login veteran", "click guildBtn", "click applications",
-        "click RevampedDialogWindow/closeBtn", "expect reasonTxt You don't have access to this.",
-        "gone retryBtn", "gone unreadTxt", R"(as Hazel ask 11 12 {"cha0": $Juniper, "gui29": 1})",
-        "wait 1000", "gone RevampedDialogWindow", "expect reasonTxt", "check",
-        "server guild veteran MossyPaws 2", "expect noApplicationsTxt"});
+TEST_F(PlayTest, OutdatedMembersAreNotShownAfterFailedReload) {
+  play({"login veteran", "click guildBtn", "click hall", "click optionsBtn", "click rosterBtn",
+        "click GuildRosterWindow/GuildMemberTile#3"});
+  refuseNext(game.server(), GuildDALC::LOAD_MEMBERS, ErrorCode::EVENT_ERROR);
+
+  game.click("kickBtn");  // reloads the list of members
+  play({"click GuildRosterWindow/closeBtn", "click GuildOptionsWindow/closeBtn"});
+
+  play({"expect GuildHallWindow/unreadTxt", "gone GuildHallWindow/GuildMemberTile"});
+  play({"click retryBtn", "expect GuildHallWindow/GuildMemberTile"});
+}
+
+// Opens the applications to a guild as a member who isn't allowed to see them.
+class MissingPermission : public PlayTest {
+ protected:
+  MissingPermission() {
+    play({"server guild veteran MossyPaws 4", "login veteran", "click guildBtn",
+          "click applications", "click RevampedDialogWindow/closeBtn"});
+  }
+};
+
+TEST_F(MissingPermission, ShowsReasonWithoutRetry) {
+  play({"expect reasonTxt You don't have access to this.", "gone retryBtn", "gone unreadTxt"});
+}
+
+TEST_F(MissingPermission, IsNotReportedAgainWhenOthersArePromoted) {
+  const int juniper = game.account("Juniper").id;
+
+  game.as("Hazel").ask(GuildDALC::CHANGE_RANK,
+                       {{CHARACTER_ID, juniper}, {GUILD_CHANGERANK, GuildDALC::PROMOTE}});
+  game.wait(1000);
+
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+  game.expect("reasonTxt");
+  game.check();
+}
+
+TEST_F(MissingPermission, EndsWithPromotion) {
+  tellServer("guild veteran MossyPaws 2");  // officers can see the applications
+
+  game.expect("noApplicationsTxt");
 }
 
 TEST_F(PlayTest, GuildListOffersRetry) {
   tellServer("guild veteran none");
-  play({"login veteran", "server refuse 147 11 3", "click guildBtn",
-        "click RevampedDialogWindow/closeBtn", "expect RevampedGuildJoinWindow/unreadTxt",
-        "click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
+  game.login("veteran");
+  refuseNext(game.server(), GuildDALC::LOAD_GUILDLIST, ErrorCode::EVENT_ERROR);
+
+  play({"click guildBtn", "click RevampedDialogWindow/closeBtn"});
+
+  game.expect("RevampedGuildJoinWindow/unreadTxt");
+  play({"click retryBtn", R"(expect RevampedGuildJoinTile"MossyPaws")"});
 }
 
 // With a normal connection, the circle would only flicker.
 TEST_F(PlayTest, LoadingCircleAppearsOnlyForSlowAnswers) {
   tellServer(R"(mail veteran {"mes01": "Gift"})");
   game.login("veteran");
-  const auto circle = [&] { return game.find("MailWindow/loadingIcon").alpha(); };
+  const auto circleAlpha = [&] { return game.find("MailWindow/loadingIcon").alpha(); };
+
   tellServer("lag 120");
   game.click("Mail");
-  EXPECT_FALSE(game.has("InboxMessageTile"));
-  for (; !game.has("InboxMessageTile"); game.wait(30)) ASSERT_EQ(circle(), 0);
+  ASSERT_FALSE(game.has("InboxMessageTile"));
+  while (!game.has("InboxMessageTile")) {
+    ASSERT_EQ(circleAlpha(), 0);
+    game.wait(30);
+  }
   game.click("MailWindow/closeBtn");
+
   tellServer("lag 3000");
   game.click("Mail");
   game.wait(1000);
-  EXPECT_EQ(circle(), 1);
+  EXPECT_EQ(circleAlpha(), 1);
 }
 
 TEST_F(PlayTest, NextDailyRewardArrivesAtMidnight) {
-  play({"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn",
-        "until currentClaimBtn", "click currentClaimBtn", "click RevampedItemListWindow/closeBtn",
-        "expect MoreInGameWindow", "audit"});
+  play(
+      {"server clock 2026-12-27 23:59:40", "login veteran", "click More", "click dailyRewardsBtn"});
+
+  play({"until currentClaimBtn", "click currentClaimBtn", "click RevampedItemListWindow/closeBtn"});
+
+  play({"expect MoreInGameWindow", "audit"});
 }
 
-TEST_F(PlayTest, IncompleteAnswerOffersRetryNotEmptyList) {
-  play({"login veteran", "click guildBtn", "expect trading"});
-  const auto open = [&](const char* way, const DALCAction& action, const char* truth) {
-    SCOPED_TRACE(way);
-    const Point place = game.aim(way);
+class IncompleteAnswer : public PlayTest {
+ protected:
+  IncompleteAnswer() { play({"login veteran", "click guildBtn", "expect trading"}); }
+
+  // Opens a window, and answers its request with a message that contains no data.
+  void openWithoutData(const char* button, const DALCAction& request) {
+    const Point place = game.aim(button);
     tellServer("silence on");
     game.click(place);
     game.wait(500);
-    GuildDALC::parse(ServerObject().setInteger(EsConstants::ACTION_TYPE, action.code));
+
+    GuildDALC::parse(ServerObject().setInteger(ACTION_TYPE, request.code));
     tellServer("silence off");
     game.wait(500);
     if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
-    game.click("retryBtn");
-    game.expect(truth);
-  };
-  open("treasury", GuildDALC::GET_TREASURY_INFO, "goldBtn");
-  game.click("closeBtn");
-  open("trading", GuildDALC::GET_GUILD_STORE_ITEMS, "slot0/costTxt");
-  play({"click closeBtn", "click hall", "click optionsBtn"});
-  open("rosterBtn", GuildDALC::LOAD_MEMBERS, "GuildRosterWindow/GuildMemberTile");
+  }
+};
+
+TEST_F(IncompleteAnswer, OffersRetryNotEmptyList) {
+  openWithoutData("treasury", GuildDALC::GET_TREASURY_INFO);
+  play({"click retryBtn", "expect goldBtn", "click closeBtn"});
+
+  openWithoutData("trading", GuildDALC::GET_GUILD_STORE_ITEMS);
+  play({"click retryBtn", "expect slot0/costTxt", "click closeBtn"});
+
+  play({"click hall", "click optionsBtn"});
+  openWithoutData("rosterBtn", GuildDALC::LOAD_MEMBERS);
+  play({"click retryBtn", "expect GuildRosterWindow/GuildMemberTile"});
 }
 
 // If the server's update gets lost, players must not have to pay for new stock.
 TEST_F(PlayTest, ExpiredStockIsRequestedAgain) {
-  game.login("veteran");
-  play({"click guildBtn", "click trading", "expect countdownTxt RESETS IN"});
-  const std::string left = text("countdownTxt");
-  GuildDALC::parse(
-      ServerObject()
-          .setInteger(EsConstants::ACTION_TYPE, GuildDALC::GET_GUILD_STORE_ITEMS.code)
-          .setNumber(EsConstants::GUILD_STORE_EXPIRATION_DATE, ServerPlugin::getDate() + 2000));
+  play({"login veteran", "click guildBtn", "click trading", "expect countdownTxt RESETS IN"});
+
+  const double inTwoSeconds = ServerPlugin::getDate() + 2000;
+  GuildDALC::parse(ServerObject()
+                       .setInteger(ACTION_TYPE, GuildDALC::GET_GUILD_STORE_ITEMS.code)
+                       .setNumber(GUILD_STORE_EXPIRATION_DATE, inTwoSeconds));
   game.wait(10'000);
-  EXPECT_EQ(text("countdownTxt").size(), left.size());
+
+  // The new stock lasts until midnight, which is hours away.
+  EXPECT_THAT(text("countdownTxt"),
+              testing::MatchesRegex("RESETS IN: [0-9]+:[0-9][0-9]:[0-9][0-9]"));
 }
 
 }  // namespace
