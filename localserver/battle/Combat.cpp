@@ -13,9 +13,24 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int LAST_SKILL = 99;  // skills with a higher id are ignored
+constexpr int LAST_SKILL = 99;              // skills with a higher id are ignored
+constexpr unsigned MAX_SEED = 999'999'999;  // clients receive the seed as a signed number
 
 int rounded(double value) { return static_cast<int>(std::lround(std::clamp(value, -1e9, 1e9))); }
+
+void checkTeam(const Waves& waves) {
+  const bool hasEmptyWave = std::ranges::any_of(waves, &Waves::value_type::empty);
+  if (waves.empty() || hasEmptyWave)
+    throw std::invalid_argument("a battle needs pets on both sides");
+}
+
+// True if an action that ends buffs ends this one.
+bool isEndedBy(CombatRules::Action::Kind kind, const CombatRules::Buff& buff) {
+  if (buff.passive) return false;
+  if (kind == CombatRules::Action::END_BUFFS) return true;
+  return kind ==
+         (buff.negative ? CombatRules::Action::END_NEGATIVE : CombatRules::Action::END_POSITIVE);
+}
 
 }  // namespace
 
@@ -27,23 +42,34 @@ bool Combat::Pet::helpless() const {
   return has(&CombatRules::Buff::stuns) || has(&CombatRules::Buff::sleeps);
 }
 
-double Combat::Pet::factor(int CombatRules::Buff::*percent) const {
+// Multiplies the changes in damage of all the pet's buffs. Returns 1.5 for a single buff of 50%.
+double Combat::Pet::damageFactor(int CombatRules::Buff::*change) const {
   double factor = 1;
-  for (const Buff& buff : buffs) factor *= std::max(0, 100 + buff.rule->*percent) / 100.0;
+  for (const Buff& buff : buffs) {
+    const int percent = std::max(0, 100 + buff.rule->*change);
+    factor *= percent / 100.0;
+  }
   return factor;
+}
+
+double Combat::Pet::strength() const { return std::max(stats[ATTACK], stats[MAGIC]); }
+
+// Returns the fraction of its health that the pet has lost, from 0 to 1.
+double Combat::Pet::lostHealth() const {
+  const double lost = stats[HEALTH] - health;
+  return lost / stats[HEALTH];
 }
 
 Combat::Combat(CombatRules rules, const Waves& first, const Waves& second, unsigned seed)
     : rules_(std::move(rules)), random_(seed) {
-  for (int side : {0, 1}) {
-    const Waves& waves = side ? second : first;
-    if (waves.empty() || std::ranges::any_of(waves, &Waves::value_type::empty))
-      throw std::invalid_argument("a battle needs pets on both sides");
-    sides_[side].roster = waves;
-    lineUp(side);
-  }
+  checkTeam(first);
+  checkTeam(second);
+  sides_[0].roster = first;
+  sides_[1].roster = second;
+  lineUp(0);
+  lineUp(1);
   actions_.push_back({{ACTION_TYPE, BattleAction::START_BATTLE},
-                      {BATTLE_SEED, static_cast<int>(seed % 1'000'000'000)},
+                      {BATTLE_SEED, static_cast<int>(seed % (MAX_SEED + 1))},
                       {BATTLE_PLAYER_INDEX, 0},
                       {BATTLE_CURRENT_PET_INDEX, 0}});
 }
@@ -59,33 +85,47 @@ void Combat::lineUp(int side) {
   Side& own = sides_[side];
   for (const std::vector<Fighter>& wave : own.roster) {
     std::vector<Pet>& pets = own.waves.emplace_back();
-    for (const Fighter& fighter : wave) pets.push_back(petOf(fighter, {side, own.petCount++}));
+    for (const Fighter& fighter : wave) {
+      pets.push_back(petOf(fighter, {side, own.petCount}));
+      ++own.petCount;
+    }
   }
 }
 
 Combat::Pet Combat::petOf(const Fighter& fighter, Place place) const {
-  Pet pet{fighter, place, rules_.element(fighter.element), 0};
-  pet.health = pet.stats[HEALTH] = std::max(pet.stats[HEALTH], 1);
+  Pet pet{fighter};
+  pet.place = place;
+  pet.elementId = rules_.element(fighter.element);
+  pet.stats[HEALTH] = std::max(fighter.stats[HEALTH], 1);
+  pet.health = pet.stats[HEALTH];
+
   std::erase_if(pet.skills, [&](const auto& skill) {
-    return skill.first < 0 || skill.first > LAST_SKILL || !rules_.knows(skill.second);
+    const auto& [id, link] = skill;
+    return id < 0 || id > LAST_SKILL || !rules_.knows(link);
   });
-  for (const auto& [id, link] : pet.skills) {
-    pet.cooldowns.resize(id + 1);
-    if (const int cost = rules_.skill(link).manaCost; cost > 0)
-      pet.mana = pet.fullMana = std::max({cost, pet.fullMana, FULL_MANA});
-  }
+  if (pet.skills.empty()) return pet;
+
+  const int lastSkill = pet.skills.rbegin()->first;
+  pet.cooldowns.resize(lastSkill + 1);
+
+  int highestCost = 0;
+  for (const auto& [id, link] : pet.skills)
+    highestCost = std::max(highestCost, rules_.skill(link).manaCost);
+  if (highestCost > 0) pet.fullMana = std::max(highestCost, FULL_MANA);
+  pet.mana = pet.fullMana;
   return pet;
 }
 
 Combat::Tally Combat::tally(int side) const {
-  const Side& other = sides_.at(1 - side);
-  double full = 0, left = 0;
-  for (const Fighter& fighter : other.roster | std::views::join)
-    full += std::max(fighter.stats[HEALTH], 1);
-  for (const Pet& pet : other.waves | std::views::drop(other.wave) | std::views::join)
-    left += pet.health;
+  const Side& enemy = sides_.at(1 - side);
+  double fullHealth = 0, healthLeft = 0;
+  for (const Fighter& fighter : enemy.roster | std::views::join)
+    fullHealth += std::max(fighter.stats[HEALTH], 1);
+  for (const Pet& pet : enemy.waves | std::views::drop(enemy.wave) | std::views::join)
+    healthLeft += pet.health;
+
   Tally tally = sides_.at(side).tally;
-  tally.share = std::max(1 - left / full, 0.0);
+  tally.share = 1 - healthLeft / fullHealth;
   return tally;
 }
 
@@ -94,47 +134,53 @@ Combat::Tally Combat::tally(int side) const {
 bool Combat::isReady(int id) const {
   const Pet& pet = acting();
   if (winner_ || pet.helpless() || !pet.skills.contains(id)) return false;
+
   const Skill& skill = rules_.skill(pet.skills.at(id));
-  const bool costs = skill.manaCost > 0 || skill.healthCost > 0;
-  return !skill.isPassive() && pet.cooldowns[id] == 0 && pet.mana >= skill.manaCost &&
-         pet.health >= skill.healthCost && !(costs && pet.has(&CombatRules::Buff::silences));
+  if (skill.isPassive() || pet.cooldowns[id] > 0) return false;
+
+  const bool hasCost = skill.manaCost > 0 || skill.healthCost > 0;
+  if (hasCost && pet.has(&CombatRules::Buff::silences)) return false;
+  return pet.mana >= skill.manaCost && pet.health >= skill.healthCost;
 }
 
 bool Combat::hasChoice() {
-  return std::ranges::any_of(acting().skills, [this](const auto& skill) {
-    return isReady(skill.first) && !choices(rules_.skill(skill.second)).empty();
-  });
+  for (const auto& [id, link] : acting().skills)
+    if (isReady(id) && !choices(rules_.skill(link)).empty()) return true;
+  return false;
 }
 
 bool Combat::useSkill(int id, std::optional<Place> target) {
   if (!isReady(id)) return false;
+
   Pet& pet = acting();
   const Skill& skill = rules_.skill(pet.skills.at(id));
   const std::vector<Pet*> allowed = choices(skill);
-  const auto chosen = std::ranges::find_if(
-      allowed, [&](const Pet* each) { return !each || each->place == target; });
+  // A skill that needs no target has null as its only choice.
+  const auto isChosen = [&](const Pet* choice) { return !choice || choice->place == target; };
+  const auto chosen = std::ranges::find_if(allowed, isChosen);
   if (chosen == allowed.end()) return false;
 
-  // An instant skill without a cooldown can be used only once in a turn.
-  pet.cooldowns[id] = std::max<int>(skill.cooldown, skill.instant);
-  if (skill.cooldown > 0) usedThisTurn_.push_back(id);
-  addAction(BattleAction::SKILL, pet,
-            {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
+  startCooldown(id, skill);
   payFor(skill, pet);
   perform(skill.actions, pet, *chosen, pet);
-  if (!skill.instant || !pet.alive() || isBeaten(1 - turn_)) {
+
+  const bool turnIsOver = !skill.instant || !pet.alive() || isBeaten(1 - turn_);
+  if (turnIsOver) {
     endTurn();
-  } else {
-    // This turn counts towards the duration of the pet's new buffs, except those that protect the
-    // pet or act at the start of a turn.
-    for (Buff& buff : pet.buffs)
-      buff.fresh &= buff.rule->protects() || !buff.rule->atTurnStart.empty();
+    return true;
+  }
+  // The rest of this turn counts towards the duration of the pet's new buffs, except those that
+  // protect the pet or act at the start of a turn.
+  for (Buff& buff : pet.buffs) {
+    const bool needsFullTurns = buff.rule->protects() || !buff.rule->atTurnStart.empty();
+    if (!needsFullTurns) buff.fresh = false;
   }
   return true;
 }
 
 bool Combat::defend() {
   if (winner_ || acting().helpless()) return false;
+
   setDefending(acting(), true);
   endTurn();
   return true;
@@ -142,71 +188,99 @@ bool Combat::defend() {
 
 bool Combat::handTurnTo(int pet) {
   if (winner_) return false;
-  const std::vector<Pet>& pets = field(turn_);
-  const int place = pet - pets.front().place.index;
-  if (place < 0 || place >= std::ssize(pets) || !pets[place].alive()) return false;
-  sides_[turn_].current = place;
-  sides_[turn_].next = place + 1;
+
+  const int position = positionOnField({turn_, pet});
+  const bool isOnField = position >= 0 && position < std::ssize(field(turn_));
+  if (!isOnField || !field(turn_)[position].alive()) return false;
+
+  sides_[turn_].current = position;
+  sides_[turn_].next = position + 1;
   usedThisTurn_.clear();
   return true;
 }
 
 void Combat::autoMove() {
   if (winner_) return;
-  Pet& pet = acting();
-  struct {
-    double worth = -1;
-    int skill = 0;
-    std::optional<Place> target;
-  } best;
-  for (const auto& [id, link] : pet.skills) {
+
+  const std::optional<Move> move = chooseMove();
+  if (move)
+    useSkill(move->skill, move->target);
+  else
+    endTurn();
+}
+
+// Returns the best move of the acting pet, or nothing if it can't act or would only harm its own
+// side.
+std::optional<Combat::Move> Combat::chooseMove() {
+  std::optional<Move> best;
+  double bestWorth = -1;
+  for (const auto& [id, link] : acting().skills) {
     if (!isReady(id)) continue;
+
     const Skill& skill = rules_.skill(link);
     for (Pet* chosen : choices(skill)) {
       // Make the choice less predictable.
       const double value = worth(skill, chosen) * roll(70, 130);
-      if (value > best.worth)
-        best = {value, id, chosen ? std::optional(chosen->place) : std::nullopt};
+      if (value <= bestWorth) continue;
+
+      bestWorth = value;
+      best = {id, std::nullopt};
+      if (chosen) best->target = chosen->place;
     }
   }
-  if (!useSkill(best.skill, best.target)) endTurn();
+  return best;
 }
 
 // Estimates the value of a skill, which is roughly the health that it takes from enemies or gives
 // to allies.
 double Combat::worth(const Skill& skill, Pet* chosen) {
   Pet& pet = acting();
-  const double blow = std::max(pet.stats[ATTACK], pet.stats[MAGIC]);
-  double sum = skill.instant ? blow : 0;
+  const double blow = pet.strength();
+  const bool revives = chosen && !chosen->alive();
+
+  double sum = skill.instant ? blow : 0;  // the pet can still attack in the same turn
   for (const Action& action : skill.actions) {
+    const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
     for (const Pet* target : targets(action, pet, chosen)) {
-      double change = pet.stats[action.stat] * action.multiplier;
-      if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
-      if (action.kind == Action::PERCENT) change *= target->stats[HEALTH] / 100.0;
-      const bool changesHealth = action.kind != Action::NONE && action.kind != Action::MANA_CHANGE;
-      // The value of reviving a fainted pet is added below.
-      if (!changesHealth || (chosen && !chosen->alive())) change = 0;
-      const double missing = target->stats[HEALTH] - target->health;
-      const double need = missing / target->stats[HEALTH];
-      const bool friendly = target->place.side == turn_;
-      const int good = friendly ? 1 : -1;  // healing is good for allies and bad for enemies
       if (!target->alive())
         sum += 2 * blow;
       else if (action.kind == Action::MANA_DRAIN)
         sum += target->mana > 0 ? blow / 2 : 0;
-      else if (change < 0)
-        sum += good * change * (1 + rules_.advantage(pet.elementId, target->elementId)) *
-               (1 + need / 2);
-      else
-        sum += good * std::min(change, missing) * 1.5 * need;
-      for (const CombatRules::Buff& buff : action.buffs) {
-        if (!buff.isSupported() || std::ranges::count(target->buffs, &buff, &Buff::rule)) continue;
-        const bool wanted = friendly ? !buff.negative : !buff.positive;
-        sum += wanted ? blow * (friendly ? 0.3 + need : 1.2 - need) : -blow;
-      }
+      else if (changesHealth && !revives)  // a skill that revives a pet is used only for that
+        sum += worthOfHealthChange(action, *target);
+      for (const CombatRules::Buff& buff : action.buffs) sum += worthOfBuff(buff, *target);
     }
   }
   return sum;
+}
+
+double Combat::worthOfHealthChange(const Action& action, const Pet& target) const {
+  const Pet& pet = acting();
+  double change = pet.stats[action.stat] * action.multiplier;
+  if (change == 0) change = (action.least + std::max(action.least, action.most)) / 2.0;
+  if (action.kind == Action::PERCENT) change *= target.stats[HEALTH] / 100.0;
+
+  const int good = target.place.side == turn_ ? 1 : -1;  // healing is bad for enemies
+  if (change < 0) {
+    const double advantage = rules_.advantage(pet.elementId, target.elementId);
+    return good * change * (1 + advantage) * (1 + target.lostHealth() / 2);
+  }
+  const double missing = target.stats[HEALTH] - target.health;
+  return good * std::min(change, missing) * 1.5 * target.lostHealth();
+}
+
+double Combat::worthOfBuff(const CombatRules::Buff& buff, const Pet& target) const {
+  const bool alreadyActive = std::ranges::count(target.buffs, &buff, &Buff::rule) > 0;
+  if (!buff.isSupported() || alreadyActive) return 0;
+
+  const double blow = acting().strength();
+  const bool friendly = target.place.side == turn_;
+  const bool wanted = friendly ? !buff.negative : !buff.positive;
+  if (!wanted) return -blow;
+
+  // Help allies who have lost much health, and weaken enemies who have lost little.
+  if (friendly) return blow * (0.3 + target.lostHealth());
+  return blow * (1.2 - target.lostHealth());
 }
 
 void Combat::concede(int side) {
@@ -214,88 +288,132 @@ void Combat::concede(int side) {
   winner_ = 1 - side;
 }
 
-void Combat::revive(bool allWaves) {
+void Combat::reviveLastWave() {
   const int side = 1 - winner_.value();
   winner_.reset();
-  if (allWaves) {
-    // After a time-out, some pets are still on the field and some waves haven't fought yet.
-    for (Pet& pet : field(side))
-      if (pet.alive()) addAction(BattleAction::PET_REMOVE, pet, Json::object());
-    sides_[side].wave = sides_[side].waves.size() - 1;
-    lineUp(side);
-    sendNextWave(side);
-  }
   for (Pet& pet : field(side))
     if (!pet.gone) changeHealth(pet, pet.stats[HEALTH]);
-  sides_[0].next = sides_[1].next = turnCount_ = 0;
+
+  sides_[0].next = sides_[1].next = 0;
+  turnCount_ = 0;
   beginTurn(side);
+}
+
+void Combat::reviveAllWaves() {
+  const int side = 1 - winner_.value();
+  // After a time-out, some pets are still on the field and some waves haven't fought yet.
+  for (Pet& pet : field(side))
+    if (pet.alive()) addAction(BattleAction::PET_REMOVE, pet);
+
+  // Line up the team again behind its old waves, and skip those.
+  sides_[side].wave = sides_[side].waves.size() - 1;
+  lineUp(side);
+  sendNextWave(side);
+  reviveLastWave();
 }
 
 // Turns
 
-bool Combat::isBeaten(int side) { return std::ranges::none_of(field(side), &Pet::alive); }
+bool Combat::isBeaten(int side) const { return std::ranges::none_of(field(side), &Pet::alive); }
 
-// True if the side has a pet that hasn't acted in this round.
-bool Combat::isDue(int side) {
-  return std::any_of(field(side).begin() + sides_[side].next, field(side).end(),
-                     std::mem_fn(&Pet::alive));
+// True if a pet on this side can still act in this round.
+bool Combat::hasPetToMove(int side) const {
+  return std::ranges::any_of(field(side) | std::views::drop(sides_[side].next), &Pet::alive);
 }
 
 void Combat::beginTurn(int side) {
   turn_ = side;
   usedThisTurn_.clear();
-  Side& own = sides_[side];
-  if (!isDue(side)) own.next = 0;
-  do own.current = own.next++;
-  while (!acting().alive());
+  selectNextPet(side);
   actions_.push_back(turnAction());
-  setDefending(acting(), false);
-  changeMana(acting(), MANA_PER_TURN);
-  trigger(acting(), &CombatRules::Buff::atTurnStart);
-  if (!acting().alive() || isBeaten(1 - side)) endTurn();
+
+  Pet& pet = acting();
+  setDefending(pet, false);
+  changeMana(pet, MANA_PER_TURN);
+  trigger(pet, &CombatRules::Buff::atTurnStart);
+  if (!pet.alive() || isBeaten(1 - side)) endTurn();
+}
+
+// Makes the next pet that hasn't fainted the acting one. The first pet follows after the last one.
+void Combat::selectNextPet(int side) {
+  Side& own = sides_[side];
+  if (!hasPetToMove(side)) own.next = 0;
+  while (!field(side)[own.next].alive()) ++own.next;
+  own.current = own.next;
+  ++own.next;
 }
 
 void Combat::endTurn() {
   finishTurn(acting());
-  if (const auto side = nextSide()) beginTurn(*side);
+
+  const std::optional<int> victor = replaceBeatenWaves();
+  if (winner_) return;
+  if (victor) {
+    beginTurn(*victor);
+    return;
+  }
+
+  ++turnCount_;
+  if (turnCount_ >= MAX_TURNS)
+    winner_ = 1;
+  else
+    beginTurn(nextSide());
 }
 
 void Combat::finishTurn(Pet& pet) {
   trigger(pet, &CombatRules::Buff::atTurnEnd);
   if (!pet.alive()) return;
+
+  shortenCooldowns(pet);
+  shortenBuffs(pet);
+}
+
+void Combat::shortenCooldowns(Pet& pet) {
   const std::vector<int> before = pet.cooldowns;
-  for (int id = 0; id < std::ssize(before); ++id)
-    if (before[id] > 0 && !std::ranges::count(usedThisTurn_, id)) --pet.cooldowns[id];
+  for (int id = 0; id < std::ssize(pet.cooldowns); ++id) {
+    const bool startsNow = std::ranges::count(usedThisTurn_, id) > 0;
+    if (pet.cooldowns[id] > 0 && !startsNow) --pet.cooldowns[id];
+  }
   if (pet.cooldowns != before)
     addAction(BattleAction::COOLDOWNS, pet, {{BATTLE_PET_COOLDOWNS, pet.cooldowns}});
+}
 
+// Counts a turn towards the duration of the pet's buffs, and ends those that have run out.
+void Combat::shortenBuffs(Pet& pet) {
   const auto wearsOff = [](const Buff& buff) { return !buff.rule->passive; };
-  for (Buff& buff : pet.buffs)
-    if (wearsOff(buff) && !std::exchange(buff.fresh, false)) --buff.turnsLeft;
+  for (Buff& buff : pet.buffs) {
+    if (!wearsOff(buff)) continue;
+    if (!buff.fresh) --buff.turnsLeft;
+    buff.fresh = false;
+  }
   endBuffs(pet, [&](const Buff& buff) { return wearsOff(buff) && buff.turnsLeft <= 0; });
   if (std::ranges::any_of(pet.buffs, wearsOff))
     addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
 }
 
-// Returns the side that moves next, or nothing if the battle is decided.
-std::optional<int> Combat::nextSide() {
+// Sends the next wave of each side whose pets have all fainted, or ends the battle if it was the
+// last one. Returns the side that has defeated a wave, or nothing.
+std::optional<int> Combat::replaceBeatenWaves() {
   std::optional<int> victor;
   for (const int side : {1 - turn_, turn_}) {
     if (!isBeaten(side)) continue;
-    if (sides_[side].wave + 1 == sides_[side].waves.size()) {
-      winner_ = 1 - side;
-      return std::nullopt;
+
+    victor = 1 - side;
+    const bool wasLastWave = sides_[side].wave + 1 == sides_[side].waves.size();
+    if (wasLastWave) {
+      winner_ = victor;
+      return victor;
     }
     sendNextWave(side);
-    victor = 1 - side;
   }
-  if (victor) return victor;
-  if (++turnCount_ >= MAX_TURNS) {
-    winner_ = 1;
-    return std::nullopt;
-  }
+  return victor;
+}
+
+// Returns the side that moves next. Starts a new round when all pets have acted.
+int Combat::nextSide() {
   for (const int side : {1 - turn_, turn_})
-    if (isDue(side)) return side;
+    if (hasPetToMove(side)) return side;
+
   sides_[0].next = sides_[1].next = 0;
   return 0;
 }
@@ -304,45 +422,67 @@ void Combat::sendNextWave(int side) {
   // Clients remove the enemy's fainted pets when the player's next wave enters.
   if (side == 0)
     for (Pet& pet : field(1)) pet.gone = !pet.alive();
-  ++sides_[side].wave;
-  sides_[side].current = sides_[side].next = 0;
+
+  Side& own = sides_[side];
+  ++own.wave;
+  own.current = own.next = 0;
   for (const Pet& pet : field(side)) addAction(BattleAction::PET_ADD, pet, describe(pet));
   actions_.push_back({{ACTION_TYPE, BattleAction::ADVANCE_WAVE}, {BATTLE_PLAYER_INDEX, side}});
+
   for (Pet& pet : field(side)) startPassives(pet);
+  // The pets of the other side already have the passive buffs of their own team.
   for (Pet& pet : field(1 - side))
-    if (pet.alive()) startPassives(pet, 1 - side);
+    if (pet.alive()) startPassives(pet, side);
 }
 
 // Effects of skills
 
+// Returns the index of a pet in the wave on the field. It is out of range if the pet belongs to
+// another wave, because the pets of all waves are numbered consecutively.
+int Combat::positionOnField(Place place) const {
+  return place.index - field(place.side).front().place.index;
+}
+
 // Returns the pets on the field that match `kind`, including fainted ones.
 std::vector<Combat::Pet*> Combat::among(CombatRules::Target kind, Pet& actor, Pet* chosen) {
-  const auto fits = [&](const Pet& pet) {
+  const auto matches = [&](const Pet& pet) {
     const bool own = pet.place.side == actor.place.side;
     const bool withChosen = chosen && pet.place.side == chosen->place.side;
-    // True for each Target that the pet matches, in the order of the enum.
-    const bool answers[] = {false,
-                            true,
-                            &pet == &actor,
-                            own,
-                            own && &pet != &actor,
-                            !own,
-                            &pet == chosen,
-                            withChosen,
-                            withChosen && &pet != chosen};
-    return answers[kind];
+    switch (kind) {
+      case CombatRules::NOBODY:
+        return false;
+      case CombatRules::ALL:
+        return true;
+      case CombatRules::SELF:
+        return &pet == &actor;
+      case CombatRules::OWN_TEAM:
+        return own;
+      case CombatRules::OWN_OTHERS:
+        return own && &pet != &actor;
+      case CombatRules::ENEMY_TEAM:
+        return !own;
+      case CombatRules::CHOSEN:
+        return &pet == chosen;
+      case CombatRules::CHOSEN_TEAM:
+        return withChosen;
+      case CombatRules::CHOSEN_OTHERS:
+        return withChosen && &pet != chosen;
+    }
+    return false;
   };
+
   std::vector<Pet*> found;
   for (int side : {0, 1})
     for (Pet& pet : field(side))
-      if (!pet.gone && fits(pet)) found.push_back(&pet);
+      if (!pet.gone && matches(pet)) found.push_back(&pet);
   return found;
 }
 
 std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet* chosen) {
   std::vector<Pet*> pets = among(action.target, actor, chosen);
   std::erase_if(pets, [&](const Pet* pet) {
-    return !(pet->alive() ? action.affectsLiving : action.affectsFainted);
+    const bool affected = pet->alive() ? action.affectsLiving : action.affectsFainted;
+    return !affected;
   });
   return pets;
 }
@@ -351,13 +491,35 @@ std::vector<Combat::Pet*> Combat::targets(const Action& action, Pet& actor, Pet*
 // no choice.
 std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
   if (skill.choice == CombatRules::NOBODY) return {nullptr};
+
   std::vector<Pet*> pets = among(skill.choice, acting(), nullptr);
   std::erase_if(pets, [&](const Pet* pet) {
     if (!skill.mayChoose(pet->elementId)) return true;
-    return pet->alive() ? skill.choosesFainted || pet->has(&CombatRules::Buff::hides)
-                        : !skill.choosesFainted;
+    if (skill.choosesFainted) return pet->alive();
+    return !pet->alive() || pet->has(&CombatRules::Buff::hides);
   });
   return pets;
+}
+
+void Combat::startCooldown(int id, const Skill& skill) {
+  Pet& pet = acting();
+  // An instant skill without a cooldown can be used only once in a turn.
+  const int shortest = skill.instant ? 1 : 0;
+  pet.cooldowns[id] = std::max(skill.cooldown, shortest);
+  if (skill.cooldown > 0) usedThisTurn_.push_back(id);
+  addAction(BattleAction::SKILL, pet,
+            {{BATTLE_SKILL_ID, id}, {BATTLE_PET_COOLDOWNS, pet.cooldowns}});
+}
+
+// Subtracts the cost of a skill. Pets always keep at least 1 health, and the cost doesn't count as
+// damage.
+void Combat::payFor(const Skill& skill, Pet& pet) {
+  changeMana(pet, -skill.manaCost);
+
+  const int healthCost = std::min(skill.healthCost, pet.health - 1);
+  if (healthCost <= 0) return;
+  pet.health -= healthCost;
+  addHealthChange(pet, -healthCost);
 }
 
 // `self` determines the targets, and `actor` the strength. They differ if the actions belong to a
@@ -365,7 +527,8 @@ std::vector<Combat::Pet*> Combat::choices(const Skill& skill) {
 void Combat::perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor) {
   for (const Action& action : actions) {
     for (Pet* target : targets(action, self, chosen)) {
-      if (action.effect >= 0) addAction(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
+      if (action.effect != CombatRules::NO_EFFECT)
+        addAction(BattleAction::FX, *target, {{BATTLE_FX, action.effect}});
       apply(action, actor, *target);
       for (const CombatRules::Buff& buff : action.buffs)
         if (target->alive()) addBuff(*target, buff, actor);
@@ -383,12 +546,14 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
       if (action.multiplier < 0 || amount < 0)
         hit(actor, target, -amount, action.stat);
       else
-        changeHealth(target, rounded(amount), actor.elementId);
+        changeHealth(target, rounded(amount),
+                     {.element = actor.elementId, .bonus = 0, .critical = false});
       break;
-    case Action::DRAIN:
-      if (const int taken = hit(actor, target, -amount, action.stat); actor.alive())
-        changeHealth(actor, taken);
+    case Action::DRAIN: {
+      const int taken = hit(actor, target, -amount, action.stat);
+      if (actor.alive()) changeHealth(actor, taken);
       break;
+    }
     case Action::PERCENT:
       changeHealth(target, rounded(target.stats[HEALTH] * amount / 100));
       break;
@@ -398,56 +563,64 @@ void Combat::apply(const Action& action, Pet& actor, Pet& target) {
     case Action::MANA_CHANGE:
       changeMana(target, rounded(amount));
       break;
-    case Action::MANA_DRAIN:
-      changeMana(actor, -changeMana(target, rounded(amount)));
+    case Action::MANA_DRAIN: {
+      const int change = changeMana(target, rounded(amount));
+      changeMana(actor, -change);
       break;
+    }
     case Action::REMOVE:
       remove(target);
       break;
     case Action::END_BUFFS:
     case Action::END_NEGATIVE:
     case Action::END_POSITIVE:
-      endBuffs(target, [&](const Buff& buff) {
-        return !buff.rule->passive &&
-               action.kind != (buff.rule->negative ? Action::END_POSITIVE : Action::END_NEGATIVE);
-      });
+      endBuffs(target, [&](const Buff& buff) { return isEndedBy(action.kind, *buff.rule); });
   }
 }
 
 // Returns the health that the target has lost.
 int Combat::hit(Pet& actor, Pet& target, double amount, Stat stat) {
-  const int defence = stat == ATTACK  ? target.stats[ARMOR]
-                      : stat == MAGIC ? target.stats[RESIST]
-                                      : 0;
+  int defense = 0;
+  if (stat == ATTACK) defense = target.stats[ARMOR];
+  if (stat == MAGIC) defense = target.stats[RESIST];
   const bool critical = roll(0, 399) < actor.stats[LUCK];
-  const double plain = std::max(amount - defence / 4.0, amount / 3) * (critical ? 1.5 : 1) *
-                       actor.factor(&CombatRules::Buff::damageGiven) *
-                       target.factor(&CombatRules::Buff::damageTaken) *
-                       (target.defending ? 0.5 : 1);
+
+  double plain = std::max(amount - defense / 4.0, amount / 3);
+  if (critical) plain *= 1.5;
+  plain *= actor.damageFactor(&CombatRules::Buff::damageGiven);
+  plain *= target.damageFactor(&CombatRules::Buff::damageTaken);
+  if (target.defending) plain *= 0.5;
+
   const int bonus = rounded(plain * rules_.advantage(actor.elementId, target.elementId));
   const int damage = std::max(rounded(plain) + bonus, 1);
-  const int caught = std::min(damage, target.shield);
-  setShield(target, target.shield - caught);
-  if (caught == damage) return 0;
-  return -changeHealth(target, caught - damage, actor.elementId, bonus, critical);
+  const int absorbed = std::min(damage, target.shield);
+  setShield(target, target.shield - absorbed);
+  if (absorbed == damage) return 0;
+
+  const Impact impact{.element = actor.elementId, .bonus = bonus, .critical = critical};
+  return -changeHealth(target, absorbed - damage, impact);
 }
 
 // Returns the actual change in health, which is smaller than `change` if the pet had less health
 // left.
-int Combat::changeHealth(Pet& pet, int change, int element, int bonus, bool critical) {
+int Combat::changeHealth(Pet& pet, int change, Impact impact) {
   const int before = pet.health;
-  pet.health += std::clamp(change, -before, pet.stats[HEALTH] - before);
-  if (pet.health == before) return 0;
+  const int actual = std::clamp(change, -before, pet.stats[HEALTH] - before);
+  if (actual == 0) return 0;
+
+  pet.health += actual;
   // Show the full damage, even if the pet had less health left.
-  addHealthChange(pet, std::min(change, pet.health - before), element, bonus, critical);
-  sides_[1 - pet.place.side].tally.damage += std::max(before - pet.health, 0);
+  addHealthChange(pet, std::min(change, actual), impact);
+  if (actual < 0) sides_[1 - pet.place.side].tally.damage -= actual;
+
+  const bool wasRevived = before == 0;
   if (!pet.alive())
     faint(pet);
-  else if (before == 0)
+  else if (wasRevived)
     startPassives(pet);
-  else if (change < 0)
+  else if (actual < 0)
     endBuffs(pet, [](const Buff& buff) { return buff.rule->sleeps; });
-  return pet.health - before;
+  return actual;
 }
 
 // Removes all buffs from the pet, except passive buffs from other pets. Also removes the passive
@@ -460,72 +633,89 @@ void Combat::faint(Pet& pet) {
     endBuffs(*each, [&](const Buff& buff) { return buff.rule->passive && buff.source == &pet; });
 }
 
-// Subtracts the cost of a skill. Pets always keep at least 1 health, and the cost doesn't count as
-// damage.
-void Combat::payFor(const Skill& skill, Pet& pet) {
-  changeMana(pet, -skill.manaCost);
-  if (const int paid = std::min(skill.healthCost, pet.health - 1); paid > 0) {
-    pet.health -= paid;
-    addHealthChange(pet, -paid);
-  }
-}
-
 // Returns the actual change in mana.
 int Combat::changeMana(Pet& pet, int change) {
-  change = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
-  pet.mana += change;
-  if (change)
-    addAction(BattleAction::MANA_CHANGE, pet,
-              {{BATTLE_PET_CURRENT_MANA, pet.mana},
-               {BATTLE_MANA_CHANGE, change},
-               {BATTLE_EFFECT_MODIFIER, 0}});
-  return change;
+  const int actual = std::clamp(change, -pet.mana, pet.fullMana - pet.mana);
+  if (actual == 0) return 0;
+
+  pet.mana += actual;
+  addAction(BattleAction::MANA_CHANGE, pet,
+            {{BATTLE_PET_CURRENT_MANA, pet.mana},
+             {BATTLE_MANA_CHANGE, actual},
+             {BATTLE_EFFECT_MODIFIER, 0}});
+  return actual;
 }
 
 // Removes a fainted pet for good, unless all pets on its side have fainted.
 void Combat::remove(Pet& pet) {
-  if (pet.alive() || isBeaten(pet.place.side) || std::exchange(pet.gone, true)) return;
-  addAction(BattleAction::PET_REMOVE, pet, Json::object());
-}
+  if (pet.alive() || pet.gone || isBeaten(pet.place.side)) return;
 
-// Adds the pet's passive buffs to their targets. Skips the side `served`, whose pets already have
-// these buffs.
-void Combat::startPassives(Pet& pet, int served) {
-  for (const auto& [id, link] : pet.skills)
-    for (const Action& action : rules_.skill(link).actions)
-      for (const CombatRules::Buff& buff : action.buffs)
-        if (buff.passive)
-          for (Pet* target : among(action.target, pet, nullptr))
-            if (target->place.side != served) addBuff(*target, buff, pet);
+  pet.gone = true;
+  addAction(BattleAction::PET_REMOVE, pet);
 }
 
 void Combat::setShield(Pet& pet, int shield) {
-  if (std::exchange(pet.shield, shield) != shield)
-    addAction(BattleAction::SHIELD, pet, {{BATTLE_SHIELD, shield}});
+  if (shield == pet.shield) return;
+
+  pet.shield = shield;
+  addAction(BattleAction::SHIELD, pet, {{BATTLE_SHIELD, shield}});
 }
 
 void Combat::setDefending(Pet& pet, bool defending) {
-  if (std::exchange(pet.defending, defending) != defending)
-    addAction(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
+  if (defending == pet.defending) return;
+
+  pet.defending = defending;
+  addAction(BattleAction::DEFEND, pet, {{BATTLE_PET_DEFENDING, defending}});
+}
+
+int Combat::roll(int least, int most) {
+  if (most <= least) return least;
+  return least + static_cast<int>(random_() % (most - least + 1));
+}
+
+// Buffs
+
+// Adds the pet's passive buffs to their targets. If `onlySide` is given, skips the other side.
+void Combat::startPassives(Pet& pet, std::optional<int> onlySide) {
+  const auto start = [&](const Action& action, const CombatRules::Buff& buff) {
+    for (Pet* target : among(action.target, pet, nullptr))
+      if (!onlySide || target->place.side == *onlySide) addBuff(*target, buff, pet);
+  };
+  for (const auto& [id, link] : pet.skills)
+    for (const Action& action : rules_.skill(link).actions)
+      for (const CombatRules::Buff& buff : action.buffs)
+        if (buff.passive) start(action, buff);
 }
 
 // Adds a buff, or restarts it if the pet already has it. Passive buffs from several pets add up.
 void Combat::addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source) {
-  // Don't count a turn that the pet still has in this round, so that a protective buff lasts for
-  // full rounds.
-  const int side = pet.place.side;
-  const bool due = &pet - field(side).data() >= sides_[side].next;
-  const bool fresh = &pet == &acting() || (due && rule.protects());
-  Buff buff{&rule, buffCount_, rule.passive ? 0 : rule.duration, fresh, &source};
-  const auto had = std::ranges::find(pet.buffs, &rule, &Buff::rule);
-  if (had != pet.buffs.end() && !rule.passive) {
-    buff.index = had->index;
-    *had = buff;
-    return addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
+  Buff buff{.rule = &rule,
+            .index = buffCount_,
+            .turnsLeft = rule.passive ? 0 : rule.duration,
+            .fresh = skipsNextTurn(pet, rule),
+            .source = &source};
+
+  const auto active = std::ranges::find(pet.buffs, &rule, &Buff::rule);
+  if (active != pet.buffs.end() && !rule.passive) {
+    buff.index = active->index;
+    *active = buff;
+    addAction(BattleAction::BUFF_DURATIONS, pet, {{BATTLE_PET_BUFFS, describeBuffs(pet)}});
+    return;
   }
+
   ++buffCount_;
   pet.buffs.push_back(buff);
   addAction(BattleAction::BUFF_ADD, pet, describe(buff, pet));
+}
+
+// True if the pet's next turn doesn't count towards the duration of a new buff.
+bool Combat::skipsNextTurn(const Pet& pet, const CombatRules::Buff& rule) const {
+  if (&pet == &acting()) return true;
+
+  // Don't count a turn that the pet still has in this round, so that a protective buff lasts for
+  // full rounds.
+  const bool hasTurnLeft = positionOnField(pet.place) >= sides_[pet.place.side].next;
+  return hasTurnLeft && rule.protects();
 }
 
 void Combat::endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends) {
@@ -535,24 +725,23 @@ void Combat::endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends) {
   std::erase_if(pet.buffs, ends);
 }
 
+// Performs the actions that the pet's buffs have for the start or the end of a turn.
 void Combat::trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions) {
-  for (const Buff& buff : std::vector(pet.buffs))
+  // Use a copy, because the actions may add or end buffs.
+  const std::vector<Buff> buffs = pet.buffs;
+  for (const Buff& buff : buffs)
     if (pet.alive()) perform(buff.rule->*actions, pet, nullptr, *buff.source);
-}
-
-int Combat::roll(int least, int most) {
-  return most > least ? least + static_cast<int>(random_() % (most - least + 1)) : least;
 }
 
 // Actions for clients
 
-void Combat::addHealthChange(const Pet& pet, int change, int element, int bonus, bool critical) {
+void Combat::addHealthChange(const Pet& pet, int change, Impact impact) {
   addAction(BattleAction::HEALTH_CHANGE, pet,
             {{BATTLE_PET_CURRENT_HEALTH, pet.health},
              {BATTLE_HEALTH_CHANGE, change},
-             {BATTLE_EFFECT_MODIFIER, bonus},
-             {BATTLE_EFFECT_CRIT, critical},
-             {BATTLE_EFFECT_TYPE, element}});
+             {BATTLE_EFFECT_MODIFIER, impact.bonus},
+             {BATTLE_EFFECT_CRIT, impact.critical},
+             {BATTLE_EFFECT_TYPE, impact.element}});
 }
 
 void Combat::addAction(int action, const Pet& pet, Json keys) {
@@ -571,8 +760,10 @@ Json Combat::turnAction() const {
 Json Combat::describe(int side) const {
   Json pets = Json::array();
   for (const Pet& pet : field(side)) pets.push_back(describe(pet));
+
+  const Pet& current = field(side)[sides_[side].current];
   return {{BATTLE_PLAYER_INDEX, side},
-          {BATTLE_CURRENT_PET_INDEX, field(side)[sides_[side].current].place.index},
+          {BATTLE_CURRENT_PET_INDEX, current.place.index},
           {BATTLE_PETS, pets}};
 }
 

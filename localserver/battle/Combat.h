@@ -11,7 +11,7 @@ namespace localserver {
 // A pet at the start of a battle.
 struct Fighter {
   Json record;  // the pet's record for clients
-  Stats stats;
+  Stats stats{};
   std::string element;
   std::map<int, std::string> skills;  // links into SkillBook.xml, by skill id
 };
@@ -67,9 +67,10 @@ class Combat {
   void autoMove();
 
   void concede(int side);
-  // Revives the losing side at full health and gives it the next turn. If `allWaves` is true, the
-  // side starts again with its first wave.
-  void revive(bool allWaves);
+  // These give the losing side the next turn, with its last wave at full health or with all of its
+  // waves.
+  void reviveLastWave();
+  void reviveAllWaves();
 
   // Returns a side and its pets on the field, in the format that clients expect.
   Json describe(int side) const;
@@ -90,8 +91,9 @@ class Combat {
     Pet* source;
   };
   struct Pet : Fighter {
-    Place place;
-    int elementId, health, shield = 0, mana = 0, fullMana = 0;
+    Place place{};
+    int elementId = CombatRules::NO_ELEMENT;
+    int health = 0, shield = 0, mana = 0, fullMana = 0;
     bool defending = false, gone = false;  // `gone` is true if the pet has left the field
     std::vector<int> cooldowns{};          // turns until each skill is ready, by skill id
     std::vector<Buff> buffs{};
@@ -99,16 +101,28 @@ class Combat {
     bool alive() const { return health > 0; }
     bool has(bool CombatRules::Buff::*effect) const;
     bool helpless() const;
-    double factor(int CombatRules::Buff::*percent) const;
+    double damageFactor(int CombatRules::Buff::*change) const;
+    double strength() const;
+    double lostHealth() const;
   };
   struct Side {
     Waves roster;
     // Defeated waves are kept, because their buffs may still be active on other pets.
     std::vector<std::vector<Pet>> waves;
     std::size_t wave = 0;       // index of the wave on the field
-    int current = 0, next = 0;  // indices of the acting and the next pet
+    int current = 0, next = 0;  // indices of the acting and the next pet in that wave
     int petCount = 0;
     Tally tally;
+  };
+  struct Move {
+    int skill;
+    std::optional<Place> target;
+  };
+  // How clients show a change in health.
+  struct Impact {
+    int element;
+    int bonus;  // the part of the damage that is due to the elements
+    bool critical;
   };
 
   void lineUp(int side);
@@ -118,48 +132,59 @@ class Combat {
   std::vector<Pet>& field(int side) { return sides_[side].waves[sides_[side].wave]; }
   const Pet& acting() const { return field(turn_)[sides_[turn_].current]; }
   Pet& acting() { return field(turn_)[sides_[turn_].current]; }
+  int positionOnField(Place place) const;
   std::vector<Pet*> among(CombatRules::Target kind, Pet& actor, Pet* chosen);
   std::vector<Pet*> targets(const Action& action, Pet& actor, Pet* chosen);
   std::vector<Pet*> choices(const Skill& skill);
-  bool isBeaten(int side);
   bool isReady(int skill) const;
-  double worth(const Skill& skill, Pet* chosen);
 
-  bool isDue(int side);
+  std::optional<Move> chooseMove();
+  double worth(const Skill& skill, Pet* chosen);
+  double worthOfHealthChange(const Action& action, const Pet& target) const;
+  double worthOfBuff(const CombatRules::Buff& buff, const Pet& target) const;
+
+  bool isBeaten(int side) const;
+  bool hasPetToMove(int side) const;
   void beginTurn(int side);
+  void selectNextPet(int side);
   void endTurn();
   void finishTurn(Pet& pet);
-  std::optional<int> nextSide();
+  void shortenCooldowns(Pet& pet);
+  void shortenBuffs(Pet& pet);
+  std::optional<int> replaceBeatenWaves();
+  int nextSide();
   void sendNextWave(int side);
 
+  void startCooldown(int id, const Skill& skill);
+  void payFor(const Skill& skill, Pet& pet);
   void perform(const std::vector<Action>& actions, Pet& self, Pet* chosen, Pet& actor);
   void apply(const Action& action, Pet& actor, Pet& target);
   int hit(Pet& actor, Pet& target, double amount, Stat stat);
-  int changeHealth(Pet& pet, int change, int element = 0, int bonus = 0, bool critical = false);
+  int changeHealth(Pet& pet, int change, Impact impact = {});
   void faint(Pet& pet);
-  void payFor(const Skill& skill, Pet& pet);
   int changeMana(Pet& pet, int change);
   void remove(Pet& pet);
-  void startPassives(Pet& pet, int served = -1);
   void setShield(Pet& pet, int shield);
   void setDefending(Pet& pet, bool defending);
+  int roll(int least, int most);
+
+  void startPassives(Pet& pet, std::optional<int> onlySide = {});
   void addBuff(Pet& pet, const CombatRules::Buff& rule, Pet& source);
+  bool skipsNextTurn(const Pet& pet, const CombatRules::Buff& rule) const;
   void endBuffs(Pet& pet, const std::function<bool(const Buff&)>& ends);
   void trigger(Pet& pet, std::vector<Action> CombatRules::Buff::*actions);
 
-  void addHealthChange(const Pet& pet, int change, int element = 0, int bonus = 0,
-                       bool critical = false);
-  void addAction(int action, const Pet& pet, Json keys);
+  void addHealthChange(const Pet& pet, int change, Impact impact = {});
+  void addAction(int action, const Pet& pet, Json keys = Json::object());
   static Json describe(const Pet& pet);
   static Json describe(const Buff& buff, const Pet& holder);
   static Json describeBuffs(const Pet& pet);
-  int roll(int least, int most);
 
   const CombatRules rules_;
   std::mt19937 random_;
   std::array<Side, 2> sides_;
   int turn_ = 0, turnCount_ = 0, buffCount_ = 0;
-  std::vector<int> usedThisTurn_;
+  std::vector<int> usedThisTurn_;  // skills whose cooldown starts with this turn
   std::optional<int> winner_;
   Json actions_ = Json::array();
 };

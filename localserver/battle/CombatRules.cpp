@@ -25,94 +25,86 @@ constexpr const char* actionNames[] = {"",
                                        "manadrain",
                                        "remove"};
 
-int placeOf(const auto& words, const std::string& word) {
+constexpr int NOT_FOUND = -1;
+
+int indexOf(const auto& words, const std::string& word) {
   const auto found = std::ranges::find(words, word);
-  return found == std::end(words) ? -1 : static_cast<int>(found - std::begin(words));
+  if (found == std::end(words)) return NOT_FOUND;
+  return static_cast<int>(found - std::begin(words));
 }
 
-std::string word(const pugi::xml_node& element, const char* name) {
+std::string readKeyword(const pugi::xml_node& element, const char* name) {
   return lowerCase(element.attribute(name).value());
 }
 
 }  // namespace
 
-int CombatRules::read(const auto& words, const pugi::xml_node& element, const char* name,
-                      int otherwise) {
-  const std::string given = word(element, name);
-  if (given.empty() || given == "none") return otherwise;
-  const int place = placeOf(words, given);
-  if (place < 0) unknown_.insert(given);
-  return place < 0 ? otherwise : place;
-}
-
 CombatRules::CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook) {
   for (const pugi::xml_node& type : elementBook.child("types").children("type"))
-    elements_.push_back(word(type, "link"));
+    elements_.push_back(readKeyword(type, "link"));
   for (const pugi::xml_node& effect : skillBook.child("fx").children("fx"))
-    effects_.push_back(word(effect, "link"));
-  for (const pugi::xml_node& pair : skillBook.child("modifiers").children("modifier")) {
-    if (pair.attribute("healMultiplier")) unknown_.insert("healMultiplier");
-    advantages_[{element(word(pair, "attackerType")), element(word(pair, "defenderType"))}] =
-        pair.attribute("damageMultiplier").as_double();
-  }
+    effects_.push_back(readKeyword(effect, "link"));
+  for (const pugi::xml_node& modifier : skillBook.child("modifiers").children("modifier"))
+    readAdvantage(modifier);
   for (const pugi::xml_node& skill : skillBook.child("skills").children("skill"))
-    skills_[word(skill, "link")] = {.cooldown = skill.attribute("cooldown").as_int(),
-                                    .manaCost = skill.attribute("manaCost").as_int(),
-                                    .healthCost = skill.attribute("healthCost").as_int(),
-                                    .instant = XMLReader::flag(skill, "instant"),
-                                    .choice = Target(read(targetNames, skill, "selectTarget")),
-                                    .choosesFainted = XMLReader::flag(skill, "selectDead"),
-                                    .onlyElements = elements(skill, "selectTargetTypes"),
-                                    .exceptElements = elements(skill, "selectExcludeTypes"),
-                                    .actions = readActions(skill)};
+    skills_[readKeyword(skill, "link")] = readSkill(skill);
 }
 
-bool CombatRules::Skill::isPassive() const {
-  return std::ranges::any_of(actions, [](const Action& action) {
-    return std::ranges::any_of(action.buffs, &Buff::passive);
-  });
+// Returns the index of an attribute's value in `words`. Returns `fallback` if there is no value, or
+// if it is "none" or unknown.
+int CombatRules::readIndex(const auto& words, const pugi::xml_node& element, const char* name,
+                           int fallback) {
+  const std::string word = readKeyword(element, name);
+  if (word.empty() || word == "none") return fallback;
+
+  const int index = indexOf(words, word);
+  if (index == NOT_FOUND) {
+    unknownWords_.insert(word);
+    return fallback;
+  }
+  return index;
 }
 
-bool CombatRules::Skill::mayChoose(int element) const {
-  return (onlyElements.empty() || std::ranges::count(onlyElements, element)) &&
-         !std::ranges::count(exceptElements, element);
+void CombatRules::readAdvantage(const pugi::xml_node& modifier) {
+  if (modifier.attribute("healMultiplier")) unknownWords_.insert("healMultiplier");
+
+  const int attacker = element(readKeyword(modifier, "attackerType"));
+  const int defender = element(readKeyword(modifier, "defenderType"));
+  advantages_[{attacker, defender}] = modifier.attribute("damageMultiplier").as_double();
 }
 
-bool CombatRules::knows(const std::string& link) const { return skills_.contains(lowerCase(link)); }
-
-const CombatRules::Skill& CombatRules::skill(const std::string& link) const {
-  return skills_.at(lowerCase(link));
-}
-
-int CombatRules::element(const std::string& link) const {
-  return link.empty() ? -1 : placeOf(elements_, lowerCase(link));
-}
-
-double CombatRules::advantage(int attacker, int defender) const {
-  const auto found = advantages_.find({attacker, defender});
-  return found == advantages_.end() ? 0 : found->second;
+CombatRules::Skill CombatRules::readSkill(const pugi::xml_node& element) {
+  return {.cooldown = element.attribute("cooldown").as_int(),
+          .manaCost = element.attribute("manaCost").as_int(),
+          .healthCost = element.attribute("healthCost").as_int(),
+          .instant = XMLReader::flag(element, "instant"),
+          .choice = Target(readIndex(targetNames, element, "selectTarget")),
+          .choosesFainted = XMLReader::flag(element, "selectDead"),
+          .onlyElements = readElements(element, "selectTargetTypes"),
+          .exceptElements = readElements(element, "selectExcludeTypes"),
+          .actions = readActions(element)};
 }
 
 // Ignores unknown elements, as clients do.
-std::vector<int> CombatRules::elements(const pugi::xml_node& skill, const char* name) const {
+std::vector<int> CombatRules::readElements(const pugi::xml_node& skill, const char* name) const {
   std::vector<int> found;
   for (const std::string& link : XMLReader::texts(skill, name)) found.push_back(element(link));
-  std::erase(found, -1);
+  std::erase(found, NO_ELEMENT);
   return found;
 }
 
 std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& parent) {
   std::vector<Action> actions;
   for (const pugi::xml_node& element : parent.children("action")) {
-    Action action{.kind = Action::Kind(read(actionNames, element, "type")),
-                  .target = Target(read(targetNames, element, "target")),
+    Action action{.kind = Action::Kind(readIndex(actionNames, element, "type")),
+                  .target = Target(readIndex(targetNames, element, "target")),
                   .affectsLiving = XMLReader::unlessFalse(element, "triggerAlive"),
                   .affectsFainted = XMLReader::flag(element, "triggerDead"),
-                  .stat = Stat(read(statNames, element, "stat")),
+                  .stat = Stat(readIndex(statNames, element, "stat")),
                   .multiplier = element.attribute("multiplier").as_double(),
                   .least = element.attribute("minAmount").as_int(),
                   .most = element.attribute("maxAmount").as_int(),
-                  .effect = read(effects_, element, "fx", -1),
+                  .effect = readIndex(effects_, element, "fx", NO_EFFECT),
                   .buffs = {}};
     for (const pugi::xml_node& buff : element.children("buff"))
       action.buffs.push_back(readBuff(buff));
@@ -122,42 +114,85 @@ std::vector<CombatRules::Action> CombatRules::readActions(const pugi::xml_node& 
 }
 
 CombatRules::Buff CombatRules::readBuff(const pugi::xml_node& element) {
-  Buff buff{.id = buffs_++,
+  const std::string type = readKeyword(element, "type");
+  Buff buff{.id = buffCount_,
             .duration = element.attribute("duration").as_int(1),
-            .positive = word(element, "type") == "positive",
-            .negative = word(element, "type") == "negative",
-            .passive = word(element, "type") == "passive"};
-  for (const pugi::xml_node& effect : element.children("effect")) {
-    const std::string type = word(effect, "type");
-    if (effect.attribute("linkType")) unknown_.insert("linkType");
-    if (type == "stun")
-      buff.stuns = true;
-    else if (type == "sleep")
-      buff.sleeps = true;
-    else if (type == "silence")
-      buff.silences = true;
-    else if (type == "untargetable")
-      buff.hides = true;
-    else if (type == "damagegivenmult")
-      buff.damageGiven += effect.attribute("amount").as_int();
-    else if (type == "damagetakenmult")
-      buff.damageTaken += effect.attribute("amount").as_int();
-    else
-      unknown_.insert(type);
-  }
-  for (const pugi::xml_node& trigger : element.children("trigger")) {
-    const std::string type = word(trigger, "type");
-    if (XMLReader::flag(trigger, "removeBuff")) unknown_.insert("removeBuff");
-    // Read the actions even if the type is unknown, because their buffs need ids, too.
-    const std::vector<Action> actions = readActions(trigger);
-    if (type == "turnstart")
-      std::ranges::copy(actions, std::back_inserter(buff.atTurnStart));
-    else if (type == "turnend")
-      std::ranges::copy(actions, std::back_inserter(buff.atTurnEnd));
-    else
-      unknown_.insert(type);
-  }
+            .positive = type == "positive",
+            .negative = type == "negative",
+            .passive = type == "passive"};
+  // Count this buff before those in its triggers, because clients number them in the same order.
+  ++buffCount_;
+
+  for (const pugi::xml_node& effect : element.children("effect")) readEffect(effect, buff);
+  for (const pugi::xml_node& trigger : element.children("trigger")) readTrigger(trigger, buff);
   return buff;
+}
+
+// Adds an effect such as <effect type="damagetakenmult" amount="-50"/> to the buff.
+void CombatRules::readEffect(const pugi::xml_node& effect, Buff& buff) {
+  if (effect.attribute("linkType")) unknownWords_.insert("linkType");
+
+  const std::string type = readKeyword(effect, "type");
+  const int amount = effect.attribute("amount").as_int();
+  if (type == "stun")
+    buff.stuns = true;
+  else if (type == "sleep")
+    buff.sleeps = true;
+  else if (type == "silence")
+    buff.silences = true;
+  else if (type == "untargetable")
+    buff.hides = true;
+  else if (type == "damagegivenmult")
+    buff.damageGiven += amount;
+  else if (type == "damagetakenmult")
+    buff.damageTaken += amount;
+  else
+    unknownWords_.insert(type);
+}
+
+// Adds the actions of a <trigger type="turnstart"> or <trigger type="turnend"> to the buff.
+void CombatRules::readTrigger(const pugi::xml_node& trigger, Buff& buff) {
+  if (XMLReader::flag(trigger, "removeBuff")) unknownWords_.insert("removeBuff");
+
+  // Read the actions even if the type is unknown, because their buffs need ids, too.
+  const std::vector<Action> actions = readActions(trigger);
+  const std::string type = readKeyword(trigger, "type");
+  if (type == "turnstart")
+    std::ranges::copy(actions, std::back_inserter(buff.atTurnStart));
+  else if (type == "turnend")
+    std::ranges::copy(actions, std::back_inserter(buff.atTurnEnd));
+  else
+    unknownWords_.insert(type);
+}
+
+bool CombatRules::Skill::isPassive() const {
+  for (const Action& action : actions)
+    if (std::ranges::any_of(action.buffs, &Buff::passive)) return true;
+  return false;
+}
+
+bool CombatRules::Skill::mayChoose(int element) const {
+  const bool isExcluded = std::ranges::count(exceptElements, element) > 0;
+  const bool isListed = std::ranges::count(onlyElements, element) > 0;
+  return !isExcluded && (onlyElements.empty() || isListed);
+}
+
+bool CombatRules::knows(const std::string& link) const { return skills_.contains(lowerCase(link)); }
+
+const CombatRules::Skill& CombatRules::skill(const std::string& link) const {
+  return skills_.at(lowerCase(link));
+}
+
+int CombatRules::element(const std::string& link) const {
+  if (link.empty()) return NO_ELEMENT;
+
+  const int index = indexOf(elements_, lowerCase(link));
+  return index == NOT_FOUND ? NO_ELEMENT : index;
+}
+
+double CombatRules::advantage(int attacker, int defender) const {
+  const auto found = advantages_.find({attacker, defender});
+  return found == advantages_.end() ? 0 : found->second;
 }
 
 }  // namespace localserver

@@ -30,6 +30,8 @@ class CombatRules {
     CHOSEN_OTHERS
   };
 
+  static constexpr int NO_ELEMENT = -1, NO_EFFECT = -1;
+
   struct Buff;
 
   struct Action {
@@ -52,7 +54,7 @@ class CombatRules {
     Stat stat;
     double multiplier;
     int least, most;
-    int effect;  // visual effect, or -1
+    int effect;  // visual effect, or NO_EFFECT
     std::vector<Buff> buffs;
   };
 
@@ -87,25 +89,30 @@ class CombatRules {
   CombatRules(const pugi::xml_node& skillBook, const pugi::xml_node& elementBook);
 
   // Returns the keywords and attributes in the data file that aren't supported.
-  const std::set<std::string>& unknownWords() const { return unknown_; }
+  const std::set<std::string>& unknownWords() const { return unknownWords_; }
 
   bool knows(const std::string& link) const;
   const Skill& skill(const std::string& link) const;
-  int element(const std::string& link) const;  // an index, or -1 if unknown
+  int element(const std::string& link) const;  // an index, or NO_ELEMENT if unknown
   // Returns the extra damage that one element does to another, such as 0.3 for 30%.
   double advantage(int attacker, int defender) const;
 
  private:
-  int read(const auto& words, const pugi::xml_node& element, const char* name, int otherwise = 0);
-  std::vector<int> elements(const pugi::xml_node& skill, const char* name) const;
+  int readIndex(const auto& words, const pugi::xml_node& element, const char* name,
+                int fallback = 0);
+  void readAdvantage(const pugi::xml_node& modifier);
+  Skill readSkill(const pugi::xml_node& element);
+  std::vector<int> readElements(const pugi::xml_node& skill, const char* name) const;
   std::vector<Action> readActions(const pugi::xml_node& parent);
   Buff readBuff(const pugi::xml_node& element);
+  void readEffect(const pugi::xml_node& effect, Buff& buff);
+  void readTrigger(const pugi::xml_node& trigger, Buff& buff);
 
   std::vector<std::string> effects_, elements_;
   std::map<std::pair<int, int>, double> advantages_;
   std::map<std::string, Skill> skills_;
-  std::set<std::string> unknown_;
-  int buffs_ = 0;
+  std::set<std::string> unknownWords_;
+  int buffCount_ = 0;
 };
 
 }  // namespace localserver

@@ -30,9 +30,11 @@ class Battle : public GameRoom {
     for (int side : {0, 1}) {
       Session*& session = terms_.sides[side].session;
       if (!session) continue;
+
       players_[side] = session->player;
       // A session created by actAs() has no client.
-      if (session->player->session != session) session = nullptr;
+      const bool hasClient = session->player->session == session;
+      if (!hasClient) session = nullptr;
     }
   }
 
@@ -50,14 +52,17 @@ class Battle : public GameRoom {
       if (side.session) enter(*side.session);
     for (Session* session : sessions)
       session->push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, entry);
+
     combat_.begin();
     proceed();
   }
 
   // Ends the battle without a winner, and refunds its cost.
   void callOff() {
-    if (std::exchange(ended_, true)) return;
-    if (clock_) clock_->stop();
+    if (ended_) return;
+
+    ended_ = true;
+    stopClock();
     for (Player* player : players_)
       if (player && terms_.refund) terms_.refund(*player);
     refundRevival();
@@ -67,39 +72,34 @@ class Battle : public GameRoom {
 
   void play(Session& session, const ServerObject& message) override {
     if (ended_) return;
+
     const int side = sideOf(session);
     arrived_[side] = true;
     if (side == 0) revivalSeen_ = true;
-    const bool due = !combat_.winner() && combat_.turn() == side;
+
+    const bool isOwnTurn = !combat_.winner() && combat_.turn() == side;
     switch (message.getInteger(ACTION_TYPE)) {
       case BattleAction::SKILL:
-        if (!due) break;  // the time limit may already have ended the turn
-        if (!useSkill(message)) return refuse(session);
-        voidBattleOnRollback();
-        if (terms_.afterSkill) terms_.afterSkill(session);
-        return proceed();
       case BattleAction::DEFEND:
-        if (!due) break;
-        return combat_.defend() ? proceed() : refuse(session);
-      case BattleAction::AUTO_PLAY:
-        if (!due) return;  // the client didn't know yet that the turn was over
-        combat_.autoMove();
-        return proceed();
-      case BattleAction::CONCEDE:
-        return giveUp(side, BattleEnd::CONCEDED);
-      case BattleAction::REVIVE:
-        return combat_.winner() && side == 0 ? revive(session) : refuse(session);
       case BattleAction::SEND_CURRENT_PET:
-        if (!due || terms_.type != BattleType::TYPE_NODE || !inTutorial(*session.player) ||
-            !combat_.handTurnTo(message.getInteger(BATTLE_CURRENT_PET_INDEX, -1)))
-          break;
-        return send(session, {{ACTION_TYPE, BattleAction::SEND_CURRENT_PET}});
-      case BattleAction::SKILL_TIMEOUT:  // the client got no answer to its last move
+        if (isOwnTurn)
+          move(session, message);
+        else
+          sendPendingAction(session);  // the time limit may already have ended the turn
         break;
-      default:
-        return;
+      case BattleAction::AUTO_PLAY:
+        if (isOwnTurn) autoMove();  // otherwise, the client didn't know yet that the turn was over
+        break;
+      case BattleAction::CONCEDE:
+        giveUp(side, BattleEnd::CONCEDED);
+        break;
+      case BattleAction::REVIVE:
+        revive(session);
+        break;
+      case BattleAction::SKILL_TIMEOUT:  // the client got no answer to its last move
+        sendPendingAction(session);
+        break;
     }
-    send(session, pendingAction(side));
   }
 
  private:
@@ -107,11 +107,13 @@ class Battle : public GameRoom {
     const int side = sideOf(session);
     terms_.sides[side].session = nullptr;
     if (ended_) return;
+
     if (side == 0 && !revivalSeen_) refundRevival();
-    if (arrived_[side] || !terms_.refund)
-      giveUp(side, BattleEnd::LEFT);
-    else
+    const bool hasEntered = arrived_[side];
+    if (!hasEntered && terms_.refund)
       callOff();
+    else
+      giveUp(side, BattleEnd::LEFT);
   }
 
   int sideOf(const Session& session) const { return terms_.sides[1].session == &session; }
@@ -122,18 +124,58 @@ class Battle : public GameRoom {
     Json keys = combat_.describe(index);
     keys[CHARACTER_NAME] = side.name;
     keys[CHARACTER_PLAYER_ID] = side.playerID;
-    keys[CHARACTER_USERNAME] =
-        side.session ? players_[index]->state().at(CHARACTER_USERNAME) : Json("");
+    keys[CHARACTER_USERNAME] = "";
+    if (side.session) keys[CHARACTER_USERNAME] = players_[index]->state().at(CHARACTER_USERNAME);
     return keys;
   }
 
-  bool useSkill(const ServerObject& move) {
+  // Handles a move of the player whose turn it is.
+  void move(Session& session, const ServerObject& message) {
+    const int type = message.getInteger(ACTION_TYPE);
+    if (type == BattleAction::SKILL)
+      useSkill(session, message);
+    else if (type == BattleAction::DEFEND)
+      defend(session);
+    else
+      handTurnTo(message, session);
+  }
+
+  void useSkill(Session& session, const ServerObject& message) {
     std::optional<Combat::Place> target;
-    if (move.has(BATTLE_TARGET_PET_INDEX))
-      target = {move.getInteger(BATTLE_TARGET_PLAYER_INDEX, -1),
-                move.getInteger(BATTLE_TARGET_PET_INDEX)};
-    return combat_.actingRecord().at(PET_ID) == move.getInteger(PET_NAME, 0) &&
-           combat_.useSkill(move.getInteger(BATTLE_SKILL_ID, 0), target);
+    if (message.has(BATTLE_TARGET_PET_INDEX))
+      target = {message.getInteger(BATTLE_TARGET_PLAYER_INDEX, -1),
+                message.getInteger(BATTLE_TARGET_PET_INDEX)};
+
+    const bool isForActingPet =
+        combat_.actingRecord().at(PET_ID) == message.getInteger(PET_NAME, 0);
+    if (!isForActingPet || !combat_.useSkill(message.getInteger(BATTLE_SKILL_ID, 0), target)) {
+      refuse(session);
+      return;
+    }
+    voidBattleOnRollback();
+    if (terms_.afterSkill) terms_.afterSkill(session);
+    proceed();
+  }
+
+  void defend(Session& session) {
+    if (combat_.defend())
+      proceed();
+    else
+      refuse(session);
+  }
+
+  // In the tutorial, clients choose which pet acts next.
+  void handTurnTo(const ServerObject& message, Session& session) {
+    const bool mayChoose = terms_.type == BattleType::TYPE_NODE && inTutorial(*session.player);
+    if (mayChoose && combat_.handTurnTo(message.getInteger(BATTLE_CURRENT_PET_INDEX, -1)))
+      send(session, {{ACTION_TYPE, BattleAction::SEND_CURRENT_PET}});
+    else
+      sendPendingAction(session);
+  }
+
+  void autoMove() {
+    combat_.autoMove();
+    proceed();
   }
 
   // Returns the action for which the battle is waiting.
@@ -142,6 +184,8 @@ class Battle : public GameRoom {
     return {{ACTION_TYPE, BattleAction::REVIVE}, {BATTLE_REVIVE_ACTION, BattleAction::RES_CHECK}};
   }
 
+  void sendPendingAction(Session& session) { send(session, pendingAction(sideOf(session))); }
+
   void refuse(Session& session) {
     Json again = pendingAction(sideOf(session));
     again[ACTION_ERROR] = "That move is not possible now.";
@@ -149,23 +193,34 @@ class Battle : public GameRoom {
   }
 
   void revive(Session& session) {
+    if (!combat_.winner() || sideOf(session) != 0) {
+      refuse(session);
+      return;
+    }
+
     Player& player = *session.player;
     const Item price(CURRENCY, CREDITS, variable(server_, "battleReviveCost"));
     Json status = {{ACTION_TYPE, BattleAction::REVIVE},
                    {BATTLE_REVIVE_ACTION, BattleAction::RES_STATUS}};
     if (countOf(player, CURRENCY, CREDITS) < price.count) {
       status[ACTION_ERROR] = ErrorCode::INSUFFICIENT_FUNDS;
-      return send(session, status);
+      send(session, status);
+      return;
     }
+
     pay(player, price);
     revival_ = price;
     revivalSeen_ = false;
+    terms_.mayRevive = false;
     status[CHARACTER_CREDITS] = countOf(player, CURRENCY, CREDITS);
     send(session, status);
-    terms_.mayRevive = false;
+
     // If the player had several teams, revive all of them, because the client starts again with the
     // first team.
-    combat_.revive(BattleKind::of(terms_.type).has(BattleKind::TEAMS));
+    if (BattleKind::of(terms_.type).has(BattleKind::TEAMS))
+      combat_.reviveAllWaves();
+    else
+      combat_.reviveLastWave();
     proceed();
   }
 
@@ -185,7 +240,7 @@ class Battle : public GameRoom {
   void voidBattleOnRollback() {
     server_.onRollback([this, kept = Ref(this)] {
       ended_ = true;
-      if (clock_) clock_->stop();
+      stopClock();
       while (!sessions.empty()) sessions.back()->close();
     });
   }
@@ -194,52 +249,72 @@ class Battle : public GameRoom {
   // sent in one message, because clients leave the room after replaying the end.
   void proceed() {
     voidBattleOnRollback();
-    while (!combat_.winner() && !(terms_.sides[combat_.turn()].session && combat_.hasChoice()))
-      combat_.autoMove();
+    while (!combat_.winner() && !awaitsMove()) combat_.autoMove();
+
     const Json actions = combat_.takeActions();
-    const bool offersRevive = combat_.winner() == 1 && terms_.mayRevive && terms_.sides[0].session;
-    ended_ = combat_.winner() && !offersRevive;
+    const bool offersRevival = combat_.winner() == 1 && terms_.mayRevive && terms_.sides[0].session;
+    ended_ = combat_.winner() && !offersRevival;
     restartClock();
+
     for (int side : {0, 1}) {
       if (!players_[side]) continue;
+
       Json messages = actions;
       addPoints(side, messages);
       if (ended_) end(side, messages);
-      if (offersRevive) messages.push_back(pendingAction(side));
+      if (offersRevival) messages.push_back(pendingAction(side));
       if (Session* session = terms_.sides[side].session) send(*session, {{MESSAGE_LIST, messages}});
     }
   }
 
+  // True if it is a player's turn and their pet can do something.
+  bool awaitsMove() { return terms_.sides[combat_.turn()].session && combat_.hasChoice(); }
+
   void restartClock() {
-    if (clock_) clock_->stop();
+    stopClock();
     if (terms_.turnSeconds <= 0 || combat_.winner()) return;
-    clock_ = Timer::once(terms_.turnSeconds * 1000, this, [this] {
-      server_.change([this] {
-        combat_.autoMove();
-        proceed();
-      });
-    });
+
+    clock_ = Timer::once(terms_.turnSeconds * 1000, this,
+                         [this] { server_.change([this] { autoMove(); }); });
   }
 
+  void stopClock() {
+    if (clock_) clock_->stop();
+  }
+
+  // Adds an action with the side's score if it has changed.
   void addPoints(int side, Json& messages) {
     const int points = terms_.points ? terms_.points(combat_.tally(side)) : 0;
-    if (std::exchange(points_[side], points) != points)
-      messages.push_back({{ACTION_TYPE, BattleAction::POINT_CHANGE},
-                          {BATTLE_PLAYER_INDEX, side},
-                          {EsConstants::BATTLE_POINTS, points}});
+    if (points == points_[side]) return;
+
+    points_[side] = points;
+    messages.push_back({{ACTION_TYPE, BattleAction::POINT_CHANGE},
+                        {BATTLE_PLAYER_INDEX, side},
+                        {EsConstants::BATTLE_POINTS, points}});
   }
 
+  // Rewards a player, and adds the end of the battle to their messages.
   void end(int side, Json& messages) {
-    const BattleEnd end{*players_[side], combat_.winner() == side, how_, combat_.tally(side),
-                        combat_.tally(1 - side)};
+    const BattleEnd end{.player = *players_[side],
+                        .won = combat_.winner() == side,
+                        .how = how_,
+                        .own = combat_.tally(side),
+                        .enemy = combat_.tally(1 - side)};
     messages.push_back(
         {{ACTION_TYPE, BattleAction::COMPLETE}, {BATTLE_PLAYER_INDEX, *combat_.winner()}});
+
     Json results = terms_.onEnd(end);
-    if (end.won || !results.is_null()) {  // the winner's client waits for the results
+    const bool clientWaits = end.won || !results.is_null();  // the winner's client always does
+    if (clientWaits) {
       results[ACTION_TYPE] = BattleAction::RESULTS;
+      // Clients reject results without these fields.
       for (std::string_view key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS}) results.emplace(key, 0);
       messages.push_back(results);
     }
+    reportDeeds(end);
+  }
+
+  void reportDeeds(const BattleEnd& end) const {
     reportDeed(end.player, {.kind = Deed::DEAL_DAMAGE, .count = end.own.damage});
     for (const int pet : end.enemy.fainted)
       reportDeed(end.player, {.kind = Deed::DEFEAT_PETS,
@@ -252,10 +327,10 @@ class Battle : public GameRoom {
   Server& server_;
   BattleTerms terms_;  // a side's session is null after the player has left the room
   Combat combat_;
-  std::array<Player*, 2> players_{};
-  std::array<bool, 2> arrived_{};
-  std::array<int, 2> points_{};
-  std::optional<Item> revival_;  // the price that was paid to revive the pets
+  std::array<Player*, 2> players_{};  // null for a side that the computer plays
+  std::array<bool, 2> arrived_{};     // true once the client has entered the battle
+  std::array<int, 2> points_{};       // the score that was last sent
+  std::optional<Item> revival_;       // the price that was paid to revive the pets
   // False after a revival until the client's next message. If the connection drops before then, the
   // price is refunded.
   bool revivalSeen_ = true;
@@ -277,8 +352,8 @@ BattleSide BattleSide::playedBy(Session& session, Waves pets) {
 }
 
 bool mustFinishBattle(const Player& player) {
-  const auto* battle =
-      player.session ? dynamic_cast<const Battle*>(player.session->room.get()) : nullptr;
+  if (!player.session) return false;
+  const auto* battle = dynamic_cast<const Battle*>(player.session->room.get());
   return battle && battle->mustBeFinished();
 }
 
@@ -291,13 +366,14 @@ void callOffBattles(Server& server) {
 
 void startBattle(Server& server, BattleTerms terms) {
   if (!server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
+
   std::vector<Session*> sessions;
   for (const BattleSide& side : terms.sides)
     if (side.session) sessions.push_back(side.session);
-  if (std::ranges::any_of(sessions,
-                          [](const Session* each) { return mustFinishBattle(*each->player); }))
+  for (const Session* session : sessions) {
     // The client shows: "This battle isn't open."
-    throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
+    if (mustFinishBattle(*session->player)) throw Refusal{ErrorCode::INVALID_BATTLEFIELD_BATTLE};
+  }
 
   const auto battle = make<Battle>(server, std::move(terms), nextSeed(*sessions.at(0)->player));
   for (Session* session : sessions) session->leaveRoom();
