@@ -18,55 +18,100 @@ using namespace EsConstants;
 
 namespace {
 
+bool hasLearnt(const Json& pet, const pugi::xml_node& skill) {
+  return pet.at(PET_LEVEL) >= skill.attribute("levelReq").as_int() &&
+         pet.at(PET_TRAINING) >= skill.attribute("trainingReq").as_int();
+}
+
+// Returns the pet as a fighter. Without an owner, it knows all skills in its record. With an owner,
+// it knows those that it has learnt.
 Fighter fighterOf(const Server& server, Json pet, const Player* owner) {
   const pugi::xml_node definition = findPet(server, pet.at(PET_ID));
-  Fighter fighter{{}, statsOf(server, pet, owner), definition.attribute("type").value(), {}};
+  Fighter fighter;
+  fighter.stats = statsOf(server, pet, owner);
+  fighter.element = definition.attribute("type").value();
+
   // Use the skills in the current data file, because the pet's record may contain older ones.
-  if (owner) pet[PET_SKILL_SLOTS] = petRecord(server, pet.at(PET_ID)).at(PET_SKILL_SLOTS);
-  for (int id : std::exchange(pet.at(PET_SKILL_SLOTS), Json::array())) {
+  const Json record = owner ? petRecord(server, pet.at(PET_ID)) : pet;
+  Json& usable = pet.at(PET_SKILL_SLOTS);
+  usable = Json::array();
+  for (int id : record.at(PET_SKILL_SLOTS)) {
     const pugi::xml_node skill = withId(definition.child("skills"), id);
-    const bool learnt = !owner || (skill.attribute("levelReq").as_int() <= pet.at(PET_LEVEL) &&
-                                   skill.attribute("trainingReq").as_int() <= pet.at(PET_TRAINING));
+    const bool learnt = !owner || hasLearnt(pet, skill);
     if (!skill || !learnt) continue;
+
     fighter.skills[id] = skill.attribute("link").value();
-    pet[PET_SKILL_SLOTS].push_back(id);
+    usable.push_back(id);
   }
   fighter.record = std::move(pet);
   return fighter;
 }
 
+// True if the team meets a <restriction>.
 bool obeys(const Server& server, const std::vector<Fighter>& team, const pugi::xml_node& rule) {
   const std::string type = rule.attribute("type").value(), value = rule.attribute("value").value();
   const auto within = [&](std::ptrdiff_t amount) {
     return amount >= rule.attribute("minAmount").as_int(INT_MIN) &&
            amount <= rule.attribute("maxAmount").as_int(INT_MAX);
   };
-  if (type.starts_with("pettype") && combatRules(server).element(value) < 0) return true;
-  const auto ofElement = std::ranges::count(team, value, &Fighter::element);
+  const auto hasAllowedLevel = [&](const Fighter& pet) {
+    const bool concerned = value.empty() || pet.element == value;
+    return !concerned || within(pet.record.at(PET_LEVEL).get<int>());
+  };
+  const auto hasRarity = [&](const Fighter& pet) {
+    return findPet(server, pet.record.at(PET_ID)).attribute("rarity").value() == value;
+  };
+
   if (type == "petcount" || type == "teamsize") return within(std::ssize(team));
-  if (type == "pettypelimit") return within(ofElement);
-  if (type == "pettypeforce") return ofElement == std::ssize(team) && within(ofElement);
-  if (type == "petlevel")
-    return std::ranges::all_of(team, [&](const Fighter& pet) {
-      return (!value.empty() && pet.element != value) ||
-             within(pet.record.at(PET_LEVEL).get<int>());
-    });
-  if (type == "petrarity")
-    return within(std::ranges::count_if(team, [&](const Fighter& pet) {
-      return findPet(server, pet.record.at(PET_ID)).attribute("rarity").value() == value;
-    }));
+  if (type == "petlevel") return std::ranges::all_of(team, hasAllowedLevel);
+  if (type == "petrarity") return within(std::ranges::count_if(team, hasRarity));
+
+  if (type == "pettypelimit" || type == "pettypeforce") {
+    // Ignore unknown elements, as clients do.
+    if (combatRules(server).element(value) == CombatRules::NO_ELEMENT) return true;
+
+    const auto ofElement = std::ranges::count(team, value, &Fighter::element);
+    const bool othersAllowed = type == "pettypelimit";
+    return within(ofElement) && (othersAllowed || ofElement == std::ssize(team));
+  }
   return true;  // other restrictions only affect the fight itself
+}
+
+// The contents of some tables in LootBook.xml.
+struct Loot {
+  int gold = 0;
+  std::vector<Item> currencies;  // other currencies, which the player always receives
+  std::vector<Item> pool;        // items from which a few are drawn
+};
+
+Loot readLoot(const Server& server, const std::string& tables) {
+  const pugi::xml_node book = server.data.root("LootBook.xml");
+  Loot loot;
+  for (const std::string& link : XMLReader::split(tables)) {
+    const pugi::xml_node table = book.find_child_by_attribute("link", link.c_str());
+    for (const pugi::xml_node& element : table.child("loot").children("item")) {
+      const Item item(element);
+      if (!isKnown(server, item)) continue;
+
+      if (item.type != CURRENCY)
+        loot.pool.push_back(item);
+      else if (item.id == GOLD)
+        loot.gold += item.count;
+      else
+        loot.currencies.push_back(item);
+    }
+  }
+  return loot;
 }
 
 // Returns the bonus of the player's active potions, such as 0.5 for 50% more.
 double boostOf(const Server& server, const Player& player, const char* kind) {
+  const pugi::xml_node potions = server.data.root("TimedModifierBook.xml");
   double sum = 0;
   for (const Json& boost : runningBoosts(player)) {
-    sum += withId(server.data.root("TimedModifierBook.xml"), boost.at(ITEM_ID))
-               .child("modifiers")
-               .find_child_by_attribute("type", kind)
-               .attribute("value")
-               .as_double();
+    const pugi::xml_node modifiers = withId(potions, boost.at(ITEM_ID)).child("modifiers");
+    const pugi::xml_node modifier = modifiers.find_child_by_attribute("type", kind);
+    sum += modifier.attribute("value").as_double();
   }
   return sum;
 }
@@ -95,17 +140,17 @@ std::vector<Fighter> fightersOf(const Server& server, const Player& owner,
 }
 
 std::vector<Fighter> fightersOf(const Server& server, const Player& owner, int team) {
-  for (const Json& saved : owner.state().at(CHARACTER_TEAMS))
-    if (saved.at(TEAM_ID) == team)
-      return fightersOf(server, owner, saved.at(TEAM_PET_UIDS).get<std::vector<int>>());
-  throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
+  const Json* saved = findEntry(owner.state().at(CHARACTER_TEAMS), TEAM_ID, team);
+  if (!saved) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
+  return fightersOf(server, owner, saved->at(TEAM_PET_UIDS).get<std::vector<int>>());
 }
 
 Waves inTeams(const Server& server, const std::vector<Fighter>& pets) {
+  const int teamSize = variable(server, "petTeamSize");
   Waves teams;
   for (const Fighter& pet : pets) {
-    if (teams.empty() || std::ssize(teams.back()) >= variable(server, "petTeamSize"))
-      teams.emplace_back();
+    const bool needsNewTeam = teams.empty() || std::ssize(teams.back()) >= teamSize;
+    if (needsNewTeam) teams.emplace_back();
     teams.back().push_back(pet);
   }
   return teams;
@@ -113,9 +158,9 @@ Waves inTeams(const Server& server, const std::vector<Fighter>& pets) {
 
 bool mayFight(const Server& server, const std::vector<Fighter>& team,
               const pugi::xml_node& battle) {
-  const auto rules = battle.child("restrictions").children("restriction");
-  return std::all_of(rules.begin(), rules.end(),
-                     [&](const pugi::xml_node& rule) { return obeys(server, team, rule); });
+  for (const pugi::xml_node& rule : battle.child("restrictions").children("restriction"))
+    if (!obeys(server, team, rule)) return false;
+  return true;
 }
 
 Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& element) {
@@ -124,50 +169,47 @@ Fighter strayFighter(const Server& server, Json pet, const pugi::xml_node& eleme
 }
 
 Waves enemiesOf(const Server& server, const pugi::xml_node& battle) {
-  std::map<int, std::vector<Fighter>> byNumber;
+  const int level = battle.attribute("level").as_int(1);
+  const int vigor = battle.attribute("vigor").as_int(100);  // their health in per cent
+
+  std::map<int, std::vector<Fighter>> byNumber;  // the waves in the order in which they fight
   for (const pugi::xml_node& enemy : battle.child("pets").children("pet")) {
-    if (!findPet(server, enemy.attribute("id").as_int())) continue;
-    Json pet = petRecord(server, enemy.attribute("id").as_int());
-    pet[PET_LEVEL] = battle.attribute("level").as_int(1);
+    const int id = enemy.attribute("id").as_int();
+    if (!findPet(server, id)) continue;
+
+    Json pet = petRecord(server, id);
+    pet[PET_LEVEL] = level;
     Fighter fighter = strayFighter(server, pet, enemy);
-    int& health = fighter.stats[HEALTH];
-    health = std::max(1, health * battle.attribute("vigor").as_int(100) / 100);
+    fighter.stats[HEALTH] = std::max(1, fighter.stats[HEALTH] * vigor / 100);
     byNumber[enemy.attribute("wave").as_int(1)].push_back(std::move(fighter));
   }
+
   Waves waves;
   for (auto& [number, wave] : byNumber) waves.push_back(std::move(wave));
   return waves;
 }
 
-Json giveSpoils(const Server& server, Player& player, const std::string& tables, int draws,
-                int experience) {
-  int gold = 0;
-  std::vector<Item> loot, pool;
-  for (const std::string& link : XMLReader::split(tables)) {
-    const pugi::xml_node table =
-        server.data.root("LootBook.xml").find_child_by_attribute("link", link.c_str());
-    for (const pugi::xml_node& element : table.child("loot").children("item")) {
-      const Item item(element);
-      if (item.type == CURRENCY && item.id == GOLD)
-        gold += item.count;
-      else if (isKnown(server, item))
-        (item.type == CURRENCY ? loot : pool).push_back(item);
-    }
-  }
+Json giveSpoils(const Server& server, Player& player, const Spoils& spoils) {
+  const Loot loot = readLoot(server, spoils.tables);
+  std::vector<Item> items = loot.currencies;
   std::mt19937 random(nextSeed(player));
-  for (int i = 0; i < draws && !pool.empty(); ++i) loot.push_back(pool[random() % pool.size()]);
+  for (int i = 0; i < spoils.draws && !loot.pool.empty(); ++i)
+    items.push_back(loot.pool[random() % loot.pool.size()]);
+  const Json received = giveRewards(server, player, items);
 
-  Json results = {{ITEM_LIST, giveRewards(server, player, loot)}};
-  const auto grant = [&](std::string_view key, int currency, double amount) {
-    results[key] = std::lround(amount);
-    give(server, player, Item(CURRENCY, currency, results[key]));
-  };
-  grant(BATTLE_GOLD, GOLD,
-        gold * (1 + boostOf(server, player, "goldmult") + vipBonus(server, player, "gold")));
-  grant(BATTLE_EXP, EXPERIENCE,
-        experience * (1 + boostOf(server, player, "expmult") + vipBonus(server, player, "exp")));
-  grant(BATTLE_BPS, BATTLE_POINTS, experience);
-  return results;
+  const double goldFactor =
+      1 + boostOf(server, player, "goldmult") + vipBonus(server, player, "gold");
+  const double experienceFactor =
+      1 + boostOf(server, player, "expmult") + vipBonus(server, player, "exp");
+  const int gold = static_cast<int>(std::lround(loot.gold * goldFactor));
+  const int experience = static_cast<int>(std::lround(spoils.experience * experienceFactor));
+  give(server, player, {CURRENCY, GOLD, gold});
+  give(server, player, {CURRENCY, EXPERIENCE, experience});
+  give(server, player, {CURRENCY, BATTLE_POINTS, spoils.experience});
+  return {{ITEM_LIST, received},
+          {BATTLE_GOLD, gold},
+          {BATTLE_EXP, experience},
+          {BATTLE_BPS, spoils.experience}};
 }
 
 }  // namespace localserver

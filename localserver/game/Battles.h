@@ -84,10 +84,14 @@ bool mustFinishBattle(const Player& player);
 // repeatable.
 unsigned nextSeed(Player& player);
 
+// What a victory brings.
+struct Spoils {
+  std::string tables;  // comma-separated list of tables in LootBook.xml
+  int draws = 1;       // number of random items from these tables
+  int experience = 0;
+};
 // Gives the player the gold, battle points, experience and random items of a victory, including the
-// bonuses of active potions and the VIP level. Returns the fields of the results. `tables` is a
-// comma-separated list of tables in LootBook.xml.
-Json giveSpoils(const Server& server, Player& player, const std::string& tables, int draws,
-                int experience);
+// bonuses of active potions and the VIP level. Returns the fields of the results.
+Json giveSpoils(const Server& server, Player& player, const Spoils& spoils);
 
 }  // namespace localserver

@@ -158,8 +158,9 @@ void startDuel(Session& session, const EventRun& run, std::vector<Fighter> own,
     bookVictory(*run, end.player, opponent, stakes);
     reportDeed(end.player, {.kind = Deed::BEAT_PLAYER});
     const pugi::xml_node event = run->definition();
-    Json results = giveSpoils(server, end.player, event.attribute("loot").value(), 1,
-                              event.attribute("exp").as_int());
+    Json results = giveSpoils(
+        server, end.player,
+        {.tables = event.attribute("loot").value(), .experience = event.attribute("exp").as_int()});
     results.update(eventStatsOf(*run, end.player));
     return results;
   };

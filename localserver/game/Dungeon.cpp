@@ -50,7 +50,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   const auto onEnd = [&server, loot = std::string(challenge.attribute("loot").value()),
                       exp = challenge.attribute("exp").as_int()](const BattleEnd& end) {
     reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
-    return end.won ? giveSpoils(server, end.player, loot, 1, exp) : Json();
+    return end.won ? giveSpoils(server, end.player, {.tables = loot, .experience = exp}) : Json();
   };
   startBattle(server,
               {.type = type,

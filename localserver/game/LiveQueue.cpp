@@ -64,9 +64,10 @@ void match(Server& server) {
                        .sides = {sideOf(*waiting[0]), second},
                        .onEnd =
                            [&server](const BattleEnd& end) {
-                             return end.won ? giveSpoils(server, end.player, "live", 1,
-                                                         VICTORY_EXPERIENCE)
-                                            : Json();
+                             if (!end.won) return Json();
+                             return giveSpoils(
+                                 server, end.player,
+                                 {.tables = "live", .experience = VICTORY_EXPERIENCE});
                            },
                        .turnSeconds = TURN_SECONDS});
 }

@@ -140,7 +140,7 @@ Json fight(Session& session, const ServerObject& request) {
                  damage * (end.won ? 1 : end.own.share));
     if (!end.won) return Json();
     reportDeed(end.player, {.kind = isSpiritWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
-    return giveSpoils(server, end.player, loot, 1, experience);
+    return giveSpoils(server, end.player, {.tables = loot, .experience = experience});
   };
   const int type = BattleType::TYPE_GUILD_RAID;
   startBattle(

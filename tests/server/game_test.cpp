@@ -334,7 +334,7 @@ TEST_F(Game, PotionReplacesOthersWithSameEffect) {
     return ids;
   };
   EXPECT_THAT(running(use(1)), ElementsAre(1));
-  EXPECT_EQ(giveSpoils(*server, account("veteran"), "", 0, 100)[BATTLE_EXP], 150);
+  EXPECT_EQ(giveSpoils(*server, account("veteran"), {.experience = 100})[BATTLE_EXP], 150);
   EXPECT_THAT(running(use(2)), ElementsAre(1, 2));
   EXPECT_THAT(running(use(3)), ElementsAre(3));
   EXPECT_EQ(ItemData::fromEsObject(use(1))->qty(), 1);

@@ -231,7 +231,7 @@ TEST_F(ShopScreens, VipLevelGrantsPromisedBonus) {
   localserver::Player& account = game.account("veteran");
   const auto experienceAt = [&](int level) {
     account.state()["cha63"] = level;
-    return localserver::giveSpoils(game.server(), account, "", 0, 1000)
+    return localserver::giveSpoils(game.server(), account, {.experience = 1000})
         .at(EsConstants::BATTLE_EXP)
         .get<int>();
   };
