@@ -17,14 +17,26 @@ namespace localserver {
 
 using namespace EsConstants;
 
-const Refill ENERGY{CHARACTER_ENERGY, CHARACTER_ENERGY_MILLISECONDS, "energyMax", "energyCooldown",
-                    ErrorCode::NOT_ENOUGH_ENERGY},
-    TOKENS{CHARACTER_TOKENS, CHARACTER_TOKEN_MILLISECONDS, "tokenMax", "tokenCooldown",
-           ErrorCode::NOT_ENOUGH_TOKENS},
-    TICKETS{CHARACTER_TICKETS, CHARACTER_TICKET_MILLISECONDS, "ticketMax", "ticketCooldown",
-            ErrorCode::NOT_ENOUGH_TICKETS},
-    BOSS_TICKETS{CHARACTER_BOSS_TICKETS, CHARACTER_BOSS_TICKET_MILLISECONDS, "bossTicketMax",
-                 "ticketCooldown", ErrorCode::NOT_ENOUGH_TICKETS};
+const Refill ENERGY{.amount = CHARACTER_ENERGY,
+                    .clock = CHARACTER_ENERGY_MILLISECONDS,
+                    .maximum = "energyMax",
+                    .interval = "energyCooldown",
+                    .error = ErrorCode::NOT_ENOUGH_ENERGY};
+const Refill TOKENS{.amount = CHARACTER_TOKENS,
+                    .clock = CHARACTER_TOKEN_MILLISECONDS,
+                    .maximum = "tokenMax",
+                    .interval = "tokenCooldown",
+                    .error = ErrorCode::NOT_ENOUGH_TOKENS};
+const Refill TICKETS{.amount = CHARACTER_TICKETS,
+                     .clock = CHARACTER_TICKET_MILLISECONDS,
+                     .maximum = "ticketMax",
+                     .interval = "ticketCooldown",
+                     .error = ErrorCode::NOT_ENOUGH_TICKETS};
+const Refill BOSS_TICKETS{.amount = CHARACTER_BOSS_TICKETS,
+                          .clock = CHARACTER_BOSS_TICKET_MILLISECONDS,
+                          .maximum = "bossTicketMax",
+                          .interval = "ticketCooldown",
+                          .error = ErrorCode::NOT_ENOUGH_TICKETS};
 
 namespace {
 
@@ -40,14 +52,18 @@ constexpr std::string_view counters[] = {"",
                                          CHARACTER_TOKENS,
                                          CHARACTER_TICKETS};
 
-// Returns a reference to the player's amount of an item. If `server` is given, energy and similar
-// points are refilled first.
-Json& amountOf(Player& player, int type, int id, const Server* server = nullptr) {
-  if (type == CURRENCY && id > 0 && id < std::ssize(counters)) {
-    for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
-      if (server && kind->amount == counters[id]) refill(*server, player, *kind);
-    return player.state().at(counters[id]);
-  }
+// Returns the key of a currency in the player's state, or an empty text for everything that is in
+// the inventory.
+std::string_view counterOf(int type, int id) {
+  const bool hasCounter = type == CURRENCY && id > 0 && id < std::ssize(counters);
+  return hasCounter ? counters[id] : "";
+}
+
+// Returns a reference to the player's amount of an item.
+Json& amountOf(Player& player, int type, int id) {
+  const std::string_view counter = counterOf(type, id);
+  if (!counter.empty()) return player.state().at(counter);
+
   Json& stacks = player.state().at(CHARACTER_INVENTORY_ITEMS);
   for (Json& stack : stacks)
     if (stack.at(ITEM_TYPE) == type && stack.at(ITEM_ID) == id) return stack.at(ITEM_QTY);
@@ -55,14 +71,22 @@ Json& amountOf(Player& player, int type, int id, const Server* server = nullptr)
   return stacks.back().at(ITEM_QTY);
 }
 
+// Adds the points that are due, if the item is a currency that refills over time.
+void refillIfDue(const Server& server, Player& player, const Item& item) {
+  for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS})
+    if (kind->amount == counterOf(item.type, item.id)) refill(server, player, *kind);
+}
+
+// Returns the battle points that a level requires, with the same formula as clients.
+double pointsForLevel(double level) {
+  return 25 * (level - 1) * (level * level + 4 * level + 246) / 6;
+}
+
 // Raises the player's level according to their battle points.
 void updateLevel(Json& player) {
-  const auto needed = [](double level) {
-    return 25 * (level - 1) * (level * level + 4 * level + 246) / 6;
-  };
   const double points = player.at(CHARACTER_BPS);
   int level = player.at(CHARACTER_LEVEL);
-  while (points >= needed(level + 1)) ++level;
+  while (points >= pointsForLevel(level + 1)) ++level;
   player[CHARACTER_LEVEL] = level;
 }
 
@@ -75,13 +99,26 @@ Json addNumbered(Json& list, std::string_view key, Json record) {
   return record;
 }
 
+// Returns a new piece of equipment, which has four fifths of its maximum quality.
 Json pieceRecord(const Server& server, int id) {
   const pugi::xml_node definition = findEquipment(server, id);
   if (!definition) throw std::runtime_error("there is no equipment " + std::to_string(id));
+
   return {{EQUIPMENT_UID, 0},
           {EQUIPMENT_ID, id},
           {EQUIPMENT_QUALITY, XMLReader::integer(definition, "maxQuality", 100) * 4 / 5},
           {EQUIPMENT_GEMS, Json::array()}};
+}
+
+void addToStack(const Server& server, Player& player, const Item& item) {
+  refillIfDue(server, player, item);
+  Json& amount = amountOf(player, item.type, item.id);
+  const std::int64_t sum = amount.get<std::int64_t>() + item.count;
+  amount = std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
+
+  updateLevel(player.state());
+  const bool mayReachLevel = item.type == CURRENCY && item.id == BATTLE_POINTS;
+  if (mayReachLevel) offerStarterPacks(server, player);
 }
 
 }  // namespace
@@ -100,42 +137,52 @@ int countOf(Player& player, int type, int id) { return amountOf(player, type, id
 Json petRecord(const Server& server, int id, int skin) {
   const pugi::xml_node definition = findPet(server, id);
   if (!definition) throw std::runtime_error("there is no pet " + std::to_string(id));
-  Json pet = {{PET_UID, 0},
-              {PET_ID, id},
-              {PET_NAME, ""},
-              {PET_LEVEL, 1},
-              {PET_SKIN, skin},
-              {PET_SKILL_SLOTS, Json::array()},
-              {PET_EQUIPMENT_UIDS, Json::array()}};
-  for (std::string_view key :
-       {PET_EXP, PET_RANK, PET_FUSION, PET_TRAINING, PET_ATTACK_BONUS, PET_MAGIC_BONUS,
-        PET_ARMOR_BONUS, PET_RESIST_BONUS, PET_HEALTH_BONUS, PET_LUCK_BONUS})
-    pet[key] = 0;
+
+  Json skills = Json::array();
   for (const pugi::xml_node& skill : definition.child("skills").children("skill"))
-    pet[PET_SKILL_SLOTS].push_back(skill.attribute("id").as_int());
-  return pet;
+    skills.push_back(skill.attribute("id").as_int());
+
+  return {{PET_UID, 0},
+          {PET_ID, id},
+          {PET_NAME, ""},
+          {PET_LEVEL, 1},
+          {PET_SKIN, skin},
+          {PET_SKILL_SLOTS, skills},
+          {PET_EXP, 0},
+          {PET_RANK, 0},
+          {PET_FUSION, 0},
+          {PET_TRAINING, 0},
+          {PET_ATTACK_BONUS, 0},
+          {PET_MAGIC_BONUS, 0},
+          {PET_ARMOR_BONUS, 0},
+          {PET_RESIST_BONUS, 0},
+          {PET_HEALTH_BONUS, 0},
+          {PET_LUCK_BONUS, 0},
+          {PET_EQUIPMENT_UIDS, Json::array()}};
 }
 
 void keepBest(Player& player, const Json& pet) {
   const std::size_t id = pet.at(PET_ID);
-  Json& best = player.state().at(PET_COLLECTION);
-  for (const auto& [list, value] : {std::pair(PET_LEVELS, PET_LEVEL),
-                                    {PET_FUSIONS, PET_FUSION},
-                                    {PET_TRAINING, PET_TRAINING}}) {
-    Json& kept = placeAt(best.at(list), id);
-    kept = std::max(kept.get<int>(), pet.at(value).get<int>());
-  }
+  Json& collection = player.state().at(PET_COLLECTION);
+  const auto keep = [&](std::string_view list, std::string_view value) {
+    Json& best = placeAt(collection.at(list), id);
+    best = std::max(best.get<int>(), pet.at(value).get<int>());
+  };
+  keep(PET_LEVELS, PET_LEVEL);
+  keep(PET_FUSIONS, PET_FUSION);
+  keep(PET_TRAINING, PET_TRAINING);
 }
 
 void pay(Player& player, const Item& price, int error) {
-  const Server* server = player.session ? &player.session->server : nullptr;
-  Json& amount = amountOf(player, price.type, price.id, server);
+  if (player.session) refillIfDue(player.session->server, player, price);
+  Json& amount = amountOf(player, price.type, price.id);
   if (amount < price.count) throw Refusal{error};
   amount = amount.get<int>() - price.count;
 }
 
 void pay(Player& player, const Item& price) {
-  pay(player, price, price.id == GOLD ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
+  const bool isGold = price.id == GOLD;
+  pay(player, price, isGold ? ErrorCode::NOT_ENOUGH_GOLD : ErrorCode::INSUFFICIENT_FUNDS);
 }
 
 void payGold(Player& player, int gold) { pay(player, {CURRENCY, GOLD, gold}); }
@@ -154,7 +201,10 @@ Json spend(const Server& server, Player& player, const Refill& refill, int count
   Json& dues = player.state().emplace("_due", Json::object()).first.value();
   // The time of the next point, which is at most one interval away even if the clock was set back.
   double due = std::min(dues.value(refill.amount, now + interval), now + interval);
-  for (; amount < maximum && due <= now; due += interval) ++amount;
+  while (amount < maximum && due <= now) {
+    ++amount;
+    due += interval;
+  }
   if (amount >= maximum) due = now + interval;  // the interval starts when the first point is spent
   if (amount < count) throw Refusal{refill.error};
 
@@ -166,23 +216,23 @@ Json spend(const Server& server, Player& player, const Refill& refill, int count
 Json give(const Server& server, Player& player, const Item& item) {
   if (!isKnown(server, item))
     throw std::runtime_error("players can't have " + item.toJson().dump());
+
   Json given = item.toJson();
   if (item.type == PET) {
-    given.update(addNumbered(player.state().at(CHARACTER_PETS), PET_UID,
-                             petRecord(server, item.id, item.skin)));
+    Json& pets = player.state().at(CHARACTER_PETS);
+    given.update(addNumbered(pets, PET_UID, petRecord(server, item.id, item.skin)));
     keepBest(player, given);
   } else if (item.type == EQUIPMENT) {
-    given.update(addNumbered(player.state().at(CHARACTER_EQUIPMENT), EQUIPMENT_UID,
-                             pieceRecord(server, item.id)));
+    Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
+    given.update(addNumbered(pieces, EQUIPMENT_UID, pieceRecord(server, item.id)));
   } else {
-    Json& amount = amountOf(player, item.type, item.id, &server);
-    constexpr int most = std::numeric_limits<int>::max();
-    amount = std::min<std::int64_t>(amount.get<std::int64_t>() + item.count, most);
-    updateLevel(player.state());
-    if (item.type == CURRENCY && item.id == BATTLE_POINTS) offerStarterPacks(server, player);
+    addToStack(server, player, item);
   }
-  if (item.type != CURRENCY)
-    reportDeed(player, {item.type == PET ? Deed::GET_PET : Deed::GET_ITEM, item.count});
+
+  if (item.type != CURRENCY) {
+    const Deed::Kind kind = item.type == PET ? Deed::GET_PET : Deed::GET_ITEM;
+    reportDeed(player, {.kind = kind, .count = item.count});
+  }
   return given;
 }
 
@@ -200,24 +250,29 @@ bool isKnown(const Server& server, const Item& item) {
 }
 
 void requireKnown(const Server& server, const pugi::xml_node& items) {
-  for (const pugi::xml_node& element : items.children("item"))
-    if (const Item item(element); item.type <= SHARD && !isKnown(server, item))
-      throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  for (const pugi::xml_node& element : items.children("item")) {
+    const Item item(element);
+    const bool isItem = item.type <= SHARD;
+    if (isItem && !isKnown(server, item)) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  }
 }
 
 bool isReadable(const pugi::xml_node& record) {
-  return record && !record.find_node([](const pugi::xml_node& each) {
+  const auto isMisspelt = [](const pugi::xml_node& each) {
     return each.name() == std::string_view("item") && Item(each).type == 0;
-  });
+  };
+  return record && !record.find_node(isMisspelt);
 }
 
 void addItems(std::vector<Item>& items, const pugi::xml_node& element) {
   for (const pugi::xml_node& each : element.children("item")) {
     const Item item(each);
-    const auto same = std::ranges::find_if(
-        items, [&](const Item& other) { return other.type == item.type && other.id == item.id; });
-    if (item.stacks() && same != items.end())
-      same->count += item.count;
+    const auto isSame = [&](const Item& other) {
+      return other.type == item.type && other.id == item.id;
+    };
+    const auto stack = std::ranges::find_if(items, isSame);
+    if (item.stacks() && stack != items.end())
+      stack->count += item.count;
     else
       items.push_back(item);
   }
@@ -236,16 +291,19 @@ Json& pieceOf(Player& player, int uid) {
 }
 
 bool isWorn(const Player& player, int uid) {
-  return std::ranges::any_of(player.state().at(CHARACTER_PETS), [uid](const Json& pet) {
-    return std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0;
-  });
+  for (const Json& pet : player.state().at(CHARACTER_PETS))
+    if (std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), Json(uid)) > 0) return true;
+  return false;
 }
 
 double nextRandom(Player& player) {
   const int draws = player.state().value("_draws", 0);
   player.state()["_draws"] = draws + 1;
+
   std::seed_seq seed{player.id, draws};
-  return std::mt19937(seed)() / 4294967296.0;
+  std::mt19937 generator(seed);
+  constexpr double RANGE = 4294967296;  // the generator returns 32 bits
+  return generator() / RANGE;
 }
 
 int numberAt(const Json& list, std::size_t index) {
@@ -258,9 +316,9 @@ Json& placeAt(Json& list, std::size_t index, int unset) {
 }
 
 Json* findEntry(Json& list, std::string_view key, int number) {
-  const auto entry =
-      std::ranges::find_if(list, [&](const Json& entry) { return entry.at(key) == number; });
-  return entry == list.end() ? nullptr : &*entry;
+  for (Json& entry : list)
+    if (entry.at(key) == number) return &entry;
+  return nullptr;
 }
 
 }  // namespace localserver

@@ -73,22 +73,30 @@ bool isAbout(const pugi::xml_node& record, const Goal& goal) {
          (goal.target.empty() || targetOf(record) == goal.target);
 }
 
-// True if the deed matches the zone, node, pet and so on that the record requires. If the record
-// has no bundle id, only bundles that can contain a pet count. If it has no difficulty, only the
-// Story difficulty counts, except for defeated pets.
+// True if a deed can count towards the record's difficulty. Without a difficulty, only the Story
+// difficulty counts, except for defeated pets.
+bool fitsDifficulty(const pugi::xml_node& record, const Deed& deed) {
+  constexpr int ANY = -1, STORY = 0;
+  const int usual = deed.kind == Deed::DEFEAT_PETS ? ANY : STORY;
+  const int wanted = record.attribute("difficulty").as_int(usual);
+  return wanted == ANY || wanted == deed.difficulty;
+}
+
+// True if the deed matches the zone, node, pet and so on that the record requires.
 bool fits(const pugi::xml_node& record, const Deed& deed) {
-  const auto is = [&](const char* name, int value) {
+  const auto matches = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
     return wanted == 0 || wanted == value;
   };
-  const pugi::xml_attribute difficulty = record.attribute("difficulty");
-  const bool any = difficulty ? difficulty.as_int() == -1 : deed.kind == Deed::DEFEAT_PETS;
-  return is("zoneID", deed.zone) && is("nodeID", deed.node) && is("petID", deed.pet) &&
-         is("buildingID", deed.building) && is("bundleID", deed.bundle) &&
-         (any || difficulty.as_int() == deed.difficulty) &&
-         (deed.kind != Deed::BUY_BUNDLE || deed.summon || record.attribute("bundleID").as_int());
+  // Without a bundle id, only bundles that can contain a pet count.
+  const bool needsSummon = deed.kind == Deed::BUY_BUNDLE && !record.attribute("bundleID").as_int();
+  if (needsSummon && !deed.summon) return false;
+  return matches("zoneID", deed.zone) && matches("nodeID", deed.node) &&
+         matches("petID", deed.pet) && matches("buildingID", deed.building) &&
+         matches("bundleID", deed.bundle) && fitsDifficulty(record, deed);
 }
 
+// Returns the progress of a job or achievement after these deeds.
 int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> goals,
              const std::vector<Deed>& deeds) {
   std::int64_t sum = progress;
@@ -96,6 +104,14 @@ int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> g
     for (const Goal& goal : goals)
       if (goal.kind == deed.kind && isAbout(record, goal) && fits(record, deed)) sum += deed.count;
   return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
+}
+
+// Announces a finished job, or pays its reward at once if the data file says so.
+void finishJob(const Server& server, Player& player, int id) {
+  if (XMLReader::flag(findJob(server, id), "paidAtOnce"))
+    payJob(server, player, id);
+  else
+    push(player, ServerPlugin::JOB_DALC, JobDALC::JOB_SLIDEOUT, {{JOB_ID, id}});
 }
 
 // Updates the player's active jobs. The task that counts the other tasks must be the last one in
@@ -107,23 +123,22 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
     const pugi::xml_node job = findJob(server, active.at(JOB_ID));
     const int before = active.at(JOB_PROGRESS), needed = job.attribute("count").as_int();
     if (before >= needed) continue;
-    const int progress = std::min(
-        needed, standingOf(server, player, job).value_or(advanced(before, job, jobGoals, deeds)));
+
+    const std::optional<int> standing = standingOf(server, player, job);
+    const int reached = standing ? *standing : advanced(before, job, jobGoals, deeds);
+    const int progress = std::min(needed, reached);
     if (progress == before) continue;
+
     active[JOB_PROGRESS] = progress;
     changed.push_back(active);
     if (progress == needed) finished.push_back(active.at(JOB_ID));
   }
   if (changed.empty()) return;
+
   push(player, ServerPlugin::JOB_DALC, JobDALC::UPDATE_PROGRESS,
        {{JOBS_UPDATED, changed},
         {CHARACTER_LAST_DAILY_JOB_UPDATE, player.state().at(CHARACTER_LAST_DAILY_JOB_UPDATE)}});
-  for (int id : finished) {
-    if (XMLReader::flag(findJob(server, id), "paidAtOnce"))
-      payJob(server, player, id);
-    else
-      push(player, ServerPlugin::JOB_DALC, JobDALC::JOB_SLIDEOUT, {{JOB_ID, id}});
-  }
+  for (int id : finished) finishJob(server, player, id);
 }
 
 // Counts deeds for quests that the player doesn't have yet, so that nobody has to do the same thing
@@ -131,6 +146,7 @@ void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& 
 void countAhead(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   for (const pugi::xml_node& job : server.data.root("JobBook.xml").child("jobs").children("job")) {
     if (!isAhead(server, player, job)) continue;
+
     const int before = doneAhead(player, job);
     const int progress = advanced(before, job, jobGoals, deeds);
     if (progress != before) player.state()[DONE_AHEAD][job.attribute("id").value()] = progress;
@@ -146,10 +162,12 @@ int countKindsOfPets(const Player& player) {
 // Gives the rewards of every rank that the progress has reached.
 void payRanks(const Server& server, Player& player, Json& earned, const pugi::xml_node& ranks) {
   for (const pugi::xml_node& rank : ranks.children("rank")) {
-    if (rank.attribute("id").as_int() <= earned.at(ACHIEVEMENT_RANK)) continue;
-    if (rank.attribute("amtNeeded").as_int() > earned.at(ACHIEVEMENT_PROGRESS) || !isReadable(rank))
-      return;
-    earned[ACHIEVEMENT_RANK] = rank.attribute("id").as_int();
+    const int id = rank.attribute("id").as_int();
+    if (id <= earned.at(ACHIEVEMENT_RANK)) continue;
+    const bool isReached = earned.at(ACHIEVEMENT_PROGRESS) >= rank.attribute("amtNeeded").as_int();
+    if (!isReached || !isReadable(rank)) return;
+
+    earned[ACHIEVEMENT_RANK] = id;
     Json message = withTotals(player, giveRewards(server, player, rank.child("rewards")));
     message.update(earned);
     push(player, ServerPlugin::ACHIEVEMENT_DALC, AchievementDALC::GET_REWARD, message);
@@ -157,16 +175,17 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
 }
 
 void advanceAchievements(const Server& server, Player& player, const std::vector<Deed>& deeds) {
-  const bool newPets = std::ranges::count(deeds, Deed::GET_PET, &Deed::kind);
+  const bool hasNewPets = std::ranges::count(deeds, Deed::GET_PET, &Deed::kind) > 0;
   Json changed = Json::array();
   for (Json& earned : player.state().at(CHARACTER_ACHIEVEMENTS)) {
     const pugi::xml_node achievement =
         findRecord(server, "AchievementBook.xml", "achievements", earned.at(ACHIEVEMENT_ID));
     const int before = earned.at(ACHIEVEMENT_PROGRESS);
-    const int progress = newPets && targetOf(achievement) == "uniquepet"
-                             ? std::max(before, countKindsOfPets(player))
-                             : advanced(before, achievement, achievementGoals, deeds);
+    int progress = advanced(before, achievement, achievementGoals, deeds);
+    if (hasNewPets && targetOf(achievement) == "uniquepet")
+      progress = std::max(before, countKindsOfPets(player));
     if (progress == before) continue;
+
     earned[ACHIEVEMENT_PROGRESS] = progress;
     payRanks(server, player, earned, achievement.child("ranks"));
     changed.push_back(earned);
@@ -178,11 +197,13 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
 
 // Clients only show achievements that are in the player's record, so add new ones.
 void addMissingAchievements(Server& server, Player& player, Json& record) {
+  const pugi::xml_node book = server.data.root("AchievementBook.xml").child("achievements");
   Json& earned = player.state().at(CHARACTER_ACHIEVEMENTS);
-  for (const pugi::xml_node& achievement :
-       server.data.root("AchievementBook.xml").child("achievements").children("achievement"))
-    if (const int id = achievement.attribute("id").as_int(); !findEntry(earned, ACHIEVEMENT_ID, id))
-      earned.push_back({{ACHIEVEMENT_ID, id}, {ACHIEVEMENT_PROGRESS, 0}, {ACHIEVEMENT_RANK, 0}});
+  for (const pugi::xml_node& achievement : book.children("achievement")) {
+    const int id = achievement.attribute("id").as_int();
+    if (findEntry(earned, ACHIEVEMENT_ID, id)) continue;
+    earned.push_back({{ACHIEVEMENT_ID, id}, {ACHIEVEMENT_PROGRESS, 0}, {ACHIEVEMENT_RANK, 0}});
+  }
   record[CHARACTER_ACHIEVEMENTS] = earned;
 }
 
@@ -198,8 +219,11 @@ void simulateDeed(Server& server, std::istream& words) {
       {"buy", Deed::BUY_BUNDLE}};
   Player& player = readPlayer(server, words);
   Deed deed{.kind = kinds.at(readWord<std::string>(words)), .count = readWord<int>(words)};
-  words >> (deed.kind == Deed::BUY_BUNDLE ? deed.bundle : deed.zone) >> deed.node >>
-      deed.difficulty;
+  // The remaining words are optional.
+  if (deed.kind == Deed::BUY_BUNDLE)
+    words >> deed.bundle;
+  else
+    words >> deed.zone >> deed.node >> deed.difficulty;
   server.change([&] { reportDeed(player, deed); });
 }
 
@@ -215,8 +239,11 @@ void reportDeed(Player& player, const Deed& deed) {
 
 // Does nothing during a battle, because messages about progress would reveal the outcome.
 void settleProgress(const Server& server, Player& player) {
+  const bool isInBattle = player.session && player.session->room;
+  if (isInBattle) return;
+
   // Repeat this until there are no more deeds, because rewards can cause further ones.
-  while (player.state().contains(DEEDS) && !(player.session && player.session->room)) {
+  while (player.state().contains(DEEDS)) {
     const std::vector<Deed> deeds = player.state().at(DEEDS);
     player.state().erase(DEEDS);
     advanceAchievements(server, player, deeds);
@@ -226,15 +253,18 @@ void settleProgress(const Server& server, Player& player) {
 }
 
 bool isDoneWith(const Server& server, const Player& player, int id, const Deed& deed) {
-  const pugi::xml_node job = findJob(server, id);
   const Json* active = findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
-  return active && advanced(active->at(JOB_PROGRESS), job, jobGoals, {deed}) >=
-                       job.attribute("count").as_int();
+  if (!active) return false;
+
+  const pugi::xml_node job = findJob(server, id);
+  const int progress = advanced(active->at(JOB_PROGRESS), job, jobGoals, {deed});
+  return progress >= job.attribute("count").as_int();
 }
 
 bool canBeDone(const pugi::xml_node& job) {
-  return targetOf(job) == "totalstars" || targetOf(job) == "job" ||
-         std::ranges::any_of(jobGoals, [&](const Goal& goal) { return isAbout(job, goal); });
+  // These jobs depend on the player's current state instead of deeds.
+  if (targetOf(job) == "totalstars" || targetOf(job) == "job") return true;
+  return std::ranges::any_of(jobGoals, [&](const Goal& goal) { return isAbout(job, goal); });
 }
 
 }  // namespace localserver

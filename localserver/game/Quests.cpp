@@ -41,39 +41,51 @@ bool isFinished(const Server& server, const Json& active) {
   return active.at(JOB_PROGRESS) >= findJob(server, active.at(JOB_ID)).attribute("count").as_int();
 }
 
+// Removes all entries from a list in the player's state for which `matches` returns true.
+void eraseFrom(Json& list, const std::function<bool(const Json&)>& matches) {
+  std::erase_if(list.get_ref<Json::array_t&>(), matches);
+}
+
+// Adds a job to the player's active jobs.
 void begin(const Server& server, Player& player, int id) {
   const pugi::xml_node job = findJob(server, id);
   const int progress = standingOf(server, player, job).value_or(doneAhead(player, job));
+  const int needed = job.attribute("count").as_int();
   player.state()
       .at(CHARACTER_JOBS_ACTIVE)
       .push_back({{JOB_ID, id},
-                  {JOB_PROGRESS, std::min(progress, job.attribute("count").as_int())},
+                  {JOB_PROGRESS, std::min(progress, needed)},
                   {JOB_ISLOOTED, false},
                   {JOB_BEEN_SEEN, false},
                   {JOB_IS_ACTIVE, true},
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
 }
 
-// Returns the previous step in the questline, or 0. Skips steps that the player may be unable to
-// complete.
+// Returns the previous step in the questline, or 0. Skips steps for the social network, which only
+// phones show, and steps that aren't in the data.
 int stepBefore(const Server& server, int job) {
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline")) {
     int before = 0;
     for (const pugi::xml_node& step : line.children("job")) {
       if (idOf(step) == job) return before;
+
       const pugi::xml_node quest = findJob(server, idOf(step));
-      if (quest && quest.attribute("objective").value() != std::string_view("facebook"))
-        before = idOf(step);
+      const bool isSocial = quest.attribute("objective").value() == std::string_view("facebook");
+      if (quest && !isSocial) before = idOf(step);
     }
   }
   return 0;
 }
 
+// True if the player can receive this job now.
 bool isAvailable(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
-  const bool possible = canBeDone(job);
-  if (!possible) logLine("quest " + std::to_string(id) + " can't be completed on this server");
-  if (!possible || !isNew(player, id)) return false;
+  if (!canBeDone(job)) {
+    logLine("quest " + std::to_string(id) + " can't be completed on this server");
+    return false;
+  }
+  if (!isNew(player, id)) return false;
+
   std::vector<int> required = XMLReader::ids(job, "jobsReq");
   if (required.empty()) required = {stepBefore(server, id)};
   return std::ranges::all_of(
@@ -85,47 +97,71 @@ bool dayIsOver(const Player& player) {
   return !begun.starts_with(today());
 }
 
-// Replaces the daily tasks, and gives the player the rewards of finished ones. The selection
-// changes every day.
-void renewTasks(const Server& server, Player& player) {
-  for (const Json& job : Json(player.state().at(CHARACTER_JOBS_ACTIVE)))
-    if (isDaily(server, job.at(JOB_ID)) && isFinished(server, job))
-      payJob(server, player, job.at(JOB_ID));
-  std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
-                [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
-  std::erase_if(player.state().at(CHARACTER_JOBS_COMPLETE).get_ref<Json::array_t&>(),
-                [&](const Json& id) { return isDaily(server, id); });
-  player.state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
+// Gives the player the rewards of finished tasks, and removes all daily tasks.
+void endTasks(const Server& server, Player& player) {
+  const Json jobs = player.state().at(CHARACTER_JOBS_ACTIVE);  // payJob() changes the original
+  for (const Json& job : jobs) {
+    const int id = job.at(JOB_ID);
+    if (isDaily(server, id) && isFinished(server, job)) payJob(server, player, id);
+  }
+  eraseFrom(player.state().at(CHARACTER_JOBS_ACTIVE),
+            [&](const Json& job) { return isDaily(server, job.at(JOB_ID)); });
+  eraseFrom(player.state().at(CHARACTER_JOBS_COMPLETE),
+            [&](const Json& id) { return isDaily(server, id); });
+}
 
-  const int counter = variable(server, "completeAllTasksJobID");
+// Returns the daily tasks that the player can do, except those that count other tasks.
+std::vector<int> possibleTasks(const Server& server, const Player& player) {
   std::vector<int> tasks;
   for (const pugi::xml_node& task : book(server).child("jobs").child("dailyJobs").children("job")) {
     const pugi::xml_node job = findJob(server, idOf(task));
-    if (XMLReader::flag(job, "membersOnly") && !guildIdOf(player)) continue;
-    const bool counts = job.attribute("target").value() == std::string_view("job");
-    if (!counts && idOf(task) != counter && isAvailable(server, player, job))
-      tasks.push_back(idOf(task));
+    const bool membersOnly = XMLReader::flag(job, "membersOnly");
+    if (membersOnly && !guildIdOf(player)) continue;
+
+    const bool countsOthers = job.attribute("target").value() == std::string_view("job") ||
+                              idOf(task) == variable(server, "completeAllTasksJobID");
+    if (!countsOthers && isAvailable(server, player, job)) tasks.push_back(idOf(task));
   }
+  return tasks;
+}
+
+// Replaces the daily tasks. The selection changes every day.
+void renewTasks(const Server& server, Player& player) {
+  endTasks(server, player);
+  player.state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
+
+  const int counter = variable(server, "completeAllTasksJobID");
+  const std::vector<int> tasks = possibleTasks(server, player);
   const std::size_t wanted = findJob(server, counter).attribute("count").as_uint(7);
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
   for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)
     begin(server, player, tasks[(day + i) % tasks.size()]);
+  // Begin the task that counts the others last, because it must be the last one in the list.
   if (isDaily(server, counter)) begin(server, player, counter);
+}
+
+// Clients show a quest only if its questline has begun. Don't begin the questlines of inactive
+// quests, because players could collect the rewards twice if a questline's id changes.
+void beginQuestlines(const Server& server, Player& player) {
+  Json& begun = player.state().at(QUESTLINE_QUESTLINES);
+  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
+    for (const pugi::xml_node& line : book(server).child("questlines").children("questline")) {
+      const bool containsQuest = withId(line, active.at(JOB_ID));
+      const bool hasBegun = findEntry(begun, QUESTLINE_ID, idOf(line));
+      if (containsQuest && !hasBegun)
+        begun.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
+    }
+  }
 }
 
 void handOutQuests(const Server& server, Player& player) {
   for (const pugi::xml_node& job : book(server).child("jobs").children("job"))
     if (!isDaily(server, idOf(job)) && isAvailable(server, player, job))
       begin(server, player, idOf(job));
-  // Clients show a quest only if its questline has begun. Don't begin the questlines of
-  // inactive quests, because players could collect the rewards twice if a questline's id changes.
-  Json& begun = player.state().at(QUESTLINE_QUESTLINES);
-  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
-    for (const pugi::xml_node& line : book(server).child("questlines").children("questline"))
-      if (withId(line, active.at(JOB_ID)) && !findEntry(begun, QUESTLINE_ID, idOf(line)))
-        begun.push_back({{QUESTLINE_ID, idOf(line)}, {QUESTLINE_ISLOOTED, false}});
+  beginQuestlines(server, player);
 }
 
+// Adds the player's jobs to a message.
 Json withJobs(const Player& player, Json message = Json::object()) {
   for (std::string_view key : {CHARACTER_JOBS_ACTIVE, CHARACTER_JOBS_COMPLETE, QUESTLINE_QUESTLINES,
                                CHARACTER_LAST_DAILY_JOB_UPDATE})
@@ -133,11 +169,13 @@ Json withJobs(const Player& player, Json message = Json::object()) {
   return message;
 }
 
+// Completes a job and gives the player its reward. Returns the reply.
 Json closeJob(const Server& server, Player& player, int id) {
-  std::erase_if(player.state().at(CHARACTER_JOBS_ACTIVE).get_ref<Json::array_t&>(),
-                [&](const Json& job) { return job.at(JOB_ID) == id; });
+  eraseFrom(player.state().at(CHARACTER_JOBS_ACTIVE),
+            [id](const Json& job) { return job.at(JOB_ID) == id; });
   player.state().at(CHARACTER_JOBS_COMPLETE).push_back(id);
   handOutQuests(server, player);
+
   const Json given = giveRewards(server, player, findJob(server, id).child("rewards"));
   return withJobs(player, withTotals(player, given));
 }
@@ -145,11 +183,11 @@ Json closeJob(const Server& server, Player& player, int id) {
 Json collectJob(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(JOB_ID);
-  Json& jobs = player.state().at(CHARACTER_JOBS_ACTIVE);
-  const Json* job = findEntry(jobs, JOB_ID, id);
+  const Json* job = findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
   if (!job) throw Refusal{isCollected(player, id) ? ErrorCode::JOB_LOOTED : ErrorCode::JOB_INVALID};
   if (!isFinished(session.server, *job)) throw Refusal{ErrorCode::JOB_INCOMPLETE};
   requireKnown(session.server, findJob(session.server, id).child("rewards"));
+
   return closeJob(session.server, player, id);
 }
 
@@ -163,6 +201,7 @@ Json collectQuestline(Session& session, const ServerObject& request) {
   for (const pugi::xml_node& step : line.children("job"))
     if (!isCollected(player, idOf(step))) throw Refusal{ErrorCode::JOB_INCOMPLETE};
   requireKnown(session.server, line.child("rewards"));
+
   (*begun)[QUESTLINE_ISLOOTED] = true;
   const Json given = giveRewards(session.server, player, line.child("rewards"));
   return withJobs(player, withTotals(player, given));
@@ -170,18 +209,25 @@ Json collectQuestline(Session& session, const ServerObject& request) {
 
 Json seeJob(Session& session, const ServerObject& request) {
   Json& jobs = session.player->state().at(CHARACTER_JOBS_ACTIVE);
-  if (Json* job = findEntry(jobs, JOB_ID, request.getInteger(JOB_ID))) (*job)[JOB_BEEN_SEEN] = true;
+  Json* job = findEntry(jobs, JOB_ID, request.getInteger(JOB_ID));
+  if (job) (*job)[JOB_BEEN_SEEN] = true;
   return nullptr;
 }
 
 // The server can't check what happens in the social network, so it believes the client. The request
 // contains the job's target instead of its id.
 Json finishSocialJob(Session& session, const ServerObject& request) {
-  constexpr int logIn = 18, like = 19;
-  const int target = request.getInteger(JOB_ID);
-  if (target != logIn && target != like) throw Refusal{ErrorCode::JOB_INVALID};
-  reportDeed(*session.player, {.kind = target == like ? Deed::SOCIAL_LIKE : Deed::SOCIAL_LOG_IN});
-  return nullptr;
+  constexpr int LOG_IN = 18, LIKE = 19;
+  switch (request.getInteger(JOB_ID)) {
+    case LOG_IN:
+      reportDeed(*session.player, {.kind = Deed::SOCIAL_LOG_IN});
+      return nullptr;
+    case LIKE:
+      reportDeed(*session.player, {.kind = Deed::SOCIAL_LIKE});
+      return nullptr;
+    default:
+      throw Refusal{ErrorCode::JOB_INVALID};
+  }
 }
 
 const Answers answers{
@@ -190,6 +236,27 @@ const Answers answers{
     {ServerPlugin::JOB_DALC, JobDALC::COMPLETE_JOB, finishSocialJob},
     {ServerPlugin::JOB_DALC, JobDALC::GET_QUESTLINE_LOOT, collectQuestline},
 };
+
+// Returns the progress of a job that counts the player's finished daily tasks.
+int countTasks(const Server& server, const Player& player, const pugi::xml_node& job) {
+  int finished = 0, unfinished = 0;
+  for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE))
+    if (isDaily(server, id)) ++finished;
+  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
+    const bool isOtherTask = isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job);
+    if (!isOtherTask) continue;
+    if (isFinished(server, active))
+      ++finished;
+    else
+      ++unfinished;
+  }
+
+  // The task for all of today's tasks is finished when they are, even if there are fewer than it
+  // requires.
+  const bool isForAllTasks = idOf(job) == variable(server, "completeAllTasksJobID");
+  const bool allFinished = finished > 0 && unfinished == 0;
+  return isForAllTasks && allFinished ? job.attribute("count").as_int() : finished;
+}
 
 }  // namespace
 
@@ -201,17 +268,9 @@ std::optional<int> standingOf(const Server& server, const Player& player,
                               const pugi::xml_node& job) {
   const std::string_view target = job.attribute("target").value();
   if (target == "totalstars") return countStars(player);
-  if (target == "guild") return guildIdOf(player) != 0;
-  if (target != "job") return {};
-  int done = 0, left = 0;
-  for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE)) done += isDaily(server, id);
-  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE))
-    if (isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job))
-      ++(isFinished(server, active) ? done : left);
-  // The task that counts the other tasks is finished when all of today's tasks are finished, even
-  // if there are fewer than it requires.
-  const bool isOfTheDay = idOf(job) == variable(server, "completeAllTasksJobID");
-  return isOfTheDay && done > 0 && left == 0 ? job.attribute("count").as_int() : done;
+  if (target == "guild") return guildIdOf(player) ? 1 : 0;
+  if (target == "job") return countTasks(server, player, job);
+  return std::nullopt;
 }
 
 bool isAhead(const Server& server, const Player& player, const pugi::xml_node& job) {
@@ -220,13 +279,16 @@ bool isAhead(const Server& server, const Player& player, const pugi::xml_node& j
 }
 
 int doneAhead(const Player& player, const pugi::xml_node& job) {
-  return player.state().value(DONE_AHEAD, Json::object()).value(job.attribute("id").value(), 0);
+  const Json progress = player.state().value(DONE_AHEAD, Json::object());
+  return progress.value(job.attribute("id").value(), 0);
 }
 
 void payJob(const Server& server, Player& player, int id, JobNotice notice) {
-  if (!findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id) ||
-      !(isDaily(server, id) || isReadable(findJob(server, id))))
-    return;
+  const bool isActive = findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
+  // A quest with misspelt rewards waits. A daily task can't, because it ends at midnight.
+  const bool mayClose = isDaily(server, id) || isReadable(findJob(server, id));
+  if (!isActive || !mayClose) return;
+
   const Json loot = closeJob(server, player, id);
   if (!player.session) return;
   // First send a list in which the job is already finished, so that the client doesn't announce it.

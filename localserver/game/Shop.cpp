@@ -54,13 +54,19 @@ BundleLimitRef limitOf(const pugi::xml_node& bundle) {
 
 // True if the purchase limit has been reset since the time `begun`. Days begin at midnight UTC.
 bool periodIsOver(const pugi::xml_node& bundle, double begun) {
+  const BundleLimitRef limit = limitOf(bundle);
+  if (limit.limitType == BundleLimitType::NONE || limit.limitType == BundleLimitType::EVER)
+    return false;
+
   const double now = Loop::wallClock();
-  const auto [kind, repeat, numbers] = limitOf(bundle);
-  if (kind == BundleLimitType::NONE || kind == BundleLimitType::EVER) return false;
-  if (kind == BundleLimitType::MONTHS)
-    return dateText(begun).substr(0, 7) != dateText(now).substr(0, 7);
-  const int days = kind == BundleLimitType::DAYS ? 1 : std::max(repeat, 1);
-  return std::abs(std::floor(now / DAY) - std::floor(begun / DAY)) >= days;
+  if (limit.limitType == BundleLimitType::MONTHS) {
+    const auto monthOf = [](double time) { return dateText(time).substr(0, 7); };
+    return monthOf(begun) != monthOf(now);
+  }
+  const int days = limit.limitType == BundleLimitType::DAYS ? 1 : std::max(limit.repeat, 1);
+  const double daysPassed = std::floor(now / DAY) - std::floor(begun / DAY);
+  // The number is negative if the machine's clock was ahead when the period began.
+  return std::abs(daysPassed) >= days;
 }
 
 // Returns how many more units the player may buy. For an offer that is free a few times a day,
@@ -68,31 +74,38 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
 int buysLeft(Player& player, const Offer& offer) {
   const int limit = limitOf(offer.record).getNum(vipLevelOf(player));
   const Json* counter = findEntry(player.state().at(BUNDLE_OBJ), BUNDLE_ID, offer.id);
-  return std::max(limit - (counter ? counter->at(BUNDLE_NUM_USED).get<int>() : 0), 0);
+  const int bought = counter ? counter->at(BUNDLE_NUM_USED).get<int>() : 0;
+  return std::max(limit - bought, 0);
 }
 
 bool soldOut(Player& player, const Offer& offer, int count) {
   return limitOf(offer.record).removableLimit() && buysLeft(player, offer) < count;
 }
 
+// True if an <item> in ShopBook.xml is visible now. If it has no dates, those of its tab apply.
+bool isShownNow(const pugi::xml_node& item) {
+  const ShopItemRef dates(item.attribute("endDate") ? item : item.parent());
+  const double now = Loop::wallClock();
+  return !dates.isDated() || (dates.startDate() < now && now <= dates.endDate());
+}
+
 // True if a tab or banner of the shop shows the offer today.
 bool onSale(const Server& server, const Player& player, const Offer& offer) {
-  if (XMLReader::flag(offer.record, "guild") && !guildIdOf(player)) return false;
-  const double now = Loop::wallClock();
-  const auto shows = [&](const pugi::xml_node& item) {
-    const ShopItemRef dates(item.attribute("endDate") ? item : item.parent());
-    return item.attribute("id").as_int() == offer.id &&
-           (!dates.isDated() || (dates.startDate() < now && now <= dates.endDate()));
-  };
+  const bool membersOnly = XMLReader::flag(offer.record, "guild");
+  if (membersOnly && !guildIdOf(player)) return false;
+
   return server.data.root("ShopBook.xml").find_node([&](const pugi::xml_node& node) {
-    return node.name() == std::string_view("item") && shows(node);
+    return node.name() == std::string_view("item") && node.attribute("id").as_int() == offer.id &&
+           isShownNow(node);
   });
 }
 
+// Adds `count` to the player's purchases of the offer, and returns the counter.
 Json bookPurchase(Player& player, const Offer& offer, int count) {
   Json& counters = player.state().at(BUNDLE_OBJ);
   if (!findEntry(counters, BUNDLE_ID, offer.id))
     counters.push_back({{BUNDLE_ID, offer.id}, {BUNDLE_NUM_USED, 0}});
+
   Json& counter = *findEntry(counters, BUNDLE_ID, offer.id);
   const int before = counter.at(BUNDLE_NUM_USED);
   if (before == 0) counter[BUNDLE_TIME] = Loop::wallClock();
@@ -102,16 +115,19 @@ Json bookPurchase(Player& player, const Offer& offer, int count) {
 
 // Contents
 
-// Returns the items of the offer. Skips entries that are only pictures, which starter packs can
-// contain.
+// Returns the items of the offer, including those for the player's VIP level. Skips entries that
+// are only pictures, which starter packs can contain.
 std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) {
   const pugi::xml_node items = offer.record.child(offer.isPack() ? "view" : "items");
   const pugi::xml_node extras = withNumber(items, "level", vipLevelOf(player));
   std::vector<pugi::xml_node> entries;
-  for (const pugi::xml_node& list : {items, extras})
-    for (const pugi::xml_node& element : list.children("item"))
-      if (const Item item(element); !offer.isPack() || item.type || item.id)
-        entries.push_back(element);
+  for (const pugi::xml_node& list : {items, extras}) {
+    for (const pugi::xml_node& element : list.children("item")) {
+      const Item item(element);
+      const bool isPicture = offer.isPack() && item.type == 0 && item.id == 0;
+      if (!isPicture) entries.push_back(element);
+    }
+  }
   return entries;
 }
 
@@ -119,7 +135,9 @@ std::vector<pugi::xml_node> entriesOf(const Player& player, const Offer& offer) 
 int drawsOf(const Offer& offer) {
   constexpr std::string_view bag = "grabbag";
   if (offer.record.name() == bag) return std::max(offer.record.attribute("roll").as_int(), 1);
-  return offer.record.attribute("type").value() == bag;
+
+  const bool isBundleWithDraw = offer.record.attribute("type").value() == bag;
+  return isBundleWithDraw ? 1 : 0;
 }
 
 // Returns the contents of a grab bag. An empty grab bag has the contents of the bundle with the
@@ -134,46 +152,67 @@ Offer contentsOf(const Server& server, const Player& player, int bag, std::vecto
 // Grab bags can be nested up to three deep, but never contain themselves.
 bool canGive(const Server& server, const Player& player, const Offer& offer, const Item& item) {
   if (item.type != GRABBAG) return isKnown(server, item);
-  return offer.bags.size() < 3 && !std::ranges::count(offer.bags, item.id) &&
-         canDeliver(server, player, contentsOf(server, player, item.id, offer.bags));
+
+  constexpr std::size_t MAX_DEPTH = 3;
+  const bool containsItself = std::ranges::count(offer.bags, item.id) > 0;
+  if (offer.bags.size() >= MAX_DEPTH || containsItself) return false;
+  return canDeliver(server, player, contentsOf(server, player, item.id, offer.bags));
 }
 
+// Draws one of the entries. Their "perc" is how likely they are. If none has one, all are equally
+// likely.
 pugi::xml_node draw(Player& player, const std::vector<pugi::xml_node>& entries) {
-  const auto weight = [](const pugi::xml_node& entry) {
-    return entry.attribute("perc").as_double();
-  };
-  double left = 0;
-  for (const pugi::xml_node& entry : entries) left += weight(entry);
-  if (left == 0) return entries[static_cast<std::size_t>(nextRandom(player) * entries.size())];
-  left *= nextRandom(player);
-  for (const pugi::xml_node& entry : entries)
-    if ((left -= weight(entry)) < 0) return entry;
+  double total = 0;
+  for (const pugi::xml_node& entry : entries) total += entry.attribute("perc").as_double();
+  const double random = nextRandom(player);
+  if (total == 0) return entries[static_cast<std::size_t>(random * entries.size())];
+
+  double left = total * random;
+  for (const pugi::xml_node& entry : entries) {
+    left -= entry.attribute("perc").as_double();
+    if (left < 0) return entry;
+  }
   return entries.back();
 }
 
-// Players can own only one pet of each kind, so duplicates turn into badges. Pets of the two
-// highest grades are announced to all other players.
+// Tells all other players about a new pet of the two highest grades.
+void announcePet(const Server& server, Player& player, int id) {
+  const bool isRare = !gradeOf(server, findPet(server, id), 2);
+  if (!isRare) return;
+
+  const std::string item = std::to_string(id) + "," + std::to_string(PET);
+  tellOthers(server, {Notice::ITEM_OBTAINED, player, item});
+}
+
+// Players can own only one pet of each kind, so duplicates turn into badges.
 void givePets(const Server& server, Player& player, Item pet, Json& given) {
-  const pugi::xml_node record = findPet(server, pet.id);
-  if (!findEntry(player.state().at(CHARACTER_PETS), PET_ID, pet.id)) {
-    const std::string what = std::to_string(pet.id) + "," + std::to_string(PET);
-    if (!gradeOf(server, record, 2)) tellOthers(server, {Notice::ITEM_OBTAINED, player, what});
+  const bool isOwned = findEntry(player.state().at(CHARACTER_PETS), PET_ID, pet.id);
+  if (!isOwned) {
+    announcePet(server, player, pet.id);
     given.push_back(give(server, player, {PET, pet.id, 1, pet.skin}));
-    if (--pet.count < 1) return;
+    --pet.count;
+    if (pet.count < 1) return;
   }
   // A pet that turns into badges counts, too.
   reportDeed(player, {.kind = Deed::GET_PET, .count = pet.count});
-  const int badges = gradeOf(server, record).attribute("shards").as_int();
+  const int badges = gradeOf(server, findPet(server, pet.id)).attribute("shards").as_int();
   given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
 }
 
+// Gives an item to the player, and adds what they receive to `given`. `bags` are the grab bags that
+// contain the item.
 void giveOpened(const Server& server, Player& player, const Item& item, Json& given,
                 const std::vector<int>& bags = {}) {
-  if (item.type == PET) return givePets(server, player, item, given);
-  if (item.type != GRABBAG) return given.push_back(give(server, player, item));
-  for (int i = 0; i < item.count; ++i)
-    for (Json& content : giveContents(server, player, contentsOf(server, player, item.id, bags)))
-      given.push_back(std::move(content));
+  if (item.type == PET) {
+    givePets(server, player, item, given);
+  } else if (item.type == GRABBAG) {
+    for (int i = 0; i < item.count; ++i) {
+      const Json contents = giveContents(server, player, contentsOf(server, player, item.id, bags));
+      given.insert(given.end(), contents.begin(), contents.end());
+    }
+  } else {
+    given.push_back(give(server, player, item));
+  }
 }
 
 Json addVipPoints(const Server& server, Player& player, int points) {
@@ -199,27 +238,32 @@ Json canBuy(Session& session, const ServerObject& request) {
   return {{BUNDLE_RESULT, mayBuy(session.server, *session.player, offer)}};
 }
 
+pugi::xml_node findCurrency(const Server& server, const char* name) {
+  const pugi::xml_node currencies = server.data.root("CurrencyBook.xml").child("currencies");
+  return currencies.find_child([name](const pugi::xml_node& currency) {
+    return sameIgnoringCase(currency.attribute("name").value(), name);
+  });
+}
+
 // Buys something for an in-game currency. Starter packs can't be bought this way.
 Json buy(Session& session, const ServerObject& request) {
   const Server& server = session.server;
   Player& player = *session.player;
   const int id = request.getInteger(BUNDLE_ID), count = request.getInteger(ITEM_QTY);
-  const Offer offer{id, findBundle(server, player, id)};
-  const char* name = offer.cost().attribute("name").value();
-  const pugi::xml_node currency =
-      server.data.root("CurrencyBook.xml").child("currencies").find_child([=](auto& each) {
-        return sameIgnoringCase(each.attribute("name").value(), name);
-      });
   if (count < 1 || count > MAX_AT_ONCE) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+
+  const Offer offer{id, findBundle(server, player, id)};
+  const pugi::xml_node currency = findCurrency(server, offer.cost().attribute("name").value());
   if (!currency || offer.costsMoney() || !onSale(server, player, offer))
     throw Refusal{ErrorCode::INVALID_BUNDLE};
   if (!mayBuy(server, player, offer, count)) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
 
-  const bool someFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
+  const bool someAreFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
+  const int freeUnits = someAreFree ? buysLeft(player, offer) : 0;
   const Item price(CURRENCY, currency.attribute("id").as_int(),
                    offer.cost().attribute("qty").as_int());
   // Pay for each one separately, because the total could overflow.
-  for (int i = someFree ? buysLeft(player, offer) : 0; i < count; ++i) pay(player, price);
+  for (int i = freeUnits; i < count; ++i) pay(player, price);
   return deliver(server, player, offer, count);
 }
 
@@ -232,45 +276,58 @@ const Answers answers{
 }  // namespace
 
 bool Offer::isFor(const Player& player) const {
+  // A pool of a starter pack has its variant as its id.
   const std::string_view variant = record.attribute(isPack() ? "id" : "abtype").value();
-  const bool forAll = !isPack() && (variant.empty() || variant == "both");
-  return forAll || (variant == "even") == (player.id % 2 == 0);
+  const bool isForAll = !isPack() && (variant.empty() || variant == "both");
+  if (isForAll) return true;
+
+  const bool isForEvenIds = variant == "even", hasEvenId = player.id % 2 == 0;
+  return isForEvenIds == hasEvenId;
 }
 
 Offer findOffer(const Server& server, const Player& player, int id) {
-  const int pack = std::max(id, 0) - Offer::FIRST_PACK;
-  const pugi::xml_node pool = poolOf(withId(server.data.root("StarterPackBook.xml"), pack), player);
-  const Offer offer{id, pool ? pool : findBundle(server, player, id)};
-  if (!offer.record)
+  const int pack = std::max(id, 0) - Offer::FIRST_PACK;  // negative for a bundle
+  pugi::xml_node record = poolOf(withId(server.data.root("StarterPackBook.xml"), pack), player);
+  if (!record) record = findBundle(server, player, id);
+  if (!record)
     throw Refusal{pack < 0 ? ErrorCode::INVALID_BUNDLE : ErrorCode::INVALID_STARTER_PACK};
-  return offer;
+  return {id, record};
 }
 
 bool mayBuy(const Server& server, Player& player, const Offer& offer, int count) {
   renewShop(server, player);
   if (!canDeliver(server, player, offer)) return false;
   if (!offer.isPack()) return onSale(server, player, offer) && !soldOut(player, offer, count);
+
   const Json* pack = packOf(player, offer.id - Offer::FIRST_PACK);
   return pack && pack->at(STARTER_PACK_STATUS) == PACK_OPEN;
 }
 
 bool canDeliver(const Server& server, const Player& player, const Offer& offer) {
   const std::vector<pugi::xml_node> entries = entriesOf(player, offer);
-  const auto available = [&](const auto& entry) {
+  const auto isAvailable = [&](const pugi::xml_node& entry) {
     return canGive(server, player, offer, Item(entry));
   };
-  return drawsOf(offer) ? std::ranges::any_of(entries, available)
-                        : !entries.empty() && std::ranges::all_of(entries, available);
+  const bool someAreDrawn = drawsOf(offer) > 0;
+  if (someAreDrawn) return std::ranges::any_of(entries, isAvailable);
+  return !entries.empty() && std::ranges::all_of(entries, isAvailable);
 }
 
 Json giveContents(const Server& server, Player& player, const Offer& offer) {
-  std::vector<pugi::xml_node> entries = entriesOf(player, offer), drawn;
-  std::erase_if(entries,
-                [&](const auto& entry) { return !canGive(server, player, offer, Item(entry)); });
-  const int draws = entries.empty() ? 0 : drawsOf(offer);
-  for (int i = 0; i < draws; ++i) drawn.push_back(draw(player, entries));
+  std::vector<pugi::xml_node> entries = entriesOf(player, offer);
+  std::erase_if(entries, [&](const pugi::xml_node& entry) {
+    return !canGive(server, player, offer, Item(entry));
+  });
+
+  const int draws = drawsOf(offer);
+  if (draws > 0 && !entries.empty()) {
+    std::vector<pugi::xml_node> drawn;
+    for (int i = 0; i < draws; ++i) drawn.push_back(draw(player, entries));
+    entries = drawn;
+  }
+
   Json given = Json::array();
-  for (const pugi::xml_node& entry : draws ? drawn : entries)
+  for (const pugi::xml_node& entry : entries)
     giveOpened(server, player, Item(entry), given, offer.bags);
   return given;
 }
@@ -290,8 +347,10 @@ Json giveRewards(const Server& server, Player& player, const std::vector<Item>& 
 Json deliver(const Server& server, Player& player, const Offer& offer, int count) {
   renewShop(server, player);
   Json items = Json::array();
-  for (int i = 0; i < count; ++i)
-    for (Json& item : giveContents(server, player, offer)) items.push_back(std::move(item));
+  for (int i = 0; i < count; ++i) {
+    const Json contents = giveContents(server, player, offer);
+    items.insert(items.end(), contents.begin(), contents.end());
+  }
 
   Json reply = withTotals(player, items);
   if (!offer.isPack()) {
@@ -303,8 +362,9 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
     (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;
     reply[STARTER_PACK_ID] = pack->at(STARTER_PACK_ID);
   }
-  if (const int points = offer.record.attribute("vipExp").as_int())
-    reply.update(addVipPoints(server, player, count * points));
+
+  const int vipPoints = offer.record.attribute("vipExp").as_int();
+  if (vipPoints != 0) reply.update(addVipPoints(server, player, count * vipPoints));
   return reply;
 }
 
@@ -318,22 +378,26 @@ double vipBonus(const Server& server, const Player& player, const char* type) {
 
 void renewShop(const Server& server, Player& player) {
   // Reset the counter instead of deleting it, because it shows that the bundle was bought before.
-  for (Json& counter : player.state().at(BUNDLE_OBJ))
-    if (periodIsOver(findBundle(server, player, counter.at(BUNDLE_ID)), counter.at(BUNDLE_TIME)))
-      counter[BUNDLE_NUM_USED] = 0;
-  for (Json& pack : player.state().at(STARTER_PACK_OBJ))
-    if (pack.at(STARTER_PACK_STATUS) == PACK_OPEN &&
-        pack.at(STARTER_PACK_ENDTIME) <= Loop::wallClock() / 1000)
-      pack[STARTER_PACK_STATUS] = PACK_CLOSED;
+  for (Json& counter : player.state().at(BUNDLE_OBJ)) {
+    const pugi::xml_node bundle = findBundle(server, player, counter.at(BUNDLE_ID));
+    if (periodIsOver(bundle, counter.at(BUNDLE_TIME))) counter[BUNDLE_NUM_USED] = 0;
+  }
+
+  const double seconds = Loop::wallClock() / 1000;
+  for (Json& pack : player.state().at(STARTER_PACK_OBJ)) {
+    const bool isOpen = pack.at(STARTER_PACK_STATUS) == PACK_OPEN;
+    if (isOpen && pack.at(STARTER_PACK_ENDTIME) <= seconds) pack[STARTER_PACK_STATUS] = PACK_CLOSED;
+  }
 }
 
 void offerStarterPacks(const Server& server, Player& player) {
-  for (const pugi::xml_node& pack :
-       server.data.root("StarterPackBook.xml").children("starterPack")) {
+  const pugi::xml_node book = server.data.root("StarterPackBook.xml");
+  for (const pugi::xml_node& pack : book.children("starterPack")) {
     const int id = pack.attribute("id").as_int();
-    if (packOf(player, id) || !poolOf(pack, player) ||
-        player.state().at(CHARACTER_LEVEL) < pack.attribute("level").as_int())
-      continue;
+    const bool wasOffered = packOf(player, id);
+    const bool isTooEarly = player.state().at(CHARACTER_LEVEL) < pack.attribute("level").as_int();
+    if (wasOffered || isTooEarly || !poolOf(pack, player)) continue;
+
     const double end = Loop::wallClock() + pack.attribute("hours").as_double(48) * HOUR;
     const Json offer = {{STARTER_PACK_ID, id},
                         {STARTER_PACK_STATUS, PACK_OPEN},
