@@ -392,8 +392,8 @@ void Driver::type(const std::string& text) {
 
 void Driver::fill(Point at, const std::string& text) {
   click(at);
-  stage_->pressKey('A', true);  // selects all text
-  stage_->releaseKey('A', true);
+  stage_->pressKey('A', {.ctrl = true});  // selects all text
+  stage_->releaseKey('A', {.ctrl = true});
   if (text.empty())
     key("DEL");
   else

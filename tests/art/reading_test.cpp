@@ -237,7 +237,7 @@ TEST(SymbolFile, GroupsBecomeButtonStates) {
 
   EXPECT_THAT(names(*button.state(StateButton::up)), ElementsAre("", "text"));
   EXPECT_EQ(button.width(), 60);
-  EXPECT_TRUE(button.hit({70, 70}, true));
+  EXPECT_TRUE(button.hitShape({70, 70}));
 }
 
 TEST(SymbolFile, ClipHasFramesAndLabels) {

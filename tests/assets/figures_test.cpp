@@ -37,7 +37,7 @@ class Figures : public Host {
   // Returns the left edge of the square, or -100 if it isn't visible.
   static int place(const SpineAsset& asset) {
     for (int x = -50; x < 200; ++x)
-      if (asset.hit({x + 0.5, 5}, true)) return x;
+      if (asset.hitShape({x + 0.5, 5})) return x;
     return -100;
   }
 };

@@ -16,7 +16,7 @@ struct Talk : PlayTest {
   void openChat() { play({"click Chat", "expect RevampedChatWindow", "wait 600"}); }
   void closeChat() { play({"click RevampedChatWindow/closeBtn", "gone RevampedChatWindow"}); }
   void say(const std::string& text) {
-    Droskans::STAGE()->pressKey('A', true);  // selects all text, to replace it
+    Droskans::STAGE()->pressKey('A', {.ctrl = true});  // selects all text, to replace it
     game.type(text);
     game.key("ENTER");
     game.wait(70);

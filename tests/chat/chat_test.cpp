@@ -204,7 +204,7 @@ TEST_F(Talk, PastedTextOfAnyScriptIsSentAsOneLine) {
   const auto before = std::exchange(Clipboard::read, [] {
     return "안녕\nสวัสดี नमस्ते 👩‍👩‍👧";
   });
-  Droskans::STAGE()->pressKey('V', true);
+  Droskans::STAGE()->pressKey('V', {.ctrl = true});
   Clipboard::read = before;
   say("");
   EXPECT_THAT(text(),
@@ -370,7 +370,7 @@ TEST_F(Talk, LogKeepsScrollPositionAndSelection) {
   others("5 3", 20);
   game.drag(game.aimAtWords("contentTxt", "line 16"), game.aimAtWords("contentTxt", "Fennel"));
   others("5 3", 1);
-  Droskans::STAGE()->pressKey('C', true);
+  Droskans::STAGE()->pressKey('C', {.ctrl = true});
   Clipboard::write = before;
   EXPECT_THAT(copied, testing::ContainsRegex("16\n.*line 17\n.*line 18\n.*line 19\n"));
   EXPECT_THAT(lastLine(), EndsWith("line 20"));

@@ -12,7 +12,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (auto* clip = dynamic_cast<Clip*>(sprite.get())) {
       for (int frame : {1, 5, clip->frames()}) clip->goStop(frame);
     }
-    sprite->hit({5, 5}, true);
+    sprite->hitShape({5, 5});
   } catch (const std::runtime_error&) {
   }
   return 0;

@@ -18,9 +18,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
                 {"bones", {reinterpret_cast<const char*>(data), size}},
                 {"page.png", page}}))));
     figure->play("Idle", true);
-    figure->hit({5, 5}, true);
+    figure->hitShape({5, 5});
     Loop::step(100);
-    figure->hit({5, 5}, true);
+    figure->hitShape({5, 5});
   } catch (const std::exception&) {
   }
   return 0;

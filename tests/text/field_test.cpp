@@ -310,11 +310,11 @@ struct Typing : FieldOnStage {
     field.on(event::change, &field, [this] { ++changes; });
   }
 
-  void press(std::initializer_list<int> keys, bool ctrl = false, bool shift = false) {
-    for (int key : keys) stage->pressKey(key, ctrl, shift);
+  void press(std::initializer_list<int> keys, KeyModifiers modifiers = {}) {
+    for (int key : keys) stage->pressKey(key, modifiers);
   }
-  void pressCtrl(std::initializer_list<int> keys) { press(keys, true, false); }
-  void pressShift(std::initializer_list<int> keys) { press(keys, false, true); }
+  void pressCtrl(std::initializer_list<int> keys) { press(keys, {.ctrl = true}); }
+  void pressShift(std::initializer_list<int> keys) { press(keys, {.shift = true}); }
 
   void setTextWithCaret(const std::string& text) {
     const std::size_t caret = text.find('|');

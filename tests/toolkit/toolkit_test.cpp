@@ -171,8 +171,8 @@ TEST_F(Toolkit, OrnamentsNeedNoParentAndKeepSize) {
   shoot("ornaments");
   EXPECT_EQ(object->bounds(), (Rect{100, 100, 40, 40}));
   EXPECT_EQ(Util::getChildByClass<Glow>(object)->at(0)->width(), 40 + 28);
-  EXPECT_FALSE(object->hit({95, 120}, true));
-  EXPECT_TRUE(object->hit({142, 104}, true));  // on the badge
+  EXPECT_FALSE(object->hitShape({95, 120}));
+  EXPECT_TRUE(object->hitShape({142, 104}));  // on the badge
   Util::setGlow(object, false);
   Util::setBadge(object, false);
   EXPECT_EQ(object->count(), 0);

@@ -159,10 +159,9 @@ Rect DisplayObject::bounds(const DisplayObject* space) const {
   return toSpace.apply(bounds());
 }
 
-bool DisplayObject::hit(Point global, bool exactShape) const {
-  if (exactShape) return covers(toLocal(global));
-  return bounds(nullptr).contains(global);
-}
+bool DisplayObject::hit(Point global) const { return bounds(nullptr).contains(global); }
+
+bool DisplayObject::hitShape(Point global) const { return covers(toLocal(global)); }
 
 void DisplayObject::letClicksThrough(double seconds) {
   seenAt_ = std::max(seenAt_, Loop::now() + 1000 * seconds);

@@ -90,9 +90,10 @@ class DisplayObject : public Dispatcher {
   Rect bounds() const;
   Rect bounds(const DisplayObject* space) const;
 
-  // True if a point of the stage is inside the bounding box. With `exactShape`, the object must
-  // also be drawn at this point.
-  bool hit(Point global, bool exactShape = false) const;
+  // True if a point of the stage is inside the bounding box.
+  bool hit(Point global) const;
+  // True if the object is drawn at a point of the stage.
+  bool hitShape(Point global) const;
 
   // Returns a picture of the object, or null if the object is empty or too large. Ignores its
   // position, rotation, scale and colour.

@@ -64,7 +64,7 @@ void Stage::send(Name type, double delta, double sideways) {
   MouseEvent event(type, pointer_);
   event.delta = delta;
   event.sideways = sideways;
-  event.shift = shift_;
+  event.shift = modifiers_.shift;
   objectAt(pointer_).dispatch(event);
 }
 
@@ -148,7 +148,7 @@ void Stage::releasePointer() {
   const bool stillShown = clicked && clicked->stage();
   if (!stillShown) return;
   MouseEvent click(event::click, pointer_);
-  click.shift = shift_;
+  click.shift = modifiers_.shift;
   clicked->dispatch(click);
 }
 
@@ -181,42 +181,41 @@ bool Stage::handCursor() const {
   });
 }
 
-void Stage::sendKey(Name type, int code, bool ctrl, bool shift) {
-  ctrl_ = ctrl;
-  shift_ = shift;
+void Stage::sendKey(Name type, int code, KeyModifiers modifiers) {
+  modifiers_ = modifiers;
   KeyEvent event(type, code);
-  event.ctrl = ctrl;
-  event.shift = shift;
+  event.ctrl = modifiers.ctrl;
+  event.shift = modifiers.shift;
   DisplayObject* target = this;
   if (focus_) target = focus_.get();
   target->dispatch(event);
 }
 
-void Stage::pressKey(int code, bool ctrl, bool shift, bool held) {
+void Stage::pressKey(int code, KeyModifiers modifiers, bool held) {
   KeepAlive keep;
   typedAt_ = Loop::now();
   // Release Enter before the next key is pressed, because a message is sent only when Enter is
   // released.
-  if (code != enterKey) releaseKey(enterKey, ctrl_, shift_);
+  if (code != enterKey) releaseKey(enterKey, modifiers_);
   enterDown_ = code == enterKey;
   if (focus_ && focus_->composing()) return;  // the input method handles the key
 
-  if (!held) sendKey(event::keyDown, code, ctrl, shift);
+  if (!held) sendKey(event::keyDown, code, modifiers);
   if (code == tabKey) {
-    const bool backwards = shift;
+    const bool backwards = modifiers.shift;
     focusNextField(backwards);
   } else if (focus_) {
-    focus_->key(code, ctrl, shift);
+    focus_->key(code, modifiers.ctrl, modifiers.shift);
   }
 }
 
-void Stage::releaseKey(int code, bool ctrl, bool shift) {
+void Stage::releaseKey(int code, KeyModifiers modifiers) {
   KeepAlive keep;
   if (code == enterKey) {
     if (!enterDown_) return;  // pressKey() has already released it
     enterDown_ = false;
   }
-  sendKey(event::keyUp, code, ctrl, shift);
+  sendKey(event::keyUp, code, modifiers);
 }
 
 void Stage::typeText(const std::string& text) {

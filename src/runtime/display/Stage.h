@@ -7,6 +7,11 @@
 #include "runtime/display/TextField.h"
 #include "runtime/render/Painter.h"
 
+// The keys that are held while another key is pressed or released.
+struct KeyModifiers {
+  bool ctrl = false, shift = false;
+};
+
 // The root of the display tree, measured in pixels. It receives the player's input from the window,
 // or from a test.
 class Stage : public Sprite {
@@ -37,8 +42,8 @@ class Stage : public Sprite {
 
   // Presses a key. `held` is true if the key repeats because it is held down. Only text fields
   // handle repeated keys, so holding the back key closes only one window.
-  void pressKey(int code, bool ctrl = false, bool shift = false, bool held = false);
-  void releaseKey(int code, bool ctrl = false, bool shift = false);
+  void pressKey(int code, KeyModifiers modifiers = {}, bool held = false);
+  void releaseKey(int code, KeyModifiers modifiers = {});
   void typeText(const std::string& text);
   // Shows unfinished text from an input method, with the caret at this position.
   void composeText(const std::string& text, int caret);
@@ -70,7 +75,7 @@ class Stage : public Sprite {
 
   void update();
   void send(Name type, double delta = 0, double sideways = 0);
-  void sendKey(Name type, int code, bool ctrl, bool shift);
+  void sendKey(Name type, int code, KeyModifiers modifiers);
   void setHovered(std::vector<Weak<DisplayObject>> objects);
   std::vector<Weak<DisplayObject>> chain(DisplayObject* from) const;
   bool missesLastClick();
@@ -83,7 +88,8 @@ class Stage : public Sprite {
   bool active_ = true, cameBack_ = false;
   Point pointer_{-1, -1};
   bool inside_ = false;
-  bool pressed_ = false, ctrl_ = false, shift_ = false, enterDown_ = false;
+  bool pressed_ = false, enterDown_ = false;
+  KeyModifiers modifiers_;                    // held at the last key event
   std::vector<Weak<DisplayObject>> hovered_;  // from the innermost object outwards
   std::vector<Weak<DisplayObject>> pressedOn_;
   Weak<DisplayObject> clicked_;  // the object that was clicked last

@@ -512,14 +512,14 @@ void Window::takeKey(const SDL_KeyboardEvent& key) {
   const bool isLetterKey = letter >= 0 && letter < 26;
   if (code == 0 && isLetterKey) code = 'A' + letter;
 
-  const bool ctrl = key.keysym.mod & KMOD_CTRL;
-  const bool shift = key.keysym.mod & KMOD_SHIFT;
+  const KeyModifiers modifiers{.ctrl = (key.keysym.mod & KMOD_CTRL) != 0,
+                               .shift = (key.keysym.mod & KMOD_SHIFT) != 0};
   const bool alt = key.keysym.mod & KMOD_ALT;
-  shortcut_ = ctrl && !alt;
+  shortcut_ = modifiers.ctrl && !alt;
   if (key.type == SDL_KEYUP)
-    stage_->releaseKey(code, ctrl, shift);
+    stage_->releaseKey(code, modifiers);
   else
-    stage_->pressKey(code, ctrl, shift, key.repeat);
+    stage_->pressKey(code, modifiers, key.repeat);
 }
 
 void Window::updateCursor() {

@@ -134,7 +134,7 @@ void RevampedDropdown::openList() {
   // on the header, because its click handler closes the list itself.
   Stage* stage = Droskans::STAGE();
   stage->on(event::press, list, [this, opened](MouseEvent& event) {
-    if (!opened->hit(event.stage, true) && !hit(event.stage)) opened->remove();
+    if (!opened->hitShape(event.stage) && !hit(event.stage)) opened->remove();
   });
   stage->on(event::resize, list, close);
   on(event::fromStage, list, close);

@@ -177,7 +177,7 @@ std::vector<DisplayObject*> getObjectsUnderPoint(
   const auto search = [&](const auto& self, const Sprite& holder) -> void {
     for (int i = holder.count() - 1; i >= 0 && !full(); --i) {
       DisplayObject* object = holder.at(i);
-      if (!object->visible() || !object->hit(global, true)) continue;
+      if (!object->visible() || !object->hitShape(global)) continue;
       if (const auto* sprite = dynamic_cast<Sprite*>(object)) self(self, *sprite);
       if (!full() && wanted(*object)) found.push_back(object);
     }
