@@ -50,7 +50,7 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
   text->setHtmlText(body);
   fitBox(*text, std::max(parts->child("narrowest").width(),
                          child<TextField>("titleTxt").textWidth() + titleMargin));
-  const auto panel = make<Panel>(false);
+  const auto panel = make<Panel>(Panel::UNCLIPPED);
   panel->setSize(text->width() + 2 * margin, text->height() + 2 * margin);
   panel->addRevampedBackground();
   panel->add(text).setPosition(margin, margin);

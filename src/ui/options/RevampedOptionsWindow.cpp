@@ -101,7 +101,7 @@ void OptionsWindow::addButtons(Type type) {
 
 RevampedOptionsWindow::RevampedOptionsWindow(OptionsWindow::Type type)
     : BasicWindow({.title = "More"}), options_(make<OptionsWindow>(type)) {
-  const auto panel = make<Panel>(false);
+  const auto panel = make<Panel>(Panel::UNCLIPPED);
   constexpr double margin = 10;
   const Rect box = options_->bounds().grown(margin);
   panel->setSize(box.width, box.height);

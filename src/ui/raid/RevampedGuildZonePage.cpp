@@ -90,7 +90,7 @@ Point worldSize() {
 
 RevampedGuildZonePage::RevampedGuildZonePage()
     : Page(PAGE_GUILD_ZONE, {.windowed = false}),
-      panel_(make<Panel>(false)),
+      panel_(make<Panel>(Panel::UNCLIPPED)),
       world_(make<Sprite>()),
       scenery_(make<Scenery>("GuildZoneScenery")),
       scroll_(make<MapScroll>(*panel_)),

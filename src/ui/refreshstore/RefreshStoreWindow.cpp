@@ -113,7 +113,7 @@ void RefreshStoreWindow::update() {
     });
     tiles.push_back(tile);
   }
-  row_->updateTiles(std::move(tiles), false);
+  row_->updateTiles(std::move(tiles), RevampedShopPopupPanel::UNSORTED);
   Util::setButtonText(refreshBtn_->button(), "Refresh: " + std::to_string(store_.refreshCost));
   balance_->child<TextField>("balanceTxt")
       .setText(

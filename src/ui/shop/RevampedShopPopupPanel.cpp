@@ -99,8 +99,8 @@ RevampedShopPopupPanel::Tiles RevampedShopPopupPanel::buildTiles() {
   return tiles;
 }
 
-void RevampedShopPopupPanel::updateTiles(Tiles tiles, bool sort) {
-  if (sort)
+void RevampedShopPopupPanel::updateTiles(Tiles tiles, Order order) {
+  if (order == SORTED)
     std::ranges::stable_sort(
         tiles, {}, [](const auto& tile) { return std::pair(tile->id, tile->timeRemaining()); });
   for (const auto& old : std::exchange(tiles_, std::move(tiles))) old->remove();

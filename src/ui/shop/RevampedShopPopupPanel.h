@@ -30,7 +30,8 @@ class RevampedShopPopupPanel : public GameSprite {
   void spanScreen();
   void setTab(int shopType);
   // Replaces the tiles without scrolling.
-  void updateTiles(Tiles tiles, bool sort = true);
+  enum Order { SORTED, UNSORTED };
+  void updateTiles(Tiles tiles, Order order = SORTED);
   void updateVIP();
   const Tiles& shopTiles() const { return tiles_; }
 

@@ -8,7 +8,7 @@
 
 MapScroll::MapScroll(Panel& panel) : panel_(&panel), bar_(make<ScrollBar>()) {
   bar_->listenForWheel(&panel);
-  bar_->listenForSwipe(&panel, true);
+  bar_->listenForSwipe(&panel, ScrollBar::HORIZONTAL);
   bar_->on(event::change, this, &MapScroll::place);
 }
 

@@ -2,7 +2,8 @@
 
 #include "runtime/art/Art.h"
 
-Panel::Panel(bool useMask) : useMask_(useMask), view_(make<Sprite>()), contents_(make<Sprite>()) {
+Panel::Panel(Clipping clipping)
+    : clips_(clipping == CLIPPED), view_(make<Sprite>()), contents_(make<Sprite>()) {
   view_->mouseEnabled = contents_->mouseEnabled = false;
   view_->add(contents_);
   Sprite::add(view_);
@@ -15,7 +16,7 @@ void Panel::clear() {
 }
 
 void Panel::addMask() {
-  useMask_ = true;
+  clips_ = true;
   invalidate();
 }
 
@@ -25,7 +26,7 @@ void Panel::setContents(const Ref<Sprite>& contents) {
 }
 
 void Panel::layout() {
-  if (useMask_) view_->setClip(Rect{0, 0, width(), height()});
+  if (clips_) view_->setClip(Rect{0, 0, width(), height()});
 }
 
 bool Panel::withinBounds(const DisplayObject* object) const {

@@ -2,10 +2,11 @@
 
 #include "ui/utility/Component.h"
 
-// A container that clips its contents to its own size. Lists scroll by moving the contents.
+// A container that usually clips its contents to its own size. Lists scroll by moving the contents.
 class Panel : public Component {
  public:
-  explicit Panel(bool useMask = true);
+  enum Clipping { CLIPPED, UNCLIPPED };
+  explicit Panel(Clipping clipping = CLIPPED);
 
   template <class T>
   T& add(const Ref<T>& child) {
@@ -14,7 +15,7 @@ class Panel : public Component {
   // Removes all contents and scrolls back to the start.
   void clear();
 
-  // Turns on clipping for a panel that was created without a mask.
+  // Turns on clipping for a panel that was created without it.
   void addMask();
 
   Sprite& contents() const { return *contents_; }
@@ -47,7 +48,7 @@ class Panel : public Component {
  private:
   void addArtwork(const char* symbol, bool centered, double extraWidth = 0, double extraHeight = 0);
 
-  bool useMask_;
+  bool clips_;
   Ref<Sprite> view_;  // clips the contents
   Ref<Sprite> contents_;
 };

@@ -31,7 +31,8 @@ RowList::RowList(double width, double height, const Layout& layout)
   add(panel_);
   resize(width, height, layout.padding);
   scrollBar_->listenForWheel(this);
-  scrollBar_->listenForSwipe(panel_, layout.horizontal);
+  scrollBar_->listenForSwipe(panel_,
+                             layout.horizontal ? ScrollBar::HORIZONTAL : ScrollBar::VERTICAL);
   scrollBar_->on(event::change, this, &RowList::place);
 }
 

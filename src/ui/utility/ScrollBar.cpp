@@ -198,11 +198,11 @@ void ScrollBar::onWheel(MouseEvent& event) {
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
-void ScrollBar::listenForSwipe(DisplayObject* object, bool horizontal) {
+void ScrollBar::listenForSwipe(DisplayObject* object, Direction direction) {
   stopSwipe();
   if (swipeObject_) swipeObject_->off(event::press, this, &ScrollBar::onSwipePress);
   swipeObject_ = object;
-  horizontal_ = horizontal;
+  horizontal_ = direction == HORIZONTAL;
   if (object) object->on(event::press, this, &ScrollBar::onSwipePress);
 }
 

@@ -35,7 +35,8 @@ class ScrollBar : public Component {
 
   // Lets the player scroll by turning the wheel over an object, or by swiping the object.
   void listenForWheel(DisplayObject* object);
-  void listenForSwipe(DisplayObject* object, bool horizontal = false);
+  enum Direction { VERTICAL, HORIZONTAL };
+  void listenForSwipe(DisplayObject* object, Direction direction = VERTICAL);
   bool listensForSwipe() const { return static_cast<bool>(swipeObject_); }
   void stopSwipe();
 

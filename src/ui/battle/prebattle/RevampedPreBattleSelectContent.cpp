@@ -167,7 +167,7 @@ void RevampedPreBattleSelectContent::pageSlots() {
   DisplayObject& area = pages.child("placeholderSlots");
   const double pitch = area.width() / group;
   RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
-  list.scrollBar().listenForSwipe(nullptr, true);  // a swipe drags a pet instead
+  list.scrollBar().listenForSwipe(nullptr, ScrollBar::HORIZONTAL);  // a swipe drags a pet instead
   const auto showPage = [this, &list, group, groups] {
     const int page = list.atEnd() ? groups : toInt(list.scrollBar().targetPosition() / group) + 1;
     child<TextField>("teamTxt").setText("TEAM: " + std::to_string(page) + " of " +
