@@ -26,10 +26,12 @@ BattleDefinition liveBattle(const ServerObject&) {
 BattleDefinition node(const ServerObject& message) {
   const auto zone =
       ZoneBook::lookupDifficulty(message.getInteger(ZONE_ID), message.getInteger(ZONE_DIFFICULTY));
-  const auto node = zone ? zone->getNode(message.getInteger(ZONE_NODE_ID)) : nullptr;
-  const auto battle =
-      node ? node->getBattleRef(message.getInteger(ZONE_NODE_BATTLE_INDEX)) : nullptr;
-  return {.battle = battle, .scenery = battle ? node : nullptr};
+  if (!zone) return {};
+  const auto node = zone->getNode(message.getInteger(ZONE_NODE_ID));
+  if (!node) return {};
+  const auto battle = node->getBattleRef(message.getInteger(ZONE_NODE_BATTLE_INDEX));
+  if (!battle) return {};
+  return {.battle = battle, .scenery = node};
 }
 
 template <int eventType>
@@ -99,5 +101,6 @@ const BattleKind& BattleKind::of(int type) {
 int BattleKind::maxWave(const BattleDefinition& definition) const {
   if (waves == Waves::endless) return NO_WAVE_NUMBER;
   if (definition.battle) return definition.battle->maxWaveNumber();
-  return type == BattleType::TYPE_BATTLEFIELD ? 0 : 1;
+  if (type == BattleType::TYPE_BATTLEFIELD) return 0;  // its waves are unknown
+  return 1;
 }

@@ -37,6 +37,7 @@ struct BattleKind {
   bool has(Trait trait) const { return traits & trait; }
   // Returns true if added pets join the battle at the start of the next wave.
   bool comesInWaves() const { return waves != Waves::one; }
+  // Returns the number of waves, NO_WAVE_NUMBER if there is no last one, or 0 if it is unknown.
   int maxWave(const BattleDefinition& definition) const;
 
   int type;

@@ -28,8 +28,11 @@ void BattleRef::loadAssets(AssetPaths& art) const {
     // Skip the first wave, because its artwork is loaded when the battle is drawn.
     const auto tier = enemy.petRef->getFirstTrainingRef();
     if (enemy.wave > 1 && tier) art.push_back(tier->display().getAsset());
-    for (int id : enemy.skills)
-      if (const auto skill = id > 0 ? enemy.petRef->getSkillRef(id) : nullptr)
-        skill->loadAssets(art);
+
+    for (const int id : enemy.skills) {
+      if (id <= 0) continue;  // an empty slot
+      const auto skill = enemy.petRef->getSkillRef(id);
+      if (skill) skill->loadAssets(art);
+    }
   }
 }

@@ -20,15 +20,33 @@ constexpr std::string_view types[] = {
     "damagereceived", "skillrepeat",     "skilltype",        "petmodify",
     "pettypemodify",  "petraritymodify", "actiontypemodify", "petrarity"};
 
+// Returns the number of pets in the team with this element.
+int countElement(const PetList& team, const Record<PetTypeRef>& element) {
+  return std::ranges::count_if(
+      team, [&](const Ref<PetData>& pet) { return pet->petRef()->petTypeRef() == element; });
+}
+
+int countRarity(const PetList& team, const Record<RarityRef>& rarity) {
+  return std::ranges::count_if(
+      team, [&](const Ref<PetData>& pet) { return pet->petRef()->rarityRef() == rarity; });
+}
+
+// True if the pet's level is allowed. Only pets of the rule's element have to meet this rule, or
+// all pets if it has none.
+bool allowsLevel(const BattleRestriction& rule, const PetData& pet) {
+  const Record<PetTypeRef>& element = pet.petRef()->petTypeRef();
+  const bool concernsPet = rule.value.empty() || (element && element->link() == rule.value);
+  return !concernsPet || (pet.level() >= rule.minAmount && pet.level() <= rule.maxAmount);
+}
+
+// True if the rule allows the pet to join the team.
 bool allows(const BattleRestriction& rule, const PetData& pet, const PetList& team) {
   const Record<PetTypeRef>& element = pet.petRef()->petTypeRef();
   const bool roomLeft = std::ssize(team) < rule.maxAmount;
   switch (rule.type) {
     case BattleRestriction::TYPE_PET_TYPE_LIMIT: {
       const Record<PetTypeRef> limited = PetTypeBook::getTypeRef(rule.value);
-      return element != limited || std::ranges::count(team, limited, [](const auto& other) {
-                                     return other->petRef()->petTypeRef();
-                                   }) < rule.maxAmount;
+      return element != limited || countElement(team, limited) < rule.maxAmount;
     }
     case BattleRestriction::TYPE_PET_TYPE_FORCE:
       return element == PetTypeBook::getTypeRef(rule.value) && roomLeft;
@@ -36,14 +54,11 @@ bool allows(const BattleRestriction& rule, const PetData& pet, const PetList& te
     case BattleRestriction::TYPE_TEAM_SIZE:
       return roomLeft;
     case BattleRestriction::TYPE_PET_LEVEL:
-      return (!rule.value.empty() && (!element || element->link() != rule.value)) ||
-             (pet.level() >= rule.minAmount && pet.level() <= rule.maxAmount);
+      return allowsLevel(rule, pet);
     case BattleRestriction::TYPE_PET_RARITY:
-      return std::ranges::count(team, RarityBook::lookup(rule.value), [](const auto& other) {
-               return other->petRef()->rarityRef();
-             }) < rule.maxAmount;
+      return countRarity(team, RarityBook::lookup(rule.value)) < rule.maxAmount;
     default:
-      return true;
+      return true;  // the other rules concern the battle, not the team
   }
 }
 
@@ -58,14 +73,16 @@ std::vector<BattleRestriction> BattleRestriction::parseXML(const pugi::xml_node&
       warnStaff("Unrecognized restriction type '" + word + "'");
       continue;
     }
-    BattleRestriction read{type, integer(rule, "minAmount", std::numeric_limits<int>::min()),
-                           integer(rule, "maxAmount", std::numeric_limits<int>::max()),
-                           text(rule, "value")};
-    const bool needsElement = type <= TYPE_PET_TYPE_FORCE;
-    if (needsElement && !PetTypeBook::getTypeRef(read.value))
-      warnStaff("Restriction '" + word + "' has the unknown element '" + read.value + "'");
-    else
-      rules.push_back(std::move(read));
+
+    const int minAmount = integer(rule, "minAmount", std::numeric_limits<int>::min());
+    const int maxAmount = integer(rule, "maxAmount", std::numeric_limits<int>::max());
+    const std::string value = text(rule, "value");
+    const bool needsElement = type == TYPE_PET_TYPE_LIMIT || type == TYPE_PET_TYPE_FORCE;
+    if (needsElement && !PetTypeBook::getTypeRef(value)) {
+      warnStaff("Restriction '" + word + "' has the unknown element '" + value + "'");
+      continue;
+    }
+    rules.push_back({type, minAmount, maxAmount, value});
   }
   return rules;
 }

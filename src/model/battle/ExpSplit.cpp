@@ -2,23 +2,32 @@
 
 #include <algorithm>
 #include <numeric>
-#include <utility>
 
 std::vector<int> splitExp(int exp, const std::vector<int>& needs) {
-  std::vector<int> shares(needs.size()), open(needs.size());
+  std::vector<int> shares(needs.size());
+  std::vector<int> open(needs.size());  // indexes of the pets that still wait for their share
   std::iota(open.begin(), open.end(), 0);
   exp = std::max(0, exp);
+
+  // Pets that need no more than an equal share come first, because they leave more for the others.
   while (!open.empty()) {
     const int even = exp / std::ssize(open);
-    const auto full = std::ranges::find_if(open, [&](int pet) { return needs[pet] <= even; });
-    if (full == open.end()) {
-      int rest = exp % std::ssize(open);
-      for (int pet : open)
-        shares[pet] = even + (even + rest <= needs[pet] ? std::exchange(rest, 0) : 0);
-      break;
-    }
-    exp -= shares[*full] = std::max(0, needs[*full]);
-    open.erase(full);
+    const auto modest = std::ranges::find_if(open, [&](int pet) { return needs[pet] <= even; });
+    if (modest == open.end()) break;
+    shares[*modest] = std::max(0, needs[*modest]);
+    exp -= shares[*modest];
+    open.erase(modest);
+  }
+  if (open.empty()) return shares;
+
+  // The others share the rest. The first one that needs the whole remainder receives it.
+  const int even = exp / std::ssize(open);
+  int remainder = exp % std::ssize(open);
+  for (int pet : open) {
+    shares[pet] = even;
+    if (even + remainder > needs[pet]) continue;
+    shares[pet] += remainder;
+    remainder = 0;
   }
   return shares;
 }

@@ -18,9 +18,12 @@ bool passes(const PetRef& pet, int filter) {
          (pet.petTypeRef() && pet.petTypeRef()->link() == link);
 }
 
+// Returns the value by which pets are sorted. SORT_NAME uses their names instead.
 double valueOf(const PetData& pet, int sort) {
-  if (sort >= Roster::SORT_ATTACK && sort <= Roster::SORT_LUCK)
-    return pet.characterStat(PetStats::STAT_ATTACK + sort - Roster::SORT_ATTACK);
+  // The statistics are in the same order as in PetStats.
+  const bool isStatistic = sort >= Roster::SORT_ATTACK && sort <= Roster::SORT_LUCK;
+  if (isStatistic) return pet.characterStat(PetStats::STAT_ATTACK + sort - Roster::SORT_ATTACK);
+
   switch (sort) {
     case Roster::SORT_LEVEL:
       return pet.level();
@@ -57,10 +60,13 @@ PetList Roster::offer(PetList pets, const PetList& team, int filter, int sort,
   std::erase_if(pets, [&](const Ref<PetData>& pet) {
     return !passes(*pet->petRef(), filter) || hasKindOf(team, *pet);
   });
-  std::ranges::stable_sort(pets, std::greater(), [&](const Ref<PetData>& pet) {
+
+  // Compares the first value in which two pets differ.
+  const auto rankOf = [&](const Ref<PetData>& pet) {
     const bool rests = sort == SORT_COOLDOWN && secondsOfRest(*pet, arena) > 0;
-    return std::tuple(!rests, valueOf(*pet, sort), sort == SORT_NAME ? lowerCase(pet->name()) : "",
-                      pet->petID(), pet->skinID());
-  });
+    const std::string name = sort == SORT_NAME ? lowerCase(pet->name()) : "";
+    return std::tuple(!rests, valueOf(*pet, sort), name, pet->petID(), pet->skinID());
+  };
+  std::ranges::stable_sort(pets, std::greater(), rankOf);
   return pets;
 }

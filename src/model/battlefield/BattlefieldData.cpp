@@ -17,10 +17,19 @@ BattlefieldControlStatusData readControl(const ServerObject& object, std::string
           object.getString(GUILD_INITIALS)};
 }
 
+// Returns the first entry whose member `key` is `id`, or null.
 template <class List, class Key>
 auto* firstWith(List& list, Key key, int id) {
   const auto found = std::ranges::find(list, id, key);
   return found == list.end() ? nullptr : &*found;
+}
+
+// Gives a unit the experience from the catalogue, and the level that results from it.
+void trainUnit(PetData& unit) {
+  unit.setExp(BattlefieldUnitBook::lookup(unit.petID())->exp());
+  const auto fusion = unit.petRef()->getFusionRef(unit.getMaxFusion());
+  const int maxLevel = fusion ? fusion->maxLevel() : unit.level();
+  unit.setLevel(PetRef::getLevelFromExp(unit.exp(), maxLevel));
 }
 
 }  // namespace
@@ -65,18 +74,15 @@ void BattlefieldData::resetCooldown(int petUID) {
 
 PetList getAllPetsAndBattlefieldUnits(const Character& player) {
   PetList pets;
-  const auto battlefield = player.battlefieldData();
-  for (const Ref<ItemData>& item : battlefield ? battlefield->inventory.items() : ItemList{}) {
-    auto* pet = dynamic_cast<PetData*>(item.get());
-    if (!pet) continue;
-    if (BattlefieldUnitBook::isBattlefieldUnit(pet->petID())) {
-      pet->setExp(BattlefieldUnitBook::lookup(pet->petID())->exp());
-      const auto last = pet->petRef()->getFusionRef(pet->getMaxFusion());
-      pet->setLevel(PetRef::getLevelFromExp(pet->exp(), last ? last->maxLevel() : pet->level()));
+  if (const auto battlefield = player.battlefieldData()) {
+    for (const Ref<ItemData>& item : battlefield->inventory.items()) {
+      auto* pet = dynamic_cast<PetData*>(item.get());
+      if (!pet) continue;
+      if (BattlefieldUnitBook::isBattlefieldUnit(pet->petID())) trainUnit(*pet);
+      pet->updateEquipmentBonuses();
+      pet->updatePowerLevel();
+      pets.push_back(pet);
     }
-    pet->updateEquipmentBonuses();
-    pet->updatePowerLevel();
-    pets.push_back(pet);
   }
   pets.insert(pets.end(), player.pets().begin(), player.pets().end());
   return pets;

@@ -5,7 +5,7 @@
 
 template <class T>
 bool BattlefieldStatusCache::Cached<T>::isOld() const {
-  constexpr double lifetime = 120'000;
+  constexpr double lifetime = 120'000;  // milliseconds
   return ServerPlugin::getDate() - updated > lifetime;
 }
 

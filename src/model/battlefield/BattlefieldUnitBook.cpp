@@ -13,12 +13,11 @@ constexpr struct {
 } types[] = {{"", ""}, {"troop", "Troop"}, {"titan", "Titan"}, {"hero", "Hero"}, {"none", ""}};
 
 BaseRef describe(const PetRef& pet, int unitType) {
-  return BaseRef(pet.id(), pet.name(),
-                 "Battlefield Unit " + pet.name() +
-                     ": Ready to fight for you against your Guild's enemies! Use this " +
-                     BattlefieldUnitRef::getUnitName(unitType) +
-                     " in the active Battlefield Event!",
-                 pet.thumbnail(), pet.icon(), pet.loadLocal());
+  const std::string description =
+      "Battlefield Unit " + pet.name() +
+      ": Ready to fight for you against your Guild's enemies! Use this " +
+      BattlefieldUnitRef::getUnitName(unitType) + " in the active Battlefield Event!";
+  return BaseRef(pet.id(), pet.name(), description, pet.thumbnail(), pet.icon(), pet.loadLocal());
 }
 
 }  // namespace

@@ -85,28 +85,43 @@ std::vector<int> elementIds(const pugi::xml_node& element, const char* name) {
   return ids;
 }
 
-int depth(pugi::xml_node element) {
+// Returns the number of elements that contain this one.
+int depthOf(const pugi::xml_node& element) {
   int depth = 0;
-  while ((element = element.parent())) ++depth;
+  for (pugi::xml_node parent = element.parent(); parent; parent = parent.parent()) ++depth;
   return depth;
 }
 
+// Reads the actions of a skill or trigger. They can contain buffs, whose triggers contain actions
+// again.
 std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
-  std::vector<SkillActionRef> actions;
+  std::vector<SkillActionRef> read;
   // Limit the depth of nested actions, to prevent a stack overflow.
-  if (depth(parent) > 100) return actions;
-  for (const pugi::xml_node& action : parent.children("action"))
-    actions.emplace_back(static_cast<int>(actions.size()), action);
-  return actions;
+  constexpr int maxDepth = 100;
+  if (depthOf(parent) > maxDepth) return read;
+
+  for (const pugi::xml_node& action : parent.children("action")) {
+    const int index = static_cast<int>(read.size());
+    read.emplace_back(index, action);
+  }
+  return read;
 }
 
+// Loads the sounds of the indicators that a pet shows while it has this buff.
+void loadIndicators(const SkillBuffRef& buff) {
+  for (const SkillBuffIndicatorRef& indicator : SkillBook::indicators()) {
+    const bool belongsToBuff = !indicator.buffLink().empty() && indicator.buffLink() == buff.link();
+    if (belongsToBuff) indicator.load();
+  }
+}
+
+// Adds the animations of the actions and of everything they trigger to `art`, and loads the sounds.
 void loadActions(const std::vector<SkillActionRef>& actions, AssetPaths& art) {
   for (const SkillActionRef& action : actions) {
     if (action.fx) action.fx->loadAssets(art);
     for (const Record<SkillBuffRef>& buff : action.buffs) {
       for (const SkillTriggerRef& trigger : buff->triggers()) loadActions(trigger.actions, art);
-      for (const SkillBuffIndicatorRef& indicator : SkillBook::indicators())
-        if (!indicator.buffLink().empty() && indicator.buffLink() == buff->link()) indicator.load();
+      loadIndicators(*buff);
     }
   }
 }
@@ -130,7 +145,8 @@ SkillSounds::SkillSounds(const pugi::xml_node& element) : links_(texts(element, 
 
 Ref<SoundRef> SkillSounds::sound() const {
   if (links_.empty()) return nullptr;
-  return SoundBook::lookup(links_[Util::randomInt(0, static_cast<int>(links_.size()) - 1)]);
+  const int last = static_cast<int>(links_.size()) - 1;
+  return SoundBook::lookup(links_[Util::randomInt(0, last)]);
 }
 
 void SkillSounds::load() const {
@@ -160,13 +176,17 @@ SkillBuffRef::SkillBuffRef(int id, const pugi::xml_node& buff)
     : BaseRef(readRef(id, buff, {AssetURL::ABILITY_THUMBNAIL, AssetURL::ABILITY_ICON})),
       link_(text(buff, "link")),
       type_(getType(text(buff, "type"))) {
-  for (const pugi::xml_node& effect : buff.children("effect"))
-    effects_.push_back({static_cast<int>(effects_.size()),
-                        SkillEffectRef::getType(text(effect, "type")), integer(effect, "amount"),
-                        elementType(effect, "linkType")});
-  for (const pugi::xml_node& trigger : buff.children("trigger"))
-    triggers_.push_back({SkillTriggerRef::getType(text(trigger, "type")),
-                         flag(trigger, "removeBuff"), readActions(trigger)});
+  for (const pugi::xml_node& effect : buff.children("effect")) {
+    effects_.push_back({.index = static_cast<int>(effects_.size()),
+                        .type = SkillEffectRef::getType(text(effect, "type")),
+                        .amount = integer(effect, "amount"),
+                        .linkType = elementType(effect, "linkType")});
+  }
+  for (const pugi::xml_node& trigger : buff.children("trigger")) {
+    triggers_.push_back({.type = SkillTriggerRef::getType(text(trigger, "type")),
+                         .removeBuff = flag(trigger, "removeBuff"),
+                         .actions = readActions(trigger)});
+  }
   if (icon().empty()) warnStaff("Buff '" + name() + "' has no icon.");
 }
 
@@ -247,25 +267,33 @@ void SkillBook::init() {
   for (const pugi::xml_node& indicator : elements(root, "indicators", "indicator"))
     indicators_.emplace_back(indicator);
   fx_.buildByPlace(elements(root, "fx", "fx"));
-  for (const pugi::xml_node& modifier : elements(root, "modifiers", "modifier")) {
-    const auto attacker = elementType(modifier, "attackerType");
-    const auto defender = elementType(modifier, "defenderType");
-    if (attacker && defender)
-      modifiers_.push_back({attacker, defender, real(modifier, "damageMultiplier"),
-                            real(modifier, "healMultiplier")});
-  }
+  for (const pugi::xml_node& modifier : elements(root, "modifiers", "modifier"))
+    addModifier(modifier);
+
+  // Skills refer to animations, so read them last.
   for (const pugi::xml_node& skill : elements(root, "skills", "skill")) {
     auto record = std::make_shared<const SkillRef>(skill);
     skills_[lowerCase(record->link())] = std::move(record);
   }
 }
 
+// Skips advantages that name an unknown type.
+void SkillBook::addModifier(const pugi::xml_node& modifier) {
+  const auto attacker = elementType(modifier, "attackerType");
+  const auto defender = elementType(modifier, "defenderType");
+  if (!attacker || !defender) return;
+  modifiers_.push_back({.attackerType = attacker,
+                        .defenderType = defender,
+                        .damageMultiplier = real(modifier, "damageMultiplier"),
+                        .healMultiplier = real(modifier, "healMultiplier")});
+}
+
 Record<SkillFXRef> SkillBook::lookupFXLink(std::string_view link) {
-  for (const Record<SkillFXRef>& fx : fx_)
-    if (sameIgnoringCase(fx->link(), link)) {
-      ++fx->useCount;
-      return fx;
-    }
+  for (const Record<SkillFXRef>& fx : fx_) {
+    if (!sameIgnoringCase(fx->link(), link)) continue;
+    ++fx->useCount;
+    return fx;
+  }
   return nullptr;
 }
 
@@ -277,10 +305,11 @@ Record<SkillRef> SkillBook::lookupSkillLink(std::string_view link) {
 }
 
 const PetModifierRef* SkillBook::lookupModifierLink(int attackerType, int defenderType) {
-  for (const PetModifierRef& modifier : modifiers_)
-    if (modifier.attackerType->id() == attackerType && modifier.defenderType->id() == defenderType)
-      return &modifier;
-  return nullptr;
+  const auto found = std::ranges::find_if(modifiers_, [=](const PetModifierRef& modifier) {
+    return modifier.attackerType->id() == attackerType &&
+           modifier.defenderType->id() == defenderType;
+  });
+  return found == modifiers_.end() ? nullptr : &*found;
 }
 
 void SkillBook::checkUse() {

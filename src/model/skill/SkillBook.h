@@ -204,7 +204,8 @@ class SkillBuffIndicatorRef : public SkillSounds {
   bool loadLocal_;
 };
 
-// The advantage or disadvantage of one pet type against another.
+// The advantage or disadvantage of one pet type against another. Positive multipliers are strong,
+// negative ones weak. For example, 0.3 adds 30 %.
 struct PetModifierRef {
   Record<PetTypeRef> attackerType, defenderType;  // never null
   double damageMultiplier, healMultiplier;
@@ -229,6 +230,8 @@ class SkillBook {
 
  private:
   friend class SkillActionRef;
+
+  static void addModifier(const pugi::xml_node& modifier);
 
   static inline IdTable<SkillBuffRef> buffs_;
   static inline int buffCount_ = 0;
