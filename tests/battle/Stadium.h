@@ -4,7 +4,10 @@
 
 #include "dalcs/GameDALC.h"
 #include "es/BattleAction.h"
+#include "es/EsConstants.h"
 #include "localserver/Wire.h"
+#include "model/event/EventInfoBook.h"
+#include "model/skill/SkillBook.h"
 #include "runtime/display/TextField.h"
 #include "tests/PlayTest.h"
 #include "ui/battle/BattleNotices.h"
@@ -13,24 +16,33 @@
 #include "ui/battle/BattleScreen.h"
 #include "ui/menu/MenuScreen.h"
 
+using namespace EsConstants;
 using Json = localserver::Json;
 using A = BattleAction;
 
+// A battle room in which nobody plays. It stores the moves of the game.
 struct ScriptedRoom : localserver::GameRoom {
-  explicit ScriptedRoom(std::vector<ServerObject>& heard) : heard(heard) {}
+  explicit ScriptedRoom(std::vector<ServerObject>& moves) : moves(moves) {}
 
   void send(const Json& message) {
     for (localserver::Session* session : sessions) GameRoom::send(*session, message);
   }
-  void play(localserver::Session&, const ServerObject& move) override { heard.push_back(move); }
+  void play(localserver::Session&, const ServerObject& move) override { moves.push_back(move); }
   void onLeft(localserver::Session&) override {}
 
-  std::vector<ServerObject>& heard;
+  std::vector<ServerObject>& moves;
+};
+
+struct HealthChange {
+  int change = -10, left = 90;
+  bool critical = false;
+  int modifier = 0, attackerType = 0;
 };
 
 // Puts the player into a battle in which the test sends the server's messages.
 struct Stadium : PlayTest {
-  enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };
+  enum Side { OWN, ENEMY };
+  enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };  // the player's first pet and its skills
 
   void SetUp() override { game.login("veteran"); }
 
@@ -38,8 +50,9 @@ struct Stadium : PlayTest {
   BattleScreen& screen() {
     return dynamic_cast<BattleScreen&>(*MenuScreen::current()->battleScreen());
   }
-  BattlePet& ownPet(int index) { return *screen().getBattlePlayer(0)->getBattlePet(index); }
-  BattlePet& enemyPet(int index) { return *screen().getBattlePlayer(1)->getBattlePet(index); }
+  BattlePet& ownPet(int index) { return *screen().getBattlePlayer(OWN)->getBattlePet(index); }
+  BattlePet& enemyPet(int index) { return *screen().getBattlePlayer(ENEMY)->getBattlePet(index); }
+  // Returns the battle's log without its markup.
   std::string battleLog() {
     std::string all;
     for (const std::string& line : screen().battleLog().lines()) all += line + "\n";
@@ -48,78 +61,142 @@ struct Stadium : PlayTest {
     return plain->text();
   }
 
-  // Returns the battle data of one of the player's pets. `kind` is the pet's position in the
-  // player's list, counting from 1.
+  // Starting a battle
+
+  // Returns the battle data of one of the player's pets, with 100 health and no mana. `kind` is the
+  // pet's position in the player's list, counting from 1.
   Json pet(int index, int kind = MOSSBACK) {
-    Json pet = session().player->state()["cha12"][kind - 1];
-    pet.update({{"bat3", index},
-                {"bat4", 100},
-                {"bat5", 100},
-                {"bat6", 0},
-                {"bat7", 0},
-                {"bat34", false},
-                {"bat22", Json::array()},
-                {"bat31", Json::array()}});
+    Json pet = session().player->state()[CHARACTER_PETS][kind - 1];
+    pet.update({{BATTLE_PET_INDEX, index},
+                {BATTLE_PET_TOTAL_HEALTH, 100},
+                {BATTLE_PET_CURRENT_HEALTH, 100},
+                {BATTLE_PET_TOTAL_MANA, 0},
+                {BATTLE_PET_CURRENT_MANA, 0},
+                {BATTLE_PET_DEFENDING, false},
+                {BATTLE_PET_BUFFS, Json::array()},
+                {BATTLE_PET_COOLDOWNS, Json::array()}});
     return pet;
   }
+  static Json& petsIn(Json& battle, Side side) { return battle[BATTLE_PLAYERS][side][BATTLE_PETS]; }
 
   // Returns the message that starts a battle of this type. Each side has two pets.
-  Json battleMessage(int type, const Json& keys) {
+  Json battleMessage(int type, const Json& keys = Json::object()) {
     const Json& me = session().player->state();
     const auto side = [&](int index, const Json& user) {
-      return Json{{"bat1", index}, {"cha35", ""}, {"cha11", user},
-                  {"cha1", user},  {"bat9", 0},   {"bat2", {pet(0), pet(1, 2)}}};
+      return Json{{BATTLE_PLAYER_INDEX, index},  {CHARACTER_PLAYER_ID, ""},
+                  {CHARACTER_USERNAME, user},    {CHARACTER_NAME, user},
+                  {BATTLE_CURRENT_PET_INDEX, 0}, {BATTLE_PETS, {pet(0), pet(1, 2)}}};
     };
-    room = make<ScriptedRoom>(heard);
-    Json message = {{"roo1", room->id},
-                    {"roo3", room->zone},
-                    {"bat30", type},
-                    {"bat8", 0},
-                    {"bat0", {side(0, me["cha11"]), side(1, "")}}};
+    room = make<ScriptedRoom>(moves);
+    Json message = {{ROOM_ID, room->id},
+                    {ROOM_ZONE_ID, room->zone},
+                    {BATTLE_TYPE, type},
+                    {BATTLE_CURRENT_PLAYER_INDEX, OWN},
+                    {BATTLE_PLAYERS, {side(OWN, me[CHARACTER_USERNAME]), side(ENEMY, "")}}};
     message.update(keys);
     return message;
   }
+  // Returns the message that starts a battle at a node on the first isle.
+  Json nodeBattle(int node = 3) {
+    return battleMessage(
+        BattleType::TYPE_NODE,
+        {{ZONE_ID, 1}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, node}, {ZONE_NODE_BATTLE_INDEX, 0}});
+  }
 
-  void startBattle(const Json& message) {
+  // Returns the keys that identify the event of this type in the local data.
+  static Json eventOf(int eventType) {
+    const auto& events = EventInfoBook::records();
+    const auto found = std::ranges::find(events, eventType, &EventInfoRef::type);
+    const int id = found == events.end() ? 1 : (*found)->id();
+    return {{EVENT_ID, id}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
+  }
+
+  void announceBattle(const Json& message) {
     room->enter(session());
     session().push(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE, message);
+  }
+  // Starts a battle, and waits until the player can act.
+  void startBattle(const Json& message) {
+    announceBattle(message);
     game.wait(4000);
   }
-  void startBattle(int type, const Json& keys) { startBattle(battleMessage(type, keys)); }
-  // Returns the fields that identify a node on the first isle.
-  static Json node(int id = 3) { return {{"zon0", 1}, {"zon4", 0}, {"zon2", id}, {"zon5", 0}}; }
-  void startNodeBattle(int id = 3) { startBattle(BattleType::TYPE_NODE, node(id)); }
+  void startNodeBattle(int node = 3) { startBattle(nodeBattle(node)); }
+  void startLiveBattle() { startBattle(battleMessage(BattleType::TYPE_PVP_LIVE)); }
+
+  // Messages of the server
 
   // Sends these actions to the game, and gives it time to show them.
   void serverSends(const std::vector<Json>& actions, double milliseconds = 3000) {
-    room->send({{"mes0", actions}});
+    room->send({{MESSAGE_LIST, actions}});
     game.wait(milliseconds);
   }
-  static Json action(int code, int side, int pet, Json keys = Json::object()) {
-    keys.update({{"act0", code}, {"bat1", side}, {"bat3", pet}});
-    return keys;
+
+  static Json action(int code, Json values = Json::object()) {
+    values[ACTION_TYPE] = code;
+    return values;
   }
-  static Json health(int side, int pet, int left, int change) {
-    return action(
-        A::HEALTH_CHANGE, side, pet,
-        {{"bat5", left}, {"bat10", change}, {"bat17", 0}, {"bat26", false}, {"bat18", 0}});
-  }
-  // The next move belongs to this side (0 is the player).
-  static Json turnOf(int side, int pet = 0) {
-    return {{"act0", A::CURRENT_PLAYER}, {"bat8", side}, {"bat9", pet}};
-  }
-  static Json battleWonBy(int winner) { return {{"act0", A::COMPLETE}, {"bat1", winner}}; }
-  static Json results(Json keys = Json::object()) {
-    keys.update({{"act0", A::RESULTS}, {"bat19", 50}, {"bat28", 0}, {"bat20", 0}});
-    return keys;
-  }
-  // Returns the codes of all actions that the game has sent to the server.
-  std::vector<int> actionsFromGame() const {
-    std::vector<int> codes;
-    for (const ServerObject& message : heard) codes.push_back(message.getInteger("act0"));
-    return codes;
+  static Json petAction(int code, Side side, int pet, Json values = Json::object()) {
+    values.update({{BATTLE_PLAYER_INDEX, side}, {BATTLE_PET_INDEX, pet}});
+    return action(code, std::move(values));
   }
 
+  // By default, the pet loses 10 of its 100 health.
+  static Json health(Side side, int pet, const HealthChange& health = {}) {
+    return petAction(A::HEALTH_CHANGE, side, pet,
+                     {{BATTLE_HEALTH_CHANGE, health.change},
+                      {BATTLE_PET_CURRENT_HEALTH, health.left},
+                      {BATTLE_EFFECT_CRIT, health.critical},
+                      {BATTLE_EFFECT_MODIFIER, health.modifier},
+                      {BATTLE_EFFECT_TYPE, health.attackerType}});
+  }
+  static Json faint(Side side, int pet) { return health(side, pet, {.change = -100, .left = 0}); }
+  static Json shield(Side side, int pet, int points) {
+    return petAction(A::SHIELD, side, pet, {{BATTLE_SHIELD, points}});
+  }
+  // Shows the first animation of the catalogue on a pet.
+  static Json effect(Side side, int pet) { return petAction(A::FX, side, pet, {{BATTLE_FX, 0}}); }
+  // `index` identifies the buff on this pet.
+  static Json addBuff(Side side, int pet, int index, std::string_view link) {
+    int id = 0;
+    while (SkillBook::lookupBuff(id)->link() != link) ++id;
+    return petAction(
+        A::BUFF_ADD, side, pet,
+        {{BATTLE_PET_BUFF_INDEX, index}, {BATTLE_PET_BUFF_ID, id}, {BATTLE_PET_BUFF_DURATION, 2}});
+  }
+  static Json removeBuff(Side side, int pet, int index) {
+    return petAction(A::BUFF_REMOVE, side, pet, {{BATTLE_PET_BUFF_INDEX, index}});
+  }
+  static Json addPet(Side side, Json pet) {
+    pet[BATTLE_PLAYER_INDEX] = side;
+    return action(A::PET_ADD, std::move(pet));
+  }
+
+  static Json turnOf(int side, int pet = 0) {
+    return action(A::CURRENT_PLAYER,
+                  {{BATTLE_CURRENT_PLAYER_INDEX, side}, {BATTLE_CURRENT_PET_INDEX, pet}});
+  }
+  static Json nextWave() { return action(A::ADVANCE_WAVE); }
+  static Json reviveOffer() { return action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_CHECK}}); }
+  static Json battleWonBy(Side winner) {
+    return action(A::COMPLETE, {{BATTLE_PLAYER_INDEX, winner}});
+  }
+  static constexpr int BATTLE_REWARD = 50;  // gold in results()
+  static Json results(Json values = Json::object()) {
+    values.update({{BATTLE_GOLD, BATTLE_REWARD}, {BATTLE_BPS, 0}, {BATTLE_EXP, 0}});
+    return action(A::RESULTS, std::move(values));
+  }
+
+  // Moves of the player
+
+  // Returns the codes of all actions that the game has sent to the server.
+  std::vector<int> sentActions() const {
+    std::vector<int> codes;
+    for (const ServerObject& move : moves) codes.push_back(move.getInteger(ACTION_TYPE));
+    return codes;
+  }
+  // Clicks where the object is, even if it is covered, greyed out or still moving.
+  void clickAnyway(const std::string& path) { game.click(game.find(path).toGlobal({})); }
+
   Ref<ScriptedRoom> room;
-  std::vector<ServerObject> heard;
+  std::vector<ServerObject> moves;  // sent by the game
 };

@@ -1,9 +1,17 @@
+// Plays whole battles on the local server, with failures at every stage.
+
 #include <asio/ip/tcp.hpp>
 
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/ChatDALC.h"
+#include "dalcs/GameDALC.h"
 #include "dalcs/PetDALC.h"
+#include "es/EsConstants.h"
 #include "model/app/AppInfo.h"
+#include "model/error/ErrorCode.h"
 #include "model/job/JobBook.h"
 #include "model/pet/PetData.h"
+#include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Census.h"
@@ -12,31 +20,53 @@
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 
-// Plays whole battles on the local server, with failures at every stage.
+using namespace EsConstants;
 
 namespace {
 
 using Json = localserver::Json;
 
 struct WholeBattle : PlayTest {
-  // Starts with a team that is about to level up, and with only one star at the second node.
+  enum { STORY, HARD };           // difficulties
+  static constexpr int NODE = 2;  // on the first isle, where most tests fight
+
+  // Starts with a team that is about to level up, and with only one star at the node.
   void SetUp() override {
-    play({"server set veteran cha31/0/tea2 [1,2,4,8]", "server set veteran cha12/7/pet1 9",
-          "server set veteran cha12/7/pet2 1690", "server set veteran cha13/0/zon7/2 1",
-          "login veteran"});
+    Json& account = game.account("veteran").state();
+    setTeam({1, 2, 4, 8});
+    bringToNextLevel(8);
+    account[CHARACTER_ZONES][0][ZONE_STARS][NODE] = 1;
+    game.login("veteran");
+  }
+
+  // These functions change the player's account. Call them before the log-in.
+  void setTeam(const std::vector<int>& uids) {
+    game.account("veteran").state()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = uids;
+  }
+  // Lets a pet reach level 10, and learn a skill, after the next victory.
+  void bringToNextLevel(int uid) {
+    game.account("veteran").state()[CHARACTER_PETS][uid - 1].update(
+        {{PET_LEVEL, 9}, {PET_EXP, 1690}});
   }
 
   Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
-  // Returns how often the player has won this node on the first isle.
-  static int winsInGame(int node = 2) {
-    return player().zones()->getZoneData(1, 0)->getNodeCompleteCount(node);
+  // Returns how often the player has won a node of the first isle.
+  static int winsInGame(int node = NODE) {
+    return player().zones()->getZoneData(1, STORY)->getNodeCompleteCount(node);
   }
-  int winsOnServer(int node = 2) {
-    const Json& wins = game.account("veteran").saved().at("cha13")[0].at("zon3");
+  int winsOnServer(int node = NODE) {
+    const Json& wins =
+        game.account("veteran").saved().at(CHARACTER_ZONES)[0].at(ZONE_NODE_COMPLETES);
     return node < std::ssize(wins) ? wins[node].get<int>() : 0;
   }
 
-  void chooseTeam(int node = 2) {
+  // Starts a battle at once, without the team editor and without using energy.
+  void startBattle(int node = NODE, int zone = 1, int difficulty = STORY) {
+    tellServer("fight veteran " + std::to_string(zone) + " " + std::to_string(difficulty) + " " +
+               std::to_string(node));
+  }
+  // Opens the team editor for a node of the first isle.
+  void chooseTeam(int node = NODE) {
     const std::string button = "node" + std::to_string(node) + "/battleBtn";
     if (!game.has("RevampedZoneWindow")) play({"click storyBtn", "click zone1/hitbox"});
     play({"scroll RevampedZoneWindow " + button, "click " + button, "expect fightIcon"});
@@ -47,64 +77,114 @@ struct WholeBattle : PlayTest {
       play({"click RevampedPetSkillUnlockWindow/closeBtn", "wait 1000"});
     play({"click nextBtn", "until gone BattleScreen", "wait 2000"});
   }
+  void reconnect() {
+    game.click("\"Reconnect\"");
+    game.until("MenuScreen");
+    game.wait(3000);
+    DialogManager::clearDialogs();
+  }
 };
+
+// Victories
 
 TEST_F(WholeBattle, BetterStarsAndNewSkillAreSaved) {
   const Json before = holdings();
-  const int energy = player().energy();
   chooseTeam();
-  play({"click fightIcon", "click ability0"});
-  EXPECT_EQ(player().energy(), energy - 3);
-  play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow"});
+
+  play({"click fightIcon", "click autoPlayBtn", "until RevampedPetSkillUnlockWindow"});
   leaveVictory();
-  EXPECT_TRUE(game.has("node2"));
+  EXPECT_TRUE(game.has("node2")) << "the player must return to the isle";
   game.check();
 
   const Json after = holdings();
-  EXPECT_EQ(after["stars"], before["stars"].get<int>() + 2);
+  EXPECT_EQ(after["stars"], before["stars"].get<int>() + 3 - 1);
   EXPECT_EQ(after["pets"]["8"]["level"], 10);
   for (const char* grown : {"gold", "battlePoints", "items", "zones"})
     EXPECT_NE(after[grown], before[grown]);
   game.audit();
 }
 
+TEST_F(WholeBattle, BattleCostsEnergyWhenItStarts) {
+  const int energy = player().energy();
+  chooseTeam();
+
+  play({"click fightIcon", "click ability0"});
+
+  EXPECT_EQ(player().energy(), energy - 3);
+}
+
 TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
-  play({"server set veteran cha31/0/tea2 [5,6,7,8]"});
-  for (const std::string pet : {"4", "5", "6", "7"})
-    play({"server set veteran cha12/" + pet + "/pet1 9",
-          "server set veteran cha12/" + pet + "/pet2 1695"});
-  play({"restart", "login veteran", "server fight veteran 1 0 1", "click autoPlayBtn",
-        "until RevampedPetSkillUnlockWindow", "wait 3000"});
+  const std::vector<int> team{5, 6, 7, 8};
+  setTeam(team);
+  for (int pet : team) bringToNextLevel(pet);
+  game.restart();
+  game.login("veteran");
+  startBattle(1);
+  play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow", "wait 3000"});
+
   const Point next = game.find("nextBtn").toGlobal({});
-  for (int told = 1; told < 4; ++told) {
+  for (int announced = 1; announced < std::ssize(team); ++announced) {
     game.click("RevampedPetSkillUnlockWindow/closeBtn");
     game.click(next);
     game.wait(1000);
-    ASSERT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << told;
+    ASSERT_TRUE(game.has("RevampedPetSkillUnlockWindow")) << announced;
   }
 }
 
-TEST_F(WholeBattle, PlayerRecordMatchesServerAfterEveryOutcome) {
-  const std::vector<std::string> battles[] = {
-      {"server fight veteran 1 0 10", "click autoPlayBtn"},
-      {"server fight veteran 1 0 1", "click ability0", "wait 9000", "click quitBtn",
-       "click supportBtn", "click yesBtn"},
-      {"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
-       "wait 3000", "click autoPlayBtn"},
-      {"server fight veteran 2 0 7", "click autoPlayBtn"},  // earns fewer stars than before
-      // The player has never played this difficulty or opened its window.
-      {"server set veteran cha13/1/zon4 7", "restart", "login veteran",
-       "server fight veteran 1 1 1", "click autoPlayBtn"}};
-  for (const auto& steps : battles) {
-    SCOPED_TRACE(steps[0]);
-    play(steps);
-    play({"until nextBtn", "wait 1000", "audit", "login veteran"});
+struct Outcomes : WholeBattle {
+  // Leaves the result window, logs in again, and expects that nothing has changed.
+  void expectSameAfterNewLogIn() {
+    play({"until nextBtn", "wait 1000"});
+    game.audit();
+    game.login("veteran");
   }
+};
+
+TEST_F(Outcomes, MatchServerAfterVictories) {
+  startBattle(10);
+  game.click("autoPlayBtn");
+  expectSameAfterNewLogIn();
+
+  startBattle(7, 2);  // earns fewer stars than before
+  game.click("autoPlayBtn");
+  expectSameAfterNewLogIn();
+}
+
+TEST_F(Outcomes, MatchServerAfterQuitting) {
+  startBattle(1);
+
+  play({"click ability0", "wait 9000", "click quitBtn", "click supportBtn", "click yesBtn"});
+
+  expectSameAfterNewLogIn();
+}
+
+TEST_F(Outcomes, MatchServerAfterRevival) {
+  startBattle(6, 2, HARD);
+
+  play({"click autoPlayBtn", "until acceptBtn", "click acceptBtn", "wait 3000",
+        "click autoPlayBtn"});
+
+  expectSameAfterNewLogIn();
+}
+
+TEST_F(Outcomes, MatchServerOnDifficultyThatPlayerHasNeverOpened) {
+  constexpr int unused = 7;
+  game.account("veteran").state()[CHARACTER_ZONES][1][ZONE_DIFFICULTY] = unused;
+  game.restart();
+  game.login("veteran");
+
+  startBattle(1, 1, HARD);
+  game.click("autoPlayBtn");
+
+  expectSameAfterNewLogIn();
 }
 
 TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
-  play({"server fight veteran 1 0 2", "click autoPlayBtn", "until RevampedVictoryWindow"});
+  startBattle();
+  play({"click autoPlayBtn", "until RevampedVictoryWindow"});
+
   JobRef::navigator(*JobBook::lookup(1));
+
   game.expect("RevampedDialogWindow", "Leave the battle");
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
@@ -112,81 +192,99 @@ TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
 // The player has won only the first three nodes of the first isle.
 struct UnwonNodes : WholeBattle {
   void SetUp() override {
-    play({"server set veteran cha13/0/zon3 [0,1,1,1]",
-          "server set veteran cha13/0/zon7 [-1,3,3,3]"});
+    game.account("veteran").state()[CHARACTER_ZONES][0].update(
+        {{ZONE_NODE_COMPLETES, {0, 1, 1, 1}}, {ZONE_STARS, {-1, 3, 3, 3}}});
     WholeBattle::SetUp();
+  }
+  void fight(int node) {
+    chooseTeam(node);
+    play({"click fightIcon", "click autoPlayBtn"});
   }
 };
 
 TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
+  constexpr int reward = 80;
   const int gold = player().gold(), exp = player().getPet(2)->exp();
   for (int node : {4, 5}) {
-    chooseTeam(node);
-    play({"click fightIcon", "click autoPlayBtn"});
+    fight(node);
     leaveVictory();
     game.check();
   }
-  play({"audit", "login veteran"});
-  EXPECT_EQ(player().gold(), gold + 2 * 80);
+
+  game.audit();
+  game.login("veteran");
+
+  EXPECT_EQ(player().gold(), gold + 2 * reward);
   EXPECT_GT(player().getPet(2)->exp(), exp);
-  EXPECT_GE(player().zones()->getZoneData(1, 0)->getStarsForNode(5), 1);
+  EXPECT_GE(player().zones()->getZoneData(1, STORY)->getStarsForNode(5), 1);
 }
 
 TEST_F(UnwonNodes, LostConnectionNeitherLosesNorDuplicatesVictory) {
-  const auto fight = [&] {
-    chooseTeam(4);
-    play({"click fightIcon", "click autoPlayBtn"});
-  };
   const auto expectWinsAfterCut = [&](int count) {
-    play({"server drop", "click \"Reconnect\"", "until MenuScreen", "wait 3000"});
-    DialogManager::clearDialogs();
+    tellServer("drop");
+    reconnect();
     EXPECT_EQ(winsInGame(4), count);
-    play({"check", "audit", "login veteran"});
+    game.check();
+    game.audit();
+    game.login("veteran");
   };
-  fight();  // disconnects during the first turn
-  expectWinsAfterCut(0);
 
-  fight();  // disconnects while the last attack is shown
+  fight(4);
+  expectWinsAfterCut(0);  // disconnects during the first turn
+
+  fight(4);
   for (int i = 0; i < 5000 && winsOnServer(4) == 0; ++i) game.wait(100);
   ASSERT_FALSE(game.has("RevampedVictoryWindow"));
-  expectWinsAfterCut(1);
+  expectWinsAfterCut(1);  // disconnects while the last attack is shown
 
-  fight();
+  fight(4);
   game.until("RevampedVictoryWindow");
   expectWinsAfterCut(2);
 }
 
+// Lost connections and silent servers
+
 // A stage of the battle at which the connection drops or the server stops answering.
 struct Mishap {
   const char* name;
-  std::vector<std::string> before, after;  // commands before and after the failure
-  int wins;                                // wins recorded by the server before the failure
+  std::vector<std::string> before;  // commands that lead to this stage
+  std::vector<std::string> after;   // what the player does while the server is silent
+  int wins;                         // wins that the server has recorded before the failure
 };
+
+enum class Failure { CUT, SILENCE };
 
 void PrintTo(const Mishap& mishap, std::ostream* out) { *out << mishap.name; }
 
 class BattleMishaps : public WholeBattle,
-                      public testing::WithParamInterface<std::tuple<Mishap, bool>> {};
+                      public testing::WithParamInterface<std::tuple<Mishap, Failure>> {};
 
 TEST_P(BattleMishaps, OfferReconnectAndCountWinOnce) {
-  const auto& [mishap, cut] = GetParam();
+  const auto& [mishap, failure] = GetParam();
   const int before = winsInGame();
   chooseTeam();
   play(mishap.before);
   // The server records the win before the game shows the results.
   for (int i = 0; i < 1000 && winsOnServer() < before + mishap.wins; ++i) game.wait(100);
-  play({cut ? "server drop" : "server silence on"});
-  if (!cut) play(mishap.after);
+
+  if (failure == Failure::CUT) {
+    tellServer("drop");
+  } else {
+    tellServer("silence on");
+    play(mishap.after);
+  }
   game.until("RevampedDialogWindow", "disconnected");
   game.wait(5000);
-  EXPECT_FALSE(game.has("BattleScreen") || game.has("nextBtn") || game.has("TransitionScreen"));
+  for (const char* left : {"BattleScreen", "nextBtn", "TransitionScreen"})
+    EXPECT_FALSE(game.has(left)) << left;
 
-  play({"server silence off", "click \"Reconnect\"", "until storyBtn", "wait 3000"});
-  DialogManager::clearDialogs();
+  tellServer("silence off");
+  reconnect();
   EXPECT_EQ(winsInGame(), before + mishap.wins);
-  play({"server fight veteran 1 0 2", "click autoPlayBtn"});
+  startBattle();
+  game.click("autoPlayBtn");
   leaveVictory();
-  EXPECT_EQ(winsInGame(), before + mishap.wins + 1);
+  EXPECT_EQ(winsInGame(), before + mishap.wins + 1) << "the next battle must count, too";
   game.check();
 }
 
@@ -203,12 +301,15 @@ const Mishap mishaps[] = {
     {"AutoPlay", {FIGHT, TURN, "wait 2000"}, {"click autoPlayBtn"}, 0},
     {"Results", {FIGHT, "click autoPlayBtn"}, {}, 1}};
 
+std::string nameOf(const testing::TestParamInfo<std::tuple<Mishap, Failure>>& info) {
+  const auto& [mishap, failure] = info.param;
+  return std::string(failure == Failure::CUT ? "CutAt" : "SilentAt") + mishap.name;
+}
+
 INSTANTIATE_TEST_SUITE_P(, BattleMishaps,
-                         testing::Combine(testing::ValuesIn(mishaps), testing::Bool()),
-                         [](const auto& info) {
-                           return std::string(std::get<1>(info.param) ? "CutAt" : "SilentAt") +
-                                  std::get<0>(info.param).name;
-                         });
+                         testing::Combine(testing::ValuesIn(mishaps),
+                                          testing::Values(Failure::CUT, Failure::SILENCE)),
+                         nameOf);
 
 TEST_F(WholeBattle, AutoPlayRequestIsSentOnceOnSlowConnection) {
   chooseTeam();
@@ -217,27 +318,35 @@ TEST_F(WholeBattle, AutoPlayRequestIsSentOnceOnSlowConnection) {
   game.wait(5000);
   int answers = 0;
   const auto listener = make<Object>();
-  ServerPlugin::engine().on(event::pluginMessage, listener.get(),
-                            [&](PluginMessageEvent& event) { answers += event.roomLevel; });
-  play({"server lag 1000"});
+  ServerPlugin::engine().on(event::pluginMessage, listener.get(), [&](PluginMessageEvent& event) {
+    if (event.roomLevel) ++answers;  // a message of the battle
+  });
+
+  tellServer("lag 1000");
   for (int i = 0; i < 4; ++i) game.click(autoPlay);  // on, off, on, off
   game.click(skill);
   game.wait(20'000);
   EXPECT_EQ(answers, 1);
+
   game.click("ability0");
   game.wait(1500);
-  EXPECT_EQ(answers, 2);
+  EXPECT_EQ(answers, 2) << "the player must be able to go on";
 }
 
 TEST_F(WholeBattle, RejectedBattleCanBeRequestedAgain) {
   chooseTeam();
-  for (const char* request : {"2 22", "1 1"}) {
+  for (const DALCAction& request :
+       {DALCAction(CharacterDALC::SET_TEAM_PETS), DALCAction(GameDALC::NODE_BATTLE)}) {
     if (!game.has("fightIcon")) game.click("node2/battleBtn");
-    play({std::string("server refuse 29 ") + request});
+    refuseNext(game.server(), request, ErrorCode::BATTLE_RESTRICTIONS);
+
     game.click("fightIcon");
+
     dismiss("restrictions");
-    EXPECT_FALSE(game.has("BattleScreen") || game.has("LoadingWindow"));
+    EXPECT_FALSE(game.has("BattleScreen"));
+    EXPECT_FALSE(game.has("LoadingWindow"));
   }
+
   if (!game.has("fightIcon")) game.click("node2/battleBtn");
   game.click("fightIcon");
   game.until("ability0");
@@ -245,51 +354,73 @@ TEST_F(WholeBattle, RejectedBattleCanBeRequestedAgain) {
 
 TEST_F(WholeBattle, UnansweredBattleRequestEndsSession) {
   for (const char* then : {"wait 61000", "server drop"}) {
+    SCOPED_TRACE(then);
     chooseTeam();
-    play({"server silence on", "click fightIcon", "expect LoadingWindow", then,
+    tellServer("silence on");
+
+    play({"click fightIcon", "expect LoadingWindow", then,
           "expect RevampedDialogWindow disconnected"});
+
     EXPECT_FALSE(game.has("fightIcon"));
-    play({"server silence off", "restart", "login veteran"});
+    tellServer("silence off");
+    game.restart();
+    game.login("veteran");
   }
 }
 
-TEST_F(WholeBattle, HangingDownloadsTimeOutDespiteChatMessages) {
-  asio::ip::tcp::acceptor silent(Network::context(), {asio::ip::address_v4::loopback(), 0});
+// Lets the game download from a content host that accepts connections but never answers.
+struct SilentHost : WholeBattle {
+  void SetUp() override {
+    WholeBattle::SetUp();
+    Launch hanging = usual;
+    hanging.contentUrl = "http://127.0.0.1:" + std::to_string(host.local_endpoint().port()) + "/";
+    AppInfo::init(hanging);
+    AssetLoader::clearCache();
+    game.live = true;
+  }
+  void restoreHost() {
+    AppInfo::init(usual);
+    host.close();
+    game.live = false;
+  }
+
+  asio::ip::tcp::acceptor host{Network::context(), {asio::ip::address_v4::loopback(), 0}};
   const Launch usual = AppInfo::launch();
-  Launch hanging = usual;
-  hanging.contentUrl = "http://127.0.0.1:" + std::to_string(silent.local_endpoint().port()) + "/";
-  play({"as staff enter"});
-  AppInfo::init(hanging);
-  AssetLoader::clearCache();
+};
+
+TEST_F(SilentHost, EndsBattleDespiteChatMessagesButNotTheNextOne) {
+  Client& staff = game.as("staff");
   // Start other downloads first, so that the battle's background times out later.
   for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
-  game.live = true;
-  play({"server fight veteran 1 0 2"});
+  startBattle();
   for (int i = 0; i < 10 && !game.has("RevampedDialogWindow"); ++i) {
     game.expect("TransitionScreen/percTxt", "0%");
-    play({R"(as staff ask 5 1 {"chat0": "Line )" + std::to_string(i) + R"("})"});
+    staff.ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Line " + std::to_string(i)}});
     Loop::step(7000);
   }
   game.expect("RevampedDialogWindow", "disconnected");
 
   // After reconnecting, the game must request the missing files again.
-  AppInfo::init(usual);
-  game.click("\"Reconnect\"");
-  game.until("MenuScreen");
-  silent.close();
-  game.live = false;
-  game.wait(3000);
+  restoreHost();
+  reconnect();
   game.unseenFlaws();
-  play({"server fight veteran 1 0 2", "until ability0", "check"});
+  startBattle();
+  game.until("ability0");
+  game.check();
 }
+
+// Experience and diamonds
 
 TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
   const Json before = holdings();
   chooseTeam();
-  play({"click fightIcon", "server refuse 29 8 " + std::to_string(PetDALC::USE_EXP.code),
-        "click autoPlayBtn", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
+  game.click("fightIcon");
+  refuseNext(game.server(), PetDALC::USE_EXP, ErrorCode::BATTLE_RESTRICTIONS);
+
+  play({"click autoPlayBtn", "until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn",
         "expect VictoryPetTile"});
   leaveVictory();
+
   const Json after = holdings();
   EXPECT_EQ(after["pets"], before["pets"]);
   EXPECT_GT(after["experience"], before["experience"]);
@@ -299,35 +430,50 @@ TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
 TEST_F(WholeBattle, PetsKeepNewLevelsIfWindowClosesImmediately) {
   chooseTeam();
   play({"click fightIcon", "click autoPlayBtn", "until RevampedVictoryWindow"});
+
   dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
   game.untilGone("BattleScreen");
+
   EXPECT_EQ(player().getPet(8)->level(), 10);
   game.audit();
 }
 
 TEST_F(WholeBattle, DiamondsCanBeBoughtDuringReviveOffer) {
-  game.account("veteran").state()["cha9"] = 3;
-  player().setCredits(3);
-  play({"server fight veteran 2 1 6", "click autoPlayBtn", "until acceptBtn", "click acceptBtn",
-        "click yesBtn", "expect RevampedShopPopup", "click RevampedShopPopup/closeBtn",
-        "click cancelBtn", "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
-  EXPECT_EQ(player().credits(), 3);
+  constexpr int tooFew = 3;
+  game.account("veteran").state()[CHARACTER_CREDITS] = tooFew;
+  player().setCredits(tooFew);
+  startBattle(6, 2, HARD);
+  play({"click autoPlayBtn", "until acceptBtn"});
+
+  play({"click acceptBtn", "click yesBtn", "expect RevampedShopPopup"});
+
+  play({"click RevampedShopPopup/closeBtn", "click cancelBtn", "click RevampedDefeatWindow/nextBtn",
+        "until gone BattleScreen"});
+  EXPECT_EQ(player().credits(), tooFew);
   game.check();
 }
 
+// Leaving the game
+
 // This key is next to the one for screenshots, so players may press it by mistake.
 TEST_F(WholeBattle, LogOutKeyOnlyPausesBattle) {
-  play({"server fight veteran 1 0 2", "until ability0",
-        "wait 1000",  // the skills slide in
-        "key F9", "expect RevampedOptionsWindow", "key F9", "until gone RevampedOptionsWindow",
-        "expect BattleScreen", "check"});
+  startBattle();
+  play({"until ability0", "wait 1000"});  // the skills slide in
+
+  play({"key F9", "expect RevampedOptionsWindow"});
+  play({"key F9", "until gone RevampedOptionsWindow"});
+
+  play({"expect BattleScreen", "check"});
 }
 
 TEST_F(WholeBattle, LogOutDuringBattleAllowsNewLogIn) {
-  play({"server fight veteran 1 0 2", "click ability0"});
+  startBattle();
+  game.click("ability0");
+
   MenuScreen::current()->doLogout();
   game.until("CharacterLoginWindow");
   game.login("veteran");
+
   EXPECT_FALSE(game.has("BattleScreen"));
   game.click("storyBtn");
   game.check();
@@ -336,7 +482,8 @@ TEST_F(WholeBattle, LogOutDuringBattleAllowsNewLogIn) {
 TEST_F(WholeBattle, BattlesDoNotLeakObjects) {
   std::vector<int> objects;
   for (int i = 0; i < 5; ++i) {
-    play({"server fight veteran 1 0 2", "click autoPlayBtn"});
+    startBattle();
+    game.click("autoPlayBtn");
     leaveVictory();
     game.wait(5000);
     DialogManager::clearDialogs();

@@ -17,7 +17,9 @@ ArenaVictoryWindow::ArenaVictoryWindow(const ArenaVictoryData& victory) {
   Art::fill(*this, "ArenaVictoryWindow");
   standAtCenter();
   addBG();
-  Util::usePlaceHolderPosition(&child("placeholderBanner"), make<VictoryTween>(0, 0, false, false));
+  Util::usePlaceHolderPosition(
+      &child("placeholderBanner"),
+      make<VictoryTween>(VictoryBanner{.hasStars = false, .animated = false}));
   Util::onClick(child("nextBtn"), this, [this] { remove(); });
 
   const double delay = showStanding(victory);

@@ -30,13 +30,16 @@ namespace {
 // Zones named in the messages for the locked buttons. Zone 1 actually unlocks both buttons.
 constexpr int ZONE_AUTO_PLAY_UNLOCK = 1, ZONE_BATTLE_SPEED_UNLOCK = 2;
 
-constexpr double NO_COMPLETES_SPEEDS[] = {1}, PLAYER_SPEEDS[] = {1, 0.5, 0.33},
-                 ADMIN_SPEEDS[] = {1, 0.5, 0.33, 0.25, 0.2, 0.1, 0.05, 0.025};
+// Factors for all durations, so 0.5 is twice as fast.
+constexpr double NO_COMPLETES_SPEEDS[] = {1};
+constexpr double PLAYER_SPEEDS[] = {1, 0.5, 0.33};
+constexpr double ADMIN_SPEEDS[] = {1, 0.5, 0.33, 0.25, 0.2, 0.1, 0.05, 0.025};
 
 bool hasEarnedAutoPlay() {
   return player().zones()->storyWins(ZONE_AUTO_PLAY_UNLOCK, VariableBook::autoPlayUnlock()) > 0;
 }
 
+// Shows that a button is locked. `text` is the key of a message that names the zone.
 void showLock(const char* text, int zoneID) {
   const auto zone = ZoneBook::lookup(zoneID);
   DialogManager::showError(LangBook::lookupString("error", text, zone ? zone->name() : ""));
@@ -57,16 +60,28 @@ void BattleScreen::initControls() {
 
 void BattleScreen::initAutoplay() {
   Droskans::SAVE_STATE().setAutoPlay(false);
-  autoPlayLooks_[0] = child<StateButton>("autoPlayBtn").state(StateButton::up);
-  autoPlayLooks_[1] = child<StateButton>("autoPlayOnBtn").state(StateButton::up);
+
+  // The second button only provides the look of the first one while auto-play is on.
+  autoPlayOffLook_ = child<StateButton>("autoPlayBtn").state(StateButton::up);
+  autoPlayOnLook_ = child<StateButton>("autoPlayOnBtn").state(StateButton::up);
   child("autoPlayOnBtn").detach();
 
   const bool offered = type_ != TYPE_NODE || hasEarnedAutoPlay();
   for (const char* piece : {"autoPlayBtn", "battleSpeedBtn", "containerUpperLeft"})
     child(piece).setVisible(offered);
-  speeds_ = NO_COMPLETES_SPEEDS;
-  if (offered) speeds_ = PLAYER_SPEEDS;
-  if (offered && player().admin()) speeds_ = ADMIN_SPEEDS;
+  initBattleSpeeds(offered);
+}
+
+// Restores the player's speed, or the speed closest to it. If `offered` is false, the battle runs
+// at normal speed.
+void BattleScreen::initBattleSpeeds(bool offered) {
+  if (!offered)
+    speeds_ = NO_COMPLETES_SPEEDS;
+  else if (player().admin())
+    speeds_ = ADMIN_SPEEDS;
+  else
+    speeds_ = PLAYER_SPEEDS;
+
   const auto distance = [this](double speed) { return std::abs(speed - previousSpeed_); };
   speedIndex_ = std::ranges::min_element(speeds_, {}, distance) - speeds_.begin();
   updateBattleSpeed();
@@ -94,16 +109,18 @@ void BattleScreen::toggleAutoPlay() {
   checkAutoPlay();
 }
 
+// Updates the button, and lets the server play the player's turn if necessary.
 void BattleScreen::checkAutoPlay() {
   auto& button = child<StateButton>("autoPlayBtn");
   const bool on = Droskans::SAVE_STATE().autoPlay() && button.visible();
-  button.setState(StateButton::up, autoPlayLooks_[on]);
+  button.setState(StateButton::up, on ? autoPlayOnLook_ : autoPlayOffLook_);
   Util::setGlow(&button, on);
 
   // The server always plays the turn of a stunned pet.
   const BattlePet* pet = me_->currentPet();
   const bool stunned = pet && pet->getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
-  if ((on || stunned) && canSelectPet() && plugin_->isIdle()) plugin_->doAutoPlay();
+  const bool canMove = canSelectPet() && plugin_->isIdle();
+  if (canMove && (on || stunned)) plugin_->doAutoPlay();
 }
 
 void BattleScreen::toggleBattleSpeed() {
@@ -123,6 +140,7 @@ void BattleScreen::updateBattleSpeed() {
 }
 
 void BattleScreen::setCurrentBattleSpeed(double speed) {
+  // The button returns to normal speed, too.
   speedIndex_ = 0;
   updateBattleSpeed();
   speed_ = speed;
@@ -139,34 +157,56 @@ void BattleScreen::updateChat() {
                               !settings.tooYoungToChat());
 }
 
-void BattleScreen::toggleLog() { log_->parent() ? log_->detach() : insert(log_, count()); }
+void BattleScreen::toggleLog() {
+  if (log_->parent())
+    log_->detach();
+  else
+    insert(log_, count());
+}
 
-void BattleScreen::onBack() { log_->parent() ? log_->detach() : doQuit(); }
+void BattleScreen::onBack() {
+  if (log_->parent())
+    log_->detach();
+  else
+    doQuit();
+}
 
 void BattleScreen::doQuit() {
-  BattleOutcome& outcome = plugin_->outcome();
-  // Open the victory window if the player has won but the window never appeared.
-  if (outcome.battleComplete() && !outcome.defeated() && outcome.windowShouldBeCreated() &&
-      plugin_->isIdle() && !DialogManager::hasPopup() && !completed_) {
-    Droskans::ERROR_HANDLER().trackErrorEvent(
-        ErrorLog::BATTLE_ERROR,
-        "Player has won the battle, but the victory screen never displayed.");
-    if (!outcome.createVictoryScreen(false)) complete();
-    return;
-  }
-  if (!canSelectPet() || plugin_->autoPlayPending()) return;
+  if (lacksVictoryWindow())
+    recoverFromMissingVictoryWindow();
+  else if (canSelectPet() && !plugin_->autoPlayPending())
+    showPauseWindow();
+}
 
+// True if the player has won, but nothing on the screen leads out of the battle.
+bool BattleScreen::lacksVictoryWindow() const {
+  const BattleOutcome& outcome = plugin_->outcome();
+  const bool won = outcome.battleComplete() && !outcome.defeated();
+  const bool windowIsPending = !outcome.windowShouldBeCreated() || !plugin_->isIdle();
+  return won && !windowIsPending && !DialogManager::hasPopup() && !completed_;
+}
+
+void BattleScreen::recoverFromMissingVictoryWindow() {
+  Droskans::ERROR_HANDLER().trackErrorEvent(
+      ErrorLog::BATTLE_ERROR, "Player has won the battle, but the victory screen never displayed.");
+  const bool shown = plugin_->outcome().createVictoryScreen({.bossDelay = false});
+  if (!shown) complete();
+}
+
+void BattleScreen::showPauseWindow() {
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
+  window->on(event::close, this, &BattleScreen::updateChat);
+
+  // The support button becomes the button to quit, which is disabled in the tutorial's battles.
   StateButton* quit = &window->optionsWindow().supportBtn();
   Util::setButtonText(*quit, "Quit");
   const TutorialRail* rail = player().railManager()->getActiveRail();
-  Util::enableButton(quit,
-                     !rail || rail->railID() > TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
+  const bool mayQuit = !rail || rail->railID() > TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
+  Util::enableButton(quit, mayQuit);
   quit->on(event::click, this, [this, window = window.get()] {
     askToQuit();
     window->remove();
   });
-  window->on(event::close, this, &BattleScreen::updateChat);
   DialogManager::showDialog(window);
 }
 
@@ -178,7 +218,9 @@ void BattleScreen::askToQuit() {
 }
 
 void BattleScreen::checkRevive() {
-  if (std::exchange(offersRevive_, true)) return;  // the server repeats the offer after a reconnect
+  if (offersRevive_) return;  // the server repeats the offer after a time-out
+  offersRevive_ = true;
+
   const auto offer = make<BattleRevivePopup>();
   offer->once(event::select, this, [this] {
     DialogManager::showLoading();

@@ -1,4 +1,6 @@
 
+#include <ranges>
+
 #include "Droskans.h"
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
@@ -35,15 +37,32 @@
 
 namespace {
 
+// Reports that the player takes part in an event, with the name of the event or its battle.
 void trackParticipation(const BattleScreen& screen) {
   const char* id = screen.kind().participation;
   if (!id) return;
+
+  const BattleDefinition& data = screen.data();
   GameAnalytics::Data fields;
-  if (const BattleDefinition& data = screen.data();
-      data.event && screen.type() != BattleType::TYPE_PVP_EVENT)
+  if (data.event && screen.type() != BattleType::TYPE_PVP_EVENT) {
     fields = {{"id", data.event->id()},
               {"name", data.battle ? data.battle->name() : data.event->name()}};
+  }
   GameAnalytics::track(id, fields);
+}
+
+// Leaves a battle that can't be shown, and closes the windows that were waiting for it.
+void refuse(const ServerObject& push) {
+  DialogManager::clearDialogs();
+  DialogManager::showError(LangBook::lookupString("error", "battle_error"));
+  ServerPlugin::leaveRoom(push.getInteger(EsConstants::ROOM_ZONE_ID, 0),
+                          push.getInteger(EsConstants::ROOM_ID));
+}
+
+// Shows the project again if the player logged out during a battle.
+void onMenuClosed() {
+  Project* project = Droskans::PROJECT();
+  if (project && !project->container().parent()) project->show();
 }
 
 // Opens the battle screen when the server starts a battle, and returns to the main screen when the
@@ -71,12 +90,13 @@ class BattleHandover : public MenuPushes {
     menu_.dispatch(BattleEvent(type, std::move(params)));
   }
 
-  void wipe(const Ref<TransitionScreen>& wipe, void (BattleHandover::*atToggle)(),
+  // Shows a transition. Calls `atToggle` while it covers the screen, and `atEnd` when it is over.
+  void wipe(const Ref<TransitionScreen>& transition, void (BattleHandover::*atToggle)(),
             void (BattleHandover::*atEnd)()) {
-    wipe->once(event::toggle, &screen(), [=, this] { (this->*atToggle)(); });
-    wipe->once(event::complete, &screen(), [=, this] { (this->*atEnd)(); });
-    wipe->addBGCantCloseByClickingOutside();  // so that no click can open a window
-    Droskans::CONTAINER()->addToLayer(wipe, GameContainer::LAYER_TRANSITION);
+    transition->once(event::toggle, &screen(), [=, this] { (this->*atToggle)(); });
+    transition->once(event::complete, &screen(), [=, this] { (this->*atEnd)(); });
+    transition->addBGCantCloseByClickingOutside();  // so that no click can open a window
+    Droskans::CONTAINER()->addToLayer(transition, GameContainer::LAYER_TRANSITION);
   }
 
   void onEnterGame(DALCEvent& push) {
@@ -87,13 +107,16 @@ class BattleHandover : public MenuPushes {
       reportError(error);
       return refuse(push.esob);
     }
-    if (!battle) return;
+    if (battle) enterBattle(battle);
+  }
+
+  void enterBattle(const Ref<BattleScreen>& battle) {
     clearBattleScreen();
     menu_.setBattleScreen(battle);
     trackParticipation(*battle);
-    DialogManager::clearDialogs({.includeLoading = false, .keep = DialogManager::isConversation});
-    DialogManager::fadeOutLoading();
+    closeWindows();
 
+    // Keep the battle hidden and paused until the transition has ended.
     battle->once(event::complete, this, &BattleHandover::onBattleScreenCompleted);
     battle->setVisible(false);
     battle->plugin().queue().setPaused(true);
@@ -105,12 +128,10 @@ class BattleHandover : public MenuPushes {
          &BattleHandover::onBattleEnterTransitionComplete);
   }
 
-  // Leaves a battle that can't be shown, and closes the windows that were waiting for it.
-  static void refuse(const ServerObject& push) {
-    DialogManager::clearDialogs();
-    DialogManager::showError(LangBook::lookupString("error", "battle_error"));
-    ServerPlugin::leaveRoom(push.getInteger(EsConstants::ROOM_ZONE_ID, 0),
-                            push.getInteger(EsConstants::ROOM_ID));
+  // Closes all windows except conversations.
+  static void closeWindows() {
+    DialogManager::clearDialogs({.includeLoading = false, .keep = DialogManager::isConversation});
+    DialogManager::fadeOutLoading();
   }
 
   void onBattleEnterTransitionToggle() {
@@ -135,21 +156,24 @@ class BattleHandover : public MenuPushes {
            &BattleHandover::onBattleCompleteTransitionComplete);
     });
     AudioManager::playMusic(MusicRef::LINK_THEME);
-    const auto& event = screen().data().event;
-    raise(BattleEvent::BATTLE_CLOSED,
-          {.eventType = event ? event->type() : 0, .eventID = event ? event->id() : 0});
+
+    BattleEvent::Params ended;
+    if (const auto& event = screen().data().event)
+      ended = {.eventType = event->type(), .eventID = event->id()};
+    raise(BattleEvent::BATTLE_CLOSED, ended);
   }
 
   void onBattleCompleteTransitionToggle() {
     // Also close windows that are hidden below the victory window.
-    DialogManager::clearDialogs({.includeLoading = false, .keep = [](DisplayObject* window) {
-                                   return Droskans::CONTAINER()->layerOf(window) !=
-                                          GameContainer::LAYER_DIALOG;
-                                 }});
+    const auto isInOtherLayer = [](DisplayObject* window) {
+      return Droskans::CONTAINER()->layerOf(window) != GameContainer::LAYER_DIALOG;
+    };
+    DialogManager::clearDialogs({.includeLoading = false, .keep = isInOtherLayer});
     raise(BattleEvent::BATTLE_TOGGLE_OFF);
     Droskans::PROJECT()->show();
-    Page* events = menu_.getPage(Page::PAGE_EVENTS);
+
     // Update the event cards, which show the win streak.
+    Page* events = menu_.getPage(Page::PAGE_EVENTS);
     const auto& event = screen().data().event;
     if (events && event && !EventRef::shouldDisplayDescription(event->type())) events->update();
   }
@@ -157,13 +181,7 @@ class BattleHandover : public MenuPushes {
   void onBattleCompleteTransitionComplete() {
     player().setStarLevelData(StarLevelBook::lookupByCharacter(player()));
     if (const ZoneNodeBattleRef* battle = screen().data().nodeBattle()) {
-      const auto& story =
-          screen().plugin().defeated() ? battle->dialogDefeat() : battle->dialogVictory();
-      if (story && !story->shown() && !story->frames().empty()) {
-        const auto popup = DialogPopup::play(story);
-        // Block clicks during the tutorial, because they could start the next battle too early.
-        if (player().railManager()->tutorialComplete()) popup->letClicksThrough();
-      }
+      tellStory(*battle);
       menu_.checkStarterPack();
       menu_.menuStarLevelTile().checkGlow();
     }
@@ -171,9 +189,25 @@ class BattleHandover : public MenuPushes {
     clearBattleScreen();  // must come first, because the tutorial may restart a lost battle
     player().railManager()->continueTutorialRail(menu_.getPage(Page::PAGE_QUEST));
     Util::runGarbageCollection();
-    if (player().zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(
-            VariableBook::rateGameZoneComplete(), ZoneDifficultyRef::TYPE_STORY)))
-      menu_.checkIfRatedGame();
+    askForRating();
+  }
+
+  // Plays the conversation that follows the victory or defeat, unless the player knows it.
+  void tellStory(const ZoneNodeBattleRef& battle) {
+    const bool defeated = screen().plugin().defeated();
+    const auto& story = defeated ? battle.dialogDefeat() : battle.dialogVictory();
+    if (!story || story->shown() || story->frames().empty()) return;
+
+    const auto popup = DialogPopup::play(story);
+    // Block clicks during the tutorial, because they could start the next battle too early.
+    if (player().railManager()->tutorialComplete()) popup->letClicksThrough();
+  }
+
+  // Asks the player to rate the game after a certain zone.
+  void askForRating() {
+    const auto zone = ZoneBook::lookupDifficulty(VariableBook::rateGameZoneComplete(),
+                                                 ZoneDifficultyRef::TYPE_STORY);
+    if (player().zones()->zoneIsCompleted(zone)) menu_.checkIfRatedGame();
   }
 
   void clearBattleScreen() {
@@ -182,28 +216,28 @@ class BattleHandover : public MenuPushes {
     menu_.setBattleScreen(nullptr);
   }
 
-  // Shows the project again if the player logged out during a battle.
-  static void onMenuClosed() {
-    if (Project* project = Droskans::PROJECT(); project && !project->container().parent())
-      project->show();
-  }
-
+  // Opens the zone that a victory has unlocked, except after the tutorial's first two battles.
   void onBattleZoneComplete(BattleEvent& event) {
     const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
     if (rail &&
         rail->lastStepCompletedID() <= TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID)
       return;
+
     const Record<ZoneRef> zone = event.params.zone;
-    if (player().zones()->wasCompleted(valueAt(zone->requiredZones(), 0, -1),
-                                       ZoneDifficultyRef::TYPE_STORY))
-      Loop::later(3.75, this, [this, zone] {
-        const auto shown = zone->getDifficulty(menu_.zoneDifficultySelect().selected());
-        if (menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen() && !menu_.zoneWindow() &&
-            shown && player().zones()->zoneIsUnlocked(shown))
-          RevampedZoneWindow::open(zone);
-      });
+    const int requiredZone = valueAt(zone->requiredZones(), 0, -1);
+    if (player().zones()->wasCompleted(requiredZone, ZoneDifficultyRef::TYPE_STORY))
+      Loop::later(3.75, this, [this, zone] { openZone(zone); });
   }
 
+  // Opens the zone unless the player has gone elsewhere.
+  void openZone(const Record<ZoneRef>& zone) {
+    const bool seesMap =
+        menu_.pageID() == Page::PAGE_QUEST && !menu_.battleScreen() && !menu_.zoneWindow();
+    const auto shown = zone->getDifficulty(menu_.zoneDifficultySelect().selected());
+    if (seesMap && shown && player().zones()->zoneIsUnlocked(shown)) RevampedZoneWindow::open(zone);
+  }
+
+  // Remembers a new level cap of the player's pets until it can be announced.
   void onStarLevelChange() {
     const int stars = player().zones()->getStarCount();
     const int cap = StarLevelBook::lookupByStars(stars)->maxPetLevel();
@@ -213,8 +247,10 @@ class BattleHandover : public MenuPushes {
   }
 
   void onShouldDisplayPopups() {
-    for (auto caps = std::exchange(newCaps_, {}); !caps.empty(); caps.pop_back())
-      announce(menu_, [cap = caps.back()] { return make<StarLevelUpPopup>(cap, false); });
+    const std::vector<int> caps = std::exchange(newCaps_, {});
+    static constexpr bool autoClose = false;
+    for (const int cap : caps | std::views::reverse)
+      announce(menu_, [cap] { return make<StarLevelUpPopup>(cap, autoClose); });
   }
 
   int starsAtLastPopup_;

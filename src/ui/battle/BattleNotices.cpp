@@ -39,6 +39,8 @@ void BattleNotification::show(const std::string& text, double fadeSeconds) {
   Util::setFittedText(child<TextField>("notifyTxt"), text);
   Tween::stop(this);
   setVisible(true);
+
+  // The banner shrinks into place, and fades out after a second.
   setAlpha(0);
   setScale(3);
   animate(this, 0.4, {.alpha = 1}, {.ease = ease::linear});

@@ -59,15 +59,15 @@ void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
         ZONE_COMPLETE,
         {{"zoneID", node.zoneID()}, {"zoneName", node.name()}, {"difficulty", node.difficulty()}});
   if (node.difficulty() != ZoneDifficultyRef::TYPE_STORY) return;
+
   const std::string token = AdjustActions::getZoneNodeAdjustActions(node.zoneID(), node.id());
   if (!token.empty()) AdjustController::trackEvent(token);
 }
 
 // Returns the player's progress in the battle's zone, creating it if necessary.
-Ref<ZoneData> progressOf(const ZoneNodeBattleRef* battle) {
-  if (!battle) return nullptr;
-  player().zones()->addZoneData(make<ZoneData>(*battle->zoneDifficultyRef()));
-  return player().zones()->getZoneData(battle->zoneID(), battle->difficulty());
+Ref<ZoneData> progressOf(const ZoneNodeBattleRef& battle) {
+  player().zones()->addZoneData(make<ZoneData>(*battle.zoneDifficultyRef()));
+  return player().zones()->getZoneData(battle.zoneID(), battle.difficulty());
 }
 
 // Creates new items on each call, because the victory window modifies them.
@@ -82,13 +82,15 @@ int starsOf(const ServerObject& results) {
   return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MAX_STARS);
 }
 
-// Adds the rewards to the player's record. Reads all results first, so that invalid results throw
-// before anything changes.
+// Adds the rewards to the player's record.
 void credit(const ServerObject& results) {
+  // Read all results first, so that invalid results throw before anything changes.
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);
   starsOf(results);
   results.getNumber(ZONE_RESET_STAMP, 0);
+
+  // Add as floating-point numbers, so that huge sums don't overflow.
   player().addItems(rewards.items);
   player().setGold(toInt(double(player().gold()) + rewards.gold));
   player().setBps(toInt(double(player().bps()) + bps));
@@ -96,23 +98,28 @@ void credit(const ServerObject& results) {
 }
 
 // Updates the arena standing from the results. Discards the standing if the results are invalid.
-void readStanding(const ServerObject& results) try {
-  if (const auto& standing = EventDALC::arenaVictoryData())
+void readStanding(const ServerObject& results) {
+  const auto& standing = EventDALC::arenaVictoryData();
+  if (!standing) return;
+  try {
     standing->updateNextValuesFromEsObject(results);
-} catch (const std::exception&) {
-  EventDALC::cleanArenaVictoryData();
-  throw;
+  } catch (const std::exception&) {
+    EventDALC::cleanArenaVictoryData();
+    throw;
+  }
 }
 
 }  // namespace
 
 void BattleOutcome::onComplete(const BattlePlayer* winner) {
-  if (std::exchange(complete_, true)) return;
+  if (complete_) return;
+  complete_ = true;
   GameAnalytics::trackOnce(FIRST_NODE_COMPLETE);
   MenuOpeners::get().closeChat();
   AudioManager::stopMusic();
   screen_.endTurns();
   if (!winner) return;
+
   screen_.battleLog().addText(winner->coloredName() + " is victorious!");
   defeated_ = !winner->isMe();
   if (defeated_) showDefeat();
@@ -123,8 +130,9 @@ void BattleOutcome::onComplete(const BattlePlayer* winner) {
 void BattleOutcome::showDefeat() {
   if (const auto* battle = screen_.data().nodeBattle()) trackDefeat(*battle, conceded_);
   EventDALC::cleanArenaVictoryData();
+
   const auto window = make<RevampedDefeatWindow>();
-  watch(*window, event::clear);
+  completeAfter(*window, event::clear);
   Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
   DialogManager::showDialog(window);
   window->letClicksThrough();
@@ -141,19 +149,25 @@ void BattleOutcome::takeResults(const ServerObject& results) {
 
 void BattleOutcome::onResults(const ServerObject& results) {
   if (results_) return;
-  const std::string error = LangBook::lookupString("error", "battle_error");
   const bool refused = results.has(ACTION_ERROR);
-  if (refused || !credited_) {
-    if (complete_ && !defeated_)
-      DialogManager::tell(LangBook::lookupString("general", "error"), error, this,
-                          [this] { screen_.complete(); });
-    else if (refused)
-      DialogManager::showError(error);
-    return;
-  }
+  if (refused || !credited_) return onInvalidResults(refused);
   results_ = results;
-  if (defeated_) return;  // the defeat window is already open
+  if (!defeated_) showVictory();  // the defeat window is already open
+}
 
+// Tells the player that the battle doesn't count. Without results, there is no victory window, so
+// the message leads out of a battle that the player has won.
+void BattleOutcome::onInvalidResults(bool refused) {
+  const std::string error = LangBook::lookupString("error", "battle_error");
+  const bool won = complete_ && !defeated_;
+  if (won)
+    DialogManager::tell(LangBook::lookupString("general", "error"), error, this,
+                        [this] { screen_.complete(); });
+  else if (refused)
+    DialogManager::showError(error);
+}
+
+void BattleOutcome::showVictory() {
   switch (screen_.kind().victory) {
     using enum BattleKind::Victory;
     case noWindow:
@@ -163,25 +177,28 @@ void BattleOutcome::onResults(const ServerObject& results) {
       createVictoryScreen();
       break;
     case window:
-      watch(generateVictoryWindow(starsOf(results)), event::clear);
+      completeAfter(generateVictoryWindow(starsOf(*results_)), event::clear);
       break;
     case raid:
-      watch(generateVictoryWindow(0), event::clear);
+      completeAfter(generateVictoryWindow(0), event::clear);
       GuildRaidDALC::raise(GuildRaidDALCEvent::GUILD_RAID_BATTLE_COMPLETE);
       break;
     case arena:
+      // The arena's own window follows.
       RevampedVictoryWindow& first = generateVictoryWindow(0);
       first.hideHome();
       first.once(event::clear, this, &BattleOutcome::onArenaVictoryClose);
-      readStanding(results);
+      readStanding(*results_);
   }
 }
 
 void BattleOutcome::recordNodeVictory() {
   const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
-  if (battle) GameAnalytics::track(ZONE_FIGHT_WIN, fightOf(*battle));
-  const auto progress = progressOf(battle);
+  if (!battle) return;
+  GameAnalytics::track(ZONE_FIGHT_WIN, fightOf(*battle));
+  const auto progress = progressOf(*battle);
   if (!progress) return;
+
   const int node = battle->nodeID();
   progress->setNodeCompleteCount(node, progress->getNodeCompleteCount(node) + 1);
   progress->setResetStamp(results_->getNumber(ZONE_RESET_STAMP, 0));
@@ -191,11 +208,13 @@ bool BattleOutcome::windowShouldBeCreated() const {
   return ServerPlugin::getDate() - windowCreateTime_ > 3000;
 }
 
-bool BattleOutcome::createVictoryScreen(bool bossDelay) {
+bool BattleOutcome::createVictoryScreen(VictoryTiming timing) {
   if (!results_ || screen_.kind().victory != BattleKind::Victory::node) return false;
   windowCreateTime_ = ServerPlugin::getDate();
+
   const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
-  if (bossDelay && battle && battle->nodeRef()->isBossNode())
+  const bool hasBoss = battle && battle->nodeRef()->isBossNode();
+  if (timing.bossDelay && hasBoss)
     Loop::later(BOSS_DELAY, this, [this] { completeBattleWithVictoryScreen(); });
   else
     completeBattleWithVictoryScreen();
@@ -203,22 +222,30 @@ bool BattleOutcome::createVictoryScreen(bool bossDelay) {
 }
 
 void BattleOutcome::completeBattleWithVictoryScreen() {
-  const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
   const int stars = starsOf(*results_);
-  if (const auto progress = progressOf(battle);
-      progress && !std::exchange(victoryFinished_, true)) {
-    const auto node = battle->nodeRef();
-    if (stars > progress->getStarsForNode(node->id())) progress->setStarsForNode(node->id(), stars);
-    if (node->completeZone() && player().zones()->nodeIsCompleted(node))
-      progress->setCompletes(progress->completes() + 1);
-    trackVictory(*node, *progress);
-  }
-  watch(generateVictoryWindow(stars), event::clear);
+  if (!victoryFinished_) recordStars(stars);
+  completeAfter(generateVictoryWindow(stars), event::clear);
+}
+
+// Records the stars of a campaign battle, and the zone if this victory has completed it.
+void BattleOutcome::recordStars(int stars) {
+  const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
+  const auto progress = battle ? progressOf(*battle) : nullptr;
+  if (!progress) return;
+  victoryFinished_ = true;
+
+  const auto node = battle->nodeRef();
+  if (stars > progress->getStarsForNode(node->id())) progress->setStarsForNode(node->id(), stars);
+  if (node->completeZone() && player().zones()->nodeIsCompleted(node))
+    progress->setCompletes(progress->completes() + 1);
+  trackVictory(*node, *progress);
 }
 
 RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
   BattleRewards rewards = rewardsOf(*results_);
-  if (std::exchange(expSplit_, true)) rewards.exp = 0;  // already given to the pets
+  if (expSplit_) rewards.exp = 0;  // an earlier window has already given it to the pets
+  expSplit_ = true;
+
   const auto window = make<RevampedVictoryWindow>(rewards, screen_.type(), stars);
   DialogManager::showDialog(window);
   window->letClicksThrough();
@@ -232,12 +259,15 @@ void BattleOutcome::onArenaVictoryClose() {
   const auto standing = EventDALC::arenaVictoryData();
   EventDALC::cleanArenaVictoryData();
   if (!standing) return screen_.complete();
+
   const auto window = arenaVictoryWindow(*standing);
-  watch(*window, event::close);
+  completeAfter(*window, event::close);
   DialogManager::showDialog(window);
 }
 
-void BattleOutcome::watch(GameSprite& window, Name closed) {
+// Completes the battle when the window dispatches `closed`. If the player wants to repeat the
+// battle instead, stops it and tells the project.
+void BattleOutcome::completeAfter(GameSprite& window, Name closed) {
   window.once(closed, this, [this] { screen_.complete(); });
   window.once(BattleEvent::BATTLE_RESET, this, [this] {
     screen_.plugin().clear();

@@ -10,6 +10,11 @@ class BattlePlayer;
 class BattleScreen;
 class RevampedVictoryWindow;
 
+// Options for BattleOutcome::createVictoryScreen().
+struct VictoryTiming {
+  bool bossDelay = true;  // first gives a fallen boss some time
+};
+
 // Handles the end of a battle. Adds the rewards to the player's record, shows the result windows,
 // and finally completes the battle screen.
 class BattleOutcome : public Object {
@@ -34,19 +39,24 @@ class BattleOutcome : public Object {
   // True if the victory window hasn't been requested in the last three seconds.
   bool windowShouldBeCreated() const;
   // Shows the victory window. Returns false if there is nothing to show.
-  bool createVictoryScreen(bool bossDelay = true);
+  bool createVictoryScreen(VictoryTiming timing = {});
 
  private:
   void showDefeat();
+  void onInvalidResults(bool refused);
+  void showVictory();
   void recordNodeVictory();
+  void recordStars(int stars);
   void completeBattleWithVictoryScreen();
   RevampedVictoryWindow& generateVictoryWindow(int stars);
   void onArenaVictoryClose();
-  void watch(GameSprite& window, Name closed);
+  void completeAfter(GameSprite& window, Name closed);
 
   BattleScreen& screen_;  // outlives all callbacks of this object
   bool complete_ = false, conceded_ = false, defeated_ = false;
-  bool credited_ = false, victoryFinished_ = false, expSplit_ = false;
+  bool credited_ = false;         // the rewards are in the player's record
+  bool victoryFinished_ = false;  // the stars are in the player's record
+  bool expSplit_ = false;         // the pets have received the experience
   std::optional<ServerObject> results_;
   double windowCreateTime_ = 0;
 };

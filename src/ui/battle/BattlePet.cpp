@@ -41,17 +41,18 @@ BattlePetBuff* firstBuff(const std::vector<Ref<BattlePetBuff>>& buffs, Test test
 
 }  // namespace
 
-BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int totalMana, int mana,
-                     bool defending)
-    : index_(index),
+BattlePet::BattlePet(PetData& pet, const BattlePetState& state)
+    : index_(state.index),
       pet_(&pet),
-      totalHealth_(std::max(0, totalHealth)),
-      totalMana_(std::max(0, totalMana)),
-      defending_(defending) {
+      totalHealth_(std::max(0, state.totalHealth)),
+      totalMana_(std::max(0, state.totalMana)),
+      defending_(state.defending) {
   Art::fill(*this, "BattlePet");
   turnMarker_ = &holderFor("placeholderTurn");
   figure_ = &holderFor("placeholderImage");
   artScale_ = figure_->scaleY();
+
+  // Only parts that are added later, such as the hitbox, receive clicks.
   mouseEnabled = false;
   for (int i = 0; i < count(); ++i) Util::disableInput(at(i));
   handCursor = true;
@@ -61,13 +62,13 @@ BattlePet::BattlePet(int index, PetData& pet, int totalHealth, int health, int t
   hitbox_->name = "hitbox";
   buffRow_ = &add(make<Sprite>());
 
-  setHealth(health);
-  setMana(mana);
+  setHealth(state.health);
+  setMana(state.mana);
   setTurn(false);
   setTarget(false);
   if (const auto& type = pet.petRef()->petTypeRef()) {
-    if (const auto marker = AssetLoader::getCenteredAsset(type->getTurnIndicatorAsset()))
-      turnMarker_->add(marker);
+    const auto marker = AssetLoader::getCenteredAsset(type->getTurnIndicatorAsset());
+    if (marker) turnMarker_->add(marker);
     AssetLoader::preload({type->getDeathAsset()});
   }
 }
@@ -84,12 +85,19 @@ Ref<BattlePet> BattlePet::fromEsObject(const ServerObject& object) {
   using namespace EsConstants;
   const auto data = PetData::fromEsObject(object, &player().equipment());
   if (!data) return nullptr;
-  const auto pet = make<BattlePet>(
-      object.getInteger(BATTLE_PET_INDEX), *data, object.getInteger(BATTLE_PET_TOTAL_HEALTH),
-      object.getInteger(BATTLE_PET_CURRENT_HEALTH), object.getInteger(BATTLE_PET_TOTAL_MANA),
-      object.getInteger(BATTLE_PET_CURRENT_MANA), object.getBoolean(BATTLE_PET_DEFENDING));
-  for (const ServerObject& entry : object.getObjects(BATTLE_PET_BUFFS))
-    if (const auto buff = BattlePetBuff::fromEsObject(entry)) pet->addBuff(buff, false);
+
+  const BattlePetState state{.index = object.getInteger(BATTLE_PET_INDEX),
+                             .totalHealth = object.getInteger(BATTLE_PET_TOTAL_HEALTH),
+                             .health = object.getInteger(BATTLE_PET_CURRENT_HEALTH),
+                             .totalMana = object.getInteger(BATTLE_PET_TOTAL_MANA),
+                             .mana = object.getInteger(BATTLE_PET_CURRENT_MANA),
+                             .defending = object.getBoolean(BATTLE_PET_DEFENDING)};
+  const auto pet = make<BattlePet>(*data, state);
+
+  for (const ServerObject& entry : object.getObjects(BATTLE_PET_BUFFS)) {
+    const auto buff = BattlePetBuff::fromEsObject(entry);
+    if (buff) pet->addBuff(buff, {.animated = false});
+  }
   pet->setCooldowns(object.getIntegers(BATTLE_PET_COOLDOWNS));
   return pet;
 }
@@ -107,57 +115,70 @@ void BattlePet::setBattlePlayer(BattlePlayer& side) {
   if (side_) return;
   side_ = &side;
   name = (isMine() ? "own" : "foe") + std::to_string(index_);
-  if (isMine()) {
-    AssetPaths art;
-    for (const auto& skill : pet_->getSkills()) {
-      skill->loadAssets(art);
-      if (skill->skillRef()) skill->skillRef()->loadFXAssets(art);
-    }
-    AssetLoader::preload(art);
-  }
+  if (isMine()) preloadSkills();
   child<Clip>("targetIndicator").goStop(isMine() ? 2 : 1);
   updateAsset();
 
-  barSmall_ = &add(make<BattlePetStatusBar>(*this));
-  barLarge_ = &add(make<BattlePetStatusBar>(*this, true));
-  for (const auto& bar : {barSmall_, barLarge_}) {
-    bar->graphics().fill(0, 0);
-    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);  // makes the gap below the bar clickable
-  }
-  for (Sprite* part : std::initializer_list<Sprite*>{hitbox_, barSmall_, barLarge_}) {
-    part->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
-    part->on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
-  }
+  createStatusBars();
   Util::bringToTop(buffRow_);
   Util::bringToTop(&child("targetArrow"));
-  bubble_ = &add(make<SpeechBubble>("", 0, 0, isMine()));
+  const bool mirrored = isMine();
+  bubble_ = &add(make<SpeechBubble>("", 0, 0, mirrored));
+
   updateStatusBar();
   placeParts();
   updateBuffIndicators();
 }
 
+void BattlePet::preloadSkills() const {
+  AssetPaths art;
+  for (const auto& skill : pet_->getSkills()) {
+    skill->loadAssets(art);
+    if (skill->skillRef()) skill->skillRef()->loadFXAssets(art);
+  }
+  AssetLoader::preload(art);
+}
+
+void BattlePet::createStatusBars() {
+  barSmall_ = &add(make<BattlePetStatusBar>(*this, BattlePetStatusBar::SMALL));
+  barLarge_ = &add(make<BattlePetStatusBar>(*this, BattlePetStatusBar::LARGE));
+  for (const auto& bar : {barSmall_, barLarge_}) {
+    // An invisible rectangle makes the gap below the bar clickable.
+    bar->graphics().fill(0, 0);
+    bar->graphics().rect(-25, 0, 50, BAR_ABOVE_HEAD);
+  }
+
+  for (Sprite* part : std::initializer_list<Sprite*>{hitbox_, barSmall_, barLarge_}) {
+    part->on(event::over, this, [this] { Util::offsetColorTransform(this, 60); });
+    part->on(event::out, this, [this] { Util::offsetColorTransform(this, 0); });
+  }
+}
+
 void BattlePet::fitInto(double width, double height) {
   const Rect box = pet_->getHitbox();
-  figure_->setScale(
-      std::min({artScale_, width / std::max(box.width, 1.0), height / std::max(box.height, 1.0)}));
+  const double widthFit = width / std::max(box.width, 1.0);
+  const double heightFit = height / std::max(box.height, 1.0);
+  figure_->setScale(std::min({artScale_, widthFit, heightFit}));
   placeParts();
 }
 
 // Places everything around the figure. The opponent's figures are mirrored.
 void BattlePet::placeParts() {
   const double scale = figure_->scaleY();
-  const Rect box = Matrix::scaling(isMine() ? scale : -scale, scale).apply(pet_->getHitbox());
+  const double scaleX = isMine() ? scale : -scale;
+  const Rect box = Matrix::scaling(scaleX, scale).apply(pet_->getHitbox());
   hitbox_->graphics().clear();
   hitbox_->graphics().fill(0xFFFFFF, VariableBook::battleHitboxVisible() ? 0.25 : 0);
   hitbox_->graphics().rect(0, 0, box.width, box.height);
   hitbox_->setPosition(box.x, box.y);
 
-  const double middle = toInt(box.center().x), y = toInt(box.y - BAR_ABOVE_HEAD);
+  const double middle = toInt(box.center().x);
+  const double y = toInt(box.y - BAR_ABOVE_HEAD);
   for (const auto& bar : {barSmall_, barLarge_}) bar->setPosition(middle, y);
   bubble_->setPosition(middle, y - 42);
   turnMarker_->setX(middle);
   child("targetIndicator").setX(middle);
-  repositionBuffs(false);
+  placeBuffs();
   placeIndicators();
 }
 
@@ -175,9 +196,10 @@ std::string BattlePet::coloredName() const {
 }
 
 void BattlePet::onClick() {
+  // While a window asks for a target, it handles the click by listening for `select`.
+  const bool isOffered = getParentClass<BattlePetSelectWindow>();
   BattleScreen* screen = side_->battleScreen();
-  if (screen && isTargetable() && !getParentClass<BattlePetSelectWindow>())
-    screen->setCurrentTarget(this);
+  if (screen && isTargetable() && !isOffered) screen->setCurrentTarget(this);
   dispatch(event::select);
 }
 
@@ -195,7 +217,7 @@ void BattlePet::setMana(int mana) {
 void BattlePet::setShieldHealth(int shield) {
   shield_ = shield;
   dispatch(BattleEvent::SHIELD_CHANGE);
-  repositionBuffs(false);
+  placeBuffs();  // the shield changes the height of the status bar
 }
 
 void BattlePet::setDefending(bool defending) {
@@ -211,14 +233,15 @@ void BattlePet::setCooldowns(std::vector<int> cooldowns) {
 int BattlePet::getSkillCooldown(int skill) const { return valueAt(cooldowns_, skill); }
 
 void BattlePet::setSkillCooldown(int skill, int turns) {
-  if (setValueAt(cooldowns_, skill, turns)) dispatch(BattleEvent::COOLDOWN_CHANGE);
+  const bool changed = setValueAt(cooldowns_, skill, turns);
+  if (changed) dispatch(BattleEvent::COOLDOWN_CHANGE);
 }
 
-void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, bool animated) {
+void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, BuffChange change) {
   buffs_.push_back(buff);
   buffRow_->add(buff);
-  repositionBuffs(false);
-  if (animated) {
+  placeBuffs();
+  if (change.animated) {
     buff->setAlpha(0);
     buff->setScale(2);
     animate(buff, 0.5 * speed(), {.scaleX = 1, .scaleY = 1, .alpha = 1});
@@ -226,22 +249,29 @@ void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, bool animated) {
   updateBuffIndicators();
 }
 
-Ref<BattlePetBuff> BattlePet::removeBuff(int index, bool animated) {
+Ref<BattlePetBuff> BattlePet::removeBuff(int index, BuffChange change) {
   const Ref<BattlePetBuff> buff = firstBuff(buffs_, [&](const BattlePetBuff& each) {
-    const BattlePet* source = side_ ? side_->getBattlePet(each.sourcePetIndex()) : nullptr;
-    const bool held =
-        each.buffRef().type() == SkillBuffRef::TYPE_PASSIVE && source && source->isAlive();
-    return each.index() == index && !held;
+    return each.index() == index && !isHeldByLivingPet(each);
   });
   if (!buff) return nullptr;
+
   std::erase(buffs_, buff);
-  if (animated)
+  if (change.animated) {
     Util::tweenOut(buff, {.durationFactor = 0.5});
-  else
+    slideBuffs();
+  } else {
     buff->remove();
-  repositionBuffs(animated);
+    placeBuffs();
+  }
   updateBuffIndicators();
   return buff;
+}
+
+// True if the buff is passive and the pet that caused it is alive.
+bool BattlePet::isHeldByLivingPet(const BattlePetBuff& buff) const {
+  if (buff.buffRef().type() != SkillBuffRef::TYPE_PASSIVE || !side_) return false;
+  const BattlePet* source = side_->getBattlePet(buff.sourcePetIndex());
+  return source && source->isAlive();
 }
 
 BattlePetBuff* BattlePet::getBuff(int index) const {
@@ -261,61 +291,92 @@ bool BattlePet::isTargetable() const {
   return !getBuffWithEffectType(SkillEffectRef::TYPE_UNTARGETABLE);
 }
 
-// Places the buffs in a row above the status bar, and the target arrow above the buffs.
-void BattlePet::repositionBuffs(bool animated) {
-  if (!barLarge_) return;
-  const BattlePetStatusBar& bar = barLarge_->visible() ? *barLarge_ : *barSmall_;
-  const DisplayObject& first = child("placeholderBuff");
-  const double top = bar.y() - bar.reach();
-  buffRow_->setPosition(bar.x(), top - first.height() / 2);
-  child("targetArrow").setPosition(bar.x(), top - (buffs_.empty() ? 0 : first.height()));
+// Places the buffs in a row above the status bar.
+void BattlePet::placeBuffs() {
+  if (!barLarge_) return;  // the pet has no side yet
+  placeBuffRow();
+  for (int i = 0; i < std::ssize(buffs_); ++i) buffs_[i]->setX(buffX(i));
+}
 
-  Tween::stop(buffRow_);  // the buffs may still be moving
-  const int steps = std::ssize(buffs_) - 1;
-  const double step = std::min(first.width(), BUFF_ROW / std::max(1, steps));
-  for (int i = 0; i <= steps; ++i) {
-    const double x = toInt((i - steps / 2.0) * (isMine() ? step : -step));
-    if (animated)
-      Tween::value(buffRow_, buffs_[i]->x(), x, 0.5 * speed(),
-                   [buff = buffs_[i]](double at) { buff->setX(at); });
-    else
-      buffs_[i]->setX(x);
+// Like placeBuffs(), but the buffs slide to their new places.
+void BattlePet::slideBuffs() {
+  if (!barLarge_) return;
+  placeBuffRow();
+  for (int i = 0; i < std::ssize(buffs_); ++i) {
+    Tween::value(buffRow_, buffs_[i]->x(), buffX(i), 0.5 * speed(),
+                 [buff = buffs_[i]](double x) { buff->setX(x); });
   }
 }
 
-void BattlePet::placeIndicators() {
-  const Rect box = hitbox_->bounds(this);
-  for (const auto& [i, indicator] : indicators_)
-    if (indicator)
-      indicator->setPosition(box.center().x,
-                             box.y + box.height * SkillBook::indicators()[i].position() / 2);
+// Places the row of buffs above the visible status bar, and the target arrow above the row.
+void BattlePet::placeBuffRow() {
+  const BattlePetStatusBar& bar = barLarge_->visible() ? *barLarge_ : *barSmall_;
+  const double top = bar.y() - bar.reach();
+  const double buffHeight = child("placeholderBuff").height();
+  const double rowHeight = buffs_.empty() ? 0 : buffHeight;
+  buffRow_->setPosition(bar.x(), top - buffHeight / 2);
+  child("targetArrow").setPosition(bar.x(), top - rowHeight);
+  Tween::stop(buffRow_);  // the buffs may still be moving
 }
 
+// Returns the position of a buff in the row, which is centred and grows towards the opponent. If
+// there are many buffs, they overlap.
+double BattlePet::buffX(int index) const {
+  const int steps = std::ssize(buffs_) - 1;
+  const double step = std::min(child("placeholderBuff").width(), BUFF_ROW / std::max(1, steps));
+  return toInt((index - steps / 2.0) * (isMine() ? step : -step));
+}
+
+bool BattlePet::needsIndicator(const SkillBuffIndicatorRef& indicator) const {
+  const bool hasEffect =
+      indicator.effectType() >= 0 && getBuffWithEffectType(indicator.effectType());
+  const bool hasBuff = !indicator.buffLink().empty() && getBuffWithLink(indicator.buffLink());
+  return hasEffect || hasBuff;
+}
+
+// Shows the pictures that belong to the pet's buffs, and removes those of former buffs.
 void BattlePet::updateBuffIndicators() {
   if (!side_) return;
   const auto& records = SkillBook::indicators();
   for (int i = 0; i < std::ssize(records); ++i) {
-    const SkillBuffIndicatorRef& record = records[i];
-    const bool wanted = (record.effectType() >= 0 && getBuffWithEffectType(record.effectType())) ||
-                        (!record.buffLink().empty() && getBuffWithLink(record.buffLink()));
-    if (wanted == indicators_.contains(i)) continue;
-    if (!wanted) {
-      if (const auto indicator = indicators_.extract(i).mapped()) indicator->remove();
-      continue;
+    const bool needed = needsIndicator(records[i]);
+    const bool shown = indicators_.contains(i);
+    if (needed && !shown) {
+      showIndicator(i);
+    } else if (shown && !needed) {
+      if (indicators_[i]) indicators_[i]->remove();
+      indicators_.erase(i);
     }
-    if (const auto indicator = indicators_[i] = AssetLoader::getCenteredAsset(record.getAsset())) {
-      indicator->name = "buffIndicator";
-      indicator->disable();
-      indicator->setScale(artScale());
-      insert(indicator, indexOf(hitbox_));
-    }
-    if (!Droskans::SAVE_STATE().reducedAnimations()) AudioManager::playSound(record.sound());
   }
   placeIndicators();
 }
 
+void BattlePet::showIndicator(int index) {
+  const SkillBuffIndicatorRef& record = SkillBook::indicators()[index];
+  const auto indicator = AssetLoader::getCenteredAsset(record.getAsset());
+  indicators_[index] = indicator;
+  if (indicator) {
+    indicator->name = "buffIndicator";
+    indicator->disable();
+    indicator->setScale(artScale());
+    insert(indicator, indexOf(hitbox_));
+  }
+  if (!Droskans::SAVE_STATE().reducedAnimations()) AudioManager::playSound(record.sound());
+}
+
+void BattlePet::placeIndicators() {
+  const Rect box = hitbox_->bounds(this);
+  for (const auto& [index, indicator] : indicators_) {
+    if (!indicator) continue;
+    // Positions are the top (0), the centre (1) and the bottom (2) of the pet.
+    const int position = SkillBook::indicators()[index].position();
+    indicator->setPosition(box.center().x, box.y + box.height * position / 2);
+  }
+}
+
 void BattlePet::setTurn(bool on) {
-  turnMarker_->setVisible(turn_ = on);
+  turn_ = on;
+  turnMarker_->setVisible(on);
   updateStatusBar();
 }
 
@@ -325,11 +386,13 @@ void BattlePet::setTarget(bool on) {
   updateStatusBar();
 }
 
+// Shows the large status bar if the pet is acting or marked as the target.
 void BattlePet::updateStatusBar() {
   if (!barLarge_) return;
-  barLarge_->setVisible(turn_ || target_);
-  barSmall_->setVisible(!barLarge_->visible());
-  repositionBuffs(false);
+  const bool large = turn_ || target_;
+  barLarge_->setVisible(large);
+  barSmall_->setVisible(!large);
+  placeBuffs();
 }
 
 void BattlePet::updateModifier(int attackerType) {
@@ -338,19 +401,18 @@ void BattlePet::updateModifier(int attackerType) {
 }
 
 void BattlePet::updateAsset() {
-  if (isDead() && isBoss && asset_) {
-    // Keep the figure of a fallen boss, and slow the battle down to show its fall.
-    if (BattleScreen* screen = side_->battleScreen()) screen->setCurrentBattleSpeed(1);
-    if (animation()) animation()->forceStopAnimation();
-    Util::adjustColor(asset_, 0.55);
-    return scaleAsset();
-  }
+  if (isDead() && isBoss && asset_) return showFallenBoss();
+
   if (asset_) asset_->remove();
-  const auto& type = pet_->petRef()->petTypeRef();
-  asset_ = isAlive() ? AssetLoader::getFigure(pet_->getAsset())
-                     : AssetLoader::getCenteredAsset(type ? type->getDeathAsset() : AssetPath{});
+  if (isAlive()) {
+    asset_ = AssetLoader::getFigure(pet_->getAsset());
+  } else {
+    const auto& type = pet_->petRef()->petTypeRef();
+    asset_ = AssetLoader::getCenteredAsset(type ? type->getDeathAsset() : AssetPath{});
+  }
   child("loadingIcon").setVisible(asset_ && !asset_->loaded() && !stage());
   if (!asset_) return;
+
   figure_->add(asset_);
   scaleAsset();
   whenLoaded(asset_, this, [this] {
@@ -360,6 +422,15 @@ void BattlePet::updateAsset() {
   });
 }
 
+// Keeps the figure of a fallen boss, and slows the battle down to show its fall.
+void BattlePet::showFallenBoss() {
+  if (BattleScreen* screen = side_->battleScreen()) screen->setCurrentBattleSpeed(1);
+  if (animation()) animation()->forceStopAnimation();
+  Util::adjustColor(asset_, 0.55);
+  scaleAsset();
+}
+
+// Sets the size and direction of the figure. The two sides face each other.
 void BattlePet::scaleAsset() {
   const auto tier = pet_->petRef()->getFirstTrainingRef();
   const double scale = isAlive() && tier ? tier->display().scale() : DEAD_SCALE;
@@ -374,6 +445,7 @@ IAnimationControl* BattlePet::animation() const {
 
 void BattlePet::playAnimation(std::string_view name, std::function<void()> done) {
   if (!animation() || !animation()->hasAnimation(name) || isDead()) return;
+
   busyUntil_ = Loop::now() + 1000 * getAnimationLength(name);
   animation()->stopAnimation();
   animation()->playAnimation(
@@ -402,7 +474,10 @@ void BattlePet::say(const std::string& text) { bubble_->showText(text + "!", 1, 
 
 void BattlePet::makeRoomForTexts(double height) {
   std::erase_if(texts_, [](const auto& text) { return !text; });
-  for (const auto& text : texts_) Ref(text.get())->makeRoom(height);
+  for (const auto& text : texts_) {
+    const Ref<BattleDisplayText> shown = text.get();  // keeps the text alive if it removes itself
+    shown->makeRoom(height);
+  }
 }
 
 void BattlePet::keepText(BattleDisplayText& text) { texts_.emplace_back(&text); }
@@ -413,12 +488,18 @@ void BattlePet::leave() {
   Loop::later(0.5, this, [this] { setVisible(false); });
 }
 
-void BattlePet::setStart(Point place) { setPosition(start_ = place); }
+void BattlePet::setStart(Point place) {
+  start_ = place;
+  setPosition(place);
+}
 
+// Returns the seconds until the pet has reached the target. `ownSpeed` is the speed of this kind of
+// pet in units per second, or 0 if it has the usual speed.
 double BattlePet::leapTime(const BattlePet& target, int ownSpeed) const {
-  const int perSecond = ownSpeed ? ownSpeed : VariableBook::attackSpeed();
-  if (perSecond <= 0) return 0;
-  return Util::getDistance(x(), y(), target.start_.x, target.start_.y) / perSecond * speed();
+  const int unitsPerSecond = ownSpeed ? ownSpeed : VariableBook::attackSpeed();
+  if (unitsPerSecond <= 0) return 0;
+  const double distance = Util::getDistance(x(), y(), target.start_.x, target.start_.y);
+  return distance / unitsPerSecond * speed();
 }
 
 double BattlePet::getAttackTimeIn(const BattlePet& target) const {
@@ -436,25 +517,34 @@ double BattlePet::getAttackLeadIn(const BattlePet& target) const {
 
 void BattlePet::attackTarget(const BattlePet& target) {
   const BattleScreen& screen = *side_->battleScreen();
-  const int depth = screen.getPetIndexInLayer(*this);
   const double offset = (isMine() ? -1 : 1) * VariableBook::attackOffset();
-  const double back = getAttackTimeOut(target);
+  const Leap attack{.to = {target.start_.x + offset, target.start_.y},
+                    .delay = getAttackLeadIn(target),
+                    .seconds = getAttackTimeIn(target),
+                    .depth = screen.getPetIndexInLayer(target) + 1};
+  const double secondsBack = getAttackTimeOut(target);
+  const int ownDepth = screen.getPetIndexInLayer(*this);
+
   jumping_ = true;
-  leap({target.start_.x + offset, target.start_.y}, getAttackTimeIn(target),
-       getAttackLeadIn(target), screen.getPetIndexInLayer(target) + 1, [=, this] {
-         playAnimation(PetRef::ANIMATION_ATTACK);
-         leap(start_, back, getAnimationLength(PetRef::ANIMATION_ATTACK), depth,
-              [this] { jumping_ = false; });
-       });
+  leap(attack, [=, this] { strikeAndReturn(secondsBack, ownDepth); });
+}
+
+void BattlePet::strikeAndReturn(double seconds, int depth) {
+  playAnimation(PetRef::ANIMATION_ATTACK);
+  const Leap back{.to = start_,
+                  .delay = getAnimationLength(PetRef::ANIMATION_ATTACK),
+                  .seconds = seconds,
+                  .depth = depth};
+  leap(back, [this] { jumping_ = false; });
 }
 
 // Moves the pet to a point, and changes its drawing order halfway.
-void BattlePet::leap(Point to, double seconds, double delay, int depth,
-                     std::function<void()> done) {
-  animate(this, seconds, {.x = to.x, .y = to.y},
-          {.delay = delay, .ease = ease::linear, .done = std::move(done), .stopped = [this] {
+void BattlePet::leap(const Leap& path, std::function<void()> done) {
+  animate(this, path.seconds, {.x = path.to.x, .y = path.to.y},
+          {.delay = path.delay, .ease = ease::linear, .done = std::move(done), .stopped = [this] {
              jumping_ = false;
            }});
-  Loop::later(delay + seconds / 2, this,
-              [this, depth] { side_->battleScreen()->setPetIndexInLayer(*this, depth); });
+  Loop::later(path.delay + path.seconds / 2, this, [this, depth = path.depth] {
+    side_->battleScreen()->setPetIndexInLayer(*this, depth);
+  });
 }

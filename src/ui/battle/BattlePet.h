@@ -13,16 +13,30 @@ class BattlePetStatusBar;
 class BattlePlayer;
 class IAnimationControl;
 class PetData;
+class SkillBuffIndicatorRef;
 class SpeechBubble;
+
+// The state of a pet when it appears in a battle.
+struct BattlePetState {
+  int index;  // index within its side
+  int totalHealth, health;
+  int totalMana, mana;
+  bool defending;
+};
+
+// Options for BattlePet::addBuff() and removeBuff().
+struct BuffChange {
+  bool animated = true;
+};
 
 // A pet in a battle, with its status bars and buffs. Its origin is between its feet. Dispatches a
 // BattleEvent when its state changes, and `select` on every click.
 class BattlePet : public GameSprite {
  public:
   static constexpr double DEAD_SCALE = 0.5;
+  static constexpr int NO_ELEMENT = -1;
 
-  BattlePet(int index, PetData& pet, int totalHealth, int health, int totalMana, int mana,
-            bool defending);
+  BattlePet(PetData& pet, const BattlePetState& state);
   ~BattlePet() override;
   void remove() override;
   // Returns null if the pet is not in the catalogue.
@@ -36,7 +50,7 @@ class BattlePet : public GameSprite {
 
   int index() const { return index_; }  // index within its side
   PetData& petData() const { return *pet_; }
-  int element() const;  // element id, or -1
+  int element() const;  // element id, or NO_ELEMENT
   std::string coloredName() const;
   bool isBoss = false;
 
@@ -65,10 +79,10 @@ class BattlePet : public GameSprite {
 
   // Buffs. The getters return the first match, or null.
   const std::vector<Ref<BattlePetBuff>>& buffs() const { return buffs_; }
-  void addBuff(const Ref<BattlePetBuff>& buff, bool animated = true);
+  void addBuff(const Ref<BattlePetBuff>& buff, BuffChange change = {});
   // Removes a buff and returns it, or returns null if there is no such buff. Passive buffs stay as
   // long as the pet that caused them is alive.
-  Ref<BattlePetBuff> removeBuff(int index, bool animated = true);
+  Ref<BattlePetBuff> removeBuff(int index, BuffChange change = {});
   BattlePetBuff* getBuff(int index) const;
   BattlePetBuff* getBuffWithEffectType(int type) const;
   BattlePetBuff* getBuffWithLink(std::string_view link) const;
@@ -79,7 +93,8 @@ class BattlePet : public GameSprite {
   void setTurn(bool on);
   bool getTarget() const { return target_; }
   void setTarget(bool on);
-  void updateModifier(int attackerType = -1);
+  // Shows whether an attacker of this element is strong or weak against the pet.
+  void updateModifier(int attackerType = NO_ELEMENT);
 
   // Figure
   Asset* asset() const { return asset_; }
@@ -119,17 +134,37 @@ class BattlePet : public GameSprite {
   SpeechBubble* speechBubble() const { return bubble_; }
 
  private:
+  struct Leap {
+    Point to;
+    double delay, seconds;
+    int depth;  // index in the drawing order from the middle of the leap on
+  };
+
   Sprite& holderFor(const char* placeholder);
+  void preloadSkills() const;
+  void createStatusBars();
   void placeParts();
-  void placeIndicators();
   void onClick();
+
+  void showFallenBoss();
   void scaleAsset();
   IAnimationControl* animation() const;
+
   void updateStatusBar();
-  void repositionBuffs(bool animated);
+  bool isHeldByLivingPet(const BattlePetBuff& buff) const;
+  void placeBuffs();
+  void slideBuffs();
+  void placeBuffRow();
+  double buffX(int index) const;
+
+  bool needsIndicator(const SkillBuffIndicatorRef& indicator) const;
   void updateBuffIndicators();
+  void showIndicator(int index);
+  void placeIndicators();
+
   double leapTime(const BattlePet& target, int ownSpeed) const;
-  void leap(Point to, double seconds, double delay, int depth, std::function<void()> done);
+  void leap(const Leap& path, std::function<void()> done);
+  void strikeAndReturn(double seconds, int depth);
 
   const int index_;
   const Ref<PetData> pet_;
@@ -145,7 +180,8 @@ class BattlePet : public GameSprite {
 
   Ref<Sprite> turnMarker_, figure_, hitbox_, buffRow_;
   Ref<Asset> asset_;
-  std::map<int, Ref<Asset>> indicators_;  // keys are indexes in SkillBook::indicators()
+  // Pictures for certain buffs, by index in SkillBook::indicators(). Null if there is no art.
+  std::map<int, Ref<Asset>> indicators_;
   Ref<BattlePetStatusBar> barSmall_, barLarge_;
   Ref<SpeechBubble> bubble_;
   std::vector<Weak<BattleDisplayText>> texts_;

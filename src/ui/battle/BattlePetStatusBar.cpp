@@ -12,25 +12,31 @@
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
-BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, bool large) : pet_(pet) {
-  Art::fill(*this, large ? "BattlePetStatusBarLarge" : "BattlePetStatusBar");
-  name = large ? "statusBarLarge" : "statusBarSmall";
-  goStop(pet.isMine() ? 1 : 2);
+BattlePetStatusBar::BattlePetStatusBar(BattlePet& pet, Size size) : pet_(pet) {
+  Art::fill(*this, size == LARGE ? "BattlePetStatusBarLarge" : "BattlePetStatusBar");
+  name = size == LARGE ? "statusBarLarge" : "statusBarSmall";
   mouseChildren = false;
-  child<Sprite>("healthBar").child(pet.isMine() ? "foe" : "own").detach();
+  showPet();
 
-  const PetData& data = pet.petData();
+  pet.on(BattleEvent::HEALTH_CHANGE, this, &BattlePetStatusBar::slideHealthBar);
+  pet.on(BattleEvent::SHIELD_CHANGE, this, &BattlePetStatusBar::updateShieldBar);
+  updateShieldBar();
+  updateModifier(BattlePet::NO_ELEMENT);
+}
+
+// Shows what doesn't change during a battle: the pet's side, level, stars and element.
+void BattlePetStatusBar::showPet() {
+  const bool mine = pet_.isMine();
+  goStop(mine ? 1 : 2);
+  child<Sprite>("healthBar").child(mine ? "foe" : "own").detach();
+
+  const PetData& data = pet_.petData();
   write("levelTxt", Util::numberFormat(data.level()));
   DisplayObject& level = child("levelTxt");
-  if (data.level() < 10) level.setX(level.x() + (pet.isMine() ? 1 : -1));
+  if (data.level() < 10) level.setX(level.x() + (mine ? 1 : -1));
   write("starsTxt", Util::numberFormat(data.rarity() + 1 + data.fusion()));
   if (const auto& type = data.petRef()->petTypeRef())
     Util::showPicture(child("placeholderIcon"), type->icon());
-
-  pet.on(BattleEvent::HEALTH_CHANGE, this, [this] { updateHealthBar(true); });
-  pet.on(BattleEvent::SHIELD_CHANGE, this, &BattlePetStatusBar::updateShieldBar);
-  updateShieldBar();
-  updateModifier();
 }
 
 // Ignores missing fields, because the small bar doesn't have all of them.
@@ -38,19 +44,30 @@ void BattlePetStatusBar::write(const char* name, const std::string& text) {
   if (auto* field = dynamic_cast<TextField*>(find(name))) Util::setFittedText(*field, text);
 }
 
-void BattlePetStatusBar::updateHealthBar(bool animated) {
+void BattlePetStatusBar::updateHealthBar() {
   DisplayObject& bar = child("healthBar");
   Tween::stop(&bar);
-  if (animated)
-    animate(&bar, 0.5, {.scaleX = pet_.percHealth()});
-  else
-    bar.setScaleX(pet_.percHealth());
+  bar.setScaleX(pet_.percHealth());
+  updateHealthText();
+}
+
+// Like updateHealthBar(), but the bar slides to its new length.
+void BattlePetStatusBar::slideHealthBar() {
+  DisplayObject& bar = child("healthBar");
+  Tween::stop(&bar);
+  animate(&bar, 0.5, {.scaleX = pet_.percHealth()});
+  updateHealthText();
+}
+
+// Updates the numbers, and hides the whole bar if the pet has fainted.
+void BattlePetStatusBar::updateHealthText() {
   mouseEnabled = pet_.isAlive();
   setAlpha(pet_.isAlive() ? 1 : 0);
   write("healthTxt",
         Util::numberFormat(pet_.currentHealth()) + " / " + Util::numberFormat(pet_.totalHealth()));
 }
 
+// Shows a second bar, whose parts are named after mana, while the pet has a shield.
 void BattlePetStatusBar::updateShieldBar() {
   const int shield = pet_.shieldHealth();
   for (const char* part : {"barWithMana", "statusBarBG", "manaBar"})
@@ -58,12 +75,13 @@ void BattlePetStatusBar::updateShieldBar() {
   for (const char* part : {"barWithoutMana", "statusBarBGWithoutMana"})
     child(part).setVisible(shield == 0);
   write("manaTxt", shield > 0 ? Util::numberFormat(shield) : "");
-  updateHealthBar(false);
   Util::setGlow(&child("statusBarBG"), shield > 0);
+  updateHealthBar();
 }
 
 double BattlePetStatusBar::reach() const {
-  return -child(pet_.shieldHealth() ? "barWithMana" : "barWithoutMana").bounds(this).y + 1;
+  const DisplayObject& frame = child(pet_.shieldHealth() ? "barWithMana" : "barWithoutMana");
+  return 1 - frame.bounds(this).y;
 }
 
 void BattlePetStatusBar::updateModifier(int attackerType) {

@@ -8,16 +8,22 @@ class BattlePet;
 // also shows numbers, and is used for the acting pet and its target.
 class BattlePetStatusBar : public GameMovieClip {
  public:
+  enum Size { SMALL, LARGE };
+
   // The pet must belong to a side and outlive the bar.
-  explicit BattlePetStatusBar(BattlePet& pet, bool large = false);
+  explicit BattlePetStatusBar(BattlePet& pet, Size size = SMALL);
 
   double reach() const;  // height of the bar above its origin
-  void updateModifier(int attackerType = -1);
+  // Shows whether an attacker of this element is strong or weak against the pet.
+  void updateModifier(int attackerType);
   Clip& modifierIcon() const { return child<Clip>("modifierIcon"); }
 
  private:
-  void write(const char* field, const std::string& text);
-  void updateHealthBar(bool animated);
+  void showPet();
+  void write(const char* name, const std::string& text);
+  void updateHealthBar();
+  void slideHealthBar();
+  void updateHealthText();
   void updateShieldBar();
 
   const BattlePet& pet_;

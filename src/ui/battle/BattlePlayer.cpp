@@ -66,7 +66,8 @@ Ref<BattlePlayer> BattlePlayer::fromEsObject(const ServerObject& object) {
 }
 
 void BattlePlayer::clear() {
-  dropPets([](const BattlePet&) { return true; });
+  const auto all = [](const BattlePet&) { return true; };
+  dropPets(all);
   queue_.clear();
   screen_ = nullptr;
 }
@@ -119,17 +120,24 @@ void BattlePlayer::removePet(int index) {
 }
 
 void BattlePlayer::addQueuedPets(bool ownTeam) {
-  if (!isMe_ || ownTeam) dropPets(&BattlePet::isDead);
-  if (!queue_.empty()) addToField(std::exchange(queue_, {}));
+  const bool keepsFainted = isMe_ && !ownTeam;
+  if (!keepsFainted) dropPets(&BattlePet::isDead);
+
+  const BattlePets waiting = std::exchange(queue_, {});
+  if (!waiting.empty()) addToField(waiting);
 }
 
+// Removes the pets for which `matches` returns true.
 void BattlePlayer::dropPets(const std::function<bool(const BattlePet&)>& matches) {
-  std::erase_if(pets_, [&](const auto& pet) {
-    if (!matches(*pet)) return false;
+  BattlePets dropped;
+  for (const auto& pet : pets_)
+    if (matches(*pet)) dropped.push_back(pet);
+
+  for (const auto& pet : dropped) {
     if (currentPet_ == pet) currentPet_ = {};
+    std::erase(pets_, pet);
     pet->remove();
-    return true;
-  });
+  }
 }
 
 void BattlePlayer::addToField(const BattlePets& pets) {
@@ -137,7 +145,8 @@ void BattlePlayer::addToField(const BattlePets& pets) {
     pets_.push_back(pet);
     pet->setBattlePlayer(*this);
   }
-  repositionPets(true);
+  repositionPets();
+  slidePetsIn();
   screen_->orderPets();
 }
 
@@ -147,30 +156,42 @@ void BattlePlayer::layOut() {
   const int gap = VariableBook::battleBoundsOffsetCenter();
   const int top = VariableBook::battleBoundsOffsetTop();
   const double middle = Droskans::CENTER().x;
-  const double width = middle - side - gap, height = top - VariableBook::battleBoundsOffsetBottom();
+  const double width = middle - side - gap;
+  const double height = top - VariableBook::battleBoundsOffsetBottom();
   field_ = {isMe_ ? side : middle + gap, Droskans::BOUNDS().height - top, width + line,
             height + line};
+
   bounds_->graphics().clear();
   bounds_->graphics().line(line, 0xFFFFFF);
   bounds_->graphics().rect(field_.x, field_.y, width, height);
-  repositionPets(false);
+  repositionPets();
 }
 
-void BattlePlayer::repositionPets(bool animated) {
-  const int count = std::ssize(pets_);
+void BattlePlayer::repositionPets() {
   // Give the first spots to giant pets, because they need the most room.
   BattlePets pets = pets_;
   std::ranges::stable_partition(pets, [](const auto& pet) {
     constexpr double giant = 200;
     return pet->petData().getHitbox().height > giant;
   });
+
+  const int count = std::ssize(pets);
   for (int i = 0; i < count; ++i) {
-    BattlePet* pet = pets[i];
-    pet->fitInto(spotOf(i, count).width, spotOf(i, count).height);
+    const auto& pet = pets[i];
+    const Spot& spot = spotOf(i, count);
+    pet->fitInto(spot.width, spot.height);
+
     const Point place = evalPetTargetPositionZembo(i, count);
-    pet->setStart({double(toInt(place.x - pet->hitbox().bounds(pet).center().x)), place.y});
-    if (!animated || pet->hasLeft()) continue;
-    const double edge = isMe_ ? 0 : Droskans::BOUNDS().width;
+    const double middle = pet->hitbox().bounds(pet).center().x;
+    pet->setStart({double(toInt(place.x - middle)), place.y});
+  }
+}
+
+// Lets all pets enter from this side's edge of the screen.
+void BattlePlayer::slidePetsIn() {
+  const double edge = isMe_ ? 0 : Droskans::BOUNDS().width;
+  for (const auto& pet : pets_) {
+    if (pet->hasLeft()) continue;
     Util::tweenIn(pet, {.dx = edge - pet->x(), .scale = pet->scaleY(), .durationFactor = speed()});
   }
 }
@@ -187,9 +208,12 @@ Point BattlePlayer::evalPetTargetPositionZembo(int place, int count) const {
 
 Point BattlePlayer::evalPetTargetPositionHeroes(int place, int count) const {
   if (count == 1) return {across(0.5), double(toInt(field_.center().y))};
-  constexpr double shares[] = {0.5, 1, 0};
+
+  // Two pets stand closer together than three.
   const double inset = count == 2 ? 0.25 : 0;
-  const double y = field_.y + toInt(field_.height / (count - 1)) * place;
-  return {place < std::ssize(shares) ? across(shares[place] - inset) : 0,
-          double(toInt(y + field_.height * (place ? -inset : inset)))};
+  constexpr double shares[] = {0.5, 1, 0};
+  const double x = place < std::ssize(shares) ? across(shares[place] - inset) : 0;
+  const double row = field_.y + toInt(field_.height / (count - 1)) * place;
+  const double shift = place == 0 ? inset : -inset;
+  return {x, double(toInt(row + field_.height * shift))};
 }

@@ -56,7 +56,8 @@ class BattlePlayer : public Dispatcher {
 
  private:
   void addToField(const BattlePets& pets);
-  void repositionPets(bool animated);
+  void repositionPets();
+  void slidePetsIn();
   void dropPets(const std::function<bool(const BattlePet&)>& matches);
   double across(double share) const;
 

@@ -16,9 +16,12 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int NO_RESPONSE_EXPECTED_ACTIONS[] = {BattleAction::RESULTS, BattleAction::SKILL_TIMEOUT,
-                                                BattleAction::AUTO_PLAY,
-                                                BattleAction::NO_ACTIONS_AVAILABLE};
+bool expectsAnswer(int action) {
+  constexpr int NO_RESPONSE_EXPECTED_ACTIONS[] = {
+      BattleAction::RESULTS, BattleAction::SKILL_TIMEOUT, BattleAction::AUTO_PLAY,
+      BattleAction::NO_ACTIONS_AVAILABLE};
+  return std::ranges::count(NO_RESPONSE_EXPECTED_ACTIONS, action) == 0;
+}
 
 }  // namespace
 
@@ -48,18 +51,22 @@ void BattlePlugin::doSendCurrentPet(const BattlePet& pet) {
 
 void BattlePlugin::doSkill(const PetSkillRef& skill, const BattlePet* target) {
   const BattlePlayer* side = screen_ ? screen_->currentPlayer() : nullptr;
-  if (!side || !side->currentPet()) return;
+  const BattlePet* pet = side ? side->currentPet() : nullptr;
+  if (!pet) return;
+
   ServerObject request;
-  request.setInteger(BATTLE_SKILL_ID, skill.id())
-      .setInteger(PET_NAME, side->currentPet()->petData().petID());
-  if (target)
-    request.setInteger(BATTLE_TARGET_PLAYER_INDEX, target->battlePlayer()->index())
-        .setInteger(BATTLE_TARGET_PET_INDEX, target->index());
+  request.setInteger(BATTLE_SKILL_ID, skill.id());
+  request.setInteger(PET_NAME, pet->petData().petID());  // here, the key contains the pet's kind
+  if (target) {
+    request.setInteger(BATTLE_TARGET_PLAYER_INDEX, target->battlePlayer()->index());
+    request.setInteger(BATTLE_TARGET_PET_INDEX, target->index());
+  }
   send(SKILL, std::move(request));
 }
 
 void BattlePlugin::doAutoPlay() {
-  if (std::exchange(autoPlayPending_, true)) return;
+  if (autoPlayPending_) return;
+  autoPlayPending_ = true;
   silence_->restart();
   send(AUTO_PLAY);
 }
@@ -75,34 +82,44 @@ void BattlePlugin::sendResults() {
 void BattlePlugin::send(int action, ServerObject request) {
   if (!screen_) return;
   request.setInteger(ACTION_TYPE, action);
+
   const Room* room = ServerPlugin::getRoom(screen_->room().zoneId, screen_->room().id);
   if (room && !room->users.empty()) {
     ServerPlugin::engine().sendToRoom(*room, std::string(EsPlugins::BATTLE_PLUGIN), request);
-    if (!std::ranges::count(NO_RESPONSE_EXPECTED_ACTIONS, action)) await(request);
+    if (expectsAnswer(action)) await(request);
   } else {
-    // The room is empty, so the server won't answer. Let the player leave the battle anyway.
-    GameDALC::logOrphanBattleRequest(request);
-    autoPlayPending_ = false;
-    if (action == CONCEDE || action == REVIVE) {
-      DialogManager::hideLoading();
-      outcome_->concede();
-      outcome_->onComplete(screen_->getCPUPlayer());
-    }
+    onEmptyRoom(action, request);
   }
   screen_->updateButtons();
   screen_->battleNotification().hide();
 }
 
-void BattlePlugin::await(Message request) {
+// Called for requests that nobody would answer, because the server has closed the battle. Lets the
+// player leave the battle anyway.
+void BattlePlugin::onEmptyRoom(int action, const ServerObject& request) {
+  GameDALC::logOrphanBattleRequest(request);
+  autoPlayPending_ = false;
+  if (action != CONCEDE && action != REVIVE) return;
+
+  DialogManager::hideLoading();
+  outcome_->concede();
+  outcome_->onComplete(screen_->getCPUPlayer());
+}
+
+void BattlePlugin::await(const ServerObject& request) {
   waiting_ = true;
   silence_->restart();
   if (timeout_) timeout_->stop();
-  if (VariableBook::battleTimeoutConstant() <= 0) return;
-  timeout_ = Timer::once(VariableBook::battleTimeoutConstant() * 1000.0, this, [this, request] {
-    send(BattleAction::SKILL_TIMEOUT, ServerObject()
-                                          .setObject(EsConstants::SKILL_TIMEOUT, request)
-                                          .setObjects(SKILL_TIMEOUT_ALL_ACTIONS, {}));
-  });
+  const int seconds = VariableBook::battleTimeoutConstant();
+  if (seconds <= 0) return;
+  timeout_ = Timer::once(seconds * 1000.0, this, [this, request] { onNoAnswer(request); });
+}
+
+// Tells the server about a request that it hasn't answered.
+void BattlePlugin::onNoAnswer(const ServerObject& request) {
+  send(BattleAction::SKILL_TIMEOUT, ServerObject()
+                                        .setObject(EsConstants::SKILL_TIMEOUT, request)
+                                        .setObjects(SKILL_TIMEOUT_ALL_ACTIONS, {}));
 }
 
 // Disconnects if the server doesn't answer in time. Otherwise, the player could neither act nor
@@ -113,6 +130,7 @@ void BattlePlugin::onSilence() {
 
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::BATTLE_PLUGIN) return;
+
   const bool waited = waiting_ || autoPlayPending_;
   waiting_ = autoPlayPending_ = false;
   if (timeout_) timeout_->stop();
@@ -120,87 +138,95 @@ void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
 
   const ServerObject& message = event.parameters;
   try {
-    eachObject(message, MESSAGE_LIST, [this](Message action) { parseEsObject(action); });
+    eachObject(message, MESSAGE_LIST,
+               [this](const ServerObject& action) { parseEsObject(action); });
   } catch (const std::exception& error) {
     // Disconnect after an invalid message, because the client no longer knows the state of the
     // battle.
     reportError(error);
     return Loop::later(0, this, [] { ServerPlugin::disconnect(); });
   }
+  // A message without a list is a single action.
   if (!message.has(MESSAGE_LIST)) guarded([&] { parseEsObject(message); });
   queue_->startMovement();
+
   // Disable the abilities during the replay, or enable them again after a rejected move.
-  if (screen_ && (waited || !isIdle())) screen_->updateButtons(false);
+  if (screen_ && (waited || !isIdle())) screen_->updateButtons({.cooldowns = false});
 }
 
-void BattlePlugin::parseEsObject(Message action) {
+const BattlePlugin::Replay* BattlePlugin::findReplay(int action) {
   using B = BattlePlugin;
-  constexpr double atOnce = -1, bySkill = -2;
-  static constexpr struct Row {
-    int code;
-    void (B::*replay)(Message);
-    double seconds;  // time until the next action, at normal speed
-  } actions[] = {
-      {START_BATTLE, &B::onStartBattle, atOnce},
-      {CURRENT_PET, &B::forSide<&B::onCurrentPet>, 0.25},
+  static constexpr Replay replays[] = {
+      {CURRENT_PET, &B::onCurrentPet, 0.25},
       {CURRENT_PLAYER, &B::onCurrentPlayer, 0.25},
-      {HEALTH_CHANGE, &B::forPet<&B::onHealthChange>, 0.25},
-      {MANA_CHANGE, &B::forPet<&B::onManaChange>, 0.25},
+      {HEALTH_CHANGE, &B::onHealthChange, 0.25},
+      {MANA_CHANGE, &B::onManaChange, 0.25},
       {COMPLETE, &B::onComplete, 0.25},
-      {SKILL, &B::forPet<&B::onSkill>, bySkill},
-      {FX, &B::forPet<&B::onFX>, 0.25},
+      {SKILL, &B::onSkill, 0},  // getSkillTime() returns the time instead
+      {FX, &B::onFX, 0.25},
       {RESULTS, &B::onResults, 0.25},
-      {BUFF_ADD, &B::forPet<&B::onBuffAdd>, 0.1},
-      {BUFF_REMOVE, &B::forPet<&B::onBuffRemove>, 0.1},
-      {DEFEND, &B::forPet<&B::onDefend>, 0.1},
-      {CONCEDE, &B::forSide<&B::onConcede>, 0.1},
-      {COOLDOWNS, &B::forPet<&B::onCooldowns>, 0.1},
-      {SKILL_DISABLE, &B::forPet<&B::onSkillDisable>, 0.1},
-      {PET_REMOVE, &B::forPet<&B::onPetRemove>, 0},
-      {PET_ADD, &B::forSide<&B::onPetAdd>, 0.5},
-      {POINT_CHANGE, &B::forSide<&B::onPointChange>, 0.1},
-      {BUFF_DURATIONS, &B::forPet<&B::onBuffDurations>, 0.1},
+      {BUFF_ADD, &B::onBuffAdd, 0.1},
+      {BUFF_REMOVE, &B::onBuffRemove, 0.1},
+      {DEFEND, &B::onDefend, 0.1},
+      {CONCEDE, &B::onConcede, 0.1},
+      {COOLDOWNS, &B::onCooldowns, 0.1},
+      {SKILL_DISABLE, &B::onSkillDisable, 0.1},
+      {PET_REMOVE, &B::onPetRemove, 0},
+      {PET_ADD, &B::onPetAdd, 0.5},
+      {POINT_CHANGE, &B::onPointChange, 0.1},
+      {BUFF_DURATIONS, &B::onBuffDurations, 0.1},
       {ADVANCE_WAVE, &B::onWaveAdvance, 0.1},
-      {SEND_CURRENT_PET, &B::onPetConfirmed, atOnce},
-      {BattleAction::SKILL_TIMEOUT, &B::onTimedOut, atOnce},
       {REVIVE, &B::onRevive, 0.1},
-      {SHIELD, &B::forPet<&B::onShield>, 0.1},
+      {SHIELD, &B::onShield, 0.1},
   };
+  const Replay* found = std::ranges::find(replays, action, &Replay::action);
+  return found == std::end(replays) ? nullptr : found;
+}
 
+// Handles an action of the server. Most actions are added to the queue, which replays them one
+// after another.
+void BattlePlugin::parseEsObject(const ServerObject& action) {
   if (action.isString(ACTION_ERROR)) DialogManager::showError(action.getString(ACTION_ERROR));
-  const Row* row = std::ranges::find(actions, action.getInteger(ACTION_TYPE, 0), &Row::code);
-  if (row == std::end(actions)) return;
-  if (row->code == FX && Droskans::SAVE_STATE().reducedAnimations()) return;
-  if (row->code == RESULTS) outcome_->takeResults(action);
-  if (row->seconds == atOnce) return (this->*row->replay)(action);
-  const double seconds = row->seconds == bySkill ? getSkillTime(action) : row->seconds;
-  queue_->insert({[this, row, action] { (this->*row->replay)(action); },
-                  seconds * screen_->currentBattleSpeed()});
+
+  const int code = action.getInteger(ACTION_TYPE, 0);
+  if (code == START_BATTLE) return onStartBattle(action);
+  if (code == SEND_CURRENT_PET) return screen_->updateButtons();
+  if (code == BattleAction::SKILL_TIMEOUT) return onTimedOut();
+  if (code == FX && Droskans::SAVE_STATE().reducedAnimations()) return;
+  if (code == RESULTS) outcome_->takeResults(action);
+
+  const Replay* replay = findReplay(code);
+  if (!replay) return;
+  const double seconds = code == SKILL ? getSkillTime(action) : replay->seconds;
+  queue_->insert({.func = [this, replay, action] { (this->*replay->show)(action); },
+                  .duration = seconds * screen_->currentBattleSpeed()});
 }
 
-double BattlePlugin::getSkillTime(Message action) const {
+// Returns the seconds until the next action, at normal speed.
+double BattlePlugin::getSkillTime(const ServerObject& action) const {
   constexpr double brief = 0.5;
+  // If the player has chosen a higher speed, don't wait for the end of the animation.
   if (screen_->currentBattleSpeed() < VariableBook::battleSpeed()) return brief;
+
   const BattlePet* pet = petOf(action);
-  const auto skill =
-      pet ? pet->petData().petRef()->getSkillRef(action.getInteger(BATTLE_SKILL_ID, -1)) : nullptr;
+  if (!pet) return brief;
+  const auto skill = pet->petData().petRef()->getSkillRef(action.getInteger(BATTLE_SKILL_ID, -1));
   if (!skill) return brief;
-  return pet->getAnimationLength(skill->animation().empty() ? PetRef::ANIMATION_ATTACK
-                                                            : skill->animation());
+  if (skill->animation().empty()) return pet->getAnimationLength(PetRef::ANIMATION_ATTACK);
+  return pet->getAnimationLength(skill->animation());
 }
 
-BattlePlayer* BattlePlugin::sideOf(Message action) const {
+BattlePlayer* BattlePlugin::sideOf(const ServerObject& action) const {
   return screen_->getBattlePlayer(action.getInteger(BATTLE_PLAYER_INDEX, -1));
 }
 
-BattlePet* BattlePlugin::petOf(Message action) const {
+BattlePet* BattlePlugin::petOf(const ServerObject& action) const {
   const BattlePlayer* side = sideOf(action);
   return side ? side->getBattlePet(action.getInteger(BATTLE_PET_INDEX, -1)) : nullptr;
 }
 
-void BattlePlugin::onPetConfirmed(Message) { screen_->updateButtons(); }
-
-void BattlePlugin::onTimedOut(Message) {
+// Tells the player that the battle ends because nothing has happened for too long.
+void BattlePlugin::onTimedOut() {
   DialogManager::tell(LangBook::lookupString("general", "error"),
                       LangBook::lookupString("plugin", "battle_timeout"), this,
                       [this] { doConcede(); });

@@ -11,6 +11,21 @@
 
 class PetSkillRef;
 class PluginMessageEvent;
+class SkillRef;
+
+// Describes the pets that a skill or an effect can target.
+struct TargetQuery {
+  int kind;                  // a BattleTarget constant
+  const BattlePlayer& side;  // the side that acts
+  // Set one of these: `dead` to find fainted pets, or `alive` to find the others. If both or none
+  // are set, no pet matches.
+  bool dead = false, alive = true;
+  // For the kinds that refer to `selected`: stops at the first pet that is hidden by a skill.
+  bool checkTargetable = false;
+  const BattlePet* selected = nullptr;
+  // The number of random targets to draw, or 0 for all. The server draws the same targets.
+  int count = 0;
+};
 
 // Connects a battle to its room on the server. Sends the player's choices and replays the server's
 // actions one at a time, so that the player can follow them. BattleReplay.cpp implements the
@@ -29,10 +44,9 @@ class BattlePlugin : public Object, public BattleAction {
   void doReviveBuy();
   void sendResults();  // call when all of the player's pets have fainted
 
-  // Returns the possible targets of a skill. `kind` is a BattleTarget constant. If `count` is
-  // positive, returns that many random targets, which are the same as on the server.
-  BattlePets getTargets(int kind, int count, const BattlePlayer& side, bool dead, bool alive,
-                        bool checkTargetable, const BattlePet* selected = nullptr);
+  // Returns all pets of the group from which the player chooses the target of a skill.
+  BattlePets getTargets(const SkillRef& skill, const BattlePlayer& side);
+  BattlePets getTargets(const TargetQuery& query);
 
   Queue& queue() const { return *queue_; }
   bool isIdle() const;  // true if nothing is being replayed and no banner delays the battle
@@ -44,57 +58,57 @@ class BattlePlugin : public Object, public BattleAction {
   bool defeated() const { return outcome_->defeated(); }
 
  private:
-  using Message = const ServerObject&;
+  // Describes how a kind of action is replayed.
+  struct Replay {
+    int action;
+    void (BattlePlugin::*show)(const ServerObject& action);
+    double seconds;  // time until the next action, at normal speed
+  };
+  static const Replay* findReplay(int action);
 
   void send(int action, ServerObject request = {});
-  void await(Message request);
-  void onPluginMessageEvent(PluginMessageEvent& event);
-  void parseEsObject(Message action);
-  double getSkillTime(Message action) const;
+  void onEmptyRoom(int action, const ServerObject& request);
+  void await(const ServerObject& request);
+  void onNoAnswer(const ServerObject& request);
   void onSilence();
+  void onPluginMessageEvent(PluginMessageEvent& event);
+  void parseEsObject(const ServerObject& action);
+  double getSkillTime(const ServerObject& action) const;
 
-  BattlePlayer* sideOf(Message action) const;
-  BattlePet* petOf(Message action) const;
-  // forSide() and forPet() call the handler only if the side or pet exists.
-  template <void (BattlePlugin::*replay)(BattlePlayer&, Message)>
-  void forSide(Message action) {
-    if (BattlePlayer* side = sideOf(action)) (this->*replay)(*side, action);
-  }
-  template <void (BattlePlugin::*replay)(BattlePet&, Message)>
-  void forPet(Message action) {
-    if (BattlePet* pet = petOf(action)) (this->*replay)(*pet, action);
-  }
+  // The side and the pet to which an action refers, or null if they don't exist.
+  BattlePlayer* sideOf(const ServerObject& action) const;
+  BattlePet* petOf(const ServerObject& action) const;
 
-  void onStartBattle(Message action);
-  void onCurrentPlayer(Message action);
-  void onComplete(Message action) { outcome_->onComplete(sideOf(action)); }
-  void onResults(Message action) { outcome_->onResults(action); }
-  void onWaveAdvance(Message action);
-  void onRevive(Message action);
-  void onPetConfirmed(Message);
-  void onTimedOut(Message);
-  void onCurrentPet(BattlePlayer& side, Message action);
-  void onConcede(BattlePlayer& side, Message);
-  void onPetAdd(BattlePlayer& side, Message action);
-  void onPointChange(BattlePlayer& side, Message action);
-  void onHealthChange(BattlePet& pet, Message action);
-  void onManaChange(BattlePet& pet, Message action);
-  void onSkill(BattlePet& pet, Message action);
-  void onFX(BattlePet& pet, Message action);
-  void onBuffAdd(BattlePet& pet, Message action);
-  void onBuffRemove(BattlePet& pet, Message action);
-  void onBuffDurations(BattlePet& pet, Message action);
-  void onDefend(BattlePet& pet, Message action);
-  void onCooldowns(BattlePet& pet, Message action);
-  void onSkillDisable(BattlePet& pet, Message action);
-  void onPetRemove(BattlePet& pet, Message);
-  void onShield(BattlePet& pet, Message action);
+  void onStartBattle(const ServerObject& action);
+  void onTimedOut();
+  void onCurrentPlayer(const ServerObject& action);
+  void onCurrentPet(const ServerObject& action);
+  void onHealthChange(const ServerObject& action);
+  void onManaChange(const ServerObject& action);
+  void onShield(const ServerObject& action);
+  void onSkill(const ServerObject& action);
+  void onSkillDisable(const ServerObject& action);
+  void onCooldowns(const ServerObject& action);
+  void onFX(const ServerObject& action);
+  void onDefend(const ServerObject& action);
+  void onBuffAdd(const ServerObject& action);
+  void onBuffRemove(const ServerObject& action);
+  void onBuffDurations(const ServerObject& action);
+  void onPetAdd(const ServerObject& action);
+  void onPetRemove(const ServerObject& action);
+  void onWaveAdvance(const ServerObject& action);
+  void onPointChange(const ServerObject& action);
+  void onRevive(const ServerObject& action);
+  void onConcede(const ServerObject& action);
+  void onComplete(const ServerObject& action);
+  void onResults(const ServerObject& action);
 
   BattleScreen* screen_;  // owner of this object
   const Ref<Queue> queue_ = make<Queue>();
   const Ref<BattleOutcome> outcome_;
   bool waiting_ = false, autoPlayPending_ = false;
-  Ref<Timer> timeout_, silence_;
+  Ref<Timer> timeout_;  // reports a request that the server hasn't answered
+  Ref<Timer> silence_;  // ends the session if the server stays silent
   int turnCount_ = 0;
   std::optional<ZQMRandom> random_;
 };

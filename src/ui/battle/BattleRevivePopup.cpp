@@ -9,12 +9,13 @@ BattleRevivePopup::BattleRevivePopup() : BasicWindow({.title = "Revive?"}) {
   const auto content = Art::create("BattleReviveContent");
   Util::setButtonCost(content->child<StateButton>("acceptBtn"), VariableBook::battleReviveCost(),
                       CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_CREDITS));
-  for (const auto& [button, answer] :
-       {std::pair{"acceptBtn", event::select}, std::pair{"cancelBtn", CANCEL}})
-    content->child(button).on(event::click, this, [this, answer = answer] {
-      dispatch(answer);
-      close();
-    });
+  content->child("acceptBtn").on(event::click, this, [this] { answer(event::select); });
+  content->child("cancelBtn").on(event::click, this, [this] { answer(CANCEL); });
   setContent(content);
   closeBtn().setVisible(false);
+}
+
+void BattleRevivePopup::answer(Name type) {
+  dispatch(type);
+  close();
 }

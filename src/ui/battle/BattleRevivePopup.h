@@ -10,5 +10,9 @@ class BattleRevivePopup : public BasicWindow {
 
   BattleRevivePopup();
 
+  // Ignores the back key, because the player has to choose.
   bool doBack() override { return true; }
+
+ private:
+  void answer(Name type);
 };

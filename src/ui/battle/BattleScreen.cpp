@@ -46,12 +46,52 @@ void trackStart(const ZoneNodeBattleRef& battle) {
                         {"name", battle.nodeRef()->name()}});
 }
 
+// Reports the second and third wave of the two battles in which the tutorial explains waves.
 void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
   const int node = battle.nodeID();
-  if (battle.zoneID() != TutorialRail::ZONE_ONE || (wave != 2 && wave != 3)) return;
-  if (node != TutorialRail::BATTLE_THREE && node != TutorialRail::BATTLE_FOUR) return;
+  const bool isTutorialNode =
+      node == TutorialRail::BATTLE_THREE || node == TutorialRail::BATTLE_FOUR;
+  if (battle.zoneID() != TutorialRail::ZONE_ONE || !isTutorialNode) return;
+  if (wave != 2 && wave != 3) return;
+
   GameAnalytics::track("tutorial_b" + Util::intToNumberString(node) + "_wave_" +
                        Util::intToNumberString(wave));
+}
+
+// Starts loading the background and the pets of a battle that the server has announced.
+void preloadScene(const BattleDefinition& data, const ServerObject& message) {
+  if (data.scenery) AssetLoader::preload({data.scenery->getBattleBGAsset()});
+  for (const ServerObject& side : message.getObjects(EsConstants::BATTLE_PLAYERS)) {
+    for (const ServerObject& pet : side.getObjects(EsConstants::BATTLE_PETS)) {
+      if (const auto fighter = PetData::fromEsObject(pet))
+        AssetLoader::preload({fighter->getAsset()});
+    }
+  }
+}
+
+void rehearseSkill(Rehearsal& rehearsal, const SkillRef& skill) {
+  for (const SkillActionRef& action : skill.actions()) {
+    if (const auto& fx = action.fx)
+      rehearsal.rehearse(fx->getAsset(), Droskans::SCREEN_SCALE() * fx->scale());
+  }
+}
+
+// Draws a pet, its fainted figure and the effects of its skills in advance. `artScale` is the scale
+// of all art on a pet, and `fit` the scale of this pet's figure compared with its usual size.
+void rehearsePet(Rehearsal& rehearsal, const PetData& pet, double artScale, double fit = 1) {
+  if (const auto look = pet.getDisplay())
+    rehearsal.rehearse(pet.getAsset(), artScale * fit * look->scale());
+  if (const auto& type = pet.petRef()->petTypeRef())
+    rehearsal.rehearse(type->getDeathAsset(), artScale * BattlePet::DEAD_SCALE);
+  for (const auto& skill : pet.getSkills()) {
+    if (skill->skillRef()) rehearseSkill(rehearsal, *skill->skillRef());
+  }
+}
+
+// Returns a caption such as "WAVE 2 OF 3". Without a last wave, `last` is 0 or less.
+std::string countedCaption(const std::string& what, int number, int last) {
+  const std::string caption = what + " " + std::to_string(number);
+  return last > 0 ? caption + " OF " + std::to_string(last) : caption;
 }
 
 }  // namespace
@@ -59,18 +99,17 @@ void trackTutorialWave(const ZoneNodeBattleRef& battle, int wave) {
 Ref<BattleScreen> BattleScreen::fromEsObject(const ServerObject& message) {
   using namespace EsConstants;
   if (!message.has(ROOM_ID)) return nullptr;
+
   const RoomID room{message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID)};
   const int type = message.getInteger(BATTLE_TYPE);
   BattleDefinition data = BattleKind::of(type).find(message);
-  // Load the background and the pets before the skills, because they are needed first.
-  if (data.scenery) AssetLoader::preload({data.scenery->getBattleBGAsset()});
-  for (const ServerObject& side : message.getObjects(BATTLE_PLAYERS))
-    for (const ServerObject& pet : side.getObjects(BATTLE_PETS))
-      if (const auto fighter = PetData::fromEsObject(pet))
-        AssetLoader::preload({fighter->getAsset()});
-  return make<BattleScreen>(room, type,
-                            readList(message, BATTLE_PLAYERS, BattlePlayer::fromEsObject),
-                            message.getInteger(BATTLE_CURRENT_PLAYER_INDEX), std::move(data));
+
+  // Creating the sides also requests the art of the skills. The background and the pets are needed
+  // first, so request them before.
+  preloadScene(data, message);
+  Sides sides = readList(message, BATTLE_PLAYERS, BattlePlayer::fromEsObject);
+  const int currentSide = message.getInteger(BATTLE_CURRENT_PLAYER_INDEX);
+  return make<BattleScreen>(room, type, std::move(sides), currentSide, std::move(data));
 }
 
 BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
@@ -86,18 +125,12 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   if (mine == sides_.end()) throw std::runtime_error("The battle has no side for the player");
   me_ = *mine;
 
-  Art::fill(*this, "BattleScreen");
-  insert(container_ = make<GameContainer>(), 0);
-  tileSpacing_ = child("placeholderAbilities").width();
-  Util::usePlaceHolderPosition(&child("placeholderAbilities"), abilities_ = make<Sprite>());
-  abilities_->name = "abilityContainer";
-  banner_ = &add(make<BattleNotification>());
-  log_ = make<BattleLog>();
-  plugin_ = make<BattlePlugin>(*this);
-  plugin_->queue().on(event::complete, this, &BattleScreen::onQueueComplete);
-
+  createParts();
   showBackground();
-  showSides();
+  attachSides();
+  enlargeBosses();
+  showNames();
+  showPoints();
   showWaves();
   anchorPieces();
   initControls();
@@ -111,23 +144,39 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   on(event::fromStage, this, [] { Droskans::STAGE()->calm = true; });
 }
 
-BattleScreen::~BattleScreen() {
-  if (plugin_) plugin_->clear();
+BattleScreen::~BattleScreen() { plugin_->clear(); }
+
+void BattleScreen::createParts() {
+  Art::fill(*this, "BattleScreen");
+  container_ = make<GameContainer>();
+  insert(container_, 0);
+
+  // The width of the placeholder is the distance between two skills.
+  DisplayObject& placeholder = child("placeholderAbilities");
+  tileSpacing_ = placeholder.width();
+  abilities_ = make<Sprite>();
+  Util::usePlaceHolderPosition(&placeholder, abilities_);
+  abilities_->name = "abilityContainer";
+
+  banner_ = &add(make<BattleNotification>());
+  log_ = make<BattleLog>();
+  plugin_ = make<BattlePlugin>(*this);
+  plugin_->queue().on(event::complete, this, &BattleScreen::onQueueComplete);
 }
 
 void BattleScreen::anchorPieces() {
   using enum Util::Position;
-  const std::pair<Util::Position, std::vector<const char*>> edges[] = {
-      {POSITION_TOP_LEFT, {"containerUpperLeft", "autoPlayBtn", "battleSpeedBtn", "playerNameTxt"}},
-      {POSITION_TOP_CENTER, {"pointBG", "pointTxt"}},
-      {POSITION_TOP_RIGHT, {"containerUpperRight", "quitBtn", "opponentNameTxt"}},
-      {POSITION_BOTTOM_LEFT,
-       {"containerBottomLeft", "logBtn", "modifiersBtn", "chatBtn", "placeholderChatLine",
-        "playerWavePlaceholder"}},
-      {POSITION_BOTTOM_CENTER, {"containerBottomCenter", "abilityContainer"}},
-      {POSITION_BOTTOM_RIGHT, {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt"}}};
-  for (const auto& [edge, pieces] : edges)
+  const auto anchor = [this](Util::Position edge, std::initializer_list<const char*> pieces) {
     for (const char* piece : pieces) Util::anchor(&child(piece), edge);
+  };
+  anchor(POSITION_TOP_LEFT,
+         {"containerUpperLeft", "autoPlayBtn", "battleSpeedBtn", "playerNameTxt"});
+  anchor(POSITION_TOP_CENTER, {"pointBG", "pointTxt"});
+  anchor(POSITION_TOP_RIGHT, {"containerUpperRight", "quitBtn", "opponentNameTxt"});
+  anchor(POSITION_BOTTOM_LEFT, {"containerBottomLeft", "logBtn", "modifiersBtn", "chatBtn",
+                                "placeholderChatLine", "playerWavePlaceholder"});
+  anchor(POSITION_BOTTOM_CENTER, {"containerBottomCenter", "abilityContainer"});
+  anchor(POSITION_BOTTOM_RIGHT, {"containerBottomRight", "waveNumberTxt", "infiniteWavesTxt"});
 }
 
 void BattleScreen::showBackground() {
@@ -140,31 +189,23 @@ void BattleScreen::showBackground() {
 void BattleScreen::rehearse() {
   const BattlePets pets = allPets();
   if (pets.empty()) return;
+
   const auto rehearsal = make<Rehearsal>();
   insert(rehearsal, 0);
-  const double scale = pets.front()->artScale();
-  const auto prepare = [&](const PetData& pet, double fit = 1) {
-    if (const auto look = pet.getDisplay())
-      rehearsal->rehearse(pet.getAsset(), scale * fit * look->scale());
-    if (const auto& type = pet.petRef()->petTypeRef())
-      rehearsal->rehearse(type->getDeathAsset(), scale * BattlePet::DEAD_SCALE);
-    for (const auto& skill : pet.getSkills()) {
-      if (!skill->skillRef()) continue;
-      for (const SkillActionRef& action : skill->skillRef()->actions())
-        if (const auto& fx = action.fx)
-          rehearsal->rehearse(fx->getAsset(), Droskans::SCREEN_SCALE() * fx->scale());
-    }
-  };
-  for (const auto& pet : pets) prepare(pet->petData(), pet->fit());
+  const double artScale = pets.front()->artScale();
+  for (const auto& pet : pets) rehearsePet(*rehearsal, pet->petData(), artScale, pet->fit());
   for (const auto& indicator : SkillBook::indicators())
-    rehearsal->rehearse(indicator.getAsset(), scale);
+    rehearsal->rehearse(indicator.getAsset(), artScale);
 
-  if (!kind().has(BattleKind::PRELOAD) || !data_.battle) return;
+  const bool loadsLaterWaves = kind().has(BattleKind::PRELOAD) && data_.battle;
+  if (!loadsLaterWaves) return;
   AssetPaths art;
   data_.battle->loadAssets(art);
   AssetLoader::preload(art);
-  for (const ZoneNodePetRef& enemy : data_.battle->pets())
-    prepare(*make<PetData>(enemy.petRef, PetState{.skillSlots = enemy.skills}));
+  for (const ZoneNodePetRef& enemy : data_.battle->pets()) {
+    const auto pet = make<PetData>(enemy.petRef, PetState{.skillSlots = enemy.skills});
+    rehearsePet(*rehearsal, *pet, artScale);
+  }
 }
 
 void BattleScreen::layOut() {
@@ -174,25 +215,33 @@ void BattleScreen::layOut() {
   background_->setScale(Droskans::SCREEN_SCALE());
 }
 
-void BattleScreen::showSides() {
+void BattleScreen::attachSides() {
   for (const auto& side : sides_) {
     side->setBattleScreen(*this);
     if (VariableBook::battleBoundsVisible())
       container_->addToLayer(side->bounds(), BattleContainer::LAYER_BOUNDS);
   }
-  me_->on(BattleEvent::PET_CHANGE, this, [this] {
-    if (started_) createAbilityTiles();
-    updateButtons();
-  });
+  me_->on(BattleEvent::PET_CHANGE, this, &BattleScreen::onMyPetChange);
   markBosses();
   orderPets();
-  if (const auto* event = dynamic_cast<const BossPvPEventRef*>(data_.event.get()))
-    for (const auto& pet : allPets()) pet->setScale(event->bossScaleAmount());
+}
 
+// Enlarges all pets in an event in which each team has a boss.
+void BattleScreen::enlargeBosses() {
+  const auto* event = dynamic_cast<const BossPvPEventRef*>(data_.event.get());
+  if (!event) return;
+  for (const auto& pet : allPets()) pet->setScale(event->bossScaleAmount());
+}
+
+// Shows the names of both players. Hides them in a battle against the computer.
+void BattleScreen::showNames() {
   const BattlePlayer* opponent = getCPUPlayer();
-  const bool human = opponent && !opponent->playerID().empty();
-  Util::writeName(child<TextField>("playerNameTxt"), human ? me_->name() : "");
-  Util::writeName(child<TextField>("opponentNameTxt"), human ? opponent->name() : "");
+  const bool hasHumanOpponent = opponent && !opponent->playerID().empty();
+  Util::writeName(child<TextField>("playerNameTxt"), hasHumanOpponent ? me_->name() : "");
+  Util::writeName(child<TextField>("opponentNameTxt"), hasHumanOpponent ? opponent->name() : "");
+}
+
+void BattleScreen::showPoints() {
   for (const char* piece : {"pointBG", "pointTxt"})
     child(piece).setVisible(kind().has(BattleKind::POINTS));
   setPoints(me_->points);
@@ -204,8 +253,11 @@ void BattleScreen::showWaves() {
   child("waveNumberTxt").setVisible(!endless);
   updateWaveText();
   if (!kind().has(BattleKind::TEAMS)) return;
+
+  // Divide as floating-point numbers, because the last team may be incomplete.
   const double pets = player().getTeamList(kind().team).size();
-  playerWaves_ = make<PlayerWaves>(toInt(std::ceil(pets / VariableBook::petTeamSize())));
+  const int teams = toInt(std::ceil(pets / VariableBook::petTeamSize()));
+  playerWaves_ = make<PlayerWaves>(teams);
   Util::usePlaceHolderPosition(&child("playerWavePlaceholder"), playerWaves_);
   playerWaves_->name = "playerWavePlaceholder";
 }
@@ -224,23 +276,32 @@ void BattleScreen::start() {
   started_ = true;
   // Request the pets again to give them priority over the skills.
   for (const auto& pet : allPets()) AssetLoader::preload({pet->petData().getAsset()});
+
   if (kind().has(BattleKind::BANNER)) {
-    checkTurn(true);
+    startFirstWave();
   } else {
-    isMyTurn() ? createAbilityTiles() : removeAbilityTiles();
+    if (isMyTurn())
+      createAbilityTiles();
+    else
+      removeAbilityTiles();
     plugin_->queue().setPaused(false);
     checkTurn();
   }
   updateButtons();
+
+  // The tutorial chooses the target of its lesson about elements itself.
   const TutorialRail* rail = rails().getActiveRail();
-  if (!rail || (rail->getNextStep() && !teachesElements(rail)))
-    setCurrentTarget(getNextAvailableTarget());
+  const bool hasOtherLesson = rail && rail->getNextStep() && !teachesElements(rail);
+  if (!rail || hasOtherLesson) setCurrentTarget(getNextAvailableTarget());
+
   if (type_ != TYPE_NODE) Droskans::SAVE_STATE().setAutoPlay(false);
   checkAutoPlay();
 }
 
 void BattleScreen::complete() {
-  if (!std::exchange(completed_, true)) dispatch(event::complete);
+  if (completed_) return;
+  completed_ = true;
+  dispatch(event::complete);
 }
 
 void BattleScreen::remove() {
@@ -264,6 +325,11 @@ BattlePets BattleScreen::allPets() const {
   return pets;
 }
 
+void BattleScreen::onMyPetChange() {
+  if (started_) createAbilityTiles();
+  updateButtons();
+}
+
 void BattleScreen::setPoints(int points) {
   child<TextField>("pointTxt").setText(Util::numberFormat(points));
 }
@@ -282,13 +348,20 @@ void BattleScreen::setPetIndexInLayer(BattlePet& pet, int index) {
   container_->setChildIndexInLayer(&pet, index, BattleContainer::LAYER_PETS);
 }
 
-// Marks the bosses among the enemies of a campaign battle. Returns true if there are any.
-bool BattleScreen::markBosses() {
+// Marks the bosses among the enemies of a campaign battle.
+void BattleScreen::markBosses() {
   const ZoneNodeBattleRef* battle = data_.nodeBattle();
-  if (!battle || !getCPUPlayer()) return false;
-  const BattlePets& pets = getCPUPlayer()->pets();
-  for (const auto& pet : pets)
-    if (const auto* entry = battle->getPetByID(pet->petData().petID())) pet->isBoss = entry->isBoss;
+  const BattlePlayer* opponent = getCPUPlayer();
+  if (!battle || !opponent) return;
+
+  for (const auto& pet : opponent->pets()) {
+    const ZoneNodePetRef* entry = battle->getPetByID(pet->petData().petID());
+    if (entry) pet->isBoss = entry->isBoss;
+  }
+}
+
+bool BattleScreen::hasBoss() const {
+  const BattlePets pets = allPets();
   return std::ranges::any_of(pets, &BattlePet::isBoss);
 }
 
@@ -296,41 +369,61 @@ void BattleScreen::advanceWave(int sideIndex) {
   const bool ownTeam = getBattlePlayer(sideIndex) == me_;
   if (kind().comesInWaves()) {
     for (const auto& side : sides_) side->addQueuedPets(ownTeam);
-    if (markBosses()) AudioManager::playMusic(MusicRef::LINK_BOSS);
-    if (!ownTeam)
-      ++wave_;
-    else if (playerWaves_)
-      playerWaves_->setCurrWave(playerWaves_->currWave() + 1);
-    if (maxWave_ > 0) updateWaveText();
+    markBosses();
+    if (hasBoss()) AudioManager::playMusic(MusicRef::LINK_BOSS);
+    countWave(ownTeam);
   }
-  startWave(ownTeam);
+
+  if (ownTeam && playerWaves_)
+    startWave(countedCaption("TEAM", playerWaves_->currWave(), playerWaves_->maxWave()));
+  else
+    startWave(waveCaption());
 }
 
-void BattleScreen::startWave(bool ownTeam) {
+// Counts the player's next team, or the opponent's next wave.
+void BattleScreen::countWave(bool ownTeam) {
+  if (!ownTeam)
+    ++wave_;
+  else if (playerWaves_)
+    playerWaves_->setCurrWave(playerWaves_->currWave() + 1);
+  if (maxWave_ > 0) updateWaveText();
+}
+
+std::string BattleScreen::waveCaption() const { return countedCaption("WAVE", wave_, maxWave_); }
+
+// Starts the battle with the banner of its first wave.
+void BattleScreen::startFirstWave() {
+  markActingPet();
+  removeAbilityTiles();
+  startWave(waveCaption());
+  announceTurn();
+}
+
+// Shows the caption in a banner, and continues the battle afterwards.
+void BattleScreen::startWave(const std::string& caption) {
+  if (const auto* battle = data_.nodeBattle()) trackTutorialWave(*battle, wave_);
+
   // The first tutorial battles have only one wave, so don't announce it.
   const TutorialRail* rail = rails().getRail(TutorialRailManager::TUTORIAL_RAIL);
-  const bool announced =
-      rail && (wave_ > 1 ||
-               rail->lastStepCompletedID() > TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID);
-  removeAbilityTiles(announced);
-  if (const auto* battle = data_.nodeBattle()) trackTutorialWave(*battle, wave_);
-  if (!announced) return onWaveStarted();
+  const bool announced = rail && (wave_ > 1 || announcesTurns(rail));
+  if (!announced) {
+    removeAbilityTiles();
+    return onWaveStarted();
+  }
 
-  const auto counted = [](const std::string& what, int number, int last) {
-    return what + std::to_string(number) + (last > 0 ? " OF " + std::to_string(last) : "");
-  };
+  fadeOutAbilityTiles();
   const double seconds = VariableBook::waveDelay() * speed_;
-  banner_->show(ownTeam && playerWaves_
-                    ? counted("TEAM ", playerWaves_->currWave(), playerWaves_->maxWave())
-                    : counted("WAVE ", wave_, maxWave_),
-                seconds);
+  banner_->show(caption, seconds);
   Loop::later(seconds, this, [this] { onWaveStarted(); });
 }
 
 void BattleScreen::onWaveStarted() {
+  // Mark the next target even if the tutorial chooses another, because the tutorial's choice falls
+  // back to the opponent that was marked last.
   setCurrentTarget(getNextAvailableTarget());
   if (teachesElements(rails().getRail(TutorialRailManager::TUTORIAL_RAIL)))
     setCurrentTarget(getTutorialStrengthsAndWeaknessesTarget());
+
   plugin_->queue().setPaused(false);
   startPlayerTurn();
   if (isMyTurn() && tiles_.empty()) createAbilityTiles();

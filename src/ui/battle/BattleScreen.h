@@ -15,10 +15,17 @@ class BattlePlugin;
 class GameContainer;
 class PetSkillRef;
 class PlayerWaves;
+class SkillRef;
+class TutorialRail;
 
 // Layers of the battlefield, from back to front.
 struct BattleContainer {
   enum { LAYER_BG, LAYER_BOUNDS, LAYER_PETS, LAYER_TEXTS };
+};
+
+// Options for BattleScreen::updateButtons().
+struct ButtonUpdate {
+  bool cooldowns = true;  // also updates the numbers that show the cooldowns
 };
 
 // Shows a battle that runs on the server, and lets the player choose the moves. Dispatches a
@@ -72,11 +79,12 @@ class BattleScreen : public GameSprite, public BattleType {
   void advanceWave(int sideIndex);  // resumes the replay when the wave's banner is gone
 
   // Turns
-  void checkTurn(bool waveBanner = false);
+  void checkTurn();
   void endTurns();            // call when the battle is over
   bool canSelectPet() const;  // true if the player can act now
   bool canAttack() const;
-  void updateButtons(bool updateCooldowns = true);
+  // Updates which skills can be used, and closes the window that asks for a target.
+  void updateButtons(ButtonUpdate update = {});
   void updateModifiers();
   Sprite& abilityContainer() const { return *abilities_; }
   const Tiles& abilityTiles() const { return tiles_; }
@@ -105,27 +113,47 @@ class BattleScreen : public GameSprite, public BattleType {
  private:
   BattlePets allPets() const;
   bool isMyTurn() const { return current_ == me_; }
+  void createParts();
   void anchorPieces();
-  void showSides();
   void showBackground();
+  void attachSides();
+  void enlargeBosses();
+  void showNames();
+  void showPoints();
   void showWaves();
   void rehearse();
   void layOut();
   void onStage();
-  bool markBosses();
+  void onMyPetChange();
+  void markBosses();
+  bool hasBoss() const;
+
   void updateWaveText();
-  void startWave(bool ownTeam);
+  void countWave(bool ownTeam);
+  std::string waveCaption() const;
+  void startFirstWave();
+  void startWave(const std::string& caption);
   void onWaveStarted();
 
+  static bool announcesTurns(const TutorialRail* rail);
+  void markActingPet();
+  void announceTurn();
   void startPlayerTurn();
   void onQueueComplete();
   void createAbilityTiles();
-  void removeAbilityTiles(bool fade = false);
+  void addAbilityTile(const Record<PetSkillRef>& skill, BattlePet& pet);
+  void showMana(BattlePet& pet, double x);
+  void removeAbilityTiles();
+  void fadeOutAbilityTiles();
   void chooseTarget(const Record<PetSkillRef>& skill);
+  BattlePets possibleTargets(const SkillRef& skill) const;
+  void askForTarget(const Record<PetSkillRef>& skill, BattlePets pets);
+  void onTargetChosen();
   void onSelectWindowClosed();
 
   void initControls();
   void initAutoplay();
+  void initBattleSpeeds(bool offered);
   void toggleAutoPlay();
   void checkAutoPlay();
   void toggleBattleSpeed();
@@ -135,6 +163,9 @@ class BattleScreen : public GameSprite, public BattleType {
   void toggleLog();
   void onBack();
   void doQuit();
+  bool lacksVictoryWindow() const;
+  void recoverFromMissingVictoryWindow();
+  void showPauseWindow();
   void askToQuit();
 
   const RoomID room_;
@@ -163,5 +194,5 @@ class BattleScreen : public GameSprite, public BattleType {
   double speed_ = 1;
   const double previousSpeed_;
   bool autoPlayLocked_ = false, speedLocked_ = false;
-  Ref<Sprite> autoPlayLooks_[2];  // pictures of the button, off and on
+  Ref<Sprite> autoPlayOffLook_, autoPlayOnLook_;  // pictures of the button
 };

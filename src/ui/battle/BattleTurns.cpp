@@ -26,50 +26,76 @@ bool canPay(const BattlePet& pet, const SkillRef& skill) {
 }
 
 bool isBlockedFrom(const BattlePet& pet, const SkillRef& skill) {
+  const bool cannotAct = pet.getBuffWithEffectType(SkillEffectRef::TYPE_SLEEP) ||
+                         pet.getBuffWithEffectType(SkillEffectRef::TYPE_STUN);
+  const bool silenced = pet.getBuffWithEffectType(SkillEffectRef::TYPE_SILENCE);
   const bool costs = skill.manaCost() > 0 || skill.healthCost() > 0;
-  return pet.getBuffWithEffectType(SkillEffectRef::TYPE_SLEEP) ||
-         pet.getBuffWithEffectType(SkillEffectRef::TYPE_STUN) ||
-         (costs && pet.getBuffWithEffectType(SkillEffectRef::TYPE_SILENCE));
+  return cannotAct || (silenced && costs);
+}
+
+// Shows whether the pet can use the skill now.
+void showUsability(BattleAbilityTile& tile, const BattlePet& pet, bool mayAttack) {
+  const SkillRef& skill = tile.skillRef();
+  const bool ready = pet.getSkillCooldown(tile.petSkillRef()->id()) == 0;
+  const bool affordable = canPay(pet, skill);
+  const bool blocked = isBlockedFrom(pet, skill);
+
+  tile.setDisabled(blocked);
+  tile.tile().setHasCosts(affordable);
+  tile.tile().setClickable(mayAttack && ready && affordable && !blocked);
 }
 
 void addGlow(BattleAbilityTile& tile) {
-  if (tile.isPassive()) Util::addGlow(&tile.tile(), {.strength = 3, .color = 0x9B9B9B});
-  if (tile.isInstant()) Util::addGlow(&tile.tile(), {22, 1, 0x3CCD37, true});
+  const Util::GlowLook grey{.strength = 3, .color = 0x9B9B9B};
+  const Util::GlowLook green{.blur = 22, .strength = 1, .color = 0x3CCD37, .inner = true};
+  if (tile.isPassive()) Util::addGlow(&tile.tile(), grey);
+  if (tile.isInstant()) Util::addGlow(&tile.tile(), green);
 }
 
 }  // namespace
 
-void BattleScreen::checkTurn(bool waveBanner) {
+// Turns are announced only after the tutorial's first two battles.
+bool BattleScreen::announcesTurns(const TutorialRail* rail) {
+  return rail &&
+         rail->lastStepCompletedID() > TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID;
+}
+
+void BattleScreen::checkTurn() {
   if (plugin_->battleComplete()) return;
-  for (const auto& pet : allPets()) pet->setTurn(current_ && pet == current_->currentPet());
+  markActingPet();
+  startPlayerTurn();
+  announceTurn();
+}
+
+void BattleScreen::markActingPet() {
+  const BattlePet* acting = current_ ? current_->currentPet() : nullptr;
+  for (const auto& pet : allPets()) pet->setTurn(pet == acting);
   updateModifiers();
-  if (waveBanner) {
-    removeAbilityTiles();
-    startWave(false);
-  } else {
-    startPlayerTurn();
-  }
+}
+
+void BattleScreen::announceTurn() {
   dispatch(BattleScreenEvent(*this, isMyTurn() ? BattleScreenEvent::CURRENT_PLAYER_TURN
                                                : BattleScreenEvent::OPPONENT_PLAYER_TURN));
 }
 
+// Shows whose turn it is, and marks a target. Does nothing if the player can't choose a move yet.
 void BattleScreen::startPlayerTurn() {
-  const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
-  if (!isMyTurn() || !plugin_->isIdle() || offersRevive_ || !rail ||
-      rail->lastStepCompletedID() <= TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID)
-    return;
+  if (!isMyTurn() || !plugin_->isIdle() || offersRevive_) return;
+  if (!announcesTurns(player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL))) return;
+
   const BattlePet* pet = me_->currentPet();
   if (!pet) return banner_->show("Your Turn!");
   const std::string& name = pet->petData().name();
   banner_->show(name + (name.ends_with('s') ? "'" : "'s") + " Turn!");
-  setCurrentTarget(lastSelected_ && lastSelected_->isAlive() && lastSelected_->isTargetable()
-                       ? lastSelected_.get()
-                       : getNextAvailableTarget());
+
+  const bool canKeepTarget =
+      lastSelected_ && lastSelected_->isAlive() && lastSelected_->isTargetable();
+  setCurrentTarget(canKeepTarget ? lastSelected_.get() : getNextAvailableTarget());
 }
 
 void BattleScreen::endTurns() {
   if (selectWindow_) selectWindow_->remove();
-  removeAbilityTiles(true);
+  fadeOutAbilityTiles();
   clearCurrentTarget();
   for (const auto& pet : allPets()) pet->setTurn(false);
 }
@@ -89,82 +115,102 @@ bool BattleScreen::canAttack() const {
   return canSelectPet() && !plugin_->autoPlayPending() && me_->currentPet() && getCPUPlayer();
 }
 
-void BattleScreen::updateButtons(bool updateCooldowns) {
+void BattleScreen::updateButtons(ButtonUpdate update) {
   if (plugin_->battleComplete()) return;
+
   const bool mayAttack = canAttack() && !plugin_->queue().paused();
   const BattlePet* pet = me_->currentPet();
   for (const auto& tile : tiles_) {
     if (pet) {
-      const int cooldown = pet->getSkillCooldown(tile->petSkillRef()->id());
-      const bool paid = canPay(*pet, tile->skillRef()),
-                 blocked = isBlockedFrom(*pet, tile->skillRef());
-      tile->setDisabled(blocked);
-      tile->tile().setClickable(mayAttack && cooldown == 0 && paid && !blocked);
-      tile->tile().setHasCosts(paid);
-      if (updateCooldowns) tile->setCooldown(cooldown);
+      showUsability(*tile, *pet, mayAttack);
+      if (update.cooldowns) tile->setCooldown(pet->getSkillCooldown(tile->petSkillRef()->id()));
     }
+
+    const bool usable = mayAttack && tile->tile().clickable();
     Tween::stop(tile);
-    animate(tile, 0.5, {.y = mayAttack && tile->tile().clickable() ? ABILITY_TILE_OFFSET_Y : 0});
+    animate(tile, 0.5, {.y = usable ? ABILITY_TILE_OFFSET_Y : 0});
   }
   if (selectWindow_) selectWindow_->remove();
 }
 
+// Shows the skills of the player's acting pet.
 void BattleScreen::createAbilityTiles() {
+  // If there are tiles already, continue from their opacity, so that the new ones don't blink.
   DisplayObject& backdrop = child("containerBottomCenter");
-  const double shown = backdrop.alpha(), before = tiles_.empty() ? 0 : abilities_->alpha();
+  const double backdropAlpha = backdrop.alpha();
+  const double tilesAlpha = tiles_.empty() ? 0 : abilities_->alpha();
   removeAbilityTiles();
   BattlePet* pet = me_->currentPet();
   if (!pet) return;
+
   for (const auto& skill : pet->petData().getSkills()) {
-    if (!skill->skillRef()) continue;
-    const auto tile = make<BattleAbilityTile>(skill, &pet->petData(), std::ssize(tiles_));
-    tile->name = "ability" + std::to_string(tiles_.size());
-    tile->on(event::click, this, &BattleScreen::onAbilityTileClick);
-    tiles_.push_back(&abilities_->add(tile));
-    addGlow(*tile);
+    if (skill->skillRef()) addAbilityTile(skill, *pet);
   }
   const double width = tileSpacing_ * tiles_.size();
   for (int i = 0; i < std::ssize(tiles_); ++i)
     tiles_[i]->setX((i + 0.5) * tileSpacing_ - width / 2);
-
-  if (pet->totalMana() > 0) {
-    auto& mana = abilities_->add(make<BattleManaCost>());
-    mana.setPosition(-width / 2 - 40, 10);
-    mana.setMana(pet->currentMana(), pet->totalMana());
-    pet->on(BattleEvent::MANA_CHANGE, &mana,
-            [&mana, pet] { mana.setMana(pet->currentMana(), pet->totalMana()); });
-  }
+  if (pet->totalMana() > 0) showMana(*pet, -width / 2 - 40);
 
   backdrop.setWidth(width + 30);
-  backdrop.setAlpha(shown);
+  backdrop.setAlpha(backdropAlpha);
+  abilities_->setAlpha(tilesAlpha);
   animate(&backdrop, 0.5 * speed_, {.alpha = 1});
-  abilities_->setAlpha(before);  // so that existing tiles don't blink
   animate(abilities_, 0.5 * speed_, {.alpha = 1});
 }
 
-// Disables and removes all ability tiles. If `fade` is true, they fade out first.
-void BattleScreen::removeAbilityTiles(bool fade) {
+void BattleScreen::addAbilityTile(const Record<PetSkillRef>& skill, BattlePet& pet) {
+  const int place = std::ssize(tiles_);
+  const auto tile =
+      make<BattleAbilityTile>(skill, &pet.petData(), AbilityTileOptions{.place = place});
+  tile->name = "ability" + std::to_string(place);
+  tile->on(event::click, this, &BattleScreen::onAbilityTileClick);
+  abilities_->add(tile);
+  tiles_.push_back(tile);
+  addGlow(*tile);
+}
+
+// Shows the pet's mana beside its skills. `x` is the position in the row of skills.
+void BattleScreen::showMana(BattlePet& pet, double x) {
+  auto& mana = abilities_->add(make<BattleManaCost>());
+  mana.setPosition(x, 10);
+  const auto update = [&mana, &pet] { mana.setMana(pet.currentMana(), pet.totalMana()); };
+  update();
+  pet.on(BattleEvent::MANA_CHANGE, &mana, update);
+}
+
+void BattleScreen::removeAbilityTiles() {
   DisplayObject* backdrop = find("containerBottomCenter");
-  if (!backdrop) return;
+  if (!backdrop) return;  // the screen has already been removed
+
   Tween::stop(backdrop);
   Tween::stop(abilities_);
-  for (const auto& tile : std::exchange(tiles_, {})) {
+  const Tiles removed = std::exchange(tiles_, {});
+  for (const auto& tile : removed) {
     tile->disable();
-    if (!fade) tile->remove();
+    tile->remove();
   }
-  if (fade) {
-    animate(backdrop, 0.5 * speed_, {.alpha = 0});
-    animate(abilities_, 0.5 * speed_, {.alpha = 0}, {.done = [this] { removeAbilityTiles(); }});
-  } else {
-    backdrop->setAlpha(0);
-    abilities_->removeChildren();
-  }
+  backdrop->setAlpha(0);
+  abilities_->removeChildren();
+}
+
+// Disables the tiles at once, and removes them when they have faded out.
+void BattleScreen::fadeOutAbilityTiles() {
+  for (const auto& tile : tiles_) tile->disable();
+  tiles_.clear();
+
+  DisplayObject& backdrop = child("containerBottomCenter");
+  Tween::stop(&backdrop);
+  Tween::stop(abilities_);
+  animate(&backdrop, 0.5 * speed_, {.alpha = 0});
+  animate(abilities_, 0.5 * speed_, {.alpha = 0}, {.done = [this] { removeAbilityTiles(); }});
 }
 
 void BattleScreen::onAbilityTileClick(Event& click) {
   const Ref<BattleAbilityTile> tile = dynamic_cast<BattleAbilityTile*>(click.current);
   if (!canAttack() || !tile->tile().clickable()) return;
+  // A passive skill can't be used, so describe it instead.
   if (tile->isPassive()) return tile->timerComplete();
+
   AudioManager::playClick();
   if (tile->skillRef().selectTarget())
     chooseTarget(tile->petSkillRef());
@@ -175,37 +221,55 @@ void BattleScreen::onAbilityTileClick(Event& click) {
 
 // Uses the skill on the marked pet if possible. Otherwise asks the player to choose a target.
 void BattleScreen::chooseTarget(const Record<PetSkillRef>& petSkill) {
-  const SkillRef& skill = *petSkill->skillRef();
-  BattlePets pets = plugin_->getTargets(skill.selectTarget(), 0, *current_, skill.selectDead(),
-                                        skill.selectAlive(), skill.selectAlive());
-  std::erase_if(pets, [&](const auto& pet) {
-    return (skill.selectAlive() && !pet->isTargetable()) || !skill.hasTargetType(pet->element()) ||
-           skill.hasExcludeType(pet->element());
-  });
+  BattlePets pets = possibleTargets(*petSkill->skillRef());
   BattlePet* marked = getCurrentTarget();
   if (std::ranges::count(pets, marked, &Ref<BattlePet>::get))
-    return plugin_->doSkill(*petSkill, marked);
-  if (pets.empty())
-    return DialogManager::showError(LangBook::lookupString("error", "no_target", petSkill->name()));
+    plugin_->doSkill(*petSkill, marked);
+  else if (pets.empty())
+    DialogManager::showError(LangBook::lookupString("error", "no_target", petSkill->name()));
+  else
+    askForTarget(petSkill, std::move(pets));
+}
 
+BattlePets BattleScreen::possibleTargets(const SkillRef& skill) const {
+  BattlePets pets = plugin_->getTargets(skill, *current_);
+  std::erase_if(pets, [&](const auto& pet) {
+    const bool hidden = skill.selectAlive() && !pet->isTargetable();
+    const bool wrongElement =
+        !skill.hasTargetType(pet->element()) || skill.hasExcludeType(pet->element());
+    return hidden || wrongElement;
+  });
+  return pets;
+}
+
+void BattleScreen::askForTarget(const Record<PetSkillRef>& skill, BattlePets pets) {
+  BattlePet* marked = getCurrentTarget();
+  // Closing the old window marks another pet.
   if (selectWindow_) selectWindow_->remove();
   lastSelected_ = marked;
-  const auto window = make<BattlePetSelectWindow>(*this, petSkill, std::move(pets));
+
+  const auto window = make<BattlePetSelectWindow>(*this, skill, std::move(pets));
   selectWindow_ = window;
   window->on(event::close, this, &BattleScreen::onSelectWindowClosed);
-  window->on(event::select, this, [this, window = window.get()] {
-    window->remove();
-    setCurrentTarget(window->selectedPet());
-    plugin_->doSkill(*window->skillRef(), window->selectedPet());
-  });
+  window->on(event::select, this, &BattleScreen::onTargetChosen);
   banner_->hide();
   DialogManager::showDialog(window);
 }
 
+void BattleScreen::onTargetChosen() {
+  const Ref<BattlePetSelectWindow> window = selectWindow_.get();
+  // Close the window first, because that marks another pet.
+  window->remove();
+  setCurrentTarget(window->selectedPet());
+  plugin_->doSkill(*window->skillRef(), window->selectedPet());
+}
+
+// Marks the pet that was marked before the window opened, or an opponent if that was one of the
+// player's own pets.
 void BattleScreen::onSelectWindowClosed() {
   selectWindow_ = {};
-  setCurrentTarget(lastSelected_ && lastSelected_->isMine() ? getNextAvailableTarget()
-                                                            : lastSelected_.get());
+  const bool wasOwnPet = lastSelected_ && lastSelected_->isMine();
+  setCurrentTarget(wasOwnPet ? getNextAvailableTarget() : lastSelected_.get());
 }
 
 BattlePetSelectWindow* BattleScreen::selectWindow() const { return selectWindow_.get(); }
@@ -223,25 +287,37 @@ void BattleScreen::setCurrentTarget(BattlePet* target) {
   if (target && !target->isMine()) lastSelected_ = target;
 }
 
+// Returns the first opponent that skills can hit. If all of them are hidden, returns the first one
+// that is alive.
 BattlePet* BattleScreen::getNextAvailableTarget() const {
-  BattlePets pets = getCPUPlayer() ? getCPUPlayer()->getAlivePets() : BattlePets();
+  const BattlePlayer* opponent = getCPUPlayer();
+  if (!opponent) return nullptr;
+  BattlePets pets = opponent->getAlivePets();
   std::ranges::stable_partition(pets, &BattlePet::isTargetable);
   return valueAt(pets, 0);
 }
 
+// Returns an opponent against which the acting pet has an advantage, or the opponent that was
+// marked last if there is none.
 BattlePet* BattleScreen::getTutorialStrengthsAndWeaknessesTarget() const {
-  if (const BattlePet* attacker = me_->currentPet(); attacker && getCPUPlayer()) {
-    for (const auto& pet : getCPUPlayer()->pets()) {
-      const auto* modifier = SkillBook::lookupModifierLink(attacker->element(), pet->element());
-      if (modifier && modifier->damageMultiplier > 0) return pet;
-    }
+  const BattlePet* attacker = me_->currentPet();
+  const BattlePlayer* opponent = getCPUPlayer();
+  if (!attacker || !opponent) return lastSelected_.get();
+
+  for (const auto& pet : opponent->pets()) {
+    const auto* modifier = SkillBook::lookupModifierLink(attacker->element(), pet->element());
+    if (modifier && modifier->damageMultiplier > 0) return pet;
   }
   return lastSelected_.get();
 }
 
+// Shows which opponents are strong or weak against the player's acting pet. Hides these marks
+// during the opponent's turn.
 void BattleScreen::updateModifiers() {
-  const int attacker = isMyTurn() && me_->currentPet() ? me_->currentPet()->element() : -1;
-  if (const BattlePlayer* opponent = getCPUPlayer())
-    for (const auto& pet : opponent->pets()) pet->updateModifier(attacker);
+  const BattlePet* attacker = isMyTurn() ? me_->currentPet() : nullptr;
+  const int attackerType = attacker ? attacker->element() : BattlePet::NO_ELEMENT;
+  if (const BattlePlayer* opponent = getCPUPlayer()) {
+    for (const auto& pet : opponent->pets()) pet->updateModifier(attackerType);
+  }
   dispatch(BattleScreenEvent(*this, BattleScreenEvent::UPDATE_MODIFIERS));
 }

@@ -18,17 +18,20 @@ std::map<int, std::vector<Ref<Bitmap>>> frames;
 
 }  // namespace
 
-BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place, double scale,
-                           bool flipped, bool preRender)
-    : fx_(std::move(fx)), target_(target), preRender_(preRender) {
+BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place,
+                           const EffectOptions& options)
+    : fx_(std::move(fx)), target_(target), preRender_(options.preRender) {
   asset_ = AssetLoader::getSWFAsset(fx_->getAsset().path, fx_->loadLocal());
   if (!asset_) return;
+
   Util::disableInput(this);
   setPosition(place);
-  setScale(scale * fx_->scale());
-  if (flipped) setScaleX(-scaleX());
+  setScale(options.scale * fx_->scale());
+  if (options.flipped) setScaleX(-scaleX());
+  // Both of these modes add the colours of the effect to those behind it.
   const std::string blend = lowerCase(fx_->blendMode());
   if (blend == "add" || blend == "screen") setColor({.light = 1});
+
   target->parent()->add(Ref(this));
   asset_->once(event::complete, this, &BattleTypeFX::play);
 }
@@ -38,30 +41,44 @@ BattleTypeFX::~BattleTypeFX() = default;
 void BattleTypeFX::clear() { frames.clear(); }
 
 void BattleTypeFX::play() {
-  const Clip* clip = asset_->clip();
-  if (!clip) return remove();
-  if (preRender_) {
-    if (!frames.contains(fx_->id())) generateBitmaps();
-    Loop::phases().on(event::frame, this, &BattleTypeFX::drawBitmaps);
-    return drawBitmaps();
-  }
+  if (!asset_->clip())
+    remove();  // the clip couldn't be loaded
+  else if (preRender_)
+    playPictures();
+  else
+    playClip();
+}
+
+void BattleTypeFX::playClip() {
   add(asset_);
-  Loop::phases().on(event::frame, this, [this, clip] {
+  Loop::phases().on(event::frame, this, [this, clip = asset_->clip()] {
     if (clip->frame() == clip->frames()) remove();
   });
 }
 
-void BattleTypeFX::generateBitmaps() {
-  auto& pictures = frames[fx_->id()];
-  for (Clip* clip = asset_->clip(); clip->frame() < clip->frames(); clip->next())
-    pictures.push_back(asset_->bounds().empty() ? nullptr : Util::getBitmap(*asset_));
+void BattleTypeFX::playPictures() {
+  if (!frames.contains(fx_->id())) generateBitmaps();
+  Loop::phases().on(event::frame, this, &BattleTypeFX::drawBitmaps);
+  drawBitmaps();
 }
 
+// Renders all frames of the clip except the last one.
+void BattleTypeFX::generateBitmaps() {
+  auto& pictures = frames[fx_->id()];
+  for (Clip* clip = asset_->clip(); clip->frame() < clip->frames(); clip->next()) {
+    const bool empty = asset_->bounds().empty();
+    pictures.push_back(empty ? nullptr : Util::getBitmap(*asset_));
+  }
+}
+
+// Shows the next picture. Skips pictures if the battle runs faster than normal.
 void BattleTypeFX::drawBitmaps() {
   const auto& pictures = frames[fx_->id()];
   if (!target_ || frame_ >= std::ssize(pictures)) return remove();
+
   removeChildren();
   if (const Bitmap* stored = pictures[frame_]) {
+    // Show a copy, because several effects may show the same picture.
     Bitmap& shown = add(make<Bitmap>(stored->pixels()));
     shown.setPosition(stored->position());
     shown.setSize(stored->width(), stored->height());

@@ -7,19 +7,26 @@ class BattlePet;
 class SWFAsset;
 class SkillFXRef;
 
+struct EffectOptions {
+  double scale = 1;
+  bool flipped = false;    // mirrors the effect
+  bool preRender = false;  // plays pre-rendered pictures at the speed of the battle
+};
+
 // Plays a skill's effect once over a pet. Adds itself to the display, and removes itself at the
 // end.
 class BattleTypeFX : public GameSprite {
  public:
-  // If `preRender` is true, plays pre-rendered pictures at the speed of the battle.
-  BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place, double scale = 1,
-               bool flipped = false, bool preRender = false);
+  BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place,
+               const EffectOptions& options = {});
   ~BattleTypeFX() override;
 
   static void clear();  // deletes all pre-rendered pictures
 
  private:
   void play();
+  void playClip();
+  void playPictures();
   void generateBitmaps();
   void drawBitmaps();
 

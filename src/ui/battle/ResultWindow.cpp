@@ -14,16 +14,27 @@ ResultWindow::ResultWindow(const char* symbol, const char* sound) {
   standAtCenter();
   addBG();
   AudioManager::playSound(sound);
-  for (const bool home : {false, true})
-    child(home ? "homeBtn" : "nextBtn").on(event::click, this, [this, home] {
-      if (!canComplete_) return;
-      AudioManager::playClick();
-      close();
-      if (home) Droskans::PROJECT()->dispatch(BattleEvent(BattleEvent::BATTLE_GO_HOME));
-    });
-  if (player().railManager()->tutorialComplete()) return;
-  hideHome();
-  Util::setGlow(&child("nextBtn"), true);
+  child("nextBtn").on(event::click, this, &ResultWindow::onNextClick);
+  child("homeBtn").on(event::click, this, &ResultWindow::onHomeClick);
+
+  // After a battle, the tutorial continues on the campaign page, so don't offer the home page.
+  if (!player().railManager()->tutorialComplete()) {
+    hideHome();
+    Util::setGlow(&child("nextBtn"), true);
+  }
+}
+
+void ResultWindow::onNextClick() {
+  if (!canComplete_) return;
+  AudioManager::playClick();
+  close();
+}
+
+void ResultWindow::onHomeClick() {
+  if (!canComplete_) return;
+  AudioManager::playClick();
+  close();
+  Droskans::PROJECT()->dispatch(BattleEvent(BattleEvent::BATTLE_GO_HOME));
 }
 
 void ResultWindow::close() {

@@ -14,4 +14,8 @@ class ResultWindow : public GameSprite {
   virtual void onClosing() {}
 
   bool canComplete_ = true;  // whether the buttons respond
+
+ private:
+  void onNextClick();
+  void onHomeClick();
 };

@@ -128,10 +128,8 @@ class PetSkillTile : public ClickableGameSprite {
  private:
   void showPicture(const Record<PetSkillRef>& skill, const Ref<PetData>& pet) {
     if (!skill->skillRef()) return;
-    constexpr int place = 0;  // only determines the colour of the name, which is hidden
-    constexpr bool showName = false;
     Util::showIn(child("placeholderThumbnail"),
-                 make<BattleAbilityTile>(skill, pet, place, showName));
+                 make<BattleAbilityTile>(skill, pet, AbilityTileOptions{.showName = false}));
   }
 };
 

@@ -15,10 +15,18 @@
 
 namespace {
 
+// Shows a cost in its badge, or hides both if the skill costs nothing.
 void showCost(TextField& field, DisplayObject& badge, int cost) {
   Util::setFittedText(field, std::to_string(cost));
   field.setVisible(cost > 0);
   badge.setVisible(cost > 0);
+}
+
+// Returns the text on a locked tile.
+std::string requirementOf(const SkillTileOptions& options) {
+  if (options.trainingReq > 0) return "TRAINING\nTIER " + std::to_string(options.trainingReq + 1);
+  if (options.levelReq > 0) return "LEVEL " + std::to_string(options.levelReq);
+  return "";
 }
 
 }  // namespace
@@ -26,33 +34,39 @@ void showCost(TextField& field, DisplayObject& badge, int cost) {
 SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, const PetData& pet) {
   Art::fill(*this, "SkillBubble");
   Util::disableInput(this);
-  Util::setCenteredHtml(child<TextField>("descTxt"),
-                        colored(petSkill.name() + ": ", "9C4A0C") +
-                            Util::parseString(skill.desc(), &pet, Util::Ground::light));
+  const std::string name = colored(petSkill.name() + ": ", "9C4A0C");
+  const std::string description = Util::parseString(skill.desc(), &pet, Util::Ground::light);
+  Util::setCenteredHtml(child<TextField>("descTxt"), name + description);
+
   const bool passive = skill.hasBuffType(SkillBuffRef::TYPE_PASSIVE);
-  Util::setFittedText(child<TextField>("cooldownTxt"),
-                      passive ? "-" : std::to_string(skill.cooldown()));
-  Util::setFittedText(child<TextField>("manaTxt"),
-                      skill.manaCost() ? std::to_string(skill.manaCost()) : "-");
+  const std::string cooldown = passive ? "-" : std::to_string(skill.cooldown());
+  const std::string mana = skill.manaCost() ? std::to_string(skill.manaCost()) : "-";
+  Util::setFittedText(child<TextField>("cooldownTxt"), cooldown);
+  Util::setFittedText(child<TextField>("manaTxt"), mana);
+}
+
+// Places the bubble above a point on the screen. If there is no room, moves it as far as necessary,
+// and hides its tail if that can't point at the right place any more.
+void SkillBubble::pointAt(Point target, double offset) {
+  const Rect box = bounds().grown(4);
+  const double y = target.y - height() / 2 - offset;
+  setPosition(std::clamp(target.x, -box.x, Droskans::BOUNDS().width - box.right()),
+              std::max(y, -box.y));
+
+  DisplayObject& tail = child("hook");
+  tail.setX(target.x - x());
+  const bool isInReach = std::abs(tail.x()) < 0.4 * box.width;
+  tail.setVisible(this->y() == y && isInReach);
 }
 
 SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef* petSkill,
                                     const PetData* pet, double offset) {
   if (!over || !petSkill || !petSkill->skillRef() || !pet) return nullptr;
+
   const auto holder = make<GameSprite>();
   auto& bubble = holder->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
-
-  // Keep the bubble on the screen. Hide its tail if the tail can't point at the object.
-  const Rect box = bubble.bounds().grown(4);
-  Util::followScreen(&bubble, [&bubble, box, offset, over = Weak<const DisplayObject>(over)] {
-    if (!over) return;
-    const Point at = Util::localizePoint(Droskans::CONTAINER(), over.get());
-    const double y = at.y - bubble.height() / 2 - offset;
-    bubble.setPosition(std::clamp(at.x, -box.x, Droskans::BOUNDS().width - box.right()),
-                       std::max(y, -box.y));
-    DisplayObject& hook = bubble.child("hook");
-    hook.setX(at.x - bubble.x());
-    hook.setVisible(bubble.y() == y && std::abs(hook.x()) < 0.4 * box.width);
+  Util::followScreen(&bubble, [&bubble, offset, over = Weak<const DisplayObject>(over)] {
+    if (over) bubble.pointAt(Util::localizePoint(Droskans::CONTAINER(), over.get()), offset);
   });
   Util::tweenIn(&bubble, {.dy = 10, .durationFactor = 0.5});
 
@@ -62,6 +76,7 @@ SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef
   Loop::later(0.4, holder, [=] { holder->on(event::click, holder, close); });
   holder->listenForBack(close);
   DialogManager::showAbove(holder, over);
+  // The bubble can't be shown while the client is disconnected.
   return holder->parent() ? &bubble : nullptr;
 }
 
@@ -81,10 +96,7 @@ SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
 
   auto& lock = child<Sprite>("skillTileLock");
   lock.setVisible(options.locked);
-  lock.child<TextField>("requirementTxt")
-      .setText(options.trainingReq > 0 ? "TRAINING\nTIER " + std::to_string(options.trainingReq + 1)
-               : options.levelReq > 0  ? "LEVEL " + std::to_string(options.levelReq)
-                                       : "");
+  lock.child<TextField>("requirementTxt").setText(requirementOf(options));
 
   if (options.pressDescribes)
     Util::addToolTip(
@@ -108,17 +120,18 @@ void SkillAbilityTile::setClickable(bool clickable) {
   Util::offsetColorTransform(this, 0);
 }
 
-BattleAbilityTile::BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet, int place,
-                                     bool showName)
+BattleAbilityTile::BattleAbilityTile(const Record<PetSkillRef>& petSkill, PetData* pet,
+                                     const AbilityTileOptions& options)
     : tile_(make<SkillAbilityTile>(petSkill, pet, SkillTileOptions{.showName = false})) {
   Art::fill(*this, "BattleAbilityTile");
   Util::usePlaceHolderPosition(&child("placeholderTile"), tile_);
 
   auto& plate = child<Clip>("nameBG");
-  plate.goStop(place % plate.frames() + 1);
+  plate.goStop(options.place % plate.frames() + 1);
   Util::setCenteredHtml(child<TextField>("nameTxt"), petSkill->name());
-  if (!showName)
+  if (!options.showName) {
     for (const char* part : {"nameBG", "nameTxt"}) child(part).detach();
+  }
 
   const SkillRef& skill = skillRef();
   showCost(child<TextField>("healthTxt"), child("healthBG"), skill.healthCost());
@@ -163,8 +176,9 @@ void BattleAbilityTile::timerComplete() {
 BattleManaCost::BattleManaCost() { Art::fill(*this, "BattleManaCost"); }
 
 void BattleManaCost::setMana(int current, int total) {
-  Util::setFittedText(
-      child<TextField>("manaTxt"),
-      std::to_string(current) + (current < 10 ? " / " + std::to_string(total) : ""));
+  // The total is shown only beside a single digit.
+  std::string text = std::to_string(current);
+  if (current < 10) text += " / " + std::to_string(total);
+  Util::setFittedText(child<TextField>("manaTxt"), text);
   Util::enableButton(this, current != 0);
 }

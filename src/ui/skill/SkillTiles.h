@@ -16,6 +16,9 @@ class SkillBubble : public GameSprite {
   // null if an argument or the skill's battle record is null.
   static SkillBubble* showSkill(const DisplayObject* over, const PetSkillRef* petSkill,
                                 const PetData* pet, double offset = 40);
+
+ private:
+  void pointAt(Point target, double offset);
 };
 
 struct SkillTileOptions {
@@ -51,13 +54,18 @@ class SkillAbilityTile : public ClickableGameSprite {
   bool clickable_ = false;
 };
 
+struct AbilityTileOptions {
+  int place = 0;  // position in the skill bar, which determines the colour of the name
+  bool showName = true;
+};
+
 // A skill button for battles, with the skill's name, costs and cooldown. Dispatches `select` when
 // the description opens and `close` when it closes.
 class BattleAbilityTile : public GameSprite {
  public:
-  // The skill must have a battle record. `place` is the position in the skill bar, which determines
-  // the colour of the name.
-  BattleAbilityTile(Record<PetSkillRef> petSkill, PetData* pet, int place, bool showName = true);
+  // The skill must have a battle record.
+  BattleAbilityTile(const Record<PetSkillRef>& petSkill, PetData* pet,
+                    const AbilityTileOptions& options = {});
 
   const Record<PetSkillRef>& petSkillRef() const { return tile_->petSkillRef(); }
   const SkillRef& skillRef() const;

@@ -171,10 +171,7 @@ void Scripts::welcome() {
 
 void Scripts::doForcedEnemyClick() {
   if (!tile(1)) return;
-  const SkillRef& skill = tile(0)->skillRef();
-  const BattlePets pets =
-      screen_.plugin().getTargets(skill.selectTarget(), 0, screen_.battlePlayer(),
-                                  skill.selectDead(), skill.selectAlive(), skill.selectAlive());
+  const BattlePets pets = screen_.plugin().getTargets(tile(0)->skillRef(), screen_.battlePlayer());
   if (pets.empty()) return;
   screen_.clearCurrentTarget();
   const auto window = make<BattlePetSelectWindow>(screen_, tile(1)->petSkillRef(), pets, false);

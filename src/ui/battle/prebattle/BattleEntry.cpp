@@ -74,7 +74,9 @@ void RevampedPreBattleSelectContent::onFightClick() {
   const std::string title = LangBook::lookupString("battle", "hero_title");
   if (members().empty())
     return DialogManager::showMessage(title, LangBook::lookupString("battle", "hero_select"));
-  if (place_.eventType == EventRef::EVENT_TYPE_DAILY_DUNGEON && members().size() < team_.size())
+
+  const bool isDungeon = place_.eventType == EventRef::EVENT_TYPE_DAILY_DUNGEON;
+  if (isDungeon && members().size() < team_.size())
     DialogManager::ask(title, LangBook::lookupString("battle", "hero_daily_dungeon_team"), this,
                        [this] { doBattle(); });
   else if (!place_.eventTeam || mayFightEvent())
@@ -89,21 +91,26 @@ bool RevampedPreBattleSelectContent::mayFightEvent() const {
     return false;
   }
   const int size = VariableBook::petTeamSize();
-  if (std::ssize(members()) >= size - place_.hasBoss) return true;
+  const int ownPets = place_.hasBoss ? size - 1 : size;
+  if (std::ssize(members()) >= ownPets) return true;
   DialogManager::showMessage(
       LangBook::lookupString("battle", "hero_title"),
       LangBook::lookupString("battle", "hero_arena_team", Util::intToNumberString(size)));
   return false;
 }
 
+// Saves the team. doTeamReady() then requests the battle.
 void RevampedPreBattleSelectContent::doBattle() {
-  const auto* dungeon = dynamic_cast<const DailyDungeonBattleRef*>(battle_.get());
-  const std::vector<int> uids = uidsOf(members());
-  ask(place_.eventTeam ? EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids)
-                       : CharacterDALC::doSetTeamPets(teamKind(), uids, place_.eventType,
-                                                      dungeon ? dungeon->eventID() : 0),
-      this, &RevampedPreBattleSelectContent::doTeamReady,
+  ask(saveTeam(), this, &RevampedPreBattleSelectContent::doTeamReady,
       {.apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); }});
+}
+
+Request RevampedPreBattleSelectContent::saveTeam() const {
+  const std::vector<int> uids = uidsOf(members());
+  if (place_.eventTeam) return EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids);
+  const auto* dungeon = dynamic_cast<const DailyDungeonBattleRef*>(battle_.get());
+  const int eventID = dungeon ? dungeon->eventID() : 0;
+  return CharacterDALC::doSetTeamPets(teamKind(), uids, place_.eventType, eventID);
 }
 
 void RevampedPreBattleSelectContent::doTeamReady(DALCEvent& reply) {
@@ -133,8 +140,8 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
 
 void RevampedPreBattleSelectContent::enterBattle() {
   const TutorialRail* rail = player().railManager()->getActiveRail();
-  if (const TutorialStep* step = rail ? rail->getNextStep() : nullptr;
-      step && step->stepIdentifier == "Pre Battle Select")
+  const TutorialStep* step = rail ? rail->getNextStep() : nullptr;
+  if (step && step->stepIdentifier == "Pre Battle Select")
     rail->sendTutorialStepCompleteMessage(step->stepID);
   enterNodeBattle(*node_);
 }
@@ -159,6 +166,7 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
     window_.close();
     return DialogManager::showError(LangBook::lookupString("general", "event_error"));
   }
+
   window_.remove();
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
@@ -170,6 +178,7 @@ void RevampedPreBattleSelectContent::doSaveAndClose() {
   if (uids.empty()) return DialogManager::showError("You cannot save an empty team.");
   if (uids.size() < team_.size())
     return DialogManager::showError("You cannot save a partial team.");
+
   ask(EventDALC::doEventSaveTeam(place_.eventType, teamKind(), uids), this,
       [this] { window_.close(); },
       {.apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); }});

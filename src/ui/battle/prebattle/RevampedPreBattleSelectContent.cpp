@@ -45,21 +45,44 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
     const auto tiles = make<Sprite>();
     std::set<int> shown;
     for (const Record<PetRef>& pet : enemies) {
-      if (!pet || !shown.insert(pet->id()).second) continue;
+      if (!pet || shown.contains(pet->id())) continue;
+      shown.insert(pet->id());
       tiles->add(make<ZoneNodePetTypeTile>(pet, pet->petTypeRef())).setScaleX(-1);
     }
-    // If there are more enemies than fit into a team, show them in two rows, with the shorter row
-    // centred.
-    const int count = tiles->count();
-    const int first = count > VariableBook::petTeamSize() ? (count + 1) / 2 : count;
+    const bool fitsInRow = tiles->count() <= VariableBook::petTeamSize();
+    if (fitsInRow)
+      placeInRow(*tiles);
+    else
+      placeInTwoRows(*tiles);
+    Util::showIn(child(fitsInRow ? "placeholderEnemies" : "placeholderCrowd"), tiles);
+  }
+
+ private:
+  static double pitchOf(const DisplayObject& tile) {
+    return tile.width() + BUFFER_BETWEEN_PET_TEAM_TILES;
+  }
+
+  static void placeInRow(Sprite& tiles) {
+    for (int i = 0; i < tiles.count(); ++i) tiles.at(i)->setPosition(pitchOf(*tiles.at(i)) * i, 0);
+  }
+
+  // If the number is odd, the second row has one tile less and is centred.
+  static void placeInTwoRows(Sprite& tiles) {
+    const int count = tiles.count();
+    const int first = (count + 1) / 2;
     for (int i = 0; i < count; ++i) {
-      DisplayObject& tile = *tiles->at(i);
-      const double pitch = tile.width() + BUFFER_BETWEEN_PET_TEAM_TILES;
-      tile.setPosition(pitch * (i < first ? i : i - count / 2.0), i < first ? 0 : pitch);
+      DisplayObject& tile = *tiles.at(i);
+      const double pitch = pitchOf(tile);
+      if (i < first)
+        tile.setPosition(pitch * i, 0);
+      else
+        tile.setPosition(pitch * (i - count / 2.0), pitch);
     }
-    Util::showIn(child(first < count ? "placeholderCrowd" : "placeholderEnemies"), tiles);
   }
 };
+
+// The boss of a team isn't one of the player's own pets.
+bool isBoss(const PetData& pet) { return pet.uid() == 0; }
 
 // Completes the last steps of the tutorial, which ask the player to arrange a team.
 void reportTutorialSteps() {
@@ -96,34 +119,56 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
   showNote();
   child<TextField>("hintTxt").setText(
       LangBook::lookupString("battle", place_.rests ? "prebattle_arena" : "prebattle_drag_drop"));
-  fightIcon().on(event::click, this, [this] { teamOverride_ ? doSaveAndClose() : onFightClick(); });
-
-  const double tile = make<PetPortraitSmall>(nullptr)->width();
-  roster_ = &RowList::in(
-      child("placeholderRoster"),
-      {.pitch = tile + BUFFER_BETWEEN_PET_SCROLLER_TILES, .columns = 2, .horizontal = true});
-  roster_->name = "roster";
-  roster_->setEmptyText("No other Pets here.<br>Summon more, or try another element!");
-  roster_->useArrows(child("rosterLeftBtn"), child("rosterRightBtn"), 1);
+  fightIcon().on(event::click, this, &RevampedPreBattleSelectContent::onMainButton);
+  createRoster();
 
   const auto* sized = dynamic_cast<const IBattleSize*>(battle_.get());
   makeSlots(sized ? sized->teamSize() : VariableBook::petTeamSize());
-  arena_ ? applyCooldowns() : loadTeam();
+  // The player chooses a new arena team for each fight, so those slots stay empty.
+  if (arena_)
+    applyCooldowns();
+  else
+    loadTeam();
   setSort(place_.rests ? SORT_COOLDOWN : SORT_POWERLEVEL);
-  player().on(CharacterEvent::PET_CHANGE, this, [this] { updateTiles(true); });
+  player().on(CharacterEvent::PET_CHANGE, this, [this] { updateTiles(KEEP_PLACE); });
+}
+
+void RevampedPreBattleSelectContent::onMainButton() {
+  if (teamOverride_)
+    doSaveAndClose();
+  else
+    onFightClick();
+}
+
+// Creates the list of pets that aren't in the team.
+void RevampedPreBattleSelectContent::createRoster() {
+  const double tile = make<PetPortraitSmall>(nullptr)->width();
+  const double pitch = tile + BUFFER_BETWEEN_PET_SCROLLER_TILES;
+  roster_ =
+      &RowList::in(child("placeholderRoster"), {.pitch = pitch, .columns = 2, .horizontal = true});
+  roster_->name = "roster";
+  roster_->setEmptyText("No other Pets here.<br>Summon more, or try another element!");
+  constexpr int rowsPerClick = 1;
+  roster_->useArrows(child("rosterLeftBtn"), child("rosterRightBtn"), rowsPerClick);
 }
 
 void RevampedPreBattleSelectContent::showScene() {
-  const Record<EventRef> event = EventInfoBook::getCurrentEventRef(place_.eventType);
-  const IBattleAsset* source = dynamic_cast<const IBattleAsset*>(battle_.get());
-  if (!source) source = node_ ? static_cast<const IBattleAsset*>(node_.get()) : event.get();
   Sprite& scene = child<Sprite>("scene");
   scene.setClip(scene.child("sky").bounds(&scene));
+
   // Don't scale the picture to fit, because backgrounds have margins of different widths.
-  if (const auto picture =
-          source ? AssetLoader::getCenteredAsset(source->getBattleBGAsset()) : nullptr)
-    scene.child<Sprite>("placeholderPicture").add(picture);
+  const Ref<Asset> picture = sceneryPicture();
+  if (picture) scene.child<Sprite>("placeholderPicture").add(picture);
   if (node_) Util::setFittedText(child<TextField>("enemiesTxt"), Util::upperCase(node_->name()));
+}
+
+// Returns the background of the battle, the node or the event, or null if none of them has one.
+Ref<Asset> RevampedPreBattleSelectContent::sceneryPicture() const {
+  const Record<EventRef> event = EventInfoBook::getCurrentEventRef(place_.eventType);
+  const auto* source = dynamic_cast<const IBattleAsset*>(battle_.get());
+  if (!source) source = node_.get();
+  if (!source) source = event.get();
+  return source ? AssetLoader::getCenteredAsset(source->getBattleBGAsset()) : nullptr;
 }
 
 void RevampedPreBattleSelectContent::showNote() {
@@ -150,6 +195,7 @@ void RevampedPreBattleSelectContent::makeSlots(int count) {
     makeMovable(slot, [&slot] { return slot.petPortrait(); });
   }
   if (count > VariableBook::petTeamSize()) return pageSlots();
+
   const auto row = make<Sprite>();
   for (const Ref<Slot>& slot : slots_) {
     slot->setScale(slotScale);
@@ -161,23 +207,29 @@ void RevampedPreBattleSelectContent::makeSlots(int count) {
 // Shows a large team in pages, one for each group that fights together.
 void RevampedPreBattleSelectContent::pageSlots() {
   const int group = std::max(VariableBook::petTeamSize(), 1);
-  const int groups = (std::ssize(slots_) + group - 1) / group;
   Sprite& pages = child<Sprite>("teamPages");
   pages.setVisible(true);
   DisplayObject& area = pages.child("placeholderSlots");
   const double pitch = area.width() / group;
+  for (const Ref<Slot>& slot : slots_) {
+    const double fittingScale = (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width();
+    slot->setScale(std::min(slotScale, fittingScale));
+  }
+
   RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
   list.scrollBar().listenForSwipe(nullptr, ScrollBar::HORIZONTAL);  // a swipe drags a pet instead
-  const auto showPage = [this, &list, group, groups] {
-    const int page = list.atEnd() ? groups : toInt(list.scrollBar().targetPosition() / group) + 1;
-    child<TextField>("teamTxt").setText("TEAM: " + std::to_string(page) + " of " +
-                                        std::to_string(groups));
-  };
-  list.on(event::scroll, this, showPage);
-  for (const Ref<Slot>& slot : slots_)
-    slot->setScale(std::min(slotScale, (pitch - BUFFER_BETWEEN_PET_TEAM_TILES) / slot->width()));
+  list.on(event::scroll, this, [this, &list, group] { showPageNumber(list, group); });
   list.setRows({slots_.begin(), slots_.end()});
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
+}
+
+void RevampedPreBattleSelectContent::showPageNumber(RowList& list, int slotsPerPage) {
+  const int pages = (std::ssize(slots_) + slotsPerPage - 1) / slotsPerPage;
+  const int page = toInt(list.scrollBar().targetPosition() / slotsPerPage) + 1;
+  // The last page may be incomplete, so the list can't scroll all the way to its first slot.
+  const int shown = list.atEnd() ? pages : page;
+  child<TextField>("teamTxt").setText("TEAM: " + std::to_string(shown) + " of " +
+                                      std::to_string(pages));
 }
 
 // Updates the cooldowns every second.
@@ -199,17 +251,22 @@ void RevampedPreBattleSelectContent::leadWithBoss(PetList pets) {
 
 void RevampedPreBattleSelectContent::showTeam() {
   for (std::size_t i = 0; i < slots_.size(); ++i) {
+    Slot& slot = *slots_[i];
     const Ref<PetData>& pet = team_[i];
-    const bool isNew = pet && slots_[i]->petData() != pet && stage();
-    slots_[i]->setPetPortrait(pet ? withRest(make<PetPortrait>(pet)) : nullptr);
-    if (pet && pet->uid() == 0) slots_[i]->petPortrait()->disable();
-    if (isNew) Util::zoomIn(slots_[i]->petPortrait());
+    if (!pet) {
+      slot.setPetPortrait(nullptr);
+      continue;
+    }
+    const bool isNew = slot.petData() != pet && stage();
+    slot.setPetPortrait(withRest(make<PetPortrait>(pet)));
+    if (isBoss(*pet)) slot.petPortrait()->disable();
+    if (isNew) Util::zoomIn(slot.petPortrait());
   }
 }
 
 PetList RevampedPreBattleSelectContent::members() const {
   PetList pets = team_;
-  std::erase_if(pets, [](const Ref<PetData>& pet) { return !pet || pet->uid() == 0; });
+  std::erase_if(pets, [](const Ref<PetData>& pet) { return !pet || isBoss(*pet); });
   return pets;
 }
 
@@ -217,25 +274,33 @@ void RevampedPreBattleSelectContent::setTeam(int teamKind) {
   teamOverride_ = teamKind;
   Util::setButtonText(fightIcon(), "Save");
   loadTeam();
-  updateTiles();
+  updateTiles(SCROLL_TO_START);
 }
 
 void RevampedPreBattleSelectContent::setFilter(int filter) {
-  Droskans::SAVE_STATE().setPetSelectFilter(filter_ = filter);
-  updateTiles();
+  filter_ = filter;
+  Droskans::SAVE_STATE().setPetSelectFilter(filter);
+  updateTiles(SCROLL_TO_START);
 }
 
 void RevampedPreBattleSelectContent::setSort(int sort) {
-  Droskans::SAVE_STATE().setPetSelectSort(sort_ = sort);
-  updateTiles();
+  sort_ = sort;
+  Droskans::SAVE_STATE().setPetSelectSort(sort);
+  updateTiles(SCROLL_TO_START);
 }
 
-void RevampedPreBattleSelectContent::updateTiles(bool keepPlace) {
+void RevampedPreBattleSelectContent::updateTiles(RosterPlace place) {
   offered_ = offer(player().pets(), team_, filter_, sort_, arena_.get());
-  const auto create = [this](int index) { return makeTile(offered_[index]); };
   const int count = std::ssize(offered_);
-  keepPlace ? roster_->refill(count, create) : roster_->setRows(count, create);
-  child("sockets").setVisible(count > 0 && roster_->atStart() && roster_->atEnd());
+  const auto create = [this](int index) { return makeTile(offered_[index]); };
+  if (place == KEEP_PLACE)
+    roster_->refill(count, create);
+  else
+    roster_->setRows(count, create);
+
+  // Show empty sockets behind the pets unless there are enough pets to scroll.
+  const bool fits = roster_->atStart() && roster_->atEnd();
+  child("sockets").setVisible(count > 0 && fits);
 }
 
 void RevampedPreBattleSelectContent::startScrollTimer() {
@@ -255,7 +320,7 @@ Ref<DisplayObject> RevampedPreBattleSelectContent::makeTile(const Ref<PetData>& 
 }
 
 Ref<PetPortrait> RevampedPreBattleSelectContent::withRest(const Ref<PetPortrait>& portrait) {
-  portrait->setClickable(portrait->petData()->uid() != 0);
+  portrait->setClickable(!isBoss(*portrait->petData()));
   if (arena_) {
     portrait->setCooldown(secondsOfRest(*portrait->petData(), arena_.get()));
     portrait->addCooldownTimer(*this, SECOND);
@@ -263,13 +328,16 @@ Ref<PetPortrait> RevampedPreBattleSelectContent::withRest(const Ref<PetPortrait>
   return portrait;
 }
 
+// True if the battle's restrictions allow the pet in the team, once `leaving` has left it.
 bool RevampedPreBattleSelectContent::mayJoin(const PetData& pet, const PetData* leaving) const {
   PetList others = members();
-  std::erase_if(others, [&](const Ref<PetData>& member) { return member.get() == leaving; });
+  std::erase_if(others, [&](const Ref<PetData>& member) { return member == leaving; });
   return !nodeBattle_ ||
          BattleRestriction::meetsRestrictionsSingle(nodeBattle_->restrictions(), &pet, others);
 }
 
+// Lets the player click and drag the pet that a tile or slot shows. `portrait` returns its
+// portrait, or null if the slot is empty.
 void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
                                                  const std::function<PetPortrait*()>& portrait) {
   holder.on(event::click, this, [=, this] {
@@ -280,40 +348,54 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
     const auto look = portrait() ? portrait()->petData()->getDisplay() : nullptr;
     if (look) AssetLoader::getDisplayAsset(look->thumbnail());
   });
-  Util::makeDraggable(&holder,
-                      {.copy = [=, this]() -> Ref<DisplayObject> {
-                         if (!portrait()) return nullptr;
-                         return withRest(make<PetPortrait>(
-                             portrait()->petData(), PetPortraitOptions{.followUpdates = false}));
-                       },
-                       .dropped = [=, this](Point at) { drop(Ref(portrait()->petData()), at); }});
+
+  const auto copy = [=, this]() -> Ref<DisplayObject> {
+    if (!portrait()) return nullptr;
+    return withRest(
+        make<PetPortrait>(portrait()->petData(), PetPortraitOptions{.followUpdates = false}));
+  };
+  const auto dropped = [=, this](Point at) { drop(Ref(portrait()->petData()), at); };
+  Util::makeDraggable(&holder, {.copy = copy, .dropped = dropped});
 }
 
+// Puts a pet into the slot on which the player has dropped it. If it already had a slot, the two
+// pets change places. A member that is dropped elsewhere leaves the team.
 void RevampedPreBattleSelectContent::drop(const Ref<PetData>& pet, Point at) {
-  const auto from = std::ranges::find(team_, pet);
-  for (std::size_t i = 0; i < slots_.size(); ++i) {
-    if (!Util::liesOn(at, *slots_[i])) continue;
-    if (team_[i] == pet) return;
-    if (from != team_.end()) *from = team_[i];
-    team_[i] = pet;
-    return onTeamChanged();
+  const auto target =
+      std::ranges::find_if(slots_, [at](const Ref<Slot>& slot) { return Util::liesOn(at, *slot); });
+  const auto oldPlace = std::ranges::find(team_, pet);
+  const bool isMember = oldPlace != team_.end();
+
+  if (target != slots_.end()) {
+    Ref<PetData>& newPlace = team_[target - slots_.begin()];
+    if (newPlace == pet) return;
+    if (isMember) *oldPlace = newPlace;
+    newPlace = pet;
+  } else if (isMember) {
+    *oldPlace = successorAt(at, *pet);
+  } else {
+    return;
   }
-  if (from == team_.end()) return;
-  Ref<PetData> successor;
-  for (int i = 0; i < roster_->count(); ++i) {
-    const DisplayObject* tile = roster_->row(i);
-    if (tile && Util::liesOn(at, *tile) && mayJoin(*offered_[i], pet)) successor = offered_[i];
-  }
-  *from = successor;
   onTeamChanged();
 }
 
+// Returns the pet at a point of the roster if it may replace the one that leaves the team, or null.
+Ref<PetData> RevampedPreBattleSelectContent::successorAt(Point at, const PetData& leaving) const {
+  Ref<PetData> successor;
+  for (int i = 0; i < roster_->count(); ++i) {
+    const DisplayObject* tile = roster_->row(i);
+    if (tile && Util::liesOn(at, *tile) && mayJoin(*offered_[i], &leaving)) successor = offered_[i];
+  }
+  return successor;
+}
+
 void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {
-  const auto free = std::ranges::find_if(team_, std::logical_not());
+  const auto free = std::ranges::find_if(team_, [](const Ref<PetData>& member) { return !member; });
   if (free == team_.end()) return;
   if (droskanAlreadyOnTeam(*pet))
     return DialogManager::showMessage(LangBook::lookupString("battle", "hero_party_title"),
                                       LangBook::lookupString("battle", "hero_party_msg"));
+
   *free = pet;
   Util::enableButton(&fightIcon());
   onTeamChanged();
@@ -322,8 +404,9 @@ void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {
 
 void RevampedPreBattleSelectContent::onLargePetClick(int slot) {
   team_.at(slot) = nullptr;
-  if (player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0)
+  if (player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0) {
     for (const Ref<Slot>& each : slots_) Util::removeGlow(each);
+  }
   Util::enableButton(&fightIcon(), !members().empty());
   onTeamChanged();
 }
@@ -332,24 +415,34 @@ void RevampedPreBattleSelectContent::onTeamChanged() {
   AudioManager::playClick();
   if (place_.hasBoss) leadWithBoss(members());
   showTeam();
-  updateTiles(true);
+  updateTiles(KEEP_PLACE);
   reportTutorialSteps();
 }
 
 void RevampedPreBattleSelectContent::onPetClick(PetPortrait& portrait) {
   const Ref<PetData> pet = portrait.petData();
-  if (pet->uid() == 0) return;
+  if (isBoss(*pet)) return;
   AudioManager::playClick();
-  if (portrait.cooldown() > 0) {
-    const auto rest = openers().heroCooldown(place_.eventType, portrait, arena_);
-    once(event::close, rest, [rest = rest.get()] { Util::removeObject(rest); });
-    return DialogManager::showDialog(rest);
-  }
-  const auto profile = make<PetWindow>(pet, std::ranges::count(team_, pet) ? members() : offered_);
+  if (portrait.cooldown() > 0)
+    showCooldown(portrait);
+  else
+    showProfile(pet);
+}
+
+void RevampedPreBattleSelectContent::showCooldown(PetPortrait& resting) {
+  const auto window = openers().heroCooldown(place_.eventType, resting, arena_);
+  once(event::close, window, [window = window.get()] { Util::removeObject(window); });
+  DialogManager::showDialog(window);
+}
+
+// Opens the profile, in which the player can leaf through the other pets of the same list.
+void RevampedPreBattleSelectContent::showProfile(const Ref<PetData>& pet) {
+  const bool isInTeam = std::ranges::count(team_, pet) > 0;
+  const auto profile = make<PetWindow>(pet, isInTeam ? members() : offered_);
   // Update the team when the profile starts to close, because its pets may have changed.
   profile->once(BasicWindow::START_TWEEN, this, [this] {
     showTeam();
-    updateTiles(true);
+    updateTiles(KEEP_PLACE);
   });
   DialogManager::showDialog(profile, &window_);
 }

@@ -5,12 +5,14 @@
 #include "model/battle/Roster.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectWindow.h"
 
+class Asset;
 class DALCEvent;
 class EventInfoRef;
 class PetPortrait;
 class RevampedPetPortraitWithTile;
 class RowList;
 class ZoneNodeBattleRef;
+struct Request;
 
 // The team editor, where the player drags pets between the roster and the team's slots. Changes are
 // saved when the player presses the main button, which is implemented in BattleEntry.cpp.
@@ -75,14 +77,21 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
  private:
   static const Place& placeAt(Window::Location location);
 
+  // Whether the roster scrolls to its start when its pets change.
+  enum RosterPlace { SCROLL_TO_START, KEEP_PLACE };
+
+  void onMainButton();
+  void createRoster();
   void showScene();
+  Ref<Asset> sceneryPicture() const;
   void showNote();
   void makeSlots(int count);
   void pageSlots();
+  void showPageNumber(RowList& list, int slotsPerPage);
   void applyCooldowns();
   void loadTeam();
   void showTeam();
-  void updateTiles(bool keepPlace = false);
+  void updateTiles(RosterPlace place);
   Ref<PetPortrait> withRest(const Ref<PetPortrait>& portrait);
   Ref<DisplayObject> makeTile(const Ref<PetData>& pet);
   void makeMovable(DisplayObject& holder, const std::function<PetPortrait*()>& portrait);
@@ -92,10 +101,14 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   bool mayJoin(const PetData& pet, const PetData* leaving = nullptr) const;
   void leadWithBoss(PetList pets);
   void drop(const Ref<PetData>& pet, Point at);
+  Ref<PetData> successorAt(Point at, const PetData& leaving) const;
   void onTeamChanged();
   void onPetClick(PetPortrait& portrait);
+  void showCooldown(PetPortrait& resting);
+  void showProfile(const Ref<PetData>& pet);
 
   void doBattle();
+  Request saveTeam() const;
   bool mayFightEvent() const;
   void doTeamReady(DALCEvent& reply);
   void doZoneFight(const ServerObject&);

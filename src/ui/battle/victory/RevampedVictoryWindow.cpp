@@ -39,12 +39,14 @@ Ref<Sprite> lootTile(const Ref<ItemData>& item) {
 RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int battleType,
                                              int stars)
     : ResultWindow("RevampedVictoryWindow", SoundRef::BATTLE_VICTORY) {
-  const bool node = battleType == BattleType::TYPE_NODE;
   const auto pets = make<VictoryPetsTile>(
       player().getTeamForBattleType(battleType)->getPets(player()), rewards.exp, child("moreBtn"));
   pets->setClip(child("petsPanel").bounds());  // pets slide in from the panel's edge
   Util::usePlaceHolderPosition(&child("petsPanel"), pets);
-  const auto banner = make<VictoryTween>(rewards.points, stars, node);
+
+  const bool hasStars = battleType == BattleType::TYPE_NODE;
+  const auto banner = make<VictoryTween>(
+      VictoryBanner{.points = rewards.points, .stars = stars, .hasStars = hasStars});
   Util::usePlaceHolderPosition(&child("placeholderBanner"), banner);
   banner->once(event::complete, pets.get(), &VictoryPetsTile::tweenComplete);
 
@@ -53,16 +55,20 @@ RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int b
   listCurrency(loot, CurrencyRef::CURRENCY_GOLD, rewards.gold);
   showLoot(ItemData::condenseItems(loot));
 
-  const auto enableButtons = [this](bool on) {
-    for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button), on);
-  };
-  if (player().railManager()->tutorialComplete()) enableButtons(false);
-  canComplete_ = false;
-  Loop::later(node ? 2.5 : 1, this, [=, this] {
-    canComplete_ = !disabled();
-    enableButtons(true);
-  });
+  blockButtonsFor(hasStars ? 2.5 : 1);
   listenForBack([this] { close(); });
+}
+
+// Makes the buttons ignore clicks for some time. During the tutorial, they still look enabled.
+void RevampedVictoryWindow::blockButtonsFor(double seconds) {
+  if (player().railManager()->tutorialComplete()) {
+    for (const char* button : {"homeBtn", "nextBtn"}) Util::disableButton(&child(button));
+  }
+  canComplete_ = false;
+  Loop::later(seconds, this, [this] {
+    canComplete_ = !disabled();  // false if the window is already closing
+    for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button));
+  });
 }
 
 void RevampedVictoryWindow::showLoot(const ItemList& items) {
@@ -72,8 +78,10 @@ void RevampedVictoryWindow::showLoot(const ItemList& items) {
   const double step = row.width / (items.size() + 1);
   for (int i = 0; i < std::ssize(items); ++i) {
     Sprite& tile = panel.add(lootTile(items[i]));
-    const double scale = std::min(1.0, step / tile.width());
     tile.setPosition(row.x + (i + 1) * step, row.center().y);
+
+    // The tiles pop up one after another, and shrink if there isn't enough room.
+    const double scale = std::min(1.0, step / tile.width());
     tile.setScale(0);
     animate(&tile, 0.35, {.scaleX = scale, .scaleY = scale},
             {.delay = 0.5 + 0.12 * i, .ease = ease::backOut});

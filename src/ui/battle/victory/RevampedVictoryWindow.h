@@ -18,4 +18,5 @@ class RevampedVictoryWindow : public ResultWindow {
  private:
   void onClosing() override { dispatch(event::clear); }
   void showLoot(const ItemList& items);
+  void blockButtonsFor(double seconds);
 };

@@ -49,50 +49,77 @@ class VictoryPetTile : public GameSprite {
   const Ref<PetData>& petData() const { return pet_; }
   int shownLevel() const { return shown_->level(); }
 
+  // Shows how much experience the pet has gained, and fills the bar in at most 50 steps.
   void countUp() {
-    const int gain = pet_->exp() - exp_, step = toInt(std::ceil(gain / 50.0));
+    const int gain = pet_->exp() - exp_;
     if (gain <= 0) return;
     add(make<BattleDisplayText>("+" + std::to_string(gain), BattleDisplayText::COLOR_ORANGE,
                                 FloatingText{.y = 30, .scale = 0.55}));
-    Loop::later(0.25, this, [=, this] {
-      Loop::phases().on(event::frame, this, [=, this] {
-        exp_ = std::min(exp_ + step, pet_->exp());
-        const bool rose = levelUp();
-        update();
-        if (exp_ == pet_->exp() && !rose) Loop::phases().off(event::frame, this);
-      });
-    });
+    step_ = toInt(std::ceil(gain / 50.0));
+    Loop::later(0.25, this,
+                [this] { Loop::phases().on(event::frame, this, &VictoryPetTile::addStep); });
   }
 
   void update() override {
-    const int cap = levelCap(*pet_), level = PetRef::getLevelFromExp(exp_, cap);
-    const int have = exp_ - PetRef::getExpFromLevel(level);
-    const int need = PetRef::getExpFromLevel(level + 1) - PetRef::getExpFromLevel(level);
-    child("expBar").setScaleX(level >= cap ? 1 : double(have) / need);
-    Util::setFittedText(child<TextField>("percTxt"),
-                        level >= cap ? "MAX" : std::to_string(have) + " / " + std::to_string(need));
+    const int cap = levelCap(*pet_);
+    const int level = PetRef::getLevelFromExp(exp_, cap);
+    const int start = PetRef::getExpFromLevel(level);
+    const int have = exp_ - start;
+    const int need = PetRef::getExpFromLevel(level + 1) - start;
+    const bool full = level >= cap;
+    const std::string progress = std::to_string(have) + " / " + std::to_string(need);
+
+    child("expBar").setScaleX(full ? 1 : double(have) / need);
+    Util::setFittedText(child<TextField>("percTxt"), full ? "MAX" : progress);
     child<Sprite>("level").child<TextField>("lvlTxt").setText(std::to_string(shownLevel()));
   }
 
  private:
-  // Raises the displayed level by one if the experience has reached it.
-  bool levelUp() {
-    if (PetRef::getLevelFromExp(exp_, levelCap(*pet_)) <= shownLevel()) return false;
+  // Called in each frame until the bar and the level have reached their new values. Shows at most
+  // one new level per frame.
+  void addStep() {
+    exp_ = std::min(exp_ + step_, pet_->exp());
+    const bool rises = PetRef::getLevelFromExp(exp_, levelCap(*pet_)) > shownLevel();
+    if (rises) levelUp();
+    update();
+    if (exp_ == pet_->exp() && !rises) Loop::phases().off(event::frame, this);
+  }
+
+  void levelUp() {
     shown_->setLevel(shownLevel() + 1);
     portrait_->petPortraitBase().powerTxt().setText(decimal(shown_->powerlevel()));
     AudioManager::playSound(SoundRef::LEVEL_UP);
-    if (!child("levelUpIcon").visible()) Util::zoomIn(&child("levelUpIcon"));
-    child("levelUpIcon").setVisible(true);
+
+    DisplayObject* icon = &child("levelUpIcon");
+    if (!icon->visible()) Util::zoomIn(icon);
+    icon->setVisible(true);
+
     DisplayObject* level = &child("level");
     animate(level, 0.1, {.scaleX = 1.25, .scaleY = 1.25});
     animate(level, 0.1, {.scaleX = 1, .scaleY = 1}, {.delay = 0.1});
-    return true;
   }
 
-  const Ref<PetData> pet_, shown_;
+  const Ref<PetData> pet_;
+  const Ref<PetData> shown_;  // a copy, whose level rises step by step
   const Ref<PetPortrait> portrait_;
-  int exp_;
+  int exp_;  // as shown by the bar
+  int step_ = 0;
 };
+
+namespace {
+
+constexpr double SLIDE_SECONDS = 0.5;
+
+// Slides a tile in from the right, and then shows its new experience.
+void slideIn(VictoryPetTile& tile, double x, double delay) {
+  constexpr double TILE_OFFSET = 300;
+  tile.setX(x + TILE_OFFSET);
+  tile.setAlpha(0);
+  animate(&tile, SLIDE_SECONDS, {.x = x, .alpha = 1},
+          {.delay = delay, .done = [&tile] { tile.countUp(); }});
+}
+
+}  // namespace
 
 VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
                                  DisplayObject& arrow)
@@ -106,6 +133,7 @@ VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
 
 VictoryPetsTile::~VictoryPetsTile() = default;
 
+// Divides the experience among the pets, and sends the result to the server.
 void VictoryPetsTile::autoAssignExp(const std::vector<Ref<PetData>>& team) {
   std::vector<int> needs;
   for (const auto& pet : team) {
@@ -113,57 +141,65 @@ void VictoryPetsTile::autoAssignExp(const std::vector<Ref<PetData>>& team) {
     needs.push_back(pet->level() < cap ? PetRef::getExpFromLevel(cap) - pet->exp() : 0);
   }
   const std::vector<int> shares = splitExp(expRemaining_, needs);
+
   std::vector<PetExp> gifts;
   for (std::size_t i = 0; i < team.size(); ++i) {
     if (shares[i]) gifts.push_back({team[i]->uid(), shares[i]});
     expRemaining_ -= shares[i];
   }
   if (gifts.empty()) return onResults();
+  // Show the pets even if the server rejects the request.
   ask(PetDALC::doUseExpPets(gifts), this, &VictoryPetsTile::onResults,
       {.apply = [](DALCEvent& reply) { applyExp(reply); }, .failed = [this] { onResults(); }});
 }
 
+// Called when the pets have their new experience. The tiles still show the old levels.
 void VictoryPetsTile::onResults() {
   for (const auto& tile : waiting_) {
     const auto& pet = tile->petData();
     for (const auto& skill : pet->petRef()->getLevelSkills(tile->shownLevel() + 1, pet->level()))
-      learned_.emplace_back(skill, pet);
+      learned_.push_back({skill, pet});
   }
   hasResults_ = true;
-  if (hasTween_) tweenComplete();
+  if (hasTween_) showPets();
 }
 
 void VictoryPetsTile::tweenComplete() {
   hasTween_ = true;
-  if (!hasResults_) return;
+  if (hasResults_) showPets();
+}
+
+void VictoryPetsTile::showPets() {
   showNextGroup();
   checkQueue();
 }
 
+// Replaces the pets with the next ones that are waiting, at most as many as fit into a team.
 void VictoryPetsTile::showNextGroup() {
-  constexpr double span = 500, TILE_OFFSET = 300, pause = 0.35;
+  constexpr double span = 500, pause = 0.35;
   Util::destroyChildren(*this);
   arrow_->setVisible(false);
+
   const int count = std::min<int>(waiting_.size(), std::max(1, VariableBook::petTeamSize()));
   for (int i = 0; i < count; ++i) {
-    VictoryPetTile* tile = &add(waiting_.front());
+    VictoryPetTile& tile = add(waiting_.front());
     waiting_.pop_front();
-    const double place = (i + 0.5) * span / count - span / 2;
-    tile->setScale(count == 5 ? 0.8 : count == 4 ? 0.9 : 1);
-    tile->setX(place + TILE_OFFSET);
-    tile->setAlpha(0);
-    animate(tile, 0.5, {.x = place, .alpha = 1},
-            {.delay = pause * i, .done = [tile] { tile->countUp(); }});
+    if (count == 4) tile.setScale(0.9);
+    if (count == 5) tile.setScale(0.8);
+    const double x = (i + 0.5) * span / count - span / 2;
+    slideIn(tile, x, pause * i);
   }
-  if (!waiting_.empty())
-    Loop::later(pause * (count - 1) + 0.5, this, [this] { arrow_->setVisible(true); });
+
+  const double end = pause * (count - 1) + SLIDE_SECONDS;
+  if (!waiting_.empty()) Loop::later(end, this, [this] { arrow_->setVisible(true); });
 }
 
+// Shows the skills that the pets have learned, one after another.
 void VictoryPetsTile::checkQueue() {
   if (learned_.empty()) return;
-  const auto notice =
-      make<RevampedPetSkillUnlockWindow>(learned_.front().first, learned_.front().second);
+  const auto [skill, pet] = learned_.front();
   learned_.pop_front();
+  const auto notice = make<RevampedPetSkillUnlockWindow>(skill, pet);
   notice->once(BasicWindow::START_TWEEN, this, &VictoryPetsTile::checkQueue);
   DialogManager::showOn(GameContainer::LAYER_OVERLAY, notice);
 }

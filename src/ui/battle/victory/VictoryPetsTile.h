@@ -14,21 +14,29 @@ class VictoryPetTile;
 // the result to the server, and shows new levels and skills.
 class VictoryPetsTile : public GameSprite {
  public:
+  // `arrow` is the button that shows the next group.
   VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp, DisplayObject& arrow);
   ~VictoryPetsTile() override;
 
-  int expRemaining() const { return expRemaining_; }  // experience that no pet can use
-  void tweenComplete();                               // call when the banner has appeared
+  // Returns the experience that no pet can use. The player keeps it.
+  int expRemaining() const { return expRemaining_; }
+  void tweenComplete();  // call when the banner has appeared
 
  private:
   void autoAssignExp(const std::vector<Ref<PetData>>& team);
   void onResults();
+  void showPets();
   void showNextGroup();
   void checkQueue();
+
+  struct LearnedSkill {
+    Record<PetSkillRef> skill;
+    Ref<PetData> pet;
+  };
 
   const Ref<DisplayObject> arrow_;
   int expRemaining_;
   bool hasTween_ = false, hasResults_ = false;
   std::deque<Ref<VictoryPetTile>> waiting_;
-  std::deque<std::pair<Record<PetSkillRef>, Ref<PetData>>> learned_;
+  std::deque<LearnedSkill> learned_;
 };

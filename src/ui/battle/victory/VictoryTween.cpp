@@ -11,39 +11,52 @@
 namespace {
 
 constexpr struct {
-  const char *name, *sound;  // sound played if this is the last star won
+  const char* name;
+  const char* sound;  // played if this is the last star won
   double scale;
 } STARS[] = {{"star_left", SoundRef::VICTORY_1_STAR, 1},
              {"star_middle", SoundRef::VICTORY_2_STAR, 1.5},
              {"star_right", SoundRef::VICTORY_3_STAR, 1}};
 
-void popIn(DisplayObject& object, double seconds, double scale, double delay = 0) {
+struct PopIn {
+  double seconds, scale = 1, delay = 0;
+};
+
+// Lets an object appear by shrinking from twice its normal size.
+void popIn(DisplayObject& object, const PopIn& look) {
   object.setVisible(true);
   object.setAlpha(0);
   object.setScale(2);
-  animate(&object, seconds, {.scaleX = scale, .scaleY = scale, .alpha = 1},
-          {.delay = delay, .ease = ease::backInOut});
+  animate(&object, look.seconds, {.scaleX = look.scale, .scaleY = look.scale, .alpha = 1},
+          {.delay = look.delay, .ease = ease::backInOut});
 }
 
 }  // namespace
 
-VictoryTween::VictoryTween(int points, int stars, bool hasStars, bool animated) {
+VictoryTween::VictoryTween(const VictoryBanner& banner) {
   Art::fill(*this, "VictoryTween");
-  child(hasStars ? "noStarMC" : "starMC").setVisible(false);
-  auto& line = child<TextField>("pointsTxt");
-  line.setText(points > 0 ? "+" + Util::numberFormat(points) + " Points" : "");
-  if (!animated) return;
+  child(banner.hasStars ? "noStarMC" : "starMC").setVisible(false);
+  const std::string points = "+" + Util::numberFormat(banner.points) + " Points";
+  child<TextField>("pointsTxt").setText(banner.points > 0 ? points : "");
+  if (banner.animated) slideIn(banner);
+}
 
-  popIn(child(hasStars ? "starMC" : "noStarMC"), 0.75, 1);
-  Util::fadeIn(&line, 1, 1.25);
-  Loop::later(0.5, this, [=, this] {
-    if (hasStars && stars > 0) showStars(std::min<int>(stars, std::size(STARS)));
+void VictoryTween::slideIn(const VictoryBanner& banner) {
+  popIn(child(banner.hasStars ? "starMC" : "noStarMC"), {.seconds = 0.75});
+  Util::fadeIn(&child("pointsTxt"), 1, 1.25);
+
+  const int stars = banner.hasStars ? std::min<int>(banner.stars, std::size(STARS)) : 0;
+  Loop::later(0.5, this, [this, stars] {
+    if (stars > 0) showStars(stars);
     dispatch(event::complete);
   });
 }
 
 void VictoryTween::showStars(int stars) {
-  for (int i = 0; i < stars; ++i) popIn(child(STARS[i].name), 0.25, STARS[i].scale, 0.2 + 0.4 * i);
+  for (int i = 0; i < stars; ++i) {
+    const auto& star = STARS[i];
+    popIn(child(star.name), {.seconds = 0.25, .scale = star.scale, .delay = 0.2 + 0.4 * i});
+  }
   Loop::later(0.07 + 0.04 * stars, this,
               [stars] { AudioManager::playSound(STARS[stars - 1].sound); });
 }
