@@ -30,15 +30,18 @@ Record<StarLevelData> StarLevelData::fromEsObject(const ServerObject& object) {
 void StarLevelBook::init() { build(elements(XMLBook::getXML("StarLevelBook.xml"), "starLevel")); }
 
 Record<StarLevelData> StarLevelBook::lookupByStars(int stars) {
-  static const auto unlimited =
-      std::make_shared<const StarLevelData>(0, 0, std::numeric_limits<int>::max(), ItemList());
   Record<StarLevelData> reached;
   for (const Record<StarLevelData>& level : records_) {
     if (!level) continue;
+    // Don't stop before the first level, because every player has reached it.
     if (reached && level->minStars() > stars) break;
     reached = level;
   }
-  return reached ? reached : unlimited;
+  if (reached) return reached;
+
+  constexpr int unlimited = std::numeric_limits<int>::max();
+  static const auto onlyLevel = std::make_shared<const StarLevelData>(0, 0, unlimited, ItemList());
+  return onlyLevel;
 }
 
 Record<StarLevelData> StarLevelBook::lookupByCharacter(const Character& character) {

@@ -22,6 +22,12 @@ BaseRef readZone(const pugi::xml_node& entry, const pugi::xml_node& zone) {
                  looks.loadLocal());
 }
 
+// Adds the names that aren't in the list yet.
+void addMissing(std::vector<std::string>& list, const std::vector<std::string>& names) {
+  for (const std::string& name : names)
+    if (!std::ranges::count(list, name)) list.push_back(name);
+}
+
 }  // namespace
 
 ZoneNodeBattleRef::ZoneNodeBattleRef(const ZoneNodeRef& node, int index,
@@ -68,15 +74,12 @@ ZoneNodeRef::ZoneNodeRef(int zoneID, int difficulty, const pugi::xml_node& node)
       selectEvent_(text(node, "deltadnaSelectEvent")),
       lossEvent_(text(node, "deltadnaLossEvent")),
       concedeEvent_(text(node, "deltadnaConcedeEvent")) {
-  double health = 0;
+  double health = 0;  // the sum may be too large for an int
   for (const pugi::xml_node& battle : elements(node, "battles", "battle")) {
-    if (has(battle, "loot")) {
-      for (std::string& table : texts(battle, "loot"))
-        if (!std::ranges::count(loot_, table)) loot_.push_back(std::move(table));
-    }
-    battles_.push_back(std::make_shared<const ZoneNodeBattleRef>(
-        *this, static_cast<int>(battles_.size()), battle));
+    const int index = static_cast<int>(battles_.size());
+    battles_.push_back(std::make_shared<const ZoneNodeBattleRef>(*this, index, battle));
     health += battles_.back()->health();
+    if (has(battle, "loot")) addMissing(loot_, texts(battle, "loot"));
   }
   totalHealth_ = std::max(1, toInt(health));
 }
@@ -88,18 +91,20 @@ Record<ZoneDifficultyRef> ZoneNodeRef::zoneDifficultyRef() const {
 }
 
 Record<ZoneNodeBattleRef> ZoneNodeRef::getCurrentBattleRef(int completeCount) const {
-  double reached = 0;
+  double victoriesNeeded = 0;  // for this battle and all battles before it
   for (const Record<ZoneNodeBattleRef>& battle : battles_) {
-    reached += battle->health();
-    if (completeCount < reached || battle->health() == 0) return battle;
+    victoriesNeeded += battle->health();
+    const bool canBeRepeatedForever = battle->health() == 0;
+    if (canBeRepeatedForever || completeCount < victoriesNeeded) return battle;
   }
   return nullptr;
 }
 
 bool ZoneNodeRef::isBossNode() const {
-  return std::ranges::any_of(battles_, [](const auto& battle) {
+  const auto hasBoss = [](const Record<ZoneNodeBattleRef>& battle) {
     return std::ranges::any_of(battle->pets(), &ZoneNodePetRef::isBoss);
-  });
+  };
+  return std::ranges::any_of(battles_, hasBoss);
 }
 
 AssetPath ZoneNodeRef::getAsset() const {
@@ -125,11 +130,15 @@ Record<ZoneNodeRef> ZoneDifficultyRef::getCompleteNode() const {
 
 int ZoneDifficultyRef::getType(std::string_view keyword) {
   if (sameIgnoringCase(keyword, "any")) return TYPE_ANY;
-  return std::max<int>(TYPE_STORY, indexOfWord(typeNames, keyword));
+
+  const int index = indexOfWord(typeNames, keyword);
+  const bool isUnknown = index < 0;
+  return isUnknown ? TYPE_STORY : index;
 }
 
 std::string ZoneDifficultyRef::getTypeName(int type) {
-  return type >= TYPE_STORY && type <= TYPE_HEROIC ? std::string(typeNames[type]) : "";
+  const bool isKnown = type >= TYPE_STORY && type <= TYPE_HEROIC;
+  return isKnown ? std::string(typeNames[type]) : "";
 }
 
 ZoneRef::ZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
@@ -165,14 +174,17 @@ AssetPath ZoneWorldRef::getAsset() const { return AssetPath::in(mapFolders, asse
 
 void ZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ZoneBook.xml");
-  // Used if the file doesn't define a world.
+
+  // This empty world remains if the file doesn't define one.
   world_ = std::make_shared<const ZoneWorldRef>(pugi::xml_node());
-  records_.clear();
   for (const pugi::xml_node& world : elements(book, "world"))
     world_ = std::make_shared<const ZoneWorldRef>(world);
+
+  records_.clear();
   for (const pugi::xml_node& entry : elements(book, "zones", "zone")) {
-    const Elements zones = elements(XMLBook::getXML(text(entry, "xml")), "zone");
-    if (zones.empty()) warnStaff("The zone file " + text(entry, "xml") + " is missing");
+    const std::string file = text(entry, "xml");
+    const Elements zones = elements(XMLBook::getXML(file), "zone");
+    if (zones.empty()) warnStaff("The zone file " + file + " is missing");
     for (const pugi::xml_node& zone : zones)
       records_.put(integer(entry, "id"), std::make_shared<const ZoneRef>(entry, zone));
   }

@@ -10,11 +10,15 @@ std::vector<ZoneNodePetRef> ZoneNodePetRef::petPoolFromXML(const pugi::xml_node&
   std::vector<ZoneNodePetRef> pool;
   for (const pugi::xml_node& pet : elements(pets, "pet")) {
     const int id = integer(pet, "id");
-    if (Record<PetRef> record = PetBook::lookup(id))
-      pool.push_back({std::move(record), integer(pet, "wave", 1), integers(pet, "skillSlots"),
-                      flag(pet, "isBoss")});
-    else
+    const Record<PetRef> record = PetBook::lookup(id);
+    if (!record) {
       warnStaff("An enemy that isn't a pet was left out: " + std::to_string(id));
+      continue;
+    }
+    pool.push_back({.petRef = record,
+                    .wave = integer(pet, "wave", 1),
+                    .skills = integers(pet, "skillSlots"),
+                    .isBoss = flag(pet, "isBoss")});
   }
   return pool;
 }

@@ -87,11 +87,12 @@ bool Zones::wasCompleted(int zoneID, int difficulty) const {
 bool Zones::zoneIsUnlocked(const Record<ZoneDifficultyRef>& difficulty) const {
   const Record<ZoneRef> zone = difficulty ? difficulty->zoneRef() : nullptr;
   if (!zone || zone->locked()) return false;
-  return std::ranges::all_of(
-             zone->requiredZones(),
-             [&](int id) { return wasCompleted(id, ZoneDifficultyRef::TYPE_STORY); }) &&
-         std::ranges::all_of(difficulty->requiredDifficulties(),
-                             [&](int type) { return wasCompleted(zone->id(), type); });
+
+  for (int id : zone->requiredZones())
+    if (!wasCompleted(id, ZoneDifficultyRef::TYPE_STORY)) return false;
+  for (int type : difficulty->requiredDifficulties())
+    if (!wasCompleted(zone->id(), type)) return false;
+  return true;
 }
 
 int Zones::wins(const ZoneNodeRef& node) const {
@@ -116,13 +117,19 @@ bool Zones::nodeIsUnlocked(const Record<ZoneNodeRef>& node) const {
   const Record<ZoneDifficultyRef> difficulty = node ? node->zoneDifficultyRef() : nullptr;
   if (!difficulty || difficulty->zoneRef()->locked()) return false;
 
+  // All of these nodes must be completed.
   for (int id : node->requiredNodes()) {
     const Record<ZoneNodeRef> required = difficulty->getNode(id);
     if (required && !nodeIsCompleted(required)) return false;
   }
+
+  // A victory in another node can lock this one.
   for (const Record<ZoneNodeRef>& other : difficulty->nodes())
     if (other && other->hasLockNode(node->id()) && wins(*other) > 0) return false;
-  return node->unlockNodes().empty() || std::ranges::any_of(node->unlockNodes(), [&](int id) {
-           return nodeIsCompleted(difficulty->getNode(id));
-         });
+
+  // One of these nodes must be completed.
+  if (node->unlockNodes().empty()) return true;
+  for (int id : node->unlockNodes())
+    if (nodeIsCompleted(difficulty->getNode(id))) return true;
+  return false;
 }

@@ -32,8 +32,8 @@ HomePetTile::HomePetTile(Ref<PetData> pet) : pet_(std::move(pet)) {
   Art::fill(*this, "HomePetTile");
   if (const auto& element = pet_->petRef()->petTypeRef())
     Util::adjustColor(&child("circle"), 1, element->colorUint());
-  child<TextField>("nameTxt").setText("");
-  child<TextField>("levelTxt").setText("");
+  child<TextField>("nameTxt").setText("");   // until updateName() is called
+  child<TextField>("levelTxt").setText("");  // until updateLevel() is called
   createFigure();
   updateIndicator();
 }

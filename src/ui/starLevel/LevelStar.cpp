@@ -25,7 +25,10 @@ void LevelStar::onClick() {
 
 void LevelStar::doClick() {
   const auto window = make<StarLevelWindow>();
-  if (MenuScreen* menu = MenuScreen::current(); menu && menu->backBtn().visible()) {
+
+  // The window covers the whole screen, so hide the back button until it closes.
+  MenuScreen* menu = MenuScreen::current();
+  if (menu && menu->backBtn().visible()) {
     menu->backBtn().setVisible(false);
     window->once(event::close, menu, [menu] { menu->backBtn().setVisible(true); });
   }

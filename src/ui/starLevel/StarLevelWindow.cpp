@@ -27,11 +27,12 @@ class DifficultyProgressLevelTile : public GameSprite {
  public:
   explicit DifficultyProgressLevelTile(const ZoneDifficultyRef& difficulty) {
     Art::fill(*this, "DifficultyProgressLevelTile");
+    const std::string name = ZoneDifficultyRef::getTypeName(difficulty.type());
+    child<TextField>("nameTxt").setText(Util::upperCase(name));
+
     const int won =
         player().zones()->getStarCountByZoneAndDifficulty(difficulty.zoneID(), difficulty.type());
     const int all = difficulty.getNodeSize() * ZoneData::maxStarsAllowedOnLevel;
-    child<TextField>("nameTxt").setText(
-        Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty.type())));
     Util::setFittedText(child<TextField>("progressTxt"), decimal(won) + " / " + decimal(all));
   }
 };
@@ -41,9 +42,12 @@ class StarLevelTile : public GameSprite {
   explicit StarLevelTile(const ZoneRef& zone) {
     Art::fill(*this, "StarLevelTile");
     child<PurpleBanner>("banner").setBannerText(zone.name());
-    if (!zone.starLevelAsset().empty())
-      Util::showPicture(child("placeholderBG"),
-                        std::string(AssetURL::ZONE_IMAGE) + zone.starLevelAsset());
+
+    if (!zone.starLevelAsset().empty()) {
+      const std::string picture = std::string(AssetURL::ZONE_IMAGE) + zone.starLevelAsset();
+      Util::showPicture(child("placeholderBG"), picture);
+    }
+
     constexpr double gap = 5;
     const auto rows = make<Sprite>();
     for (const Record<ZoneDifficultyRef>& difficulty : zone.difficulties())
@@ -61,10 +65,12 @@ bool isClaimed(DALCEvent& answer) { return answer.esob.has(EsConstants::STAR_LAS
 
 void creditRewards(DALCEvent& answer) {
   if (!isClaimed(answer)) return;
-  player().setLastStarLevelClaimed(
-      StarLevelBook::bounded(answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED)));
+
+  const int level = answer.esob.getInteger(EsConstants::STAR_LAST_LEVEL_CLAIMED);
+  player().setLastStarLevelClaimed(StarLevelBook::bounded(level));
   // Don't combine equal items, because each pet and piece of equipment has its own id.
   player().addItems(itemsOf(answer.esob));
+
   // Update the tile in the top bar, in case this window wasn't opened from it.
   if (MenuScreen* menu = MenuScreen::current()) {
     menu->menuStarLevelTile().onCharacterStarsChange();
@@ -80,6 +86,7 @@ StarLevelWindow::StarLevelWindow() : DrawnWindow("StarLevelWindow", {.alpha = 0.
   Util::onClick(child("claimBtn"), this, &StarLevelWindow::claim);
   Util::disableInput(&child("levelStar"));
   instruction_ = child<TextField>("instructionTxt").text();
+
   const auto chest = make<RevampedSimpleButtonWithSkin>(Art::create("StarChest"));
   Util::onClick(*chest, this, &StarLevelWindow::onChestClick);
   Util::showIn(child("chest"), chest);
@@ -96,55 +103,70 @@ void StarLevelWindow::createZoneStrip() {
   std::vector<Record<ZoneRef>> zones;
   for (const Record<ZoneRef>& zone : ZoneBook::records())
     if (zone) zones.push_back(zone);
+
   DisplayObject& place = child("placeholderZones");
   RowList& strip = RowList::in(place, {.pitch = place.width() / inView, .horizontal = true});
   strip.setRows(int(zones.size()), [zones](int i) { return make<StarLevelTile>(*zones[i]); });
   strip.useArrows(child("leftArrow"), child("rightArrow"), 1);
+
+  // Scroll to the zone of the last battle.
   const auto current = std::ranges::find(zones, player().zoneID(), &ZoneRef::id);
   if (current != zones.end()) strip.scrollTo(int(current - zones.begin()));
 }
 
 void StarLevelWindow::refreshBottomBar() {
   const Record<StarLevelData> next = StarLevelBook::lookup(player().lastStarLevelClaimed() + 1);
-  const int stars = player().zones()->getStarCount(), missing = next ? next->minStars() - stars : 0;
-  const std::string instruction = Util::fillIn(instruction_, "##", decimal(missing));
-  Util::verticalAlignTextfield(child<TextField>("instructionTxt"),
-                               !next         ? "You have reached max star level!"
-                               : missing > 0 ? instruction
-                                             : "Collect your star rewards NOW!");
-  Util::setFittedText(child<TextField>("starCountTxt"),
-                      next ? decimal(stars) + "/" + decimal(next->minStars()) : "MAX");
-  Util::setFittedText(child<TextField>("currentCapTxt"),
-                      LangBook::lookupString("starLevel", "star_level_cap",
-                                             player().starLevelData()->maxPetLevel()));
-  Sprite& nextCap = child<Sprite>("nextCap");
-  // A new level cap applies even before the player claims the rewards.
-  nextCap.setVisible(next && next->maxPetLevel() > player().starLevelData()->maxPetLevel());
-  if (next)
-    Util::setFittedText(
-        nextCap.child<TextField>("nextCapTxt"),
-        LangBook::lookupString("starLevel", "star_next_level_cap", next->maxPetLevel()));
+  const int stars = player().zones()->getStarCount();
+  const bool claimable = next && stars >= next->minStars();
 
-  const bool claimable = next && missing <= 0;
+  std::string instruction = "You have reached max star level!";
+  std::string starCount = "MAX";
+  if (next) {
+    const int missing = next->minStars() - stars;
+    instruction = claimable ? "Collect your star rewards NOW!"
+                            : Util::fillIn(instruction_, "##", decimal(missing));
+    starCount = decimal(stars) + "/" + decimal(next->minStars());
+  }
+  Util::verticalAlignTextfield(child<TextField>("instructionTxt"), instruction);
+  Util::setFittedText(child<TextField>("starCountTxt"), starCount);
+  showLevelCaps(next.get());
+
   Util::enableButton(&child("claimBtn"), claimable);
   child("sunburst").setVisible(claimable);
   chestBtn_->mouseEnabled = next != nullptr;
   Util::adjustColor(chestBtn_, next ? 0 : 0.5);
 }
 
+// Shows the highest level of pets, now and at the next star level. `next` may be null.
+void StarLevelWindow::showLevelCaps(const StarLevelData* next) {
+  const int cap = player().starLevelData()->maxPetLevel();
+  Util::setFittedText(child<TextField>("currentCapTxt"),
+                      LangBook::lookupString("starLevel", "star_level_cap", cap));
+
+  // A new level cap applies even before the player claims the rewards.
+  Sprite& nextCap = child<Sprite>("nextCap");
+  nextCap.setVisible(next && next->maxPetLevel() > cap);
+  if (!next) return;
+  Util::setFittedText(
+      nextCap.child<TextField>("nextCapTxt"),
+      LangBook::lookupString("starLevel", "star_next_level_cap", next->maxPetLevel()));
+}
+
+// Shows the rewards that the player can claim. If there are none, shows those of the next level.
 void StarLevelWindow::onChestClick() {
   const int first = player().lastStarLevelClaimed() + 1;
+  const int last = std::max(first, player().starLevelData()->level());
   ItemList rewards;
-  for (int id = first; id <= std::max(first, player().starLevelData()->level()); ++id) {
+  for (int id = first; id <= last; ++id) {
     if (const Record<StarLevelData> level = StarLevelBook::lookup(id))
       rewards.insert(rewards.end(), level->rewards().begin(), level->rewards().end());
   }
   if (rewards.empty())
     return DialogManager::showError(LangBook::lookupString("error", "chest_error"));
-  DialogManager::showDialog(make<RevampedItemListWindow>(
-      hasUnclaimedLevel(player()) ? LangBook::lookupString("starLevel", "star_rewards")
-                                  : LangBook::lookupString("starLevel", "future_star_rewards"),
-      rewards));
+
+  const char* title = hasUnclaimedLevel(player()) ? "star_rewards" : "future_star_rewards";
+  DialogManager::showDialog(
+      make<RevampedItemListWindow>(LangBook::lookupString("starLevel", title), rewards));
 }
 
 void StarLevelWindow::claim() {
@@ -159,6 +181,7 @@ void StarLevelWindow::onClaimed(DALCEvent& answer) {
     DialogManager::showErrorCode(ErrorCode::ERROR_IN_CLAIMING_ITEM);
     return;
   }
+
   Util::setGlow(&child("claimBtn"), false);
   if (!itemsOf(answer.esob).empty())
     DialogManager::showDialog(RevampedItemListWindow::collected("Star Rewards", answer.esob));

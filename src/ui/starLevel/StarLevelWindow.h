@@ -6,6 +6,7 @@
 #include "ui/dialog/Celebration.h"
 
 class DALCEvent;
+class StarLevelData;
 
 // Shows the stars that the player has won in each zone and the resulting level cap for pets. The
 // player can claim rewards here.
@@ -16,6 +17,7 @@ class StarLevelWindow : public DrawnWindow {
  private:
   void createZoneStrip();
   void refreshBottomBar();
+  void showLevelCaps(const StarLevelData* next);
   void onChestClick();
   void claim();
   void onClaimed(DALCEvent& answer);

@@ -7,22 +7,25 @@
 
 namespace {
 
-// Owns the pending request. Reset as soon as the battle starts.
-Ref<Object> waiting;
-const bool registered = PlayerSession::onEnd([] { waiting = nullptr; });
+// Owns the pending request. Null unless the game is waiting for a battle to start.
+Ref<Object> pending;
+const bool registered = PlayerSession::onEnd([] { pending = nullptr; });
 
 }  // namespace
 
 void enterNodeBattle(const ZoneNodeRef& node) {
-  if (!MenuScreen::current() || waiting) return;
-  waiting = make<Object>();
-  GameDALC::once(GameDALCEvent::ENTER_BATTLE, waiting, [] { waiting = nullptr; });
-  ask(GameDALC::doNodeBattle(node), waiting, [] {},
+  if (!MenuScreen::current() || pending) return;
+
+  pending = make<Object>();
+  GameDALC::once(GameDALCEvent::ENTER_BATTLE, pending, [] { pending = nullptr; });
+
+  // The loading window stays open after the answer, until the battle starts.
+  const auto onFailed = [](DALCEvent& reply) {
+    pending = nullptr;
+    creditRefills(reply.esob);
+  };
+  ask(GameDALC::doNodeBattle(node), pending, [] {},
       {.keepLoading = true,
        .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
-       .failed =
-           [](DALCEvent& reply) {
-             waiting = nullptr;
-             creditRefills(reply.esob);
-           }});
+       .failed = onFailed});
 }

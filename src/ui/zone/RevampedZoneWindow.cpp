@@ -35,6 +35,27 @@ std::vector<std::string> lootOf(const ZoneDifficultyRef& difficulty) {
   return names;
 }
 
+// Returns the items that the player can win. Each item appears once.
+ItemList dropsOf(const ZoneDifficultyRef& difficulty) {
+  ItemList drops;
+  for (const std::string& name : lootOf(difficulty)) {
+    const Record<LootRef> table = LootBook::getLootByName(name);
+    if (!table) continue;
+
+    for (const Ref<ItemData>& item : table->loot()) {
+      const bool isListed = LootRef::isItemInVector(*item->itemRef(), drops);
+      if (!isListed) drops.push_back(item);
+    }
+  }
+  return drops;
+}
+
+// Creates empty progress for a difficulty that the player hasn't played yet.
+void addMissingProgress(const ZoneRef& zone, int difficulty) {
+  if (const Record<ZoneDifficultyRef> record = zone.getDifficulty(difficulty))
+    player().zones()->addZoneData(make<ZoneData>(*record));
+}
+
 }  // namespace
 
 RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
@@ -45,22 +66,12 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
       difficulty_(zone_->getDifficulty(difficulty)),
       view_(Art::create("ZoneWindow")),
       shade_(Art::create("ZoneWindowShade")) {
-  Zones& zones = *player().zones();
-  for (int type : {+ZoneDifficultyRef::TYPE_STORY, +ZoneDifficultyRef::TYPE_HARD, difficulty})
-    if (const auto each = zone_->getDifficulty(type)) zones.addZoneData(make<ZoneData>(*each));
-  progress_ = zones.getZoneData(zone_->id(), difficulty);
+  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_STORY);
+  addMissingProgress(*zone_, ZoneDifficultyRef::TYPE_HARD);
+  addMissingProgress(*zone_, difficulty);
+  progress_ = player().zones()->getZoneData(zone_->id(), difficulty);
 
-  DisplayObject& list = view_->child("placeholderList");
-  panel_ = make<ZoneDifficultyPanel>(*difficulty_, list.width(), list.height());
-  Util::usePlaceHolderPosition(&list, panel_);
-  view_->child<TextField>("difficultyTxt")
-      .setText("DIFFICULTY: " + Util::upperCase(ZoneDifficultyRef::getTypeName(difficulty)) +
-               " MODE");
-  view_->child("dropsBtn").setVisible(!lootOf(*difficulty_).empty());
-  Util::onClick(view_->child("dropsBtn"), this, &RevampedZoneWindow::showDrops);
-  view_->child("resetBtn").setVisible(difficulty_->canReset());
-  Util::onClick(view_->child("resetBtn"), this, &RevampedZoneWindow::askReset);
-  updateReset();
+  fillView();
   setContent(view_);
   addBG().detach();                  // don't block clicks on the map and the HUD
   background().mouseEnabled = true;  // block clicks on buttons behind the window
@@ -77,11 +88,34 @@ RevampedZoneWindow::RevampedZoneWindow(Record<ZoneRef> zone, int difficulty)
 
 RevampedZoneWindow::~RevampedZoneWindow() = default;
 
+void RevampedZoneWindow::fillView() {
+  DisplayObject& list = view_->child("placeholderList");
+  panel_ = make<ZoneDifficultyPanel>(*difficulty_, list.width(), list.height());
+  Util::usePlaceHolderPosition(&list, panel_);
+
+  const std::string mode = ZoneDifficultyRef::getTypeName(difficulty_->type());
+  view_->child<TextField>("difficultyTxt")
+      .setText("DIFFICULTY: " + Util::upperCase(mode) + " MODE");
+
+  DisplayObject& dropsButton = view_->child("dropsBtn");
+  dropsButton.setVisible(!lootOf(*difficulty_).empty());
+  Util::onClick(dropsButton, this, &RevampedZoneWindow::showDrops);
+
+  DisplayObject& resetButton = view_->child("resetBtn");
+  resetButton.setVisible(difficulty_->canReset());
+  Util::onClick(resetButton, this, &RevampedZoneWindow::askReset);
+  updateReset();
+}
+
 void RevampedZoneWindow::open(const Record<ZoneRef>& zone) {
   MenuScreen& menu = *MenuScreen::current();
   const int difficulty = menu.zoneDifficultySelect().selected();
   const auto nodes = zone ? zone->getDifficulty(difficulty) : nullptr;
-  if (!nodes || (current() && current()->difficulty_ == nodes)) return;
+  if (!nodes) return;
+
+  const bool isOpen = current() && current()->difficulty_ == nodes;
+  if (isOpen) return;
+
   menu.clearZoneWindow();
   const auto window = make<RevampedZoneWindow>(zone, difficulty);
   window->on(CharacterEvent::RESET_ZONE, &menu, [&menu] {
@@ -118,21 +152,21 @@ void RevampedZoneWindow::update() {
 }
 
 void RevampedZoneWindow::showDrops() {
-  ItemList drops;
-  for (const std::string& name : lootOf(*difficulty_)) {
-    const Record<LootRef> table = LootBook::getLootByName(name);
-    if (!table) continue;
-    for (const Ref<ItemData>& item : table->loot())
-      if (!LootRef::isItemInVector(*item->itemRef(), drops)) drops.push_back(item);
-  }
-  DialogManager::showDialog(make<RevampedItemListWindow>("Drops", drops));
+  DialogManager::showDialog(make<RevampedItemListWindow>("Drops", dropsOf(*difficulty_)));
 }
 
+// Enables the reset button as soon as the player may reset the zone.
 void RevampedZoneWindow::updateReset() {
   if (resetTimer_) resetTimer_->stop();
-  const double wait = progress_->resetStamp() - Util::dateToNumber();
-  Util::enableButton(&view_->child("resetBtn"), progress_->getIfResettable() && wait <= 0);
-  if (wait > 0) resetTimer_ = Timer::once(std::min(wait, 1000.0), this, [this] { updateReset(); });
+
+  const double millisecondsLeft = progress_->resetStamp() - Util::dateToNumber();
+  const bool isReady = millisecondsLeft <= 0;
+  Util::enableButton(&view_->child("resetBtn"), isReady && progress_->getIfResettable());
+  if (isReady) return;
+
+  // Check again when the time is up, but at least once a second.
+  const double pause = std::min(millisecondsLeft, 1000.0);
+  resetTimer_ = Timer::once(pause, this, [this] { updateReset(); });
 }
 
 void RevampedZoneWindow::askReset() {

@@ -30,6 +30,7 @@ class RevampedZoneWindow : public BasicWindow {
   void closeWindow() override;
 
  private:
+  void fillView();
   void showDrops();
   void updateReset();
   void askReset();

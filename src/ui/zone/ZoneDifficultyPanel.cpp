@@ -13,14 +13,14 @@ ZoneDifficultyPanel::ZoneDifficultyPanel(const ZoneDifficultyRef& difficulty, do
     if (const Record<ZoneNodeRef> node = difficulty.getNode(id))
       tiles_.push_back(make<ZoneNodeTile>(node));
 
+  const auto tileAt = [this](int index) { return tiles_[index]; };
   const auto rowHeight = [this](int index) {
     return tiles_[index]->height() + SPACE_BETWEEN_TILES;
   };
-  list_ = make<RowList>(width, height,
-                        RowList::Layout{.pitch = tiles_.empty() ? height : rowHeight(0)});
+  const double pitch = tiles_.empty() ? height : rowHeight(0);
+  list_ = make<RowList>(width, height, RowList::Layout{.pitch = pitch});
   list_->setEmptyText("There are no battles here.");
-  list_->setRows(
-      std::ssize(tiles_), [this](int index) { return tiles_[index]; }, rowHeight);
+  list_->setRows(std::ssize(tiles_), tileAt, rowHeight);
   add(list_);
   scrollToNode(lastOpenIndex() + 1);
 }
@@ -32,12 +32,14 @@ ZoneNodeTile* ZoneDifficultyPanel::getZoneNodeTileByID(int index) const {
 }
 
 int ZoneDifficultyPanel::lastOpenIndex() const {
-  const auto locked = std::ranges::find_if(tiles_, &ZoneNodeTile::greyscaled);
-  return std::max<int>(locked - tiles_.begin() - 1, 0);
+  const auto firstLocked = std::ranges::find_if(tiles_, &ZoneNodeTile::greyscaled);
+  const auto openTiles = firstLocked - tiles_.begin();
+  return std::max<int>(openTiles - 1, 0);
 }
 
 void ZoneDifficultyPanel::scrollToNode(int number, bool animated) {
-  if (getZoneNodeTileByID(number - 1)) list_->scrollTo(number - 1, animated);
+  const int index = number - 1;
+  if (getZoneNodeTileByID(index)) list_->scrollTo(index, animated);
 }
 
 void ZoneDifficultyPanel::update() {
@@ -45,6 +47,9 @@ void ZoneDifficultyPanel::update() {
     tile->update();
     tile->updateStars();
   }
-  if (!player().zones()->zoneIsCompleted(ZoneBook::lookupDifficulty(zoneID_, type_)))
-    scrollToNode(lastOpenIndex() + 1, true);
+
+  const Record<ZoneDifficultyRef> difficulty = ZoneBook::lookupDifficulty(zoneID_, type_);
+  if (player().zones()->zoneIsCompleted(difficulty)) return;
+  constexpr bool animated = true;
+  scrollToNode(lastOpenIndex() + 1, animated);
 }

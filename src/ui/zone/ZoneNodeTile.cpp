@@ -22,6 +22,7 @@
 #include "ui/zone/ZoneNodePetTypeTile.h"
 #include "utility/Format.h"
 
+// The names of the stars in the artwork, in the order in which players win them.
 static constexpr const char* stars[] = {"star_left", "star_middle", "star_right"};
 
 ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
@@ -29,27 +30,35 @@ ZoneNodeTile::ZoneNodeTile(Record<ZoneNodeRef> node)
       container_(Art::fill(*this, "ZoneNodeTile").child<Sprite>("container")),
       enemies_(make<GameSprite>()) {
   name = "node" + std::to_string(node_->id());
-  Util::setFittedText(container_.child<TextField>("nameTxt"),
-                      Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name()));
+  showDetails();
+  enemies_->setPosition(container_.child("placeholderTiles").position());
+  container_.add(enemies_);
+  battleBtn().on(event::click, this, &ZoneNodeTile::onClick);
+  updateStars();
+  update();
+}
+
+// Fills in the parts that never change.
+void ZoneNodeTile::showDetails() {
+  const std::string title = Util::numberFormat(node_->id()) + ". " + Util::upperCase(node_->name());
+  Util::setFittedText(container_.child<TextField>("nameTxt"), title);
+
   Util::setFittedText(container_.child<TextField>("energyTxt"),
                       Util::numberFormat(node_->energy()));
   Util::showPicture(container_.child("energyIcon"),
                     CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_ENERGY));
 
   Sprite& description = container_.child<Sprite>("description");
-  if (node_->desc().empty() || node_->desc() == BaseRef::BLANK)
-    description.detach();
-  else
+  const bool hasDescription = !node_->desc().empty() && node_->desc() != BaseRef::BLANK;
+  if (hasDescription)
     Util::setFittedText(description.child<TextField>("zoneDescTxt"), node_->desc());
+  else
+    description.detach();
+
   if (!node_->isBossNode()) {
     container_.child("bossIcon").detach();
     container_.child("bossBackground").detach();
   }
-  enemies_->setPosition(container_.child("placeholderTiles").position());
-  container_.add(enemies_);
-  battleBtn().on(event::click, this, &ZoneNodeTile::onClick);
-  updateStars();
-  update();
 }
 
 StateButton& ZoneNodeTile::battleBtn() const { return container_.child<StateButton>("battleBtn"); }
@@ -69,30 +78,35 @@ void ZoneNodeTile::updateStars() {
 void ZoneNodeTile::update() {
   const int wins = player().zones()->wins(*node_);
   const Record<ZoneNodeBattleRef> battle = node_->getCurrentBattleRef(wins);
+  const bool isCleared = !battle && wins > 0;
   showEnemies(battle);
-  container_.child("cleared").setVisible(!battle && wins > 0);
+  container_.child("cleared").setVisible(isCleared);
 
   greyscaled_ = !player().zones()->nodeIsUnlocked(node_);
-  Util::enableButton(&battleBtn(), !greyscaled_ && (wins == 0 || battle));
+  Util::enableButton(&battleBtn(), !greyscaled_ && !isCleared);
+  child("lockedIcon").setVisible(greyscaled_);
+
   // Keep the name and the enemies legible, so that the player knows what to look forward to.
   constexpr double dimmed = 0.4;
   constexpr Color dusk = 0x161D3B;
   Util::adjustColor(&container_, greyscaled_ ? dimmed : 0, dusk);
-  child("lockedIcon").setVisible(greyscaled_);
 }
 
 // Shows each kind of enemy once. The tiles overlap if there are too many for the row.
 void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
   Util::destroyChildren(*enemies_);
   if (!battle) return;
+
   std::set<int> shown;
   for (const ZoneNodePetRef& enemy : battle->pets()) {
-    if (shown.insert(enemy.petRef->id()).second)
-      enemies_->add(make<ZoneNodePetTypeTile>(enemy.petRef, enemy.petRef->petTypeRef()));
+    const bool isNew = shown.insert(enemy.petRef->id()).second;
+    if (isNew) enemies_->add(make<ZoneNodePetTypeTile>(enemy.petRef, enemy.petRef->petTypeRef()));
   }
+
   const DisplayObject& row = container_.child("placeholderTiles");
-  const double side = row.height();
-  const double pitch = std::min(side, (row.width() - side) / std::max(enemies_->count() - 1, 1));
+  const double side = row.height();  // the tiles are squares
+  const int gaps = std::max(enemies_->count() - 1, 1);
+  const double pitch = std::min(side, (row.width() - side) / gaps);
   for (int i = 0; i < enemies_->count(); ++i)
     enemies_->at(i)->setPosition(side / 2 + i * pitch, side / 2);
 }
@@ -100,11 +114,16 @@ void ZoneNodeTile::showEnemies(const Record<ZoneNodeBattleRef>& battle) {
 void ZoneNodeTile::onClick() {
   AudioManager::playClick();
   player().setNodeID(node_->id());
+
   const Ref<GameSprite> window = MenuOpeners::get().preBattle(node_);
-  if (player().railManager()->tutorialComplete())
+  if (player().railManager()->tutorialComplete()) {
     DialogManager::showDialog(window);
-  else if (!openInTutorial(*node_, *window))
-    unseenWindow_ = window;
+    return;
+  }
+
+  // The first battles start without showing the editor. Keep it, because it requests the battle.
+  const bool isShown = openInTutorial(*node_, *window);
+  if (!isShown) unseenWindow_ = window;
 }
 
 void ZoneNodeTile::enterBattle() { enterNodeBattle(*node_); }

@@ -27,10 +27,12 @@ class ZoneNodeTile : public GameSprite {
   static inline bool (*openInTutorial)(const ZoneNodeRef& node, GameSprite& editor);
 
  private:
+  void showDetails();
   void showEnemies(const Record<ZoneNodeBattleRef>& battle);
 
   const Record<ZoneNodeRef> node_;
   Sprite& container_;  // parts that are darkened if the node is locked
-  Ref<GameSprite> enemies_, unseenWindow_;
+  Ref<GameSprite> enemies_;
+  Ref<GameSprite> unseenWindow_;  // team editor that starts a battle of the tutorial unseen
   bool greyscaled_ = false;
 };

@@ -38,10 +38,12 @@ const AtStartup registration([] {
 
 MenuScreen& menu() { return *MenuScreen::current(); }
 
-const bool holdsNews = holdNewsWhile([] {
+bool isRevealingZone() {
   const Page* map = menu().getPage(Page::PAGE_QUEST);
   return map && dynamic_cast<const ZonePage&>(*map).isOpening();
-});
+}
+
+const bool holdsNews = holdNewsWhile(isRevealingZone);
 
 }  // namespace
 
@@ -52,15 +54,14 @@ ZonePage::ZonePage()
       container_(make<GameContainer>()),
       scroll_(make<MapScroll>(*panel_)) {
   add(panel_).add(container_);
+
   on(event::toStage, this, &ZonePage::onShown);
   menu().on(BattleEvent::BATTLE_CLOSED, this, &ZonePage::onBattleClosed);
   menu().zoneDifficultySelect().on(event::change, this, &ZonePage::onDifficultyChange);
   GameDALC::on(GameDALCEvent::ENTER_BATTLE, this, [this] { zoneCount_ = countCompletedZones(); });
-  // Show the back button if the tutorial ends while this page is open.
-  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this, [] {
-    if (menu().pageID() == PAGE_QUEST && player().railManager()->homePageUnlocked())
-      menu().backBtn().setVisible(true);
-  });
+  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, this,
+                    &ZonePage::onTutorialProgress);
+
   if (asset_ && !asset_->loaded()) DialogManager::showLoading();
   whenLoaded(asset_, this, [this] {
     build();
@@ -71,24 +72,28 @@ ZonePage::ZonePage()
 ZonePage::~ZonePage() = default;
 
 void ZonePage::build() {
-  if (asset_) {
-    // Keep the page only if the map has loaded. If it hasn't, the next visit tries again.
-    persistant_ = asset_->object();
-    Util::disableInput(asset_);
-    container_->insert(asset_, 0);
-    // The picture's resolution may be higher than the size of the world.
-    const Point world = worldSize();
-    asset_->setSize(world.x, world.y);
-  }
+  if (asset_) showMap();
   for (int id = 0; id < ZoneBook::size(); ++id) {
     if (const Record<ZoneRef> zone = ZoneBook::lookup(id))
       container_->addToLayer(tiles_.emplace_back(make<ZoneTile>(zone)), zone->layer());
   }
   zoneCount_ = countCompletedZones();
+
   scroll_->on(event::change, this, &ZonePage::updateVisibility);
   fitScreen();
   Droskans::STAGE()->on(event::resize, this, &ZonePage::fitScreen);
   if (const ZoneTile* last = getTile(player().zoneID())) scrollToZone(*last);
+}
+
+void ZonePage::showMap() {
+  // Keep the page only if the map has loaded. If it hasn't, the next visit tries again.
+  persistant_ = asset_->object();
+  Util::disableInput(asset_);
+  container_->insert(asset_, 0);
+
+  // The picture's resolution may be higher than the size of the world.
+  const Point world = worldSize();
+  asset_->setSize(world.x, world.y);
 }
 
 // Returns the size of the world. If the catalogue doesn't specify a width or height, uses the
@@ -97,8 +102,10 @@ Point ZonePage::worldSize() const {
   const ZoneWorldRef& world = *ZoneBook::worldRef();
   const DisplayObject* shown = asset_ ? asset_->object() : nullptr;
   const Rect picture = shown ? shown->bounds() : Droskans::BOUNDS();
-  return {world.width() > 0 ? world.width() : picture.width,
-          world.height() > 0 ? world.height() : picture.height};
+
+  const double width = world.width() > 0 ? world.width() : picture.width;
+  const double height = world.height() > 0 ? world.height() : picture.height;
+  return {width, height};
 }
 
 // Scales the map to the height of the screen, or to its width if the map would be too narrow.
@@ -108,6 +115,7 @@ void ZonePage::fitScreen() {
   const double scale = std::max(screen.height / world.y, screen.width / world.x);
   container_->setScale(scale);
   container_->setY((screen.height - world.y * scale) / 2);
+
   panel_->setSize(screen.width, screen.height);
   panel_->addBG();
   scroll_->setWidth(world.x * scale);
@@ -138,23 +146,33 @@ void ZonePage::onDifficultyChange() {
     for (const Ref<ZoneTile>& tile : tiles_) tile->createTimerAndTile();
   };
   if (!stage()) return change();
-  Util::flashyCircle(this, 700, 0, 0x000000);
+
+  constexpr double radius = 700, delay = 0;
+  constexpr Color black = 0x000000;
+  Util::flashyCircle(this, radius, delay, black);
   Loop::later(0.5, this, change);
 }
 
+// Counts the zones whose story the player has completed.
 int ZonePage::countCompletedZones() const {
-  return static_cast<int>(std::ranges::count_if(tiles_, [](const Ref<ZoneTile>& tile) {
-    return player().zones()->zoneIsCompleted(
-        tile->zoneRef()->getDifficulty(ZoneDifficultyRef::TYPE_STORY));
-  }));
+  int count = 0;
+  for (const Ref<ZoneTile>& tile : tiles_) {
+    const auto story = tile->zoneRef()->getDifficulty(ZoneDifficultyRef::TYPE_STORY);
+    if (player().zones()->zoneIsCompleted(story)) ++count;
+  }
+  return count;
 }
 
 void ZonePage::onBattleClosed() {
-  const int completed = countCompletedZones();
-  const bool another = completed > std::exchange(zoneCount_, completed);
-  if (another && (newlyOpen_ = valueAt(tiles_, completed))) {
-    menu().clearZoneWindow();
-    openZone();
+  const int completedBefore = zoneCount_;
+  zoneCount_ = countCompletedZones();
+  if (zoneCount_ > completedBefore) {
+    // Completing a zone unlocks the next one on the map.
+    newlyOpen_ = valueAt(tiles_, zoneCount_);
+    if (newlyOpen_) {
+      menu().clearZoneWindow();
+      openZone();
+    }
   }
   update();
   applyBackButtonRule();
@@ -162,11 +180,13 @@ void ZonePage::onBattleClosed() {
 
 // Reveals the new zone as soon as the player can see the map.
 void ZonePage::openZone() {
-  if (menu().pageID() != PAGE_QUEST || !isFree(menu()))
-    return Loop::nextFrame(this, [this] { openZone(); });
+  const bool canSeeMap = menu().pageID() == PAGE_QUEST && isFree(menu());
+  if (!canSeeMap) return Loop::nextFrame(this, [this] { openZone(); });
+
   constexpr double duration = 4;  // seconds
   opening_ = true;
   Loop::later(duration, this, [this] { opening_ = false; });
+
   const Ref<ZoneTile> opened = std::exchange(newlyOpen_, nullptr);
   scrollToZone(*opened, 2);
   opened->playUnlockTransition();
@@ -177,9 +197,16 @@ void ZonePage::openZone() {
 void ZonePage::onShown() {
   // Do nothing when the main screen reappears after a battle.
   if (menu().battleScreen()) return;
+
   menu().displayNewJobFlag();
-  if (applyBackButtonRule() && !menu().zoneWindow())
-    RevampedZoneWindow::open(ZoneBook::getStarterZone());
+  const bool playerMustFight = applyBackButtonRule();
+  if (playerMustFight && !menu().zoneWindow()) RevampedZoneWindow::open(ZoneBook::getStarterZone());
+}
+
+// Shows the back button if the tutorial ends while this page is open.
+void ZonePage::onTutorialProgress() {
+  if (menu().pageID() == PAGE_QUEST && player().railManager()->homePageUnlocked())
+    menu().backBtn().setVisible(true);
 }
 
 // Hides the back button during the opening tutorial. Returns true if the tutorial is only waiting
@@ -187,9 +214,10 @@ void ZonePage::onShown() {
 bool ZonePage::applyBackButtonRule() {
   const TutorialRail* rail = player().railManager()->getActiveRail();
   if (player().railManager()->homePageUnlocked() || !rail) return false;
+
   const bool onMainRail = rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-  const bool won =
+  const bool wonThirdBattle =
       player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
-  if (onMainRail || !won) menu().backBtn().setVisible(false);
-  return !onMainRail && !won;
+  if (onMainRail || !wonThirdBattle) menu().backBtn().setVisible(false);
+  return !onMainRail && !wonThirdBattle;
 }

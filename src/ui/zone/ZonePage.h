@@ -24,7 +24,9 @@ class ZonePage : public Page {
 
  private:
   void onShown();
+  void onTutorialProgress();
   void build();
+  void showMap();
   Point worldSize() const;
   void fitScreen();
   void scrollToZone(const ZoneTile& tile, double seconds = 0);

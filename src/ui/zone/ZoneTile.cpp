@@ -37,19 +37,22 @@ ZoneTile::ZoneTile(Record<ZoneRef> zone)
   name = "zone" + std::to_string(zone_->id());
   Art::fill(*this, "ZoneTile");
   setPosition(zone_->xPos(), zone_->yPos());
+
   Sprite& marker = child<Sprite>("marker");
   Util::setFittedText(marker.child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
-  countdown_ = make<CountDownTimer>(&marker.child<Sprite>("reset").child<TextField>("timerTxt"),
-                                    Util::prettyTimeFormat);
-  countdown_->on(event::complete, this, [&marker] {
-    marker.child<Sprite>("reset").child<TextField>("timerTxt").setText("RESET READY");
-  });
+
+  TextField* resetTime = &marker.child<Sprite>("reset").child<TextField>("timerTxt");
+  countdown_ = make<CountDownTimer>(resetTime, Util::prettyTimeFormat);
+  countdown_->on(event::complete, this, [resetTime] { resetTime->setText("RESET READY"); });
+
   if (overlay_) {
     overlay_->name = "overlay";
     overlay_->setPosition(-x(), -y());  // the overlay uses the coordinates of the world
     insert(overlay_, 0);
   }
   whenLoaded(overlay_, this, [this] { child("loadingIcon").detach(); });
+
+  // Only the hitbox receives clicks.
   for (int i = 0; i < count(); ++i) Util::disableInput(at(i));
   mouseEnabled = false;
   addHitbox();
@@ -65,15 +68,18 @@ void ZoneTile::addHitbox() {
   hitbox.handCursor = true;
   hitbox.graphics().fill(0, 0);
   hitbox.graphics().rect(area.x, area.y, area.width, area.height);
-  Util::addPressFeedback(&hitbox, {.over = 40, .down = -20, .scale = 0.9}, &child("marker"));
-  for (Name feedback : {event::over, event::press}) {
-    hitbox.on(feedback, this, [this] {
-      if (unlocked_) return;
-      Util::offsetColorTransform(&child("marker"), 0);
-      child("marker").setSqueeze(1);
-    });
-  }
   Util::onClick(hitbox, this, &ZoneTile::onClick);
+
+  DisplayObject* marker = &child("marker");
+  Util::addPressFeedback(&hitbox, {.over = 40, .down = -20, .scale = 0.9}, marker);
+  // Undo this feedback if the zone is locked.
+  const auto undoIfLocked = [this, marker] {
+    if (unlocked_) return;
+    Util::offsetColorTransform(marker, 0);
+    marker->setSqueeze(1);
+  };
+  hitbox.on(event::over, this, undoIfLocked);
+  hitbox.on(event::press, this, undoIfLocked);
 }
 
 void ZoneTile::createTimerAndTile() {
@@ -85,16 +91,19 @@ void ZoneTile::update() {
   const Record<ZoneDifficultyRef> difficulty = zone_->getDifficulty(difficulty_);
   const bool completed = progress().zoneIsCompleted(difficulty);
   unlocked_ = progress().zoneIsUnlocked(difficulty);
+
+  int frame = LOCKED_FRAME;
+  if (unlocked_) frame = FIRST_OPEN_FRAME + difficulty_;
+  if (completed) frame = COMPLETED_FRAME;
   Sprite& marker = child<Sprite>("marker");
-  marker.child<Clip>("icon").goStop(completed   ? COMPLETED_FRAME
-                                    : unlocked_ ? FIRST_OPEN_FRAME + difficulty_
-                                                : LOCKED_FRAME);
+  marker.child<Clip>("icon").goStop(frame);
   marker.child("beacon").setVisible(unlocked_ && !completed);
   marker.child("lockedBanner").setVisible(!unlocked_);
   marker.child("completedBanner").setVisible(completed);
+
   if (overlay_) {
     overlay_->setVisible(!unlocked_);
-    overlay_->setAlpha(1);
+    overlay_->setAlpha(1);  // playUnlockTransition() may have faded it out
   }
   showResetTime();
 }
@@ -102,10 +111,13 @@ void ZoneTile::update() {
 void ZoneTile::showResetTime() {
   const Record<ZoneDifficultyRef> difficulty = zone_->getDifficulty(difficulty_);
   const Ref<ZoneData> data = progress().getZoneData(zone_->id(), difficulty_);
-  const bool resets = difficulty && difficulty->canReset() && data && data->getIfResettable();
-  child<Sprite>("marker").child("reset").setVisible(resets);
+  const bool canReset = difficulty && difficulty->canReset();
+  const bool hasProgress = data && data->getIfResettable();
+  const bool isShown = canReset && hasProgress;
+
+  child<Sprite>("marker").child("reset").setVisible(isShown);
   countdown_->stop();
-  if (resets) countdown_->setCountDownTo(data->resetStamp());
+  if (isShown) countdown_->setCountDownTo(data->resetStamp());
 }
 
 void ZoneTile::onClick() {
@@ -117,36 +129,54 @@ void ZoneTile::onClick() {
   GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_SELECT_ZONE);
 }
 
+// Returns a message that says what the player has to complete first.
 std::string ZoneTile::whyLocked() const {
+  const std::string comingSoon = "Coming Soon!";
   const std::vector<int>& required = zone_->requiredZones();
-  if (zone_->locked() || !zone_->getDifficulty(difficulty_) ||
-      (!required.empty() && required.front() >= zone_->id()))
-    return "Coming Soon!";
+  // A zone can't be opened yet if it requires itself or a later zone.
+  const bool requiresLaterZone = !required.empty() && required.front() >= zone_->id();
+  if (zone_->locked() || !zone_->getDifficulty(difficulty_) || requiresLaterZone) return comingSoon;
+
   if (difficulty_ != ZoneDifficultyRef::TYPE_STORY) {
     return LangBook::lookupString("zone", "locked_difficulty_msg", zone_->name(),
                                   ZoneDifficultyRef::getTypeName(difficulty_ - 1), zone_->name(),
                                   ZoneDifficultyRef::getTypeName(difficulty_));
   }
-  Record<ZoneRef> before = ZoneBook::lookup(zone_->id() - 1);
-  for (int id : required)
-    if (!before && !progress().wasCompleted(id, ZoneDifficultyRef::TYPE_STORY))
-      before = ZoneBook::lookup(id);
-  return before ? LangBook::lookupString("zone", "locked_story_msg", before->name(), zone_->name())
-                : "Coming Soon!";
+
+  const Record<ZoneRef> previous = previousZone();
+  if (!previous) return comingSoon;
+  return LangBook::lookupString("zone", "locked_story_msg", previous->name(), zone_->name());
 }
 
-// Starts after a delay, because the map has to scroll to the zone first.
+// Returns the zone before this one. If its id isn't in use, returns the first required zone that
+// the player hasn't completed, or null.
+Record<ZoneRef> ZoneTile::previousZone() const {
+  if (Record<ZoneRef> zone = ZoneBook::lookup(zone_->id() - 1)) return zone;
+
+  for (int id : zone_->requiredZones()) {
+    if (progress().wasCompleted(id, ZoneDifficultyRef::TYPE_STORY)) continue;
+    if (Record<ZoneRef> zone = ZoneBook::lookup(id)) return zone;
+  }
+  return nullptr;
+}
+
 void ZoneTile::playUnlockTransition() {
-  constexpr double wait = 2, fade = 0.85, sparkle = 0.9;
-  if (overlay_) animate(overlay_, fade, {.alpha = 0}, {.delay = wait, .ease = ease::backInOut});
-  Loop::later(wait + fade, this, [this] {
-    const Ref<Asset> stars = AssetLoader::getCenteredAsset(zone_->getSparkleAsset());
-    Util::disableInput(stars);
-    add(stars);
-    Loop::later(sparkle, this, [this, stars] {
-      stars->remove();
-      update();
-      Util::zoomIn(&child("marker"));
-    });
+  constexpr double delay = 2;  // seconds until the map has scrolled to the zone
+  constexpr double fade = 0.85;
+  if (overlay_) animate(overlay_, fade, {.alpha = 0}, {.delay = delay, .ease = ease::backInOut});
+  Loop::later(delay + fade, this, [this] { sparkle(); });
+}
+
+// Covers the marker with stars, and then shows the zone as unlocked.
+void ZoneTile::sparkle() {
+  const Ref<Asset> stars = AssetLoader::getCenteredAsset(zone_->getSparkleAsset());
+  Util::disableInput(stars);
+  add(stars);
+
+  constexpr double duration = 0.9;
+  Loop::later(duration, this, [this, stars] {
+    stars->remove();
+    update();
+    Util::zoomIn(&child("marker"));
   });
 }

@@ -25,6 +25,8 @@ class ZoneTile : public GameSprite {
   void showResetTime();
   void onClick();
   std::string whyLocked() const;
+  Record<ZoneRef> previousZone() const;
+  void sparkle();
 
   const Record<ZoneRef> zone_;
   Ref<Asset> overlay_;
