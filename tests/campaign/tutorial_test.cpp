@@ -1,3 +1,5 @@
+// Tests how the tutorial finds its next step and reports completed steps, without the game.
+
 #include <gmock/gmock.h>
 
 #include "../Load.h"
@@ -11,6 +13,7 @@
 using namespace EsConstants;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
@@ -18,56 +21,83 @@ constexpr int MAIN = TutorialRailManager::TUTORIAL_RAIL,
               BATTLE_THREE = TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL,
               GUILD = TutorialRailManager::TUTORIAL_STORY_GUILD_RAIL;
 
-struct QuestPage : Sprite {};
-struct BattleScreen : Sprite {};
+// The screens of the tutorial.
+struct Map : Sprite {};
+struct Battle : Sprite {};
 
-std::vector<ServerObject> sent;
-std::vector<std::string> happened;
+std::vector<ServerObject> sent;     // the requests to the server
+std::vector<std::string> happened;  // what the tutorial has done
 
 class Tutorial : public testing::Test {
  protected:
   Tutorial() {
     sent.clear();
     happened.clear();
-    before_ = std::exchange(DataAccess::transport,
-                            [](const ServerObject& request) { sent.push_back(request); });
-    TutorialRail::services = {[] { happened.push_back("quest page"); },
-                              [] { happened.push_back("no guide"); },
-                              [](const std::string& event) { happened.push_back(event); },
-                              {}};
-    // As in the game, battles run steps 8 to 10, and the quest page runs all others.
-    for (int rail : {MAIN, BATTLE_THREE, GUILD})
-      for (int step = 1; step <= 15; ++step) {
-        const std::string name = std::to_string(rail) + "." + std::to_string(step);
-        const auto say = [name](const char* what) {
-          return [=](auto*) { happened.push_back(what + name); };
-        };
-        const auto load = [name] { happened.push_back("load " + name); };
-        TutorialAction action = rail == MAIN && step >= 8 && step <= 10
-                                    ? TutorialAction::on<BattleScreen>(load, say("run "))
-                                    : TutorialAction::on<QuestPage>(load, say("run "), say("end "));
-        if (rail == MAIN && step >= 8 && step <= 10) action.find = [this] { return battle_.get(); };
-        TutorialRail::setAction(rail, step, action);
+    transport_ = std::exchange(DataAccess::transport,
+                               [](const ServerObject& request) { sent.push_back(request); });
+    TutorialRail::services = {
+        .doLoadZonePageInTutorial = [] { happened.push_back("open map"); },
+        .removeOracle = [] { happened.push_back("hide guide"); },
+        .trackEventOnce = [](const std::string& event) { happened.push_back(event); },
+        .reportFailed = {}};
+
+    // As in the game, some steps of the main rail run in a battle, and all others on the map.
+    for (int rail : {MAIN, BATTLE_THREE, GUILD}) {
+      for (int step = 1; step <= stepsOf(rail); ++step) {
+        const bool isInBattle = rail == MAIN && step >= 8 && step <= 10;
+        TutorialRail::setAction(rail, step, isInBattle ? battleStep(step) : mapStep(rail, step));
       }
+    }
   }
   ~Tutorial() override {
-    DataAccess::transport = before_;
+    DataAccess::transport = transport_;
     TutorialRail::services = {};
   }
 
-  static ServerObject rail(int id, int steps, std::initializer_list<int> done,
-                           bool complete = false) {
-    std::vector<bool> flags(steps + 1);
-    for (int step : done) flags[step] = true;
+  // These functions return a step that records when it is loaded, run and cleaned up.
+  TutorialAction battleStep(int step) {
+    const std::string name = "battle step " + std::to_string(step);
+    TutorialAction action =
+        TutorialAction::on<Battle>([name] { happened.push_back("load " + name); },
+                                   [name](Battle*) { happened.push_back("run " + name); });
+    action.find = [this] { return battle.get(); };
+    return action;
+  }
+  static TutorialAction mapStep(int rail, int step) {
+    std::string name = "step " + std::to_string(step);
+    if (rail != MAIN) name += " of rail " + std::to_string(rail);
+    return TutorialAction::on<Map>([name] { happened.push_back("load " + name); },
+                                   [name](Map*) { happened.push_back("run " + name); },
+                                   [name](Map*) { happened.push_back("end " + name); });
+  }
+
+  static int stepsOf(int rail) {
+    if (rail == MAIN) return 15;
+    return rail == BATTLE_THREE ? 5 : 11;
+  }
+  // Returns the player's progress on a rail, as the server sends it.
+  static ServerObject rail(int id, const std::vector<int>& completedSteps) {
+    std::vector<bool> flags(stepsOf(id) + 1);
+    for (int step : completedSteps) flags[step] = true;
     return ServerObject()
         .setInteger(RAIL_ID, id)
-        .setBoolean(TUTORIAL_IS_COMPLETED, complete)
+        .setBoolean(TUTORIAL_IS_COMPLETED, false)
         .setBooleans(TUTORIAL_STEPS_COMPLETED, flags);
+  }
+  static ServerObject completedRail(int id) {
+    return rail(id, {}).setBoolean(TUTORIAL_IS_COMPLETED, true);
+  }
+  static std::vector<int> stepsUpTo(int last) {
+    std::vector<int> steps;
+    for (int step = 1; step <= last; ++step) steps.push_back(step);
+    return steps;
   }
   static Ref<TutorialRailManager> logIn(std::vector<ServerObject> rails) {
     return make<TutorialRailManager>(
         ServerObject().setObjects(TUTORIAL_ALL_RAILS, std::move(rails)));
   }
+
+  // The server confirms that a step is completed.
   static void confirm(ServerObject message) {
     CharacterDALC::parse(
         message.setInteger(ACTION_TYPE, CharacterDALC::UPDATE_TUTORIAL_STATUS.code));
@@ -76,122 +106,193 @@ class Tutorial : public testing::Test {
     confirm(ServerObject().setInteger(RAIL_ID, rail).setInteger(TUTORIAL_STEP, step));
   }
 
-  Ref<DisplayObject> battle_;
-  const Zones noProgress_{{}};
+  Ref<DisplayObject> battle;  // the current battle
+  const Zones noProgress{{}};
 
  private:
-  void (*before_)(const ServerObject&);
+  void (*transport_)(const ServerObject&);
 };
 
-TEST_F(Tutorial, ResumesFromServerProgress) {
-  const auto tutorial = logIn({rail(MAIN, 15, {1, 2, 4}), rail(GUILD, 11, {11}), ServerObject()});
+TEST_F(Tutorial, ContinuesAfterLastCompletedStep) {
+  const auto tutorial = logIn({rail(MAIN, {1, 2, 4})});
+
   const TutorialRail* main = tutorial->getRail(MAIN);
   EXPECT_EQ(main->lastStepCompletedID(), 4);
   EXPECT_FALSE(main->getStepByStepID(3)->isCompleted);
   EXPECT_TRUE(main->isNextStep(5));
   EXPECT_EQ(tutorial->getActiveRail(), main);
-  for (int none : {-1, 0, BATTLE_THREE, 4}) EXPECT_FALSE(tutorial->getRail(none)) << none;
-  EXPECT_TRUE(tutorial->tutorialComplete());              // a missing rail counts as completed
-  EXPECT_FALSE(tutorial->getRail(GUILD)->isCompleted());  // its steps have no fixed order
-  EXPECT_FALSE(tutorial->getRail(GUILD)->getNextStep());
-
-  // A single request reports all steps to the server.
-  ASSERT_EQ(sent.size(), 1u);
-  EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), 29);
-  const auto& rails = sent[0].getObjects(TUTORIAL_ALL_RAILS);
-  ASSERT_EQ(rails.size(), 2u);
-  const auto& steps = rails[0].getObjects(TUTORIAL_STEP_INFORMATION);
-  ASSERT_EQ(steps.size(), 15u);
-  EXPECT_EQ(steps[9].getInteger(TUTORIAL_STEP), 10);
-  EXPECT_EQ(steps[9].getInteger(TUTORIAL_BLOB_ID), 10);
-  EXPECT_EQ(steps[9].getString(TUTORIAL_STEP_IDENTIFIER), "Battle Two");
-  EXPECT_EQ(rails[1].getObjects(TUTORIAL_STEP_INFORMATION).size(), 11u);
-
-  EXPECT_TRUE(logIn({rail(MAIN, 15, {15})})->getRail(MAIN)->isCompleted());
-  EXPECT_TRUE(logIn({rail(GUILD, 11, {}, true)})->getRail(GUILD)->isCompleted());
-  EXPECT_FALSE(logIn({rail(MAIN, 15, {15}), rail(GUILD, 11, {})})->loadNextStep(noProgress_));
 }
 
-TEST_F(Tutorial, ContinuesAfterServerConfirms) {
-  const auto tutorial = logIn({rail(MAIN, 15, {1, 2, 3, 4, 5})});
-  sent.clear();
-  const auto page = make<QuestPage>();
-  EXPECT_TRUE(tutorial->loadNextStep(noProgress_));
-  tutorial->continueTutorialRail(make<Sprite>());  // not a screen of the tutorial
-  tutorial->continueTutorialRail(page);
-  EXPECT_THAT(happened, ElementsAre("load 1.6", "run 1.6"));
+TEST_F(Tutorial, IsCompleteIfServerSendsNoRail) {
+  const auto tutorial = logIn({ServerObject()});
 
+  EXPECT_TRUE(tutorial->tutorialComplete());
+  for (int missing : {-1, 0, BATTLE_THREE, 4}) EXPECT_FALSE(tutorial->getRail(missing)) << missing;
+}
+
+TEST_F(Tutorial, RailIsCompleteWithItsLastStep) {
+  EXPECT_TRUE(logIn({rail(MAIN, {15})})->getRail(MAIN)->isCompleted());
+  EXPECT_TRUE(logIn({completedRail(GUILD)})->getRail(GUILD)->isCompleted());
+}
+
+TEST_F(Tutorial, GuildRailHasNoFixedOrder) {
+  const auto tutorial = logIn({rail(MAIN, {15}), rail(GUILD, {11})});
+
+  EXPECT_FALSE(tutorial->getRail(GUILD)->isCompleted());
+  EXPECT_FALSE(tutorial->getRail(GUILD)->getNextStep());
+  EXPECT_FALSE(tutorial->loadNextStep(noProgress));
+}
+
+TEST_F(Tutorial, DescribesAllStepsInOneRequest) {
+  logIn({rail(MAIN, {}), rail(GUILD, {})});
+
+  ASSERT_THAT(sent, SizeIs(1));
+  EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), CharacterDALC::SEND_RAIL_INFO.code);
+  const auto& rails = sent[0].getObjects(TUTORIAL_ALL_RAILS);
+  ASSERT_THAT(rails, SizeIs(2));
+  EXPECT_THAT(rails[1].getObjects(TUTORIAL_STEP_INFORMATION), SizeIs(11));
+
+  const auto& mainSteps = rails[0].getObjects(TUTORIAL_STEP_INFORMATION);
+  ASSERT_THAT(mainSteps, SizeIs(15));
+  const ServerObject& tenth = mainSteps[9];
+  EXPECT_EQ(tenth.getInteger(TUTORIAL_STEP), 10);
+  EXPECT_EQ(tenth.getInteger(TUTORIAL_BLOB_ID), 10);
+  EXPECT_EQ(tenth.getString(TUTORIAL_STEP_IDENTIFIER), "Battle Two");
+}
+
+TEST_F(Tutorial, RunsStepOnlyOnItsScreen) {
+  const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
+  EXPECT_TRUE(tutorial->loadNextStep(noProgress));
+
+  tutorial->continueTutorialRail(make<Sprite>());  // not a screen of the tutorial
+  EXPECT_THAT(happened, ElementsAre("load step 6"));
+
+  tutorial->continueTutorialRail(make<Map>());
+  EXPECT_THAT(happened, ElementsAre("load step 6", "run step 6"));
+}
+
+TEST_F(Tutorial, CompletesStepWhenServerConfirmsIt) {
+  const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
+  const auto map = make<Map>();
+  tutorial->continueTutorialRail(map);
+  sent.clear();
   happened.clear();
+
   tutorial->getRail(MAIN)->sendTutorialStepCompleteMessage(6);
-  tutorial->getRail(MAIN)->sendTutorialStepCompleteMessage(16);
-  ASSERT_EQ(sent.size(), 1u);
+  ASSERT_THAT(sent, SizeIs(1));
   EXPECT_EQ(sent[0].getInteger(TUTORIAL_STEP), 6);
   EXPECT_TRUE(tutorial->getRail(MAIN)->isNextStep(6));
-  confirm(MAIN, 6);
-  EXPECT_THAT(happened, ElementsAre("tutorial_quest_profile", "end 1.6", "run 1.7"));
 
-  // If the next step takes place in a battle, the tutorial opens the battle first.
+  confirm(MAIN, 6);
+  EXPECT_THAT(happened, ElementsAre("tutorial_quest_profile", "end step 6", "run step 7"));
+}
+
+TEST_F(Tutorial, DoesNotReportUnknownStep) {
+  const auto tutorial = logIn({rail(MAIN, {})});
+  sent.clear();
+
+  tutorial->getRail(MAIN)->sendTutorialStepCompleteMessage(16);
+
+  EXPECT_THAT(sent, IsEmpty());
+}
+
+TEST_F(Tutorial, OpensBattleForStepsThatRunThere) {
+  const auto tutorial = logIn({rail(MAIN, stepsUpTo(6))});
+  const auto map = make<Map>();
+  tutorial->continueTutorialRail(map);
   happened.clear();
+
   confirm(MAIN, 7);
-  battle_ = make<BattleScreen>();
-  tutorial->continueTutorialRail(battle_);
   EXPECT_THAT(happened,
-              ElementsAre("tutorial_first_pre_battle_select", "end 1.7", "load 1.8", "run 1.8"));
+              ElementsAre("tutorial_first_pre_battle_select", "end step 7", "load battle step 8"));
+
   happened.clear();
+  battle = make<Battle>();
+  tutorial->continueTutorialRail(battle);
+  EXPECT_THAT(happened, ElementsAre("run battle step 8"));
+}
+
+TEST_F(Tutorial, LeavesTenthStepToBattle) {
+  const auto tutorial = logIn({rail(MAIN, stepsUpTo(7))});
+  battle = make<Battle>();
+  tutorial->continueTutorialRail(battle);
+  happened.clear();
+
   confirm(MAIN, 8);
-  EXPECT_THAT(happened, ElementsAre("tutorial_strengths_and_weaknesses", "run 1.9"));
+  EXPECT_THAT(happened, ElementsAre("tutorial_strengths_and_weaknesses", "run battle step 9"));
+
   happened.clear();
-  confirm(MAIN, 9);  // the battle starts step 10 by itself
+  confirm(MAIN, 9);
   EXPECT_THAT(happened, ElementsAre("tutorial_elemental_wheel"));
 }
 
 TEST_F(Tutorial, IgnoresInvalidConfirmations) {
-  const auto tutorial = logIn({rail(MAIN, 15, {1, 2, 3, 4, 5})});
+  const auto tutorial = logIn({rail(MAIN, stepsUpTo(5))});
+
   confirm(ServerObject());
   confirm(ServerObject().setInteger(RAIL_ID, MAIN));
-  confirm(BATTLE_THREE, 1);
-  for (int step : {-1, 0, 16}) confirm(MAIN, step);
+  confirm(BATTLE_THREE, 1);  // the server didn't send this rail
+  for (int unknownStep : {-1, 0, 16}) confirm(MAIN, unknownStep);
   EXPECT_THAT(happened, IsEmpty());
-  confirm(MAIN, 3);
+
+  confirm(MAIN, 3);  // already completed
   EXPECT_EQ(tutorial->getRail(MAIN)->lastStepCompletedID(), 5);
 }
 
 // Players can skip a step during a battle. This must not trap them in the tutorial.
 TEST_F(Tutorial, EndsWithLastStepDespiteSkippedOnes) {
-  const auto tutorial = logIn(
-      {rail(MAIN, 15, {1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14}), rail(BATTLE_THREE, 5, {})});
+  const auto tutorial =
+      logIn({rail(MAIN, {1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14}), rail(BATTLE_THREE, {})});
   sent.clear();
-  confirm(MAIN, 15);
-  ASSERT_EQ(sent.size(), 1u);
-  EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), 28);
-  EXPECT_EQ(sent[0].getInteger(RAIL_ID), MAIN);
-  EXPECT_FALSE(tutorial->getRail(MAIN)->isCompleted());
-  EXPECT_FALSE(tutorial->getRail(MAIN)->getNextStep());
 
+  confirm(MAIN, 15);
+
+  ASSERT_THAT(sent, SizeIs(1));
+  EXPECT_EQ(sent[0].getInteger(ACTION_TYPE), CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code);
+  EXPECT_EQ(sent[0].getInteger(RAIL_ID), MAIN);
+  EXPECT_FALSE(tutorial->getRail(MAIN)->getNextStep());
+}
+
+TEST_F(Tutorial, ContinuesOnNextRailWhenServerConfirmsTheEnd) {
+  const auto tutorial = logIn({rail(MAIN, stepsUpTo(14)), rail(BATTLE_THREE, {})});
+  confirm(MAIN, 15);
+  EXPECT_FALSE(tutorial->getRail(MAIN)->isCompleted());
   happened.clear();
+
+  // The field only says that this message is about the rail, not about a step.
   confirm(ServerObject().setInteger(RAIL_ID, MAIN).setBoolean(TUTORIAL_IS_COMPLETED, false));
-  EXPECT_THAT(happened, ElementsAre("no guide"));
+
+  EXPECT_THAT(happened, ElementsAre("hide guide"));
   EXPECT_TRUE(tutorial->getRail(MAIN)->isCompleted());
   EXPECT_EQ(tutorial->getActiveRail(), tutorial->getRail(BATTLE_THREE));
   EXPECT_FALSE(tutorial->tutorialComplete());
 }
 
-TEST_F(Tutorial, UnlocksHomePageAfterThirdBattle) {
+TEST_F(Tutorial, LeadsHomeAfterThirdBattle) {
   load<PetBook>("PetBook.xml", "<x/>");
   XMLBook::addXML("Zone.xml", std::string_view("<x><zone><difficulty/></zone></x>"));
   load<ZoneBook>("ZoneBook.xml", "<x><zones><zone id='1' xml='Zone.xml'/></zones></x>");
-  const Ref<ZoneData> zone = make<ZoneData>(*ZoneBook::lookupDifficulty(1, 0));
+  const auto story = ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY);
+  const Ref<ZoneData> zone = make<ZoneData>(*story);
   const Zones progress({zone});
-  const auto tutorial = logIn({rail(MAIN, 15, {}, true), rail(BATTLE_THREE, 5, {1})});
+  const auto tutorial = logIn({completedRail(MAIN), rail(BATTLE_THREE, {1})});
 
-  EXPECT_TRUE(tutorial->loadNextStep(noProgress_));
+  EXPECT_TRUE(tutorial->loadNextStep(noProgress));
   EXPECT_TRUE(tutorial->loadNextStep(progress));
+  EXPECT_THAT(happened, ElementsAre("open map", "open map"));
+
+  happened.clear();
   zone->setNodeCompleteCount(TutorialRail::BATTLE_THREE, 1);
   EXPECT_TRUE(tutorial->loadNextStep(progress));
-  EXPECT_THAT(happened, ElementsAre("quest page", "quest page", "load 2.2"));
+  EXPECT_THAT(happened, ElementsAre("load step 2 of rail 2"));
+}
 
+TEST_F(Tutorial, UnlocksHomePageBeforeItsEnd) {
+  const auto tutorial = logIn({completedRail(MAIN), rail(BATTLE_THREE, {1})});
   EXPECT_FALSE(tutorial->homePageUnlocked());
-  confirm(BATTLE_THREE, 2);
+
+  confirm(BATTLE_THREE, TutorialRail::BACK_HOME_STEP_ID);
+
   EXPECT_TRUE(tutorial->homePageUnlocked());
   EXPECT_FALSE(tutorial->tutorialComplete());
 }

@@ -1,3 +1,5 @@
+// Tests the catalogue of zones, and the rules by which the player's progress unlocks them.
+
 #include "model/zone/Zones.h"
 
 #include <gmock/gmock.h>
@@ -20,17 +22,20 @@ constexpr int STORY = ZoneDifficultyRef::TYPE_STORY, HARD = ZoneDifficultyRef::T
 
 class Campaign : public testing::Test {
  protected:
+  // The ids of the zones.
+  enum { FIRST = 1, SECOND = 3, LOCKED = 4, WITHOUT_FILE = 5, UNKNOWN = 9 };
+
   Campaign() {
     Project::WARNINGS.clear();
     load<PetBook>("PetBook.xml",
                   "<x><pets><pet id='1' name='a'/><pet id='2' name='b'/></pets></x>");
     load<DialogBook>("DialogBook.xml", "<x><dialogs><dialog link='Hello'/></dialogs></x>");
-    XMLBook::addXML("One.xml", std::string_view(R"(<x><zone name="First" desc="d">
+    XMLBook::addXML("First.xml", std::string_view(R"(<x><zone name="First" desc="d">
       <difficulty type="Story"><nodes>
         <node id="1" name="n1" energy="3"><battles>
-          <battle name="b0" health="2" loot="a,b" dialogEnter="HELLO" dialogVictory="nobody"><pets>
+          <battle name="early" health="2" loot="a,b" dialogEnter="HELLO" dialogVictory="nobody"><pets>
             <pet id="1"/><pet id="9" wave="7"/><pet id="2" wave="3" skillSlots="1,2"/></pets></battle>
-          <battle name="b1" health="3" loot="b,c"><pets><pet id="2" isBoss="True"/></pets></battle>
+          <battle name="late" health="3" loot="b,c"><pets><pet id="2" isBoss="True"/></pets></battle>
         </battles></node>
         <node id="2" requiredNodes="1,77" lockNodes="4"><battles><battle/></battles></node>
         <node id="3" requiredNodes="1"><battles><battle/></battles></node>
@@ -42,77 +47,102 @@ class Campaign : public testing::Test {
         <node id="1"/></nodes></difficulty>
       <difficulty type="any"/>
     </zone></x>)"));
-    XMLBook::addXML("Three.xml", std::string_view(R"(<x><zone name="Third">
+    XMLBook::addXML("Other.xml", std::string_view(R"(<x><zone name="Other">
       <difficulty requiredDifficulties="heroic"/><difficulty type="hard"/></zone></x>)"));
     load<ZoneBook>("ZoneBook.xml", R"(<x>
       <world name="Old"/><world name="World" width="1800" height="800" thumbnail="w.png"/>
-      <zones><zone id="1" xml="One.xml" hitbox="10,20" thumbnail="one.png"/>
-        <zone id="3" xml="Three.xml" requiredZones="1" starter="true"/>
-        <zone id="4" xml="Three.xml" locked="true"/>
+      <zones><zone id="1" xml="First.xml" hitbox="10,20" thumbnail="one.png"/>
+        <zone id="3" xml="Other.xml" requiredZones="1" starter="true"/>
+        <zone id="4" xml="Other.xml" locked="true"/>
         <zone id="5" xml="None.xml"/></zones></x>)");
   }
 
+  // Returns a node of the first zone.
   static Record<ZoneNodeRef> node(int id, int difficulty = STORY) {
-    return ZoneBook::lookupDifficulty(1, difficulty)->getNode(id);
+    return ZoneBook::lookupDifficulty(FIRST, difficulty)->getNode(id);
   }
-  static Ref<ZoneData> progress(int zone, int difficulty = STORY) {
+  static Ref<ZoneData> noProgress(int zone, int difficulty = STORY) {
     return make<ZoneData>(*ZoneBook::lookupDifficulty(zone, difficulty));
   }
 };
 
-TEST_F(Campaign, IsReadFromZoneListAndZoneFiles) {
+TEST_F(Campaign, ReadsLastWorldInFile) {
   EXPECT_EQ(ZoneBook::worldRef()->name(), "World");
   EXPECT_EQ(ZoneBook::worldRef()->thumbnail(), "zembo_assets/images/zones/thumbnail/w.png");
-  EXPECT_EQ(ZoneBook::size(), 5);
-  for (int id : {-1, 0, 2, 5}) EXPECT_FALSE(ZoneBook::lookup(id)) << id;
+}
+
+TEST_F(Campaign, WarnsAboutMissingZoneFile) {
+  EXPECT_FALSE(ZoneBook::lookup(WITHOUT_FILE));
   EXPECT_THAT(Project::WARNINGS, Contains(HasSubstr("None.xml")));
-  EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(3));
+}
 
-  const Record<ZoneRef> zone = ZoneBook::lookup(1);
-  EXPECT_EQ(zone->name(), "First");
-  EXPECT_EQ(zone->thumbnail(), "zembo_assets/images/zones/thumbnail/one.png");
-  EXPECT_EQ(zone->hitbox(), (Rect{10, 20, 140, 140}));
-  EXPECT_EQ(ZoneBook::lookup(3)->hitbox(), (Rect{-70, -70, 140, 140}));
-  EXPECT_EQ(zone->difficulties().size(), 2);
-  EXPECT_FALSE(zone->getDifficulty(ZoneDifficultyRef::TYPE_ANY));
+TEST_F(Campaign, CombinesZoneListWithZoneFiles) {
+  const Record<ZoneRef> zone = ZoneBook::lookup(FIRST);
 
-  const Record<ZoneDifficultyRef> story = zone->getDifficulty(STORY),
-                                  hard = zone->getDifficulty(HARD);
+  EXPECT_EQ(zone->name(), "First");                                             // its file
+  EXPECT_EQ(zone->thumbnail(), "zembo_assets/images/zones/thumbnail/one.png");  // the list
+  EXPECT_EQ(ZoneBook::getStarterZone(), ZoneBook::lookup(SECOND));
+  for (int missing : {-1, 0, 2}) EXPECT_FALSE(ZoneBook::lookup(missing)) << missing;
+}
+
+TEST_F(Campaign, HitboxHasDefaultSizeAndPosition) {
+  EXPECT_EQ(ZoneBook::lookup(FIRST)->hitbox(), (Rect{10, 20, 140, 140}));
+  EXPECT_EQ(ZoneBook::lookup(SECOND)->hitbox(), (Rect{-70, -70, 140, 140}));
+}
+
+TEST_F(Campaign, DifficultiesHaveTheirOwnRulesAndNodes) {
+  const Record<ZoneRef> zone = ZoneBook::lookup(FIRST);
+  const Record<ZoneDifficultyRef> story = zone->getDifficulty(STORY);
+  const Record<ZoneDifficultyRef> hard = zone->getDifficulty(HARD);
+
   EXPECT_EQ(story->zoneRef(), zone);
   EXPECT_FALSE(story->canReset());
-  EXPECT_TRUE(hard->canReset());
-  EXPECT_THAT(hard->requiredDifficulties(), ElementsAre(STORY));
   EXPECT_EQ(story->getNodeSize(), 6);
   EXPECT_EQ(story->getCompleteNode(), story->getNode(7));
   EXPECT_EQ(story->getLastNode(), story->getNode(7));
+
+  EXPECT_TRUE(hard->canReset());
+  EXPECT_THAT(hard->requiredDifficulties(), ElementsAre(STORY));
   EXPECT_FALSE(hard->getCompleteNode());
-  EXPECT_FALSE(ZoneBook::lookupDifficulty(3, STORY)->getLastNode());
+
+  EXPECT_FALSE(zone->getDifficulty(ZoneDifficultyRef::TYPE_ANY));
+  EXPECT_FALSE(ZoneBook::lookupDifficulty(SECOND, STORY)->getLastNode());  // it has no nodes
 }
 
 TEST_F(Campaign, HealthIsNumberOfRequiredVictories) {
-  const Record<ZoneNodeRef> first = node(1);
-  EXPECT_THAT(first->loot(), ElementsAre("a", "b", "c"));
-  EXPECT_EQ(first->totalHealth(), 5);
-  EXPECT_TRUE(first->isBossNode());
-  EXPECT_FALSE(node(2)->isBossNode());
-  std::string met;
-  for (int count = 0; count <= 5; ++count) {
-    const Record<ZoneNodeBattleRef> battle = first->getCurrentBattleRef(count);
-    met += battle ? battle->name() : "-";
-  }
-  EXPECT_EQ(met, "b0b0b1b1b1-");
+  EXPECT_EQ(node(1)->totalHealth(), 2 + 3);
 
-  // A battle without a health value stays available, however often the player wins it.
+  std::vector<std::string> battles;
+  for (int victories = 0; victories < 5; ++victories)
+    battles.push_back(node(1)->getCurrentBattleRef(victories)->name());
+  EXPECT_THAT(battles, ElementsAre("early", "early", "late", "late", "late"));
+  EXPECT_FALSE(node(1)->getCurrentBattleRef(5));
+}
+
+TEST_F(Campaign, BattleWithoutHealthStaysAvailable) {
   EXPECT_EQ(node(2)->totalHealth(), 1);
   EXPECT_EQ(node(2)->getCurrentBattleRef(99), node(2)->getBattleRef(0));
+}
 
-  const Record<ZoneNodeBattleRef> battle = first->getBattleRef(0);
-  EXPECT_EQ(battle->nodeRef(), first);
+TEST_F(Campaign, NodeSumsUpItsBattles) {
+  EXPECT_THAT(node(1)->loot(), ElementsAre("a", "b", "c"));
+  EXPECT_TRUE(node(1)->isBossNode());
+  EXPECT_FALSE(node(2)->isBossNode());
+}
+
+TEST_F(Campaign, BattleFindsItsNodeAndConversations) {
+  const Record<ZoneNodeBattleRef> battle = node(1)->getBattleRef(0);
+
+  EXPECT_EQ(battle->nodeRef(), node(1));
   EXPECT_EQ(battle->dialogEnter(), DialogBook::lookup("hello"));
-  EXPECT_FALSE(battle->dialogVictory());
-  EXPECT_FALSE(first->getBattleRef(2));
-  // Pet 9 isn't in the catalogue, so it is skipped together with its wave.
-  ASSERT_EQ(battle->pets().size(), 2u);
+  EXPECT_FALSE(battle->dialogVictory());  // there is no such conversation
+  EXPECT_FALSE(node(1)->getBattleRef(2));
+}
+
+TEST_F(Campaign, UnknownEnemiesAreSkippedWithTheirWave) {
+  const Record<ZoneNodeBattleRef> battle = node(1)->getBattleRef(0);
+
+  ASSERT_EQ(battle->pets().size(), 2u);  // without pet 9
   EXPECT_EQ(battle->maxWaveNumber(), 3);
   EXPECT_EQ(battle->pets()[0].wave, 1);
   EXPECT_THAT(battle->pets()[0].skills, ElementsAre(0));
@@ -120,98 +150,144 @@ TEST_F(Campaign, HealthIsNumberOfRequiredVictories) {
   EXPECT_EQ(ZoneNodePetRef::getMaxWave({}), 1);
 }
 
-TEST_F(Campaign, NodesUnlockAfterRequiredVictories) {
-  const Ref<ZoneData> data = progress(1);
-  Zones zones({data});
-  const auto open = [&] {
-    std::string ids;
+// The player's progress in the story of the first zone.
+class StoryProgress : public Campaign {
+ protected:
+  std::vector<int> unlockedNodes() const {
+    std::vector<int> ids;
     for (int id = 1; id <= 7; ++id)
-      if (zones.nodeIsUnlocked(node(id))) ids += std::to_string(id);
+      if (zones.nodeIsUnlocked(node(id))) ids.push_back(id);
     return ids;
-  };
+  }
 
-  EXPECT_EQ(open(), "147");
-  data->setNodeCompleteCount(1, 4);
+  const Ref<ZoneData> progress = noProgress(FIRST);
+  Zones zones{{progress}};
+};
+
+TEST_F(StoryProgress, UnlocksNodesAfterAllRequiredVictories) {
+  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
+
+  progress->setNodeCompleteCount(1, 4);
   EXPECT_FALSE(zones.nodeIsCompleted(node(1)));
-  EXPECT_EQ(open(), "147");
-  data->setNodeCompleteCount(1, 5);
+  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
+
+  progress->setNodeCompleteCount(1, 5);
   EXPECT_TRUE(zones.nodeIsCompleted(node(1)));
-  EXPECT_EQ(open(), "12347");
-  data->setNodeCompleteCount(3, 1);  // node 5 needs either 2 or 3
-  EXPECT_EQ(open(), "123457");
-  data->setNodeCompleteCount(2, 1);  // node 2 locks node 4
-  EXPECT_EQ(open(), "12357");
-
-  data->setNodeCompleteCount(7, 1);
-  data->setCompletes(1);
-  data->setStarsForNode(7, 2);
-  const Record<ZoneDifficultyRef> story = ZoneBook::lookupDifficulty(1, STORY);
-  EXPECT_TRUE(zones.zoneIsCompleted(story));
-  data->clearNodes();
-  EXPECT_EQ(open(), "147");
-  EXPECT_FALSE(zones.zoneIsCompleted(story));
-  EXPECT_EQ(data->completes(), 1);
-  EXPECT_EQ(data->getStarCount(), 2);
-
-  EXPECT_FALSE(zones.nodeIsUnlocked(nullptr));
-  EXPECT_FALSE(zones.nodeIsCompleted(node(1, HARD)));  // no progress in hard mode
+  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 2, 3, 4, 7));
 }
 
-TEST_F(Campaign, ZonesUnlockAfterRequiredZones) {
-  const Ref<ZoneData> first = progress(1);
-  Zones zones({first});
-  const auto open = [&](int zone, int difficulty) {
+TEST_F(StoryProgress, UnlocksNodeThatNeedsOneOfSeveral) {
+  progress->setNodeCompleteCount(3, 1);  // node 5 needs either 2 or 3
+
+  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 5, 7));
+}
+
+TEST_F(StoryProgress, LocksNodesOfOtherPath) {
+  progress->setNodeCompleteCount(2, 1);  // node 2 locks node 4
+
+  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 5, 7));
+}
+
+TEST_F(StoryProgress, KeepsCompletionAndStarsAfterReset) {
+  const Record<ZoneDifficultyRef> story = ZoneBook::lookupDifficulty(FIRST, STORY);
+  progress->setNodeCompleteCount(1, 5);
+  progress->setNodeCompleteCount(7, 1);
+  progress->setCompletes(1);
+  progress->setStarsForNode(7, 2);
+  ASSERT_TRUE(zones.zoneIsCompleted(story));
+
+  progress->clearNodes();
+
+  EXPECT_FALSE(zones.zoneIsCompleted(story));
+  EXPECT_THAT(unlockedNodes(), ElementsAre(1, 4, 7));
+  EXPECT_EQ(progress->completes(), 1);
+  EXPECT_EQ(progress->getStarCount(), 2);
+}
+
+TEST_F(StoryProgress, SaysNothingAboutOtherDifficulties) {
+  progress->setNodeCompleteCount(1, 5);
+
+  EXPECT_FALSE(zones.nodeIsCompleted(node(1, HARD)));
+  EXPECT_FALSE(zones.nodeIsUnlocked(nullptr));
+}
+
+TEST_F(StoryProgress, UnlocksOtherDifficultiesAndZones) {
+  const auto isUnlocked = [&](int zone, int difficulty) {
     return zones.zoneIsUnlocked(ZoneBook::lookupDifficulty(zone, difficulty));
   };
-  EXPECT_TRUE(open(1, STORY));
-  EXPECT_FALSE(open(1, HARD));
-  EXPECT_FALSE(open(3, HARD));
-  first->setCompletes(1);
-  EXPECT_TRUE(open(1, HARD));
-  EXPECT_TRUE(open(3, HARD));
-  EXPECT_FALSE(open(3, STORY));  // requires the heroic difficulty
-  EXPECT_FALSE(open(4, HARD));   // always locked
-  EXPECT_FALSE(open(9, STORY));
+  EXPECT_TRUE(isUnlocked(FIRST, STORY));
+  EXPECT_FALSE(isUnlocked(FIRST, HARD));
+  EXPECT_FALSE(isUnlocked(SECOND, HARD));
+
+  progress->setCompletes(1);
+
+  EXPECT_TRUE(isUnlocked(FIRST, HARD));
+  EXPECT_TRUE(isUnlocked(SECOND, HARD));
+  EXPECT_FALSE(isUnlocked(SECOND, STORY));  // requires the heroic difficulty
+  EXPECT_FALSE(isUnlocked(LOCKED, HARD));
+  EXPECT_FALSE(isUnlocked(UNKNOWN, STORY));
 }
 
-TEST_F(Campaign, ProgressCountsNodesAndStars) {
-  int message = 0, starNews = 0;
-  const Ref<ZoneData> data = progress(1);
-  data->on(event::change, nullptr, [&] { ++message; });
-  ZoneData::starsChanged = [&] { ++starNews; };
+TEST_F(StoryProgress, CountsVictoriesByNode) {
+  EXPECT_EQ(progress->getNodeCompleteCount(5), 0);
+  EXPECT_FALSE(progress->getIfOneNodeIsComplete());
+  int changes = 0;
+  progress->on(event::change, nullptr, [&] { ++changes; });
 
-  EXPECT_EQ(data->getNodeCompleteCount(5), 0);
-  EXPECT_EQ(data->getStarsForNode(5), ZoneData::noDataExists);
-  EXPECT_FALSE(data->getIfOneNodeIsComplete());
-  data->setNodeCompleteCount(2, 1);
-  data->setStarsForNode(3, 2);
-  EXPECT_THAT(data->nodeCompletes(), ElementsAre(0, 0, 1));
-  EXPECT_TRUE(data->getIfOneNodeIsComplete());
-  EXPECT_EQ(data->getStarsForNode(2), ZoneData::noDataExists);
-  EXPECT_EQ(data->getStarCount(), 2);
-  EXPECT_EQ(message, 1);
-  EXPECT_EQ(starNews, 1);
+  progress->setNodeCompleteCount(2, 1);
+
+  EXPECT_THAT(progress->nodeCompletes(), ElementsAre(0, 0, 1));
+  EXPECT_TRUE(progress->getIfOneNodeIsComplete());
+  EXPECT_EQ(changes, 1);
+}
+
+TEST_F(StoryProgress, CountsStars) {
+  int changes = 0;
+  ZoneData::starsChanged = [&] { ++changes; };
+  progress->setStarsForNode(3, 2);
   ZoneData::starsChanged = nullptr;
 
-  data->setStarsForNode(-1, 3);  // an invalid node from the server
-  data->setNodeCompleteCount(2'000'000'000, 1);
-  EXPECT_EQ(data->getStarCount(), 2);
-  EXPECT_EQ(data->nodeCompletes().size(), 3u);
-
-  Zones zones({data});
-  zones.addZoneData(progress(1));
-  zones.addZoneData(progress(1, HARD));
-  EXPECT_EQ(zones.zones().size(), 2u);
-  EXPECT_EQ(zones.getZoneData(1, STORY), data);
-  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(1, STORY), 2);
-  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(3, STORY), 0);
+  EXPECT_EQ(changes, 1);
+  EXPECT_EQ(progress->getStarsForNode(3), 2);
+  EXPECT_EQ(progress->getStarsForNode(2), ZoneData::noDataExists);
+  EXPECT_EQ(progress->getStarsForNode(5), ZoneData::noDataExists);
+  EXPECT_EQ(progress->getStarCount(), 2);
+  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(FIRST, STORY), 2);
+  EXPECT_EQ(zones.getStarCountByZoneAndDifficulty(SECOND, STORY), 0);
 }
 
-TEST(Difficulties, NamesIgnoreCase) {
-  for (const auto& [word, type] : std::initializer_list<std::pair<const char*, int>>{
-           {"HEROIC", 2}, {"hard", 1}, {"Any", -1}, {"", 0}, {"nightmare", 0}})
-    EXPECT_EQ(ZoneDifficultyRef::getType(word), type) << word;
-  EXPECT_EQ(ZoneDifficultyRef::getTypeName(2), "Heroic");
+TEST_F(StoryProgress, IgnoresInvalidNodes) {
+  progress->setStarsForNode(-1, 3);
+  progress->setNodeCompleteCount(2'000'000'000, 1);
+
+  EXPECT_EQ(progress->getStarCount(), 0);
+  EXPECT_THAT(progress->nodeCompletes(), IsEmpty());
+}
+
+TEST_F(StoryProgress, IsNotReplacedByEmptyProgress) {
+  zones.addZoneData(noProgress(FIRST));
+  zones.addZoneData(noProgress(FIRST, HARD));
+
+  EXPECT_EQ(zones.zones().size(), 2u);
+  EXPECT_EQ(zones.getZoneData(FIRST, STORY), progress);
+}
+
+TEST(Difficulties, AreReadFromWordsInAnyCase) {
+  const struct {
+    const char* word;
+    int type;
+  } rows[] = {{"HEROIC", ZoneDifficultyRef::TYPE_HEROIC},
+              {"hard", HARD},
+              {"Any", ZoneDifficultyRef::TYPE_ANY},
+              {"", STORY},
+              {"nightmare", STORY}};
+
+  for (const auto& row : rows)
+    EXPECT_EQ(ZoneDifficultyRef::getType(row.word), row.type) << row.word;
+}
+
+TEST(Difficulties, HaveNames) {
+  EXPECT_EQ(ZoneDifficultyRef::getTypeName(ZoneDifficultyRef::TYPE_HEROIC), "Heroic");
   EXPECT_EQ(ZoneDifficultyRef::getTypeName(3), "");
 }
 
