@@ -13,17 +13,20 @@ namespace {
 std::string describe(const std::string& text, int amount) {
   const std::size_t mark = text.find('#');
   if (mark == text.npos) return text;
-  const std::string rest = text.substr(mark + 1);
-  return text.substr(0, mark) + Util::numberFormat(amount) + rest.substr(0, rest.find('#'));
+
+  const std::string before = text.substr(0, mark), after = text.substr(mark + 1);
+  return before + Util::numberFormat(amount) + after.substr(0, after.find('#'));
 }
 
 AchieveRankData readRank(const pugi::xml_node& rank, const std::string& text) {
-  const int amount = integer(rank, "amtNeeded"), least = integer(rank, "min");
+  const int amount = integer(rank, "amtNeeded");
+  const int minRank = integer(rank, "min");
+  const int shownAmount = minRank > 0 ? minRank : amount;
   return {.id = integer(rank, "id"),
-          .desc = describe(text, least > 0 ? least : amount),
+          .desc = describe(text, shownAmount),
           .amtNeeded = amount,
           .rewards = ItemData::fromXMLList(elements(rank, "rewards", "item")),
-          .minRank = least,
+          .minRank = minRank,
           .maxRank = integer(rank, "max")};
 }
 
@@ -52,7 +55,8 @@ const AchieveRankData* AchievementRef::getRankByID(int rank) const {
 int AchievementRef::getTarget(std::string_view keyword) {
   if (keyword == "pet") return TARGET_PET;
   if (keyword == "item") return TARGET_ITEM;
-  return keyword == "uniquepet" ? TARGET_UNIQUE_PET : TARGET_NONE;
+  if (keyword == "uniquepet") return TARGET_UNIQUE_PET;
+  return TARGET_NONE;
 }
 
 void AchievementBook::init() {

@@ -28,21 +28,27 @@ bool AchievementData::isComplete() const {
 }
 
 std::string AchievementData::getRankNumerals() const {
-  return rank_ >= 1 && rank_ <= 5 ? Util::intToRoman(rank_) : "";
+  const bool hasNumeral = rank_ >= 1 && rank_ <= 5;
+  return hasNumeral ? Util::intToRoman(rank_) : "";
 }
 
 Achievements::List Achievements::achievesFromEsObject(const ServerObject& answer) {
   return readList(answer, CHARACTER_ACHIEVEMENTS, AchievementData::fromEsObject);
 }
 
-Achievements::List Achievements::select(bool complete) const {
+Achievements::List Achievements::currAchievements() const {
   List list;
   for (const Ref<AchievementData>& achieve : achieves_) {
     const Record<AchievementRef> achievement = achieve->achievementRef();
-    if (complete ? achieve->isComplete()
-                 : achievement && achieve->rank() < achievement->getMaxRank())
-      list.push_back(achieve);
+    if (achievement && achieve->rank() < achievement->getMaxRank()) list.push_back(achieve);
   }
+  return list;
+}
+
+Achievements::List Achievements::completeAchievements() const {
+  List list;
+  for (const Ref<AchievementData>& achieve : achieves_)
+    if (achieve->isComplete()) list.push_back(achieve);
   return list;
 }
 
@@ -52,31 +58,33 @@ Ref<AchievementData> Achievements::getAchievement(int id) const {
   return nullptr;
 }
 
-Ref<AchievementData> Achievements::find(const std::string& (AchievementRef::*name)() const,
-                                        std::string_view id) const {
+Ref<AchievementData> Achievements::getAchieveByGoogID(std::string_view id) const {
+  return find(
+      [id](const AchievementRef& achievement) { return achievement.googAchieveID() == id; });
+}
+
+Ref<AchievementData> Achievements::getAchieveByiOSID(std::string_view id) const {
+  return find([id](const AchievementRef& achievement) { return achievement.iosAchieveID() == id; });
+}
+
+Ref<AchievementData> Achievements::getAchieveBySteamD(std::string_view id) const {
+  return find(
+      [id](const AchievementRef& achievement) { return achievement.steamAchieveID() == id; });
+}
+
+Ref<AchievementData> Achievements::find(
+    const std::function<bool(const AchievementRef&)>& matches) const {
   for (const Ref<AchievementData>& achieve : achieves_) {
     const Record<AchievementRef> achievement = achieve->achievementRef();
-    if (achievement && (achievement.get()->*name)() == id) return achieve;
+    if (achievement && matches(*achievement)) return achieve;
   }
   return nullptr;
 }
 
-Ref<AchievementData> Achievements::getAchieveByGoogID(std::string_view id) const {
-  return find(&AchievementRef::googAchieveID, id);
-}
-
-Ref<AchievementData> Achievements::getAchieveByiOSID(std::string_view id) const {
-  return find(&AchievementRef::iosAchieveID, id);
-}
-
-Ref<AchievementData> Achievements::getAchieveBySteamD(std::string_view id) const {
-  return find(&AchievementRef::steamAchieveID, id);
-}
-
 void Achievements::updateAchievementProgress(const AchievementData& update) {
-  for (const Ref<AchievementData>& achieve : achieves_)
-    if (achieve->id() == update.id()) {
-      achieve->setProgress(update.progress());
-      achieve->setRank(update.rank());
-    }
+  for (const Ref<AchievementData>& achieve : achieves_) {
+    if (achieve->id() != update.id()) continue;
+    achieve->setProgress(update.progress());
+    achieve->setRank(update.rank());
+  }
 }

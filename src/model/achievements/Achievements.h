@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "es/ServerObject.h"
@@ -37,8 +38,8 @@ class Achievements {
   static List achievesFromEsObject(const ServerObject& answer);
 
   const List& allCurrentAchieves() const { return achieves_; }
-  List currAchievements() const { return select(false); }  // achievements still to be completed
-  List completeAchievements() const { return select(true); }
+  List currAchievements() const;  // achievements still to be completed
+  List completeAchievements() const;
 
   // These functions return null if the player doesn't have the achievement.
   Ref<AchievementData> getAchievement(int id) const;
@@ -50,9 +51,8 @@ class Achievements {
   void updateAchievementProgress(const AchievementData& update);
 
  private:
-  List select(bool complete) const;
-  Ref<AchievementData> find(const std::string& (AchievementRef::*name)() const,
-                            std::string_view id) const;
+  // Returns the first achievement in the catalogue that matches, or null.
+  Ref<AchievementData> find(const std::function<bool(const AchievementRef&)>& matches) const;
 
   List achieves_;
 };

@@ -21,8 +21,10 @@ QuestlineRef::QuestlineRef(const pugi::xml_node& questline)
       jobs_(JobBook::jobIDsFromXMLList(elements(questline, "job"))) {}
 
 int QuestlineRef::getProgress(const Jobs& jobs) const {
-  return static_cast<int>(
-      std::ranges::count_if(jobs_, [&](int job) { return contains(jobs.completeJobs(), job); }));
+  int completed = 0;
+  for (int job : jobs_)
+    if (contains(jobs.completeJobs(), job)) ++completed;
+  return completed;
 }
 
 double QuestlineRef::getPercentageCompletion(const Jobs& jobs) const {
@@ -36,8 +38,10 @@ std::shared_ptr<JobData> QuestlineRef::getMostRecentActiveJobData(const Jobs& jo
 }
 
 Record<JobRef> QuestlineRef::getNextJobRef(const Jobs& jobs) const {
-  for (int job : jobs_)
-    if (!contains(jobs.completeJobs(), job) && !jobs.getActiveJob(job)) return JobBook::lookup(job);
+  for (int job : jobs_) {
+    const bool hasStarted = contains(jobs.completeJobs(), job) || jobs.getActiveJob(job);
+    if (!hasStarted) return JobBook::lookup(job);
+  }
   return nullptr;
 }
 
@@ -50,7 +54,7 @@ void JobBook::init() {
   build(elements(book, "jobs", "job"));
   daily_.clear();
   for (const pugi::xml_node& jobs : elements(book, "jobs", "dailyJobs"))
-    std::ranges::copy(jobIDsFromXMLList(elements(jobs, "job")), std::back_inserter(daily_));
+    for (int job : jobIDsFromXMLList(elements(jobs, "job"))) daily_.push_back(job);
   questlines_.build(elements(book, "questlines", "questline"));
 }
 

@@ -16,9 +16,12 @@ namespace {
 // Reads a local time such as "2016-03-21 14:05:09.0" or "Mon Mar 21 14:05:09 PDT 2016". Ignores the
 // time zone.
 double readCreateDate(std::string_view date) {
-  const auto number = [&](std::size_t at, std::size_t length) {
-    return at + length > date.size() ? NAN : toNumber(date.substr(at, length));
+  // Returns NaN if there is no number at this position.
+  const auto number = [&](std::size_t start, std::size_t length) {
+    return start + length > date.size() ? NAN : toNumber(date.substr(start, length));
   };
+
+  // Only the year and the month have different positions in the two formats.
   const bool startsWithYear = !std::isnan(number(0, 4));
   const double year = number(startsWithYear ? 0 : 24, 4);
   const double day = number(8, 2), hour = number(11, 2), minute = number(14, 2),
@@ -27,6 +30,7 @@ double readCreateDate(std::string_view date) {
   const double month =
       startsWithYear ? number(5, 2) : JobData::convertMonthString(date.substr(4, 3));
   if (std::isnan(month)) return NAN;
+
   std::tm fields{};
   fields.tm_year = toInt(year) - 1900;
   fields.tm_mon = toInt(month) - 1;
@@ -35,6 +39,15 @@ double readCreateDate(std::string_view date) {
   fields.tm_min = toInt(minute);
   fields.tm_sec = toInt(second);
   return Util::fromLocalFields(fields);
+}
+
+bool canBeCollected(const JobData& job) { return job.isComplete() && !job.isLooted; }
+
+// Returns false for jobs that need the social network on platforms without it.
+bool isSupported(const JobData& job) {
+  const bool hasSocialNetwork = !AppInfo::isWeb() && !AppInfo::isDesktop();
+  const Record<JobRef> record = job.jobRef();
+  return hasSocialNetwork || !record || record->objective() != JobRef::OBJ_FACEBOOK;
 }
 
 }  // namespace
@@ -63,13 +76,10 @@ bool JobData::isComplete() const {
 }
 
 Jobs::Active Jobs::activeJobsFromEsObject(const ServerObject& object) {
-  const bool social = !AppInfo::isWeb() && !AppInfo::isDesktop();
   Active jobs;
   for (const ServerObject& entry : object.getObjects(CHARACTER_JOBS_ACTIVE)) {
-    auto job = JobData::fromEsObject(entry);
-    const Record<JobRef> record = job->jobRef();
-    if (social || !record || record->objective() != JobRef::OBJ_FACEBOOK)
-      jobs.push_back(std::move(job));
+    const std::shared_ptr<JobData> job = JobData::fromEsObject(entry);
+    if (isSupported(*job)) jobs.push_back(job);
   }
   return jobs;
 }
@@ -81,10 +91,10 @@ std::vector<int> Jobs::completeJobsFromEsObject(const ServerObject& object) {
 std::function<bool(const ServerObject&)> Jobs::payment(int job) {
   return [job](const ServerObject& message) {
     // Check both lists, because the server may omit a completed job or assign it again immediately.
-    return std::ranges::count(completeJobsFromEsObject(message), job) > 0 ||
-           std::ranges::none_of(activeJobsFromEsObject(message), [job](const auto& active) {
-             return active->id == job && !active->isLooted;
-           });
+    if (std::ranges::count(completeJobsFromEsObject(message), job) > 0) return true;
+    for (const auto& active : activeJobsFromEsObject(message))
+      if (active->id == job && !active->isLooted) return false;
+    return true;
   };
 }
 
@@ -94,27 +104,32 @@ std::shared_ptr<JobData> Jobs::getActiveJob(int id) const {
 }
 
 int Jobs::getActiveJobCount() const {
-  return static_cast<int>(std::ranges::count_if(activeJobs_, [](const auto& job) {
-    return !JobBook::isDaily(job->id) && !job->isComplete();
-  }));
+  int count = 0;
+  for (const auto& job : activeJobs_)
+    if (!JobBook::isDaily(job->id) && !job->isComplete()) ++count;
+  return count;
 }
 
 bool Jobs::canCollectQuest() const {
-  return std::ranges::any_of(activeJobs_, [](const auto& job) {
-    return !JobBook::isDaily(job->id) && job->isComplete() && !job->isLooted;
-  });
+  for (const auto& job : activeJobs_)
+    if (!JobBook::isDaily(job->id) && canBeCollected(*job)) return true;
+  return false;
 }
 
 bool Jobs::canCollectDailyTask() const {
-  return std::ranges::any_of(activeJobs_, [](const auto& job) {
-    return JobBook::isDaily(job->id) && job->isComplete() && !job->isLooted;
-  });
+  for (const auto& job : activeJobs_)
+    if (JobBook::isDaily(job->id) && canBeCollected(*job)) return true;
+  return false;
 }
 
 std::string Jobs::dailyProgress() const {
   for (const auto& active : activeJobs_) {
     const Record<JobRef> job = active->jobRef();
-    if (job && job->objective() == JobRef::OBJ_DEFEAT && job->target() == JobRef::TARGET_JOB_ID)
+    if (!job) continue;
+    // One of the tasks is to complete all others.
+    const bool countsOtherTasks =
+        job->objective() == JobRef::OBJ_DEFEAT && job->target() == JobRef::TARGET_JOB_ID;
+    if (countsOtherTasks)
       return std::to_string(active->progress) + "/" + std::to_string(job->count());
   }
   return "";
@@ -145,6 +160,9 @@ Record<QuestlineRef> QuestlineData::questlineRef() const { return JobBook::getQu
 
 bool QuestlineData::isComplete(const Jobs& jobs) const {
   const Record<QuestlineRef> questline = questlineRef();
-  return questline && !questline->jobs().empty() &&
-         std::ranges::all_of(questline->jobs(), [&](int job) { return jobs.isJobComplete(job); });
+  if (!questline || questline->jobs().empty()) return false;
+
+  for (int job : questline->jobs())
+    if (!jobs.isJobComplete(job)) return false;
+  return true;
 }

@@ -25,9 +25,12 @@ void AchievementPushes::onAchieveReward(Message message) {
   const ItemList items = creditReward(message);
   const Ref<AchievementData> achievement = AchievementData::fromEsObject(message);
   if (!achievement->achievementRef()) return;
+
   GameCenter::submitAchievement(*achievement);
-  announce(menu_,
-           [=] { return make<RevampedAchievementCompletePopup>(*achievement, items, false); });
+  announce(menu_, [achievement, items] {
+    constexpr bool autoClose = false;
+    return make<RevampedAchievementCompletePopup>(*achievement, items, autoClose);
+  });
 }
 
 const bool registered = MenuPushes::add<AchievementPushes>();

@@ -23,30 +23,40 @@ class AchievementTile : public GameSprite {
     const Record<AchievementRef> achievement = record.achievementRef();
     QuestParts::write(*this, "titleTxt", achievement->name());
     Util::showPicture(child("placeholderIcon"), achievement->thumbnail());
+
+    const AchieveRankData* next = achievement->getRankByID(record.rank() + 1);
     if (record.isComplete())
-      showDone(achievement->getRankByID(record.rank()), "Achievement Complete");
-    else if (const AchieveRankData* next = achievement->getRankByID(record.rank() + 1))
+      showReached(achievement->getRankByID(record.rank()), "Achievement Complete");
+    else if (next)
       showNext(*next, record.progress());
     else
-      showDone(achievement->getRankByID(record.rank() - 1), "Progress: COMPLETE");
+      showReached(achievement->getRankByID(record.rank() - 1), "Progress: COMPLETE");
   }
 
  private:
-  void show(const AchieveRankData* rank, const std::string& text, double progress) {
-    Util::setCenteredHtml(child<TextField>("descTxt"), rank ? rank->desc : "");
+  // `rank` may be null.
+  void showReached(const AchieveRankData* rank, const char* text) {
+    constexpr double fullBar = 1;
+    showRank(rank ? rank->desc : "", text, fullBar);
+  }
+
+  void showNext(const AchieveRankData& rank, int progress) {
+    const std::string text =
+        "Progress: " + Util::numberFormat(progress) + " / " + Util::numberFormat(rank.amtNeeded);
+    const double share = rank.amtNeeded > 0 ? double(progress) / rank.amtNeeded : 1;
+    showRank(rank.desc, text, share);
+    child("achievementComplete").setVisible(false);
+    if (!rank.rewards.empty()) showReward(rank.rewards.front());
+  }
+
+  void showRank(const std::string& description, const std::string& text, double progress) {
+    Util::setCenteredHtml(child<TextField>("descTxt"), description);
     QuestParts::write(*this, "rankProgressTxt", text);
     QuestParts::showBar(child("progressBar"), progress);
   }
 
-  void showDone(const AchieveRankData* rank, const char* text) { show(rank, text, 1); }
-
-  void showNext(const AchieveRankData& rank, int progress) {
-    show(&rank,
-         "Progress: " + Util::numberFormat(progress) + " / " + Util::numberFormat(rank.amtNeeded),
-         rank.amtNeeded > 0 ? double(progress) / rank.amtNeeded : 1);
-    child("achievementComplete").setVisible(false);
-    if (rank.rewards.empty()) return;
-    const auto tile = make<ItemTileSmall>(rank.rewards.front());
+  void showReward(const Ref<ItemData>& reward) {
+    const auto tile = make<ItemTileSmall>(reward);
     tile->loadAssets();
     tile->setViewable();
     Util::showIn(child("placeholderReward"), tile);
@@ -59,9 +69,11 @@ AchievementWindow::AchievementWindow()
     : QuestWindowContent("AchievementWindow", AchievementTile::HEIGHT) {}
 
 void AchievementWindow::createTiles() {
-  Achievements::List records = player().achievements()->allCurrentAchieves();
-  std::erase_if(records, [](const auto& record) { return !record->achievementRef(); });
+  Achievements::List records;
+  for (const Ref<AchievementData>& record : player().achievements()->allCurrentAchieves())
+    if (record->achievementRef()) records.push_back(record);
   std::ranges::stable_sort(records, {}, &AchievementData::viewID);
+
   list().setEmptyText("Your achievements will be shown here.");
   list().setRows(int(records.size()),
                  [records](int i) { return make<AchievementTile>(*records[i]); });

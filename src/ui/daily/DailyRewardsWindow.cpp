@@ -33,7 +33,8 @@ constexpr int WEEK = 7;
 
 const AtStartup registration([] {
   MenuOpeners::get().dailyRewards = [](const ItemList& items) {
-    return make<DailyRewardsWindow>(true, items);
+    constexpr bool isForToday = true;
+    return make<DailyRewardsWindow>(isForToday, items);
   };
 });
 
@@ -41,20 +42,22 @@ std::string dayText(const DailyRef& reward) { return "DAY " + std::to_string(rew
 std::string qtyText(const ItemData& item) { return "x" + Util::numberFormat(item.qty()); }
 bool hasItems(const Record<DailyRef>& reward) { return reward && !reward->items().empty(); }
 
+enum class Picture { ICON, THUMBNAIL };
+
 // Stacks the items diagonally, with the last one on top.
-void showItems(Sprite& placeholder, const ItemList& items, bool asIcons) {
+void showItems(Sprite& placeholder, const ItemList& items, Picture kind) {
   const Rect box = placeholder.bounds();
   const double size = items.size() > 1 ? 0.7 * box.width : box.width;
   const double step = (box.width - size) / std::max<double>(items.size() - 1, 1);
-  Point at{box.x + size / 2, box.y + size / 2};
+  Point center{box.x + size / 2, box.y + size / 2};
   for (const Ref<ItemData>& item : items) {
-    const ItemRef& ref = *item->itemRef();
-    placeholder
-        .add(make<ImageLoader>(
-            asIcons ? ref.icon() : ref.thumbnail(),
-            ImageLoader::Options{.width = size, .height = size, .keepRatio = true}))
-        .setPosition(at);
-    at = {at.x + step, at.y + step};
+    const ItemRef& record = *item->itemRef();
+    const std::string& path = kind == Picture::ICON ? record.icon() : record.thumbnail();
+    const auto picture = make<ImageLoader>(
+        path, ImageLoader::Options{.width = size, .height = size, .keepRatio = true});
+    picture->setPosition(center);
+    placeholder.add(picture);
+    center = {center.x + step, center.y + step};
   }
 }
 
@@ -67,14 +70,15 @@ class DailyRewardsWeekTile : public GameSprite {
  public:
   DailyRewardsWeekTile(const DailyRef& reward, int today) {
     Art::fill(*this, "DailyRewardsWeekTile");
-    const ItemData& item = *reward.items().back();
+    const ItemData& item = *reward.items().back();  // in front of the others
     const bool reached = reward.day() == today;
     child("past").setVisible(reward.day() < today);
-    for (const char* name : {"bg", "specialFrame"}) child(name).setVisible(reached);
+    child("bg").setVisible(reached);
+    child("specialFrame").setVisible(reached);
     write(*this, "dayTxt", dayText(reward));
-    TextField& qty = write(*this, "qtyTxt", qtyText(item));
-    if (!reached) qty.setTextColor(accent);
-    showItems(child<Sprite>("placeholderItem"), reward.items(), false);
+    TextField& quantity = write(*this, "qtyTxt", qtyText(item));
+    if (!reached) quantity.setTextColor(accent);
+    showItems(child<Sprite>("placeholderItem"), reward.items(), Picture::THUMBNAIL);
     inspectOnClick(*this, item.itemRef());
   }
 };
@@ -84,12 +88,15 @@ class DailyRewardsWeekTileLarge : public GameSprite {
   explicit DailyRewardsWeekTileLarge(const Record<ItemRef>& item) {
     Art::fill(*this, "DailyRewardsWeekTileLarge");
     write(*this, "nameTxt", item->name());
+    inspectOnClick(*this, item);
+
+    // Show pets as figures, and other items as pictures.
     const auto* pet = dynamic_cast<const PetRef*>(item.get());
-    if (const auto tier = pet ? pet->getFirstTrainingRef() : nullptr)
-      PetFigure::in(child("placeholderItem"), tier->display());
+    const auto firstLook = pet ? pet->getFirstTrainingRef() : nullptr;
+    if (firstLook)
+      PetFigure::in(child("placeholderItem"), firstLook->display());
     else
       Util::showPicture(child("placeholderItem"), item->thumbnail());
-    inspectOnClick(*this, item);
   }
 };
 
@@ -97,10 +104,15 @@ class DailyRewardsPanelWeek : public GameSprite {
  public:
   explicit DailyRewardsPanelWeek(int dayToHighlight) {
     Art::fill(*this, "DailyRewardsPanelWeek");
-    for (int day = 1; day < WEEK; ++day)
-      if (const Record<DailyRef> reward = DailyBook::firstWeekLookup(day); hasItems(reward))
-        addToGrid(child<Sprite>("placeholderDays"),
-                  make<DailyRewardsWeekTile>(*reward, dayToHighlight), 3, {140, 150});
+    constexpr int columns = 3;
+    for (int day = 1; day < WEEK; ++day) {
+      const Record<DailyRef> reward = DailyBook::firstWeekLookup(day);
+      if (!hasItems(reward)) continue;
+      const auto tile = make<DailyRewardsWeekTile>(*reward, dayToHighlight);
+      addToGrid(child<Sprite>("placeholderDays"), tile, columns, {140, 150});
+    }
+
+    // The last day has a large tile of its own.
     const Record<DailyRef> last = DailyBook::firstWeekLookup(WEEK);
     if (!hasItems(last)) return;
     const auto tile = make<DailyRewardsWeekTileLarge>(last->items().front()->itemRef());
@@ -118,7 +130,7 @@ class DailyRewardsMonthTile : public GameSprite {
     child("past").setVisible(reward.day() < today);
     write(*this, "dayTxt", std::to_string(reward.day()));
     write(*this, "qtyTxt", qtyText(item));
-    showItems(child<Sprite>("placeholderItem"), reward.items(), true);
+    showItems(child<Sprite>("placeholderItem"), reward.items(), Picture::ICON);
     inspectOnClick(*this, item.itemRef());
   }
 };
@@ -129,24 +141,31 @@ class DailyRewardsPanelMonth : public GameSprite {
  public:
   DailyRewardsPanelMonth(int day, bool isToday) {
     Art::fill(*this, "DailyRewardsPanelMonth");
-    for (int each = 1; each <= 31; ++each)
-      if (const Record<DailyRef> reward = DailyBook::lookup(each); hasItems(reward))
-        addToGrid(child<Sprite>("placeholderCalendar"), make<DailyRewardsMonthTile>(*reward, day),
-                  WEEK, {63, 60});
-    const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : toInt(day + 1.0));
+    for (int each = 1; each <= 31; ++each) {
+      const Record<DailyRef> reward = DailyBook::lookup(each);
+      if (!hasItems(reward)) continue;
+      const auto tile = make<DailyRewardsMonthTile>(*reward, day);
+      addToGrid(child<Sprite>("placeholderCalendar"), tile, WEEK, {63, 60});
+    }
+
+    const int tomorrow = toInt(day + 1.0);  // can't overflow, whatever day the server sends
+    const Record<DailyRef> shown = DailyBook::lookup(isToday ? day : tomorrow);
     showSide(shown ? shown : DailyBook::lookupNextMonth(1));
-    setToday(isToday);
+    if (isToday)
+      offerReward();
+    else
+      countDownToNextReward();
   }
 
-  void setToday(bool today) {
-    constexpr Color grey = 0x646464;
-    write(*this, "rewardsTxt", today ? "TODAY'S REWARD:" : "NEXT REWARD:");
-    child("currentClaimBtn").setVisible(today);
-    for (const char* name : {"claimLabel", "timerTxt"}) child(name).setVisible(!today);
-    if (today) return;
+  void countDownToNextReward() {
+    write(*this, "rewardsTxt", "NEXT REWARD:");
+    setCountdownVisible(true);
+
     // Tint the parts of the panel, because hovering changes the colour of the panel itself.
+    constexpr Color grey = 0x646464;
     const Sprite& side = child<Sprite>("side");
     for (int i = 0; i < side.count(); ++i) Util::adjustColor(side.at(i), 0.8, grey);
+
     const auto timer = make<CountDownTimer>(&child<TextField>("timerTxt"), Util::prettyTimeFormat);
     timer->on(event::complete, this, [this, timer = timer.get()] {
       // Restart the countdown, because the server may not have a new reward yet.
@@ -154,16 +173,29 @@ class DailyRewardsPanelMonth : public GameSprite {
       dispatch(event::complete);
     });
     // If midnight has already passed, the next reward is available immediately.
-    const bool due = Util::utcDay(player().dailyTime()) != Util::utcDay(Util::dateToNumber());
-    timer->setCountDown(due ? 1 : std::max(Util::secondsToMidnight(), 1));
+    const bool isNewDay = Util::utcDay(player().dailyTime()) != Util::utcDay(Util::dateToNumber());
+    timer->setCountDown(isNewDay ? 1 : std::max(Util::secondsToMidnight(), 1));
   }
 
  private:
+  void offerReward() {
+    write(*this, "rewardsTxt", "TODAY'S REWARD:");
+    setCountdownVisible(false);
+  }
+
+  // Shows either the countdown or the button to claim the reward.
+  void setCountdownVisible(bool visible) {
+    child("claimLabel").setVisible(visible);
+    child("timerTxt").setVisible(visible);
+    child("currentClaimBtn").setVisible(!visible);
+  }
+
   void showSide(const Record<DailyRef>& reward) {
     Sprite& side = child<Sprite>("side");
     write(side, "currentDayTxt", reward ? dayText(*reward) : "");
     write(side, "currentQtyTxt", hasItems(reward) ? qtyText(*reward->items().front()) : "");
     if (!hasItems(reward)) return;
+
     const Record<ItemRef> item = reward->items().front()->itemRef();
     Util::showPicture(side.child("placeholderItem"), item->thumbnail());
     inspectOnClick(side, item);
@@ -190,12 +222,12 @@ DailyRewardsWindow::DailyRewardsWindow(bool isForToday, ItemList rewardItems)
 // Requests the next reward, which the main screen shows in a new window.
 void DailyRewardsWindow::askForNext() {
   MenuScreen* menu = MenuScreen::current();
-  const auto answered = [menu, window = Weak(this)](DALCEvent& reply) {
-    if (window && reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false))
-      window->closeWindow();
+  const auto onAnswer = [menu, window = Weak(this)](DALCEvent& reply) {
+    const bool hasNewReward = reply.esob.getBoolean(EsConstants::DAILY_REWARD_CLAIMED, false);
+    if (window && hasNewReward) window->closeWindow();
     menu->onDailyReward(reply);
   };
-  ask(CharacterDALC::doDailyReward(), menu, answered, {.showError = false, .failed = answered});
+  ask(CharacterDALC::doDailyReward(), menu, onAnswer, {.showError = false, .failed = onAnswer});
 }
 
 void DailyRewardsWindow::showWeek(int day, bool isForToday) {
@@ -212,7 +244,7 @@ void DailyRewardsWindow::showMonth(int day, bool isForToday) {
   const auto panel = make<DailyRewardsPanelMonth>(day, isForToday);
   panel->on(event::complete, this, &DailyRewardsWindow::askForNext);
   Util::onClick(panel->child("currentClaimBtn"), this, [this, panel = panel.get()] {
-    panel->setToday(false);
+    panel->countDownToNextReward();
     closeBtn().setVisible(true);
     claim();
   });
@@ -222,6 +254,8 @@ void DailyRewardsWindow::showMonth(int day, bool isForToday) {
 
 void DailyRewardsWindow::claim() {
   if (rewardItems_.empty()) return remove();
+
+  // Close this window together with the list of rewards.
   const auto list = make<RevampedItemListWindow>("Rewards", rewardItems_);
   list->once(event::close, this, [this] { remove(); });
   setVisible(false);

@@ -22,25 +22,35 @@ class DailyTaskTile : public GameSprite {
   explicit DailyTaskTile(const JobData& task) {
     Art::fill(*this, "DailyTaskTile");
     const Record<JobRef> job = task.jobRef();
-    const int done = std::min(task.progress, job->count());
-    const bool complete = task.isComplete();
     Util::showPicture(child("placeholderIcon"), job->icon());
     Util::setCenteredHtml(child<TextField>("descTxt"), job->desc());
-    QuestParts::write(*this, "progressTxt",
-                      "PROGRESS: " + std::to_string(done) + "/" + std::to_string(job->count()));
-    QuestParts::showBar(child("placeholderBar"), complete ? 1 : double(done) / job->count());
     QuestParts::showRewards(child("placeholderItem"), job->getRewards(), {.centered = true});
+    showProgress(task, job->count());
 
-    child("ready").setVisible(complete);
-    child("claimBtn").setVisible(complete);
-    child("goBtn").setVisible(!complete && task.id != JobRef::getCompleteAllTasksJobID());
-    if (complete) Util::addButtonSparkleTo(&child("claimBtn"));
-    Util::onClick(child("claimBtn"), this, [this, job] {
-      // JobPushes handles the reply, even if it is an error.
-      ask(JobDALC::getLoot(job->id()), this, [] {},
-          {.accepts = Jobs::payment(job->id()), .showError = false});
-    });
+    // The task to complete all others has no screen of its own.
+    const bool hasScreen = task.id != JobRef::getCompleteAllTasksJobID();
+    child("goBtn").setVisible(!task.isComplete() && hasScreen);
     Util::onClick(child("goBtn"), this, [job] { job->gotoObjective(); });
+
+    child("ready").setVisible(task.isComplete());
+    child("claimBtn").setVisible(task.isComplete());
+    if (task.isComplete()) Util::addButtonSparkleTo(&child("claimBtn"));
+    Util::onClick(child("claimBtn"), this, [this, id = job->id()] { claim(id); });
+  }
+
+ private:
+  void showProgress(const JobData& task, int count) {
+    const int done = std::min(task.progress, count);
+    QuestParts::write(*this, "progressTxt",
+                      "PROGRESS: " + std::to_string(done) + "/" + std::to_string(count));
+    const double share = task.isComplete() ? 1 : double(done) / count;
+    QuestParts::showBar(child("placeholderBar"), share);
+  }
+
+  // JobPushes handles the reply, even if it is an error.
+  void claim(int jobID) {
+    ask(JobDALC::getLoot(jobID), this, [] {},
+        {.accepts = Jobs::payment(jobID), .showError = false});
   }
 };
 
@@ -54,13 +64,19 @@ void DailyTasksWindow::setup() {
 }
 
 void DailyTasksWindow::createTiles() {
-  Jobs::Active tasks = player().jobs()->activeJobs();
-  std::erase_if(tasks,
-                [](const auto& job) { return !job->jobRef() || !JobBook::isDaily(job->id); });
-  std::ranges::sort(tasks, {},
-                    [](const auto& job) { return std::pair(!job->isComplete(), job->id); });
+  Jobs::Active tasks;
+  for (const auto& job : player().jobs()->activeJobs())
+    if (job->jobRef() && JobBook::isDaily(job->id)) tasks.push_back(job);
+
+  // Show completed tasks first.
+  std::ranges::sort(tasks, [](const auto& a, const auto& b) {
+    if (a->isComplete() != b->isComplete()) return a->isComplete();
+    return a->id < b->id;
+  });
+
   list().renew(int(tasks.size()), [tasks](int i) { return make<DailyTaskTile>(*tasks[i]); });
   list().setVisible(!tasks.empty());
+
   for (const char* name : {"dailyCompleteBanner", "dailyCompleteTitleTxt", "dailyCompleteMsgTxt"})
     child(name).setVisible(tasks.empty());
 }

@@ -19,9 +19,25 @@
 #include "ui/utility/Effects.h"
 #include "ui/utility/Layout.h"
 
+namespace {
+
 const AtStartup registration([] {
   MenuOpeners::get().questButton = [] { return make<HomePageQuestButton>(*MenuScreen::current()); };
 });
+
+bool canCollectQuestline() {
+  for (const auto& questline : player().questlines())
+    if (!questline->isLooted && questline->isComplete(*player().jobs())) return true;
+  return false;
+}
+
+// Returns true for unfinished quests that the player hasn't looked at.
+bool isNewQuest(const JobData& job) {
+  if (!job.jobRef() || JobBook::isDaily(job.id)) return false;
+  return !job.isComplete() && !job.beenSeen;
+}
+
+}  // namespace
 
 HomePageQuestButton::HomePageQuestButton(MenuScreen& menu) {
   Art::fill(*this, "HomePageQuestButton");
@@ -47,25 +63,26 @@ HomePageQuestButton* HomePageQuestButton::current() {
 }
 
 bool HomePageQuestButton::checkJobStatus() {
-  return player().jobs()->canCollectQuest() ||
-         std::ranges::any_of(player().questlines(), [&](const auto& questline) {
-           return !questline->isLooted && questline->isComplete(*player().jobs());
-         });
+  return player().jobs()->canCollectQuest() || canCollectQuestline();
 }
 
 void HomePageQuestButton::openQuests(int jobID) {
   if (!DialogManager::getDialogByClass<RevampedQuestWindow>())
     DialogManager::showDialog(make<RevampedQuestWindow>());
+
   const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
   if (window && jobID > 0) window->jobWindow().setTile(jobID);
 }
 
 void HomePageQuestButton::createTiles() {
-  for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
+  for (const Ref<JobNPCTile>& old : tiles_) old->remove();
+  tiles_.clear();
+
   const Point start = child("placeholderNPC").position();
   for (const auto& job : player().jobs()->activeJobs()) {
     if (std::ssize(tiles_) == MAX_TILES) break;
-    if (!job->jobRef() || JobBook::isDaily(job->id) || job->isComplete() || job->beenSeen) continue;
+    if (!isNewQuest(*job)) continue;
+
     JobNPCTile& tile = add(make<JobNPCTile>(job->jobRef()));
     tile.setPosition(start.x + (tiles_.size() + 0.5) * JobNPCTile::SIZE,
                      start.y + JobNPCTile::SIZE / 2);
@@ -76,8 +93,9 @@ void HomePageQuestButton::createTiles() {
 }
 
 void HomePageQuestButton::removeTileForJob(int jobID) {
-  if (std::ranges::count(tiles_, jobID, [](const auto& tile) { return tile->jobRef()->id(); }))
-    createTiles();  // removes the tile of this job
+  const auto isForJob = [jobID](const auto& tile) { return tile->jobRef()->id() == jobID; };
+  // The new tiles don't include this job, because the player has seen it.
+  if (std::ranges::any_of(tiles_, isForJob)) createTiles();
 }
 
 JobNPCTile* HomePageQuestButton::getTile(int index) const {

@@ -18,9 +18,24 @@
 #include "utility/Dates.h"
 #include "utility/Format.h"
 
+namespace {
+
 const AtStartup registration([] {
   MenuOpeners::get().taskBar = [] { return make<HomePageTaskBar>(*MenuScreen::current()); };
 });
+
+// Returns the progress of today's tasks, such as "3/7".
+std::string progressText(const Jobs& jobs) {
+  const std::string all = std::to_string(HomePageTaskBar::NUM_DAILYS);
+  const bool completedAll =
+      std::ranges::count(jobs.completeJobs(), HomePageTaskBar::COMPLETE_ALL_ID) > 0;
+  if (completedAll) return all + "/" + all;
+
+  const std::string progress = jobs.dailyProgress();
+  return progress.empty() ? "0/" + all : progress;
+}
+
+}  // namespace
 
 HomePageTaskBar::HomePageTaskBar(MenuScreen& menu) {
   Art::fill(*this, "HomePageTaskBar");
@@ -40,9 +55,9 @@ bool HomePageTaskBar::checkJobStatus() { return player().jobs()->canCollectDaily
 
 void HomePageTaskBar::completeSetUp() {
   constexpr int secondZone = 2;
-  if (enabled_ || !player().zones()->zoneIsUnlocked(
-                      ZoneBook::lookupDifficulty(secondZone, ZoneDifficultyRef::TYPE_STORY)))
-    return;
+  const auto story = ZoneBook::lookupDifficulty(secondZone, ZoneDifficultyRef::TYPE_STORY);
+  if (enabled_ || !player().zones()->zoneIsUnlocked(story)) return;
+
   enabled_ = true;
   ServerPlugin::globalTimer().on(event::timer, this, &HomePageTaskBar::showTimeLeft);
   player().on(CharacterEvent::JOB_CHANGE, this, &HomePageTaskBar::updateJobProgress);
@@ -53,12 +68,7 @@ void HomePageTaskBar::completeSetUp() {
 }
 
 void HomePageTaskBar::updateJobProgress() {
-  const Jobs& jobs = *player().jobs();
-  const std::string all = std::to_string(NUM_DAILYS), progress = jobs.dailyProgress();
-  child<TextField>("progressTxt")
-      .setText(std::ranges::count(jobs.completeJobs(), COMPLETE_ALL_ID) ? all + "/" + all
-               : progress.empty()                                       ? "0/" + all
-                                                                        : progress);
+  child<TextField>("progressTxt").setText(progressText(*player().jobs()));
   Util::setGlow(this, checkJobStatus());
   Util::setBadge(this, checkJobStatus());
 }
@@ -73,6 +83,7 @@ void HomePageTaskBar::onDailyReset(DALCEvent& message) {
   showTimeLeft();
   const auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
   if (!window || message.error()) return;
+
   DialogManager::whenUndisturbed(window, [] {
     DialogManager::showMessage(LangBook::lookupString("general", "daily_tasks"),
                                LangBook::lookupString("dailytasks", "reset"));

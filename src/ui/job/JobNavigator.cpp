@@ -25,7 +25,8 @@ namespace {
 using Job = const JobRef&;
 
 MenuScreen& menu() { return *MenuScreen::current(); }
-void refuse(const char* why) { DialogManager::showError(LangBook::lookupString("error", why)); }
+
+void showError(const char* key) { DialogManager::showError(LangBook::lookupString("error", key)); }
 
 void goTo(int page) {
   DialogManager::clearForPage();
@@ -37,31 +38,41 @@ void toPage(Job) {
   goTo(page);
 }
 
-void toGuildPage(int page, const char* otherwise) {
+bool isInGuild() {
   const auto& guild = player().guildData();
-  guild && guild->guildID > 0 ? goTo(page) : refuse(otherwise);
+  return guild && guild->guildID > 0;
 }
 
-void toRaids(Job) { toGuildPage(Page::PAGE_GUILD_ZONE, "job_guild_task"); }
+void toRaids(Job) {
+  if (isInGuild())
+    goTo(Page::PAGE_GUILD_ZONE);
+  else
+    showError("job_guild_task");
+}
 
 void toBuilding(Job job) {
-  toGuildPage(Page::PAGE_GUILD, "job_guild_member");
+  if (!isInGuild()) return showError("job_guild_member");
+
+  goTo(Page::PAGE_GUILD);
+  const bool isOpen = menu().pageID() == Page::PAGE_GUILD;  // the page may not be unlocked yet
   const auto& gotoBuilding = MenuOpeners::get().gotoBuilding;
-  if (gotoBuilding && player().guildData() && menu().pageID() == Page::PAGE_GUILD)
-    gotoBuilding(job.buildingID());
+  if (isOpen && gotoBuilding) gotoBuilding(job.buildingID());
 }
 
 void toMap(Job job) {
   // Set the difficulty before the map appears, because changing it makes the map flash.
-  menu().zoneDifficultySelect().setSelect(std::clamp<int>(
-      job.difficulty(), ZoneDifficultyRef::TYPE_STORY, ZoneDifficultyRef::TYPE_HEROIC));
+  const int difficulty = std::clamp<int>(job.difficulty(), ZoneDifficultyRef::TYPE_STORY,
+                                         ZoneDifficultyRef::TYPE_HEROIC);
+  menu().zoneDifficultySelect().setSelect(difficulty);
   goTo(Page::PAGE_QUEST);
 }
 
 void toNode(Job job) {
-  if (job.difficulty() != ZoneDifficultyRef::TYPE_ANY &&
-      !player().zones()->zoneIsUnlocked(ZoneBook::lookupDifficulty(job.zoneID(), job.difficulty())))
-    return refuse("job_zone_locked");
+  if (job.difficulty() != ZoneDifficultyRef::TYPE_ANY) {
+    const auto difficulty = ZoneBook::lookupDifficulty(job.zoneID(), job.difficulty());
+    if (!player().zones()->zoneIsUnlocked(difficulty)) return showError("job_zone_locked");
+  }
+
   toMap(job);
   if (const Record<ZoneRef> zone = ZoneBook::lookup(job.zoneID())) {
     RevampedZoneWindow::open(zone);
@@ -80,16 +91,20 @@ template <int tab>
 void toPet(Job job) {
   const Ref<PetData> pet = player().getPetByID(job.petID());
   if (!pet) return toRoster(job);
+
   goTo(Page::PAGE_HOME);
   DialogManager::showDialog(make<PetWindow>(pet, PetList(), tab));
 }
 
+void toShop() {
+  goTo(Page::PAGE_SHOP);
+  if (!player().railManager()->tutorialComplete()) MenuOpeners::get().firstSummon();
+}
+
 void toBundle(Job job) {
-  if (job.bundleID() <= 0) {
-    goTo(Page::PAGE_SHOP);
-    if (!player().railManager()->tutorialComplete()) MenuOpeners::get().firstSummon();
-    return;
-  }
+  const bool isAnyBundle = job.bundleID() <= 0;
+  if (isAnyBundle) return toShop();
+
   DialogManager::clearForPage();
   const Record<ShopTabRef> tab = ShopBook::lookup(ShopBook::getBundleTab(job.bundleID()));
   DialogManager::openShopPage(tab ? tab->tabType() : ShopType::SPECIALS);
@@ -102,7 +117,8 @@ void toStars(Job) {
 
 // Opens the social network. Reports the job as completed, because the server can't detect this.
 void toSocialNetwork(Job job) {
-  if (AppInfo::isWeb() || AppInfo::isDesktop()) return refuse("job_invalid_platform");
+  if (AppInfo::isWeb() || AppInfo::isDesktop()) return showError("job_invalid_platform");
+
   if (job.target() == JobRef::TARGET_FB_LOGIN) {
     goTo(Page::PAGE_HOME);
     SocialUtil::facebookLogin(&menu(), [](SocialEvent& logIn) {
@@ -117,10 +133,17 @@ void toSocialNetwork(Job job) {
 }
 
 constexpr int ANY = -1;
-constexpr struct {
+
+struct Route {
   int objective, target;
   void (*go)(Job);
-} routes[] = {
+
+  bool leadsTo(int jobObjective, int jobTarget) const {
+    return objective == jobObjective && (target == ANY || target == jobTarget);
+  }
+};
+
+constexpr Route routes[] = {
     {JobRef::OBJ_DEFEAT, JobRef::TARGET_PET, toPage<Page::PAGE_QUEST>},
     {JobRef::OBJ_DEFEAT, JobRef::TARGET_RAID, toRaids},
     {JobRef::OBJ_DEFEAT, JobRef::TARGET_RAID_OR_HOLDPOINT, toRaids},
@@ -146,15 +169,17 @@ constexpr struct {
 void navigate(Job job) {
   if (!MenuScreen::current()) return;
   // Keep the loot window open, because the player can only leave the battle through it.
-  if (menu().battleScreen()) return refuse("job_in_battle");
+  if (menu().battleScreen()) return showError("job_in_battle");
   // During the tutorial, changing the page would close the guide.
-  if (!player().railManager()->homePageUnlocked()) return refuse("job_in_tutorial");
+  if (!player().railManager()->homePageUnlocked()) return showError("job_in_tutorial");
+
   const KeepAlive keep;  // the job may belong to a window that is closed here
   menu().clearZoneWindow();
+
+  // Jobs to feed a pet lead to the same screens as jobs to obtain something.
   const int objective = job.objective() == JobRef::OBJ_FEED ? JobRef::OBJ_OBTAIN : job.objective();
-  for (const auto& route : routes)
-    if (route.objective == objective && (route.target == ANY || route.target == job.target()))
-      return route.go(job);
+  for (const Route& route : routes)
+    if (route.leadsTo(objective, job.target())) return route.go(job);
 }
 
 const AtStartup registration([] { JobRef::navigator = navigate; });

@@ -22,18 +22,20 @@ JobCompletePopup::JobCompletePopup(Record<JobRef> job, const std::optional<ItemL
   write(*this, "jobNameText", job_->name());
   write(*this, "jobDescText", job_->desc());
   Util::showPicture(child("placeholderIcon"), job_->thumbnail());
-  const auto look = [this](const ItemData& item) {
+
+  const auto showItem = [this](const ItemData& item) {
     DialogManager::showItem(
         item.itemRef(),
         {.parent = this, .quantity = item.qty(), .layer = GameContainer::LAYER_WARNINGS});
   };
   QuestParts::showRewards(child("placeholderReward"), given.value_or(job_->getRewards()),
-                          {.centered = true, .onClick = look});
+                          {.centered = true, .onClick = showItem});
   Util::fadeIn(this, 1);
 }
 
 void JobCompletePopup::remove() {
   if (isRemoved()) return;
+
   const Record<DialogRef> story = job_->completeDialog();
   GameSprite::remove();
   if (story) DialogManager::showOn(GameContainer::LAYER_WARNINGS, make<DialogPopup>(story));
@@ -41,14 +43,19 @@ void JobCompletePopup::remove() {
 
 QuestCompleteSlideOut::QuestCompleteSlideOut(const Record<JobRef>& job) {
   Art::fill(*this, "QuestCompleteSlideOut");
-  write(*this, "nameText", job->name());
-  // Make room for a second line.
-  if (write(*this, "descText", job->desc()).lineCount() > 1)
-    child("plate").setHeight(child("plate").height() + 8);
   mouseChildren = false;
+  write(*this, "nameText", job->name());
+  const TextField& description = write(*this, "descText", job->desc());
+  if (description.lineCount() > 1) {
+    DisplayObject& plate = child("plate");
+    plate.setHeight(plate.height() + 8);
+  }
+
+  // Slide in from the left, and stay for a moment.
   setX(-width());
   animate(this, 0.5, {.x = 0}, {.delay = 0.5});
   Loop::later(2, this, [this] { slideOut(); });
+
   on(event::click, this, [this, job] {
     if (job->completeDialog()) DialogPopup::play(job->completeDialog());
     slideOut();

@@ -33,7 +33,8 @@ void setJobs(Message message, const std::shared_ptr<Jobs>& jobs) {
 
 // Replaces the jobs, but keeps the record of what the player has done today.
 void replaceJobs(Message message) {
-  const std::shared_ptr<Jobs> jobs = readJobs(message), old = player().jobs();
+  const std::shared_ptr<Jobs> jobs = readJobs(message);
+  const std::shared_ptr<Jobs> old = player().jobs();
   jobs->collectedFromTreasury = old->collectedFromTreasury;
   jobs->boughtFromTradingOrTraining = old->boughtFromTradingOrTraining;
   jobs->boughtSummons = old->boughtSummons;
@@ -41,15 +42,17 @@ void replaceJobs(Message message) {
 }
 
 void readJobDate(Message message) {
-  if (message.has(CHARACTER_LAST_DAILY_JOB_UPDATE))
-    player().setDailyJobUpdateTime(
-        Util::parseServerDate(message.getString(CHARACTER_LAST_DAILY_JOB_UPDATE)));
+  if (!message.has(CHARACTER_LAST_DAILY_JOB_UPDATE)) return;
+  const std::string date = message.getString(CHARACTER_LAST_DAILY_JOB_UPDATE);
+  player().setDailyJobUpdateTime(Util::parseServerDate(date));
 }
 
-const bool holdsNews = holdNewsWhile([] {
+bool hasJobsToAnnounce() {
   const JobPushes* pushes = MenuPushes::of<JobPushes>();
   return pushes && !pushes->justCompletedJobs.empty();
-});
+}
+
+const bool holdsNews = holdNewsWhile(hasJobsToAnnounce);
 const bool registered = MenuPushes::add<JobPushes>();
 
 }  // namespace
@@ -71,26 +74,44 @@ void JobPushes::delegateNotice(GameSprite& window, int jobID) {
 }
 
 void JobPushes::onJobComplete(Message message) {
-  if (message.has(ACTION_ERROR)) return void(DialogManager::showErrorCode(errorOf(message)));
+  if (message.has(ACTION_ERROR)) {
+    DialogManager::showErrorCode(errorOf(message));
+    return;
+  }
+
   const ItemList items = creditReward(message);
-  const std::vector<int> done = Jobs::completeJobsFromEsObject(message);
+  const std::vector<int> completed = Jobs::completeJobsFromEsObject(message);
   const std::size_t known = player().jobs()->completeJobs().size();
   replaceJobs(message);
   readJobDate(message);
+
   // If several jobs were completed at once, it is unknown which items belong to which job. In that
   // case, show the rewards listed for each job.
-  const auto given = items.empty() || done.size() > known + 1 ? std::nullopt : std::optional(items);
-  for (std::size_t i = done.size(); i > known; --i) {
-    const Record<JobRef> job = JobBook::lookup(done[i - 1]);
-    if (!job || JobBook::isDaily(job->id())) continue;
-    if (job->id() == delegatedJob_ && announcer_ && !announcer_->isRemoved()) continue;
-    if (JobRef::isJobABattle(*job) || JobRef::isJobATrainEquipOrFuse(*job) || menu_.battleScreen())
-      justCompletedJobs.push_back({job, given});
-    else
-      DialogManager::whenUndisturbed(this, [=] {
-        DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
-      });
+  const bool isSingleJob = completed.size() <= known + 1;
+  std::optional<ItemList> given;
+  if (isSingleJob && !items.empty()) given = items;
+
+  // New jobs are at the end of the list. Announce the most recent one first.
+  for (std::size_t i = completed.size(); i > known; --i) {
+    const Record<JobRef> job = JobBook::lookup(completed[i - 1]);
+    if (job && !JobBook::isDaily(job->id())) announceJob(job, given);
   }
+}
+
+void JobPushes::announceJob(const Record<JobRef>& job, const std::optional<ItemList>& given) {
+  const bool isAnnouncedByWindow =
+      job->id() == delegatedJob_ && announcer_ && !announcer_->isRemoved();
+  if (isAnnouncedByWindow) return;
+
+  const bool waitsForTransition =
+      JobRef::isJobABattle(*job) || JobRef::isJobATrainEquipOrFuse(*job) || menu_.battleScreen();
+  if (waitsForTransition) {
+    justCompletedJobs.push_back({job, given});
+    return;
+  }
+  DialogManager::whenUndisturbed(this, [job, given] {
+    DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(job, given));
+  });
 }
 
 void JobPushes::onJobUpdate(Message message) {
@@ -122,10 +143,11 @@ void JobPushes::onDailyReset(Message message) {
   menu_.dispatch(DALCEvent(MenuScreen::DAILY_RESET, message));
 }
 
-// Don't show the banner as a window, because windows take the keyboard focus and the back key.
 void JobPushes::onJobSlideOut(Message message) {
   const Record<JobRef> job = JobBook::lookup(message.getInteger(JOB_ID));
   if (!job) return;
+
+  // Don't show the banner as a window, because windows take the keyboard focus and the back key.
   const auto banner = make<QuestCompleteSlideOut>(job);
   menu_.once(event::close, banner.get(), [banner = banner.get()] { banner->remove(); });
   Droskans::CONTAINER()->addToLayer(banner, GameContainer::LAYER_OVERLAY);
@@ -133,7 +155,10 @@ void JobPushes::onJobSlideOut(Message message) {
 
 void JobPushes::showCompletedJobs() {
   if (menu_.battleScreen()) return;  // the transition may have opened a battle
-  for (auto jobs = std::exchange(justCompletedJobs, {}); !jobs.empty(); jobs.pop_back())
+
+  // Each popup covers the previous one, so show the first job last.
+  const std::vector<Paid> jobs = std::exchange(justCompletedJobs, {});
+  for (auto paid = jobs.rbegin(); paid != jobs.rend(); ++paid)
     DialogManager::showOn(GameContainer::LAYER_WARNINGS,
-                          make<JobCompletePopup>(jobs.back().job, jobs.back().given));
+                          make<JobCompletePopup>(paid->job, paid->given));
 }

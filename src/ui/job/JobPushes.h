@@ -19,13 +19,14 @@ class JobPushes : public MenuPushes {
 
   struct Paid {
     Record<JobRef> job;
-    std::optional<ItemList> given;
+    std::optional<ItemList> given;  // the rewards, if it is known which of them are for this job
   };
   // Jobs to announce after the next screen transition, or on MenuScreen::SHOW_POPUPS.
   std::vector<Paid> justCompletedJobs;
 
  private:
   void onJobComplete(Message message);
+  void announceJob(const Record<JobRef>& job, const std::optional<ItemList>& given);
   void onJobUpdate(Message message);
   void onJobStart(Message message);
   void onNextJob(Message message);

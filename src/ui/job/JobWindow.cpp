@@ -36,31 +36,42 @@ constexpr double tileScale = 1.15;
 
 const Jobs& jobs() { return *player().jobs(); }
 
-// Returns the current step of each unfinished questline, then the finished single quests, and then
-// the others.
+// Returns the job that represents a questline in the list: the active one, the next one, or the
+// last one if all are completed. Returns null if the questline isn't listed.
+Record<JobRef> currentJobOf(const QuestlineData& state) {
+  const Record<QuestlineRef> questline = state.questlineRef();
+  if (!questline) return nullptr;
+
+  const auto active = questline->getMostRecentActiveJobData(jobs());
+  if (state.isLooted && !active) return nullptr;
+
+  const Record<JobRef> current = active ? active->jobRef() : questline->getNextJobRef(jobs());
+  return current ? current : questline->getLastJobRef();
+}
+
+// Returns the current job of each questline, then the completed single quests, and then the others.
 std::vector<Record<JobRef>> listedJobs() {
-  std::vector<Record<JobRef>> listed;
-  for (const auto& state : player().questlines()) {
-    const Record<QuestlineRef> questline = state->questlineRef();
-    if (!questline) continue;
-    const auto active = questline->getMostRecentActiveJobData(jobs());
-    if (state->isLooted && !active) continue;
-    const Record<JobRef> step = active ? active->jobRef() : questline->getNextJobRef(jobs());
-    listed.push_back(step ? step : questline->getLastJobRef());
+  std::vector<Record<JobRef>> questlines, completed, others;
+  for (const auto& state : player().questlines()) questlines.push_back(currentJobOf(*state));
+
+  for (const auto& job : jobs().activeJobs()) {
+    const bool isSingleQuest = !JobBook::isDaily(job->id) && !JobBook::getQuestLineForJob(job->id);
+    if (!isSingleQuest) continue;
+    auto& group = job->isComplete() ? completed : others;
+    group.push_back(job->jobRef());
   }
-  for (const bool complete : {true, false})
-    for (const auto& job : jobs().activeJobs())
-      if (job->isComplete() == complete && !JobBook::isDaily(job->id) &&
-          !JobBook::getQuestLineForJob(job->id))
-        listed.push_back(job->jobRef());
-  std::erase(listed, nullptr);
+
+  std::vector<Record<JobRef>> listed;
+  for (const auto& group : {questlines, completed, others})
+    for (const Record<JobRef>& job : group)
+      if (job) listed.push_back(job);
   return listed;
 }
 
 std::string progressText(int progress, int total) {
   if (total <= 1) return "";
-  return progress >= total ? "COMPLETE"
-                           : Util::numberFormat(progress) + "/" + Util::numberFormat(total);
+  if (progress >= total) return "COMPLETE";
+  return Util::numberFormat(progress) + "/" + Util::numberFormat(total);
 }
 
 void closeQuestWindow() {
@@ -70,11 +81,14 @@ void closeQuestWindow() {
 }  // namespace
 
 JobWindow::JobWindow()
-    : QuestWindowContent("JobWindow", JobNPCTile::SIZE * tileScale, false),
+    : QuestWindowContent("JobWindow", JobNPCTile::SIZE * tileScale, ScrollBar::HIDDEN),
       info_(child<Sprite>("info")),
       descY_(info_.child("descTxt").y()) {
   Util::onClick(info_.child("lootButton"), this, [this] { collect(); });
-  Util::onClick(info_.child("gotoButton"), this, [this] { Record<JobRef>(job_)->gotoObjective(); });
+  Util::onClick(info_.child("gotoButton"), this, [this] {
+    const Record<JobRef> job = job_;  // keeps the job if this window closes
+    job->gotoObjective();
+  });
   Util::onClick(info_.child("questlineChest"), this, [this] { collectQuestline(); });
   Util::onClick(info_.child("previewChest"), this, [this] {
     DialogManager::showDialog(make<RevampedItemListWindow>("Rewards", questline_->getRewards()));
@@ -93,11 +107,12 @@ void JobWindow::setup() {
   });
 }
 
-// Recreates the tiles. Clears the selection, because the selected quest may no longer be available.
 void JobWindow::createTiles() {
   const std::vector<Record<JobRef>> listed = listedJobs();
-  hideInfo(!listed.empty());
-  for (const Ref<JobNPCTile>& old : std::exchange(tiles_, {})) old->remove();
+  hideInfo(!listed.empty());  // the selected quest may no longer be available
+
+  for (const Ref<JobNPCTile>& old : tiles_) old->remove();
+  tiles_.clear();
   for (const Record<JobRef>& job : listed) {
     JobNPCTile& tile = *tiles_.emplace_back(make<JobNPCTile>(job));
     const auto active = jobs().getActiveJob(job->id());
@@ -115,16 +130,19 @@ JobNPCTile* JobWindow::getTile(int jobID) const {
 }
 
 void JobWindow::setTile(int jobID) {
-  JobNPCTile* tile = getTile(jobID);
-  if (!tile) return;
-  select(*tile);
-  list().scrollTo(int(std::ranges::find(tiles_, tile, &Ref<JobNPCTile>::get) - tiles_.begin()));
+  for (int i = 0; i < std::ssize(tiles_); ++i) {
+    if (tiles_[i]->jobRef()->id() != jobID) continue;
+    select(*tiles_[i]);
+    list().scrollTo(i);
+    return;
+  }
 }
 
 void JobWindow::select(JobNPCTile& tile) {
   if (selected_) selected_->setGlow(false);
   selected_ = &tile;
   tile.setGlow(true);
+
   job_ = tile.jobRef();
   questline_ = JobBook::getQuestLineForJob(job_->id());
   showInfo();
@@ -136,32 +154,28 @@ void JobWindow::hideInfo(bool anyJobs) {
   if (selected_) selected_->setGlow(false);
   selected_ = nullptr;
   info_.setVisible(false);
+
+  const char* message = anyJobs ? "job_active" : "job_inactive";
+  write(*this, "activeTxt", LangBook::lookupString("job", message)).setVisible(true);
   child("idle").setVisible(true);
-  write(*this, "activeTxt", LangBook::lookupString("job", anyJobs ? "job_active" : "job_inactive"))
-      .setVisible(true);
 }
 
 void JobWindow::showInfo() {
   const std::shared_ptr<JobData> active = jobs().getActiveJob(job_->id());
-  const bool chest = !active && questline_ && questline_->isComplete(jobs());
-  for (const char* name : {"idle", "activeTxt"}) child(name).setVisible(false);
+  const bool hasChest = !active && questline_ && questline_->isComplete(jobs());
+  child("idle").setVisible(false);
+  child("activeTxt").setVisible(false);
   info_.setVisible(true);
-  Util::adjustColor(&info_, active || chest ? 0 : 0.6);
-  showPictures();
-  showProgress(active.get());
+  Util::adjustColor(&info_, active || hasChest ? 0 : 0.6);
 
-  for (const char* name : {"questlineChest", "chestTxt"}) info_.child(name).setVisible(chest);
-  Util::setGlow(&info_.child("questlineChest"), chest, {.color = 0xFFB030});
-  info_.child("rewardsNameTxt").setVisible(bool(active));
-  QuestParts::showRewards(info_.child("placeholderReward"),
-                          active ? job_->getRewards() : ItemList());
-  lootButton().setVisible(active && active->isComplete());
-  lootButton().visible() ? Util::addButtonSparkleTo(&lootButton())
-                         : Util::removeButtonSparkleFrom(&lootButton());
-  gotoButton().setVisible(active && !active->isComplete());
+  Util::showPicture(info_.child("placeholderBG"), job_->background());
+  Util::showPicture(info_.child("placeholderNPC"), job_->thumbnail());
+  showProgress(active.get());
+  showRewards(active.get());
+  showChest(hasChest);
   if (active)
     showActive(*active);
-  else if (chest)
+  else if (hasChest)
     showTexts(questline_->name(), "", "");
   else
     showTexts(BaseRef::BLANK, BaseRef::BLANK, BaseRef::BLANK);
@@ -171,45 +185,79 @@ void JobWindow::showInfo() {
     button->removeTileForJob(job_->id());
 }
 
+// Shows the rewards of an active job, with a button to collect them or to go to the job's screen.
+void JobWindow::showRewards(const JobData* active) {
+  info_.child("rewardsNameTxt").setVisible(active != nullptr);
+  QuestParts::showRewards(info_.child("placeholderReward"),
+                          active ? job_->getRewards() : ItemList());
+
+  const bool canCollect = active && active->isComplete();
+  lootButton().setVisible(canCollect);
+  if (canCollect)
+    Util::addButtonSparkleTo(&lootButton());
+  else
+    Util::removeButtonSparkleFrom(&lootButton());
+  gotoButton().setVisible(active && !active->isComplete());
+}
+
+// Shows or hides the chest with the rewards of a completed questline.
+void JobWindow::showChest(bool shown) {
+  constexpr Color orange = 0xFFB030;
+  info_.child("questlineChest").setVisible(shown);
+  info_.child("chestTxt").setVisible(shown);
+  Util::setGlow(&info_.child("questlineChest"), shown, {.color = orange});
+}
+
 void JobWindow::markSeen(JobData& job) {
   job.beenSeen = true;
   JobDALC::doSeenJob(job.id);
-  if (!job_->startDialog()) return dispatch(event::change);
-  DialogPopup::play(job_->startDialog())->once(event::close, this, [this] {
-    dispatch(event::change);
-  });
+
+  const auto onStoryClosed = [this] { dispatch(event::change); };
+  if (job_->startDialog())
+    DialogPopup::play(job_->startDialog())->once(event::close, this, onStoryClosed);
+  else
+    onStoryClosed();
 }
 
-void JobWindow::showPictures() {
-  Util::showPicture(info_.child("placeholderBG"), job_->background());
-  Util::showPicture(info_.child("placeholderNPC"), job_->thumbnail());
-}
-
+// Shows the progress of the questline, or of the job if it isn't part of a questline.
 void JobWindow::showProgress(const JobData* active) {
-  std::string own, ofQuestline;
-  if (questline_) {
-    QuestParts::showBar(info_.child("placeholderProgress"),
-                        questline_->getPercentageCompletion(jobs()));
-    ofQuestline = progressText(questline_->getProgress(jobs()), int(questline_->jobs().size()));
-  } else if (active) {
-    own = progressText(active->progress, job_->count());
+  std::string jobProgress;
+  if (!questline_ && active) jobProgress = progressText(active->progress, job_->count());
+  write(info_, "progressTxt", jobProgress.empty() ? "" : "Progress: " + jobProgress);
+  showQuestlineProgress();
+
+  // Without any progress, the description moves up.
+  const bool hasProgress = questline_ || !jobProgress.empty();
+  info_.child("descTxt").setY(hasProgress ? descY_ : info_.child("placeholderDesc").y());
+}
+
+void JobWindow::showQuestlineProgress() {
+  DisplayObject& bar = info_.child("placeholderProgress");
+  if (!questline_) {
+    bar.setVisible(false);
+    info_.child("previewChest").setVisible(false);
+    write(info_, "questlineTxt", "");
+    return;
   }
-  const auto begun =
-      questline_ ? player().getQuestlineDataByQuestlineID(questline_->id()) : nullptr;
-  info_.child("placeholderProgress").setVisible(bool(questline_));
-  info_.child("previewChest").setVisible(begun && !begun->isLooted);
-  write(info_, "questlineTxt", ofQuestline);
-  write(info_, "progressTxt", own.empty() ? "" : "Progress: " + own);
-  info_.child("descTxt").setY(questline_ || !own.empty() ? descY_
-                                                         : info_.child("placeholderDesc").y());
+
+  QuestParts::showBar(bar, questline_->getPercentageCompletion(jobs()));
+  bar.setVisible(true);
+  const int steps = int(questline_->jobs().size());
+  write(info_, "questlineTxt", progressText(questline_->getProgress(jobs()), steps));
+
+  const auto started = player().getQuestlineDataByQuestlineID(questline_->id());
+  info_.child("previewChest").setVisible(started && !started->isLooted);
 }
 
 void JobWindow::showActive(const JobData& active) {
-  std::string desc = job_->desc();
+  const std::string name = questline_ ? questline_->name() : job_->name();
+  std::string description = job_->desc();
+  // The progress bar belongs to the questline, so add the job's own progress here.
   if (questline_ && job_->count() > 1)
-    desc += " (" + std::to_string(active.progress) + "/" + std::to_string(job_->count()) + ")";
-  showTexts(questline_ ? questline_->name() : job_->name(), desc,
-            Util::parseString(job_->lore(), nullptr, Util::Ground::light));
+    description +=
+        " (" + std::to_string(active.progress) + "/" + std::to_string(job_->count()) + ")";
+  const std::string lore = Util::parseString(job_->lore(), nullptr, Util::Ground::light);
+  showTexts(name, description, lore);
 }
 
 void JobWindow::showTexts(const std::string& name, const std::string& desc,
@@ -222,30 +270,36 @@ void JobWindow::showTexts(const std::string& name, const std::string& desc,
 // Collects the reward. JobPushes handles the reply and shows errors.
 void JobWindow::collect() {
   MenuPushes::of<JobPushes>()->delegateNotice(*this, job_->id());
+
+  const auto onFailed = [this] {
+    constexpr bool anyJobs = true;
+    hideInfo(anyJobs);
+  };
   ask(JobDALC::getLoot(job_->id()), this, &JobWindow::onCollected,
-      {.accepts = Jobs::payment(job_->id()), .showError = false, .failed = [this] {
-         hideInfo(true);
-       }});
+      {.accepts = Jobs::payment(job_->id()), .showError = false, .failed = onFailed});
 }
 
 void JobWindow::onCollected(DALCEvent& reply) {
-  MenuScreen* menu = MenuScreen::current();
   if (jobs().completeJobs().empty()) return;
   const Record<JobRef> job = JobBook::lookup(jobs().completeJobs().back());
   if (!job) return;
+
   const auto window = make<RevampedJobCompleteWindow>(itemsOf(reply.esob));
-  if (job->completeDialog())
-    window->once(event::close, menu, [job] { DialogPopup::play(job->completeDialog()); });
+  // The main screen owns this listener, because the quest window may close first.
+  if (job->completeDialog()) {
+    window->once(event::close, MenuScreen::current(),
+                 [job] { DialogPopup::play(job->completeDialog()); });
+  }
   DialogManager::showOn(GameContainer::LAYER_CHAT, window);
 }
 
 void JobWindow::collectQuestline() {
-  const auto collected = [questline = questline_](DALCEvent& reply) {
+  const auto onCollected = [questline = questline_](DALCEvent& reply) {
     creditReward(reply.esob);
     player().setQuestlinesFromEsObject(reply.esob);
     closeQuestWindow();
     DialogManager::showDialog(RevampedItemListWindow::collected(questline->name(), reply.esob));
   };
-  ask(JobDALC::getQuestlineLoot(questline_->id()), &player(), collected,
+  ask(JobDALC::getQuestlineLoot(questline_->id()), &player(), onCollected,
       {.failed = [] { closeQuestWindow(); }});
 }

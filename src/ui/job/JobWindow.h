@@ -28,8 +28,11 @@ class JobWindow : public QuestWindowContent {
   void hideInfo(bool anyJobs);
   void showInfo();
   void markSeen(JobData& job);
-  void showPictures();
+  // `active` is null if the job isn't active.
   void showProgress(const JobData* active);
+  void showQuestlineProgress();
+  void showRewards(const JobData* active);
+  void showChest(bool shown);
   void showActive(const JobData& active);
   void showTexts(const std::string& name, const std::string& desc, const std::string& lore);
 
@@ -38,7 +41,7 @@ class JobWindow : public QuestWindowContent {
   void collectQuestline();
 
   Sprite& info_;
-  const double descY_;
+  const double descY_;  // initial position of the description
   std::vector<Ref<JobNPCTile>> tiles_;
   Ref<JobNPCTile> selected_;
   Record<JobRef> job_;              // the job of the selected tile

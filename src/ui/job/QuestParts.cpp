@@ -20,9 +20,11 @@ class QuestReward : public GameSprite {
     QuestParts::write(*this, "qtyTxt", Util::numberFormat(item->qty()));
     Util::makeClickable(*this);
     on(event::click, this, [item, onClick](Event& click) {
-      click.stop();
-      if (onClick) return onClick(*item);
-      inspect(item->itemRef(), item->qty());
+      click.stop();  // some announcements close when they are clicked
+      if (onClick)
+        onClick(*item);
+      else
+        inspect(item->itemRef(), item->qty());
     });
   }
 };
@@ -45,6 +47,7 @@ void QuestParts::showRewards(DisplayObject& placeholder, const ItemList& items,
   constexpr double gap = 8;
   const Rect box = Util::vacate(placeholder);
   if (items.empty()) return;
+
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items)
     Util::addToRow(*row, make<QuestReward>(item, look.onClick), gap);

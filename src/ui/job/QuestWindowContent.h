@@ -13,8 +13,10 @@ class QuestWindowContent : public GameSprite {
   void show();
 
  protected:
+  enum class ScrollBar { SHOWN, HIDDEN };
+
   // The artwork `symbol` must contain a placeholderPanel.
-  QuestWindowContent(const char* symbol, double tileHeight, bool scrollBar = true);
+  QuestWindowContent(const char* symbol, double tileHeight, ScrollBar scrollBar = ScrollBar::SHOWN);
   virtual void setup() {}
   virtual void createTiles() = 0;
   RowList& list() const { return *list_; }

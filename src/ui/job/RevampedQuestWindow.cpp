@@ -61,14 +61,16 @@ JobWindow& RevampedQuestWindow::jobWindow() const {
 // Widens the tabs to make room for their icons.
 void RevampedQuestWindow::resize() {
   BasicTabbedWindow::resize();
-  constexpr double width = 164, gap = 2;
+  constexpr double width = 164, gap = 2, margin = 8;
   for (int i = 0; RevampedTab* each = tab(i); ++i) {
     each->setWidth(width);
-    each->setX((i - 1) * (width + gap));
-    each->child("icon").setX(iconSize / 2 + 8 - width / 2);
-    each->label().setWidth(each->label().width() - iconSize);
-    each->label().setX(each->label().x() + iconSize);
-    Util::resizeText(each->label(), 8);
+    each->setX((i - 1) * (width + gap));  // the middle tab is centred
+    each->child("icon").setX(iconSize / 2 + margin - width / 2);
+
+    TextField& label = each->label();
+    label.setWidth(label.width() - iconSize);
+    label.setX(label.x() + iconSize);
+    Util::resizeText(label, margin);
   }
 }
 
@@ -87,20 +89,25 @@ void RevampedQuestWindow::markTabs() {
 }
 
 void RevampedQuestWindow::generateBottomContent() {
-  const Ref<Sprite> strip = selectedTabIndex() == TAB_DAILY          ? createDailyStrip()
-                            : selectedTabIndex() == TAB_ACHIEVEMENTS ? createGamesServiceStrip()
-                                                                     : nullptr;
+  Ref<Sprite> strip;
+  if (selectedTabIndex() == TAB_DAILY) strip = createDailyStrip();
+  if (selectedTabIndex() == TAB_ACHIEVEMENTS) strip = createGamesServiceStrip();
   setBottomContent(strip ? strip : make<Sprite>());
 }
 
+// Returns a strip with the progress of the daily tasks and the time until new ones arrive, or null
+// if the daily tasks aren't unlocked yet.
 Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
   HomePageTaskBar* bar = HomePageTaskBar::current();
   if (!bar || !bar->enabled()) return nullptr;
+
   const auto strip = make<GameSprite>();
   const std::string progress = player().jobs()->dailyProgress();
   if (!progress.empty()) strip->add(make<TaskBarProgress>(progress));
   const Ref<Sprite> reset = Art::create("DailyResetText");
   Util::addToRow(*strip, reset);
+
+  // Show the same time as the button on the main screen.
   const auto copyTime = [bar, reset] {
     reset->child<TextField>("resetText").setText(bar->child<TextField>("timeTxt").text());
   };
@@ -110,19 +117,28 @@ Ref<Sprite> RevampedQuestWindow::createDailyStrip() {
 }
 
 Ref<Sprite> RevampedQuestWindow::createGamesServiceStrip() {
-  if (AppInfo::isWeb() || (AppInfo::isMobile() && !GameCenter::isSupported())) return nullptr;
+  const bool isUnsupportedPhone = AppInfo::isMobile() && !GameCenter::isSupported();
+  if (AppInfo::isWeb() || isUnsupportedPhone) return nullptr;
+
   const Ref<Sprite> strip = Art::create("GamesServiceStrip");
   Util::onClick(strip->child("ach"), this, &RevampedQuestWindow::showAchievements);
-  Util::onClick(strip->child("log"), this, &RevampedQuestWindow::signOut);
-  for (const char* icon : {"achIcon", "logIcon"}) Util::disableInput(&strip->child(icon));
   strip->child("achIcon").setVisible(isAndroid());
-  if (!isAndroid() || !GameCenter::isLoggedIn())
-    for (const char* name : {"log", "logIcon"}) strip->child(name).detach();
+  Util::disableInput(&strip->child("achIcon"));
+
+  const bool canSignOut = isAndroid() && GameCenter::isLoggedIn();
+  if (canSignOut) {
+    Util::onClick(strip->child("log"), this, &RevampedQuestWindow::signOut);
+    Util::disableInput(&strip->child("logIcon"));
+  } else {
+    strip->child("log").detach();
+    strip->child("logIcon").detach();
+  }
   return strip;
 }
 
 void RevampedQuestWindow::showAchievements() {
   if (!AppInfo::isMobile() || GameCenter::isLoggedIn()) return GameCenter::showAchievements();
+
   signInToGames(this, [this](bool success) {
     if (!success) return;
     GameCenter::loadAchievements();
@@ -139,6 +155,7 @@ void RevampedQuestWindow::signOut() {
 
 void RevampedQuestWindow::remove() {
   if (isRemoved()) return;
+
   BasicTabbedWindow::remove();
   if (MenuScreen* menu = MenuScreen::current()) menu->displayNewJobFlag();
   if (GameAnalytics::instance().eventTriggered(GameAnalyticsEventIDs::TUTORIAL_CLOSE_QUEST_LOOT))
