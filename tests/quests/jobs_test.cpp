@@ -1,3 +1,5 @@
+// Tests the catalogue of quests and daily tasks, and the player's progress in them.
+
 #include "model/job/Jobs.h"
 
 #include <gmock/gmock.h>
@@ -11,12 +13,25 @@
 
 using namespace EsConstants;
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
-class JobsTest : public testing::Test {
+class JobsFixture : public testing::Test {
  protected:
-  JobsTest() {
+  // The ids of the jobs below.
+  enum {
+    DEFEAT_NODE = 1,
+    WITHOUT_GOAL = 2,
+    SOCIAL = 5,
+    FIRST_STEP = 7,
+    SECOND_STEP = 8,  // also a daily task
+    LAST_STEP = 9,
+    UNKNOWN = 99
+  };
+
+  JobsFixture() {
     load<CurrencyBook>("CurrencyBook.xml",
                        "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
     load<JobBook>("JobBook.xml", R"(<x><jobs>
@@ -31,127 +46,197 @@ class JobsTest : public testing::Test {
         <questline id="3" name="Line"><job id="7"/><job id="8"/><job id="9"/>
           <rewards><item type="currency" id="1"/></rewards></questline></questlines></x>)");
   }
-  ~JobsTest() override { AppInfo::init({}); }
 
   static std::shared_ptr<JobData> job(int id, int progress) {
     return std::make_shared<JobData>(JobData{.id = id, .progress = progress});
   }
-  static ServerObject entry(int id, const char* date = "") {
+};
+
+using JobCatalogue = JobsFixture;
+
+TEST_F(JobCatalogue, ReadsGoalAndPlace) {
+  const Record<JobRef> job = JobBook::lookup(DEFEAT_NODE);
+
+  EXPECT_EQ(job->objective(), JobRef::OBJ_DEFEAT);
+  EXPECT_EQ(job->target(), JobRef::TARGET_NODE_IN_ZONE);
+  EXPECT_EQ(job->nodeID(), 3);
+  EXPECT_EQ(job->difficulty(), 0);
+  EXPECT_THAT(job->jobsRequired(), ElementsAre(4, 5));
+  EXPECT_THAT(job->getRewards(), SizeIs(1));  // currency 8 doesn't exist
+}
+
+TEST_F(JobCatalogue, ReadsTextAndPictures) {
+  const Record<JobRef> job = JobBook::lookup(DEFEAT_NODE);
+
+  EXPECT_EQ(job->lore(), "Long, <i>long</i> ago");
+  EXPECT_EQ(job->icon(), "zembo_assets/images/jobs/icon/i.png");
+  EXPECT_EQ(job->background(), "");
+}
+
+TEST_F(JobCatalogue, IgnoresUnknownGoals) {
+  const Record<JobRef> job = JobBook::lookup(WITHOUT_GOAL);
+
+  EXPECT_EQ(job->objective(), JobRef::OBJ_NONE);
+  EXPECT_EQ(job->target(), JobRef::TARGET_NONE);
+  EXPECT_THAT(job->jobsRequired(), IsEmpty());
+}
+
+TEST_F(JobCatalogue, DistinguishesBattlesFromCareForPets) {
+  const JobRef& battle = *JobBook::lookup(DEFEAT_NODE);
+  const JobRef& equip = *JobBook::lookup(FIRST_STEP);
+
+  EXPECT_TRUE(JobRef::isJobABattle(battle));
+  EXPECT_FALSE(JobRef::isJobATrainEquipOrFuse(battle));
+  EXPECT_TRUE(JobRef::isJobATrainEquipOrFuse(equip));
+}
+
+TEST_F(JobCatalogue, KnowsDailyTasks) {
+  EXPECT_TRUE(JobBook::isDaily(SECOND_STEP));
+  EXPECT_FALSE(JobBook::isDaily(FIRST_STEP));
+  EXPECT_FALSE(JobBook::lookup(33));  // listed as a daily task, but not defined
+}
+
+TEST_F(JobCatalogue, LeavesScreensToNavigator) {
+  const Record<JobRef> job = JobBook::lookup(DEFEAT_NODE);
+  const auto navigator = std::exchange(JobRef::navigator, nullptr);
+  job->gotoObjective();  // does nothing without a navigator
+
+  const JobRef* opened = nullptr;
+  JobRef::navigator = [&](const JobRef& each) { opened = &each; };
+  job->gotoObjective();
+  JobRef::navigator = navigator;
+
+  EXPECT_EQ(opened, job.get());
+}
+
+// A questline with three steps.
+class Questline : public JobsFixture {
+ protected:
+  const Record<QuestlineRef> line = JobBook::getQuestLineByID(3);
+  const QuestlineData state{.id = 3};
+};
+
+TEST_F(Questline, IsFoundByItsJobs) {
+  EXPECT_EQ(JobBook::getQuestLineForJob(SECOND_STEP), line);
+  EXPECT_FALSE(JobBook::getQuestLineForJob(DEFEAT_NODE));
+  EXPECT_THAT(line->getRewards(), SizeIs(1));
+}
+
+TEST_F(Questline, AdvancesStepByStep) {
+  const Jobs jobs({job(SECOND_STEP, 0)}, {FIRST_STEP});
+
+  EXPECT_EQ(line->getProgress(jobs), 1);
+  EXPECT_DOUBLE_EQ(line->getPercentageCompletion(jobs), 1. / 3);
+  EXPECT_EQ(line->getMostRecentActiveJobData(jobs)->id, SECOND_STEP);
+  EXPECT_EQ(line->getNextJobRef(jobs), JobBook::lookup(LAST_STEP));
+  EXPECT_EQ(line->getLastJobRef(), JobBook::lookup(LAST_STEP));
+  EXPECT_FALSE(state.isComplete(jobs));
+}
+
+TEST_F(Questline, IsDoneBeforeLastRewardIsCollected) {
+  const Jobs uncollected({job(LAST_STEP, 1)}, {FIRST_STEP, SECOND_STEP});
+
+  EXPECT_TRUE(state.isComplete(uncollected));
+  EXPECT_FALSE(line->isComplete(uncollected));
+  EXPECT_FALSE(line->getNextJobRef(uncollected));
+
+  const Jobs collected({}, {LAST_STEP, SECOND_STEP, FIRST_STEP});
+  EXPECT_TRUE(line->isComplete(collected));
+}
+
+TEST_F(Questline, IsNeverCompleteWithoutJobs) {
+  const Jobs jobs({}, {FIRST_STEP});
+  const Record<QuestlineRef> empty = JobBook::getQuestLineByID(4);
+
+  EXPECT_EQ(empty->getPercentageCompletion(jobs), 0);
+  EXPECT_FALSE(empty->getLastJobRef());
+  EXPECT_FALSE(QuestlineData{.id = 4}.isComplete(jobs));
+  EXPECT_FALSE(QuestlineData{.id = UNKNOWN}.isComplete(jobs));
+}
+
+using PlayersJobs = JobsFixture;
+
+TEST_F(PlayersJobs, AreCompleteWithEnoughProgress) {
+  const Jobs jobs({job(DEFEAT_NODE, 2), job(FIRST_STEP, 1), job(UNKNOWN, 50)}, {WITHOUT_GOAL});
+
+  EXPECT_TRUE(jobs.isJobComplete(WITHOUT_GOAL));
+  EXPECT_TRUE(jobs.isJobComplete(FIRST_STEP));
+  EXPECT_FALSE(jobs.isJobComplete(DEFEAT_NODE));
+  EXPECT_FALSE(jobs.isJobComplete(UNKNOWN));
+}
+
+TEST_F(PlayersJobs, CountOnlyUnfinishedQuestsAsActive) {
+  const auto dailyTask = job(SECOND_STEP, 1), completed = job(FIRST_STEP, 1);
+
+  const Jobs jobs({job(DEFEAT_NODE, 2), job(UNKNOWN, 50), dailyTask, completed}, {});
+
+  EXPECT_EQ(jobs.getActiveJobCount(), 2);
+}
+
+TEST_F(PlayersJobs, TakeOnlyProgressFromUpdate) {
+  Jobs jobs({job(DEFEAT_NODE, 2)}, {WITHOUT_GOAL});
+  EXPECT_TRUE(jobs.isJobSeen(WITHOUT_GOAL));
+  EXPECT_FALSE(jobs.isJobSeen(DEFEAT_NODE));
+
+  jobs.updateActiveJobProgress({.id = DEFEAT_NODE, .progress = 4, .beenSeen = true});
+  jobs.updateActiveJobProgress({.id = SOCIAL, .progress = 4});  // not active
+
+  EXPECT_TRUE(jobs.isJobComplete(DEFEAT_NODE));
+  EXPECT_FALSE(jobs.isJobSeen(DEFEAT_NODE));
+  EXPECT_THAT(jobs.activeJobs(), SizeIs(1));
+}
+
+// The server's messages about the player's jobs.
+class JobMessages : public JobsFixture {
+ protected:
+  ~JobMessages() override { AppInfo::init({}); }
+
+  static ServerObject entry(int id, const char* createDate = "") {
     return ServerObject()
         .setInteger(JOB_ID, id)
         .setInteger(JOB_PROGRESS, 1)
         .setBoolean(JOB_ISLOOTED, false)
         .setBoolean(JOB_BEEN_SEEN, true)
         .setBoolean(JOB_IS_ACTIVE, true)
-        .setString(JOB_CREATE_DATE, date);
+        .setString(JOB_CREATE_DATE, createDate);
+  }
+  static double readDate(const char* text) {
+    return JobData::fromEsObject(entry(DEFEAT_NODE, text))->createDate;
   }
 };
 
-TEST_F(JobsTest, ReadsObjectiveAndPlace) {
-  const Record<JobRef> one = JobBook::lookup(1);
-  EXPECT_EQ(one->objective(), JobRef::OBJ_DEFEAT);
-  EXPECT_EQ(one->target(), JobRef::TARGET_NODE_IN_ZONE);
-  EXPECT_EQ(one->nodeID(), 3);
-  EXPECT_EQ(one->difficulty(), 0);
-  EXPECT_EQ(one->lore(), "Long, <i>long</i> ago");
-  EXPECT_EQ(one->icon(), "zembo_assets/images/jobs/icon/i.png");
-  EXPECT_EQ(one->background(), "");
-  EXPECT_THAT(one->jobsRequired(), ElementsAre(4, 5));
-  EXPECT_EQ(one->getRewards().size(), 1u);  // the other item does not exist
-
-  const Record<JobRef> two = JobBook::lookup(2);
-  EXPECT_EQ(two->objective(), JobRef::OBJ_NONE);
-  EXPECT_EQ(two->target(), JobRef::TARGET_NONE);
-  EXPECT_TRUE(two->jobsRequired().empty());
-
-  EXPECT_TRUE(JobRef::isJobABattle(*one));
-  EXPECT_TRUE(JobRef::isJobATrainEquipOrFuse(*JobBook::lookup(7)));
-  EXPECT_FALSE(JobRef::isJobATrainEquipOrFuse(*one));
-  EXPECT_FALSE(JobBook::lookup(33));  // listed as a daily task, but not defined
-  EXPECT_TRUE(JobBook::isDaily(8));
-  EXPECT_FALSE(JobBook::isDaily(7));
-
-  const JobRef* gone = nullptr;
-  one->gotoObjective();  // does nothing without a navigator
-  const auto before = std::exchange(JobRef::navigator, [&](const JobRef& job) { gone = &job; });
-  one->gotoObjective();
-  EXPECT_EQ(gone, one.get());
-  JobRef::navigator = before;
-}
-
-TEST_F(JobsTest, QuestlinesAdvanceStepByStep) {
-  const Record<QuestlineRef> line = JobBook::getQuestLineForJob(8);
-  ASSERT_TRUE(line);
-  EXPECT_EQ(line, JobBook::getQuestLineByID(3));
-  EXPECT_FALSE(JobBook::getQuestLineForJob(1));
-  EXPECT_EQ(line->getRewards().size(), 1u);
-  const QuestlineData state{.id = 3};
-
-  const Jobs working({job(8, 0)}, {7});
-  EXPECT_EQ(line->getProgress(working), 1);
-  EXPECT_DOUBLE_EQ(line->getPercentageCompletion(working), 1. / 3);
-  EXPECT_EQ(line->getMostRecentActiveJobData(working)->id, 8);
-  EXPECT_EQ(line->getNextJobRef(working), JobBook::lookup(9));
-  EXPECT_EQ(line->getLastJobRef(), JobBook::lookup(9));
-  EXPECT_FALSE(state.isComplete(working));
-
-  // The reward of the last step has not been collected yet.
-  const Jobs done({job(9, 1)}, {7, 8});
-  EXPECT_FALSE(line->isComplete(done));
-  EXPECT_TRUE(state.isComplete(done));
-  EXPECT_FALSE(line->getNextJobRef(done));
-  EXPECT_TRUE(line->isComplete(Jobs({}, {9, 8, 7})));
-
-  const Record<QuestlineRef> empty = JobBook::getQuestLineByID(4);
-  EXPECT_EQ(empty->getPercentageCompletion(done), 0);
-  EXPECT_FALSE(empty->getLastJobRef());
-  EXPECT_FALSE(QuestlineData{.id = 4}.isComplete(done));
-  EXPECT_FALSE(QuestlineData{.id = 99}.isComplete(done));
-}
-
-TEST_F(JobsTest, TracksCompletedAndSeenJobs) {
-  Jobs jobs({job(1, 2), job(8, 1), job(7, 1), job(99, 50)}, {2});
-  // Counts job 1 and the unknown job 99, but not the daily task 8 or the completed job 7.
-  EXPECT_EQ(jobs.getActiveJobCount(), 2);
-  EXPECT_TRUE(jobs.isJobComplete(2));
-  EXPECT_TRUE(jobs.isJobComplete(7));
-  EXPECT_FALSE(jobs.isJobComplete(1));
-  EXPECT_FALSE(jobs.isJobComplete(99));
-  EXPECT_TRUE(jobs.isJobSeen(2));
-  EXPECT_FALSE(jobs.isJobSeen(1));
-
-  jobs.updateActiveJobProgress({.id = 1, .progress = 4, .beenSeen = true});
-  jobs.updateActiveJobProgress({.id = 5, .progress = 4});
-  EXPECT_TRUE(jobs.isJobComplete(1));
-  EXPECT_FALSE(jobs.isJobSeen(1));
-  EXPECT_EQ(jobs.activeJobs().size(), 4u);
-}
-
-TEST_F(JobsTest, SocialJobsAppearOnlyOnPhones) {
-  const ServerObject answer =
-      ServerObject().setObjects(CHARACTER_JOBS_ACTIVE, {entry(5), entry(99), entry(1)});
-  for (const auto& [platform, jobs] :
-       std::initializer_list<std::pair<int, std::size_t>>{{AppInfo::PLATFORM_LOCAL, 2},
-                                                          {AppInfo::PLATFORM_STEAM, 2},
-                                                          {AppInfo::PLATFORM_IOS, 3}}) {
+TEST_F(JobMessages, ContainSocialJobsOnlyForPhones) {
+  const ServerObject message = ServerObject().setObjects(
+      CHARACTER_JOBS_ACTIVE, {entry(SOCIAL), entry(UNKNOWN), entry(DEFEAT_NODE)});
+  const auto countJobsOn = [&](int platform) {
     Launch launch;
     launch.platform = platform;
     AppInfo::init(launch);
-    EXPECT_EQ(Jobs::activeJobsFromEsObject(answer).size(), jobs) << platform;
-  }
+    return Jobs::activeJobsFromEsObject(message).size();
+  };
+
+  EXPECT_EQ(countJobsOn(AppInfo::PLATFORM_LOCAL), 2u);
+  EXPECT_EQ(countJobsOn(AppInfo::PLATFORM_STEAM), 2u);
+  EXPECT_EQ(countJobsOn(AppInfo::PLATFORM_IOS), 3u);
 }
 
-TEST_F(JobsTest, CreationDateIgnoresTimeZone) {
-  for (const auto& [text, date] : std::initializer_list<std::pair<const char*, const char*>>{
-           {"2016-03-21 14:05:09", "2016-03-21 14:05:09"},
-           {"2016-03-21 14:05:09.0", "2016-03-21 14:05:09"},
-           {"2016.03.21_14-05-09", "2016-03-21 14:05:09"},
-           {"Mon Abc 04 09:30:00 CET 2016", "2015-12-04 09:30:00"},
-           {"Mon Apr 04 09:30:00 PDT 2016", "2016-04-04 09:30:00"},
-           {"Sun May 01 00:00:00 UTC 2016", "2016-05-01 00:00:00"}})
-    EXPECT_EQ(JobData::fromEsObject(entry(1, text))->createDate, Util::parseDate(date)) << text;
+TEST_F(JobMessages, ContainLocalDatesWhateverTheirTimeZone) {
+  const struct {
+    const char *text, *date;
+  } rows[] = {{"2016-03-21 14:05:09", "2016-03-21 14:05:09"},
+              {"2016-03-21 14:05:09.0", "2016-03-21 14:05:09"},
+              {"2016.03.21_14-05-09", "2016-03-21 14:05:09"},
+              {"Mon Apr 04 09:30:00 PDT 2016", "2016-04-04 09:30:00"},
+              {"Sun May 01 00:00:00 UTC 2016", "2016-05-01 00:00:00"},
+              // An unknown month counts as the one before January.
+              {"Mon Abc 04 09:30:00 CET 2016", "2015-12-04 09:30:00"}};
+
+  for (const auto& row : rows) EXPECT_EQ(readDate(row.text), Util::parseDate(row.date)) << row.text;
+}
+
+TEST_F(JobMessages, MayContainNoDate) {
   for (const char* text : {"", "soon", "2016-03-21"})
-    EXPECT_TRUE(std::isnan(JobData::fromEsObject(entry(1, text))->createDate)) << text;
+    EXPECT_TRUE(std::isnan(readDate(text))) << text;
 }
 
 }  // namespace

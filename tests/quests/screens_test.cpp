@@ -1,81 +1,112 @@
+// Tests the windows of quests, daily tasks, achievements and daily rewards.
+
 #include <gmock/gmock.h>
 
 #include "Droskans.h"
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
 #include "dalcs/JobDALC.h"
-#include "es/EsConstants.h"
 #include "model/error/ErrorCode.h"
+#include "model/item/CurrencyBook.h"
 #include "model/job/JobBook.h"
-#include "runtime/core/Loop.h"
 #include "runtime/display/Stage.h"
-#include "tests/PlayTest.h"
+#include "tests/menu/MainScreen.h"
 #include "tools/Sight.h"
 #include "ui/daily/DailyRewardsWindow.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/GameContainer.h"
+#include "ui/game/GameNotification.h"
 #include "ui/job/HomePageQuestButton.h"
 #include "ui/job/JobNPCTile.h"
 #include "ui/job/JobNotices.h"
 #include "ui/job/RevampedQuestWindow.h"
-#include "ui/menu/MenuScreen.h"
-
-using namespace EsConstants;
 
 namespace {
 
-struct Quests : PlayTest {
+using namespace EsConstants;
+using localserver::Json;
+using testing::HasSubstr;
+using testing::Not;
+
+class Quests : public MainScreen {
+ protected:
+  // The ids of some quests and tasks.
+  enum { FLOUR_POWER = 31, HARD_BATTLES = 21, DAILY_BAG = 109, ALL_TASKS = 1000 };
+
   // Gives the player fixed quests and daily tasks, so that new ones in the data don't affect the
   // tests.
   Quests() {
-    tellServer(R"(set veteran cha61 "2026-12-26 08:00:00")");
-    tellServer("set veteran cha37 " + newJobs({31, 21, 109, 1000}));
-    tellServer(R"(set veteran que03 [{"que01":1,"que02":true},{"que01":2,"que02":false}])");
-  }
-  ~Quests() override {
-    Loop::setWallClock(start);
-    setZone(zone.empty() ? nullptr : zone.c_str());
+    setValue("veteran", CHARACTER_LAST_DAILY_JOB_UPDATE, "2026-12-26 08:00:00");
+    setValue("veteran", CHARACTER_JOBS_ACTIVE, usualJobs);
+    setValue("veteran", QUESTLINE_QUESTLINES,
+             {{{QUESTLINE_ID, 1}, {QUESTLINE_ISLOOTED, true}},
+              {{QUESTLINE_ID, 2}, {QUESTLINE_ISLOOTED, false}}});
   }
 
-  static std::string newJobs(std::initializer_list<int> ids) {
-    std::string jobs;
+  // Returns jobs without progress that the player hasn't looked at.
+  static Json newJobs(const std::vector<int>& ids) {
+    Json jobs = Json::array();
     for (int id : ids)
-      jobs += (jobs.empty() ? "[" : ",") + (R"({"job0":)" + std::to_string(id)) +
-              R"(,"job1":0,"job2":false,"job5":false,"job6":true})";
-    return jobs + "]";
+      jobs.push_back({{JOB_ID, id},
+                      {JOB_PROGRESS, 0},
+                      {JOB_ISLOOTED, false},
+                      {JOB_BEEN_SEEN, false},
+                      {JOB_IS_ACTIVE, true}});
+    return jobs;
   }
-  static void setZone(const char* name) {
-    name ? setenv("TZ", name, 1) : unsetenv("TZ");
-    tzset();
+
+  // These functions complete a quest or task on the server, and wait until its banner is gone.
+  void completeFlourPower() {
+    tellServer("did veteran win 1 1 3");
+    game.wait(4000);
   }
+  void completeDailyBag() {
+    tellServer("did veteran buy 1 1");
+    game.wait(4000);
+  }
+
+  void openQuests() { game.click("HomePageQuestButton/button"); }
   void expectGold(int gold) {
     game.wait(500);
-    EXPECT_EQ(Character::current()->gold(), gold);
-    EXPECT_EQ(game.server().sessions.at(0)->player->state().at(CHARACTER_GOLD), gold);
+    EXPECT_EQ(player().gold(), gold);
+    EXPECT_EQ(game.account("veteran").state().at(CHARACTER_GOLD), gold);
   }
 
-  const double start = Loop::wallClock();
-  const std::string zone = getenv("TZ") ? getenv("TZ") : "";
+  const Json usualJobs = newJobs({FLOUR_POWER, HARD_BATTLES, DAILY_BAG, ALL_TASKS});
+  static constexpr int initialGold = 5'000'000;
 };
 
-TEST_F(Quests, EveryObjectiveOpensItsScreen) {
+// Clicks "GO NOW" on a quest.
+class GoNow : public Quests {
+ protected:
+  static void goNow(const std::string& attributes) {
+    pugi::xml_document job;
+    job.load_string(("<job " + attributes + "/>").c_str());
+    JobRef(job.document_element()).gotoObjective();
+  }
+};
+
+TEST_F(GoNow, OpensScreenOfEachObjective) {
   constexpr int home = Page::PAGE_HOME, map = Page::PAGE_QUEST;
+  enum QuestWindow { CLOSES, STAYS_OPEN };
   const struct {
     const char *job, *shown;
     int page;
-    bool closesQuests = true;
-  } cases[] = {
+    QuestWindow questWindow = CLOSES;
+  } rows[] = {
       {"objective='defeat' target='pet'", "ZonePage", map},
       {"objective='defeat' target='node' difficulty='-1'", "ZonePage", map},
       {"objective='defeat' target='zonenode' zoneID='1' nodeID='10' difficulty='1'",
        "RevampedZoneWindow/node10", map},
       {"objective='defeat' target='zonenode' zoneID='77' difficulty='-1'", "ZonePage", map},
-      {"objective='defeat' target='zonenode' zoneID='77'", "\"haven't unlocked\"", home, false},
-      {"objective='defeat' target='raid'", "\"in a guild\"", home, false},
-      {"objective='feed' target='building'", "\"in a guild\"", home, false},
+      {"objective='defeat' target='zonenode' zoneID='77'", "\"haven't unlocked\"", home,
+       STAYS_OPEN},
+      {"objective='defeat' target='raid'", "\"in a guild\"", home, STAYS_OPEN},
+      {"objective='feed' target='building'", "\"in a guild\"", home, STAYS_OPEN},
       {"objective='defeat' target='pvp'", "EventPage", Page::PAGE_EVENTS},
       {"objective='obtain' target='guild'", "RevampedGuildPage", Page::PAGE_GUILD},
       {"objective='level'", "DroskansPopup", home},
-      {"objective='equiporupgrade'", "DroskansPopup", home, false},
+      {"objective='equiporupgrade'", "DroskansPopup", home, STAYS_OPEN},
       {"objective='equip' petID='1'", "PetProfileEquipmentContent", home},
       {"objective='train' petID='1'", "PetProfileTrainingContent", home},
       {"objective='fusion' petID='1'", "PetProfileFusionContent", home},
@@ -83,305 +114,458 @@ TEST_F(Quests, EveryObjectiveOpensItsScreen) {
       {"objective='spend' target='bundle' bundleID='1'", "RevampedShopPopup", home},
       {"objective='spend' target='bundle'", "RevampedShopPage", Page::PAGE_SHOP},
       {"objective='obtain' target='totalstars'", "StarLevelWindow", map},
-      {"objective='facebook' target='fblike'", "\"on this device\"", home, false},
-      {"objective='craft'", "JobWindow", home, false},
+      {"objective='facebook' target='fblike'", "\"on this device\"", home, STAYS_OPEN},
+      {"objective='craft'", "JobWindow", home, STAYS_OPEN},
   };
-  ASSERT_EQ(game.server().control("guild veteran none"), "ok");
+  tellServer("guild veteran none");
   game.login("veteran");
-  for (const auto& [job, shown, page, closesQuests] : cases) {
-    SCOPED_TRACE(job);
+
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.job);
     DialogManager::clearDialogs();
-    MenuScreen::current()->setPage(home);
+    menu().setPage(home);
     HomePageQuestButton::openQuests();
-    pugi::xml_document text;
-    text.load_string((std::string("<job ") + job + "/>").c_str());
-    JobRef(text.document_element()).gotoObjective();
-    EXPECT_NO_THROW(game.expect(shown));
-    EXPECT_EQ(MenuScreen::current()->pageID(), page);
+
+    goNow(row.job);
+
+    EXPECT_NO_THROW(game.expect(row.shown));
+    EXPECT_EQ(menu().pageID(), row.page);
+    EXPECT_EQ(game.has("RevampedQuestWindow"), row.questWindow == STAYS_OPEN);
     EXPECT_FALSE(game.has("OracleHolder"));  // only newcomers see the guide
-    EXPECT_EQ(game.has("RevampedQuestWindow"), !closesQuests);
   }
 }
 
-TEST_F(Quests, QuestOpensItsBundleInAnyTabOrder) {
+TEST_F(GoNow, OpensBundleInAnyOrderOfTabs) {
   play({"restart data=tests/othergame", "login veteran"});
-  pugi::xml_document text;
-  text.load_string("<job objective='spend' target='bundle' bundleID='40'/>");
-  JobRef(text.document_element()).gotoObjective();
+
+  goNow("objective='spend' target='bundle' bundleID='40'");
+
   game.expect("RevampedShopPopup/bundle40");
 }
 
-TEST_F(Quests, TabBadgeStaysWithinItsTab) {
-  play({"login veteran", "server did veteran buy 1 1", "wait 3500",
-        "click HomePageQuestButton/button", "wait 1000"});
-  const Rect tab = game.find("RevampedTab\"Daily Tasks\"/tabOff").bounds(nullptr);
-  const Rect mark = game.find("RevampedTab\"Daily Tasks\"/badge/mark").bounds(nullptr);
-  EXPECT_GT(mark.x, tab.center().x);
-  EXPECT_LE(mark.right(), tab.right());
+TEST_F(GoNow, ShowsSkyDuringTransitionToMap) {
+  play({"login veteran", "click HomePageQuestButton/JobNPCTile#1"});
+
+  play({"click gotoButton", "wait 500"});
+
+  const unsigned color = game.screenshot()->at(250, 70);
+  const unsigned green = color >> 8 & 0xFF;
+  EXPECT_GT(green, 60u);  // not black
 }
 
-TEST_F(Quests, RewardIsPaidOnceAfterErrorAndDoubleClick) {
+TEST_F(Quests, BadgeStaysWithinItsTab) {
   game.login("veteran");
-  tellServer("did veteran win 1 1 3");
-  game.wait(4000);
-  game.click("HomePageQuestButton/button");
+  completeDailyBag();
+
+  openQuests();
+  game.wait(1000);
+
+  const Rect tab = game.find("RevampedTab\"Daily Tasks\"/tabOff").bounds(nullptr);
+  const Rect badge = game.find("RevampedTab\"Daily Tasks\"/badge/mark").bounds(nullptr);
+  EXPECT_GT(badge.x, tab.center().x);
+  EXPECT_LE(badge.right(), tab.right());
+}
+
+// Opens the quests while the reward for "Flour Power" can be collected.
+class Reward : public Quests {
+ protected:
+  Reward() {
+    game.login("veteran");
+    completeFlourPower();
+    openQuests();
+  }
+
+  static constexpr int reward = 4000;
+};
+
+TEST_F(Reward, CanBeCollectedAfterRejection) {
   refuseNext(game.server(), JobDALC::GET_LOOT, ErrorCode::JOB_INCOMPLETE);
   game.click("lootButton");
-  game.expect("RevampedDialogWindow", "has not been completed");
-  game.click("RevampedDialogWindow/closeBtn");
-  game.gone("RevampedDialogWindow");
-  expectGold(5'000'000);
+  dismiss("has not been completed");
+  expectGold(initialGold);
 
-  game.click("JobWindow/JobNPCTile#1");
+  play({"click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
+  expectGold(initialGold + reward);
+}
+
+TEST_F(Reward, IsPaidOnceAfterDoubleClick) {
   const Point button = game.aim("lootButton");
   Stage& stage = *Droskans::STAGE();
-  for (int i = 0; i < 2; ++i) {  // clicks twice before the answer arrives
+  for (int click = 0; click < 2; ++click) {  // both arrive before the server's answer
     stage.movePointer(button);
     stage.pressPointer();
     stage.releasePointer();
   }
+
   game.expect("RevampedJobCompleteWindow");
-  expectGold(5'004'000);
+  expectGold(initialGold + reward);
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
-TEST_F(Quests, OtherPaymentIsNotMistakenForCollectedQuest) {
-  // The server's answer may omit the collected quest, or list it as started again.
-  const struct {
-    const char *way, *button;
-    std::string payment;
-  } cases[] = {
-      {"HomePageQuestButton/button", "lootButton", R"("cha38": [], "cha37": [])"},
-      {"HomePageTaskBar", "claimBtn", R"("cha38": [109], "cha37": )" + newJobs({31, 109})},
-  };
-  for (const auto& [way, button, payment] : cases) {
-    game.restart();
-    game.login("veteran");
-    tellServer("did veteran win 1 1 3");
-    tellServer("did veteran buy 1 1");
-    game.wait(4000);
-    game.click(way);
-    tellServer("silence on");
-    game.click(button);
-    tellServer("push 9 2 {\"cha38\": [1], \"cha37\": " + newJobs({31, 21, 109, 1000}) + "}");
-    game.wait(500);
-    EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
-    EXPECT_TRUE(DialogManager::isLoading()) << "for " << button;
-    tellServer("push 9 2 {" + payment + "}");
-    game.wait(500);
-    EXPECT_FALSE(DialogManager::isLoading()) << "for " << button;
-    tellServer("silence off");
-  }
-}
-
-TEST_F(Quests, PaymentWithoutQuestsIsShownAndKeepsSession) {
-  game.login("veteran");
-  tellServer("did veteran win 1 1 3");
-  game.wait(4000);
-  game.click("HomePageQuestButton/button");
+TEST_F(Reward, IsShownEvenIfServerSendsNoQuests) {
+  const Json gold = {{ITEM_ID, CurrencyRef::CURRENCY_GOLD},
+                     {ITEM_TYPE, ItemRef::ITEM_TYPE_CURRENCY},
+                     {ITEM_QTY, reward}};
   tellServer("silence on");
   game.click("lootButton");
-  tellServer(R"(push 9 2 {"ite4": [{"ite1": 1, "ite2": 3, "ite3": 4000}]})");
+
+  push(JobDALC::GET_LOOT, {{ITEM_LIST, Json::array({gold})}});
+
   game.expect("RevampedJobCompleteWindow", "4,000");
   game.skip(61'000);
-  EXPECT_FALSE(game.has("\"Reconnect\""));
+  EXPECT_FALSE(game.has("\"Reconnect\"")) << "the game still waits for an answer";
 }
 
-TEST_F(Quests, QuestUpdatesDoNotPreventTimeout) {
+// The server can pay for other quests while the player waits for a reward.
+class PendingReward : public Quests {
+ protected:
+  void expectToWaitFor(const Json& payment) {
+    const Json otherPayment = {{CHARACTER_JOBS_COMPLETE, Json::array({1})},
+                               {CHARACTER_JOBS_ACTIVE, usualJobs}};
+    push(JobDALC::GET_LOOT, otherPayment);
+    game.wait(500);
+    EXPECT_FALSE(game.has("RevampedJobCompleteWindow"));
+    EXPECT_TRUE(DialogManager::isLoading());
+
+    push(JobDALC::GET_LOOT, payment);
+    game.wait(500);
+    EXPECT_FALSE(DialogManager::isLoading());
+  }
+};
+
+TEST_F(PendingReward, ArrivesWhenServerOmitsCollectedQuest) {
   game.login("veteran");
-  ask(CharacterDALC::doDailyReward(), MenuScreen::current(), [] {}, {.keepLoading = true});
+  completeFlourPower();
+  openQuests();
+  tellServer("silence on");
+  game.click("lootButton");
+
+  expectToWaitFor(
+      {{CHARACTER_JOBS_COMPLETE, Json::array()}, {CHARACTER_JOBS_ACTIVE, Json::array()}});
+}
+
+TEST_F(PendingReward, ArrivesWhenServerStartsCollectedTaskAgain) {
+  game.login("veteran");
+  completeDailyBag();
+  game.click("HomePageTaskBar");
+  tellServer("silence on");
+  game.click("claimBtn");
+
+  expectToWaitFor({{CHARACTER_JOBS_COMPLETE, Json::array({DAILY_BAG})},
+                   {CHARACTER_JOBS_ACTIVE, newJobs({FLOUR_POWER, DAILY_BAG})}});
+}
+
+TEST_F(Quests, UpdatesDoNotPreventTimeout) {
+  game.login("veteran");
+  ask(CharacterDALC::doDailyReward(), &menu(), [] {}, {.keepLoading = true});
   game.wait(100);
-  tellServer("did veteran win 1 1 2");
+
+  tellServer("did veteran win 1 1 2");  // sends an update
   game.wait(100);
   game.skip(59'000);
   EXPECT_TRUE(DialogManager::isLoading());
+
   game.skip(2000);
   game.expect("\"Reconnect\"");
 }
 
-TEST_F(Quests, BannerLeavesKeyboardFocusToWindowBelow) {
-  const std::string banner = R"(server push 9 9 {"job0": 1})";
-  play({"server set veteran cha30 true", "restart platform=7", "login veteran", "key F11", banner,
-        "expect QuestCompleteSlideOut", "key F1", "gone AdminLoginWindow", "key F11", banner,
-        "wait 1000", "expect QuestCompleteSlideOut", "type $adminPassword", "key ENTER",
-        "expect AdminWindow"});
+// The banner of a completed quest, above the login window for staff.
+class Banner : public Quests {
+ protected:
+  Banner() {
+    setValue("veteran", CHARACTER_ADMIN, true);
+    play({"restart platform=7", "login veteran", "key F11", "expect AdminLoginWindow"});
+    push(JobDALC::JOB_SLIDEOUT, {{JOB_ID, 1}});
+    game.expect("QuestCompleteSlideOut");
+  }
+};
+
+TEST_F(Banner, LeavesBackKeyToWindowBelow) {
+  pressBackKey();
+
+  game.gone("AdminLoginWindow");
 }
 
-TEST_F(Quests, TransitionToMapIsNotBlack) {
-  play({"login veteran", "click HomePageQuestButton/JobNPCTile#1", "click gotoButton", "wait 500"});
-  const auto sky = game.screenshot()->at(250, 70);
-  EXPECT_GT(sky >> 8 & 0xFF, 60u);  // the green component
+TEST_F(Banner, LeavesKeyboardFocusToWindowBelow) {
+  game.wait(1000);
+
+  play({"expect QuestCompleteSlideOut", "type $adminPassword", "key ENTER"});
+
+  game.expect("AdminWindow");
 }
 
-TEST_F(Quests, RankReachedInBattleIsPaidOnceInAdditionToLoot) {
-  tellServer("set veteran cha44/3/ach1 24");
-  tellServer("set veteran cha44/3/ach2 0");
-  game.login("veteran");
-  tellServer("fight veteran 1 0 3");
-  game.click("autoPlayBtn");
+TEST_F(Quests, RankReachedInBattleIsPaidInAdditionToLoot) {
+  // The player has defeated 24 pets, and needs one more for the first rank.
+  const std::string achievement = std::string(CHARACTER_ACHIEVEMENTS) + "/3/";
+  setValue("veteran", achievement + std::string(ACHIEVEMENT_PROGRESS), 24);
+  setValue("veteran", achievement + std::string(ACHIEVEMENT_RANK), 0);
+  play({"login veteran", "server fight veteran 1 0 3", "click autoPlayBtn"});
+
   game.until("QuestCompleteSlideOut", "Flour Power");
   game.until("RevampedVictoryWindow");
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedAchievementCompletePopup")) << "it would cover the victory";
-  game.click("nextBtn");
-  game.untilGone("BattleScreen");
+
+  play({"click nextBtn", "until gone BattleScreen"});
   game.expect("RevampedAchievementCompletePopup", "Defeat 25 Pets.");
-  EXPECT_GT(Character::current()->gold(), 5'001'000);
-  expectGold(Character::current()->gold());
+  constexpr int rankReward = 1000;
+  EXPECT_GT(player().gold(), initialGold + rankReward);
+  expectGold(player().gold());  // the server agrees
 }
 
-TEST_F(Quests, CalendarRequestsNextRewardAtMidnight) {
-  tellServer("clock 2037-01-31 23:59:30");
-  game.login("veteran");
-  DialogManager::showDialog(make<DailyRewardsWindow>(false));
+class Calendar : public Quests {
+ protected:
+  static void openCalendar() {
+    constexpr bool isForToday = false;
+    DialogManager::showDialog(make<DailyRewardsWindow>(isForToday));
+  }
+};
+
+TEST_F(Calendar, RequestsNextRewardAtMidnight) {
+  play({"server clock 2037-01-31 23:59:30", "login veteran"});
+  openCalendar();
   game.expect("currentDayTxt", "DAY 1");
   EXPECT_FALSE(game.has("currentClaimBtn"));
+
   game.until("currentClaimBtn");
   game.expect("DailyRewardsWindow", "FEBRUARY SIGN IN BONUS");
-  game.click("currentClaimBtn");
-  game.click("RevampedItemListWindow/closeBtn");
-  game.gone("DailyRewardsWindow");
-  expectGold(5'000'500);
 
+  play({"click currentClaimBtn", "click RevampedItemListWindow/closeBtn"});
+  game.gone("DailyRewardsWindow");
+  expectGold(initialGold + 500);
+}
+
+TEST_F(Calendar, RequestsRewardAgainAfterRejection) {
+  play({"server clock 2037-02-01 00:00:10", "login veteran"});
   game.skip(24 * 3'600'000);  // the next reward is available, but hasn't been requested yet
   refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
-  DialogManager::showDialog(make<DailyRewardsWindow>(false));
+
+  openCalendar();
   play({"wait 3000", "expect timerTxt 23:59", "click DailyRewardsWindow/closeBtn"});
-  DialogManager::showDialog(make<DailyRewardsWindow>(false));
+
+  openCalendar();
   game.expect("currentClaimBtn");
 }
 
-TEST_F(Quests, PaidQuestIsAnnouncedOnceWithItsReward) {
-  play({"server set veteran que03/0/que02 false", "server set veteran cha38 [1,2,3,4,5,6,7,10,12]",
-        "server set veteran cha37/0/job0 8", "server set veteran cha37/0/job1 25", "login veteran",
-        "click HomePageQuestButton/button", "click JobWindow/JobNPCTile#1", "click lootButton",
-        "expect RevampedJobCompleteWindow", "wait 1500"});
-  EXPECT_FALSE(game.has("JobCompletePopup"));
+TEST_F(Calendar, IgnoresHugeDay) {
+  play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn"});
 
-  DialogManager::clearDialogs();
-  // The next reward is a pet that the player already has.
-  play({"server did veteran win 1 2 6", "wait 4000", "click HomePageQuestButton/button",
-        "click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
-  EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), testing::HasSubstr("Badge"));
+  push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, std::numeric_limits<int>::max()}});
+
+  game.expect("DailyRewardsWindow", "NEXT REWARD");
 }
 
+// Plays in other time zones than that of this machine.
+class TimeZones : public Quests {
+ protected:
+  ~TimeZones() override { setZone(machineZone); }
+
+  static void setZone(const std::string& name) {
+    if (name.empty())
+      unsetenv("TZ");
+    else
+      setenv("TZ", name.c_str(), 1);
+    tzset();
+  }
+
+  const std::string machineZone = getenv("TZ") ? getenv("TZ") : "";
+};
+
 // The calendar uses the server's date, which is in UTC.
-TEST_F(Quests, NewMonthPaysInEveryTimeZone) {
+TEST_F(TimeZones, DoNotAffectDailyReward) {
   const struct {
     const char *zone, *time;
     int gold, energy;
-  } cases[] = {{"EAST-3", "2037-01-31 23:00:00", 0, 50},
-               {"WEST+8", "2037-02-01 01:00:00", 500, 50}};
-  for (const auto& [zone, time, gold, energy] : cases) {
-    SCOPED_TRACE(zone);
-    setZone(zone);
-    tellServer(std::string("clock ") + time);
+  } rows[] = {
+      // In local time, it is already February.
+      {"EAST-3", "2037-01-31 23:00:00", 0, 50},
+      // In local time, it is still January.
+      {"WEST+8", "2037-02-01 01:00:00", 500, 50},
+  };
+
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.zone);
+    setZone(row.zone);
+    tellServer(std::string("clock ") + row.time);
     game.restart();
     game.login("veteran");
-    expectGold(5'000'000 + gold);
-    EXPECT_EQ(Character::current()->energy(), 60 + energy);
+    expectGold(initialGold + row.gold);
+    EXPECT_EQ(player().energy(), 60 + row.energy);
   }
 }
 
+// Collects the reward for a step of the first questline.
+class QuestlineReward : public Quests {
+ protected:
+  void startStep(int id, int progress, const std::vector<int>& completed) {
+    Json jobs = newJobs({id});
+    jobs[0][JOB_PROGRESS] = progress;
+    setValue("veteran", CHARACTER_JOBS_ACTIVE, jobs);
+    setValue("veteran", CHARACTER_JOBS_COMPLETE, completed);
+    setValue("veteran", QUESTLINE_QUESTLINES,
+             Json::array({{{QUESTLINE_ID, 1}, {QUESTLINE_ISLOOTED, false}}}));
+  }
+  void collectReward() {
+    game.login("veteran");
+    openQuests();
+    play({"click JobWindow/JobNPCTile#1", "click lootButton", "expect RevampedJobCompleteWindow"});
+  }
+};
+
+TEST_F(QuestlineReward, IsShownInOneWindow) {
+  constexpr int earnStars = 8, starsNeeded = 25;
+  startStep(earnStars, starsNeeded, {1, 2, 3, 4, 5, 6, 7, 10, 12});
+
+  collectReward();
+
+  game.wait(1500);
+  EXPECT_FALSE(game.has("JobCompletePopup"));
+}
+
+TEST_F(QuestlineReward, ShowsBadgesInsteadOfPetThatPlayerHas) {
+  constexpr int winPet = 9;
+  startStep(winPet, 1, {1, 2, 3, 4, 5, 6, 7, 8, 10, 12});
+
+  collectReward();
+
+  EXPECT_THAT(game.tree("RevampedJobCompleteWindow"), HasSubstr("Badge"));
+}
+
 TEST_F(Quests, RejectedResetIsNotAnnounced) {
-  game.login("veteran");
-  game.click("HomePageTaskBar");
-  tellServer(R"(push 9 5 {"act1": 37})");
+  play({"login veteran", "click HomePageTaskBar"});
+
+  push(JobDALC::DAILY_JOB_RESET, {{ACTION_ERROR, ErrorCode::JOB_INVALID}});
+
   game.expect("RevampedDialogWindow", "Invalid Quest");
-  EXPECT_THAT(game.tree(), testing::Not(testing::HasSubstr("A new day")));
+  EXPECT_THAT(game.tree(), Not(HasSubstr("A new day")));
 }
 
-TEST_F(Quests, UpdatesAndPaymentsDeselectQuest) {
-  play({"login veteran", "click HomePageQuestButton/button", "expect gotoButton"});
-  tellServer("did veteran win 1 1 3");
-  play({"gone gotoButton", "expect JobWindow Choose a quest", "wait 3000",
-        "click JobWindow/JobNPCTile#1", "click lootButton",
-        "click RevampedJobCompleteWindow/closeBtn", "wait 1000", "expect JobWindow Choose a quest",
-        "expect HomePageQuestButton/JobNPCTile"});
-}
-
-TEST_F(Quests, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
-  play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent",
-        "click HomePageTaskBar", R"(click RevampedTab"Achievements")", "click ach",
-        "expect LoadingWindow"});
-  DialogManager::getDialogByClass<RevampedQuestWindow>()->remove();
-  play({"wait 51000", "gone LoadingWindow"});
-}
-
-TEST_F(Quests, ButtonShowsAtMostFiveNewQuests) {
+TEST_F(Quests, AreDeselectedByUpdatesAndPayments) {
   game.login("veteran");
-  tellServer(R"(push 9 3 {"cha38": [], "que03": [], "cha37": )" +
-             newJobs({101, 11, 14, 16, 17, 21, 22, 40}) + "}");
-  game.wait(100);
+  openQuests();
+  game.expect("gotoButton");
+
+  completeFlourPower();
+  game.gone("gotoButton");
+  game.expect("JobWindow", "Choose a quest");
+
+  play({"click JobWindow/JobNPCTile#1", "click lootButton",
+        "click RevampedJobCompleteWindow/closeBtn", "wait 1000"});
+  game.expect("JobWindow", "Choose a quest");
+  game.expect("HomePageQuestButton/JobNPCTile");  // the next quest
+}
+
+TEST_F(Quests, ButtonShowsAtMostFiveNewOnes) {
+  constexpr int dailyTask = 101;
+  game.login("veteran");
+  push(JobDALC::LOAD_START_JOBS,
+       {{CHARACTER_JOBS_COMPLETE, Json::array()},
+        {QUESTLINE_QUESTLINES, Json::array()},
+        {CHARACTER_JOBS_ACTIVE, newJobs({dailyTask, 11, 14, 16, 17, 21, 22, 40})}});
+
   const HomePageQuestButton& button = *HomePageQuestButton::current();
   ASSERT_TRUE(button.getTile(4));
   EXPECT_FALSE(button.getTile(5));
   EXPECT_EQ(button.getTile(0)->jobRef()->id(), 11);
+
   game.click("HomePageQuestButton/JobNPCTile#1");
   game.expect("JobWindow/nameTxt");
-  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14) << "the first has been seen";
+  EXPECT_EQ(button.getTile(0)->jobRef()->id(), 14);  // the player has seen the first
 }
 
-TEST_F(Quests, FifthQuestIsPartlyVisibleInStrip) {
-  tellServer("set veteran cha37 " + newJobs({31, 16, 17, 21, 22}));
-  play({"login veteran", "click HomePageQuestButton/button", "wait 1000"});
+TEST_F(Quests, FifthIsPartlyVisibleInList) {
+  setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({31, 16, 17, 21, 22}));
+  game.login("veteran");
+
+  openQuests();
+  game.wait(1000);
+
   EXPECT_GT(Sight::shownBox(game.find("JobWindow/JobNPCTile#5")).height, 20);
 }
 
-TEST_F(Quests, AndroidPlayerCanSignOutOfGamesServiceAndBackIn) {
-  game.restart({{"platform", "1"}});
+TEST_F(Quests, LongStoryFitsOnScroll) {
+  std::string task, story;
+  while (task.size() < 110) task += "Win every battle. ";
+  while (story.size() < 300) story += "The tide was late again. ";
+  game.server().data.spoil("JobBook.xml", "<x><jobs><job id='15' desc='" + task + "'><lore>" +
+                                              story +
+                                              "</lore></job></jobs><questlines><questline id='1' "
+                                              "name='Tides'><job id='15'/></questline></questlines>"
+                                              "</x>");
+  setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({15}));
   game.login("veteran");
-  game.click("HomePageQuestButton/button");
-  game.click("RevampedTab\"Achievements\"");
+
+  openQuests();
+
+  game.expect("JobWindow/nameTxt", "Tides");
+  game.gone("JobWindow/previewChest");  // the questline's reward has already been collected
+  const auto bottom = [this](const char* path) {
+    return field(path).y() + field(path).textHeight();
+  };
+  constexpr double bottomOfScroll = 205;
+  EXPECT_LE(bottom("JobWindow/descTxt"), field("JobWindow/loreTxt").y());
+  EXPECT_LE(bottom("JobWindow/loreTxt"), bottomOfScroll);
+}
+
+TEST_F(Quests, BackKeyClosesAnnouncementInFrontOfThem) {
+  play({"restart platform=7", "login veteran"});
+  DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(JobBook::lookup(8)));
+  DialogManager::showDialog(make<RevampedQuestWindow>());
+  game.wait(1500);
+
+  pressBackKey();
+
+  play({"gone JobCompletePopup", "expect RevampedQuestWindow"});
+}
+
+// The achievements of the device's games service.
+class GamesService : public Quests {
+ protected:
+  void openAchievements() {
+    openQuests();
+    game.click("RevampedTab\"Achievements\"");
+  }
+};
+
+TEST_F(GamesService, SignInThatOutlivesItsWindowLeavesNoLoadingWindow) {
+  play({"restart platform=1 switches=games:cancel", "login veteran", "device games silent"});
+  openAchievements();
+  play({"click ach", "expect LoadingWindow"});
+
+  DialogManager::getDialogByClass<RevampedQuestWindow>()->remove();
+
+  play({"wait 51000", "gone LoadingWindow"});
+}
+
+TEST_F(GamesService, LetsAndroidPlayersSignOutAndBackIn) {
+  loginOnPhone();
+  openAchievements();
+
   game.click("log");
-  game.expect("RevampedDialogWindow", "signed out");
-  game.click("RevampedDialogWindow/closeBtn");
+  dismiss("signed out");
   game.gone("log");
+
   game.click("ach");
   game.expect("log");
   game.check();
 }
 
-}  // namespace
-
-TEST_F(Quests, HugeCalendarDayDoesNotOverflow) {
-  play({"login veteran", "click More", "server silence on", "click dailyRewardsBtn",
-        R"(server push 2 14 {"cha49": 2147483647})", "expect DailyRewardsWindow NEXT REWARD"});
-}
-
-TEST_F(Quests, BackKeyClosesFrontmostWindow) {
-  play({"restart platform=7", "login veteran"});
-  DialogManager::showOn(GameContainer::LAYER_OVERLAY, make<JobCompletePopup>(JobBook::lookup(8)));
-  DialogManager::showDialog(make<RevampedQuestWindow>());
-  play({"wait 1500", "key F1", "gone JobCompletePopup", "expect RevampedQuestWindow"});
-}
-
-TEST_F(Quests, NewStepOfCollectedQuestlineShowsCompleteStory) {
-  std::string task, story;
-  while (task.size() < 110) task += "Win every battle. ";
-  while (story.size() < 300) story += "The tide was late again. ";
-  tellServer("spoil JobBook.xml <x><jobs><job id='15' desc='" + task + "'><lore>" + story +
-             "</lore></job></jobs><questlines><questline id='1' name='Tides'><job id='15'/>"
-             "</questline></questlines></x>");
-  tellServer("set veteran cha37/0/job0 15");
-  play({"login veteran", "click HomePageQuestButton/button", "expect JobWindow/nameTxt Tides",
-        "gone JobWindow/previewChest"});  // its reward was already collected
-  const auto end = [this](const char* path) { return field(path).y() + field(path).textHeight(); };
-  constexpr double roll = 205;  // the lower edge of the scroll
-  EXPECT_LE(end("JobWindow/descTxt"), field("JobWindow/loreTxt").y());
-  EXPECT_LE(end("JobWindow/loreTxt"), roll);
-}
-
-TEST_F(Quests, LongBroadcastScrollsToItsEnd) {
+TEST_F(MainScreen, LongBroadcastScrollsToItsEnd) {
+  std::string message;
+  while (message.size() < 280) message += "The Sky Fair opens tonight. ";
   game.login("veteran");
-  std::string text;
-  while (text.size() < 280) text += "The Sky Fair opens tonight. ";
-  tellServer(R"(push 1 2 {"not0": 10, "not1": ")" + text + "\"}");
+
+  push(GameDALC::NOTIFICATION,
+       {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE}, {NOTIFICATION_DATA, message}});
   play({"wait 1000", "check"});
-  const auto box = [&] { return field("GameNotification/messageTxt").bounds(nullptr); };
-  EXPECT_GE(box().x, 0);
-  EXPECT_GT(box().right(), 800);
+
+  const auto textBounds = [&] { return field("GameNotification/messageTxt").bounds(nullptr); };
+  EXPECT_GE(textBounds().x, 0);
+  EXPECT_GT(textBounds().right(), 800);
+
   game.wait(16'000);
-  EXPECT_LT(box().x, 0);
-  EXPECT_LE(box().right(), 800);
+  EXPECT_LT(textBounds().x, 0);
+  EXPECT_LE(textBounds().right(), 800);
 }
+
+}  // namespace
