@@ -37,8 +37,8 @@ struct SalesBannerRef : DateRef {
   static SalesBannerRef parseXML(const pugi::xml_node& banner, int sortID);
   std::string imageURL() const;
 
-  std::string image, kongImage;  // file names
-  int bundleID = 0;              // id of the bundle or starter pack
+  std::string image{}, kongImage{};  // file names
+  int bundleID = 0;                  // id of the bundle or starter pack
   bool isStarterPack = false;
   int sortID = 0;
   int secondsLeft = 0;  // only used for starter packs

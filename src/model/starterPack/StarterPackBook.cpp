@@ -29,8 +29,12 @@ StarterPackPoolRef::StarterPackPoolRef(const pugi::xml_node& pool)
 StarterPackRef::StarterPackRef(const pugi::xml_node& pack)
     : ItemRef(ITEM_TYPE_STARTERPACK, BaseRef(integer(pack, "id"), text(pack, "name", BLANK)),
               RarityBook::lookup(text(pack, "rarity"))) {
-  for (const pugi::xml_node& pool : elements(pack, "pools", "pool"))
-    (text(pool, "id") == "even" ? even_ : odd_).emplace(pool);
+  for (const pugi::xml_node& pool : elements(pack, "pools", "pool")) {
+    if (text(pool, "id") == "even")
+      even_.emplace(pool);
+    else
+      odd_.emplace(pool);
+  }
 }
 
 const std::optional<StarterPackPoolRef>& StarterPackRef::starterPack() const {

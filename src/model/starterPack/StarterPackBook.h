@@ -37,6 +37,7 @@ class StarterPackRef : public ItemRef {
   const std::optional<StarterPackPoolRef>& starterPack() const;
 
  private:
+  // Contents for players with even and with odd ids.
   std::optional<StarterPackPoolRef> even_, odd_;
 };
 

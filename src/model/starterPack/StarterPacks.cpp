@@ -21,10 +21,8 @@ StarterPacks StarterPacks::fromEsObject(const ServerObject& answer) {
   return packs;
 }
 
-void StarterPacks::addPack(StarterPackData pack, bool isNew) {
-  if (getPack(pack.id)) return;
-  pack.isNew = isNew;
-  packs_.push_back(pack);
+void StarterPacks::addPack(const StarterPackData& pack) {
+  if (!getPack(pack.id)) packs_.push_back(pack);
 }
 
 StarterPackData* StarterPacks::getPack(int id) {
@@ -35,9 +33,10 @@ StarterPackData* StarterPacks::getPack(int id) {
 
 const StarterPackData* StarterPacks::getNewestData() const {
   const StarterPackData* newest = nullptr;
-  for (const StarterPackData& pack : packs_)
-    if (pack.status == StarterPackData::PACK_OPEN && (!newest || pack.endTime > newest->endTime))
-      newest = &pack;
+  for (const StarterPackData& pack : packs_) {
+    if (pack.status != StarterPackData::PACK_OPEN) continue;
+    if (!newest || pack.endTime > newest->endTime) newest = &pack;
+  }
   return newest;
 }
 
@@ -49,24 +48,34 @@ Record<StarterPackRef> StarterPacks::getNewestStarterPackRef() const {
 
 std::optional<double> StarterPacks::newestEndDate() const {
   const StarterPackData* newest = getNewestData();
-  if (!newest || newest->endTime - ServerPlugin::getDate() / 1000 < 1) return std::nullopt;
+  if (!newest) return std::nullopt;
+
+  const double secondsLeft = newest->endTime - ServerPlugin::getDate() / 1000;
+  if (secondsLeft < 1) return std::nullopt;
   return newest->endTime * 1000;
 }
 
 const StarterPackData* StarterPacks::getNewPack() {
-  for (StarterPackData& pack : packs_)
-    if (std::exchange(pack.isNew, false)) return &pack;
+  for (StarterPackData& pack : packs_) {
+    if (!pack.isNew) continue;
+    pack.isNew = false;
+    return &pack;
+  }
   return nullptr;
 }
 
 void StarterPacks::updatePacks() {
-  for (StarterPackData& pack : packs_)
-    if (pack.status == StarterPackData::PACK_OPEN && pack.endTime <= ServerPlugin::getDate() / 1000)
-      pack.status = StarterPackData::PACK_CLOSED;
+  const double now = ServerPlugin::getDate() / 1000;
+  for (StarterPackData& pack : packs_) {
+    const bool hasExpired = pack.status == StarterPackData::PACK_OPEN && pack.endTime <= now;
+    if (hasExpired) pack.status = StarterPackData::PACK_CLOSED;
+  }
 }
 
 void StarterPacks::updateFromEsob(const ServerObject& answer) {
-  const int bought = answer.getInteger(STARTER_PACK_ID, 0);
-  if (StarterPackData* pack = bought ? getPack(bought) : nullptr)
-    pack->status = StarterPackData::PACK_REDEEMED;
+  const int id = answer.getInteger(STARTER_PACK_ID, 0);
+  if (id == 0) return;  // something else was bought
+
+  StarterPackData* bought = getPack(id);
+  if (bought) bought->status = StarterPackData::PACK_REDEEMED;
 }

@@ -14,7 +14,7 @@ struct StarterPackData {
 
   int id = 0, status = PACK_OPEN;
   double endTime = 0;  // seconds since 1970
-  bool isNew = false;
+  bool isNew = false;  // true until getNewPack() has returned it
 
   static StarterPackData fromEsObject(const ServerObject& object);
 };
@@ -24,7 +24,7 @@ class StarterPacks {
   static StarterPacks fromEsObject(const ServerObject& answer);
 
   // Does nothing if the pack has been offered before.
-  void addPack(StarterPackData pack, bool isNew = false);
+  void addPack(const StarterPackData& pack);
   StarterPackData* getPack(int id);
   // Returns the open offer that ends last, or null.
   const StarterPackData* getNewestData() const;

@@ -132,8 +132,6 @@ void DroskTile::onSummoned() {
   const Ref<PetData> pet = player().getPetByID(petRef_->id());
   if (!pet) return;
 
-  const Record<BundleRef> noBundle;  // so the page doesn't offer to buy it again
-  constexpr int qty = 1;
   DialogManager::showDialog(make<RevampedShopItemsRecievedPage>(
-      noBundle, ItemList{pet}, qty, RevampedShopItemsRecievedPage::CHEST_TYPE_CRYSTAL_SUMMON));
+      ItemList{pet}, RevampedShopItemsRecievedPage::CHEST_TYPE_CRYSTAL_SUMMON));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "dalcs/BundleDALC.h"
 #include "model/adjust/AdjustController.h"
@@ -32,7 +33,7 @@ namespace {
 // have to look for a credit card.
 constexpr double LIST_TIMEOUT = 20, PAYMENT_TIMEOUT = 15 * 60;
 
-// Returns a message if the error is final, or null otherwise.
+// Returns a message if the server has finally rejected the purchase, or null for any other code.
 const char* finalRefusal(int code) {
   switch (code) {
     case Purchase::RETURNCODE_NOT_VALID_TRANSACTION:
@@ -71,10 +72,13 @@ bool succeeded(const ServerObject& reply) {
 bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
   const int code = returnCode(reply);
   if (!finalRefusal(code)) return true;
-  return result.data.empty() &&
-         (AppInfo::isMobile() || code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND);
+
+  const bool hasReceipt = !result.data.empty();
+  if (hasReceipt) return false;
+  return AppInfo::isMobile() || code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND;
 }
 
+// Explains to the player why a purchase has failed.
 std::string reasonOf(const ServerObject& reply) {
   if (const char* message = finalRefusal(returnCode(reply))) return message;
   if (reply.has(ACTION_ERROR)) return ErrorCode::getErrorMessage(reply.getInteger(ACTION_ERROR, 0));
@@ -95,14 +99,27 @@ PurchaseEvent completion(bool success, const ServerObject& reply) {
 }
 
 // Rounds up, but ignores floating-point errors, so that 1.10 becomes 110 and not 111.
-int toCents(double amount) { return toInt(std::ceil(amount * 100 - 1e-6)); }
+int toCents(double amount) {
+  constexpr double error = 1e-6;
+  return toInt(std::ceil(amount * 100 - error));
+}
 
+// Raises and announces the player's VIP level if the reply contains a higher one.
 void raiseVIP(Character& player, const ServerObject& reply) {
   const int level = reply.getInteger(CHARACTER_VIP_LEVEL, 0);
   if (level <= player.vipLevel()) return;
+
   player.setVipLevel(level);
   // Don't show the window immediately, because a slow payment may be credited during a live battle.
-  announce(*MenuScreen::current(), [level] { return make<VIPIncreasePopup>(level, false); });
+  announce(*MenuScreen::current(),
+           [level] { return make<VIPIncreasePopup>(level, VIPIncreasePopup::ON_CLICK_ONLY); });
+}
+
+// Shows the player what a purchase has brought.
+void announceItems(const ServerObject& reply) {
+  announce(*MenuScreen::current(), [reply] {
+    return RevampedItemListWindow::collected(LangBook::lookupString("general", "purchased"), reply);
+  });
 }
 
 }  // namespace
@@ -113,7 +130,7 @@ class Purchase::Caller : public Object {
   Caller(const Object* owner, Handler done) : owner_(owner), done_(std::move(done)) {}
 
   void answer(PurchaseEvent event) {
-    endBonds();
+    endBonds();  // ends the timeout
     if (owner_.alive()) done_(event);
   }
 
@@ -130,7 +147,7 @@ class Purchase::Order : public Caller {
 
   const int bundleID;
   const BundleCostRef cost;
-  bool paid = false;
+  bool paid = false;  // true once the store has taken the payment
 };
 
 Purchase& Purchase::instance() { return Device::service<Purchase>(); }
@@ -142,20 +159,26 @@ Purchase::Purchase() : purchase_(make<AndroidPurchase>()) {
   purchase_->on(PurchaseEventInternal::INVENTORY_LOADED, this, &Purchase::onInventory);
   purchase_->on(PurchaseEventInternal::PURCHASE_RESULT, this, &Purchase::onStoreResult);
   BundleDALC::on(BundleDALCEvent::CHECK_WEB, this, &Purchase::onLocalCredit);
-  ServerPlugin::engine().on(event::connectionClosed, this, [this] {
-    if (const Ref<Order> order = endOrder()) cutOff_ = order->paid;
-  });
+  ServerPlugin::engine().on(event::connectionClosed, this, &Purchase::onDisconnect);
 }
 
 Purchase::~Purchase() = default;
 
+void Purchase::onDisconnect() {
+  const Ref<Order> order = endOrder();
+  if (order) cutOff_ = order->paid;
+}
+
 void Purchase::init() {
   endOrder();  // the order belongs to an earlier session
   unconfirmed_.clear();
-  if (!std::exchange(init_, true)) purchase_->create();
+  if (!init_) purchase_->create();
+  init_ = true;
+
   // On the web, the purchase has already been credited during login.
-  if (std::exchange(cutOff_, false) && AppInfo::isMobile())
+  if (cutOff_ && AppInfo::isMobile())
     DialogManager::showError(LangBook::lookupString("payment", "payment_cut_off", reassurance()));
+  cutOff_ = false;
 }
 
 bool Purchase::hasStore() {
@@ -179,17 +202,20 @@ void Purchase::getItemDetails(const std::vector<std::string>& productIDs, const 
                               Handler done) {
   // The answer may belong to an earlier request that timed out, so remove products that weren't
   // requested.
-  wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, [productIDs, done](PurchaseEvent& details) {
-    std::erase_if(details.items, [&](const IAPData& item) {
-      return !std::ranges::count(productIDs, item.productID);
-    });
+  const auto wasRequested = [productIDs](const IAPData& item) {
+    return std::ranges::count(productIDs, item.productID) > 0;
+  };
+  const auto takeDetails = [wasRequested, done](PurchaseEvent& details) {
+    std::erase_if(details.items, std::not_fn(wasRequested));
     done(details);
-  });
+  };
+  wait(forDetails_, PurchaseEvent::ITEM_DETAILS, owner, takeDetails);
   purchase_->getItemDetails(productIDs);
 }
 
 void Purchase::onDetails(PurchaseEventInternal& event) {
-  if (forDetails_.empty()) return;
+  if (forDetails_.empty()) return;  // the request has timed out
+
   PurchaseEvent details(PurchaseEvent::ITEM_DETAILS, event.success);
   details.items = event.items;
   takeFirst(forDetails_)->answer(details);
@@ -201,7 +227,8 @@ void Purchase::loadInventory(const Object* owner, Handler done) {
 }
 
 void Purchase::onInventory(PurchaseEventInternal& event) {
-  if (forInventory_.empty()) return;
+  if (forInventory_.empty()) return;  // the request has timed out
+
   if (!event.error.empty()) DialogManager::showError(Util::stripHTML(event.error));
   PurchaseEvent inventory(PurchaseEvent::INVENTORY_LOADED, event.success);
   inventory.data = event.inventory;
@@ -210,30 +237,41 @@ void Purchase::onInventory(PurchaseEventInternal& event) {
 
 bool Purchase::buyIAP(const BundleRef& bundle, const Object* owner, Handler done) {
   if (pending_ || !hasStore()) {
+    const char* reason = pending_ ? "another_purchase" : "no_store";
     DialogManager::hideLoading();
-    DialogManager::showError(
-        LangBook::lookupString("error", pending_ ? "another_purchase" : "no_store"));
+    DialogManager::showError(LangBook::lookupString("error", reason));
     return false;
   }
+
   pending_ = make<Order>(bundle, owner, std::move(done));
-  if (unconfirmed_.erase(bundle.id)) {
+  if (unconfirmed_.contains(bundle.id)) {
+    // The player has already paid, so only ask the server again.
+    unconfirmed_.erase(bundle.id);
     validate({});
-    return true;
+  } else {
+    requestPayment();
   }
+  return true;
+}
+
+void Purchase::requestPayment() {
   // Use a loading window without a timeout, because the player may need more than a minute to pay.
   DialogManager::hideLoading();
   DialogManager::showLoadingWithoutTimeout();
   Loop::later(PAYMENT_TIMEOUT, pending_, [this] { giveUp(); });
-  BundleDALC::doStartIAP(bundle.costRef.productID, bundle.id);
-  purchase_->buy(bundle.costRef.productID);
-  return true;
+
+  const std::string product = pending_->cost.productID;  // the store may answer immediately
+  BundleDALC::doStartIAP(product, pending_->bundleID);
+  purchase_->buy(product);
 }
 
+// Returns the purchase in progress, or null, and makes room for the next one.
 Ref<Purchase::Order> Purchase::endOrder() {
   if (pending_) pending_->endBonds();
   return std::exchange(pending_, nullptr);
 }
 
+// Called when the store hasn't answered in time.
 void Purchase::giveUp() {
   PurchaseEventInternal silence(PurchaseEventInternal::PURCHASE_RESULT, false);
   silence.error = LangBook::lookupString("payment", "payment_no_answer", reassurance());
@@ -242,13 +280,11 @@ void Purchase::giveUp() {
 }
 
 void Purchase::onStoreResult(PurchaseEventInternal& event) {
-  const std::string& product = event.data.productID;
-  const bool awaited =
-      pending_ && !pending_->paid && (product.empty() || product == pending_->cost.productID);
-  if (awaited && event.success) {
-    validate(event.data);
-  } else if (awaited) {
-    onStoreFailure(event);
+  if (isAwaited(event.data.productID)) {
+    if (event.success)
+      validate(event.data);
+    else
+      onStoreFailure(event);
   } else if (event.success) {
     // This result belongs to an interrupted purchase, which can still be restored.
     DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()),
@@ -256,50 +292,71 @@ void Purchase::onStoreResult(PurchaseEventInternal& event) {
   }
 }
 
+// True if the store still has to answer the purchase in progress. Web stores don't name the
+// product.
+bool Purchase::isAwaited(const std::string& product) const {
+  if (!pending_ || pending_->paid) return false;
+  return product.empty() || product == pending_->cost.productID;
+}
+
 void Purchase::onStoreFailure(const PurchaseEventInternal& event) {
   const Ref<Order> order = endOrder();
   DialogManager::hideLoading();
+
   if (!event.itemID.empty())
     BundleDALC::doPurchaseError(event.itemID, order->bundleID, event.error, event.data.data,
                                 event.data.signature);
   else if (event.close)
     BundleDALC::doCloseIAP(order->cost.productID, order->bundleID);
+
   if (!event.error.empty()) DialogManager::showError(Util::stripHTML(event.error));
   order->answer({PurchaseEvent::PURCHASE_COMPLETE, false});
 }
 
+// Asks the server to check the payment and to credit the items.
 void Purchase::validate(const PurchaseResult& result) {
   pending_->paid = true;
-  pending_->endBonds();
+  pending_->endBonds();  // ends the timeout
+
   if (AppInfo::platform() == AppInfo::PLATFORM_LOCAL) {
+    // All purchases are free here, so there is nothing to check.
     DialogManager::hideLoading();
-    return onValidated(result,
-                       ServerObject().setInteger(PURCHASE_ERROR, RETURNCODE_PURCHASE_SUCCEEDED));
+    const ServerObject success =
+        ServerObject().setInteger(PURCHASE_ERROR, RETURNCODE_PURCHASE_SUCCEEDED);
+    return onValidated(result, success);
   }
+
   const auto onReply = [this, result](DALCEvent& reply) { onValidated(result, reply.esob); };
-  ask(AppInfo::isWeb()
-          ? BundleDALC::doCheckWeb(pending_->bundleID)
-          : BundleDALC::doValidatePurchase(pending_->bundleID, result.data, result.signature),
-      pending_.get(), onReply, {.showError = false, .failed = onReply});
+  const Request request = AppInfo::isWeb() ? BundleDALC::doCheckWeb(pending_->bundleID)
+                                           : BundleDALC::doValidatePurchase(
+                                                 pending_->bundleID, result.data, result.signature);
+  ask(request, pending_.get(), onReply, {.showError = false, .failed = onReply});
 }
 
 void Purchase::onValidated(const PurchaseResult& result, const ServerObject& reply) {
   const Ref<Order> order = endOrder();
-  if (!succeeded(reply)) {
+  if (succeeded(reply)) {
+    settle(order->cost.productID, order->cost.price, reply);
+    confirm(order, reply);
+  } else {
     if (AppInfo::isWeb() && isStillOwed(result, reply)) unconfirmed_.insert(order->bundleID);
-    return refuse(result, reply, *order);
+    refuse(result, reply, *order);
   }
-  settle(order->cost.productID, order->cost.price, reply);
+}
 
+// Credits a purchase and tells the player. The caller of buyIAP() is answered when the player
+// closes the message.
+void Purchase::confirm(const Ref<Order>& order, const ServerObject& reply) {
   const auto complete = std::make_shared<PurchaseEvent>(PurchaseEvent::PURCHASE_COMPLETE, true);
   confirmed_ = complete;
+  credit(*complete, reply);
+
   const auto goOn = [order, complete] {
     order->answer(*complete);
     // Has no effect if the VIP level has already been raised.
     raiseVIP(player(), *complete->esob);
     player().checkVIP(*complete->esob);
   };
-  credit(*complete, reply);
   DialogManager::tell(LangBook::lookupString("general", "success"),
                       LangBook::lookupString("payment", "payment_success_msg"),
                       Character::current(), goOn);
@@ -316,41 +373,51 @@ void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
   player().starterPacks()->updateFromEsob(reply);
 }
 
+// On the local platform, the items arrive in a push after the purchase has been confirmed.
 void Purchase::onLocalCredit(DALCEvent& push) {
   if (AppInfo::platform() != AppInfo::PLATFORM_LOCAL || !succeeded(push.esob)) return;
-  if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock())
-    return credit(*confirmed, push.esob);
-  PurchaseEvent unseen(PurchaseEvent::PURCHASE_COMPLETE, true);
-  credit(unseen, push.esob);
+
+  if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock()) {
+    credit(*confirmed, push.esob);
+    return;
+  }
+
+  // The player has already closed the confirmation, so nobody else shows the items.
+  PurchaseEvent late(PurchaseEvent::PURCHASE_COMPLETE, true);
+  credit(late, push.esob);
   raiseVIP(player(), push.esob);
   player().checkVIP(push.esob);
-  if (unseen.bought && !unseen.bought->empty())
-    announce(*MenuScreen::current(), [reply = push.esob] {
-      return RevampedItemListWindow::collected(LangBook::lookupString("general", "purchased"),
-                                               reply);
-    });
+  if (late.bought && !late.bought->empty()) announceItems(push.esob);
 }
 
 void Purchase::restoreIAP(const PurchaseResult& result, const Object* owner, Handler done) {
-  const auto onReply = [this, result, caller = make<Caller>(owner, std::move(done))](
-                           DALCEvent& reply) { onRestored(result, reply.esob, *caller); };
+  const auto caller = make<Caller>(owner, std::move(done));
+  const auto onReply = [this, result, caller](DALCEvent& reply) {
+    onRestored(result, reply.esob, *caller);
+  };
   ask(BundleDALC::doRestoreIAP(result.data, result.signature), this, onReply,
       {.showError = false, .failed = onReply});
 }
 
 void Purchase::onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
   if (!succeeded(reply)) return refuse(result, reply, caller);
+
   if (reply.has(ITEM_LIST))
     settle(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""), reply);
+
   PurchaseEvent complete = completion(true, reply);
-  complete.bought = creditPurchase(reply, false);
+  constexpr bool withTotals = false;  // leaves the player's gold and diamonds unchanged
+  complete.bought = creditPurchase(reply, withTotals);
   player().checkVIP(reply);
   player().starterPacks()->updateFromEsob(reply);
-  if (player().bundles() && !player().bundles()->getBundle(reply.getInteger(BUNDLE_ID, 0)))
-    player().bundles()->updateFromEsob(reply);
+  const auto counters = player().bundles();
+  if (counters && !counters->getBundle(reply.getInteger(BUNDLE_ID, 0)))
+    counters->updateFromEsob(reply);
+
   caller.answer(complete);
 }
 
+// Tells the player why a purchase wasn't credited. Consumes it if it never will be.
 void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
   if (isStillOwed(result, reply)) {
     DialogManager::showError(
@@ -370,6 +437,7 @@ void Purchase::settle(const std::string& productID, const std::string& price,
                        {{"productID", productID}, {"realCurrencyAmount", toCents(amount)}});
   AdjustController::trackRevenue(amount);
   if (productID.empty()) return;
+
   if (AppInfo::isMobile()) Facebook::reportIAP(amount);
   const std::string transaction = reply.getString(BUNDLE_TRANSACTION_ID, "");
   purchase_->consume(transaction.empty() ? productID : transaction);

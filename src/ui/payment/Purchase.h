@@ -75,14 +75,18 @@ class Purchase : public Dispatcher {
   using Callers = std::deque<Ref<Caller>>;
 
   void wait(Callers& callers, Name answer, const Object* owner, Handler done);
+  void onDisconnect();
   void onReady(PurchaseEventInternal& event);
   void onDetails(PurchaseEventInternal& event);
   void onInventory(PurchaseEventInternal& event);
   void onStoreResult(PurchaseEventInternal& event);
   void onStoreFailure(const PurchaseEventInternal& event);
+  bool isAwaited(const std::string& product) const;
   void giveUp();
+  void requestPayment();
   void validate(const PurchaseResult& result);
   void onValidated(const PurchaseResult& result, const ServerObject& reply);
+  void confirm(const Ref<Order>& order, const ServerObject& reply);
   void credit(PurchaseEvent& purchase, const ServerObject& reply);
   void onLocalCredit(DALCEvent& push);
   void onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller);

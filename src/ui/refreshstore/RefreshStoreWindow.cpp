@@ -32,10 +32,12 @@ void takeBalance(const ServerObject& reply, int currencyID) {
                       reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
 }
 
+// Updates the player's balance from the answer to a request for new stock.
 const auto payRefresh = [](DALCEvent& reply) {
   takeBalance(reply.esob, reply.esob.getInteger(REFRESH_STORE_REFRESH_COST_TYPE));
 };
 
+// Explains why the server has rejected a purchase in this currency.
 void showRefusal(int code, int currencyID) {
   if (code == ErrorCode::INSUFFICIENT_REFRESH_SHOP)
     DialogManager::showError(LangBook::lookupString("general", "insufficient_refresh_shop",
@@ -47,18 +49,18 @@ void showRefusal(int code, int currencyID) {
 }  // namespace
 
 void RefreshStoreWindow::open(DisplayObject* parent) {
+  const std::string title = LangBook::lookupString("title", "shard_alchemy");
   if (const auto* store = DialogManager::getDialogByClass<RefreshStoreWindow>())
     return DialogManager::closeAbove(store);
   if (VariableBook::fusionDustShopSlots() == 0)
-    return DialogManager::showMessage(LangBook::lookupString("title", "shard_alchemy"),
-                                      LangBook::lookupString("general", "coming_soon"));
+    return DialogManager::showMessage(title, LangBook::lookupString("general", "coming_soon"));
+
+  const auto show = [title, parent = Weak(parent)](DALCEvent& reply) {
+    const auto store = make<RefreshStoreWindow>(title, RefreshStoreData::fromEsObject(reply.esob));
+    DialogManager::showDialog(store, parent.get());
+  };
   ask(RefreshStoreDALC::doGetRefreshStore(RefreshStoreTypes::FUSION_SHOP), PlayerSession::owner(),
-      [parent = Weak(parent)](DALCEvent& reply) {
-        DialogManager::showDialog(
-            make<RefreshStoreWindow>(LangBook::lookupString("title", "shard_alchemy"),
-                                     RefreshStoreData::fromEsObject(reply.esob)),
-            parent.get());
-      });
+      show);
 }
 
 RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreData store)
@@ -74,20 +76,14 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
                     CurrencyRef::getCurrencyIcon(store_.refreshCostType));
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
-  Util::onClick(*refreshBtn_, this, [this] {
-    DialogManager::ask(
-        LangBook::lookupString("shop", "buy_refresh_title"),
-        LangBook::lookupString("shop", "buy_shoprefresh_msg", Util::toTitleCase(name_),
-                               std::to_string(store_.refreshCost),
-                               CurrencyRef::getCurrencyName(store_.refreshCostType)),
-        this, [this] { buyRefresh(); }, this);
-  });
+  Util::onClick(*refreshBtn_, this, &RefreshStoreWindow::askForRefresh);
 
   countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
     return "Resets in: " + Util::prettyTimeFormat(left);
   });
-  countdown_->on(event::complete, this, [this] { fetchExpired(); });
+  countdown_->on(event::complete, this, &RefreshStoreWindow::fetchExpired);
   startCountdown();
+
   player().on(CharacterEvent::INVENTORY_CHANGE, this, &RefreshStoreWindow::update);
   RefreshStoreWindow::update();
 }
@@ -102,22 +98,29 @@ void RefreshStoreWindow::startCountdown() {
 void RefreshStoreWindow::update() {
   RevampedShopPopupPanel::Tiles tiles;
   for (const RefreshStoreItemData& item : store_.items) {
-    const auto tile = make<RevampedShopTile>(item.toFakeBundleRef());
+    const Ref<RevampedShopTile> tile = createTile(item);
     tile->name = "offer" + std::to_string(tiles.size());
-    tile->removeEventListeners();
-    Util::onClick(*tile, this, [this, item] {
-      DialogManager::ask(
-          "Buy Item",
-          "Are you sure you want to purchase " + sayAmount(*item.itemRef, item.qty) + "?", this,
-          [this, item] { buy(item); }, this);
-    });
     tiles.push_back(tile);
   }
-  row_->updateTiles(std::move(tiles), RevampedShopPopupPanel::UNSORTED);
+  row_->updateTiles(std::move(tiles));
+
   Util::setButtonText(refreshBtn_->button(), "Refresh: " + std::to_string(store_.refreshCost));
-  balance_->child<TextField>("balanceTxt")
-      .setText(
-          Util::numberFormat(player().getItemQty(CurrencyBook::lookup(store_.refreshCostType))));
+  const int balance = player().getItemQty(CurrencyBook::lookup(store_.refreshCostType));
+  balance_->child<TextField>("balanceTxt").setText(Util::numberFormat(balance));
+}
+
+Ref<RevampedShopTile> RefreshStoreWindow::createTile(const RefreshStoreItemData& item) {
+  const auto tile = make<RevampedShopTile>(item.toFakeBundleRef());
+  tile->removeEventListeners();  // this store has its own way to buy
+  Util::onClick(*tile, this, [this, item] { confirmPurchase(item); });
+  return tile;
+}
+
+void RefreshStoreWindow::confirmPurchase(const RefreshStoreItemData& item) {
+  const std::string question =
+      "Are you sure you want to purchase " + sayAmount(*item.itemRef, item.qty) + "?";
+  DialogManager::ask(
+      "Buy Item", question, this, [this, item] { buy(item); }, this);
 }
 
 void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
@@ -125,31 +128,46 @@ void RefreshStoreWindow::buy(const RefreshStoreItemData& item) {
     if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob)) player().addItem(bought);
     takeBalance(reply.esob, currency);
   };
-  const auto show = [this](DALCEvent& reply) {
-    store_.setItemSold(reply.esob.getInteger(REFRESH_STORE_ITEM_ID),
-                       reply.esob.getInteger(REFRESH_STORE_ITEM_TYPE));
-    update();
-    if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob))
-      DialogManager::showDialog(make<RevampedItemLootWindow>(bought));
+  const auto explain = [currency = item.costType](DALCEvent& reply) {
+    showRefusal(reply.error(), currency);
   };
   ask(RefreshStoreDALC::doPurchaseItem(store_.storeType, item.itemRef->id(),
                                        item.itemRef->itemType()),
-      this, show,
-      {.apply = credit, .showError = false, .failed = [currency = item.costType](DALCEvent& reply) {
-         showRefusal(reply.error(), currency);
-       }});
+      this, &RefreshStoreWindow::onBought,
+      {.apply = credit, .showError = false, .failed = explain});
+}
+
+void RefreshStoreWindow::onBought(DALCEvent& reply) {
+  store_.setItemSold(reply.esob.getInteger(REFRESH_STORE_ITEM_ID),
+                     reply.esob.getInteger(REFRESH_STORE_ITEM_TYPE));
+  update();
+
+  if (const Ref<ItemData> bought = ItemData::fromEsObject(reply.esob))
+    DialogManager::showDialog(make<RevampedItemLootWindow>(bought));
+}
+
+void RefreshStoreWindow::askForRefresh() {
+  const std::string question = LangBook::lookupString(
+      "shop", "buy_shoprefresh_msg", Util::toTitleCase(name_), std::to_string(store_.refreshCost),
+      CurrencyRef::getCurrencyName(store_.refreshCostType));
+  DialogManager::ask(
+      LangBook::lookupString("shop", "buy_refresh_title"), question, this, [this] { buyRefresh(); },
+      this);
 }
 
 void RefreshStoreWindow::buyRefresh() {
+  const auto explain = [this](DALCEvent& reply) {
+    showRefusal(reply.error(), store_.refreshCostType);
+  };
   ask(RefreshStoreDALC::doPurchaseRefresh(store_.storeType), this, &RefreshStoreWindow::takeStock,
-      {.apply = payRefresh, .showError = false, .failed = [this](DALCEvent& reply) {
-         showRefusal(reply.error(), store_.refreshCostType);
-       }});
+      {.apply = payRefresh, .showError = false, .failed = explain});
 }
 
+// Requests new stock, because the old one has expired.
 void RefreshStoreWindow::fetchExpired() {
-  Util::removeObject(serverContent_);
+  Util::removeObject(serverContent_);  // from the last time
   refreshBtn_->setEnabled(false);
+
   const auto request = [type = store_.storeType] {
     return RefreshStoreDALC::doGetRefreshStore(type);
   };

@@ -8,6 +8,7 @@ class DALCEvent;
 class GuildStoreRefreshButtonWrapper;
 class ServerContent;
 class RevampedShopPopupPanel;
+class RevampedShopTile;
 
 // A store with a few offers, which are replaced after some time or for a fee.
 class RefreshStoreWindow : public BasicWindow {
@@ -22,7 +23,11 @@ class RefreshStoreWindow : public BasicWindow {
 
  private:
   void startCountdown();
+  Ref<RevampedShopTile> createTile(const RefreshStoreItemData& item);
+  void confirmPurchase(const RefreshStoreItemData& item);
   void buy(const RefreshStoreItemData& item);
+  void onBought(DALCEvent& reply);
+  void askForRefresh();
   void buyRefresh();
   void fetchExpired();
   void takeStock(DALCEvent& reply);

@@ -12,12 +12,15 @@
 #include "utility/Markup.h"
 
 Price Price::listed(const BundleCostRef& cost, int qty) {
-  if (!cost.isMoney)
-    return {Util::numberFormat(static_cast<double>(cost.qty) * qty),
-            cost.currencyRef ? cost.currencyRef->icon() : ""};
+  if (!cost.isMoney) {
+    const double total = static_cast<double>(cost.qty) * qty;
+    return {.text = Util::numberFormat(total),
+            .icon = cost.currencyRef ? cost.currencyRef->icon() : ""};
+  }
+
   if (AppInfo::platform() == AppInfo::PLATFORM_KONGREGATE)
     return {.text = cost.kongPrice, .portal = true};
-  return {"$" + cost.price};
+  return {.text = "$" + cost.price};
 }
 
 bool Price::isQuoted() { return AppInfo::isMobile() && Purchase::hasStore(); }
@@ -25,22 +28,27 @@ bool Price::isQuoted() { return AppInfo::isMobile() && Purchase::hasStore(); }
 Price Price::of(const BundleRef& bundle, int qty) {
   const int paid = bundle.paidBuys(qty);
   if (paid == 0) return free();
-  if (!bundle.costRef.isMoney || !isQuoted()) return listed(bundle.costRef, paid);
+
+  const bool storeSetsPrice = bundle.costRef.isMoney && isQuoted();
+  if (!storeSetsPrice) return listed(bundle.costRef, paid);
+
   const auto counters = player().bundles();
   const IAPData* product = counters ? counters->getIAPData(bundle.costRef.productID) : nullptr;
-  return {product ? product->price : ""};
+  return {.text = product ? product->price : ""};
 }
 
 void Price::writeOn(TextField& field) const {
   Util::setIconText(field, Util::stripHTML(text), icon);
+
   Sprite& holder = *field.parent();
-  Util::removeObject(holder.find("kredIcon"));
+  Util::removeObject(holder.find("kredIcon"));  // from an earlier price
   if (!portal) return;
+
   Sprite& coin = holder.add(Art::create("KredIcon"));
   coin.name = "kredIcon";
   coin.mouseEnabled = false;
-  coin.setPosition(field.x() + (field.width() - field.textWidth()) / 2 - 0.7 * coin.width(),
-                   field.y() + field.textHeight() / 2);
+  const double textStart = field.x() + (field.width() - field.textWidth()) / 2;
+  coin.setPosition(textStart - 0.7 * coin.width(), field.y() + field.textHeight() / 2);
 }
 
 void Price::writeOn(StateButton& button) const {

@@ -9,6 +9,19 @@
 #include "ui/utility/Slot.h"
 #include "utility/Format.h"
 
+namespace {
+
+// Returns the number of stars to show for an item with a grade.
+int countStars(const ItemRef& item, bool anyKind) {
+  const int grade = item.rarityID();
+  if (const auto* pet = dynamic_cast<const PetRef*>(&item)) return grade + pet->getFusionCount();
+  if (item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) return grade + 1;
+  if (!anyKind) return 0;
+  return item.itemType() == ItemRef::ITEM_TYPE_GEM ? grade + 1 : grade;
+}
+
+}  // namespace
+
 namespace Prizes {
 
 Record<PetDisplayRef> petLook(const ItemRef& item) {
@@ -29,11 +42,8 @@ void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item) {
 }
 
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options) {
-  const int grade = item.rarityID();
-  int count = options.anyKind ? grade + (item.itemType() == ItemRef::ITEM_TYPE_GEM) : 0;
-  if (const auto* pet = dynamic_cast<const PetRef*>(&item)) count = grade + pet->getFusionCount();
-  if (item.itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) count = grade + 1;
-  const auto row = RarityStars::createRow(count, grade);
+  const int count = countStars(item, options.anyKind);
+  const auto row = RarityStars::createRow(count, item.rarityID());
   Util::showIn(placeholder, row);
   if (options.left) row->setX(0);
   return count > 0;
@@ -43,9 +53,13 @@ void fillTile(Sprite& tile, const ItemData& item) {
   showPicture(tile.child("placeholder"), item.itemRef());
   TextField& name = tile.child<TextField>("nameTxt");
   Util::setCenteredHtml(name, item.itemRef()->name());
-  if (!showStars(tile.child("placeholderStars"), *item.itemRef(),
-                 {.left = name.format().align == TextAlign::left}))
+
+  // Align the stars with the name.
+  const bool left = name.format().align == TextAlign::left;
+  const bool hasStars = showStars(tile.child("placeholderStars"), *item.itemRef(), {.left = left});
+  if (!hasStars)
     Util::setFittedText(tile.child<TextField>("qtyTxt"), "x" + Util::numberFormat(item.qty()));
+
   inspectOnClick(tile, item.itemRef());
 }
 

@@ -15,10 +15,11 @@ Record<PetDisplayRef> petLook(const ItemRef& item);
 void showPicture(DisplayObject& placeholder, const Record<ItemRef>& item);
 
 struct StarOptions {
-  bool left = false, anyKind = false;
+  bool left = false;     // starts the row at the placeholder's origin instead of centring it
+  bool anyKind = false;  // also shows stars for items other than pets and equipment
 };
 // Shows an item's grade as a row of stars. For a pet, hollow stars represent its fusions. Returns
-// false if the item has no stars. `anyKind` includes items other than pets and equipment.
+// false if the item has no stars.
 bool showStars(DisplayObject& placeholder, const ItemRef& item, const StarOptions& options = {});
 
 // Shows an item in a tile's "placeholder" and "nameTxt", and its grade or quantity in

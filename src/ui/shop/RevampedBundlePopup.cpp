@@ -31,24 +31,35 @@ RevampedBundlePopup::RevampedBundlePopup(const Ref<RevampedShopTile>& tile)
       items_(RowList::in(
           content().child("placeholderItems"),
           {.pitch = BundleItemTile::TILE_WIDTH, .horizontal = true, .centered = true})) {
+  showTimeLeft();
   describe();
+
   auto& points = content().child<VIPBonusPoints>("vipBonus");
   points.setVisible(bundleRef()->costRef.isMoney);
   points.setBonus(bundleRef()->vipExp);
+
+  // Make room for the button to watch a video.
   if (addWatchButton()) buyButton_.setX(buyButton_.x() - buyButton_.width() / 2);
   Util::onClick(buyButton_, this, &RevampedBundlePopup::onClick);
   RevampedBundlePopup::updateContent();
 }
 
-void RevampedBundlePopup::describe() {
-  make<CountDownTimer>(&content().child<TextField>("expireText"), [](double seconds) {
-    return seconds > 0 ? "EXPIRES: " + Util::prettyTimeFormat(seconds) : "";
-  })->setCountDown(tile_->timeRemaining());
+void RevampedBundlePopup::showTimeLeft() {
+  const auto write = [](double seconds) -> std::string {
+    if (seconds <= 0) return "";
+    return "EXPIRES: " + Util::prettyTimeFormat(seconds);
+  };
+  const auto countdown = make<CountDownTimer>(&content().child<TextField>("expireText"), write);
+  countdown->setCountDown(tile_->timeRemaining());
+}
 
+void RevampedBundlePopup::describe() {
   auto& description = content().child<TextField>("descTxt");
   Util::setCenteredHtml(description, bundleRef()->purchaseDesc);
-  if (specialText().empty() && tile_->timeRemaining() == 0)
-    description.setY(description.y() - content().child("specialText").height());
+
+  // Move the description up if there is nothing above it.
+  const bool hasLimit = !specialText().empty() || tile_->timeRemaining() > 0;
+  if (!hasLimit) description.setY(description.y() - content().child("specialText").height());
 }
 
 void RevampedBundlePopup::updateContent() {

@@ -18,6 +18,7 @@ class RevampedBundlePopup : public RevampedBundlePopupBase {
   StateButton& buyButton_;
 
  private:
+  void showTimeLeft();
   void describe();
 
   RowList& items_;

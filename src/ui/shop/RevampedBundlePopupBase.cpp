@@ -23,11 +23,14 @@
 
 namespace {
 
+// Updates the player's record after a purchase. Returns the bought items, or nullopt if the reply
+// doesn't contain a list of items.
 std::optional<ItemList> credit(const BundleRef& bundle, const ServerObject& reply) {
   if (const auto counters = player().bundles()) counters->updateFromEsob(reply);
   BundleChecker::internalDispatcher().dispatch(event::change);
   player().checkVIP(reply);
-  std::optional<ItemList> bought = creditPurchase(reply);
+
+  const std::optional<ItemList> bought = creditPurchase(reply);
   if (bought)
     GameAnalytics::track(GameAnalyticsEventIDs::BUNDLE_PURCHASE,
                          {{"bundleID", bundle.id},
@@ -46,15 +49,19 @@ RevampedBundlePopupBase::RevampedBundlePopupBase(const Ref<RevampedShopTile>& ti
       bundle_(tile->bundleRef()),
       picture_(make<RevampedShopTile>(bundle_)) {
   setContent(Art::create(symbol));
-  picture_->name = "sideContent";
-  picture_->loadAssets();
-  picture_->turnOffToBasicAssets();
-  Util::showIn(content().child("placeholderTile"), picture_);
+  showPicture();
   BundleChecker::internalDispatcher().on(event::change, this, [this] { updateContent(); });
   player().on(CharacterEvent::VIP_LEVEL, this, [this] { updateContent(); });
 }
 
 RevampedBundlePopupBase::~RevampedBundlePopupBase() = default;
+
+void RevampedBundlePopupBase::showPicture() {
+  picture_->name = "sideContent";
+  picture_->loadAssets();
+  picture_->turnOffToBasicAssets();
+  Util::showIn(content().child("placeholderTile"), picture_);
+}
 
 const std::string& RevampedBundlePopupBase::specialText() const { return picture_->specialText(); }
 
@@ -65,12 +72,15 @@ std::vector<ItemLoot> RevampedBundlePopupBase::shownContents() const {
 }
 
 bool RevampedBundlePopupBase::addWatchButton() {
+  DisplayObject& placeholder = content().child("placeholderWatch");
   const Ref<WatchBtn> button = WatchBtn::forBundle(bundle_->id);
-  if (button)
-    Util::showIn(content().child("placeholderWatch"), button, Fit::shrink);
-  else
-    content().child("placeholderWatch").detach();
-  return button;
+  if (!button) {
+    placeholder.detach();
+    return false;
+  }
+
+  Util::showIn(placeholder, button, Fit::shrink);
+  return true;
 }
 
 void RevampedBundlePopupBase::buyItem(int qty) {
@@ -81,60 +91,87 @@ void RevampedBundlePopupBase::buyItem(int qty) {
     return DialogManager::showError(LangBook::lookupString("error", "unavailable"));
 
   const double total = static_cast<double>(cost.qty) * bundle_->paidBuys(qty);
-  if (total <= 0 || cost.currencyRef->id() == CurrencyRef::CURRENCY_GOLD)
-    return buyForCurrency(qty);
-  DialogManager::ask(LangBook::lookupString("general", "confirm"),
-                     LangBook::lookupString("shop", "purchase_confirm_msg",
-                                            Util::parseString(sayAmount(bundle_->name, qty)),
-                                            Util::numberFormat(total), cost.currencyRef->name()),
-                     this, [this, qty] { buyForCurrency(qty); });
+  const bool needsConfirmation = total > 0 && cost.currencyRef->id() != CurrencyRef::CURRENCY_GOLD;
+  if (needsConfirmation)
+    confirmPurchase(qty, total);
+  else
+    buyForCurrency(qty);
 }
 
+void RevampedBundlePopupBase::confirmPurchase(int qty, double total) {
+  const std::string what = Util::parseString(sayAmount(bundle_->name, qty));
+  const std::string question =
+      LangBook::lookupString("shop", "purchase_confirm_msg", what, Util::numberFormat(total),
+                             bundle_->costRef.currencyRef->name());
+  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this,
+                     [this, qty] { buyForCurrency(qty); });
+}
+
+// Asks the server whether the player may buy the offer before the store takes the payment.
 void RevampedBundlePopupBase::buyForMoney() {
   ask(BundleDALC::doCanBuy(bundle_->id), this, [this](DALCEvent& reply) {
-    if (!reply.esob.getBoolean(EsConstants::BUNDLE_RESULT, false)) {
-      tile_->updateInfo();
-      return DialogManager::showMessage(LangBook::lookupString("general", "error"),
-                                        LangBook::lookupString("shop", "purchase_error_msg"));
-    }
-    Purchase::instance().buyIAP(*bundle_, this, [this](PurchaseEvent& outcome) {
-      if (outcome.esob) processBundle(outcome.bought, 1);
-    });
+    const bool allowed = reply.esob.getBoolean(EsConstants::BUNDLE_RESULT, false);
+    if (allowed) return payInStore();
+
+    tile_->updateInfo();
+    DialogManager::showMessage(LangBook::lookupString("general", "error"),
+                               LangBook::lookupString("shop", "purchase_error_msg"));
+  });
+}
+
+void RevampedBundlePopupBase::payInStore() {
+  Purchase::instance().buyIAP(*bundle_, this, [this](PurchaseEvent& outcome) {
+    const bool serverReplied = outcome.esob.has_value();
+    if (serverReplied) processBundle(outcome.bought, 1);
   });
 }
 
 void RevampedBundlePopupBase::buyForCurrency(int qty) {
-  // Shared with `apply`, because the popup may close before the reply arrives.
+  // Shared by the two functions, because the items must be credited even if the popup has closed.
   const auto bought = std::make_shared<std::optional<ItemList>>();
-  ask(BundleDALC::doBuyItem(bundle_->id, qty), this,
-      [this, bought, qty] { processBundle(*bought, qty); },
-      {.apply = [bundle = bundle_,
-                 bought](DALCEvent& reply) { *bought = credit(*bundle, reply.esob); },
-       .failed = [this] { updateContent(); }});
+  const auto takeItems = [bundle = bundle_, bought](DALCEvent& reply) {
+    *bought = credit(*bundle, reply.esob);
+  };
+  const auto showItems = [this, bought, qty] { processBundle(*bought, qty); };
+
+  ask(BundleDALC::doBuyItem(bundle_->id, qty), this, showItems,
+      {.apply = takeItems, .failed = [this] { updateContent(); }});
 }
 
 void RevampedBundlePopupBase::processBundle(const std::optional<ItemList>& bought, int qty) {
   if (bought) {
-    if (auto* old = DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>()) old->remove();
-    if (!bought->empty())
-      reveal(*bought, qty);
-    else if (bundle_->limitRef.limitType == BundleLimitType::CARDDAYS)
-      DialogManager::showMessage(LangBook::lookupString("general", "purchased"),
-                                 LangBook::lookupString("shop", "purchased_msg", bundle_->name));
+    showBought(*bought, qty);
     RevampedShopPage::dispatchShopSalesChangeEvent();
     AudioManager::playSound(SoundRef::PURCHASE);
   }
   tile_->updateInfo();
-  if (!bundle_->soldOut()) return updateContent();
-  dispatch(START_TWEEN);  // shows the shop window behind this one again
-  remove();
+
+  if (bundle_->soldOut()) {
+    dispatch(START_TWEEN);  // shows the shop window behind this one again
+    remove();
+  } else {
+    updateContent();
+  }
+}
+
+void RevampedBundlePopupBase::showBought(const ItemList& items, int qty) {
+  // The player may have bought again from the page that shows the previous items.
+  if (auto* old = DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>()) old->remove();
+
+  if (!items.empty()) {
+    reveal(items, qty);
+  } else if (bundle_->limitRef.limitType == BundleLimitType::CARDDAYS) {
+    // There is nothing to reveal, so only confirm the purchase.
+    DialogManager::showMessage(LangBook::lookupString("general", "purchased"),
+                               LangBook::lookupString("shop", "purchased_msg", bundle_->name));
+  }
 }
 
 void RevampedBundlePopupBase::reveal(const ItemList& items, int qty) {
   using Reveal = RevampedShopItemsRecievedPage;
-  const auto again = [popup = Weak(this)](int units) {
+  const auto buyAgain = [popup = Weak(this)](int units) {
     if (popup && !popup->isRemoved()) popup->buyItem(units);
   };
-  DialogManager::showDialog(
-      make<Reveal>(bundle_, items, qty, Reveal::getChestType(bundle_->crystalType), again, this));
+  const PurchasedOffer offer{.bundle = bundle_, .qty = qty, .buyAgain = buyAgain, .popup = this};
+  DialogManager::showDialog(make<Reveal>(items, Reveal::getChestType(bundle_->crystalType), offer));
 }

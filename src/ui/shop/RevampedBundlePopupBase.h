@@ -19,7 +19,8 @@ class RevampedBundlePopupBase : public BasicWindow {
 
  protected:
   virtual void buyItem(int qty);
-  // Returns the offer's items for the player's VIP level, except for hidden ones.
+  // Updates the popup. Called after each attempt to buy, and when the purchase counters or the VIP
+  // level change.
   virtual void updateContent() {}
 
   // Returns the offer's items for the player's VIP level, except those that the shop must not show.
@@ -32,10 +33,14 @@ class RevampedBundlePopupBase : public BasicWindow {
   const Ref<RevampedShopTile> tile_;  // might not be visible
 
  private:
+  void showPicture();
+  void confirmPurchase(int qty, double total);
   void buyForMoney();
+  void payInStore();
   void buyForCurrency(int qty);
   // `bought` is nullopt if the reply doesn't contain a list of items.
   void processBundle(const std::optional<ItemList>& bought, int qty);
+  void showBought(const ItemList& items, int qty);
   void reveal(const ItemList& items, int qty);
 
   const Record<BundleRef> bundle_;

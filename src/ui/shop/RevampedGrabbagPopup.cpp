@@ -15,6 +15,7 @@ namespace {
 
 constexpr int TEN = 10, MAX_AT_ONCE = 999;
 
+// Returns true if so many summons are free that a button should collect them all at once.
 bool severalFree(int free) { return free >= 2 && free <= MAX_AT_ONCE; }
 
 // A prize with the chance of winning it.
@@ -25,11 +26,13 @@ class RevampedGrabbagPopupTile : public GameSprite {
   RevampedGrabbagPopupTile(const ItemLoot& entry, double totalWeight) {
     Art::fill(*this, "RevampedGrabbagPopupTile");
     Prizes::fillTile(*this, *entry.itemData);
+
+    // Round before cutting the text off, because floating-point errors would otherwise turn 4 into
+    // 3.99.
     const double percent = 100 * entry.perc / totalWeight;
-    // Round first, because floating-point errors would otherwise turn 4 into 3.99.
     constexpr double precision = 1e6;
-    child<TextField>("dropRateTxt")
-        .setText("%" + decimal(roundHalfUp(percent * precision) / precision).substr(0, 4));
+    const std::string digits = decimal(roundHalfUp(percent * precision) / precision);
+    child<TextField>("dropRateTxt").setText("%" + digits.substr(0, 4));
   }
 };
 
@@ -46,20 +49,27 @@ RevampedGrabbagPopup::RevampedGrabbagPopup(const Ref<RevampedShopTile>& tile)
   });
   Util::onClick(tenSummon(), this, [this] { buyItem(many()); });
   Util::onClick(*allFreeBtn_, this, [this] { buyItem(bundleRef()->freeBuys()); });
-  if (!severalFree(bundleRef()->freeBuys())) std::exchange(allFreeBtn_, nullptr)->detach();
+  if (!severalFree(bundleRef()->freeBuys())) {
+    allFreeBtn_->detach();
+    allFreeBtn_ = nullptr;
+  }
+
   addWatchButton();
   resize();
   RevampedGrabbagPopup::updateContent();
 }
 
 void RevampedGrabbagPopup::removeEventListeners() {
-  for (StateButton* button : {&oneSummon(), &tenSummon(), allFreeBtn_})
-    if (button) button->off(event::click, this);
+  oneSummon().off(event::click, this);
+  tenSummon().off(event::click, this);
+  if (allFreeBtn_) allFreeBtn_->off(event::click, this);
 }
 
 int RevampedGrabbagPopup::many() const {
+  // If the number of summons is limited, offer all that are left.
   const int left = buysRemaining();
-  return bundleRef()->limitRef.removableLimit() && left <= MAX_AT_ONCE ? left : TEN;
+  const bool isLimited = bundleRef()->limitRef.removableLimit() && left <= MAX_AT_ONCE;
+  return isLimited ? left : TEN;
 }
 
 void RevampedGrabbagPopup::updateContent() {
@@ -78,16 +88,23 @@ void RevampedGrabbagPopup::updateAllFreeButton() {
 
 void RevampedGrabbagPopup::showTenSummon() {
   auto& label = content().child<TextField>("tenLabel");
-  if (many() <= 1 || bundleRef()->costRef.isMoney) {
+  const bool canBuySeveral = many() > 1 && !bundleRef()->costRef.isMoney;
+  if (!canBuySeveral) {
     tenSummon().setVisible(false);
     label.setVisible(false);
     return;
   }
+
   Price::of(*bundleRef(), many()).writeOn(tenSummon());
-  const int free = bundleRef()->freeBuys(), paid = bundleRef()->paidBuys(many());
-  label.setText(free > 0 && paid > 0
-                    ? "x" + std::to_string(paid) + " SUMMON + " + std::to_string(free) + " FREE"
-                    : "x" + std::to_string(many()) + " SUMMON");
+  label.setText(tenSummonLabel());
+}
+
+std::string RevampedGrabbagPopup::tenSummonLabel() const {
+  const int free = bundleRef()->freeBuys();
+  const int paid = bundleRef()->paidBuys(many());
+  if (free == 0 || paid == 0) return "x" + std::to_string(many()) + " SUMMON";
+
+  return "x" + std::to_string(paid) + " SUMMON + " + std::to_string(free) + " FREE";
 }
 
 void RevampedGrabbagPopup::showPrizes() {

@@ -20,6 +20,7 @@ class RevampedGrabbagPopup : public RevampedBundlePopupBase {
  private:
   int many() const;  // number of units that the second button buys
   void showTenSummon();
+  std::string tenSummonLabel() const;
   void showPrizes();
   void updateAllFreeButton();
 

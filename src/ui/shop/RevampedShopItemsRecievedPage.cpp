@@ -53,16 +53,19 @@ void appear(DisplayObject& object, double seconds, double delay = 0) {
 // every frame.
 void riseIn(DisplayObject& object, double seconds, double delay) {
   constexpr double distance = 18;
-  const double y = object.y();
-  object.setY(y + distance);
+  const double finalY = object.y();
+  object.setY(finalY + distance);
   object.letClicksThrough(delay + seconds);
+
   appear(object, seconds, delay);
-  animate(&object, seconds, {.y = y}, {.delay = delay, .ease = ease::backOut});
+  animate(&object, seconds, {.y = finalY}, {.delay = delay, .ease = ease::backOut});
 }
 
+// Fades an object in while it grows to its current size.
 void popIn(DisplayObject& object, double seconds, double delay) {
   const double scale = object.scaleY();
   object.setScale(0);
+
   appear(object, seconds, delay);
   animate(&object, seconds, {.scaleX = scale, .scaleY = scale},
           {.delay = delay, .ease = ease::backOut});
@@ -70,9 +73,13 @@ void popIn(DisplayObject& object, double seconds, double delay) {
 
 void fadeOut(DisplayObject& object) {
   object.leaving = true;
-  if (!object.stage()) return object.setVisible(false);
-  animate(&object, 0.25, {.alpha = 0},
-          {.ease = ease::linear, .done = [&object] { object.setVisible(false); }});
+  if (!object.stage()) {
+    object.setVisible(false);  // nobody would see it fade
+    return;
+  }
+
+  const auto hide = [&object] { object.setVisible(false); };
+  animate(&object, 0.25, {.alpha = 0}, {.ease = ease::linear, .done = hide});
 }
 
 std::string pictureOf(const ItemRef& item) {
@@ -93,13 +100,16 @@ Ref<Rehearsal> rehearse(const ItemList& items) {
   return rehearsal;
 }
 
-// Reports the two pets of the tutorial to the analytics service.
+// Reports the two pets that the player receives in the tutorial to the analytics service.
 void trackFirstPets(const ItemList& items) {
-  using namespace GameAnalyticsEventIDs;
   if (items.size() != 1 || items[0]->itemType() != ItemRef::ITEM_TYPE_PET) return;
-  for (const auto& [pet, event] :
-       {std::pair(3, TUTORIAL_BREAK_CRYSTAL_ZUVUDA), {14, TUTORIAL_BREAK_CRYSTAL_RAVADAZO}})
-    if (items[0]->itemID() == pet) GameAnalytics::trackOnce(event);
+
+  constexpr int zuvuda = 3, ravadazo = 14;
+  const int pet = items[0]->itemID();
+  if (pet == zuvuda)
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
+  else if (pet == ravadazo)
+    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_RAVADAZO);
 }
 
 // Returns the item whose rarity gives a plate its colour. Badges take the colour of their pet.
@@ -109,82 +119,95 @@ const ItemRef& gradedItem(const ItemRef& item) {
   return pet ? *pet : item;
 }
 
+// Shows a received item in the summary.
 class ReceivedItemPlate : public GameSprite {
  public:
   explicit ReceivedItemPlate(const ItemData& received) {
     Art::fill(*this, "ReceivedItemPlate");
     const ItemRef& item = *received.itemRef();
-    const Record<PetDisplayRef> pet = Prizes::petLook(item);
     tintByRarity(child<Sprite>("card").child("rarityBG"), &gradedItem(item));
     tintByRarity(child("rarityBG"), &gradedItem(item));
+
+    const Record<PetDisplayRef> pet = Prizes::petLook(item);
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
+
     auto& text = child<TextField>("nameTxt");
     Util::setFittedText(text, sayAmount(item, received.qty()));
-    if (!Prizes::showStars(child("placeholderStars"), item, {.left = true}))
-      text.setY(-text.textHeight() / 2);
+    const bool hasStars = Prizes::showStars(child("placeholderStars"), item, {.left = true});
+    if (!hasStars) text.setY(-text.textHeight() / 2);  // centres the name on the plate
+
     inspectOnClick(*this, received.itemRef());
   }
 };
 
+// Returns the highest grade among the items.
+int bestGrade(const ItemList& items) {
+  int best = items[0]->itemRef()->rarityID();
+  for (const Ref<ItemData>& item : items) best = std::max(best, item->itemRef()->rarityID());
+  return best;
+}
+
 }  // namespace
 
 struct RevampedShopItemsRecievedPage::Chest {
-  const char* symbol;
-  int flashFrame;
+  const char* symbol;  // the artwork, an animation of the chest as it opens
+  int flashFrame;      // frame at which the screen flashes
   const char* sound;
 };
 
 const RevampedShopItemsRecievedPage::Chest& RevampedShopItemsRecievedPage::chestOf(int type) {
-  static constexpr Chest regular{"ChestRegular", 23, SoundRef::CHEST_OPENING},
-      advanced{"ChestAdvanced", 29, SoundRef::CHEST_OPENING},
-      crystal{"ChestFancy", 41, SoundRef::CRYSTAL_OPENING};
-  return type == CHEST_TYPE_REGULAR ? regular : type == CHEST_TYPE_ADVANCED ? advanced : crystal;
+  static constexpr Chest regular{"ChestRegular", 23, SoundRef::CHEST_OPENING};
+  static constexpr Chest advanced{"ChestAdvanced", 29, SoundRef::CHEST_OPENING};
+  static constexpr Chest crystal{"ChestFancy", 41, SoundRef::CRYSTAL_OPENING};
+
+  switch (type) {
+    case CHEST_TYPE_REGULAR:
+      return regular;
+    case CHEST_TYPE_ADVANCED:
+      return advanced;
+    default:
+      return crystal;
+  }
 }
 
 int RevampedShopItemsRecievedPage::getChestType(std::string_view crystalType) {
-  static constexpr std::pair<const char*, int> words[] = {
-      {"red", CHEST_TYPE_CRYSTAL},         {"yellow", CHEST_TYPE_CRYSTAL_SUMMON},
-      {"green", CHEST_TYPE_CRYSTAL_GREEN}, {"purple", CHEST_TYPE_CRYSTAL_PURPLE},
-      {"chest", CHEST_TYPE_REGULAR},       {"advanced", CHEST_TYPE_ADVANCED}};
-  for (const auto& [word, type] : words)
-    if (lowerCase(crystalType).find(word) != std::string::npos) return type;
+  static constexpr struct {
+    const char* word;
+    int type;
+  } chests[] = {{"red", CHEST_TYPE_CRYSTAL},         {"yellow", CHEST_TYPE_CRYSTAL_SUMMON},
+                {"green", CHEST_TYPE_CRYSTAL_GREEN}, {"purple", CHEST_TYPE_CRYSTAL_PURPLE},
+                {"chest", CHEST_TYPE_REGULAR},       {"advanced", CHEST_TYPE_ADVANCED}};
+
+  const std::string name = lowerCase(crystalType);
+  for (const auto& chest : chests)
+    if (name.find(chest.word) != std::string::npos) return chest.type;
   return CHEST_TYPE_CRYSTAL;
 }
 
-RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(Record<BundleRef> bundle,
-                                                             ItemList items, int qty, int chestType,
-                                                             std::function<void(int)> buyAgain,
-                                                             DisplayObject* popup)
-    : bundle_(std::move(bundle)),
-      items_(std::move(items)),
-      qty_(qty > 1 ? 10 : 1),
+RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int chestType,
+                                                             PurchasedOffer offer)
+    : items_(std::move(items)),
       kind_(chestOf(chestType)),
-      buyAgain_(std::move(buyAgain)),
-      popup_(popup),
+      bundle_(std::move(offer.bundle)),
+      qty_(offer.qty > 1 ? 10 : 1),
+      buyAgain_(std::move(offer.buyAgain)),
+      popup_(offer.popup),
       chest_(&dynamic_cast<Clip&>(*Art::create(kind_.symbol))) {
   if (auto* shop = DialogManager::getDialogByClass<RevampedShopPopup>()) shop->remove();
-  Art::fill(*this, "RevampedShopItemsRecievedPage");
-  for (const char* name : {"bg", "veil", "scene", "show", "placeholderSummary"})
-    Util::anchor(&child(name), Util::POSITION_CENTER);
-  Clip& backdrop = child<Clip>("bg");
-  Util::coverScreen(&backdrop, 1);
-  backdrop.goPlay(LOOP_FIRST);
-  backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
-  Util::coverScreen(&child("veil"), 1);
-  Util::disableInput(&child("veil"));
-  Util::disableInput(&part("light"));
-  Util::disableInput(&part("scene").child("rays"));
-  part("scene").child("microText").mouseEnabled = false;
+  createBackground();
   chest_->goStop(1);
   createButtons();
 
-  if (Droskans::SAVE_STATE().reducedAnimations() && player().railManager()->tutorialComplete())
+  const bool skipsAnimation =
+      Droskans::SAVE_STATE().reducedAnimations() && player().railManager()->tutorialComplete();
+  if (skipsAnimation)
     createSummary();
   else
     createNonReduced();
 
   if (ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
     MenuScreen::current()->doGetCurrentElementalBoosts();
+
   Droskans::PROJECT()->hideMenu();
   if (popup_) popup_->setVisible(false);
   // Keep the background dark while the popup is hidden.
@@ -201,6 +224,25 @@ StateButton& RevampedShopItemsRecievedPage::skipBtn() const {
   return child<StateButton>("skipBtn");
 }
 
+void RevampedShopItemsRecievedPage::createBackground() {
+  Art::fill(*this, "RevampedShopItemsRecievedPage");
+  for (const char* name : {"bg", "veil", "scene", "show", "placeholderSummary"})
+    Util::anchor(&child(name), Util::POSITION_CENTER);
+
+  // Only the frames from LOOP_FIRST on follow each other without a seam.
+  Clip& backdrop = child<Clip>("bg");
+  Util::coverScreen(&backdrop, 1);
+  backdrop.goPlay(LOOP_FIRST);
+  backdrop.onFrame(1, this, [&backdrop] { backdrop.goPlay(LOOP_FIRST); });
+  Util::coverScreen(&child("veil"), 1);
+
+  // Let clicks through to the chest and the backdrop.
+  Util::disableInput(&child("veil"));
+  Util::disableInput(&part("light"));
+  Util::disableInput(&part("scene").child("rays"));
+  part("scene").child("microText").mouseEnabled = false;
+}
+
 void RevampedShopItemsRecievedPage::createButtons() {
   skipBtn().setVisible(items_.size() > 1);
   skipBtn().on(event::click, this, &RevampedShopItemsRecievedPage::createSummary);
@@ -208,35 +250,49 @@ void RevampedShopItemsRecievedPage::createButtons() {
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_ZUVUDA);
     remove();
   });
-  const auto counters = player().bundles();
-  if (bundle_ && (!bundle_->limitRef.removableLimit() ||
-                  (counters && counters->getBundle(bundle_->id) && !bundle_->soldOut()))) {
+
+  if (canBuyAgain()) {
     offerAgain();
   } else {
     part("summon").removeChildren();
     continueBtn().setX(Droskans::DEFAULT_CENTER.x);
   }
+
   Util::anchor(&continueBtn(), Util::POSITION_BOTTOM_CENTER);
   Util::anchor(&part("summon"), Util::POSITION_BOTTOM_CENTER);
 }
 
+bool RevampedShopItemsRecievedPage::canBuyAgain() const {
+  if (!bundle_) return false;
+  if (!bundle_->limitRef.removableLimit()) return true;
+
+  // Without the player's counter, it is unknown whether the offer is sold out.
+  const auto counters = player().bundles();
+  return counters && counters->getBundle(bundle_->id) && !bundle_->soldOut();
+}
+
 void RevampedShopItemsRecievedPage::offerAgain() {
+  std::string label;
+  if (qty_ == 1 && bundle_->paidBuys(qty_) == 0)
+    label = "FREE";
+  else if (bundle_->type == BundleType::GRABBAG)
+    label = std::to_string(qty_) + "X SUMMON";
+  else
+    label = Util::upperCase(bundle_->name);
+  Util::setFittedText(part("summon").child<TextField>("summonTxt"), label);
+
   summonBtn_ = &part("summon").child<StateButton>("summonBtn");
-  const bool summons = bundle_->type == BundleType::GRABBAG;
-  Util::setFittedText(part("summon").child<TextField>("summonTxt"),
-                      qty_ == 1 && bundle_->paidBuys(qty_) == 0 ? "FREE"
-                      : summons                                 ? std::to_string(qty_) + "X SUMMON"
-                                                                : Util::upperCase(bundle_->name));
   Price::of(*bundle_, qty_).writeOn(*summonBtn_);
   Util::onClick(*summonBtn_, this, [this] {
     if (buyAgain_) buyAgain_(qty_);
   });
 }
 
+// Shows the closed chest. It opens when the player clicks anywhere, or by itself after a while.
 void RevampedShopItemsRecievedPage::createNonReduced() {
-  part("scene")
-      .child<TextField>("microText")
-      .setText(std::string(AppInfo::isMobile() ? "Tap" : "Click") + " to receive loot!");
+  const std::string click = AppInfo::isMobile() ? "Tap" : "Click";
+  part("scene").child<TextField>("microText").setText(click + " to receive loot!");
+
   part("scene").child<Sprite>("placeholderShard").add(chest_);
   chest_->name = "crystal";
   chest_->mouseChildren = false;
@@ -246,6 +302,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
   autoOpenTimer_ = Timer::once(AUTO_OPEN_MILLISECONDS, this, [this] { Util::click(chest_); });
   bounce();
 
+  // Draw the first item now, so that it is ready when the chest opens.
   part("show").setVisible(false);
   part("show").mouseChildren = false;  // clicks on a pet's figure go to this sprite
   prepareItem();
@@ -254,6 +311,7 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
     part("show").on(event::click, this, [this] { inspect(items_[0]->itemRef()); });
 }
 
+// Makes the chest jump again and again until it is opened.
 void RevampedShopItemsRecievedPage::bounce() {
   constexpr double height = 15;
   const auto fall = [this] {
@@ -265,11 +323,13 @@ void RevampedShopItemsRecievedPage::bounce() {
 void RevampedShopItemsRecievedPage::open() {
   stopTimers();
   part("scene").child<TextField>("microText").setText("");
+
   chest_->handCursor = false;
   chest_->onFrame(kind_.flashFrame, this, [this] { flash(); });
   chest_->onFrame(chest_->frames(), this, [this] { onOpened(); });
   chest_->goPlay(1);
   AudioManager::playSound(kind_.sound);
+
   trackFirstPets(items_);
   itemTimer_ = Timer::every(ITEM_MILLISECONDS, this, [this] { onTick(); });
 }
@@ -289,11 +349,11 @@ void RevampedShopItemsRecievedPage::onOpened() {
   part("show").letClicksThrough(1);  // the player may still be clicking the chest
 }
 
+// Called regularly once the chest has been opened.
 void RevampedShopItemsRecievedPage::onTick() {
-  if (current_ + 1 < items_.size()) {
-    ++current_;
-    prepareItem();
-    presentItem();
+  const bool wasLast = current_ + 1 == items_.size();
+  if (!wasLast) {
+    showNextItem();
   } else if (items_.size() > 1) {
     createSummary();
   } else {
@@ -302,32 +362,55 @@ void RevampedShopItemsRecievedPage::onTick() {
   }
 }
 
-void RevampedShopItemsRecievedPage::prepareItem() {
-  const ItemRef& item = *items_[current_]->itemRef();
-  Sprite& show = part("show");
-  const Record<PetDisplayRef> pet = Prizes::petLook(item);
-  Sprite& pedestal = show.child<Sprite>("placeholderPet");
-  Util::showIn(pedestal, nullptr);
-  if (pet) pedestal.add(make<PetFigure>(*pet)).setScale(PET_SCALE);
-  Util::showPicture(show.child("placeholderItem"), pet ? "" : pictureOf(item));
-
-  Util::showIn(show.child("placeholderShards"), nullptr);
-  if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
-
-  Sprite& plate = show.child<Sprite>("namePlate");
-  auto& name = plate.child<TextField>("nameTxt");
-  Util::setFittedText(name, Util::upperCase(sayAmount(item, items_[current_]->qty())));
-  const bool stars = Prizes::showStars(plate.child("placeholderStars"), item, {.anyKind = true});
-  name.setShift({0, stars ? 0 : -name.y() - name.textHeight() / 2});
+void RevampedShopItemsRecievedPage::showNextItem() {
+  ++current_;
+  prepareItem();
+  presentItem();
 }
 
+// Replaces the previous item with the current one. presentItem() then makes it appear.
+void RevampedShopItemsRecievedPage::prepareItem() {
+  const ItemData& received = *items_[current_];
+  const ItemRef& item = *received.itemRef();
+  Sprite& show = part("show");
+
+  Sprite& pedestal = show.child<Sprite>("placeholderPet");
+  Util::vacate(pedestal);
+  if (const Record<PetDisplayRef> pet = Prizes::petLook(item)) {
+    pedestal.add(make<PetFigure>(*pet)).setScale(PET_SCALE);
+    Util::vacate(show.child("placeholderItem"));
+  } else {
+    Util::showPicture(show.child("placeholderItem"), pictureOf(item));
+  }
+
+  Util::vacate(show.child("placeholderShards"));
+  if (current_ == 0 && item.itemType() == ItemRef::ITEM_TYPE_SHARD) showShardProgress(item);
+
+  showNamePlate(received);
+}
+
+void RevampedShopItemsRecievedPage::showNamePlate(const ItemData& received) {
+  const ItemRef& item = *received.itemRef();
+  Sprite& plate = part("show").child<Sprite>("namePlate");
+  auto& name = plate.child<TextField>("nameTxt");
+  Util::setFittedText(name, Util::upperCase(sayAmount(item, received.qty())));
+
+  // Without stars below it, the name is centred on the plate.
+  const bool hasStars = Prizes::showStars(plate.child("placeholderStars"), item, {.anyKind = true});
+  const double toCenter = -name.y() - name.textHeight() / 2;
+  name.setShift({0, hasStars ? 0 : toCenter});
+}
+
+// Shows how many of the badges needed for a pet the player has.
 void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
   const Record<PetRef> pet = PetBook::lookup(shard.id());
   const int have = PetUpgrades::shardsHeld(player(), *pet);
   const int needed = PetUpgrades::shardsNeeded(player(), *pet);
+  const double share = have < needed ? static_cast<double>(have) / needed : 1;
+
+  constexpr Color purple = 0x5A23F5;
   const Ref<Sprite> progress = Art::create("ShardProgress");
-  ProgressBar::in(progress->child("placeholderBar"), 0x5A23F5,
-                  have < needed ? static_cast<double>(have) / needed : 1);
+  ProgressBar::in(progress->child("placeholderBar"), purple, share);
   progress->child<TextField>("shardsTxt")
       .setText(std::to_string(have) + "/" + std::to_string(needed));
   Util::showIn(part("show").child("placeholderShards"), progress);
@@ -342,18 +425,21 @@ void RevampedShopItemsRecievedPage::presentItem() {
     if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, grow, delay);
   appear(show.child("namePlate"), FADE);
 
+  // Sparkle once behind the item.
   Sprite& behind = show.child<Sprite>("placeholderSparkle");
-  Util::showIn(behind, nullptr);
+  Util::vacate(behind);
   auto& sparkle = dynamic_cast<Clip&>(behind.add(Art::create("ShopSparkle")));
   sparkle.onFrame(sparkle.frames(), &sparkle, [&sparkle] { sparkle.detach(); });
 }
 
+// Shows the button to continue, and the one to buy again after a delay in seconds.
 void RevampedShopItemsRecievedPage::showButtons(double delay) {
   appear(continueBtn(), FADE);
   appear(part("summon"), FADE, delay);
   part("summon").letClicksThrough(delay + FADE);
 }
 
+// Shows all items at once, and the buttons.
 void RevampedShopItemsRecievedPage::createSummary() {
   stopTimers();
   chest_->stop();
@@ -361,38 +447,51 @@ void RevampedShopItemsRecievedPage::createSummary() {
   for (const char* name : {"scene", "light", "show", "skipBtn"}) fadeOut(child(name));
   Util::adjustColor(&child("bg"), 0.1);
 
-  // Show two items per row, and shrink the rows if they don't fit.
-  const int count = static_cast<int>(items_.size());
+  // More plates than this also cover the pedestal in the backdrop, so darken the backdrop.
   constexpr int abovePedestal = 4;
+  const int count = static_cast<int>(items_.size());
   if (count > abovePedestal) appear(child("veil"), FADE);
-  const auto grid = make<GameSprite>();
-  const auto grade = [](const Ref<ItemData>& item) { return item->itemRef()->rarityID(); };
-  const int best = grade(*std::ranges::max_element(items_, {}, grade));
-  // If most items share the best grade, none of them glows.
-  const bool outstanding = 2 * std::ranges::count(items_, best, grade) <= count;
-  for (int i = 0; i < count; ++i) {
-    auto& plate = grid->add(make<ReceivedItemPlate>(*items_[i]));
-    if (outstanding && grade(items_[i]) == best) Util::addGlow(&plate);
-    constexpr double rowPitch = 75, columnPitch = 340;
-    plate.setPosition(i % 2 * columnPitch, i / 2 * rowPitch);
-  }
-  Util::showIn(child("placeholderSummary"), grid, Fit::shrink);
-  for (int i = 0; i < count; ++i) riseIn(*grid->at(i), 0.4, FADE + PLATE_STAGGER * i);
+
+  const Ref<GameSprite> plates = createPlates();
+  Util::showIn(child("placeholderSummary"), plates, Fit::shrink);
+  for (int i = 0; i < count; ++i) riseIn(*plates->at(i), 0.4, FADE + PLATE_STAGGER * i);
   showButtons(FADE + PLATE_STAGGER * count);
 }
 
-void RevampedShopItemsRecievedPage::stopTimers() {
-  for (Timer* timer : {autoOpenTimer_.get(), itemTimer_.get()})
-    if (timer) timer->stop();
+// Returns a plate for each item, two in a row. The best items glow.
+Ref<GameSprite> RevampedShopItemsRecievedPage::createPlates() const {
+  constexpr double rowPitch = 75, columnPitch = 340;
+  const int count = static_cast<int>(items_.size());
+  const int best = bestGrade(items_);
+  const auto isBest = [best](const Ref<ItemData>& item) {
+    return item->itemRef()->rarityID() == best;
+  };
+  // If most items share the best grade, none of them glows.
+  const bool bestGlow = 2 * std::ranges::count_if(items_, isBest) <= count;
+
+  const auto plates = make<GameSprite>();
+  for (int i = 0; i < count; ++i) {
+    auto& plate = plates->add(make<ReceivedItemPlate>(*items_[i]));
+    if (bestGlow && isBest(items_[i])) Util::addGlow(&plate);
+    const int row = i / 2, column = i % 2;
+    plate.setPosition(column * columnPitch, row * rowPitch);
+  }
+  return plates;
 }
 
-void RevampedShopItemsRecievedPage::removeEventListeners(bool keepAutoOpen) {
+void RevampedShopItemsRecievedPage::stopTimers() {
+  if (autoOpenTimer_) autoOpenTimer_->stop();
+  if (itemTimer_) itemTimer_->stop();
+}
+
+void RevampedShopItemsRecievedPage::removeEventListeners(AutoOpen autoOpen) {
   for (const char* name : {"continueBtn", "skipBtn", "bg", "show"})
     child(name).off(event::click, this);
   if (summonBtn_) summonBtn_->off(event::click, this);
   Util::disableInput(&child("placeholderSummary"));
+
   if (itemTimer_) itemTimer_->stop();
-  if (autoOpenTimer_ && !keepAutoOpen) autoOpenTimer_->stop();
+  if (autoOpenTimer_ && autoOpen == STOP_AUTO_OPEN) autoOpenTimer_->stop();
 }
 
 void RevampedShopItemsRecievedPage::remove() {

@@ -11,6 +11,14 @@ class StateButton;
 class Timer;
 struct BundleRef;
 
+// The offer that some items came from, so that the player can buy it again.
+struct PurchasedOffer {
+  Record<BundleRef> bundle{};
+  int qty = 1;  // number of units that the player has bought
+  std::function<void(int qty)> buyAgain{};
+  DisplayObject* popup = nullptr;  // the offer's window, hidden until the items have been shown
+};
+
 // Reveals the items that the player has bought or summoned, and offers to buy again. The items must
 // already be in the player's record. Open the page with DialogManager::showDialog.
 class RevampedShopItemsRecievedPage : public GameSprite {
@@ -25,13 +33,10 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   };
   static int getChestType(std::string_view crystalType);
 
-  // `items` must not be empty. A button lets the player buy the bundle again, except if `bundle` is
-  // null or sold out. It buys ten units if `qty` is more than one. `popup` is hidden until the page
-  // closes.
-  RevampedShopItemsRecievedPage(Record<BundleRef> bundle, ItemList items, int qty,
-                                int chestType = CHEST_TYPE_CRYSTAL,
-                                std::function<void(int qty)> buyAgain = {},
-                                DisplayObject* popup = nullptr);
+  // `items` must not be empty. Without an offer, or if it is sold out, there is no button to buy
+  // again.
+  explicit RevampedShopItemsRecievedPage(ItemList items, int chestType = CHEST_TYPE_CRYSTAL,
+                                         PurchasedOffer offer = {});
   ~RevampedShopItemsRecievedPage() override;
 
   const ItemList& items() const { return items_; }
@@ -40,8 +45,10 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   StateButton& skipBtn() const;
   StateButton* summonBtn() const { return summonBtn_; }  // null if the player can't buy again
 
-  // Lets the tutorial handle all clicks except those on the chest.
-  void removeEventListeners(bool keepAutoOpen = false);
+  enum AutoOpen { STOP_AUTO_OPEN, KEEP_AUTO_OPEN };
+  // Lets the tutorial handle all clicks except those on the chest. KEEP_AUTO_OPEN still opens the
+  // chest if the player doesn't click it.
+  void removeEventListeners(AutoOpen autoOpen = STOP_AUTO_OPEN);
 
   void remove() override;
 
@@ -50,7 +57,9 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   static const Chest& chestOf(int type);
 
   Sprite& part(const char* name) const { return child<Sprite>(name); }
+  void createBackground();
   void createButtons();
+  bool canBuyAgain() const;
   void offerAgain();
   void createNonReduced();
   void bounce();
@@ -58,17 +67,20 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   void flash();
   void onOpened();
   void onTick();
+  void showNextItem();
   void prepareItem();
+  void showNamePlate(const ItemData& received);
   void showShardProgress(const ItemRef& shard);
   void presentItem();
   void showButtons(double delay);
   void createSummary();
+  Ref<GameSprite> createPlates() const;
   void stopTimers();
 
-  const Record<BundleRef> bundle_;
   const ItemList items_;
-  const int qty_;  // number of units to buy again
   const Chest& kind_;
+  const Record<BundleRef> bundle_;  // null if the items don't come from an offer
+  const int qty_;                   // number of units to buy again
   const std::function<void(int)> buyAgain_;
   const Weak<DisplayObject> popup_;
   Ref<Clip> chest_;

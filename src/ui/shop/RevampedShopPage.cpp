@@ -27,22 +27,33 @@
 
 namespace {
 
+constexpr int DARK = 1, LIT = 2;  // frames of the buttons
+
 const AtStartup registration([] {
   MenuOpeners::get().pages[Page::PAGE_SHOP] = [] { return make<RevampedShopPage>(); };
 });
 
+// Returns a sale for the player's newest starter pack, or nullopt if no pack is on offer.
+std::optional<SalesBannerRef> starterPackSale() {
+  const StarterPacks& packs = *player().starterPacks();
+  const Record<StarterPackRef> pack = packs.getNewestStarterPackRef();
+  if (!pack) return std::nullopt;
+
+  // The dates only mark the sale as limited in time. secondsLeft says when it ends.
+  const double now = ServerPlugin::getDate();
+  SalesBannerRef sale{DateRef(now, now)};
+  sale.isStarterPack = true;
+  sale.bundleID = pack->id();
+  sale.image = pack->starterPack()->specialBannerSrc;
+  sale.kongImage = pack->starterPack()->specialBannerSrcKong;
+  sale.secondsLeft = toInt(packs.getNewestData()->endTime - now / 1000);
+  return sale;
+}
+
 // Returns the player's starter pack, or else the first sale offer that the player has never bought.
 std::optional<SalesBannerRef> currentSale() {
-  if (const Record<StarterPackRef> pack = player().starterPacks()->getNewestStarterPackRef()) {
-    const double now = ServerPlugin::getDate();
-    return SalesBannerRef{DateRef(now, now),
-                          pack->starterPack()->specialBannerSrc,
-                          pack->starterPack()->specialBannerSrcKong,
-                          pack->id(),
-                          true,
-                          0,
-                          toInt(player().starterPacks()->getNewestData()->endTime - now / 1000)};
-  }
+  if (const std::optional<SalesBannerRef> sale = starterPackSale()) return sale;
+
   for (const SalesBannerRef& banner : ShopBook::banners()) {
     const bool bought = player().bundles() && player().bundles()->getBundle(banner.bundleID);
     if (!bought && BundleRef::bundleCanBeShownInShop(BundleBook::lookup(banner.bundleID), banner))
@@ -60,16 +71,19 @@ class SaleBanner : public GameSprite {
     Art::fill(*this, "SaleBanner");
     Util::showPicture(child("placeholderPicture"), sale.imageURL());
     Util::setFittedText(child<TextField>("nameTxt"), pack_ ? pack_->name() : bundle_->name);
-    if (sale.isDated()) {
-      const int seconds =
-          sale.secondsLeft > 0 ? sale.secondsLeft : toInt(sale.getMillisecondsUntilEnd() / 1000);
-      Util::showIn(child("placeholderTime"), make<StopWatchCounter>(seconds));
-    }
+    if (sale.isDated()) showTimeLeft(sale);
+
     Util::makeClickable(*this);
     on(event::click, this, &SaleBanner::open);
   }
 
  private:
+  void showTimeLeft(const SalesBannerRef& sale) {
+    const int untilEnd = toInt(sale.getMillisecondsUntilEnd() / 1000);
+    const int seconds = sale.secondsLeft > 0 ? sale.secondsLeft : untilEnd;
+    Util::showIn(child("placeholderTime"), make<StopWatchCounter>(seconds));
+  }
+
   void open() {
     if (pack_)
       RevampedStarterPackWindow::open(pack_);
@@ -77,6 +91,7 @@ class SaleBanner : public GameSprite {
       make<RevampedShopTile>(bundle_)->openPopup();
   }
 
+  // What is on sale. One of the two is null.
   const Record<StarterPackRef> pack_;
   const Record<BundleRef> bundle_;
 };
@@ -87,29 +102,40 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, {.windowed = false}) {
   Art::fill(*this, "RevampedShopPage");
   for (int i = 0; i < count(); ++i) Util::anchor(at(i), Util::POSITION_CENTER);
   Util::coverScreen(&child("bg"), 1);
-
-  buttons_ = {&child<Clip>("bundlesBtn"), &child<Clip>("summonsBtn"), &child<Clip>("resourcesBtn"),
-              &child<Clip>("rubiesBtn")};
-  for (int type = 0; type < std::ssize(buttons_); ++type) {
-    Clip& button = *buttons_[type];
-    Util::makeClickable(button, {.over = 20, .down = -20, .scale = 0.9});
-    button.on(event::over, this, [&button] { button.goStop(2); });
-    button.on(event::out, this, [this, type] { buttons_[type]->goStop(type == section_ ? 2 : 1); });
-    Util::onClick(button, this, [this, type] { showSection(type); });
-  }
+  connectButtons();
   showSection(ShopType::SPECIALS);
 
   on(event::toStage, this, &RevampedShopPage::checkBadge);
   BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopPage::checkBadge);
   on(ShopEvent::SALE_CHANGED, this, &RevampedShopPage::chooseSale);
+
+  const auto showOffers = [this](bool) { createPanel(); };
   RevampedShopPopupPanel::prepare(
-      this, [this] { chooseSale(); },
-      [this](bool) {
-        panel_ = &RevampedShopPopupPanel::in(child("placeholderBanners"), saleBundleID_);
-        panel_->spanScreen();
-        panel_->setTab(section_);
-        dispatch(event::complete);
-      });
+      this, [this] { chooseSale(); }, showOffers);
+}
+
+void RevampedShopPage::connectButtons() {
+  buttons_ = {&child<Clip>("bundlesBtn"), &child<Clip>("summonsBtn"), &child<Clip>("resourcesBtn"),
+              &child<Clip>("rubiesBtn")};
+  for (int type = 0; type < std::ssize(buttons_); ++type) {
+    Clip& button = *buttons_[type];
+    Util::makeClickable(button, {.over = 20, .down = -20, .scale = 0.9});
+    button.on(event::over, this, [&button] { button.goStop(LIT); });
+    button.on(event::out, this, [this, type] { showState(type); });
+    Util::onClick(button, this, [this, type] { showSection(type); });
+  }
+}
+
+// Lights the button if its section is on display.
+void RevampedShopPage::showState(int type) {
+  buttons_[type]->goStop(type == section_ ? LIT : DARK);
+}
+
+void RevampedShopPage::createPanel() {
+  panel_ = &RevampedShopPopupPanel::in(child("placeholderBanners"), saleBundleID_);
+  panel_->spanScreen();
+  panel_->setTab(section_);
+  dispatch(event::complete);
 }
 
 void RevampedShopPage::dispatchShopSalesChangeEvent() {
@@ -122,20 +148,21 @@ Clip& RevampedShopPage::summonsBtn() const { return *buttons_[ShopType::SUMMONS]
 
 void RevampedShopPage::showSection(int shopType) {
   section_ = shopType;
-  for (int type = 0; type < std::ssize(buttons_); ++type)
-    buttons_[type]->goStop(type == section_ ? 2 : 1);
+  for (int type = 0; type < std::ssize(buttons_); ++type) showState(type);
   checkBadge();
   if (panel_) panel_->setTab(section_);
 }
 
 void RevampedShopPage::chooseSale() {
   const std::optional<SalesBannerRef> sale = currentSale();
-  saleBundleID_ = sale && !sale->isStarterPack ? sale->bundleID : RevampedShopPopupPanel::NO_SALE;
+  const bool hasBundle = sale && !sale->isStarterPack;
+  saleBundleID_ = hasBundle ? sale->bundleID : RevampedShopPopupPanel::NO_SALE;
+
   Util::showIn(child("placeholderSale"), sale ? make<SaleBanner>(*sale) : nullptr, Fit::none);
   child<TextField>("checkBackLaterTxt").setText(sale ? "" : "CHECK BACK LATER");
 }
 
 void RevampedShopPage::checkBadge() {
-  Util::setGlow(&summonsBtn(),
-                section_ != ShopType::SUMMONS && BundleChecker::isFreeBagAvailable());
+  const bool hidesBag = section_ != ShopType::SUMMONS;
+  Util::setGlow(&summonsBtn(), hidesBag && BundleChecker::isFreeBagAvailable());
 }

@@ -22,11 +22,14 @@ class RevampedShopPage : public Page {
   void showSection(int shopType);
 
  private:
+  void connectButtons();
+  void showState(int type);
+  void createPanel();
   void chooseSale();
   void checkBadge();
 
   std::array<Clip*, 4> buttons_;  // indexed by ShopType
-  int section_ = 0;
+  int section_ = 0;               // the ShopType on display
   int saleBundleID_ = -1;
   RevampedShopPopupPanel* panel_ = nullptr;
 };

@@ -20,10 +20,12 @@ const AtStartup registration([] {
   DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); };
 });
 
+// Returns a tab for each section. All of them show the same page.
 BasicTabbedWindowOptions options(int startTab) {
   BasicTabbedWindowOptions options{{.backgroundPanelType = BasicWindowConstants::panelBlue,
                                     .title = LangBook::lookupString("title", "market"),
                                     .showResources = true}};
+
   const Ref<Sprite> page = Art::create("RevampedShopPopup");
   for (int type = ShopType::SPECIALS; type <= ShopType::RUBIES; ++type) {
     options.allTabs.push_back(
@@ -41,12 +43,15 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
   addButtons();
   constexpr double belowBalances = 12;  // keeps the tabs clear of the player's balances
   setY(y() + belowBalances);
+
+  const auto showOffers = [this, startTab](bool priced) {
+    ready_ = true;
+    if (priced) setTab(startTab);
+  };
   // Wait until the window is shown, so that a message about missing prices appears above it.
-  Loop::nextFrame(this, [this, startTab] {
-    RevampedShopPopupPanel::prepare(this, {}, [this, startTab](bool priced) {
-      ready_ = true;
-      if (priced) setTab(startTab);
-    });
+  Loop::nextFrame(this, [this, showOffers] {
+    RevampedShopPopupPanel::prepare(
+        this, [] {}, showOffers);
   });
 }
 
@@ -54,17 +59,21 @@ void RevampedShopPopup::addButtons() {
   const Ref<Sprite> buttons = Art::create("ShopPopupButtons");
   Util::onClick(buttons->child("vipBtn"), this,
                 [] { DialogManager::showDialog(make<RevampedVIPWindow>()); });
+
   auto& offerWall = buttons->child<StateButton>("offerWallBtn");
-  if (AppInfo::isMobile()) {
-    offerWallBtn_ = &offerWall;
-    offerWall.setVisible(false);
-    Util::setButtonText(offerWall,
-                        "Free " + CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS));
-    Util::onClick(offerWall, this, [] { Supersonic::showOfferwall(); });
-  } else {
+  if (AppInfo::isMobile())
+    setUpOfferWall(offerWall);
+  else
     offerWall.detach();
-  }
   setBottomContent(buttons);
+}
+
+void RevampedShopPopup::setUpOfferWall(StateButton& button) {
+  offerWallBtn_ = &button;
+  button.setVisible(false);  // until the section with diamonds is selected
+  Util::setButtonText(button,
+                      "Free " + CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS));
+  Util::onClick(button, this, [] { Supersonic::showOfferwall(); });
 }
 
 void RevampedShopPopup::onTabSelected() {

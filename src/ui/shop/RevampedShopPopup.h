@@ -19,6 +19,7 @@ class RevampedShopPopup : public BasicTabbedWindow {
 
  private:
   void addButtons();
+  void setUpOfferWall(StateButton& button);
 
   RevampedShopPopupPanel* panel_;
   DisplayObject* offerWallBtn_ = nullptr;  // null except on mobile devices

@@ -20,6 +20,7 @@ namespace {
 
 constexpr double PITCH = RevampedShopTile::TILE_WIDTH + RevampedShopTile::TILE_SPACING;
 
+// Requests the prices from the platform's store. Shows an error if it doesn't send them.
 void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
   const auto takePrices = [done](PurchaseEvent& answer) {
     if (!answer.success)
@@ -28,7 +29,11 @@ void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
       counters->setIapData(answer.items);
     done(answer.success);
   };
-  Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nullptr,
+
+  // The request has no owner, because its answer must close the loading window even if `owner` no
+  // longer exists.
+  constexpr const Object* nobody = nullptr;
+  Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nobody,
                                       behindLoading<PurchaseEvent>(owner, takePrices));
 }
 
@@ -53,57 +58,84 @@ RevampedShopPopupPanel& RevampedShopPopupPanel::in(DisplayObject& placeholder, i
 void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> counted,
                                      std::function<void(bool)> done) {
   const auto proceed = [=] {
-    if (counted) counted();
+    counted();
     fetchPrices(owner, done);
   };
-  if (player().bundles())
+  if (player().bundles()) {
     proceed();
-  else  // the main screen shows any error
+  } else {
+    // Go on after an error, too. The main screen shows it.
     ask(BundleDALC::doUpdateBundles(), owner, proceed, {.showError = false, .failed = proceed});
+  }
 }
 
 void RevampedShopPopupPanel::spanScreen() {
-  Util::followScreen(this, [this, box = list_.bounds()] {
-    const double width = Droskans::BOUNDS().width, margin = (width - box.width) / 2;
-    // The margin keeps the first tile in its place until the player scrolls.
-    list_.resize(width, box.height, margin);
-    list_.setX(-margin);
-    showTiles();
-  });
+  const Rect box = list_.bounds();
+  Util::followScreen(this, [this, box] { fitToScreen(box); });
+}
+
+// Widens the list to the screen. `box` is its size and position in the design area.
+void RevampedShopPopupPanel::fitToScreen(const Rect& box) {
+  const double width = Droskans::BOUNDS().width;
+  const double margin = (width - box.width) / 2;
+  // The margin keeps the first tile in its place until the player scrolls.
+  list_.resize(width, box.height, margin);
+  list_.setX(-margin);
+  showTiles();
 }
 
 void RevampedShopPopupPanel::setTab(int shopType) {
-  if (std::exchange(tab_, shopType) == shopType) return;
+  if (shopType == tab_) return;
+
+  tab_ = shopType;
   list_.scrollTo(0);
-  updateTiles(buildTiles());
+  showSection();
 }
 
+void RevampedShopPopupPanel::showSection() { updateTiles(buildTiles()); }
+
+// Returns the tiles of the section, in the order of the catalogue. Offers with the same index are
+// sorted by the time that they have left.
 RevampedShopPopupPanel::Tiles RevampedShopPopupPanel::buildTiles() {
   Tiles tiles;
   for (int i = 0; i < ShopBook::size(); ++i) {
     const Record<ShopTabRef> tab = ShopBook::lookup(i);
-    if (tab->tabType() != tab_) continue;
-    int place = 0;
-    for (const ShopItemRef& entry : tab->items()) {
-      const Record<BundleRef> bundle = BundleBook::lookup(entry.bundleID);
-      if (!bundle || bundle->id == saleBundleID_) continue;
-      const int id = place++;
-      if (!BundleRef::bundleCanBeShownInShop(bundle, entry)) continue;
-      const auto tile = make<RevampedShopTile>(bundle);
-      tile->id = id;
-      if (entry.isDated()) tile->setLimitedOfferTime(entry.getMillisecondsUntilEnd() / 1000);
-      tile->on(event::complete, this, [this] { updateTiles(buildTiles()); });
-      tiles.push_back(tile);
-    }
+    if (tab->tabType() == tab_) addTilesOf(*tab, tiles);
   }
+
+  const auto order = [](const Ref<RevampedShopTile>& tile) {
+    return std::pair(tile->id, tile->timeRemaining());
+  };
+  std::ranges::stable_sort(tiles, {}, order);
   return tiles;
 }
 
-void RevampedShopPopupPanel::updateTiles(Tiles tiles, Order order) {
-  if (order == SORTED)
-    std::ranges::stable_sort(
-        tiles, {}, [](const auto& tile) { return std::pair(tile->id, tile->timeRemaining()); });
-  for (const auto& old : std::exchange(tiles_, std::move(tiles))) old->remove();
+void RevampedShopPopupPanel::addTilesOf(const ShopTabRef& tab, Tiles& tiles) {
+  int index = 0;  // also counts bundles that can't be shown now
+  for (const ShopItemRef& entry : tab.items()) {
+    const Record<BundleRef> bundle = BundleBook::lookup(entry.bundleID);
+    if (!bundle || bundle->id == saleBundleID_) continue;
+
+    if (BundleRef::bundleCanBeShownInShop(bundle, entry)) {
+      tiles.push_back(createTile(bundle, entry));
+      tiles.back()->id = index;
+    }
+    ++index;
+  }
+}
+
+Ref<RevampedShopTile> RevampedShopPopupPanel::createTile(const Record<BundleRef>& bundle,
+                                                         const ShopItemRef& entry) {
+  const auto tile = make<RevampedShopTile>(bundle);
+  if (entry.isDated()) tile->setLimitedOfferTime(entry.getMillisecondsUntilEnd() / 1000);
+  // Dispatched when the offer is sold out.
+  tile->on(event::complete, this, &RevampedShopPopupPanel::showSection);
+  return tile;
+}
+
+void RevampedShopPopupPanel::updateTiles(Tiles tiles) {
+  const Tiles old = std::exchange(tiles_, std::move(tiles));
+  for (const Ref<RevampedShopTile>& tile : old) tile->remove();
   showTiles();
 }
 
@@ -121,6 +153,7 @@ void RevampedShopPopupPanel::updateVIP() {
 }
 
 void RevampedShopPopupPanel::remove() {
-  for (const auto& tile : std::exchange(tiles_, {})) tile->remove();
+  const Tiles old = std::exchange(tiles_, {});
+  for (const Ref<RevampedShopTile>& tile : old) tile->remove();
   GameSprite::remove();
 }

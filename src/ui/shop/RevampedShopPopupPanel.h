@@ -3,10 +3,14 @@
 #include <functional>
 #include <vector>
 
+#include "model/book/BaseBook.h"
 #include "ui/game/GameSprite.h"
 
 class RevampedShopTile;
 class RowList;
+class ShopTabRef;
+struct BundleRef;
+struct ShopItemRef;
 
 // A row of shop tiles that scrolls sideways. Shows a section of the shop, or tiles provided by
 // another store.
@@ -22,7 +26,7 @@ class RevampedShopPopupPanel : public GameSprite {
   static RevampedShopPopupPanel& in(DisplayObject& placeholder, int saleBundleID = NO_SALE);
 
   // Loads the player's purchase counters and calls `counted`. Then loads the prices from the
-  // platform's store and calls `done`.
+  // platform's store and calls `done`. `priced` is false if the store sent none.
   static void prepare(const Object* owner, std::function<void()> counted,
                       std::function<void(bool priced)> done);
 
@@ -30,19 +34,22 @@ class RevampedShopPopupPanel : public GameSprite {
   void spanScreen();
   void setTab(int shopType);
   // Replaces the tiles without scrolling.
-  enum Order { SORTED, UNSORTED };
-  void updateTiles(Tiles tiles, Order order = SORTED);
+  void updateTiles(Tiles tiles);
   void updateVIP();
   const Tiles& shopTiles() const { return tiles_; }
 
   void remove() override;
 
  private:
+  void fitToScreen(const Rect& box);
+  void showSection();
   Tiles buildTiles();
+  void addTilesOf(const ShopTabRef& tab, Tiles& tiles);
+  Ref<RevampedShopTile> createTile(const Record<BundleRef>& bundle, const ShopItemRef& entry);
   void showTiles();
 
   const int saleBundleID_;
   RowList& list_;
-  int tab_ = -1;
+  int tab_ = -1;  // the ShopType on display
   Tiles tiles_;
 };

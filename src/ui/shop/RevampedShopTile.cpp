@@ -32,14 +32,16 @@
 
 namespace {
 
-constexpr int NO_REAL_LIMIT = 9000;
-constexpr double PRIZE_FADE = 0.75;
+constexpr int NO_REAL_LIMIT = 9000;  // limits from here on aren't worth mentioning
+constexpr double PRIZE_FADE = 0.75;  // seconds
 
 int vipLevel() { return player().vipLevel(); }
 
+// Describes how many more units the player can buy.
 std::string limitText(const BundleLimitRef& limit, int left) {
   if (left >= NO_REAL_LIMIT || limit.limitType == BundleLimitType::NONE) return "";
   if (left == 0) return "SOLD OUT";
+
   const std::string count = std::to_string(left);
   switch (limit.limitType) {
     case BundleLimitType::FREEPERDAY:
@@ -65,6 +67,25 @@ Ref<DisplayObject> pictureFor(const Rect& box, const std::string& path, Point of
   return picture;
 }
 
+// Returns the currency that an offer contains for players without a VIP level, or null.
+Ref<ItemData> normalCurrency(const BundleRef& bundle) {
+  Ref<ItemData> currency;
+  for (const ItemLoot& loot : bundle.getItems(0))
+    if (loot.itemType() == ItemRef::ITEM_TYPE_CURRENCY) currency = loot.itemData;
+  return currency;
+}
+
+// Returns the amount of `normal` that an offer contains for the player's VIP level, or null if it
+// is the same.
+Ref<ItemData> vipCurrency(const BundleRef& bundle, const ItemData& normal) {
+  Ref<ItemData> currency;
+  for (const ItemLoot& loot : bundle.getItems(vipLevel())) {
+    const bool isBonus = loot.vipLevel > 0 && loot.itemData->is(*normal.itemRef());
+    if (isBonus && loot.itemData->qty() != normal.qty()) currency = loot.itemData;
+  }
+  return currency;
+}
+
 }  // namespace
 
 RevampedShopTile::RevampedShopTile(Record<BundleRef> bundle)
@@ -85,13 +106,23 @@ TextField& RevampedShopTile::text(const char* name) const { return child<TextFie
 const std::string& RevampedShopTile::specialText() const { return text("specialTxt").text(); }
 
 void RevampedShopTile::loadAssets() {
-  if (std::exchange(loaded_, true)) return;
+  if (loaded_) return;
+  loaded_ = true;
+
   Util::setFittedText(text("titleTxt"), bundle_->name);
   Util::setCenteredHtml(text("itemDesc"), bundle_->desc);
-  child("newBanner")
-      .setVisible(bundle_->canBeNew &&
-                  !std::ranges::count(Droskans::SAVE_STATE().getSeenBundles(), bundle_->id));
+  const std::vector<int> seen = Droskans::SAVE_STATE().getSeenBundles();
+  child("newBanner").setVisible(bundle_->canBeNew && !std::ranges::count(seen, bundle_->id));
 
+  showPictures();
+  if (!bundle_->bannerText.empty()) styleBannerText();
+
+  showLimit();
+  BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopTile::showLimit);
+  player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopTile::showLimit);
+}
+
+void RevampedShopTile::showPictures() {
   Sprite& scene = child<Sprite>("placeholderBackground");
   const Rect area = scene.bounds();
   Util::showIn(scene,
@@ -107,58 +138,68 @@ void RevampedShopTile::loadAssets() {
     Timer::every(GENERATE_NEXT_TOP_PRIZE_TIMER * 1000, this, [this] { showNextTopPrize(); });
     showNextTopPrize();
   }
-
-  if (!bundle_->bannerText.empty()) {
-    TextField& banner = text("specialTxt");
-    banner.setFormat(
-        {.font = "Lilita One", .size = 13, .color = 0xFF1E00, .align = TextAlign::center});
-    banner.setEffect(std::nullopt);
-    banner.setRotation(-2);
-    child("bannerBG").setVisible(true);
-  }
-  showLimit();
-  BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopTile::showLimit);
-  player().on(CharacterEvent::VIP_LEVEL, this, &RevampedShopTile::showLimit);
 }
 
+// Makes the special text look like handwriting on a banner.
+void RevampedShopTile::styleBannerText() {
+  TextField& banner = text("specialTxt");
+  banner.setFormat(
+      {.font = "Lilita One", .size = 13, .color = 0xFF1E00, .align = TextAlign::center});
+  banner.setEffect(std::nullopt);
+  banner.setRotation(-2);
+  child("bannerBG").setVisible(true);
+}
+
+// Shows the item chosen by the catalogue, or the offer's own icon.
 void RevampedShopTile::showDisplayItem() {
   Sprite& place = child<Sprite>("placeholderItem");
   if (bundle_->displayItemType == 0) {
-    place.add(pictureFor(itemArea_, bundle_->icon, bundle_->iconOffset,
-                         bundle_->iconScale > 0 ? bundle_->iconScale : 1));
+    const double scale = bundle_->iconScale > 0 ? bundle_->iconScale : 1;
+    place.add(pictureFor(itemArea_, bundle_->icon, bundle_->iconOffset, scale));
     return;
   }
+
   const Record<ItemRef> item = ItemBook::lookup(bundle_->displayItemID, bundle_->displayItemType);
-  if (!item || item->itemType() == ItemRef::ITEM_TYPE_PET) return;
+  if (!item || item->itemType() == ItemRef::ITEM_TYPE_PET) return;  // pets appear as top prizes
+
   Util::showPicture(place, item->thumbnail());
   if (const Ref<ItemData> held = bundle_->getItemDataForDisplayItem())
     Util::setFittedText(text("qtyTxt"), "x" + Util::numberFormat(held->qty()));
 }
 
+// Replaces the top prize on display with the next one, which fades in and out again.
 void RevampedShopTile::showNextTopPrize() {
   Util::removeObject(topPrize_.get());
   const std::vector<ItemLoot> prizes = bundle_->getTopPrizes(vipLevel());
   if (prizes.empty()) return;
+
   topPrizeIndex_ = (topPrizeIndex_ + 1) % static_cast<int>(prizes.size());
-  const ItemLoot& prize = prizes[topPrizeIndex_];
+  const Ref<DisplayObject> prize = addTopPrize(prizes[topPrizeIndex_]);
+  topPrize_ = prize;
+
+  Util::fadeIn(prize, PRIZE_FADE);
+  animate(prize, PRIZE_FADE, {.alpha = 0},
+          {.delay = GENERATE_NEXT_TOP_PRIZE_TIMER - PRIZE_FADE, .ease = ease::linear});
+}
+
+// Shows a prize as a figure if it is a pet, or as a picture otherwise. Returns that object.
+Ref<DisplayObject> RevampedShopTile::addTopPrize(const ItemLoot& prize) {
   const ItemRef& item = *prize.itemData->itemRef();
   const Point offset = prize.offsetPoint.value_or(Point{});
-
   const Record<PetDisplayRef> pet = Prizes::petLook(item);
-  Sprite& holder = child<Sprite>(pet ? "placeholderPrize" : "placeholderItem");
-  Ref<DisplayObject> shown;
-  if (pet) {
-    const Point middle = holder.clip()->center();
-    shown = make<PetFigure>(*pet);
-    shown->setScale(prize.scale);
-    shown->setPosition(middle.x + offset.x, middle.y + offset.y);
-  } else {
-    shown = pictureFor(itemArea_, item.thumbnail(), offset, prize.scale);
+  if (!pet) {
+    const Ref<DisplayObject> picture = pictureFor(itemArea_, item.thumbnail(), offset, prize.scale);
+    child<Sprite>("placeholderItem").add(picture);
+    return picture;
   }
-  topPrize_ = &holder.add(shown);
-  Util::fadeIn(shown, PRIZE_FADE);
-  animate(shown, PRIZE_FADE, {.alpha = 0},
-          {.delay = GENERATE_NEXT_TOP_PRIZE_TIMER - PRIZE_FADE, .ease = ease::linear});
+
+  Sprite& holder = child<Sprite>("placeholderPrize");
+  const Point middle = holder.clip()->center();
+  const auto figure = make<PetFigure>(*pet);
+  figure->setScale(prize.scale);
+  figure->setPosition(middle.x + offset.x, middle.y + offset.y);
+  holder.add(figure);
+  return figure;
 }
 
 void RevampedShopTile::setPrice(const Price& price) { price.writeOn(text("costTxt")); }
@@ -166,22 +207,25 @@ void RevampedShopTile::setPrice(const Price& price) { price.writeOn(text("costTx
 void RevampedShopTile::showLimit() {
   const BundleLimitRef& limit = bundle_->limitRef;
   const int left = bundle_->calculateBuysRemaining();
-  const bool usedUp = left == 0 && limit.removableLimit(), plain = bundle_->bannerText.empty();
+  const bool hasBanner = !bundle_->bannerText.empty();
+
   stopCountdown();
   if (left == 0 && limit.limitType == BundleLimitType::FREEPERDAY)
     countDownToFreeBag();
   else
-    Util::setFittedText(text("specialTxt"), plain ? limitText(limit, left) : bundle_->bannerText);
+    Util::setFittedText(text("specialTxt"),
+                        hasBanner ? bundle_->bannerText : limitText(limit, left));
   if (pictureOnly_) return;
-  child("limitBG").setVisible(plain && !specialText().empty());
+
+  const bool usedUp = left == 0 && limit.removableLimit();
+  child("limitBG").setVisible(!hasBanner && !specialText().empty());
   child("placeholderBanner").setVisible(!usedUp && limit.limitType != BundleLimitType::NONE);
   setPrice(Price::of(*bundle_));
-  // Adjust the children, because hovering changes the colour of the tile itself.
+  // Darken the children, because hovering changes the colour of the tile itself.
   for (int i = 0; i < count(); ++i) Util::adjustColor(at(i), usedUp ? 0.3 : 0);
-  Util::setGlow(
-      this,
-      bundle_->id == VariableBook::notificationBundleID() && BundleChecker::isFreeBagAvailable(),
-      {.inner = true});
+
+  const bool isDailyBag = bundle_->id == VariableBook::notificationBundleID();
+  Util::setGlow(this, isDailyBag && BundleChecker::isFreeBagAvailable(), {.inner = true});
 }
 
 void RevampedShopTile::countDownToFreeBag() {
@@ -192,10 +236,11 @@ void RevampedShopTile::countDownToFreeBag() {
 }
 
 void RevampedShopTile::stopCountdown() {
-  if (const Ref<CountDownTimer> countdown = std::exchange(freeBagCountdown_, nullptr)) {
-    countdown->stop();
-    countdown->endBonds();
-  }
+  if (!freeBagCountdown_) return;
+
+  freeBagCountdown_->stop();
+  freeBagCountdown_->endBonds();
+  freeBagCountdown_ = nullptr;
 }
 
 void RevampedShopTile::updateInfo() {
@@ -207,27 +252,28 @@ void RevampedShopTile::updateInfo() {
 }
 
 void RevampedShopTile::vip() {
-  Ref<ItemData> normal, bonus;
-  for (const ItemLoot& loot : bundle_->getItems(0))
-    if (loot.itemType() == ItemRef::ITEM_TYPE_CURRENCY) normal = loot.itemData;
-  for (const ItemLoot& loot : bundle_->getItems(vipLevel()))
-    if (loot.vipLevel > 0 && normal && loot.itemData->is(*normal->itemRef()) &&
-        loot.itemData->qty() != normal->qty())
-      bonus = loot.itemData;
+  const Ref<ItemData> normal = normalCurrency(*bundle_);
+  const Ref<ItemData> bonus = normal ? vipCurrency(*bundle_, *normal) : nullptr;
 
+  // Show both amounts if they differ, and the description otherwise.
   for (const char* part : {"vipBadge", "vipText", "vipBG", "normalText", "normalBG"})
     child(part).setVisible(bonus);
   child("itemDesc").setVisible(!bonus);
-  for (const char* icon : {"placeholderNormalIcon", "placeholderVipIcon"})
-    if (ImageLoader* shown = Util::showPicture(child(icon), bonus ? bonus->itemRef()->icon() : ""))
-      shown->setRotation(-15);
-  if (!bonus) return;
-  text("normalText").setText(Util::numberFormat(normal->qty()));
-  Util::setFittedText(text("vipText"), Util::numberFormat(bonus->qty()));
+
+  const std::string icon = bonus ? bonus->itemRef()->icon() : "";
+  for (const char* placeholder : {"placeholderNormalIcon", "placeholderVipIcon"})
+    if (ImageLoader* shown = Util::showPicture(child(placeholder), icon)) shown->setRotation(-15);
+
+  if (bonus) {
+    text("normalText").setText(Util::numberFormat(normal->qty()));
+    Util::setFittedText(text("vipText"), Util::numberFormat(bonus->qty()));
+  }
 }
 
 void RevampedShopTile::setLimitedOfferTime(double seconds) {
-  if (!(seconds > 0)) return;
+  const bool hasTimeLimit = seconds > 0;  // false for NaN, too
+  if (!hasTimeLimit) return;
+
   stopWatch_ = make<StopWatchCounter>(toInt(seconds));
   Util::showIn(child("placeholderTime"), stopWatch_);
 }
@@ -239,6 +285,7 @@ void RevampedShopTile::turnOffToBasicAssets() {
   stopCountdown();
   Util::setGlow(this, false);
   Util::disableInput(this);
+
   for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
   for (const char* part :
        {"placeholderBackground", "placeholderPrize", "placeholderItem", "pictureFrame", "qtyTxt"})
@@ -252,14 +299,16 @@ void RevampedShopTile::removeEventListeners() {
 
 void RevampedShopTile::onClick() {
   AudioManager::playClick();
-  if (Price::of(*bundle_).text.empty())
-    return DialogManager::showError(LangBook::lookupString("error", "unavailable"));
-  if (bundle_->soldOut()) {
+
+  const bool hasPrice = !Price::of(*bundle_).text.empty();
+  if (!hasPrice) {
+    DialogManager::showError(LangBook::lookupString("error", "unavailable"));
+  } else if (bundle_->soldOut()) {
     DialogManager::showErrorCode(ErrorCode::BUNDLE_SOLDOUT);
-    return;
+  } else {
+    openPopup(DialogManager::getDialogByClass<RevampedShopPopup>());
+    if (bundle_->canBeNew) Droskans::SAVE_STATE().addSeenBundles(bundle_->id);
   }
-  openPopup(DialogManager::getDialogByClass<RevampedShopPopup>());
-  if (bundle_->canBeNew) Droskans::SAVE_STATE().addSeenBundles(bundle_->id);
 }
 
 void RevampedShopTile::openPopup(DisplayObject* parent) {

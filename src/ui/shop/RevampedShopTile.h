@@ -23,11 +23,11 @@ class RevampedShopTile : public GameSprite {
   const Record<BundleRef>& bundleRef() const { return bundle_; }
   int id;  // panels sort their tiles by id
 
-  // Creates the pictures, the price and the limit. Does nothing when called again.
+  // Shows the pictures, the price and the limit. Does nothing when called again.
   virtual void loadAssets();
   // Updates the price and the limit. Call this after each attempt to buy something.
   void updateInfo();
-  // Shows the bonus that the player's VIP level adds to an amount of currency.
+  // Shows the normal and the higher amount if the player's VIP level adds to the offer's currency.
   void vip();
   void setPrice(const Price& price);
 
@@ -54,8 +54,11 @@ class RevampedShopTile : public GameSprite {
 
  private:
   TextField& text(const char* name) const;
+  void showPictures();
+  void styleBannerText();
   void showDisplayItem();
   void showNextTopPrize();
+  Ref<DisplayObject> addTopPrize(const ItemLoot& prize);
   void showLimit();
   void countDownToFreeBag();
   void stopCountdown();

@@ -28,14 +28,17 @@ ShopPushes::ShopPushes(MenuScreen& menu) : MenuPushes(menu) {
 }
 
 void ShopPushes::onNewStarterPack(Message message) {
-  player().starterPacks()->addPack(StarterPackData::fromEsObject(message), true);
+  StarterPackData pack = StarterPackData::fromEsObject(message);
+  pack.isNew = true;
+  player().starterPacks()->addPack(pack);
 }
 
 // Only shows errors, because BundleChecker stores the purchase counters.
 void ShopPushes::onUpdateBundles(Message message) {
-  if (message.has(ACTION_ERROR))
-    DialogManager::whenUndisturbed(
-        this, [code = errorOf(message)] { DialogManager::showErrorCode(code); });
+  if (!message.has(ACTION_ERROR)) return;
+
+  const int code = errorOf(message);
+  DialogManager::whenUndisturbed(this, [code] { DialogManager::showErrorCode(code); });
 }
 
 const bool registered = MenuPushes::add<ShopPushes>();

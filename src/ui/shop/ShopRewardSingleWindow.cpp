@@ -19,24 +19,33 @@
 #include "ui/utility/Slot.h"
 #include "utility/Markup.h"
 
-ShopTabPanelTile::ShopTabPanelTile(ItemLoot loot, bool showFusion)
-    : loot_(std::move(loot)), showFusion_(showFusion) {
+ShopTabPanelTile::ShopTabPanelTile(ItemLoot loot, Stage stage)
+    : loot_(std::move(loot)), stage_(stage) {
   Art::fill(*this, "ShopTabPanelTile");
-  Clip& shape = child<Clip>("shape");
-  shape.stop();
-  shape.setVisible(shape.goStop(ItemRef::getItemName(loot_.itemType())));
-  child<TextField>("nameTxt").setHtmlText(itemRef()->coloredName());
-  Util::resizeText(child<TextField>("nameTxt"), 4);
+  showType();
+
+  auto& name = child<TextField>("nameTxt");
+  name.setHtmlText(itemRef()->coloredName());
+  Util::resizeText(name, 4);
+
   const auto* pet = dynamic_cast<const PetRef*>(itemRef().get());
   const Record<PetFusionRef> last = pet ? pet->getLastFusionRef() : nullptr;
-  child<TextField>("charMaxLevelTxt")
-      .setText(last ? "Max Lvl: " + std::to_string(last->maxLevel()) : "");
+  const std::string maxLevel = last ? "Max Lvl: " + std::to_string(last->maxLevel()) : "";
+  child<TextField>("charMaxLevelTxt").setText(maxLevel);
 
   Util::makeClickable(*this, {.over = 60});
   Util::onClick(*this, this, [this] {
-    DialogManager::showItem(itemRef(),
-                            {.quantity = loot_.itemData->qty(), .skin = loot_.itemData->skin()});
+    const ItemData& item = *loot_.itemData;
+    DialogManager::showItem(itemRef(), {.quantity = item.qty(), .skin = item.skin()});
   });
+}
+
+// Chooses the coloured shape for the type of the item. Types without a shape get none.
+void ShopTabPanelTile::showType() {
+  Clip& shape = child<Clip>("shape");
+  shape.stop();
+  const bool hasShape = shape.goStop(ItemRef::getItemName(loot_.itemType()));
+  shape.setVisible(hasShape);
 }
 
 void ShopTabPanelTile::setVisibility(bool visible) {
@@ -45,7 +54,9 @@ void ShopTabPanelTile::setVisibility(bool visible) {
 }
 
 void ShopTabPanelTile::loadAssets() {
-  if (std::exchange(loaded_, true)) return;
+  if (loaded_) return;
+  loaded_ = true;
+
   child("loadingIcon").detach();
   if (loot_.itemType() == ItemRef::ITEM_TYPE_PET)
     showPet();
@@ -58,43 +69,59 @@ void ShopTabPanelTile::loadAssets() {
 
 void ShopTabPanelTile::showPet() {
   const auto pet = std::dynamic_pointer_cast<const PetRef>(itemRef());
+  // Null if the reward isn't one of the player's own pets.
   const auto* owned = dynamic_cast<const PetData*>(loot_.itemData.get());
-  const int tier = showFusion_ ? (owned ? owned->training() : 0) : pet->trainings().size() - 1;
-  const int skin = owned ? owned->skinID() : loot_.itemData->skin();
-  const Record<PetDisplayRef> look =
-      make<PetData>(pet, PetState{.training = tier, .skinID = skin})->getDisplay();
+
+  PetState state;
+  state.skinID = owned ? owned->skinID() : loot_.itemData->skin();
+  if (stage_ == FINAL_STAGE)
+    state.training = pet->trainings().size() - 1;
+  else
+    state.training = owned ? owned->training() : 0;
+
+  const Record<PetDisplayRef> look = make<PetData>(pet, state)->getDisplay();
   if (look) PetFigure::in(child("placeholderAsset"), *look);
 }
 
 ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::string& title)
     : DrawnWindow("ShopRewardSingleWindow") {
   const Record<ItemRef> item = loot.itemData->itemRef();
-  child<TextField>("titleTxt")
-      .setText(Util::removeExtraWhiteSpace(ItemRef::getItemName(item->itemType()) + " " + title));
-  const auto tile = make<ShopTabPanelTile>(loot, true);
+  const std::string type = ItemRef::getItemName(item->itemType());
+  child<TextField>("titleTxt").setText(Util::removeExtraWhiteSpace(type + " " + title));
+
+  const auto tile = make<ShopTabPanelTile>(loot, ShopTabPanelTile::CURRENT_STAGE);
   Util::showIn(child("placeholderThumbnail"), tile, Fit::none);
   Util::disableInput(tile);
   tile->setVisibility(true);
   describe(*item);
 
-  const auto* pet = dynamic_cast<const PetData*>(loot.itemData.get());
   child<Sprite>("frame").child("shelf").setVisible(true);
-  offer("claimBtn", !item->usable(), [this] { remove(); });
-  offer("useBtn", item->usable(), [item] { DialogManager::doUseItem(item); });
-  offer("facebookShareBtn",
-        item->itemType() == ItemRef::ITEM_TYPE_PET && AppInfo::canFacebookShare(),
-        [item, fusion = pet ? pet->fusion() : 0] {
-          SocialUtil::postToFacebookFeedRequest(
-              SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), item->id(), fusion);
-        });
+  if (item->usable()) {
+    child("claimBtn").detach();
+    offer("useBtn", [item] { DialogManager::doUseItem(item); });
+  } else {
+    offer("claimBtn", [this] { remove(); });
+    child("useBtn").detach();
+  }
+
+  if (item->itemType() == ItemRef::ITEM_TYPE_PET && AppInfo::canFacebookShare())
+    offerToShare(*loot.itemData);
+  else
+    child("facebookShareBtn").detach();
+
   on(DialogManager::ITEM_USED, this, [this] { remove(); });
   Util::zoomIn(this);
 }
 
 void ShopRewardSingleWindow::describe(const ItemRef& item) {
   auto& text = child<TextField>("itemDescTxt");
-  if (item.desc() != BaseRef::BLANK)
-    return Util::verticalAlignTextfield(text, Util::parseString(item.desc()));
+  const bool hasDescription = item.desc() != BaseRef::BLANK;
+  if (hasDescription) {
+    Util::verticalAlignTextfield(text, Util::parseString(item.desc()));
+    return;
+  }
+
+  // Hide the box for the description, and centre the item instead.
   text.setVisible(false);
   child("itemDescBox").setVisible(false);
   const double toMiddle = -child("itemTileBkg").bounds(this).center().x;
@@ -102,7 +129,15 @@ void ShopRewardSingleWindow::describe(const ItemRef& item) {
     child(name).setX(child(name).x() + toMiddle);
 }
 
-void ShopRewardSingleWindow::offer(const char* button, bool wanted, std::function<void()> action) {
-  if (!wanted) return child(button).detach();
+void ShopRewardSingleWindow::offerToShare(const ItemData& pet) {
+  const auto* owned = dynamic_cast<const PetData*>(&pet);
+  const int fusion = owned ? owned->fusion() : 0;
+  offer("facebookShareBtn", [id = pet.itemID(), fusion] {
+    SocialUtil::postToFacebookFeedRequest(
+        SocialBook::lookupByEvent(SocialBook::SOCIAL_ACQUIRE_CURIO), id, fusion);
+  });
+}
+
+void ShopRewardSingleWindow::offer(const char* button, std::function<void()> action) {
   Util::onClick(child(button), this, std::move(action));
 }

@@ -8,9 +8,10 @@
 // Shows an item with its name and stars on a coloured shape, centred on its origin.
 class ShopTabPanelTile : public GameSprite {
  public:
-  // If `showFusion` is true, a pet appears at its current stage of training instead of the final
-  // one.
-  explicit ShopTabPanelTile(ItemLoot loot, bool showFusion = false);
+  // The stage of training at which a pet appears.
+  enum Stage { FINAL_STAGE, CURRENT_STAGE };
+
+  explicit ShopTabPanelTile(ItemLoot loot, Stage stage = FINAL_STAGE);
 
   const ItemLoot& itemLoot() const { return loot_; }
   const Record<ItemRef>& itemRef() const { return loot_.itemData->itemRef(); }
@@ -20,10 +21,11 @@ class ShopTabPanelTile : public GameSprite {
   void setVisibility(bool visible);
 
  private:
+  void showType();
   void showPet();
 
   const ItemLoot loot_;
-  const bool showFusion_;
+  const Stage stage_;
   bool loaded_ = false;
 };
 
@@ -34,5 +36,6 @@ class ShopRewardSingleWindow : public DrawnWindow {
 
  private:
   void describe(const ItemRef& item);
-  void offer(const char* button, bool wanted, std::function<void()> action);
+  void offerToShare(const ItemData& pet);
+  void offer(const char* button, std::function<void()> action);
 };

@@ -7,10 +7,11 @@
 
 StopWatchCounter::StopWatchCounter(int seconds)
     : countdown_(make<CountDownTimer>(nullptr, Util::prettyTimeFormat)) {
-  constexpr int twoDays = 172'800;
   Art::fill(*this, "StopWatchCounter");
   countdown_->setTextField(&child<TextField>("timeTxt"));
   countdown_->setCountDown(seconds);
+
+  constexpr int twoDays = 2 * 24 * 60 * 60;
   if (seconds >= twoDays) countdown_->stop();
 }
 

@@ -28,25 +28,32 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
   on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
 }
 
+// Shows how long the newest offer is still available, or removes the gift if there is none.
 void RevampedStarterPackBanner::follow() {
   StarterPacks& packs = *player().starterPacks();
-  const std::optional<double> end = packs.newestEndDate();
-  if (!end) {
+  if (const std::optional<double> endDate = packs.newestEndDate()) {
+    countDownTo(*endDate);
+  } else {
     packs.updatePacks();
     RevampedShopPage::dispatchShopSalesChangeEvent();
-    return remove();
+    remove();
   }
+}
+
+void RevampedStarterPackBanner::countDownTo(double endDate) {
   const auto countdown = make<CountDownTimer>(&child<Sprite>("gift").child<TextField>("timeTxt"));
   countdown->on(event::complete, this, &RevampedStarterPackBanner::follow);
-  countdown->setCountDownTo(*end);
+  countdown->setCountDownTo(endDate);
 }
 
 void RevampedStarterPackBanner::openWindow() {
   // If this pack has been bought or has expired, open the newest remaining pack instead.
   StarterPacks& packs = *player().starterPacks();
   const StarterPackData* own = packs.getPack(pack_->id());
-  const bool open = own && own->status == StarterPackData::PACK_OPEN;
-  const Record<StarterPackRef> pack = open ? pack_ : packs.getNewestStarterPackRef();
-  if (const auto window = pack ? RevampedStarterPackWindow::open(pack) : nullptr)
-    window->on(event::close, this, &RevampedStarterPackBanner::follow);
+  const bool isOpen = own && own->status == StarterPackData::PACK_OPEN;
+  const Record<StarterPackRef> pack = isOpen ? pack_ : packs.getNewestStarterPackRef();
+  if (!pack) return;
+
+  const Ref<RevampedStarterPackWindow> window = RevampedStarterPackWindow::open(pack);
+  if (window) window->on(event::close, this, &RevampedStarterPackBanner::follow);
 }

@@ -11,6 +11,7 @@ class RevampedStarterPackBanner : public GameSprite {
 
  private:
   void follow();
+  void countDownTo(double endDate);
   void openWindow();
 
   const Record<StarterPackRef> pack_;

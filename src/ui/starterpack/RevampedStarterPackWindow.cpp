@@ -29,8 +29,29 @@
 #include "ui/vip/VIPBonusPoints.h"
 
 namespace {
-constexpr int SLOTS = 5;  // the first slot is the large one
+
+constexpr int SLOTS = 5;
+constexpr int LARGE_SLOT = 0;  // the only one with room for a pet's element
+
+// Shows the picture of an item and returns it, or null if the item has none. `record` is null if
+// the item isn't in a catalogue.
+DisplayObject* showPicture(Sprite& card, const StarterPackItemRef& item, const ItemRef* record) {
+  DisplayObject& placeholder = card.child("placeholderItem");
+  if (!record) {
+    DisplayObject* icon = Util::showPicture(placeholder, item.icon);
+    if (icon) icon->setScale(item.iconScale);
+    return icon;
+  }
+
+  const Record<PetDisplayRef> pet = Prizes::petLook(*record);
+  if (!pet) return Util::showPicture(placeholder, record->thumbnail());
+
+  PetFigure& figure = PetFigure::in(placeholder, *pet);
+  figure.setScale(figure.scaleY() * item.iconScale);
+  return &figure;
 }
+
+}  // namespace
 
 Ref<RevampedStarterPackWindow> RevampedStarterPackWindow::open(const Record<StarterPackRef>& pack) {
   const std::optional<double> end = player().starterPacks()->newestEndDate();
@@ -46,8 +67,8 @@ RevampedStarterPackWindow::RevampedStarterPackWindow(const Record<StarterPackRef
       bundle_(std::make_shared<const BundleRef>(BundleRef::createFromStarterPack(*pack))) {
   Util::disableInput(&child("rays"));
   const StarterPackPoolRef& pool = *pack->starterPack();
-  for (int slot = 0; slot < std::min<int>(SLOTS, pool.items.size()); ++slot)
-    showItem(slot, pool.items[slot]);
+  const int count = std::min<int>(SLOTS, pool.items.size());
+  for (int slot = 0; slot < count; ++slot) showItem(slot, pool.items[slot]);
   showPrice(pool);
 
   const auto countdown = make<CountDownTimer>(&child<TextField>("timeTxt"));
@@ -63,19 +84,29 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
   child<TextField>("oldPriceTxt").setText("$" + decimal(pool.scratchPrice));
   Util::setFittedText(child<TextField>("valueTxt"), decimal(pool.valueMultiplier) + "X VALUE");
 
-  auto& button = child<StateButton>("buyBtn");
-  if (!Price::isQuoted()) {
+  if (Price::isQuoted()) {
+    requestPrice();
+  } else {
     child("loadingCircle").detach();
-    return Price::listed(bundle_->costRef).writeOn(button);
+    Price::listed(bundle_->costRef).writeOn(child<StateButton>("buyBtn"));
   }
-  Price{}.writeOn(button);
+}
+
+// Disables all buttons until the store has sent the price.
+void RevampedStarterPackWindow::requestPrice() {
+  auto& button = child<StateButton>("buyBtn");
+  const Price unknown;
+  unknown.writeOn(button);
   Util::disableButtons(this);
+
   const auto onDetails = [this, &button](PurchaseEvent& answer) {
     child("loadingCircle").detach();
     Util::enableButton(&child("closeBtn"));
     if (!answer.success || answer.items.empty())
       return DialogManager::showError(LangBook::lookupString("error", "details_error"));
-    Price{answer.items[0].price}.writeOn(button);
+
+    const Price quoted{.text = answer.items[0].price};
+    quoted.writeOn(button);
     Util::enableButton(&button);
   };
   // Wait until the window is open, so that an error message appears in front of it.
@@ -86,52 +117,59 @@ void RevampedStarterPackWindow::showPrice(const StarterPackPoolRef& pool) {
 
 void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& item) {
   Sprite& card = child<Sprite>("item" + std::to_string(slot));
-  Sprite& place = card.child<Sprite>("placeholderItem");
   const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
-  Util::setFittedText(card.child<TextField>("nameTxt"),
-                      record ? sayAmount(*record, item.qty) : item.text);
+  const std::string name = record ? sayAmount(*record, item.qty) : item.text;
+  Util::setFittedText(card.child<TextField>("nameTxt"), name);
 
-  DisplayObject* shown;
-  if (const Record<PetDisplayRef> pet = record ? Prizes::petLook(*record) : nullptr) {
-    shown = &PetFigure::in(place, *pet);
-    shown->setScale(shown->scaleY() * item.iconScale);
-    if (const auto& element = static_cast<const PetRef&>(*record).petTypeRef();
-        element && slot == 0)
-      Util::showPicture(card.child("placeholderType"), element->icon());
-  } else {
-    shown = Util::showPicture(place, record ? record->thumbnail() : item.icon);
-    if (shown && !record) shown->setScale(item.iconScale);
-  }
-  if (shown) shown->setPosition(shown->x() + item.iconOffset.x, shown->y() + item.iconOffset.y);
+  DisplayObject* picture = showPicture(card, item, record.get());
+  if (picture)
+    picture->setPosition(picture->x() + item.iconOffset.x, picture->y() + item.iconOffset.y);
   if (!record) return;
 
+  const auto* pet = dynamic_cast<const PetRef*>(record.get());
+  if (slot == LARGE_SLOT && pet && pet->petTypeRef())
+    Util::showPicture(card.child("placeholderType"), pet->petTypeRef()->icon());
   Prizes::showStars(card.child("placeholderStars"), *record);
   inspectOnClick(card, record, item.qty, this);
 }
 
+// Asks the server whether the player may buy the pack before the store takes the payment.
 void RevampedStarterPackWindow::buy() {
-  // The window may close during the payment, because the offer can expire.
-  const auto onOutcome = [window = Weak(this)](PurchaseEvent& outcome) {
-    if (!outcome.bought) return;
-    RevampedShopPage::dispatchShopSalesChangeEvent();
-    AudioManager::playSound(SoundRef::PURCHASE);
-    if (outcome.bought->empty()) return;
-    const auto reveal = make<RevampedShopItemsRecievedPage>(nullptr, *outcome.bought, 0);
-    if (window && !window->isRemoved())
-      reveal->on(event::close, window.get(), &RevampedStarterPackWindow::close);
-    DialogManager::showDialog(reveal);
-  };
-  ask(BundleDALC::doCanBuy(bundle_->id), this, [this, onOutcome](DALCEvent& reply) {
-    if (reply.esob.getBoolean(EsConstants::BUNDLE_RESULT, false))
-      Purchase::instance().buyIAP(*bundle_, Character::current(), onOutcome);
+  ask(BundleDALC::doCanBuy(bundle_->id), this, [this](DALCEvent& reply) {
+    const bool allowed = reply.esob.getBoolean(EsConstants::BUNDLE_RESULT, false);
+    if (allowed)
+      payInStore();
     else
       DialogManager::showMessage(LangBook::lookupString("general", "error"),
                                  LangBook::lookupString("starterpack", "starter_pack_error"));
   });
 }
 
+void RevampedStarterPackWindow::payInStore() {
+  const auto onOutcome = [window = Weak(this)](PurchaseEvent& outcome) {
+    if (!outcome.bought) return;
+
+    RevampedShopPage::dispatchShopSalesChangeEvent();
+    AudioManager::playSound(SoundRef::PURCHASE);
+    if (!outcome.bought->empty()) reveal(*outcome.bought, window);
+  };
+  // The window may close during the payment, because the offer can expire. So the player owns the
+  // purchase.
+  Purchase::instance().buyIAP(*bundle_, Character::current(), onOutcome);
+}
+
+// Shows the items that the player has bought. `window` closes together with that page.
+void RevampedStarterPackWindow::reveal(const ItemList& items,
+                                       const Weak<RevampedStarterPackWindow>& window) {
+  const auto page = make<RevampedShopItemsRecievedPage>(items);
+  if (window && !window->isRemoved())
+    page->on(event::close, window.get(), &RevampedStarterPackWindow::close);
+  DialogManager::showDialog(page);
+}
+
 void RevampedStarterPackWindow::close() {
   if (disabled()) return;
+
   tweenOut();
   dispatch(BasicWindow::START_TWEEN);
 }

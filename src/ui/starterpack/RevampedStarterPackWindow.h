@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/item/ItemData.h"
 #include "model/starterPack/StarterPackBook.h"
 #include "ui/basicwindow/DrawnWindow.h"
 
@@ -15,8 +16,11 @@ class RevampedStarterPackWindow : public DrawnWindow {
 
  private:
   void showPrice(const StarterPackPoolRef& pool);
+  void requestPrice();
   void showItem(int slot, const StarterPackItemRef& item);
   void buy();
+  void payInStore();
+  static void reveal(const ItemList& items, const Weak<RevampedStarterPackWindow>& window);
   void close() override;
 
   const Record<BundleRef> bundle_;

@@ -12,28 +12,30 @@
 
 namespace {
 
-// The current video or offer wall. Starting another one removes all listeners of the previous one.
+// The current video or offer wall.
 struct AdSession : Object {
+  // Pauses the music until the video or offer wall closes, and then calls `closed`.
   void begin(std::function<void()> closed) {
-    endBonds();
+    endBonds();  // removes the listeners of the previous session
     AudioManager::pauseMusic();
     const auto end = [closed = std::move(closed)] {
       AudioManager::unpauseMusic();
-      if (closed) closed();
+      closed();
     };
+
     DroskansNative& bridge = DroskansNative::instance();
     bridge.once(DroskansNativeEvent::SONICCLOSED, this, end);
     if (!bridge.hasDevice()) Loop::later(0, this, end);
   }
 };
 
+// Requests the player's diamonds, because the offer wall may have paid some.
 void updateCredits(const Project& session) {
-  ask(CharacterDALC::doUpdateCurrency(), &session,
-      [](DALCEvent& reply) {
-        player().setCredits(
-            reply.esob.getInteger(EsConstants::CHARACTER_CREDITS, player().credits()));
-      },
-      {.showError = false});
+  const auto take = [](DALCEvent& reply) {
+    const int before = player().credits();
+    player().setCredits(reply.esob.getInteger(EsConstants::CHARACTER_CREDITS, before));
+  };
+  ask(CharacterDALC::doUpdateCurrency(), &session, take, {.showError = false});
 }
 
 }  // namespace
@@ -45,21 +47,24 @@ void Supersonic::init(const std::string& userID) {
 void Supersonic::showOfferwall() {
   DialogManager::showLoadingWithoutTimeout();
   Droskans::PROJECT()->hideMenu();
-  Device::service<AdSession>().begin([session = Weak(Droskans::PROJECT())] {
+
+  const auto returnToGame = [session = Weak(Droskans::PROJECT())] {
     if (!session || session->isRemoved()) return;
     session->showMenu();
     updateCredits(*session.get());
-  });
+  };
+  Device::service<AdSession>().begin(returnToGame);
   DroskansNative::instance().showOfferWall();
 }
 
 void Supersonic::showAd(const std::string& placement, const Object* owner,
                         std::function<void()> rewarded) {
   AdSession& video = Device::service<AdSession>();
-  video.begin({});
-  DroskansNative::instance().once(DroskansNativeEvent::SONICREWARD, &video,
-                                  [owner = Bond(owner), rewarded = std::move(rewarded)] {
-                                    if (owner.alive()) rewarded();
-                                  });
+  video.begin([] {});
+
+  const auto reward = [owner = Bond(owner), rewarded = std::move(rewarded)] {
+    if (owner.alive()) rewarded();
+  };
+  DroskansNative::instance().once(DroskansNativeEvent::SONICREWARD, &video, reward);
   DroskansNative::instance().showAd(placement);
 }

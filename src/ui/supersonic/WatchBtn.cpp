@@ -18,20 +18,22 @@ namespace {
 // These captions start with spaces to leave room for the icon.
 constexpr const char *WATCH = "     Watch", *BEFORE_TIME = "    ";
 
+// Stores when the player can watch the next video.
 void storeState(DALCEvent& reply) {
   player().videoOffers().setVideoData(VideoOfferData::fromEsObject(reply.esob));
 }
 
 // Requests the reward for a video that the player has watched, even if the button no longer exists.
 void claim(const VideoOfferRef& offer, const Weak<WatchBtn>& button) {
-  ask(VideoOfferDALC::doVideoOffer(offer), Character::current(), [button](DALCEvent& reply) {
+  const auto takeReward = [button](DALCEvent& reply) {
     if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob)) {
       player().addItem(item);
       DialogManager::showItemData(item);
     }
     storeState(reply);
     if (button && !button->isRemoved()) button->update();
-  });
+  };
+  ask(VideoOfferDALC::doVideoOffer(offer), Character::current(), takeReward);
 }
 
 }  // namespace
@@ -49,10 +51,15 @@ WatchBtn::WatchBtn(Record<VideoOfferRef> offer) : offer_(std::move(offer)) {
   Util::disableButton(button_);
   button_->on(event::click, this, &WatchBtn::watch);
   ServerPlugin::globalTimer().on(event::timer, this, &WatchBtn::update);
-  if (player().videoOffers().getVideoData(offer_->id())) {
+
+  if (player().videoOffers().getVideoData(offer_->id()))
     WatchBtn::update();
-    return;
-  }
+  else
+    requestState();
+}
+
+void WatchBtn::requestState() {
+  // Answers about other offers have the same action code.
   const auto isOurs = [id = offer_->id()](const ServerObject& reply) {
     return reply.getInteger(EsConstants::VIDEO_OFFER_ID, id) == id;
   };
@@ -62,21 +69,24 @@ WatchBtn::WatchBtn(Record<VideoOfferRef> offer) : offer_(std::move(offer)) {
 
 void WatchBtn::update() {
   const VideoOffers& offers = player().videoOffers();
-  if (!offers.getVideoData(offer_->id())) return;
+  if (!offers.getVideoData(offer_->id())) return;  // not loaded yet
+
   const std::vector<VideoOfferData> waiting = offers.getCurrentVideoDataForGroup(offer_->groupID());
   ready_ = waiting.empty();
   Util::enableButton(button_);
   Util::adjustColor(this, ready_ ? 0 : 0.5);
-  Util::setButtonText(
-      *button_,
-      ready_ ? WATCH
-             : BEFORE_TIME +
-                   Util::timeFormat((waiting.front().expiration - ServerPlugin::getDate()) / 1000));
+  if (ready_) {
+    Util::setButtonText(*button_, WATCH);
+  } else {
+    const double millisecondsLeft = waiting.front().expiration - ServerPlugin::getDate();
+    Util::setButtonText(*button_, BEFORE_TIME + Util::timeFormat(millisecondsLeft / 1000));
+  }
 }
 
 void WatchBtn::watch() {
   if (!ready_) return;
+
   AudioManager::playClick();
-  Supersonic::showAd("Item_Store", Character::current(),
-                     [offer = offer_, button = Weak(this)] { claim(*offer, button); });
+  const auto reward = [offer = offer_, button = Weak(this)] { claim(*offer, button); };
+  Supersonic::showAd("Item_Store", Character::current(), reward);
 }

@@ -17,6 +17,7 @@ class WatchBtn : public GameSprite {
   void update() override;
 
  private:
+  void requestState();
   void watch();
 
   const Record<VideoOfferRef> offer_;

@@ -88,9 +88,9 @@ void acceptPet(RevampedShopItemsRecievedPage& reveal) {
 
 // Reveals the summoned pet. The guide appears once the button to continue is visible.
 void revealPet(const Ref<PetData>& pet) {
-  const auto page = make<RevampedShopItemsRecievedPage>(nullptr, ItemList{pet}, 1);
+  const auto page = make<RevampedShopItemsRecievedPage>(ItemList{pet});
   RevampedShopItemsRecievedPage& reveal = *page;
-  reveal.removeEventListeners(true);
+  reveal.removeEventListeners(RevampedShopItemsRecievedPage::KEEP_AUTO_OPEN);
   reveal.once(event::click, &reveal, [&reveal] { Util::click(&reveal.crystal()); });
   DialogManager::showDialog(page);
   Oracle::showOracle({.text = SHOP_CLICK_TEXT5,

@@ -2,8 +2,10 @@
 
 #include "ui/dialog/Celebration.h"
 
-// Announces a new VIP level. Closes when clicked, or by itself if `autoClose` is true.
+// Announces a new VIP level. Closes when clicked.
 class VIPIncreasePopup : public Celebration {
  public:
-  explicit VIPIncreasePopup(int level, bool autoClose = true);
+  enum Closing { BY_ITSELF, ON_CLICK_ONLY };
+
+  explicit VIPIncreasePopup(int level, Closing closing = BY_ITSELF);
 };

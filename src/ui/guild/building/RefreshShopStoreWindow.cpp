@@ -110,7 +110,7 @@ void RefreshShopStoreWindow::updateGuildStore() {
     if (slot >= built && slot < most) tile->lockItemOnBuilding(level);
     tiles.push_back(tile);
   }
-  row_->updateTiles(std::move(tiles), RevampedShopPopupPanel::UNSORTED);
+  row_->updateTiles(std::move(tiles));
 }
 
 void RefreshShopStoreWindow::onLevelChange() {

@@ -25,12 +25,13 @@ void writeAmount(TextField& field, int amount) {
   Util::setFittedText(field, Util::numberFormat(amount));
 }
 
+// Returns the player's shards of pets that are fully fused.
 ItemList spareShards() {
   ItemList spare;
   for (int pet : player().maxFusionPets()) {
     const Record<ItemRef> shard = ShardBook::lookup(pet);
-    if (const int held = player().getItemQty(shard); held > 0)
-      spare.push_back(make<ItemData>(shard, held));
+    const int held = player().getItemQty(shard);
+    if (held > 0) spare.push_back(make<ItemData>(shard, held));
   }
   return spare;
 }
@@ -40,8 +41,10 @@ Ref<DisplayObject> thumbnailOf(const ItemData& shards) {
   const auto thumbnail = make<ItemThumbnail>(shards.itemRef());
   thumbnail->name = shards.itemRef()->name();
   thumbnail->child("bg").setVisible(false);
+
   // Show the quantity even if it is 1.
   writeAmount(thumbnail->child<TextField>("qtyTxt"), shards.qty());
+
   thumbnail->setSize(size, size);
   return thumbnail;
 }
@@ -52,9 +55,11 @@ ShardDustWindowContent::ShardDustWindowContent() {
   Art::fill(*this, "ShardDustWindowContent");
   if (dust())
     Util::showPicture(child<Sprite>("shardPowerBar").child("placeholderIcon"), dust()->icon());
+
   grid_ = &RowList::in(child("placeholderPanel"), {.pitch = 100, .columns = 4});
   grid_->setEmptyText(
       "Once a Pet is fully fused, its spare badges show up here, to be ground to dust.");
+
   // The player may spend dust in the alchemy store while this window is open behind it.
   player().on(CharacterEvent::INVENTORY_CHANGE, this, &ShardDustWindowContent::update);
   update();
@@ -63,16 +68,20 @@ ShardDustWindowContent::ShardDustWindowContent() {
 void ShardDustWindowContent::update() {
   writeAmount(child<Sprite>("shardPowerBar").child<TextField>("currentShardQtyTxt"),
               player().getItemQty(dust()));
+
   const ItemList spare = spareShards();
   grid_->refill(static_cast<int>(spare.size()), [spare](int i) { return thumbnailOf(*spare[i]); });
 }
 
+// Swings the pestle three times, and lets sparkles rise.
 void ShardDustWindowContent::playGrinding() {
-  DisplayObject &pestle = child("pestle"), &sparkles = child("sparkles");
-  Tween::value(&pestle, 0, 6 * std::numbers::pi, 1.2,
-               [&pestle](double turn) { pestle.setRotation(-16 * std::sin(turn)); },
-               {.ease = ease::linear});
-  Util::tweenIn(&sparkles, {.dy = 40, .durationFactor = 3});
+  constexpr double seconds = 1.2, degrees = 16;
+  constexpr double threeSwings = 3 * 2 * std::numbers::pi;
+  DisplayObject& pestle = child("pestle");
+  const auto swing = [&pestle](double phase) { pestle.setRotation(-degrees * std::sin(phase)); };
+  Tween::value(&pestle, 0, threeSwings, seconds, swing, {.ease = ease::linear});
+
+  Util::tweenIn(&child("sparkles"), {.dy = 40, .durationFactor = 3});
   Util::zoomIn(&child("shardPowerBar"));
 }
 
@@ -105,7 +114,10 @@ ShardDustWindow::ShardDustWindow()
 }
 
 void ShardDustWindow::grind() {
-  if (std::exchange(grinding_, true)) return;
+  // The request has no loading window, so the player could click again before the answer.
+  if (grinding_) return;
+  grinding_ = true;
+
   AudioManager::playClick();
   ask(CharacterDALC::doGrindMaxFusionShards(), this, &ShardDustWindow::onGround,
       {.loading = false,
