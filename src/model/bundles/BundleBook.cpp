@@ -34,9 +34,22 @@ int playersVipLevel() {
   return player ? player->vipLevel() : 0;
 }
 
+// Returns how often the player has bought a bundle, or null if the server hasn't sent a counter.
 const BundleData* playersCounter(int bundleID) {
   const Character* player = Character::current();
   return player && player->bundles() ? player->bundles()->getBundle(bundleID) : nullptr;
+}
+
+// Returns true if the shop may show the bundle on the player's platform.
+bool isForThisPlatform(const BundleRef& bundle) {
+  switch (bundle.platform) {
+    case BundlePlatformType::WEB:
+      return !AppInfo::isMobile();
+    case BundlePlatformType::MOBILE:
+      return !AppInfo::isWeb();
+    default:
+      return true;
+  }
 }
 
 }  // namespace
@@ -68,13 +81,14 @@ BundleItemsRef BundleItemsRef::fromXML(const pugi::xml_node& items) {
 
 std::vector<ItemLoot> BundleItemsRef::withExtras(int vipLevel) const {
   std::vector<ItemLoot> all = items;
-  if (const auto extras = vipItems.find(vipLevel); extras != vipItems.end())
-    all.insert(all.end(), extras->second.begin(), extras->second.end());
+  const auto extras = vipItems.find(vipLevel);
+  if (extras != vipItems.end()) all.insert(all.end(), extras->second.begin(), extras->second.end());
   return all;
 }
 
 std::vector<ItemLoot> BundleItemsRef::getItems(int vipLevel) const {
   std::vector<ItemLoot> all = vipLevel == 0 ? items : withExtras(vipLevel);
+
   // If no item has a weight, all have the same chance.
   if (ItemLoot::getListPercTotal(all) == 0)
     for (ItemLoot& loot : all) loot.perc = 1;
@@ -91,10 +105,12 @@ std::vector<ItemLoot> BundleItemsRef::getTopPrizes(int vipLevel) const {
 // platform's store always charges for them.
 static BundleLimitRef limitOf(const pugi::xml_node& bundle) {
   const BundleLimitRef limit = BundleLimitRef::fromXML(bundle.child("limit"));
-  if (limit.limitType != BundleLimitType::FREEPERDAY || !has(bundle.child("cost"), "productID"))
-    return limit;
-  warnStaff("Bundle " + text(bundle, "id") + " costs money, so it can't be free each day");
-  return {};
+  const bool costsMoney = has(bundle.child("cost"), "productID");
+  if (costsMoney && limit.limitType == BundleLimitType::FREEPERDAY) {
+    warnStaff("Bundle " + text(bundle, "id") + " costs money, so it can't be free each day");
+    return {};
+  }
+  return limit;
 }
 
 BundleRef BundleRef::fromXML(const pugi::xml_node& bundle) {
@@ -150,12 +166,15 @@ bool BundleRef::soldOut() const {
 }
 
 double BundleRef::nextFreeDate() const {
-  constexpr double day = 86'400'000;
-  const double today = Util::utcDay(ServerPlugin::getDate()), days = std::max(limitRef.repeat, 1);
-  const BundleData* counter = playersCounter(id);
+  constexpr double millisecondsPerDay = 86'400'000;
+  const double today = Util::utcDay(ServerPlugin::getDate());
+  const double period = std::max(limitRef.repeat, 1);  // in days
+
   // The period starts when the player takes the first free bundle.
-  const double begun = counter && counter->time > 0 ? Util::utcDay(counter->time) : today;
-  return std::clamp(begun + days, today + 1, today + days) * day;
+  const BundleData* counter = playersCounter(id);
+  const double firstDay = counter && counter->time > 0 ? Util::utcDay(counter->time) : today;
+  const double nextDay = std::clamp(firstDay + period, today + 1, today + period);
+  return nextDay * millisecondsPerDay;
 }
 
 Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {
@@ -165,13 +184,16 @@ Ref<ItemData> BundleRef::getItemDataForDisplayItem() const {
 }
 
 bool BundleRef::bundleCanBeShownInShop(const Record<BundleRef>& bundle, const DateRef& dates) {
-  if (!bundle) return false;
+  if (!bundle || !isForThisPlatform(*bundle)) return false;
+
   const Character* player = Character::current();
-  if (bundle->guildOnly && !(player && player->guildPlayerData())) return false;
-  if (bundle->platform == BundlePlatformType::WEB && AppInfo::isMobile()) return false;
-  if (bundle->platform == BundlePlatformType::MOBILE && AppInfo::isWeb()) return false;
+  const bool isInGuild = player && player->guildPlayerData();
+  if (bundle->guildOnly && !isInGuild) return false;
+
+  // Some bundles are only sold from a certain VIP level on.
   const BundleLimitRef& limit = bundle->limitRef;
   if (!limit.vipLimits.empty() && limit.getNum(playersVipLevel()) == 0) return false;
+
   if (dates.isDated()) {
     const double now = ServerPlugin::getDate();
     return dates.startDate() < now && now <= dates.endDate();
@@ -183,11 +205,14 @@ void BundleBook::init() {
   even_.clear();
   odd_.clear();
   for (const pugi::xml_node& element : elements(XMLBook::needXML("BundleBook.xml"), "bundle")) {
-    if (!element.child("limit") || !element.child("cost") || !element.child("items")) {
+    const bool isComplete =
+        element.child("limit") && element.child("cost") && element.child("items");
+    if (!isComplete) {
       warnStaff("Bundle " + text(element, "id") +
                 " was left out because it has no limit, cost or items");
       continue;
     }
+
     const auto bundle = std::make_shared<const BundleRef>(BundleRef::fromXML(element));
     const std::string variant = text(element, "abtype", "both");
     if (variant == "even" || variant == "both") even_.put(bundle->id, bundle);
@@ -208,9 +233,11 @@ Record<BundleRef> BundleBook::lookupProductID(std::string_view productID) {
 
 std::vector<std::string> BundleBook::getProductIDs() {
   std::vector<std::string> products;
-  for (const Record<BundleRef>& bundle : current())
-    if (bundle && bundle->costRef.isMoney &&
-        !std::ranges::count(products, bundle->costRef.productID))
-      products.push_back(bundle->costRef.productID);
+  for (const Record<BundleRef>& bundle : current()) {
+    if (!bundle || !bundle->costRef.isMoney) continue;
+    const std::string& product = bundle->costRef.productID;
+    const bool isKnown = std::ranges::count(products, product) > 0;
+    if (!isKnown) products.push_back(product);
+  }
   return products;
 }

@@ -23,28 +23,35 @@ class DayCounter : public Dispatcher {
   // Returns the current day. The day changes five seconds after midnight, in case the server's
   // clock is slow.
   static double today() {
-    constexpr double yesterdayMargin = 5000;
-    return Util::utcDay(Util::dateToNumber() - yesterdayMargin);
+    constexpr double margin = 5000;  // milliseconds
+    return Util::utcDay(Util::dateToNumber() - margin);
   }
 
-  // Compares dates instead of counting seconds, because the timer stops while the computer sleeps.
+  // Requests new counters at the start of each day. Compares dates instead of counting seconds,
+  // because the timer stops while the computer sleeps.
   void onSecond() {
-    if (std::exchange(day_, today()) != today())
-      ask(BundleDALC::doUpdateBundles(), this, [] {}, {.loading = false, .showError = false});
+    const double day = today();
+    if (day == day_) return;
+
+    day_ = day;
+    // onBundles() receives the answer.
+    ask(BundleDALC::doUpdateBundles(), this, [] {}, {.loading = false, .showError = false});
   }
 
   // Replaces the player's counters, but keeps the store's prices, which aren't part of the message.
   void onBundles(DALCEvent& message) {
     Character* player = Character::current();
     if (!player || message.esob.has(EsConstants::ACTION_ERROR)) return;
+
     const std::shared_ptr<Bundles> bundles = Bundles::fromEsObject(message.esob);
     if (!bundles) return;
+
     if (player->bundles()) bundles->setIapData(player->bundles()->iapData());
     player->setBundles(bundles);
     dispatch(event::change);
   }
 
-  double day_ = 0;
+  double day_ = 0;  // day of the player's counters
 };
 
 DayCounter& dayCounter() {
@@ -57,11 +64,13 @@ const bool registered = PlayerSession::onEnd([] { dayCounter().endBonds(); });
 }  // namespace
 
 bool BundleChecker::isFreeBagAvailable() {
-  const Character* player = Character::current();
   const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
   if (!bag || bag->limitRef.limitType != BundleLimitType::FREEPERDAY) return false;
-  return (!player->bundles() || bag->calculateBuysRemaining() > 0) &&
-         player->railManager()->tutorialComplete();
+
+  // Until the server has sent the player's counters, assume that the bag is still available.
+  const Character* player = Character::current();
+  const bool isLeft = !player->bundles() || bag->calculateBuysRemaining() > 0;
+  return isLeft && player->railManager()->tutorialComplete();
 }
 
 void BundleChecker::createInternalTimer() { dayCounter().start(); }

@@ -7,8 +7,9 @@
 using namespace EsConstants;
 
 BundleData BundleData::fromEsObject(const ServerObject& object) {
-  return {object.getInteger(BUNDLE_ID), object.getInteger(BUNDLE_NUM_USED),
-          roundHalfUp(object.getNumber(BUNDLE_TIME))};
+  return {.id = object.getInteger(BUNDLE_ID),
+          .num = object.getInteger(BUNDLE_NUM_USED),
+          .time = roundHalfUp(object.getNumber(BUNDLE_TIME))};
 }
 
 std::shared_ptr<Bundles> Bundles::fromEsObject(const ServerObject& answer) {
@@ -29,9 +30,12 @@ void Bundles::addBundle(const BundleData& bundle) {
 }
 
 void Bundles::updateFromEsob(const ServerObject& answer) {
-  const BundleData changed{answer.getInteger(BUNDLE_ID, 0), answer.getInteger(BUNDLE_NUM_USED, 0),
-                           answer.getNumber(BUNDLE_TIME, 0)};
-  if (BundleData* known = changed.id != 0 ? getBundle(changed.id) : nullptr)
+  const BundleData changed{.id = answer.getInteger(BUNDLE_ID, 0),
+                           .num = answer.getInteger(BUNDLE_NUM_USED, 0),
+                           .time = answer.getNumber(BUNDLE_TIME, 0)};
+  if (changed.id == 0) return;  // the answer contains no counter
+
+  if (BundleData* known = getBundle(changed.id))
     *known = changed;
   else if (changed.id > 0)
     bundles_.push_back(changed);

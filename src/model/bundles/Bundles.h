@@ -10,7 +10,7 @@
 // Counts how often the player has bought a bundle in the current period.
 struct BundleData {
   int id = 0, num = 0;
-  double time = 0;
+  double time = 0;  // date of the first purchase in the period
 
   static BundleData fromEsObject(const ServerObject& object);
 };

@@ -47,9 +47,16 @@ void AndroidPurchase::buy(const std::string& productID) {
 }
 
 void AndroidPurchase::getItemDetails(const std::vector<std::string>& productIDs) {
-  if (running_) return bridge().paymentDetails(productIDs);
+  if (running_) {
+    bridge().paymentDetails(productIDs);
+    return;
+  }
+
   // Try to connect to the store again, so that it may be available next time.
-  if (std::exchange(wasUnavailable_, false)) bridge().paymentCreate();
+  if (wasUnavailable_) {
+    wasUnavailable_ = false;
+    bridge().paymentCreate();
+  }
   answer({Answer::ITEM_DETAILS, false});
 }
 

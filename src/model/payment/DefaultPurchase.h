@@ -2,6 +2,9 @@
 
 #include "model/payment/IPurchase.h"
 
+class HostPage;
+class Portal;
+
 // Payments through the web page or the web portal. On the local platform, all purchases are free.
 class DefaultPurchase : public IPurchase {
  public:
@@ -15,5 +18,8 @@ class DefaultPurchase : public IPurchase {
   void consume(const std::string&) override {}
 
  private:
+  void openPayment(HostPage& page, const std::string& productID);
+  void openFacebookPayment(HostPage& page, const std::string& productID);
+  void buyFromPortal(Portal& portal, const std::string& productID);
   void finish(bool success) { answer({PurchaseEventInternal::PURCHASE_RESULT, success}); }
 };

@@ -14,22 +14,25 @@ namespace {
 constexpr std::string_view keys[] = {"specials", "summons", "resources", "rubies"};
 constexpr const char* names[] = {"Specials", "Summons", "Resources", "Diamonds"};
 
-constexpr double never = std::numeric_limits<double>::infinity();
-
 // Reads a date. Returns NONE if it is missing, and `unreadable` if it is invalid.
 double date(const pugi::xml_node& element, const char* name, double unreadable) {
   if (!has(element, name)) return DateRef::NONE;
+
   const double date = Util::parseDate(text(element, name));
   return std::isnan(date) ? unreadable : date;
 }
 
+// Reads the period of an offer. An invalid date makes it empty, so that the offer never starts.
 DateRef dates(const pugi::xml_node& element) {
-  return DateRef(date(element, "startDate", never), date(element, "endDate", -never));
+  constexpr double farFuture = std::numeric_limits<double>::infinity(), farPast = -farFuture;
+  return DateRef(date(element, "startDate", farFuture), date(element, "endDate", farPast));
 }
 
 bool isForThisPlatform(const pugi::xml_node& tab) {
-  return !has(tab, "platforms") ||
-         std::ranges::count(AppInfo::getPlatformTypes(text(tab, "platforms")), AppInfo::platform());
+  if (!has(tab, "platforms")) return true;
+
+  const auto platforms = AppInfo::getPlatformTypes(text(tab, "platforms"));
+  return std::ranges::count(platforms, AppInfo::platform()) > 0;
 }
 
 }  // namespace
@@ -49,13 +52,13 @@ ShopTabRef::ShopTabRef(int id, const pugi::xml_node& tab)
 }
 
 SalesBannerRef SalesBannerRef::parseXML(const pugi::xml_node& banner, int sortID) {
+  SalesBannerRef sale{dates(banner)};
   const pugi::xml_node image = banner.child("image");
-  return {dates(banner),
-          text(image, "src"),
-          text(image, "srcKong", text(image, "src")),
-          integer(banner.child("item"), "id"),
-          false,
-          sortID};
+  sale.image = text(image, "src");
+  sale.kongImage = text(image, "srcKong", sale.image);
+  sale.bundleID = integer(banner.child("item"), "id");
+  sale.sortID = sortID;
+  return sale;
 }
 
 std::string SalesBannerRef::imageURL() const {
@@ -65,18 +68,23 @@ std::string SalesBannerRef::imageURL() const {
 
 void ShopBook::init() {
   const pugi::xml_node book = XMLBook::needXML("ShopBook.xml");
+
   records_.clear();
-  for (const pugi::xml_node& tab : elements(book, "tabs", "tab"))
-    if (isForThisPlatform(tab))
-      records_.put(size(), std::make_shared<const ShopTabRef>(size(), tab));
+  for (const pugi::xml_node& tab : elements(book, "tabs", "tab")) {
+    const int id = size();
+    if (isForThisPlatform(tab)) records_.put(id, std::make_shared<const ShopTabRef>(id, tab));
+  }
+
   banners_.clear();
-  for (const pugi::xml_node& banner : elements(book, "marketing", "banner"))
-    banners_.push_back(SalesBannerRef::parseXML(banner, static_cast<int>(banners_.size())));
+  for (const pugi::xml_node& banner : elements(book, "marketing", "banner")) {
+    const int sortID = static_cast<int>(banners_.size());
+    banners_.push_back(SalesBannerRef::parseXML(banner, sortID));
+  }
 }
 
 int ShopBook::getBundleTab(int bundleID) {
-  const auto tab = std::ranges::find_if(records_, [=](const Record<ShopTabRef>& tab) {
-    return std::ranges::count(tab->items(), bundleID, &ShopItemRef::bundleID) > 0;
-  });
-  return tab == records_.end() ? 0 : (*tab)->id();
+  for (const Record<ShopTabRef>& tab : records_)
+    for (const ShopItemRef& item : tab->items())
+      if (item.bundleID == bundleID) return tab->id();
+  return 0;
 }

@@ -5,25 +5,32 @@
 using namespace XMLReader;
 
 int VIPBonusTypes::getType(std::string_view name) {
-  // Keywords in the order of the constants. The first keyword that the name contains determines the
-  // type.
-  constexpr std::string_view words[] = {
-      "gold", "exp", "energy", "honor", "tickets", "vip_daily_jobs", "vip_max_jobs"};
+  static constexpr struct {
+    std::string_view word;
+    int type;
+  } keywords[] = {{"gold", GOLD},
+                  {"exp", CURRENCY_EXP},
+                  {"energy", ENERGY},
+                  {"honor", HONOR},
+                  {"tickets", TICKETS},
+                  {"vip_daily_jobs", VIP_DAILY_JOBS},
+                  {"vip_max_jobs", VIP_MAX_JOBS}};
+
   const std::string lower = lowerCase(name);
-  const auto found = std::ranges::find_if(
-      words, [&](std::string_view word) { return lower.find(word) != lower.npos; });
-  return found == std::end(words) ? 0 : static_cast<int>(found - words) + 1;
+  for (const auto& keyword : keywords)
+    if (lower.find(keyword.word) != std::string::npos) return keyword.type;
+  return 0;
 }
 
 std::string VIPMessageData::getMessageHTML() const {
-  constexpr struct {
-    const char *type, *label;
-  } labels[] = {{"bonus", "<font color='#00FF00'>BONUS: </font>"},
-                {"unlock", "<font color='#FFFF00'>UNLOCK: </font>"},
-                {"new", "<font color='#89CFF0'>NEW: </font>"}};
-  for (const auto& [kind, label] : labels)
-    if (type == kind) return label + desc + "<br>";
-  return desc + "<br>";
+  std::string label;
+  if (type == "bonus")
+    label = "<font color='#00FF00'>BONUS: </font>";
+  else if (type == "unlock")
+    label = "<font color='#FFFF00'>UNLOCK: </font>";
+  else if (type == "new")
+    label = "<font color='#89CFF0'>NEW: </font>";
+  return label + desc + "<br>";
 }
 
 VIPLevelData::VIPLevelData(const pugi::xml_node& level)
@@ -37,18 +44,21 @@ VIPLevelData::VIPLevelData(const pugi::xml_node& level)
 void VIPBook::init() { build(elements(XMLBook::needXML("VIPBook.xml"), "levels", "level")); }
 
 int VIPBook::size() {
-  return static_cast<int>(
-      std::ranges::count_if(records_, [](const auto& level) { return level != nullptr; }));
+  int levels = 0;
+  for (const Record<VIPLevelData>& level : records_)
+    if (level) ++levels;
+  return levels;
 }
 
 Record<VIPLevelData> VIPBook::above(int level) {
-  while (++level < Catalogue::size())
-    if (lookup(level)) break;
-  return lookup(level);
+  for (int next = level + 1; next < Catalogue::size(); ++next)
+    if (const Record<VIPLevelData> found = lookup(next)) return found;
+  return nullptr;
 }
 
 Record<VIPLevelData> VIPBook::below(int level) {
-  for (level = std::min(level, Catalogue::size()); --level > 0;)
-    if (lookup(level)) return lookup(level);
+  // Levels start at 1.
+  for (int next = std::min(level, Catalogue::size()) - 1; next > 0; --next)
+    if (const Record<VIPLevelData> found = lookup(next)) return found;
   return nullptr;
 }
