@@ -18,10 +18,11 @@
 
 using namespace EsConstants;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
+
+constexpr double HOUR = 3'600'000, DAY = 24 * HOUR;  // in milliseconds
 
 class Shop : public testing::Test {
  protected:
@@ -42,14 +43,23 @@ class Shop : public testing::Test {
     player_ = make<Character>(id, "Rowan");
     Character::setCurrent(player_);
   }
+  // Replaces the catalogue of the shop.
   static void stock(const std::string& bundles) {
     load<BundleBook>("BundleBook.xml", ("<x>" + bundles + "</x>").c_str());
   }
-  void buy(int id, int times) {
+  void setPurchases(int bundleID, int count) {
     if (!player_->bundles()) player_->setBundles(std::make_shared<Bundles>());
-    player_->bundles()->addBundle({id, times, 0});
+    player_->bundles()->updateFromEsob(counter(bundleID, count));
   }
-  static std::vector<int> ids(const std::vector<ItemLoot>& list) {
+
+  // Returns the server's counter for the purchases of a bundle.
+  static ServerObject counter(int bundleID, int count, double time = 0) {
+    return ServerObject()
+        .setInteger(BUNDLE_ID, bundleID)
+        .setInteger(BUNDLE_NUM_USED, count)
+        .setNumber(BUNDLE_TIME, time);
+  }
+  static std::vector<int> idsOf(const std::vector<ItemLoot>& list) {
     std::vector<int> ids;
     for (const ItemLoot& loot : list) ids.push_back(loot.itemID());
     return ids;
@@ -58,237 +68,415 @@ class Shop : public testing::Test {
   Ref<Character> player_;
 };
 
-TEST_F(Shop, VariantDependsOnPlayerId) {
-  stock(
-      R"(<bundle id="1" name="even" abtype="even"><limit/><cost productID="p" price="1"/><items/></bundle>
-    <bundle id="1" name="odd" abtype="odd"><limit/><cost productID="q"/><items/></bundle>
-    <bundle id="3" name="both"><limit/><cost productID="p"/><items/></bundle>
-    <bundle id="4" name="gold"><limit/><cost name="GOLD" qty="5"/><items/></bundle>
-    <bundle id="5" abtype="Even"><limit/><cost name="Shells"/><items/></bundle>)");
-  const auto named = [](int id) {
-    const Record<BundleRef> bundle = BundleBook::lookup(id);
+// Some bundles exist only for players with even or with odd ids.
+class ShopVariants : public Shop {
+ protected:
+  ShopVariants() {
+    stock(R"(
+      <bundle id="1" name="even" abtype="even"><limit/><cost productID="p" price="1"/><items/></bundle>
+      <bundle id="1" name="odd" abtype="odd"><limit/><cost productID="q"/><items/></bundle>
+      <bundle id="3" name="both"><limit/><cost productID="p"/><items/></bundle>
+      <bundle id="4" name="gold"><limit/><cost name="GOLD" qty="5"/><items/></bundle>
+      <bundle id="5" name="typo" abtype="Even"><limit/><cost name="Shells"/><items/></bundle>)");
+  }
+
+  static std::string nameOf(int bundleID) {
+    const Record<BundleRef> bundle = BundleBook::lookup(bundleID);
     return bundle ? bundle->name : "none";
-  };
-  EXPECT_EQ(named(1), "even");
-  EXPECT_EQ(named(5), "none");
+  }
+};
+
+TEST_F(ShopVariants, PlayerWithEvenIdSeesOnlyEvenAndCommonBundles) {
+  login(2);
+
+  EXPECT_EQ(nameOf(1), "even");
+  EXPECT_EQ(nameOf(3), "both");
+  EXPECT_EQ(nameOf(5), "none");  // a variant with a typing error counts as odd
+}
+
+TEST_F(ShopVariants, PlayerWithOddIdSeesOnlyOddAndCommonBundles) {
+  for (int id : {7, -1}) {
+    login(id);
+
+    EXPECT_EQ(nameOf(1), "odd") << id;
+    EXPECT_EQ(nameOf(3), "both") << id;
+    EXPECT_EQ(nameOf(5), "typo") << id;
+  }
+}
+
+TEST_F(ShopVariants, WithoutPlayerEvenVariantIsShown) {
+  Character::setCurrent(nullptr);
+
+  EXPECT_EQ(nameOf(1), "even");
+}
+
+TEST_F(ShopVariants, ProductsAreListedOnceAndOnlyForThePlayersVariant) {
+  login(2);
   EXPECT_THAT(BundleBook::getProductIDs(), ElementsAre("p"));
+
+  login(7);
+  EXPECT_THAT(BundleBook::getProductIDs(), ElementsAre("q", "p"));
+}
+
+TEST_F(ShopVariants, LookupByProductFindsFirstBundleForMoney) {
   EXPECT_EQ(BundleBook::lookupProductID("p"), BundleBook::lookup(1));
   EXPECT_FALSE(BundleBook::lookupProductID(""));
+}
+
+TEST_F(ShopVariants, NameOfCurrencyIgnoresCaseAndMayBeUnknown) {
   EXPECT_EQ(BundleBook::lookup(4)->costRef.currencyRef, CurrencyBook::lookup(1));
-  EXPECT_EQ(BundleBook::lookup(4)->crystalType, "chest");
 
-  for (int odd : {7, -1}) {
-    login(odd);
-    EXPECT_EQ(named(1), "odd");
-    EXPECT_EQ(named(3), "both");
-    EXPECT_FALSE(BundleBook::lookup(5)->costRef.currencyRef);
-    EXPECT_THAT(BundleBook::getProductIDs(), ElementsAre("q", "p"));
-  }
-  Character::setCurrent(nullptr);
-  EXPECT_EQ(named(1), "even");
+  login(7);  // the bundle that costs shells is only for odd ids
+  EXPECT_FALSE(BundleBook::lookup(5)->costRef.currencyRef);
 }
 
-TEST_F(Shop, SkipsIncompleteBundles) {
-  stock(R"(<bundle id="1"><limit/><cost/></bundle><bundle id="2"><limit/><items/></bundle>
-    <bundle id="3"><cost/><items/></bundle><bundle id="-4"><limit/><cost/><items/></bundle>
-    <bundle id="5" type="GRABBAG"><limit type="Ever"/><cost/><items/></bundle>)");
-  for (int id = 0; id < 5; ++id) EXPECT_FALSE(BundleBook::lookup(id)) << id;
-  EXPECT_EQ(Project::WARNINGS.size(), 5u);
-  const Record<BundleRef> bundle = BundleBook::lookup(5);
-  EXPECT_EQ(bundle->type, BundleType::BUNDLE);  // bundle types are case-sensitive
-  EXPECT_EQ(bundle->limitRef.limitType, BundleLimitType::EVER);
+TEST_F(Shop, SkipsIncompleteBundlesWithWarnings) {
+  stock(R"(<bundle id="1"><limit/><cost/></bundle>
+    <bundle id="2"><limit/><items/></bundle>
+    <bundle id="3"><cost/><items/></bundle>)");
+
+  for (int id = 1; id <= 3; ++id) EXPECT_FALSE(BundleBook::lookup(id)) << id;
+  EXPECT_EQ(Project::WARNINGS.size(), 3u);
 }
+
+TEST_F(Shop, SkipsNegativeIdsWithWarning) {
+  stock(R"(<bundle id="-4"><limit/><cost/><items/></bundle>)");
+
+  EXPECT_FALSE(BundleBook::lookup(-4));
+  EXPECT_FALSE(Project::WARNINGS.empty());
+}
+
+TEST_F(Shop, OnlyLimitTypesIgnoreCase) {
+  stock(R"(<bundle id="5" type="GRABBAG"><limit type="Ever"/><cost/><items/></bundle>)");
+
+  EXPECT_EQ(BundleBook::lookup(5)->type, BundleType::BUNDLE);
+  EXPECT_EQ(BundleBook::lookup(5)->limitRef.limitType, BundleLimitType::EVER);
+}
+
+TEST_F(Shop, BundleOpensFromChestByDefault) {
+  stock(R"(<bundle id="1"><limit/><cost/><items/></bundle>)");
+
+  EXPECT_EQ(BundleBook::lookup(1)->crystalType, "chest");
+}
+
+// Up to 5 purchases from VIP level 1 on, and up to 8 from level 3 on. The last value of a level
+// counts.
+constexpr const char* BUNDLE_WITH_VIP_LIMITS = R"(<bundle id="1"><limit type="days">
+    <vip level="3"><limit num="8"/></vip>
+    <vip level="0"><limit/></vip>
+    <vip level="1"><limit num="4"/></vip>
+    <vip level="1"><limit num="5"/></vip></limit><cost/><items/></bundle>)";
 
 TEST_F(Shop, PurchaseLimitDependsOnVipLevel) {
-  stock(R"(<bundle id="1"><limit type="days"><vip level="3"><limit num="8"/></vip>
-      <vip level="0"><limit/></vip><vip level="1"><limit num="4"/></vip><vip level="1"><limit num="5"/></vip>
-    </limit><cost/><items/></bundle>
-    <bundle id="2"><limit type="ever"/><cost/><items/></bundle>)");
-  const Record<BundleRef> bundle = BundleBook::lookup(1);
-  const int expected[] = {0, 5, 5, 8, 8};
-  for (int level = 0; level <= 4; ++level) {
-    EXPECT_EQ(bundle->limitRef.getNum(level), expected[level]) << level;
-  }
+  stock(BUNDLE_WITH_VIP_LIMITS);
+
+  const BundleLimitRef& limit = BundleBook::lookup(1)->limitRef;
+  EXPECT_EQ(limit.getNum(0), 0);
+  EXPECT_EQ(limit.getNum(1), 5);
+  EXPECT_EQ(limit.getNum(2), 5);
+  EXPECT_EQ(limit.getNum(3), 8);
+  EXPECT_EQ(limit.getNum(4), 8);
+}
+
+TEST_F(Shop, RemainingPurchasesNeverFallBelowZeroOrExceedTheLimit) {
+  stock(BUNDLE_WITH_VIP_LIMITS);
   player_->setVipLevel(2);
+  const Record<BundleRef> bundle = BundleBook::lookup(1);
   EXPECT_EQ(bundle->calculateBuysRemaining(), 5);
-  buy(1, 3);
-  EXPECT_EQ(bundle->calculateBuysRemaining(), 2);
-  player_->bundles()->getBundle(1)->num = 9;
-  EXPECT_EQ(bundle->calculateBuysRemaining(), 0);
-  player_->bundles()->getBundle(1)->num = INT_MIN;
-  EXPECT_EQ(bundle->calculateBuysRemaining(), 5);
+
+  const struct { int bought, left; } cases[] = {{0, 5}, {3, 5 - 3}, {9, 0}, {INT_MIN, 5}};
+  for (const auto& [bought, left] : cases) {
+    setPurchases(1, bought);
+    EXPECT_EQ(bundle->calculateBuysRemaining(), left) << bought;
+  }
+}
+
+TEST_F(Shop, NoPurchasesRemainWithoutNumberInLimit) {
+  stock(R"(<bundle id="2"><limit type="ever"/><cost/><items/></bundle>)");
+
   EXPECT_EQ(BundleBook::lookup(2)->calculateBuysRemaining(), 0);
 }
 
 TEST_F(Shop, ExtraItemsRequireExactVipLevel) {
-  stock(R"(<bundle id="1" itemType="2" itemID="2"><limit/><cost/><items>
-      <item type="material" id="1"/><item type="material" id="9"/>
+  stock(R"(<bundle id="1"><limit/><cost/><items>
+      <item type="material" id="1"/>
+      <item type="material" id="9"/>
       <vip level="0"><item type="material" id="3" topPrize="true"/></vip>
       <vip level="2"><item type="material" id="3"/></vip>
-      <vip level="2"><item type="material" id="2" qty="4"/><item type="material" id="3" topPrize="true"/></vip>
-    </items></bundle>)");
+      <vip level="2"><item type="material" id="2"/>
+                     <item type="material" id="3" topPrize="true"/></vip></items></bundle>)");
   const Record<BundleRef> bundle = BundleBook::lookup(1);
-  EXPECT_THAT(ids(bundle->getItems(0)), ElementsAre(1));
-  EXPECT_THAT(ids(bundle->getItems(2)), ElementsAre(1, 2, 3));
-  EXPECT_THAT(ids(bundle->getItems(4)), ElementsAre(1));
-  EXPECT_THAT(ids(bundle->getTopPrizes(2)), ElementsAre(3));
-  EXPECT_THAT(ids(bundle->getTopPrizes(4)), IsEmpty());
+
+  // Material 9 doesn't exist. The second entry for level 2 replaces the first.
+  EXPECT_THAT(idsOf(bundle->getItems(0)), ElementsAre(1));
+  EXPECT_THAT(idsOf(bundle->getItems(2)), ElementsAre(1, 2, 3));
+  EXPECT_THAT(idsOf(bundle->getItems(4)), ElementsAre(1));
   EXPECT_EQ(bundle->getItems(2)[1].vipLevel, 2);
-  EXPECT_EQ(ItemLoot::getListPercTotal(bundle->getItems(2)), 3);  // 1 for each item by default
-  EXPECT_FALSE(bundle->getItemDataForDisplayItem());
-  player_->setVipLevel(2);
-  EXPECT_EQ(bundle->getItemDataForDisplayItem()->qty(), 4);
+
+  EXPECT_THAT(idsOf(bundle->getTopPrizes(2)), ElementsAre(3));
+  EXPECT_THAT(idsOf(bundle->getTopPrizes(4)), IsEmpty());
 }
 
-TEST_F(Shop, DisplayItemHasItsOwnQuantity) {
+TEST_F(Shop, ItemsWithoutWeightsHaveTheSameChance) {
+  stock(R"(<bundle id="1"><limit/><cost/><items><item type="material" id="1"/>
+    <item type="material" id="2"/><item type="material" id="3"/></items></bundle>)");
+
+  for (const ItemLoot& loot : BundleBook::lookup(1)->getItems(0)) EXPECT_EQ(loot.perc, 1);
+}
+
+TEST_F(Shop, DisplayItemHasTheQuantityThatThePlayerWouldGet) {
   stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
-      <item type="currency" id="1" qty="9"/><item type="material" id="1" qty="4"/></items></bundle>)");
+      <item type="currency" id="1" qty="9"/>
+      <item type="material" id="1" qty="4"/></items></bundle>
+    <bundle id="2" itemType="2" itemID="2"><limit/><cost/><items>
+      <vip level="2"><item type="material" id="2" qty="5"/></vip></items></bundle>)");
+
   EXPECT_EQ(BundleBook::lookup(1)->getItemDataForDisplayItem()->qty(), 4);
+
+  EXPECT_FALSE(BundleBook::lookup(2)->getItemDataForDisplayItem());
+  player_->setVipLevel(2);
+  EXPECT_EQ(BundleBook::lookup(2)->getItemDataForDisplayItem()->qty(), 5);
 }
 
-TEST_F(Shop, ShowsOnlyWhatPlayerCanBuy) {
-  stock(R"(<bundle id="1"><limit/><cost/><items/></bundle>
-    <bundle id="2" guild="TRUE"><limit/><cost/><items/></bundle>
-    <bundle id="3" platform="web"><limit/><cost/><items/></bundle>
-    <bundle id="4" platform="mobile"><limit/><cost/><items/></bundle>
-    <bundle id="5"><limit type="days"><vip level="2"><limit num="1"/></vip></limit><cost/><items/></bundle>
-    <bundle id="6"><limit type="ever"><vip level="0"><limit num="2"/></vip></limit><cost/><items/></bundle>
-    <bundle id="7"><limit type="days"><vip level="0"><limit num="2"/></vip></limit><cost/><items/></bundle>)");
-  const auto shown = [](const DateRef& dates = DateRef()) {
-    std::string ids;
-    for (int id = 0; id <= 7; ++id)
-      if (BundleRef::bundleCanBeShownInShop(BundleBook::lookup(id), dates))
-        ids += std::to_string(id);
-    return ids;
-  };
+class ShownBundles : public Shop {
+ protected:
+  ShownBundles() {
+    stock(R"(
+      <bundle id="1" name="plain"><limit/><cost/><items/></bundle>
+      <bundle id="2" name="guild" guild="TRUE"><limit/><cost/><items/></bundle>
+      <bundle id="3" name="web" platform="web"><limit/><cost/><items/></bundle>
+      <bundle id="4" name="mobile" platform="mobile"><limit/><cost/><items/></bundle>
+      <bundle id="5" name="vip"><limit type="days"><vip level="2"><limit num="1"/></vip></limit>
+        <cost/><items/></bundle>
+      <bundle id="6" name="twice"><limit type="ever"><vip level="0"><limit num="2"/></vip></limit>
+        <cost/><items/></bundle>
+      <bundle id="7" name="daily"><limit type="days"><vip level="0"><limit num="2"/></vip></limit>
+        <cost/><items/></bundle>)");
+  }
+
+  // Returns the names of the bundles that the shop shows during this period.
+  static std::vector<std::string> shown(const DateRef& period = DateRef()) {
+    std::vector<std::string> names;
+    for (int id = 1; id <= 7; ++id) {
+      const Record<BundleRef> bundle = BundleBook::lookup(id);
+      if (BundleRef::bundleCanBeShownInShop(bundle, period)) names.push_back(bundle->name);
+    }
+    return names;
+  }
+};
+
+TEST_F(ShownBundles, DependOnPlatform) {
   AppInfo::init({.platform = AppInfo::PLATFORM_STEAM});
-  EXPECT_EQ(shown(), "13467");
+  EXPECT_THAT(shown(), ElementsAre("plain", "web", "mobile", "twice", "daily"));
+
   AppInfo::init({.platform = AppInfo::PLATFORM_ANDROID});
-  EXPECT_EQ(shown(), "1467");
+  EXPECT_THAT(shown(), ElementsAre("plain", "mobile", "twice", "daily"));
+
   AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
-  EXPECT_EQ(shown(), "1367");
+  EXPECT_THAT(shown(), ElementsAre("plain", "web", "twice", "daily"));
+}
+
+TEST_F(ShownBundles, IncludeThoseForVipLevelAndGuildMembers) {
+  AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
+
   player_->setVipLevel(3);
+  EXPECT_THAT(shown(), ElementsAre("plain", "web", "vip", "twice", "daily"));
+
   player_->setGuildPlayerData(std::make_shared<GuildPlayerData>());
-  EXPECT_EQ(shown(), "123567");
-  buy(6, 2);
-  buy(7, 2);
-  EXPECT_EQ(shown(), "12357");  // only permanently sold-out bundles disappear
-
-  const double now = ServerPlugin::getDate(), hour = 3'600'000;
-  EXPECT_EQ(shown(DateRef(now - hour, now + hour)), "123567");
-  EXPECT_EQ(shown(DateRef(now + hour, now + 2 * hour)), "");
-  EXPECT_EQ(shown(DateRef(now - 2 * hour, now - hour)), "");
-  EXPECT_EQ(shown(DateRef(DateRef::NONE, now - hour)), "12357");
+  EXPECT_THAT(shown(), ElementsAre("plain", "guild", "web", "vip", "twice", "daily"));
 }
 
-TEST_F(Shop, CountsPurchases) {
-  const auto counter = [](int id, int num) {
-    return ServerObject()
-        .setInteger(BUNDLE_ID, id)
-        .setInteger(BUNDLE_NUM_USED, num)
-        .setNumber(BUNDLE_TIME, 4.6);
-  };
+TEST_F(ShownBundles, ExcludeOnlyThoseThatAreSoldOutForever) {
+  AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
+  setPurchases(6, 2);
+  setPurchases(7, 2);
+
+  EXPECT_THAT(shown(), ElementsAre("plain", "web", "daily"));
+}
+
+TEST_F(ShownBundles, FollowThePeriodOfTheOffer) {
+  AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
+  setPurchases(6, 2);
+  const double now = ServerPlugin::getDate();
+
+  // During a limited offer, even a bundle that is sold out stays visible.
+  EXPECT_THAT(shown(DateRef(now - HOUR, now + HOUR)),
+              ElementsAre("plain", "web", "twice", "daily"));
+  EXPECT_THAT(shown(DateRef(now + HOUR, now + 2 * HOUR)), IsEmpty());
+  EXPECT_THAT(shown(DateRef(now - 2 * HOUR, now - HOUR)), IsEmpty());
+
+  const DateRef withoutStart(DateRef::NONE, now - HOUR);  // counts as unlimited
+  EXPECT_THAT(shown(withoutStart), ElementsAre("plain", "web", "daily"));
+}
+
+TEST_F(Shop, CountersAreReadFromLogin) {
   EXPECT_FALSE(Bundles::fromEsObject({}));
+
   const auto bundles =
-      Bundles::fromEsObject(ServerObject().setObjects(BUNDLE_OBJ, {counter(3, 1), counter(5, 2)}));
-  EXPECT_EQ(bundles->getBundle(3)->time, 5);
-  bundles->addBundle({3, 9, 0});
+      Bundles::fromEsObject(ServerObject().setObjects(BUNDLE_OBJ, {counter(3, 1, 4.6)}));
+
   EXPECT_EQ(bundles->getBundle(3)->num, 1);
-  bundles->updateFromEsob({});
-  bundles->updateFromEsob(counter(-600, 1));
-  EXPECT_FALSE(bundles->getBundle(-600));
-  bundles->updateFromEsob(counter(8, 1));
-  EXPECT_EQ(bundles->getBundle(8)->num, 1);
-  bundles->updateFromEsob(ServerObject().setInteger(BUNDLE_ID, 5));
-  EXPECT_EQ(bundles->getBundle(5)->num, 0);
+  EXPECT_EQ(bundles->getBundle(3)->time, 5);  // rounded
 }
 
-TEST_F(Shop, OffersFreeBagAfterTutorial) {
-  load<VariableBook>(
-      "VariableBook.xml",
-      "<x><variables><notificationBundleID>1</notificationBundleID></variables></x>");
-  const auto freeBag = [](const char* limit) {
-    stock(std::string("<bundle id='1'><limit type='") + limit +
-          "'><vip level='0'><limit num='1'/></vip></limit><cost/><items/></bundle>");
-    return BundleChecker::isFreeBagAvailable();
-  };
-  EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
-  const auto enter = [this](const ServerObject& answer) {
-    player_ = Character::fromEsObject(answer);
+TEST_F(Shop, AddingKnownBundleDoesNotResetItsCounter) {
+  Bundles bundles;
+  bundles.addBundle({.id = 3, .num = 1});
+
+  bundles.addBundle({.id = 3, .num = 9});
+
+  EXPECT_EQ(bundles.getBundle(3)->num, 1);
+}
+
+TEST_F(Shop, PurchaseUpdatesOrAddsCounter) {
+  Bundles bundles;
+  bundles.addBundle({.id = 5, .num = 2});
+
+  bundles.updateFromEsob(counter(8, 1));
+  EXPECT_EQ(bundles.getBundle(8)->num, 1);
+
+  bundles.updateFromEsob(ServerObject().setInteger(BUNDLE_ID, 5));  // without a number
+  EXPECT_EQ(bundles.getBundle(5)->num, 0);
+}
+
+TEST_F(Shop, AnswersWithoutRealBundleAddNoCounter) {
+  Bundles bundles;
+
+  bundles.updateFromEsob({});
+  bundles.updateFromEsob(counter(-600, 1));  // offers of other stores have negative ids
+
+  EXPECT_FALSE(bundles.getBundle(0));
+  EXPECT_FALSE(bundles.getBundle(-600));
+}
+
+class FreeBag : public Shop {
+ protected:
+  FreeBag() {
+    load<VariableBook>(
+        "VariableBook.xml",
+        "<x><variables><notificationBundleID>1</notificationBundleID></variables></x>");
+  }
+
+  void enter(const ServerObject& loginAnswer) {
+    player_ = Character::fromEsObject(loginAnswer);
     Character::setCurrent(player_);
-  };
-  enter(loginAnswer());
-  EXPECT_TRUE(freeBag("freeperday"));
-  EXPECT_FALSE(freeBag("days"));
-  buy(1, 1);
-  EXPECT_FALSE(freeBag("freeperday"));
+  }
+  // Sells one bag with this type of limit.
+  static void stockBag(const std::string& limitType) {
+    stock("<bundle id='1'><limit type='" + limitType +
+          "'><vip level='0'><limit num='1'/></vip></limit><cost/><items/></bundle>");
+  }
+};
 
-  enter(loginAnswer().setObjects(TUTORIAL_ALL_RAILS,
-                                 {ServerObject()
-                                      .setInteger(RAIL_ID, 2)
-                                      .setBoolean(TUTORIAL_IS_COMPLETED, false)
-                                      .setBooleans(TUTORIAL_STEPS_COMPLETED, {false, false})}));
-  EXPECT_FALSE(freeBag("freeperday"));
+TEST_F(FreeBag, IsAvailableOncePerDay) {
+  enter(loginAnswer());
+  stockBag("freeperday");
+  EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
+
+  setPurchases(1, 1);
+
+  EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
 }
 
-TEST_F(Shop, CountsDownToNextFreeBag) {
-  constexpr double day = 86'400'000, today = 20'000;
+TEST_F(FreeBag, IsUnavailableIfBagIsMissingOrNeverFree) {
+  enter(loginAnswer());
+
+  stock("");
+  EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
+
+  stockBag("days");
+  EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
+}
+
+TEST_F(FreeBag, IsUnavailableDuringTutorial) {
+  const ServerObject unfinishedRail = ServerObject()
+                                          .setInteger(RAIL_ID, 2)
+                                          .setBoolean(TUTORIAL_IS_COMPLETED, false)
+                                          .setBooleans(TUTORIAL_STEPS_COMPLETED, {false, false});
+  stockBag("freeperday");
+
+  enter(loginAnswer().setObjects(TUTORIAL_ALL_RAILS, {unfinishedRail}));
+
+  EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
+}
+
+TEST_F(FreeBag, ReturnsWhenItsPeriodIsOver) {
   stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
-  ServerPlugin::setDate(today * day + 9, "1.0");
-  buy(1, 1);
-  // The day on which the player took the first bag (0 if unknown), and the number of days left.
-  for (const auto& [taken, left] : {std::pair(0.0, 4),
-                                    {today, 4},
-                                    {today - 1, 3},
-                                    {today - 3, 1},
-                                    {today - 9, 1},
-                                    {today + 5, 4}}) {
-    player_->bundles()->getBundle(1)->time = taken * day;
-    EXPECT_EQ(BundleBook::lookup(1)->nextFreeDate(), (today + left) * day) << taken;
+  constexpr double today = 20'000;  // days since 1970
+  ServerPlugin::setDate(today * DAY + HOUR, "1.0");
+
+  const struct {
+    double takenOn;  // the day on which the player took the first bag, or 0 if unknown
+    int daysLeft;
+  } cases[] = {{0, 4}, {today, 4}, {today - 1, 3}, {today - 3, 1}, {today - 9, 1}, {today + 5, 4}};
+  for (const auto& [takenOn, daysLeft] : cases) {
+    setPurchases(1, 1);
+    player_->bundles()->getBundle(1)->time = takenOn * DAY;
+    EXPECT_EQ(BundleBook::lookup(1)->nextFreeDate(), (today + daysLeft) * DAY) << takenOn;
   }
 }
 
-std::vector<int> requests;
+// Keeps the player's counters up to date. Records the requests instead of sending them.
+class CounterUpdates : public Shop {
+ protected:
+  CounterUpdates() {
+    DataAccess::transport = [](const ServerObject& request) {
+      requests.push_back(request.getInteger(ACTION_TYPE));
+    };
+    BundleChecker::internalDispatcher().on(event::change, listener_.get(), [this] { ++updates_; });
+    setTime(HOUR);
+    BundleChecker::createInternalTimer();
+    requests.clear();
+  }
+  ~CounterUpdates() override { DataAccess::transport = ServerPlugin::send; }
 
-TEST_F(Shop, UsesCountersFromServer) {
-  const auto before = std::exchange(DataAccess::transport, [](const ServerObject& request) {
-    requests.push_back(request.getInteger(ACTION_TYPE));
-  });
-  requests.clear();
-  int updates = 0;
-  const Ref<Dispatcher> listener = make<Dispatcher>();
-  BundleChecker::internalDispatcher().on(event::change, listener.get(), [&] { ++updates; });
-  const auto answer = [](ServerObject message) {
+  // Sets the milliseconds since midnight of the day on which the player logged in.
+  static void setTime(double milliseconds) {
+    ServerPlugin::setDate(20'000 * DAY + milliseconds, "1.0");
+    ServerPlugin::globalTimer().dispatch(event::timer);
+  }
+  static void receive(ServerObject message) {
     BundleDALC::parse(message.setInteger(ACTION_TYPE, BundleDALC::UPDATE_BUNDLES.code));
-  };
-  const ServerObject one =
-      ServerObject().setObjects(BUNDLE_OBJ, {ServerObject()
-                                                 .setInteger(BUNDLE_ID, 1)
-                                                 .setInteger(BUNDLE_NUM_USED, 1)
-                                                 .setNumber(BUNDLE_TIME, 0)});
+  }
+  static ServerObject onePurchase() {
+    return ServerObject().setObjects(BUNDLE_OBJ, {counter(1, 1)});
+  }
 
-  ServerPlugin::setDate(86'400'000.0 * 20'000 + 4900, "1.0");
-  BundleChecker::createInternalTimer();
-  BundleChecker::createInternalTimer();
-  ServerPlugin::globalTimer().dispatch(event::timer);
-  EXPECT_THAT(requests, testing::IsEmpty());
-  ServerPlugin::setDate(86'400'000.0 * 20'000 + 5100, "1.0");
-  ServerPlugin::globalTimer().dispatch(event::timer);
+  static inline std::vector<int> requests;
+  const Ref<Dispatcher> listener_ = make<Dispatcher>();
+  int updates_ = 0;
+};
+
+TEST_F(CounterUpdates, AreRequestedOnceFiveSecondsAfterMidnight) {
+  BundleChecker::createInternalTimer();  // starting it again must not double the requests
+
+  setTime(DAY + 4900);
+  EXPECT_THAT(requests, IsEmpty());
+
+  setTime(DAY + 5100);
+  setTime(DAY + 6100);
   EXPECT_THAT(requests, ElementsAre(BundleDALC::UPDATE_BUNDLES.code));
+}
 
-  answer(one);
+TEST_F(CounterUpdates, ReplaceCountersButKeepPricesOfStore) {
+  receive(onePurchase());
   EXPECT_EQ(player_->bundles()->getBundle(1)->num, 1);
+
   player_->bundles()->setIapData({{"gems", "Gems", "4,99 €"}});
-  answer(one);
-  EXPECT_EQ(updates, 2);
-  EXPECT_EQ(player_->bundles()->getIAPData("gems")->price, "4,99 €");
+  receive(onePurchase());
 
-  // An error must not reset the counters.
-  answer(ServerObject(one).setInteger(ACTION_ERROR, 1));
-  answer({});
-  EXPECT_EQ(updates, 2);
+  EXPECT_EQ(player_->bundles()->getIAPData("gems")->price, "4,99 €");
+  EXPECT_EQ(updates_, 2);
+}
+
+TEST_F(CounterUpdates, FailedOrEmptyAnswerKeepsCounters) {
+  receive(onePurchase());
+
+  receive(onePurchase().setInteger(ACTION_ERROR, 1));
+  receive({});
+
   EXPECT_EQ(player_->bundles()->getBundle(1)->num, 1);
-  DataAccess::transport = before;
+  EXPECT_EQ(updates_, 1);
 }
 
 }  // namespace

@@ -23,6 +23,7 @@ using testing::IsEmpty;
 
 namespace {
 
+// The data files of the local server.
 class LocalShop : public testing::Test {
  protected:
   static void SetUpTestSuite() {
@@ -32,6 +33,14 @@ class LocalShop : public testing::Test {
           ShopBook::init, GuildReputationBook::init, GuildBuildingBook::init, VIPBook::init,
           StarLevelBook::init, BundleBook::init, LocationBook::init, VideoOfferBook::init})
       init();
+  }
+
+  // Returns all bundles that players with even ids can see.
+  static std::vector<Record<BundleRef>> bundles() {
+    std::vector<Record<BundleRef>> found;
+    for (int id = 0; id < 100; ++id)
+      if (const Record<BundleRef> bundle = BundleBook::lookup(id)) found.push_back(bundle);
+    return found;
   }
 };
 
@@ -61,48 +70,67 @@ TEST_F(LocalShop, ReferencesExistingPictures) {
 
 TEST_F(LocalShop, FirstTutorialSummonContainsPets) {
   const std::string id = LocalData::values("ShopBook", "//tab[@name='summons']//item/@id").front();
+
   EXPECT_THAT(LocalData::values("BundleBook", "//bundle[@id=" + id + "]/items/item/@type"),
               testing::Contains("pet"));
 }
 
-TEST_F(LocalShop, SellsExistingBundles) {
-  for (const char* file : {"ShopBook", "VideoOfferBook"})
-    for (const std::string& id : LocalData::values(file, "//item/@id|//offer/@bundleID"))
-      EXPECT_TRUE(BundleBook::lookup(toInt(id))) << file << ": " << id;
-  for (int section = 0; section < 4; ++section)
-    EXPECT_EQ(ShopBook::lookup(section)->tabType(), section);
+TEST_F(LocalShop, OffersOnlyExistingBundles) {
+  for (const std::string& id : LocalData::values("ShopBook", "//item/@id"))
+    EXPECT_TRUE(BundleBook::lookup(toInt(id))) << id;
 
-  const Record<BundleRef> freeBag = BundleBook::lookup(VariableBook::notificationBundleID());
-  EXPECT_EQ(freeBag->limitRef.limitType, BundleLimitType::FREEPERDAY);
-  EXPECT_GT(freeBag->limitRef.repeat, 0);
-  for (int id = 0; id < 100; ++id) {
-    const Record<BundleRef> bundle = BundleBook::lookup(id);
-    if (!bundle) continue;
+  for (const std::string& id : LocalData::values("VideoOfferBook", "//offer/@bundleID"))
+    EXPECT_TRUE(BundleBook::lookup(toInt(id))) << id;
+}
+
+TEST_F(LocalShop, HasOneTabForEachSection) {
+  for (int section = ShopType::SPECIALS; section <= ShopType::RUBIES; ++section)
+    EXPECT_EQ(ShopBook::lookup(section)->tabType(), section);
+}
+
+TEST_F(LocalShop, AdvertisesBagThatIsFreeEachPeriod) {
+  const Record<BundleRef> bag = BundleBook::lookup(VariableBook::notificationBundleID());
+
+  EXPECT_EQ(bag->limitRef.limitType, BundleLimitType::FREEPERDAY);
+  EXPECT_GT(bag->limitRef.repeat, 0);
+}
+
+TEST_F(LocalShop, BundlesHavePriceContentsAndPicture) {
+  for (const Record<BundleRef>& bundle : bundles()) {
     SCOPED_TRACE(bundle->name);
-    EXPECT_TRUE(bundle->costRef.isMoney ||
-                (bundle->costRef.currencyRef && bundle->costRef.qty > 0));
+    const BundleCostRef& cost = bundle->costRef;
+    const bool hasPrice = cost.isMoney || (cost.currencyRef && cost.qty > 0);
+    const bool hasPicture = bundle->displayItemType == 0 ||
+                            ItemBook::lookup(bundle->displayItemID, bundle->displayItemType);
+
+    EXPECT_TRUE(hasPrice);
+    EXPECT_TRUE(hasPicture);
     EXPECT_FALSE(bundle->getItems(0).empty());
-    EXPECT_TRUE(bundle->displayItemType == 0 ||
-                ItemBook::lookup(bundle->displayItemID, bundle->displayItemType));
-    EXPECT_TRUE(bundle->type != BundleType::GRABBAG ||
-                std::fabs(ItemLoot::getListPercTotal(bundle->getItems(0)) - 100) < 0.001)
-        << "the `perc` of its items must add up to 100";
   }
+}
+
+TEST_F(LocalShop, ChancesInBagsAddUpTo100Percent) {
+  for (const Record<BundleRef>& bundle : bundles())
+    if (bundle->type == BundleType::GRABBAG)
+      EXPECT_NEAR(ItemLoot::getListPercTotal(bundle->getItems(0)), 100, 0.001) << bundle->name;
 }
 
 // If several offers had the same product, players would always get the last one.
 TEST_F(LocalShop, SellsEachProductOnlyOnce) {
-  std::map<std::string, std::string> offers;
-  for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"})
+  std::map<std::string, std::string> offerOfProduct;
+  for (const char* file : {"BundleBook.xml", "StarterPackBook.xml"}) {
     for (const auto& row : XMLBook::getXML(file).select_nodes("//*[@productID != '']")) {
+      const std::string product = row.node().attribute("productID").value();
       const pugi::xml_node offer =
           row.node().select_node("ancestor::bundle|ancestor::starterPack").node();
-      const std::string product = row.node().attribute("productID").value();
       const std::string name = std::string(file) + ", id " + offer.attribute("id").value();
-      EXPECT_EQ(offers.emplace(product, name).first->second, name)
-          << "both sell the productID " << product;
+
+      // The pools of a starter pack may share a product.
+      const std::string& first = offerOfProduct.emplace(product, name).first->second;
+      EXPECT_EQ(first, name) << "both sell the productID " << product;
     }
-  EXPECT_FALSE(offers.empty());
+  }
+  EXPECT_FALSE(offerOfProduct.empty());
 }
 
 // Pets list the bundles that contain their badges.
@@ -110,34 +138,42 @@ TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
   int hints = 0;
   for (const Record<PetRef>& pet : PetBook::records()) {
     if (!pet) continue;
+    const auto isBadge = [&](const ItemLoot& loot) {
+      return loot.itemType() == ItemRef::ITEM_TYPE_SHARD && loot.itemID() == pet->id();
+    };
+
     for (const auto& hint : pet->shardLocators()) {
-      if (hint->bundleID() == 0) continue;
+      if (hint->bundleID() == 0) continue;  // the badges come from elsewhere
       ++hints;
       const Record<BundleRef> bundle = BundleBook::lookup(hint->bundleID());
-      ASSERT_TRUE(bundle);
-      EXPECT_TRUE(std::ranges::any_of(bundle->getItems(0),
-                                      [&](const ItemLoot& loot) {
-                                        return loot.itemType() == ItemRef::ITEM_TYPE_SHARD &&
-                                               loot.itemID() == pet->id();
-                                      }))
+      ASSERT_TRUE(bundle) << pet->name();
+      EXPECT_TRUE(std::ranges::any_of(bundle->getItems(0), isBadge))
           << pet->name() << " in " << bundle->name;
     }
   }
   EXPECT_GT(hints, 0);
 }
 
-TEST_F(LocalShop, HasNoGapsBetweenLevels) {
+TEST_F(LocalShop, EachVipLevelNeedsMorePoints) {
   for (int level = 1; level < VIPBook::size(); ++level)
     EXPECT_LT(VIPBook::lookup(level)->rubiesNeeded(), VIPBook::lookup(level + 1)->rubiesNeeded());
+}
+
+TEST_F(LocalShop, EachStarLevelNeedsMoreStarsAndRaisesLimitOfPets) {
   EXPECT_EQ(StarLevelBook::lookup(1)->minStars(), 0);
   for (int level = 1; level < StarLevelBook::size() - 1; ++level) {
     EXPECT_LT(StarLevelBook::lookup(level)->minStars(), StarLevelBook::getNextLevelStars(level));
     EXPECT_LT(StarLevelBook::lookup(level)->maxPetLevel(),
               StarLevelBook::lookup(level + 1)->maxPetLevel());
   }
-  for (int type = 0; type < 4; ++type) {
+}
+
+TEST_F(LocalShop, GuildBuildingsHaveEachLevelUpToHighestReputation) {
+  constexpr int buildings = 4;
+  for (int type = 0; type < buildings; ++type) {
     const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
     EXPECT_EQ(building->maxLevel(), GuildReputationBook::repRef()->maxLevel());
+
     for (int level = 1; level <= building->maxLevel(); ++level) {
       const auto upgrade = building->upgradeLevels().lookup(level);
       ASSERT_TRUE(upgrade) << type << ": " << level;
@@ -147,25 +183,30 @@ TEST_F(LocalShop, HasNoGapsBetweenLevels) {
   }
 }
 
-TEST_F(LocalShop, RaidsHaveValidBattles) {
+TEST_F(LocalShop, RaidsAndFountainsNameExistingRecords) {
   for (const std::string& link : LocalData::values(raids, "//@loreLink"))
     EXPECT_TRUE(DialogBook::lookup(link)) << link;
   for (const std::string& zone : LocalData::values("GuildZoneBook", "//@requiredZones"))
     EXPECT_TRUE(GuildZoneBook::lookup(toInt(zone))) << zone;
   for (const std::string& boost : LocalData::values("GuildFountainBook", "//@boostID"))
     EXPECT_TRUE(ElementalBoostBook::lookup(toInt(boost))) << boost;
+}
+
+void expectPlayable(const RevampedGuildRaidBattleRef& battle) {
+  EXPECT_LE(battle.honorCost(), VariableBook::tokenMax());
+  for (int wave = 0; wave < battle.maxWaveNumber(); ++wave)
+    EXPECT_GT(battle.getNextWaveSize(wave), 0);
+  for (const ZoneNodePetRef& pet : battle.pets())
+    for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
+}
+
+TEST_F(LocalShop, RaidBattlesCanBePaidForAndHaveEnemiesInEachWave) {
   for (const Record<RevampedGuildZoneRef>& zone : GuildZoneBook::records()) {
     if (!zone) continue;
     SCOPED_TRACE(zone->name());
     EXPECT_TRUE(zone->getUpgradeRefAtTier(0));
     for (const auto& tier : zone->upgrades())
-      for (const auto& battle : tier->raidRef->battles()) {
-        EXPECT_LE(battle->honorCost(), VariableBook::tokenMax());
-        for (int wave = 0; wave < battle->maxWaveNumber(); ++wave)
-          EXPECT_GT(battle->getNextWaveSize(wave), 0);
-        for (const ZoneNodePetRef& pet : battle->pets())
-          for (int skill : pet.skills) EXPECT_TRUE(pet.petRef->getSkillRef(skill)) << skill;
-      }
+      for (const auto& battle : tier->raidRef->battles()) expectPlayable(*battle);
   }
 }
 

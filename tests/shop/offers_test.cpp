@@ -40,50 +40,93 @@ class Offers : public testing::Test {
   Ref<Character> player_;
 };
 
-TEST_F(Offers, TabsDependOnPlatform) {
-  constexpr const char* book = R"(<x><tabs>
-    <tab name="RUBIES" platforms="android,ios"><items><item id="1"/></items></tab>
-    <tab name="rubies" platforms="android, ios"><items><item id="2"/></items></tab>
-    <tab><items><item id="3"/><item id="4" startDate="soon" endDate="2030-01-01 00:00:00"/>
-      <item id="5" startDate="2020-01-01 00:00:00" endDate="then"/><item id="6" endDate="then"/></items></tab>
-    <tab name="cakes"/></tabs>
-    <marketing><banner><image src="a.png"/><item id="4"/></banner>
-      <banner startDate="2020-01-01T00:00:00Z"><image src="b.png" srcKong="k.png"/><item id="3"/></banner>
-    </marketing></x>)";
-  const auto tabs = [&](int platform) {
+class ShopTabs : public Offers {
+ protected:
+  // Loads the shop on a platform.
+  static void openShop(int platform) {
     AppInfo::init({.platform = platform});
-    load<ShopBook>("ShopBook.xml", book);
-    std::string first;
-    for (int id = 0; id < ShopBook::size(); ++id) {
-      const Record<ShopTabRef> tab = ShopBook::lookup(id);
-      EXPECT_EQ(tab->id(), id);
-      first += tab->items().empty() ? "-" : std::to_string(tab->items()[0].bundleID);
-    }
-    return first;
-  };
-  EXPECT_EQ(tabs(AppInfo::PLATFORM_ANDROID), "123-");
-  EXPECT_EQ(tabs(AppInfo::PLATFORM_IOS), "13-");
+    load<ShopBook>("ShopBook.xml", R"(<x><tabs>
+        <tab name="RUBIES" platforms="android,ios"><items><item id="1"/></items></tab>
+        <tab name="rubies" platforms="android, ios"><items><item id="2"/></items></tab>
+        <tab><items><item id="3"/></items></tab>
+        <tab name="cakes"><items><item id="4"/><item id="5"/></items></tab></tabs>
+      <marketing>
+        <banner><image src="a.png"/><item id="4"/></banner>
+        <banner startDate="2020-01-01T00:00:00Z"><image src="b.png" srcKong="k.png"/><item id="3"/></banner>
+      </marketing></x>)");
+  }
+  // Returns the first bundle of each tab.
+  static std::vector<int> firstBundles() {
+    std::vector<int> bundles;
+    for (int tab = 0; tab < ShopBook::size(); ++tab)
+      bundles.push_back(ShopBook::lookup(tab)->items()[0].bundleID);
+    return bundles;
+  }
+};
+
+TEST_F(ShopTabs, DependOnPlatform) {
+  openShop(AppInfo::PLATFORM_ANDROID);
+  EXPECT_THAT(firstBundles(), ElementsAre(1, 2, 3, 4));
+
+  openShop(AppInfo::PLATFORM_IOS);  // " ios" with a space is another platform
+  EXPECT_THAT(firstBundles(), ElementsAre(1, 3, 4));
+}
+
+TEST_F(ShopTabs, BelongToSpecialsIfSectionIsUnknown) {
+  openShop(AppInfo::PLATFORM_ANDROID);
+
   EXPECT_EQ(ShopBook::lookup(0)->tabType(), ShopType::RUBIES);
   EXPECT_EQ(ShopBook::lookup(2)->tabType(), ShopType::SPECIALS);
-  EXPECT_EQ(ShopBook::getBundleTab(4), 1);
-  EXPECT_EQ(ShopBook::getBundleTab(9), 0);
+  EXPECT_EQ(ShopBook::lookup(3)->tabType(), ShopType::SPECIALS);
+}
+
+TEST_F(ShopTabs, AreNumberedWithoutGaps) {
+  openShop(AppInfo::PLATFORM_IOS);
+
+  for (int id = 0; id < 3; ++id) EXPECT_EQ(ShopBook::lookup(id)->id(), id);
   EXPECT_FALSE(ShopBook::lookup(3));
+}
 
-  // An item is hidden if only one of its two dates is readable.
-  const auto bundle = std::make_shared<const BundleRef>();
-  std::string shown;
-  for (const ShopItemRef& item : ShopBook::lookup(1)->items())
-    if (BundleRef::bundleCanBeShownInShop(bundle, item)) shown += std::to_string(item.bundleID);
-  EXPECT_EQ(shown, "36");
+TEST_F(ShopTabs, AreFoundByBundle) {
+  openShop(AppInfo::PLATFORM_ANDROID);
 
+  EXPECT_EQ(ShopBook::getBundleTab(5), 3);
+  EXPECT_EQ(ShopBook::getBundleTab(9), 0);  // isn't sold
+}
+
+TEST_F(ShopTabs, BannersHaveTheirOwnPictureOnKongregate) {
+  openShop(AppInfo::PLATFORM_KONGREGATE);
   const std::vector<SalesBannerRef>& banners = ShopBook::banners();
-  EXPECT_EQ(banners[1].sortID, 1);
-  EXPECT_EQ(banners[1].bundleID, 3);
-  EXPECT_EQ(banners[1].startDate(), Util::parseDate("2020-01-01T00:00:00Z"));
-  EXPECT_EQ(banners[1].imageURL(), "zembo_assets/images/shop/banners/b.png");
-  AppInfo::init({.platform = AppInfo::PLATFORM_KONGREGATE});
-  EXPECT_EQ(banners[0].imageURL(), "zembo_assets/images/shop/banners/a.png");
+
+  EXPECT_EQ(banners[0].imageURL(), "zembo_assets/images/shop/banners/a.png");  // has only one
   EXPECT_EQ(banners[1].imageURL(), "zembo_assets/images/shop/banners/k.png");
+
+  AppInfo::init({.platform = AppInfo::PLATFORM_ANDROID});
+  EXPECT_EQ(banners[1].imageURL(), "zembo_assets/images/shop/banners/b.png");
+}
+
+TEST_F(ShopTabs, BannersNameTheirBundleAndDate) {
+  openShop(AppInfo::PLATFORM_ANDROID);
+
+  const SalesBannerRef& second = ShopBook::banners()[1];
+  EXPECT_EQ(second.sortID, 1);
+  EXPECT_EQ(second.bundleID, 3);
+  EXPECT_EQ(second.startDate(), Util::parseDate("2020-01-01T00:00:00Z"));
+}
+
+TEST_F(Offers, AreHiddenIfOneOfTwoDatesIsUnreadable) {
+  load<ShopBook>("ShopBook.xml", R"(<x><tabs><tab><items>
+      <item id="1"/>
+      <item id="2" startDate="soon" endDate="2030-01-01 00:00:00"/>
+      <item id="3" startDate="2020-01-01 00:00:00" endDate="then"/>
+      <item id="4" endDate="then"/></items></tab></tabs></x>)");
+
+  std::vector<int> shown;
+  const auto bundle = std::make_shared<const BundleRef>();
+  for (const ShopItemRef& item : ShopBook::lookup(0)->items())
+    if (BundleRef::bundleCanBeShownInShop(bundle, item)) shown.push_back(item.bundleID);
+
+  EXPECT_THAT(shown, ElementsAre(1, 4));  // without a start, the end is ignored
 }
 
 class Packs : public Offers {
@@ -94,125 +137,230 @@ class Packs : public Offers {
       <starterPack id="1" name="Both" rarity="RARE"><pools>
         <pool id="even" productID="e" price="4.99" scratchPrice="20" valueMultiplier="2.5"/>
         <pool id="Even" productID="o" kongPrice="49"><view>
-          <item type="Pet" id="3" iconOffset="4,-5"/><item type="cake" text="Yum" iconScale="2"/></view></pool>
-      </pools></starterPack>
+          <item type="Pet" id="3" iconOffset="4,-5"/>
+          <item type="cake" text="Yum" iconScale="2"/></view></pool></pools></starterPack>
       <starterPack id="2" name="Even"><pools><pool id="even"/></pools></starterPack></x>)");
   }
-  static StarterPackData offer(int id, double endTime) {
+
+  // Returns an offer of a pack that ends in some seconds.
+  static StarterPackData offer(int id, double secondsLeft) {
+    const double now = ServerPlugin::getDate() / 1000;
     return StarterPackData::fromEsObject(ServerObject()
                                              .setInteger(STARTER_PACK_ID, id)
                                              .setInteger(STARTER_PACK_STATUS, 0)
-                                             .setNumber(STARTER_PACK_ENDTIME, endTime));
+                                             .setNumber(STARTER_PACK_ENDTIME, now + secondsLeft));
   }
+  // Returns the answer to the purchase of a pack.
+  static ServerObject purchaseOf(int id) { return ServerObject().setInteger(STARTER_PACK_ID, id); }
 };
 
-TEST_F(Packs, PoolDependsOnPlayerId) {
+TEST_F(Packs, ContentsDependOnPlayerId) {
   const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
-  EXPECT_EQ(pack->itemType(), ItemRef::ITEM_TYPE_STARTERPACK);
-  EXPECT_EQ(pack->rarityRef(), RarityBook::lookup("rare"));
+
+  login(4);
+  EXPECT_EQ(pack->starterPack()->productID, "e");
+
+  login(5);
+  EXPECT_EQ(pack->starterPack()->productID, "o");           // any id but "even" means odd
+  EXPECT_FALSE(StarterPackBook::lookup(2)->starterPack());  // is only for even ids
+}
+
+TEST_F(Packs, PricesHaveDefaults) {
+  const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
+
   login(4);
   EXPECT_EQ(pack->starterPack()->scratchPrice, 20);
-  EXPECT_EQ(BundleRef::createFromStarterPack(*pack).costRef.productID, "e");
-  login(5);
-  const StarterPackPoolRef& pool = *pack->starterPack();
-  EXPECT_EQ(pool.scratchPrice, 99.99);
-  EXPECT_EQ(pool.valueMultiplier, 6);
-  EXPECT_EQ(pool.items[0].type, ItemRef::ITEM_TYPE_PET);
-  EXPECT_EQ(pool.items[0].iconOffset, (Point{4, -5}));
-  EXPECT_EQ(pool.items[0].iconScale, 1);
-  EXPECT_EQ(pool.items[1].text, "Yum");
+  EXPECT_EQ(pack->starterPack()->valueMultiplier, 2.5);
 
-  const BundleRef bundle = BundleRef::createFromStarterPack(*pack);
-  EXPECT_EQ(bundle.id, 9001);
+  login(5);
+  EXPECT_EQ(pack->starterPack()->scratchPrice, 99.99);
+  EXPECT_EQ(pack->starterPack()->valueMultiplier, 6);
+}
+
+TEST_F(Packs, ItemsMayBringTheirOwnTextAndPicture) {
+  login(5);
+
+  const std::vector<StarterPackItemRef>& items = StarterPackBook::lookup(1)->starterPack()->items;
+  EXPECT_EQ(items[0].type, ItemRef::ITEM_TYPE_PET);
+  EXPECT_EQ(items[0].iconOffset, (Point{4, -5}));
+  EXPECT_EQ(items[0].iconScale, 1);
+  EXPECT_EQ(items[1].text, "Yum");
+  EXPECT_EQ(items[1].iconScale, 2);
+}
+
+TEST_F(Packs, AreItemsWithRarity) {
+  const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
+
+  EXPECT_EQ(pack->itemType(), ItemRef::ITEM_TYPE_STARTERPACK);
+  EXPECT_EQ(pack->rarityRef(), RarityBook::lookup("rare"));
+}
+
+TEST_F(Packs, AreBoughtAsUnlimitedBundlesForMoney) {
+  login(5);
+
+  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(1));
+
+  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + 1);
   EXPECT_TRUE(bundle.costRef.isMoney);
   EXPECT_EQ(bundle.costRef.productID, "o");
   EXPECT_FALSE(bundle.limitRef.removableLimit());
-
-  // Pack 2 must not return the pool of pack 1.
-  EXPECT_FALSE(StarterPackBook::lookup(2)->starterPack());
 }
 
-TEST_F(Packs, AreOfferedUntilTheyExpire) {
-  login(5);
-  const double now = ServerPlugin::getDate() / 1000;
+TEST_F(Packs, NewestOfferIsTheOpenOneThatEndsLast) {
   StarterPacks packs;
   EXPECT_FALSE(packs.getNewestData());
-  packs.addPack(offer(9, now - 5));
-  packs.addPack(offer(1, now + 100), true);
-  packs.addPack(offer(1, now + 500), true);
-  packs.addPack(offer(7, now + 100), true);
+
+  packs.addPack(offer(7, 50));
+  packs.addPack(offer(1, 100));
+  packs.addPack(offer(8, 90));
   EXPECT_EQ(packs.getNewestData()->id, 1);
   EXPECT_EQ(packs.getNewestStarterPackRef(), StarterPackBook::lookup(1));
+
+  packs.updateFromEsob(purchaseOf(1));
+  EXPECT_EQ(packs.getNewestData()->id, 8);
+}
+
+TEST_F(Packs, NewestPackIsNullIfPlayerCannotHaveIt) {
+  login(5);
+  StarterPacks packs;
+
+  packs.addPack(offer(7, 100));  // isn't in the catalogue
+  EXPECT_FALSE(packs.getNewestStarterPackRef());
+
+  packs.addPack(offer(2, 900));  // is only for even ids
+  EXPECT_FALSE(packs.getNewestStarterPackRef());
+}
+
+TEST_F(Packs, EachNewOfferIsReportedOnce) {
+  StarterPacks packs;
+  packs.addPack({.id = 9, .isNew = false});
+  packs.addPack({.id = 1, .isNew = true});
+  packs.addPack({.id = 1, .isNew = true});  // has been offered before
+  packs.addPack({.id = 7, .isNew = true});
+
   EXPECT_EQ(packs.getNewPack()->id, 1);
   EXPECT_EQ(packs.getNewPack()->id, 7);
   EXPECT_FALSE(packs.getNewPack());
+}
 
-  packs.addPack(offer(0, now + 1));
-  packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 0));  // 0 means no pack
+TEST_F(Packs, PurchaseClosesOnlyTheBoughtOffer) {
+  StarterPacks packs;
+  packs.addPack(offer(0, 1));
+  packs.addPack(offer(1, 100));
+
+  packs.updateFromEsob(purchaseOf(0));  // 0 means no pack
   EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
-  packs.updateFromEsob(ServerObject().setInteger(STARTER_PACK_ID, 1));
+
+  packs.updateFromEsob(purchaseOf(1));
+  EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
   EXPECT_EQ(packs.getPack(1)->status, StarterPackData::PACK_REDEEMED);
-  EXPECT_EQ(packs.getNewestData()->id, 7);
-  EXPECT_FALSE(packs.getNewestStarterPackRef());  // pack 7 isn't in the catalogue
-  packs.addPack(offer(2, now + 900));
-  EXPECT_FALSE(packs.getNewestStarterPackRef());  // pack 2 is only for players with even ids
+}
+
+TEST_F(Packs, ExpiredOffersClose) {
+  StarterPacks packs;
+  packs.addPack(offer(9, -5));
+  packs.addPack(offer(7, 100));
+
   packs.updatePacks();
+
   EXPECT_EQ(packs.getPack(9)->status, StarterPackData::PACK_CLOSED);
   EXPECT_EQ(packs.getPack(7)->status, StarterPackData::PACK_OPEN);
 }
 
-TEST_F(Offers, VideoOffersWaitPerGroup) {
-  load<VideoOfferBook>("VideoOfferBook.xml", R"(<x><group id="a"><offer id="1" bundleID="11"/>
-    <offer id="2" bundleID="12"/></group><group id="b"><offer id="3" bundleID="12"/></group></x>)");
-  EXPECT_EQ(VideoOfferBook::lookupByBundleID(12)->id(), 2);
+class VideoOfferTest : public Offers {
+ protected:
+  VideoOfferTest() {
+    load<VideoOfferBook>("VideoOfferBook.xml", R"(<x>
+      <group id="a"><offer id="1" bundleID="11"/><offer id="2" bundleID="12"/></group>
+      <group id="b"><offer id="3" bundleID="12"/></group></x>)");
+  }
+};
+
+TEST_F(VideoOfferTest, AreFoundByIdAndBundle) {
   EXPECT_EQ(VideoOfferBook::lookupByID(3)->groupID(), "b");
   EXPECT_FALSE(VideoOfferBook::lookupByID(4));
+  EXPECT_EQ(VideoOfferBook::lookupByBundleID(12)->id(), 2);  // the first of two
+}
 
-  const double now = ServerPlugin::getDate();
+TEST_F(VideoOfferTest, CooldownOfOneOfferBlocksOnlyItsGroup) {
+  const double past = ServerPlugin::getDate() - 1000, future = ServerPlugin::getDate() + 60'000;
   VideoOffers offers;
-  offers.setVideoData({1, now - 1000});
-  offers.setVideoData({2, now - 1000});
-  offers.setVideoData({3, now + 60'000});
+  offers.setVideoData({.offerID = 1, .expiration = past});
+  offers.setVideoData({.offerID = 2, .expiration = past});
+  offers.setVideoData({.offerID = 3, .expiration = future});
   EXPECT_THAT(offers.getCurrentVideoDataForGroup("a"), IsEmpty());
-  offers.setVideoData({2, now + 60'000});
-  ASSERT_EQ(offers.getCurrentVideoDataForGroup("a").size(), 1u);
-  EXPECT_EQ(offers.getCurrentVideoDataForGroup("a")[0].offerID, 2);
+
+  offers.setVideoData({.offerID = 2, .expiration = future});
+
+  const std::vector<VideoOfferData> waiting = offers.getCurrentVideoDataForGroup("a");
+  ASSERT_EQ(waiting.size(), 1u);
+  EXPECT_EQ(waiting[0].offerID, 2);
 }
 
 TEST(VIPLevels, MayHaveGaps) {
-  load<VIPBook>("VIPBook.xml", R"(<x><levels><level level="1" rubiesNeeded="10"/>
-    <level level="3"><messages><message type="unlock" desc="More"/><message desc="Hi"/></messages>
-      <bonuses><bonus type="MoreGold" multiplier="0.5"/></bonuses></level></levels></x>)");
+  load<VIPBook>("VIPBook.xml", "<x><levels><level level='1'/><level level='3'/></levels></x>");
+
   EXPECT_EQ(VIPBook::size(), 2);
   EXPECT_FALSE(VIPBook::lookup(2));
+  EXPECT_EQ(VIPBook::above(1), VIPBook::lookup(3));
+  EXPECT_EQ(VIPBook::below(3), VIPBook::lookup(1));
+}
+
+TEST(VIPLevels, MessagesStartWithTheirType) {
+  EXPECT_EQ((VIPMessageData{.type = "unlock", .desc = "More"}).getMessageHTML(),
+            "<font color='#FFFF00'>UNLOCK: </font>More<br>");
+  EXPECT_EQ((VIPMessageData{.type = "", .desc = "Hi"}).getMessageHTML(), "Hi<br>");
+}
+
+TEST(VIPLevels, ReadMessagesAndBonuses) {
+  load<VIPBook>("VIPBook.xml", R"(<x><levels><level level="3">
+      <messages><message type="unlock" desc="More"/></messages>
+      <bonuses><bonus type="MoreGold" multiplier="0.5"/></bonuses></level></levels></x>)");
+
   const Record<VIPLevelData> level = VIPBook::lookup(3);
-  EXPECT_EQ(level->messages()[0].getMessageHTML(), "<font color='#FFFF00'>UNLOCK: </font>More<br>");
-  EXPECT_EQ(level->messages()[1].getMessageHTML(), "Hi<br>");
+  EXPECT_EQ(level->messages()[0].type, "unlock");
+  EXPECT_EQ(level->messages()[0].desc, "More");
   EXPECT_EQ(level->bonuses()[0].getIntType(), VIPBonusTypes::GOLD);
-  for (const auto& [name, type] : std::initializer_list<std::pair<const char*, int>>{
-           {"energyExp", 2}, {"ENERGY", 3}, {"vip_max_jobs", 7}, {"cake", 0}})
-    EXPECT_EQ(VIPBonusTypes::getType(name), type) << name;
+  EXPECT_EQ(level->bonuses()[0].multiplier, 0.5);
+}
+
+TEST(VIPLevels, FirstKnownWordDecidesTypeOfBonus) {
+  EXPECT_EQ(VIPBonusTypes::getType("energyExp"), VIPBonusTypes::CURRENCY_EXP);
+  EXPECT_EQ(VIPBonusTypes::getType("ENERGY"), VIPBonusTypes::ENERGY);
+  EXPECT_EQ(VIPBonusTypes::getType("vip_max_jobs"), VIPBonusTypes::VIP_MAX_JOBS);
+  EXPECT_EQ(VIPBonusTypes::getType("cake"), 0);
 }
 
 TEST(StarLevels, DependOnStars) {
+  load<StarLevelBook>("StarLevelBook.xml", R"(<x><starLevel id="4" minStars="25"/>
+    <starLevel id="1" minStars="5"/><starLevel id="2" minStars="5"/></x>)");
+
+  const struct {
+    int stars, level;
+  } cases[] = {{0, 1}, {4, 1}, {5, 2}, {24, 2}, {25, 4}, {9999, 4}};
+  for (const auto& [stars, level] : cases)
+    EXPECT_EQ(StarLevelBook::lookupByStars(stars)->level(), level) << stars;
+
+  EXPECT_EQ(StarLevelBook::size(), 5);  // includes the missing levels 0 and 3
+  EXPECT_EQ(StarLevelBook::getNextLevelStars(3), 25);
+  EXPECT_EQ(StarLevelBook::getNextLevelStars(4), -1);  // there is no higher level
+}
+
+TEST(StarLevels, RewardPetsAndOtherItems) {
   load<PetBook>("PetBook.xml", "<x><pets><pet id='3' name='Rex'/></pets></x>");
   load<MaterialBook>("MaterialBook.xml",
                      "<x><materials><material id='1' name='a'/></materials></x>");
-  load<StarLevelBook>("StarLevelBook.xml", R"(<x><starLevel id="4" minStars="25" maxPetLevel="40"/>
-    <starLevel id="1" minStars="5" maxPetLevel="10"/><starLevel id="2" minStars="5" maxPetLevel="20">
-    <rewards><item type="pet" id="3"/><item type="material" id="1"/></rewards></starLevel></x>)");
-  const std::pair<int, int> reached[] = {{0, 1}, {4, 1}, {5, 2}, {24, 2}, {25, 4}, {9999, 4}};
-  for (const auto& [stars, level] : reached)
-    EXPECT_EQ(StarLevelBook::lookupByStars(stars)->level(), level) << stars;
-  EXPECT_EQ(StarLevelBook::size(), 5);
-  EXPECT_EQ(StarLevelBook::getNextLevelStars(3), 25);
-  EXPECT_EQ(StarLevelBook::getNextLevelStars(4), -1);
+  load<StarLevelBook>("StarLevelBook.xml", R"(<x><starLevel id="2"><rewards>
+      <item type="pet" id="3"/><item type="material" id="1"/></rewards></starLevel></x>)");
+
   const ItemList& rewards = StarLevelBook::lookup(2)->rewards();
   EXPECT_TRUE(dynamic_cast<PetData*>(rewards[0].get()));
   EXPECT_EQ(rewards[1]->itemType(), ItemRef::ITEM_TYPE_MATERIAL);
+}
 
-  // Without star levels, only the pets' own limits apply.
+TEST(StarLevels, OnlyThePetsOwnLimitsApplyWithoutStarLevels) {
   load<StarLevelBook>("StarLevelBook.xml", "<x/>");
+
   EXPECT_GT(StarLevelBook::lookupByStars(0)->maxPetLevel(), 1000);
 }
 
