@@ -8,6 +8,7 @@
 GuildCrest::GuildCrest(int guildID, const std::string& initials) {
   constexpr Color colors[] = {0x3D9BF2, 0xF0503F, 0x5DBE2C, 0xFF9A24, 0x22C4BE, 0xF268B4, 0x4F6BFF};
   const auto number = static_cast<unsigned>(guildID);
+
   Art::fill(*this, "GuildCrest");
   Util::colorize(&child("field"), colors[number % std::size(colors)]);
   Clip& pattern = child<Clip>("pattern");

@@ -12,7 +12,10 @@
 void showRankBadge(Sprite& holder, int rank) {
   Clip& badge = holder.child<Clip>("rankBadge");
   badge.goStop(rank);
-  badge.setVisible(badge.frame() == rank);
+
+  // A rank without a badge, such as RANK_NONE, leaves the clip at another frame.
+  const bool hasBadge = badge.frame() == rank;
+  badge.setVisible(hasBadge);
 }
 
 void showRankAndName(Sprite& row, const GuildMemberData& member) {
@@ -21,22 +24,25 @@ void showRankAndName(Sprite& row, const GuildMemberData& member) {
   Util::writeName(row.child<TextField>("nameTxt"), member.name);
 }
 
-GuildMemberTile::GuildMemberTile(GuildMemberData member, bool withViewButton)
-    : member_(std::move(member)) {
+GuildMemberTile::GuildMemberTile(GuildMemberData member) : member_(std::move(member)) {
   Art::fill(*this, "GuildMemberTile");
   showRankAndName(*this, member_);
-  child<Clip>("online").goStop(member_.online ? 1 : 2);
-  child<TextField>("loginTxt")
-      .setText(Util::timeFormatShort((ServerPlugin::getDate() - member_.lastLogin) / 1000));
+
+  constexpr int onlineFrame = 1, offlineFrame = 2;
+  child<Clip>("online").goStop(member_.online ? onlineFrame : offlineFrame);
+  const double secondsSinceLogin = (ServerPlugin::getDate() - member_.lastLogin) / 1000;
+  child<TextField>("loginTxt").setText(Util::timeFormatShort(secondsSinceLogin));
+
   const int reputation = GuildReputationBook::repRef()->getRepLevelForResources(member_.reputation);
   child<TextField>("repTxt").setText("LVL " + std::to_string(reputation));
-  if (withViewButton)
-    Util::onClick(child("viewBtn"), this,
-                  [this] { DialogManager::showPublicProfile(member_.charID); });
-  else
-    child("viewBtn").detach();
+
+  Util::onClick(child("viewBtn"), this,
+                [this] { DialogManager::showPublicProfile(member_.charID); });
 }
 
+void GuildMemberTile::removeViewButton() { child("viewBtn").detach(); }
+
 void GuildMemberTile::setSelected(bool selected) {
-  Util::offsetColorTransform(this, selected ? 60 : 0);
+  constexpr double highlight = 60;
+  Util::offsetColorTransform(this, selected ? highlight : 0);
 }

@@ -3,13 +3,15 @@
 #include "model/guild/GuildData.h"
 #include "ui/game/GameSprite.h"
 
+// A row that shows a guild member, with a button that opens the member's profile.
 class GuildMemberTile : public GameSprite {
  public:
   static constexpr double PITCH = 42;
 
-  explicit GuildMemberTile(GuildMemberData member, bool withViewButton = true);
+  explicit GuildMemberTile(GuildMemberData member);
 
   const GuildMemberData& memberData() const { return member_; }
+  void removeViewButton();
   void setSelected(bool selected);
 
  private:

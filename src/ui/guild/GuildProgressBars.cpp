@@ -21,11 +21,17 @@ GuildLevelBar::GuildLevelBar(const char* symbol, std::string prefix, Color color
 }
 
 void GuildLevelBar::show(int level, double progress, double needed) {
-  const bool goesOn = needed > 0;
   child<TextField>(prefix_ + "LevelText").setText("LVL " + std::to_string(level));
-  child<TextField>(prefix_ + "ExpText")
-      .setText(goesOn ? Util::numberFormat(progress) + " / " + Util::numberFormat(needed) : "MAX");
-  bar_->setProgress(goesOn ? progress / needed : 1);
+  TextField& amounts = child<TextField>(prefix_ + "ExpText");
+
+  const bool hasNextLevel = needed > 0;  // false if `needed` is not a number
+  if (hasNextLevel) {
+    amounts.setText(Util::numberFormat(progress) + " / " + Util::numberFormat(needed));
+    bar_->setProgress(progress / needed);
+  } else {
+    amounts.setText("MAX");
+    bar_->setProgress(1);
+  }
 }
 
 void GuildLevelBar::clear() { bar_->setProgress(0); }
@@ -34,10 +40,15 @@ GuildBuildingProgressBar::GuildBuildingProgressBar()
     : GuildLevelBar("GuildBuildingProgressBar", "building", 0x3D9BF2) {}
 
 void GuildBuildingProgressBar::setGuildBuildingData(const GuildBuildingData* building) {
-  if (!building) return clear();
+  if (!building) {
+    clear();
+    return;
+  }
+
   const GuildBuildingRef& ref = *building->ref();
   const int level = building->level();
-  show(level, building->resources() - ref.resourcesFor(level), ref.resourcesWithin(level));
+  const double progress = building->resources() - ref.resourcesFor(level);
+  show(level, progress, ref.resourcesWithin(level));
 }
 
 GuildReputationProgressBar::GuildReputationProgressBar()
@@ -45,9 +56,14 @@ GuildReputationProgressBar::GuildReputationProgressBar()
 
 void GuildReputationProgressBar::setGuildPlayerData(
     const std::shared_ptr<GuildPlayerData>& member) {
-  if (!member) return clear();
-  const GuildReputationRef& table = *GuildReputationBook::repRef();
-  const int level = table.getRepLevelForResources(member->resourcesDonated);
-  const double low = table.getResourcesNeededForLevel(level);
-  show(level, member->resourcesDonated - low, table.getResourcesNeededForLevel(level + 1) - low);
+  if (!member) {
+    clear();
+    return;
+  }
+
+  const GuildReputationRef& reputation = *GuildReputationBook::repRef();
+  const int level = reputation.getRepLevelForResources(member->resourcesDonated);
+  const double start = reputation.getResourcesNeededForLevel(level);
+  const double end = reputation.getResourcesNeededForLevel(level + 1);
+  show(level, member->resourcesDonated - start, end - start);
 }

@@ -14,7 +14,8 @@ class GuildLevelBar : public GameSprite {
   // `prefix` is the start of the names of the text fields, such as "building" in
   // "buildingLevelText".
   GuildLevelBar(const char* symbol, std::string prefix, Color color);
-  // `needed` is 0 at the highest level.
+  // `progress` and `needed` count from the start of this level. At the highest level, `needed` is 0
+  // or not a number.
   void show(int level, double progress, double needed);
   void clear();
 

@@ -19,7 +19,9 @@ class GuildPushes : public MenuPushes {
   explicit GuildPushes(MenuScreen& menu);
 
  private:
+  void onRemovedFromGuild();
   void leaveGuildPages();
+  static void announceChange(const GuildData* guild, const GuildPlayerData* member);
   void onGuildChange(Message message);
   void onGuildBuildingChange(Message message);
   void onSilentNotification(Message message);
@@ -31,39 +33,65 @@ GuildPushes::GuildPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<GameDALC>(GameDALCEvent::SILENT_NOTIFICATION, &GuildPushes::onSilentNotification);
 }
 
-void GuildPushes::leaveGuildPages() {
-  if (menu_.pageID() == Page::PAGE_GUILD || menu_.pageID() == Page::PAGE_GUILD_ZONE)
-    menu_.giveUpPage();
+void GuildPushes::onRemovedFromGuild() {
+  player().setGuildData(nullptr, nullptr);
+
+  // Don't leave the page until the battle has closed.
+  if (menu_.battleScreen())
+    menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
+  else
+    leaveGuildPages();
 }
 
-void GuildPushes::onGuildChange(Message message) {
-  if (message.has(GUILD_RANK)) {
-    if (message.getInteger(GUILD_RANK) != GuildRankData::RANK_NONE) return;
-    player().setGuildData(nullptr, nullptr);
-    // Don't leave the page until the battle has closed.
-    if (!menu_.battleScreen()) return leaveGuildPages();
-    menu_.once(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, this, &GuildPushes::leaveGuildPages);
-    return;
-  }
-  auto guild = GuildData::fromEsObject(message);
-  auto member = GuildPlayerData::fromEsObject(message);
-  if (!guild || !member || member->guildID == 0) guild = nullptr, member = nullptr;
+void GuildPushes::leaveGuildPages() {
+  const int page = menu_.pageID();
+  if (page == Page::PAGE_GUILD || page == Page::PAGE_GUILD_ZONE) menu_.giveUpPage();
+}
 
+// Compares the new guild and membership, or null, with those in the player's record. Shows a
+// message if the player has joined or left a guild or has a new rank.
+void GuildPushes::announceChange(const GuildData* guild, const GuildPlayerData* member) {
   const auto oldGuild = player().guildData();
-  // The founder of a guild has already been stored as a member.
   const auto oldMember = player().guildPlayerData();
-  if (member && (!oldMember || oldMember->guildID == 0)) {
+  // The founder of a guild has already been stored as a member, and gets no message.
+  const bool wasMember = oldMember && oldMember->guildID != 0;
+
+  if (member && !wasMember) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);
     AdjustController::trackEvent(AdjustActions::JOIN_GUILD());
     broadcast(player().id(), guild->name, GameNotification::TYPE_GUILD_ADDED);
-  } else if (oldGuild && !member) {
+  } else if (!member && oldGuild) {
     broadcast(player().id(), oldGuild->name, GameNotification::TYPE_GUILD_REMOVED);
   } else if (member && member->rank != oldMember->rank) {
     broadcast(player().id(), GuildRankData::getRankName(member->rank),
               GameNotification::TYPE_GUILD_RANK_CHANGED);
   }
-  if (guild && oldGuild && guild->announcements != oldGuild->announcements)
-    member->lastAnnouncementSeen = guild->announcementUpdate_DtTm - 1000;
+}
+
+void GuildPushes::onGuildChange(Message message) {
+  // A message with only a rank tells the player that they have been removed.
+  if (message.has(GUILD_RANK)) {
+    if (message.getInteger(GUILD_RANK) == GuildRankData::RANK_NONE) onRemovedFromGuild();
+    return;
+  }
+
+  auto guild = GuildData::fromEsObject(message);
+  auto member = GuildPlayerData::fromEsObject(message);
+  const bool isMember = guild && member && member->guildID != 0;
+  if (!isMember) {
+    guild = nullptr;
+    member = nullptr;
+  }
+
+  const auto oldGuild = player().guildData();
+  const bool hasNews = guild && oldGuild && guild->announcements != oldGuild->announcements;
+  if (hasNews) {
+    // Count the new announcement as unread.
+    constexpr double second = 1000;
+    member->lastAnnouncementSeen = guild->announcementUpdate_DtTm - second;
+  }
+
+  announceChange(guild.get(), member.get());
   player().setGuildData(guild, member);
 }
 

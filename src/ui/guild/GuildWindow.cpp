@@ -11,6 +11,10 @@ void closeWithoutGuild(GameSprite& window) {
 
 GuildWindow::GuildWindow(const char* symbol) {
   Art::fill(*this, symbol);
-  player().on(CharacterEvent::GUILD_CHANGE, this,
-              [this] { player().guildData() ? onGuildChange() : window().remove(); });
+  player().on(CharacterEvent::GUILD_CHANGE, this, [this] {
+    if (player().guildData())
+      onGuildChange();
+    else
+      window().remove();
+  });
 }

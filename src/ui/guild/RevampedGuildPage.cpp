@@ -34,9 +34,10 @@ void takeBuildings(DALCEvent& reply) {
 // Loads the buildings before the page opens. Otherwise the page would first show the buildings of a
 // new guild.
 void preload(MenuScreen& menu) {
-  if (player().guildData())
-    ask(GuildDALC::doGetAllGuildBuildings(), &menu, [](DALCEvent& reply) { takeBuildings(reply); },
-        {.loading = false, .showError = false});
+  if (!player().guildData()) return;
+
+  const auto store = [](DALCEvent& reply) { takeBuildings(reply); };
+  ask(GuildDALC::doGetAllGuildBuildings(), &menu, store, {.loading = false, .showError = false});
 }
 
 const AtStartup registration([] {
@@ -57,12 +58,17 @@ bool hasPassedGate() {
 }
 
 Ref<DisplayObject> gateMessage() {
-  const auto lastNode =
-      ZoneBook::lookupDifficulty(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY)->getLastNode();
-  return make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
-                                    LangBook::lookupString("general", "guild"),
-                                    LangBook::lookupString("guild", "unlock", lastNode->name(),
-                                                           ZoneBook::lookup(GATE_ZONE)->name()));
+  const auto story = ZoneBook::lookupDifficulty(GATE_ZONE, ZoneDifficultyRef::TYPE_STORY);
+  const std::string title = LangBook::lookupString("general", "guild");
+  const std::string text = LangBook::lookupString("guild", "unlock", story->getLastNode()->name(),
+                                                  ZoneBook::lookup(GATE_ZONE)->name());
+  return make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK, title, text);
+}
+
+// Returns the window in which the player is already looking for a guild, or else a new one.
+Ref<DisplayObject> joinWindow() {
+  const Ref open = DialogManager::getDialogByClass<RevampedGuildJoinWindow>();
+  return open ? open : make<RevampedGuildJoinWindow>();
 }
 
 void goHome() { MenuScreen::current()->setPage(Page::PAGE_HOME); }
@@ -98,30 +104,38 @@ void GuildStoryCountdown::remove() {
 
 RevampedGuildPage::RevampedGuildPage() : Page(PAGE_GUILD, {.windowed = false}) {
   Art::fill(*this, "RevampedGuildPage");
-  Sprite& scene = child<Sprite>("scene");
-  for (int i = 0; i < scene.count(); ++i)
-    if (!dynamic_cast<GuildBuilding*>(scene.at(i))) Util::disableInput(scene.at(i));
-  Util::anchor(&scene, Util::POSITION_CENTER);
-  Util::coverScreen(&scene, 1);
-  Util::anchor(&child("noBattlefield"), Util::POSITION_CENTER);
+  layOutScene();
 
   storyCountdown_ = &child<GuildStoryCountdown>("storyCountdown");
   storyCountdown_->setVisible(false);
   Util::anchor(storyCountdown_, Util::POSITION_BOTTOM_RIGHT);
   storyCountdown_->on(event::complete, this, &RevampedGuildPage::load);
 
-  player().on(CharacterEvent::GUILD_CHANGE, this,
-              [this] { player().guildData() ? load() : MenuScreen::current()->giveUpPage(); });
+  player().on(CharacterEvent::GUILD_CHANGE, this, &RevampedGuildPage::onGuildChange);
   GuildDALC::on(GuildDALCEvent::GET_ALL_BUILDINGS, this, &RevampedGuildPage::onBuildings);
   GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this, &RevampedGuildPage::onTreasuryInfo);
   MenuScreen::current()->on(MenuScreen::PAGE_CHANGE, this, &RevampedGuildPage::onPageChange);
 }
 
+void RevampedGuildPage::layOutScene() {
+  Sprite& scene = child<Sprite>("scene");
+  Util::anchor(&scene, Util::POSITION_CENTER);
+  Util::coverScreen(&scene, 1);
+  Util::anchor(&child("noBattlefield"), Util::POSITION_CENTER);
+
+  // Let clicks pass through the plants in front of the buildings.
+  for (int i = 0; i < scene.count(); ++i) {
+    const bool isBuilding = dynamic_cast<GuildBuilding*>(scene.at(i)) != nullptr;
+    if (!isBuilding) Util::disableInput(scene.at(i));
+  }
+}
+
 GuildBuilding* RevampedGuildPage::building(int type) const {
   const Sprite& scene = child<Sprite>("scene");
-  for (int i = 0; i < scene.count(); ++i)
-    if (auto* each = dynamic_cast<GuildBuilding*>(scene.at(i)); each && each->type() == type)
-      return each;
+  for (int i = 0; i < scene.count(); ++i) {
+    auto* building = dynamic_cast<GuildBuilding*>(scene.at(i));
+    if (building && building->type() == type) return building;
+  }
   return nullptr;
 }
 
@@ -130,58 +144,86 @@ bool RevampedGuildPage::isStoryMode() const {
          storyStatus_ != GuildStoryGuildStatus::EXPIRED;
 }
 
+void RevampedGuildPage::onGuildChange() {
+  if (player().guildData())
+    load();
+  else
+    MenuScreen::current()->giveUpPage();
+}
+
 void RevampedGuildPage::load() {
   const auto guild = player().guildData();
   showNameBar(guild.get());
-  if (!hasPassedGate()) return block(gateMessage());
-  if (guild) {
-    storyCountdown_->stop();
-    if (std::exchange(guildID_, guild->guildID) != guild->guildID) buildingsLoaded_ = false;
-    // Show the loading window only for a new guild, not when other members join or leave.
-    return ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
-               {.loading = !buildingsLoaded_, .showError = !buildingsLoaded_, .failed = [this] {
-                  pendingBuildingID_ = NO_BUILDING;
-                }});
-  }
+
+  if (!hasPassedGate())
+    block(gateMessage());
+  else if (guild)
+    loadBuildings(guild->guildID);
+  else
+    loadStoryGuild();
+}
+
+// Requests the buildings of the player's guild. The answer goes to onBuildings().
+void RevampedGuildPage::loadBuildings(int guildID) {
+  storyCountdown_->stop();
+  if (guildID != guildID_) buildingsLoaded_ = false;
+  guildID_ = guildID;
+
+  // Show the loading window only for a new guild, not when other members join or leave.
+  const bool playerWaits = !buildingsLoaded_;
+  const auto forgetClick = [this] { pendingBuildingID_ = NO_BUILDING; };
+  ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
+      {.loading = playerWaits, .showError = playerWaits, .failed = forgetClick});
+}
+
+// Asks whether the player, who has no guild, may visit the story guild.
+void RevampedGuildPage::loadStoryGuild() {
   guildID_ = 0;
-  buildingsLoaded_ = true;
-  // Return to the home page if this fails.
-  ask(GuildDALC::doCheckStoryGuild(true), this, &RevampedGuildPage::onStoryGuild,
-      {.failed = [] { MenuScreen::current()->giveUpPage(); }});
+  buildingsLoaded_ = true;  // the buildings of the story guild have no levels to load
+
+  const auto leavePage = [] { MenuScreen::current()->giveUpPage(); };
+  const bool startVisit = true;
+  ask(GuildDALC::doCheckStoryGuild(startVisit), this, &RevampedGuildPage::onStoryGuild,
+      {.failed = leavePage});
 }
 
 void RevampedGuildPage::showNameBar(const GuildData* guild) {
   const Sprite& bar = child<Sprite>("nameBar");
-  Util::setFittedText(bar.child<TextField>("guildNameTxt"),
-                      guild ? guild->name + " (" + std::to_string(guild->guildID) + ")"
-                            : "NO " + Util::upperCase(LangBook::lookupString("general", "guild")));
+  TextField& name = bar.child<TextField>("guildNameTxt");
   bar.child("plainCrest").setVisible(!guild);
-  if (guild) Util::showIn(bar.child("placeholderCrest"), make<GuildCrest>(guild->guildID));
+
+  if (guild) {
+    Util::setFittedText(name, guild->name + " (" + std::to_string(guild->guildID) + ")");
+    Util::showIn(bar.child("placeholderCrest"), make<GuildCrest>(guild->guildID));
+  } else {
+    Util::setFittedText(name, "NO " + Util::upperCase(LangBook::lookupString("general", "guild")));
+  }
 }
 
 void RevampedGuildPage::onStoryGuild(DALCEvent& reply) {
   storyStatus_ = reply.esob.getInteger(GUILD_STORY_STATUS);
+
   storyCountdown_->stop();
   storyCountdown_->setVisible(isStoryMode());
   if (isStoryMode() && reply.esob.has(GUILD_STORY_EXPIRATION_DATE))
     storyCountdown_->setCountdown(reply.esob.getNumber(GUILD_STORY_EXPIRATION_DATE));
+
   finishLoading();
 }
 
 void RevampedGuildPage::onBuildings(DALCEvent& reply) {
   buildingsLoaded_ = !reply.error();
   if (!buildingsLoaded_) return;
+
   takeBuildings(reply);
   finishLoading();
-  open(pendingBuildingID_);
+  if (pendingBuildingID_ != NO_BUILDING) open(pendingBuildingID_);
 }
 
-// Asks a player without a guild to join one. Reuses the join window if it is already open.
 void RevampedGuildPage::finishLoading() {
-  if (!player().guildData() && !isStoryMode() && !blocking_) {
-    const Ref open = DialogManager::getDialogByClass<RevampedGuildJoinWindow>();
-    block(open ? open : make<RevampedGuildJoinWindow>());
-  }
+  const bool mustJoinGuild = !player().guildData() && !isStoryMode();
+  if (mustJoinGuild && !blocking_) block(joinWindow());
+
   if (loadGuildRail) loadGuildRail(*this);
 }
 
@@ -190,14 +232,18 @@ void RevampedGuildPage::gotoBuilding(int type) {
 }
 
 void RevampedGuildPage::enter(GuildBuilding& building) {
-  const bool ask = !buildingsLoaded_;
+  const bool needsLoading = !buildingsLoaded_;
   open(building.type());
-  if (ask) load();
+  if (needsLoading) load();
 }
 
+// Opens a building, or remembers it until the buildings have loaded.
 void RevampedGuildPage::open(int type) {
-  pendingBuildingID_ = type;
-  if (!buildingsLoaded_) return;
+  if (!buildingsLoaded_) {
+    pendingBuildingID_ = type;
+    return;
+  }
+
   pendingBuildingID_ = NO_BUILDING;
   if (GuildBuilding* found = building(type)) found->showBuilding();
 }
@@ -210,23 +256,29 @@ void RevampedGuildPage::onTreasuryInfo(DALCEvent& message) {
     noteTreasuryCollect(message.esob);
 }
 
-// Waits a frame after the window has closed, in case the player closed it by opening another page.
+// Shows a window that the player must close before using the page.
 void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
   if (blocking_) return;
+
   blocking_ = window;
   window->once(event::close, this, [this] {
     blocking_ = {};
+    // Wait a frame, in case the player closed the window by opening another page.
     Loop::nextFrame(this, [this] { onUnblocked(); });
   });
   if (!window->parent()) DialogManager::showDialog(window);
 }
 
 void RevampedGuildPage::onUnblocked() {
-  player().guildData() && hasPassedGate() ? load() : goHome();
+  if (player().guildData() && hasPassedGate())
+    load();
+  else
+    goHome();
 }
 
 // Shows a notice when the player opens the battlefield, which has no page of its own.
 void RevampedGuildPage::onPageChange() {
-  const int shown = MenuScreen::current()->pageID();
-  child("noBattlefield").setVisible(shown == PAGE_BATTLEFIELD || shown == PAGE_BATTLEFIELD_MAP);
+  const int page = MenuScreen::current()->pageID();
+  const bool isBattlefield = page == PAGE_BATTLEFIELD || page == PAGE_BATTLEFIELD_MAP;
+  child("noBattlefield").setVisible(isBattlefield);
 }

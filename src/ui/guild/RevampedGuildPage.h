@@ -48,7 +48,11 @@ class RevampedGuildPage : public Page {
   static constexpr int NO_BUILDING = -1;
 
   void created() override { load(); }
+  void layOutScene();
+  void onGuildChange();
   void load();
+  void loadBuildings(int guildID);
+  void loadStoryGuild();
   void showNameBar(const GuildData* guild);  // null if the player has no guild
   void onStoryGuild(DALCEvent& reply);
   void onBuildings(DALCEvent& reply);

@@ -17,12 +17,15 @@ namespace {
 
 constexpr int BATTLEFIELD = EventRef::EVENT_TYPE_BATTLEFIELD;
 
+// Opens the current battlefield. Returns false if there is none.
 bool enterBattlefield() {
   const Record<EventInfoRef> current = EventInfoBook::getCurrentEventInfoRef(BATTLEFIELD);
   if (!current) return false;
+
   MenuScreen* menu = MenuScreen::current();
   ask(BattlefieldDALC::getBattlefieldData(current->id()), menu, [menu](DALCEvent& reply) {
     player().setBattlefieldData(BattlefieldData::fromEsObject(reply.esob));
+    // The player may have gone to another page in the meantime.
     if (menu->pageID() == Page::PAGE_GUILD) menu->setPage(Page::PAGE_BATTLEFIELD);
   });
   return true;
@@ -42,21 +45,29 @@ BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(const Record<EventInfoRef
   setContent(Art::create("BattlefieldNoCurrentWindow"));
   Util::showIn(content().child("placeholderBuilding"),
                make<GuildBuildingIcon>(GuildBuildingRef::GUILD_BUILDING_BATTLEFIELD));
-  TextField& status = content().child<TextField>("statusTxt");
+
   StateButton& button = content().child<StateButton>("goBtn");
   Util::setButtonText(button, "Go To Battlefield!");
   Util::disableButton(&button);
   Util::onClick(button, this, &BattlefieldNoCurrentWindow::onClick);
-  status.setText("No Battlefield is scheduled at this time.");
-  if (!next) return;
+
+  if (next)
+    countDownTo(next->startDate());
+  else
+    content().child<TextField>("statusTxt").setText("No Battlefield is scheduled at this time.");
+}
+
+// Shows the time until the battlefield opens, and then enables the button.
+void BattlefieldNoCurrentWindow::countDownTo(double date) {
+  TextField& status = content().child<TextField>("statusTxt");
   const auto countdown = make<CountDownTimer>(&status, [](double seconds) {
     return "Next Battlefield In: " + Util::prettyTimeFormat(seconds) + " ";
   });
-  countdown->once(event::complete, this, [&status, &button] {
+  countdown->once(event::complete, this, [this, &status] {
     status.setText("Battlefield Ready!");
-    Util::enableButton(&button);
+    Util::enableButton(&content().child("goBtn"));
   });
-  countdown->setCountDownTo(next->startDate());
+  countdown->setCountDownTo(date);
 }
 
 void BattlefieldNoCurrentWindow::onClick() {

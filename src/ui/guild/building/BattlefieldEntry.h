@@ -12,5 +12,6 @@ class BattlefieldNoCurrentWindow : public BasicWindow {
   explicit BattlefieldNoCurrentWindow(const Record<EventInfoRef>& next);
 
  private:
+  void countDownTo(double date);
   void onClick();
 };

@@ -17,11 +17,20 @@
 namespace {
 
 void storeAnnouncement(DALCEvent& reply) {
-  const auto saved = GuildData::fromEsObject(reply.esob), guild = player().guildData();
+  const auto saved = GuildData::fromEsObject(reply.esob);
+  const auto guild = player().guildData();
   if (!saved || !guild) return;
+
   guild->announcements = saved->announcements;
   guild->announcementUpdate_DtTm = saved->announcementUpdate_DtTm;
   player().guildPlayerData()->lastAnnouncementSeen = saved->announcementUpdate_DtTm;
+}
+
+void showRefusal(DALCEvent& reply) {
+  const int code = reply.error();
+  // Don't quit the game if the player has lost the permission or left the guild.
+  const bool isHarmless = code == ErrorCode::GUILD_PERMISSIONS || code == ErrorCode::NOT_IN_A_GUILD;
+  DialogManager::showErrorCode(code, {.closeApp = !isHarmless});
 }
 
 class GuildAnnouncementsContent : public GuildWindow {
@@ -42,22 +51,31 @@ class GuildAnnouncementsContent : public GuildWindow {
     DisplayObject& submit = child("submitBtn");
     field_.setEditable(mayEdit());
     Util::enableButton(&submit, mayEdit());
-    if (mayEdit()) Util::adjustColor(&submit, edited() ? 0 : 0.5);
+    const double darkness = edited() ? 0 : 0.5;
+    if (mayEdit()) Util::adjustColor(&submit, darkness);
+
     child<TextField>("counterTxt")
         .setText("(" + std::to_string(field_.length()) + "/" +
                  std::to_string(VariableBook::maxGuildAnnouncement()) + ")");
-    child<TextField>("emptyTxt")
-        .setText(!field_.blank() ? ""
-                 : mayEdit()     ? "Write something for all members to read."
-                                 : "Nothing has been announced yet.");
+    child<TextField>("emptyTxt").setText(field_.blank() ? emptyText() : "");
   }
 
  private:
   static bool mayEdit() { return playerMay(GuildRankData::PERMISSION_EDIT_MESSAGE); }
   bool edited() const { return field_.text() != unedited_; }
 
-  // Keeps the player's unsaved text when the guild changes.
-  void onGuildChange() override { edited() ? update() : showSaved(); }
+  static const char* emptyText() {
+    return mayEdit() ? "Write something for all members to read."
+                     : "Nothing has been announced yet.";
+  }
+
+  void onGuildChange() override {
+    // Keep the player's unsaved text.
+    if (edited())
+      update();
+    else
+      showSaved();
+  }
 
   void showSaved() {
     paper_.setText(Filter::filter(player().guildData()->announcements));
@@ -68,25 +86,23 @@ class GuildAnnouncementsContent : public GuildWindow {
 
   void save() {
     if (!edited()) return;
-    if (field_.length() > VariableBook::maxGuildAnnouncement())
-      return void(DialogManager::showErrorCode(ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG));
+    if (field_.length() > VariableBook::maxGuildAnnouncement()) {
+      DialogManager::showErrorCode(ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG);
+      return;
+    }
+
     ask(GuildDALC::doSaveAnnouncement(Filter::filter(field_.text())), this,
-        [this] {
-          showSaved();
-          // Use a faint flash, because it covers a large area.
-          Tween::value(this, 60, 0, 0.4,
-                       [this](double light) { Util::offsetColorTransform(this, light); });
-        },
+        &GuildAnnouncementsContent::onSaved,
         {.apply = [](DALCEvent& reply) { storeAnnouncement(reply); },
          .showError = false,
-         .failed =
-             [](DALCEvent& refusal) {
-               // Don't quit the game if the player has lost the permission or left the guild.
-               const int code = refusal.error();
-               DialogManager::showErrorCode(code,
-                                            {.closeApp = code != ErrorCode::GUILD_PERMISSIONS &&
-                                                         code != ErrorCode::NOT_IN_A_GUILD});
-             }});
+         .failed = [](DALCEvent& reply) { showRefusal(reply); }});
+  }
+
+  void onSaved() {
+    showSaved();
+    // Use a faint flash, because it covers a large area.
+    const auto brighten = [this](double light) { Util::offsetColorTransform(this, light); };
+    Tween::value(this, 60, 0, 0.4, brighten);
   }
 
   TextField& field_;

@@ -28,16 +28,19 @@ bool hasGold(Guild, Member member) { return member.canCollectFromTreasury(); }
 bool hasNews(Guild guild, Member member) {
   return member.lastAnnouncementSeen < guild.announcementUpdate_DtTm;
 }
-bool hasLetters(Guild guild, Member) {
+bool hasApplications(Guild guild, Member) {
   return guild.numApplications > 0 && playerMay(GuildRankData::PERMISSION_INVITATIONS);
 }
 
-// Indexed by the building's type.
-constexpr struct Kind {
+struct Kind {
   const char *symbol, *name;
   bool openToGuests = false;
+  // Returns whether the building needs the player's attention. Null if it never does.
   bool (*glows)(Guild, Member) = nullptr;
-} kinds[GuildBuilding::COUNT] = {
+};
+
+// Indexed by the building's type.
+constexpr Kind kinds[GuildBuilding::COUNT] = {
     {.symbol = "GuildHall", .name = "Command Center"},
     {.symbol = "GuildTraining", .name = "Training R&D", .openToGuests = true},
     {.symbol = "GuildTrading", .name = "Acquisitions", .openToGuests = true},
@@ -45,7 +48,7 @@ constexpr struct Kind {
     {.symbol = "GuildBattlefield", .name = "Battlefield"},
     {.symbol = "GuildPortal", .name = "Risk Room"},
     {.symbol = "GuildAnnouncements", .name = "Messages", .glows = hasNews},
-    {.symbol = "GuildApplications", .name = "Applications", .glows = hasLetters},
+    {.symbol = "GuildApplications", .name = "Applications", .glows = hasApplications},
 };
 
 const AtStartup registration([] {
@@ -71,15 +74,25 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   box_.height = FOOTING - box_.y;
   picture().goStop(1);
   child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
-  for (int i = 0; i < count(); ++i) Util::enableInput(at(i), at(i) == &hitbox());
+  makeHitboxClickable();
+
+  const bool isPreview = !Character::current();  // tools show the artwork without a player
+  if (!isPreview) followPlayer();
+}
+
+void GuildBuilding::makeHitboxClickable() {
   mouseEnabled = false;
+  for (int i = 0; i < count(); ++i) Util::enableInput(at(i), at(i) == &hitbox());
+
   hitbox().setAlpha(0);
   hitbox().handCursor = true;
   Util::addPressFeedback(&hitbox(), {.over = 18, .down = -12, .scale = 0.98}, &picture());
   hitbox().on(event::click, this, &GuildBuilding::onClick);
-  if (!Character::current()) return;  // tools preview the artwork without a player
+}
 
-  data_ = player().getGuildBuildingData(type);
+// Keeps the building's level and glow up to date.
+void GuildBuilding::followPlayer() {
+  data_ = player().getGuildBuildingData(type());
   if (data_) {
     setBuildingToLevel(data_->level());
     data_->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
@@ -87,17 +100,22 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
       checkBadge();
     });
   }
+
   once(event::toStage, this, &GuildBuilding::checkBadge);
   player().on(CharacterEvent::GUILD_CHANGE, this, &GuildBuilding::checkBadge);
-  if (type == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
-    GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, [this] {
-      const auto guild = player().guildData();
-      // Use the later time, because the client's clock may be slightly behind.
-      if (const auto member = player().guildPlayerData(); guild && member)
-        member->lastAnnouncementSeen =
-            std::max(ServerPlugin::getDate(), guild->announcementUpdate_DtTm);
-      checkBadge();
-    });
+  if (type() == GuildBuildingRef::GUILD_BUILDING_ANNOUNCEMENTS)
+    GuildDALC::on(GuildDALCEvent::SET_LAST_SEEN, this, &GuildBuilding::onAnnouncementsSeen);
+}
+
+void GuildBuilding::onAnnouncementsSeen() {
+  const auto guild = player().guildData();
+  const auto member = player().guildPlayerData();
+  if (guild && member) {
+    // Use the later time, because the client's clock may be slightly behind.
+    member->lastAnnouncementSeen =
+        std::max(ServerPlugin::getDate(), guild->announcementUpdate_DtTm);
+  }
+  checkBadge();
 }
 
 std::string GuildBuilding::buildingName() const { return kinds[type()].name; }
@@ -112,23 +130,34 @@ void GuildBuilding::setBuildingToLevel(int level) {
 }
 
 void GuildBuilding::checkBadge() {
+  const auto glows = kinds[type()].glows;
+  if (!glows || dummy_) return;
+
   const auto guild = player().guildData();
   const auto member = player().guildPlayerData();
-  const auto glows = kinds[type()].glows;
-  if (guild && member && glows && !dummy_) Util::setGlow(&picture(), glows(*guild, *member), BADGE);
+  if (guild && member) Util::setGlow(&picture(), glows(*guild, *member), BADGE);
 }
 
 void GuildBuilding::onClick() {
   AudioManager::playClick();
+
+  const bool isAllowed = player().guildData() || kinds[type()].openToGuests;
   auto* page = getParentClass<RevampedGuildPage>();
-  if (!player().guildData() && !kinds[type()].openToGuests) return onClickNotInGuild();
-  page ? page->enter(*this) : showBuilding();
+  if (!isAllowed)
+    onClickNotInGuild();
+  else if (page)
+    page->enter(*this);
+  else
+    showBuilding();
 }
 
 void GuildBuilding::onClickNotInGuild() {
   const auto* page = getParentClass<RevampedGuildPage>();
-  if (page && page->isStoryMode()) return turnGuestAway(*this);
-  DialogManager::showError(LangBook::lookupString("error", "guild_building", buildingName()));
+  const bool isGuest = page && page->isStoryMode();
+  if (isGuest)
+    turnGuestAway(*this);
+  else
+    DialogManager::showError(LangBook::lookupString("error", "guild_building", buildingName()));
 }
 
 void GuildBuilding::showBuilding() {
@@ -169,9 +198,12 @@ Ref<Sprite> GuildBuilding::makeLabel() const {
 Ref<GuildBuilding> GuildBuilding::makeDummy() const {
   const auto dummy = make<GuildBuilding>(type());
   dummy->dummy_ = true;
-  for (int i = 0; i < dummy->count(); ++i)
-    dummy->at(i)->setVisible(dummy->at(i) == &dummy->picture());
   Util::disableInput(dummy);
+
+  for (int i = 0; i < dummy->count(); ++i) {
+    DisplayObject* part = dummy->at(i);
+    part->setVisible(part == &dummy->picture());
+  }
   return dummy;
 }
 

@@ -38,6 +38,9 @@ class GuildBuilding : public GameSprite {
 
  private:
   Clip& picture() const;
+  void makeHitboxClickable();
+  void followPlayer();
+  void onAnnouncementsSeen();
   void setBuildingToLevel(int level);
   void checkBadge();
   void onClickNotInGuild();

@@ -32,24 +32,30 @@ Record<CurrencyRef> stones() { return CurrencyBook::lookup(CurrencyRef::CURRENCY
 
 // Returns why the player can't donate to a building, or an empty string if they can.
 std::string obstacleTo(const GuildBuildingData& building) {
-  const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL);
   if (building.resourcesToNextLevel() <= 0)
     return "This building is already at the maximum level it can reach.";
-  if (hall && hall->type() != building.type() && hall->level() <= building.level())
+
+  const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL);
+  const bool isHall = building.type() == GuildBuildingRef::GUILD_BUILDING_HALL;
+  if (hall && !isHall && hall->level() <= building.level())
     return "You need to upgrade your league's Command Center to a higher level before you can "
            "upgrade this facility.";
+
   if (player().getItemQty(stones()) <= 0)
     return "You need to collect more " + stones()->name() +
            " in order to contribute to this facility.";
+
   return "";
 }
 
 void applyDonation(DALCEvent& reply) {
-  const auto taken = static_cast<double>(reply.esob.getLong(GUILD_BUILDING_RESOURCES));
+  const auto donated = static_cast<double>(reply.esob.getLong(GUILD_BUILDING_RESOURCES));
   const ServerObject& building = reply.esob.getObject(GUILD_BUILDING);
-  player().removeItem(*make<ItemData>(stones(), toInt(taken)));
-  if (const auto member = player().guildPlayerData()) member->resourcesDonated += taken;
+
+  player().removeItem(*make<ItemData>(stones(), toInt(donated)));
+  if (const auto member = player().guildPlayerData()) member->resourcesDonated += donated;
   GuildBuildingData::updateFromEsObject(building);
+
   GameAnalytics::track(GameAnalyticsEventIDs::UPGRADE_BUILDING,
                        {{"buildingType", building.getInteger(GUILD_BUILDING_TYPE)},
                         {"buildingLevel", building.getInteger(GUILD_BUILDING_LEVEL)},
@@ -57,17 +63,31 @@ void applyDonation(DALCEvent& reply) {
 }
 
 void showRefusal(DALCEvent& reply) {
-  const int code = reply.error();
-  const bool stale = code == ErrorCode::STALE_CLIENT_DATA;
-  if (!stale && code != ErrorCode::GUILD_NEED_UPGRADE_HALL) {
-    DialogManager::showErrorCode(code, {.closeApp = code != ErrorCode::NOT_ENOUGH_GUILD_RESOURCES});
-    return;
+  switch (const int code = reply.error()) {
+    // The levels on display are outdated, so load the buildings again.
+    case ErrorCode::STALE_CLIENT_DATA:
+      DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
+      GuildDALC::doGetAllGuildBuildings();
+      break;
+    case ErrorCode::GUILD_NEED_UPGRADE_HALL:
+      DialogManager::showErrorCode(code);
+      GuildDALC::doGetAllGuildBuildings();
+      break;
+
+    case ErrorCode::NOT_ENOUGH_GUILD_RESOURCES:
+      DialogManager::showErrorCode(code);
+      break;
+    default:
+      DialogManager::showErrorCode(code, {.closeApp = true});
   }
-  if (stale)
-    DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
-  else
-    DialogManager::showErrorCode(code);
-  GuildDALC::doGetAllGuildBuildings();
+}
+
+Ref<ItemThumbnail> stockTile(const ItemData& item) {
+  const auto tile = make<ItemThumbnail>(item.itemRef(), item.qty());
+  if (item.qty() > 1)
+    tile->child<TextField>("qtyTxt").setText("x" + Util::numberFormat(item.qty()));
+  inspectOnClick(*tile, item.itemRef());
+  return tile;
 }
 
 class GuildBuildingUpgradeContent : public GameSprite {
@@ -83,21 +103,25 @@ class GuildBuildingUpgradeContent : public GameSprite {
   void resetStoneSlider();
   void chooseAmount(double amount);
   void donate();
+  void onDonated();
   void onBuildingChange();
-  void playUpgradeAnimation(bool levelUp, double ratio);
+  void onHallChange();
+  void playUpgradeAnimation(bool levelUp, double progress);
   void updateDescriptions(int level);
   void showStock();
+  void showLock();
 
   const Ref<GuildBuildingData> data_;
-  int previousLevel_, pageLevel_ = 1;
-  double amount_ = 0;
+  int previousLevel_;  // the building's level before the latest donation
+  int pageLevel_;      // the level whose rewards are described
+  double amount_ = 0;  // stones that the player has chosen to donate
   RowList* stock_;
   Slider* slider_ = nullptr;
   Color lockedColor_;
 };
 
 GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& building)
-    : data_(building.data()), previousLevel_(data_->level()) {
+    : data_(building.data()), previousLevel_(data_->level()), pageLevel_(data_->level() + 1) {
   Art::fill(*this, "GuildBuildingUpgradeContent");
   lockedColor_ = text("upgradeTitle").format().color;
   Util::showIn(child("placeholderBuilding"), building.makeDummy());
@@ -105,6 +129,8 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   Util::setFittedText(text("stoneNameText"), stones()->name());
   stock_ = &RowList::in(child("placeholderUpgradeItems"),
                         {.pitch = 72.5, .horizontal = true, .centered = true});
+
+  // The animation rests at its last frame until the next donation.
   Clip& burst = child<Clip>("upgradeAnimation");
   burst.goStop(burst.frames());
   burst.onFrame(burst.frames(), this, [&burst] { burst.stop(); });
@@ -112,15 +138,14 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   Util::onClick(contributeBtn(), this, &GuildBuildingUpgradeContent::donate);
   Util::onClick(child("leftArrow"), this, [this] { updateDescriptions(pageLevel_ - 1); });
   Util::onClick(child("rightArrow"), this, [this] { updateDescriptions(pageLevel_ + 1); });
+
   data_->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
             &GuildBuildingUpgradeContent::onBuildingChange);
   if (const auto hall = player().getGuildBuildingData(GuildBuildingRef::GUILD_BUILDING_HALL))
-    hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this, [this] {
-      // The hall's new level may allow donations to this building.
-      if (!text("stoneDescText").text().empty()) updatePage();
-    });
-  player().on(CharacterEvent::INVENTORY_CHANGE, this, [this] { updateStoneSlider(); });
-  pageLevel_ = data_->level() + 1;
+    hall->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
+             &GuildBuildingUpgradeContent::onHallChange);
+  player().on(CharacterEvent::INVENTORY_CHANGE, this,
+              &GuildBuildingUpgradeContent::updateStoneSlider);
   updatePage();
 }
 
@@ -135,17 +160,18 @@ void GuildBuildingUpgradeContent::updatePage() {
 
 void GuildBuildingUpgradeContent::updateStoneSlider() {
   const std::string obstacle = obstacleTo(*data_);
-  const double needed = data_->resourcesToNextLevel();
-  const double limit = std::min<double>(player().getItemQty(stones()), needed);
   text("stoneDescText").setText(obstacle);
-  Util::setButtonText(contributeBtn(), needed > 0 ? "Contribute" : "Full");
   for (const char* part : {"placeholderStoneSlider", "sliderLowNum", "sliderHighNum",
                            "stoneNameText", "stoneCountText"})
     child(part).setVisible(obstacle.empty());
+
+  const double needed = data_->resourcesToNextLevel();
+  const double limit = std::min<double>(player().getItemQty(stones()), needed);
+  Util::setButtonText(contributeBtn(), needed > 0 ? "Contribute" : "Full");
   Util::setFittedText(text("sliderHighNum"), Util::numberFormat(limit));
 
-  if (!slider_) resetStoneSlider();
   // Keep the player's choice when donations by other members change the limit.
+  if (!slider_) resetStoneSlider();
   slider_->setHigh(std::max(limit, 0.0));
 }
 
@@ -164,77 +190,104 @@ void GuildBuildingUpgradeContent::chooseAmount(double amount) {
 }
 
 void GuildBuildingUpgradeContent::donate() {
-  if (amount_ <= 0)
-    return DialogManager::showMessage(
+  if (amount_ <= 0) {
+    DialogManager::showMessage(
         LangBook::lookupString("general", "donate"),
         LangBook::lookupString("guild", "contribute", "0", stones()->name()));
-  const auto done = [this] {
-    resetStoneSlider();
-    updateStoneSlider();
-  };
-  ask(GuildDALC::doUpgradeGuildBuilding(data_->type(), data_->level(), toInt(amount_)), this, done,
+    return;
+  }
+
+  ask(GuildDALC::doUpgradeGuildBuilding(data_->type(), data_->level(), toInt(amount_)), this,
+      &GuildBuildingUpgradeContent::onDonated,
       {.apply = [](DALCEvent& reply) { applyDonation(reply); },
        .showError = false,
        .failed = [](DALCEvent& reply) { showRefusal(reply); }});
 }
 
+void GuildBuildingUpgradeContent::onDonated() {
+  resetStoneSlider();
+  updateStoneSlider();
+}
+
 void GuildBuildingUpgradeContent::onBuildingChange() {
   const GuildBuildingRef& ref = *data_->ref();
-  const double span = ref.resourcesWithin(previousLevel_);
-  playUpgradeAnimation(
-      data_->level() != previousLevel_,
-      span > 0 ? (data_->resources() - ref.resourcesFor(previousLevel_)) / span : 1);
+  const double progress = data_->resources() - ref.resourcesFor(previousLevel_);
+  const double needed = ref.resourcesWithin(previousLevel_);
+  const bool levelUp = data_->level() != previousLevel_;
+  playUpgradeAnimation(levelUp, needed > 0 ? progress / needed : 1);
+
   previousLevel_ = data_->level();
   updatePage();
 }
 
+void GuildBuildingUpgradeContent::onHallChange() {
+  // The hall's new level may allow donations to this building.
+  const bool hasObstacle = !text("stoneDescText").text().empty();
+  if (hasObstacle) updatePage();
+}
+
 // Plays a burst that is larger and brighter the closer the building is to its next level.
-void GuildBuildingUpgradeContent::playUpgradeAnimation(bool levelUp, double ratio) {
+// `progress` is 1 when the building reaches that level.
+void GuildBuildingUpgradeContent::playUpgradeAnimation(bool levelUp, double progress) {
   Clip& burst = child<Clip>("upgradeAnimation");
-  burst.setAlpha(levelUp ? 1 : std::clamp(ratio, 0.1, 0.7));
-  burst.setScale(levelUp ? 1.5 : std::max(0.25, 2 * burst.alpha()));
+  if (levelUp) {
+    burst.setAlpha(1);
+    burst.setScale(1.5);
+  } else {
+    const double alpha = std::clamp(progress, 0.1, 0.7);
+    burst.setAlpha(alpha);
+    burst.setScale(std::max(0.25, 2 * alpha));
+  }
   burst.goPlay(1);
 }
 
+// Describes the rewards of a level.
 void GuildBuildingUpgradeContent::updateDescriptions(int level) {
   pageLevel_ = std::clamp(level, 1, std::max(1, data_->ref()->maxLevel()));
-  const std::string number = std::to_string(pageLevel_);
-  std::string messages;
-  if (const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_))
-    for (const std::string& message : upgrade->messages)
-      messages += (messages.empty() ? "" : "\n") + message;
-  text("upgradeTitle").setText("Level " + number + " Rewards:");
-  Util::setFittedText(text("upgradeDescription"), messages);
-  showStock();
+  text("upgradeTitle").setText("Level " + std::to_string(pageLevel_) + " Rewards:");
 
+  std::string description;
+  if (const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_)) {
+    for (const std::string& message : upgrade->messages) {
+      if (!description.empty()) description += "\n";
+      description += message;
+    }
+  }
+  Util::setFittedText(text("upgradeDescription"), description);
+
+  showStock();
+  showLock();
+}
+
+// Shows whether the player can use the rewards of the level on display, and otherwise what unlocks
+// them.
+void GuildBuildingUpgradeContent::showLock() {
   // The hall's rewards are for all members, regardless of their reputation.
-  const bool forAll = data_->type() == GuildBuildingRef::GUILD_BUILDING_HALL;
-  const bool open =
-      pageLevel_ <= data_->level() && (forAll || pageLevel_ <= playerReputationLevel());
+  const bool needsReputation = data_->type() != GuildBuildingRef::GUILD_BUILDING_HALL;
+  const bool built = pageLevel_ <= data_->level();
+  const bool earned = !needsReputation || pageLevel_ <= playerReputationLevel();
+  const bool open = built && earned;
+
   for (const char* part : {"upgradeTitle", "upgradeDescription"})
     text(part).setTextColor(open ? 0xFFFFFF : lockedColor_);
   for (const char* part : {"upgradeLockBackground", "upgradeLockText", "upgradeLock"})
     child(part).setVisible(!open);
-  text("upgradeLockText")
-      .setText((data_->level() < pageLevel_ ? "Unlocks at Facility " : "Unlocks at Reputation ") +
-               number);
+
+  const std::string requirement = built ? "Unlocks at Reputation " : "Unlocks at Facility ";
+  text("upgradeLockText").setText(requirement + std::to_string(pageLevel_));
 }
 
-// Shows what the store sells at this level, or the building itself if it isn't a store.
+// Shows what the store sells at this level, or the building itself if it sells nothing.
 void GuildBuildingUpgradeContent::showStock() {
   const auto* store = dynamic_cast<const GuildBuildingStoreRef*>(data_->ref().get());
-  const ItemList stock = store ? store->items(pageLevel_) : ItemList{};
+  const ItemList stock = store ? store->items(pageLevel_) : ItemList();
+  stock_->setRows(static_cast<int>(stock.size()),
+                  [stock](int index) { return stockTile(*stock[index]); });
+
+  Ref<GuildBuildingIcon> look;
   const auto upgrade = data_->ref()->upgradeLevels().lookup(pageLevel_);
-  stock_->setRows(static_cast<int>(stock.size()), [stock](int index) {
-    const auto tile = make<ItemThumbnail>(stock[index]->itemRef(), stock[index]->qty());
-    if (stock[index]->qty() > 1)
-      tile->child<TextField>("qtyTxt").setText("x" + Util::numberFormat(stock[index]->qty()));
-    inspectOnClick(*tile, stock[index]->itemRef());
-    return tile;
-  });
-  Util::showIn(
-      child("placeholderLook"),
-      stock.empty() && upgrade ? make<GuildBuildingIcon>(data_->type(), upgrade->frame) : nullptr);
+  if (stock.empty() && upgrade) look = make<GuildBuildingIcon>(data_->type(), upgrade->frame);
+  Util::showIn(child("placeholderLook"), look);
 }
 
 }  // namespace
@@ -243,8 +296,9 @@ GuildBuildingUpgradeWindow::GuildBuildingUpgradeWindow(const GuildBuilding& buil
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelSmall,
                    .title = "Upgrade " + building.buildingName(),
                    .showResources = true}) {
-  constexpr double belowResources = 25;
   closeWithoutGuild(*this);
   setContent(make<GuildBuildingUpgradeContent>(building));
-  setY(y() + belowResources);
+
+  constexpr double spaceForResources = 25;
+  setY(y() + spaceForResources);
 }

@@ -9,28 +9,43 @@
 
 GuildBuildingWindow::GuildBuildingWindow(const std::string& title, GuildBuilding& building)
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = title}),
-      building_(&building) {
+      building_(&building),
+      shownLevel_(building.level()) {
   const Ref<Sprite> strip = Art::create("GuildBuildingWindowBottomContent");
   setBottomContent(strip);
   Util::onClick(strip->child("upgradeBtn"), this, &GuildBuildingWindow::onUpgrade);
-  const auto showLevel = [bar = &strip->child<GuildBuildingProgressBar>("buildingProgressBar"),
-                          this] { bar->setGuildBuildingData(building_->data()); };
-  showLevel();
+  progressBar_ = &strip->child<GuildBuildingProgressBar>("buildingProgressBar");
+  progressBar_->setGuildBuildingData(building.data());
+
   if (building.data())
     building.data()->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
-                        [=, this, shown = building.data()->level()]() mutable {
-                          showLevel();
-                          const int level = building_->data()->level();
-                          if (std::exchange(shown, level) != level) onLevelChange();
-                        });
-  player().on(CharacterEvent::GUILD_CHANGE, this,
-              [this] { player().guildData() ? handleGuildChangeEvent() : close(); });
+                        &GuildBuildingWindow::onBuildingUpdate);
+  player().on(CharacterEvent::GUILD_CHANGE, this, &GuildBuildingWindow::onGuildChange);
+}
+
+void GuildBuildingWindow::onBuildingUpdate() {
+  progressBar_->setGuildBuildingData(building_->data());
+
+  const int level = building_->data()->level();
+  if (level == shownLevel_) return;
+  shownLevel_ = level;
+  onLevelChange();
+}
+
+void GuildBuildingWindow::onGuildChange() {
+  if (player().guildData())
+    handleGuildChangeEvent();
+  else
+    close();
 }
 
 void GuildBuildingWindow::onUpgrade() {
-  if (!player().guildData())
-    return DialogManager::showMessage(LangBook::lookupString("guild", "join_title"),
-                                      LangBook::lookupString("guild", "join_msg"));
+  if (!player().guildData()) {
+    DialogManager::showMessage(LangBook::lookupString("guild", "join_title"),
+                               LangBook::lookupString("guild", "join_msg"));
+    return;
+  }
+
   building_->onClickUpgrade();
   remove();
 }

@@ -3,6 +3,8 @@
 #include "ui/basicwindow/BasicWindow.h"
 #include "ui/guild/building/GuildBuilding.h"
 
+class GuildBuildingProgressBar;
+
 // The window of a building that can be upgraded. Shows the building's level and an upgrade button
 // below the content, and closes when the player is no longer in a guild.
 class GuildBuildingWindow : public BasicWindow {
@@ -17,7 +19,12 @@ class GuildBuildingWindow : public BasicWindow {
   const Ref<GuildBuilding> building_;
 
  private:
+  void onBuildingUpdate();
+  void onGuildChange();
   void onUpgrade();
+
+  GuildBuildingProgressBar* progressBar_;
+  int shownLevel_;
 };
 
 void openGuildHall(GuildBuilding& hall);

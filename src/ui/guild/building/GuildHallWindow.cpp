@@ -29,6 +29,7 @@ class GuildMembersPanel : public GameSprite {
         &ServerContent::forListener(child("placeholderPanel"), GuildDALC::doLoadMembers);
   }
 
+  // Requests the list again in the background.
   void load() {
     serverContent_->options = {.loading = false, .showError = false};
     serverContent_->ask();
@@ -44,6 +45,7 @@ class GuildMembersPanel : public GameSprite {
  private:
   void onMembers(DALCEvent& reply) {
     if (!player().guildData() || !reply.esob.has(EsConstants::GUILD_MEMBERSOBJ)) return;
+
     const std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     list_->renew(members, [members](int index) { return make<GuildMemberTile>(members[index]); });
     serverContent_->settle();
@@ -62,6 +64,7 @@ class GuildHallWindowContent : public GameSprite {
                     guild.name + " (" + std::to_string(guild.guildID) + ")");
     Util::showIn(child("placeholderCrest"), make<GuildCrest>(guild.guildID, guild.initials));
     members_ = &Util::showNew<GuildMembersPanel>(child("placeholderMembers"));
+
     Util::onClick(child("optionsBtn"), this,
                   [] { DialogManager::showDialog(make<GuildOptionsWindow>()); });
     Util::onClick(child("inviteBtn"), this,

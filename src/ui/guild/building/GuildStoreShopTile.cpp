@@ -32,13 +32,14 @@ class GuildStoreBundlePopup : public RevampedBundlePopup {
 
  private:
   void onClick() override {
-    DialogManager::ask(
-        LangBook::lookupString("general", "confirm"),
-        LangBook::lookupString(
-            "guild", "store_bundle_purchase",
-            Util::parseString(sayAmount(*offer_.item->itemRef(), offer_.item->qty())),
-            Util::numberFormat(offer_.cost->qty()), offer_.cost->itemRef()->name()),
-        store_, [store = store_, offer = offer_] { store->doBuyItem(offer); });
+    const std::string amount =
+        Util::parseString(sayAmount(*offer_.item->itemRef(), offer_.item->qty()));
+    const std::string question = LangBook::lookupString("guild", "store_bundle_purchase", amount,
+                                                        Util::numberFormat(offer_.cost->qty()),
+                                                        offer_.cost->itemRef()->name());
+
+    const auto buy = [store = store_, offer = offer_] { store->doBuyItem(offer); };
+    DialogManager::ask(LangBook::lookupString("general", "confirm"), question, store_, buy);
     remove();
   }
 
@@ -57,22 +58,23 @@ GuildStoreShopTile::GuildStoreShopTile(int slot, const GuildBuildingStoreItemDat
 }
 
 void GuildStoreShopTile::loadAssets() {
-  if (std::exchange(shown_, true)) return;
-  if (!lock_.empty()) return showUnavailable("LOCKED", lock_);
-  if (!offer_)
-    return showUnavailable("EMPTY",
-                           "This slot will have an item the next time the store refreshes.");
-  RevampedShopTile::loadAssets();
-  if (offer_->purchased) markSoldOut();
-}
+  if (shown_) return;
+  shown_ = true;
 
-void GuildStoreShopTile::hideChildren() {
-  for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
+  if (!lock_.empty()) {
+    showUnavailable("LOCKED", lock_);
+  } else if (!offer_) {
+    showUnavailable("EMPTY", "This slot will have an item the next time the store refreshes.");
+  } else {
+    RevampedShopTile::loadAssets();
+    if (offer_->purchased) markSoldOut();
+  }
 }
 
 void GuildStoreShopTile::showUnavailable(const std::string& title, const std::string& reason) {
   Util::disableInput(this);
-  hideChildren();
+  for (int i = 0; i < count(); ++i) at(i)->setVisible(false);
+
   Sprite& cover = add(Art::create("GuildStoreClosedSlot"));
   cover.child("lockIcon").setVisible(!lock_.empty());
   cover.child("cobweb").setVisible(lock_.empty());
@@ -82,10 +84,14 @@ void GuildStoreShopTile::showUnavailable(const std::string& title, const std::st
 
 void GuildStoreShopTile::markSoldOut() {
   Util::disableInput(this);
+
+  // These listeners would replace "SOLD" by the price.
   BundleChecker::internalDispatcher().off(event::change, this);
   player().off(CharacterEvent::VIP_LEVEL, this);
   setPrice({.text = "SOLD"});
   child("placeholderBackground").setVisible(false);
+
+  // Cover the tile with a grey copy of itself as soon as its picture has loaded.
   const auto* picture = Util::getChildByClass<ImageLoader>(&child<Sprite>("placeholderItem"));
   whenLoaded(picture ? picture->imageAsset() : nullptr, this, [this] {
     const Ref<Bitmap> grey = Util::getBitmap(*this);

@@ -22,7 +22,6 @@ class GuildStoreShopTile : public RevampedShopTile {
  private:
   void showUnavailable(const std::string& title, const std::string& reason);
   void markSoldOut();
-  void hideChildren();
 
   std::optional<GuildBuildingStoreItemData> offer_;
   std::string lock_;  // reason why the slot is locked, or an empty string

@@ -32,30 +32,43 @@ class GuildTreasuryWindowContent : public GameSprite {
     Util::showPicture(child("placeholderGold"),
                       std::string(AssetURL::SERVICE_THUMBNAIL) + "Gold2.png");
     countdown_ = make<CountDownTimer>(&child<TextField>("countdownTxt"));
-    show(offer, false);
-    show(waiting, false);
+    setShown(offer, false);
+    setShown(waiting, false);
   }
 
   DisplayObject& goldBtn() const { return child("goldBtn"); }
 
-  void setState(double nextCollection, int amount, bool canCollect) {
-    if (counting_) std::exchange(counting_, nullptr)->stop();
+  // Shows the gold if it can be collected now, or else the time until the next collection.
+  void setState(double nextCollection, int amount = 0, bool canCollect = false) {
+    if (counting_) counting_->stop();
+    counting_ = nullptr;
+
     amount_ = canCollect ? amount : 0;
-    show(offer, canCollect);
-    show(waiting, !canCollect);
     child<TextField>("goldTxt").setText(goldText(amount));
     Util::enableButton(&goldBtn(), !player().jobs()->collectedFromTreasury);
-    canCollect ? countdown_->stop() : countdown_->setCountDownTo(nextCollection);
+    setShown(offer, canCollect);
+    setShown(waiting, !canCollect);
+
+    if (canCollect)
+      countdown_->stop();
+    else
+      countdown_->setCountDownTo(nextCollection);
   }
 
-  // Counts the gold down to 0, and then shows the time until more gold is available.
+  // Counts the gold down to 0, and then shows the time until the next collection.
   void animateGoldUpdate(double nextCollection) {
-    if (amount_ <= 0) return setState(nextCollection, 0, false);
+    if (amount_ <= 0) {
+      setState(nextCollection);
+      return;
+    }
+
     constexpr int ticks = 53, tickMilliseconds = 25;
-    counting_ = make<CountDownTimer>(&child<TextField>("goldTxt"), goldText, tickMilliseconds,
-                                     std::max(1, amount_ / ticks));
+    const int step = std::max(1, amount_ / ticks);
+    counting_ =
+        make<CountDownTimer>(&child<TextField>("goldTxt"), goldText, tickMilliseconds, step);
     counting_->once(event::complete, this, [this, nextCollection] { fadeOver(nextCollection); });
-    counting_->setCountDown(std::exchange(amount_, 0));
+    counting_->setCountDown(amount_);
+    amount_ = 0;
   }
 
  private:
@@ -63,35 +76,41 @@ class GuildTreasuryWindowContent : public GameSprite {
   static constexpr const char *offer[] = {"goldTxt", "goldBtn", "placeholderGold", "shine"},
                               *waiting[] = {"availableTxt", "countdownTxt", "hourglass"};
 
-  void show(Parts parts, bool shown) {
+  void setShown(Parts parts, bool shown) {
     for (const char* name : parts) {
-      Tween::stop(&child(name));
-      child(name).setAlpha(1);
-      child(name).setVisible(shown);
+      DisplayObject& part = child(name);
+      Tween::stop(&part);  // the part may still be fading
+      part.setAlpha(1);
+      part.setVisible(shown);
     }
   }
 
+  // Fades out the offer, and then fades in the time until the next collection.
   void fadeOver(double nextCollection) {
-    constexpr double fade = 0.5;
+    constexpr double seconds = 0.5;
     for (const char* name : offer) {
       DisplayObject* part = &child(name);
-      animate(part, fade, {.alpha = 0}, {.done = [part] { part->setVisible(false); }});
+      animate(part, seconds, {.alpha = 0}, {.done = [part] { part->setVisible(false); }});
     }
-    show(waiting, true);
-    for (const char* name : waiting) Util::fadeIn(&child(name), fade, fade);
+
+    setShown(waiting, true);
+    constexpr double delay = seconds;
+    for (const char* name : waiting) Util::fadeIn(&child(name), seconds, delay);
     countdown_->setCountDownTo(nextCollection);
   }
 
-  int amount_ = 0;  // gold that can be collected
-  Ref<CountDownTimer> countdown_, counting_;
+  int amount_ = 0;                 // gold that can be collected
+  Ref<CountDownTimer> countdown_;  // shows the time until the next collection
+  Ref<CountDownTimer> counting_;   // counts down the collected gold, or null
 };
 
 void credit(DALCEvent& reply) {
   const int gold = reply.esob.getInteger(GUILD_TREASURY_GOLD_COLLECTED, 0);
   player().setGold(reply.esob.getInteger(CHARACTER_GOLD, player().gold() + gold));
-  AudioManager::playSound(SoundRef::PURCHASE);
   player().jobs()->collectedFromTreasury = true;
   noteTreasuryCollect(reply.esob);
+
+  AudioManager::playSound(SoundRef::PURCHASE);
   GameAnalytics::track(GameAnalyticsEventIDs::USE_TREASURY, {{"gold", gold}});
 }
 
@@ -102,15 +121,20 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
       : GuildBuildingWindow(LangBook::lookupString("title", "treasury"), treasury) {
     setContent(content_);
     Util::onClick(content_->goldBtn(), this, &GuildTreasuryWindow::doCollectTreasuryGold);
-    GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this, [this](DALCEvent& message) {
-      message.error() ? close() : showInfo(message.esob);
-    });
+    GuildDALC::on(GuildDALCEvent::GET_TREASURY_INFO, this, &GuildTreasuryWindow::onInfo);
     serverContent_ = &ServerContent::forListener(*content_, GuildDALC::doGetTreasuryInfo,
                                                  {.loading = false, .showError = false});
   }
 
  private:
   void onLevelChange() override { GuildDALC::doGetTreasuryInfo(); }
+
+  void onInfo(DALCEvent& message) {
+    if (message.error())
+      close();
+    else
+      showInfo(message.esob);
+  }
 
   void showInfo(const ServerObject& info) {
     content_->setState(info.getNumber(GUILD_TREASURY_NEXT_REFRESH),
@@ -121,20 +145,27 @@ class GuildTreasuryWindow : public GuildBuildingWindow {
 
   void doCollectTreasuryGold() {
     Util::disableButton(&content_->goldBtn());
-    ask(GuildDALC::doCollectTreasuryGold(), this,
-        [this](DALCEvent& reply) {
-          content_->animateGoldUpdate(reply.esob.getNumber(GUILD_TREASURY_NEXT_REFRESH));
-        },
+    ask(GuildDALC::doCollectTreasuryGold(), this, &GuildTreasuryWindow::onCollected,
         {.loading = false,
          .apply = [](DALCEvent& reply) { credit(reply); },
-         .failed =
-             [this](DALCEvent& reply) {
-               if (reply.error() != ErrorCode::GUILD_TREASURY_CANNOT_COLLECT ||
-                   !reply.esob.has(GUILD_TREASURY_NEXT_REFRESH))
-                 return close();
-               noteTreasuryCollect(reply.esob);
-               showInfo(reply.esob);
-             }});
+         .failed = Handler(this, &GuildTreasuryWindow::onRefused)});
+  }
+
+  void onCollected(DALCEvent& reply) {
+    content_->animateGoldUpdate(reply.esob.getNumber(GUILD_TREASURY_NEXT_REFRESH));
+  }
+
+  void onRefused(DALCEvent& reply) {
+    // If the gold has already been collected, the reply says when there will be more.
+    const bool saysWhen = reply.error() == ErrorCode::GUILD_TREASURY_CANNOT_COLLECT &&
+                          reply.esob.has(GUILD_TREASURY_NEXT_REFRESH);
+    if (!saysWhen) {
+      close();
+      return;
+    }
+
+    noteTreasuryCollect(reply.esob);
+    showInfo(reply.esob);
   }
 
   const Ref<GuildTreasuryWindowContent> content_ = make<GuildTreasuryWindowContent>();

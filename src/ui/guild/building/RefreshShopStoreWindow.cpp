@@ -24,6 +24,11 @@ using namespace EsConstants;
 
 namespace {
 
+std::string refreshPrice(int refreshCount) {
+  return std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount));
+}
+
+// Adds the purchased item to the player's record, and deducts its price.
 void creditPurchasedItem(DALCEvent& reply) {
   const ServerObject& sale = reply.esob;
   if (const Ref<ItemData> item = ItemData::fromEsObject(sale.getObject(ITEM_DATA)))
@@ -33,6 +38,13 @@ void creditPurchasedItem(DALCEvent& reply) {
   else if (const Ref<ItemData> price = ItemData::fromEsObject(sale.getObject(BUNDLE_PRICE)))
     player().removeItem(*price);
   AudioManager::playSound(SoundRef::PURCHASE);
+}
+
+void trackRefresh(const GuildBuildingData& store) {
+  GameAnalytics::track(GameAnalyticsEventIDs::REFRESH_BUILDING,
+                       {{"buildingType", store.type()},
+                        {"buildingLevel", store.level()},
+                        {"buildingResources", toInt(store.resources())}});
 }
 
 }  // namespace
@@ -45,19 +57,23 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::setButtonText(refreshBtn_->button(), "REFRESH: ");
   Util::onClick(*refreshBtn_, this, &RefreshShopStoreWindow::askForRefresh);
-  countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
-    return left > 0 ? "RESETS IN: " + Util::timeFormat(left) : "RESETS NOW ";
-  });
-  content().child<TextField>("countdownTxt").setText("");
   refreshBtn_->setEnabled(false);
-  // Request the new stock, in case the server's push doesn't arrive.
-  countdown_->on(event::complete, this, [this] {
-    refreshBtn_->setEnabled(false);
-    serverContent_->ask();
-  });
 
-  // At midnight, the server sends the stock of both stores.
-  const auto isForThisStore = [type = building.type()](const ServerObject& message) {
+  TextField& countdownTxt = content().child<TextField>("countdownTxt");
+  countdownTxt.setText("");
+  countdown_ = make<CountDownTimer>(&countdownTxt, [](double seconds) {
+    return seconds > 0 ? "RESETS IN: " + Util::timeFormat(seconds) : "RESETS NOW ";
+  });
+  countdown_->on(event::complete, this, &RefreshShopStoreWindow::onReset);
+
+  requestStock();
+}
+
+// Requests the stock, and listens for the new stock of both stores that the server sends at
+// midnight.
+void RefreshShopStoreWindow::requestStock() {
+  const int type = building_->type();
+  const auto isForThisStore = [type](const ServerObject& message) {
     return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
   };
   GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [=, this](DALCEvent& message) {
@@ -65,52 +81,66 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
     creditTotals(message.esob);
     takeStock(message.esob);
   });
+
+  const auto disableRefresh = [this] { refreshBtn_->setEnabled(false); };
   serverContent_ = &ServerContent::forListener(
-      content().child("placeholderTiles"),
-      [type = building.type()] { return GuildDALC::doGetGuildStoreItems(type); },
-      {.loading = false, .accepts = isForThisStore, .failed = [this] {
-         refreshBtn_->setEnabled(false);
-       }});
+      content().child("placeholderTiles"), [type] { return GuildDALC::doGetGuildStoreItems(type); },
+      {.loading = false, .accepts = isForThisStore, .failed = disableRefresh});
+}
+
+void RefreshShopStoreWindow::onReset() {
+  refreshBtn_->setEnabled(false);
+  serverContent_->ask();  // in case the server's push doesn't arrive
 }
 
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
   if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
-    // Minimum time before the next request for new stock, in milliseconds.
-    constexpr double retryDelay = 5000;
+    // Wait a few seconds before the next request, even if the date has already passed.
+    constexpr double retryMilliseconds = 5000;
     countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
-                                        ServerPlugin::getDate() + retryDelay));
+                                        ServerPlugin::getDate() + retryMilliseconds));
   }
-  refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
-  if (!serverContent_->isDone() || message.has(GUILD_STORE_ITEMS))
+
+  // Later messages without items leave the stock as it is.
+  const bool isFirst = !serverContent_->isDone();
+  if (isFirst || message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
-  Util::setButtonText(
-      refreshBtn_->button(),
-      "REFRESH:  " + std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)));
-  refreshBtn_->setEnabled(true);
   serverContent_->settle();
+
+  refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
+  Util::setButtonText(refreshBtn_->button(), "REFRESH:  " + refreshPrice(refreshCount_));
+  refreshBtn_->setEnabled(true);
+
   row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   updateGuildStore();
 }
 
 void RefreshShopStoreWindow::updateGuildStore() {
   const auto& store = dynamic_cast<const GuildBuildingStoreRef&>(*building_->ref());
-  const int built = store.getSlotsUnlockedAtLevel(building_->level()),
-            earned = store.getSlotsUnlockedAtLevel(playerReputationLevel()),
-            most = store.getMaxSlotSize();
-  const int slots = std::max(most, stock_.empty() ? 0 : stock_.rbegin()->first + 1);
+  const int afterLastOffer = stock_.empty() ? 0 : stock_.rbegin()->first + 1;
+  const int slots = std::max(store.getMaxSlotSize(), afterLastOffer);
+
   RevampedShopPopupPanel::Tiles tiles;
-  for (int slot = 0; slot < slots; ++slot) {
-    const auto offer = stock_.find(slot);
-    const auto tile =
-        make<GuildStoreShopTile>(slot, offer == stock_.end() ? nullptr : &offer->second);
-    const int level = store.getLevelRequiredToUnlockSlot(slot);
-    if (slot >= earned && slot < built) tile->lockItemOnReputation(level);
-    if (slot >= built && slot < most) tile->lockItemOnBuilding(level);
-    tiles.push_back(tile);
-  }
+  for (int slot = 0; slot < slots; ++slot) tiles.push_back(makeTile(slot));
   row_->updateTiles(std::move(tiles));
+}
+
+Ref<GuildStoreShopTile> RefreshShopStoreWindow::makeTile(int slot) const {
+  const auto offer = stock_.find(slot);
+  const auto tile =
+      make<GuildStoreShopTile>(slot, offer == stock_.end() ? nullptr : &offer->second);
+
+  const auto& store = dynamic_cast<const GuildBuildingStoreRef&>(*building_->ref());
+  const int requiredLevel = store.getLevelRequiredToUnlockSlot(slot);
+  const bool built = slot < store.getSlotsUnlockedAtLevel(building_->level());
+  const bool earned = slot < store.getSlotsUnlockedAtLevel(playerReputationLevel());
+  if (!built && slot < store.getMaxSlotSize())
+    tile->lockItemOnBuilding(requiredLevel);
+  else if (built && !earned)
+    tile->lockItemOnReputation(requiredLevel);
+  return tile;
 }
 
 void RefreshShopStoreWindow::onLevelChange() {
@@ -119,22 +149,20 @@ void RefreshShopStoreWindow::onLevelChange() {
 
 // Asks the player to confirm the price of a refresh.
 void RefreshShopStoreWindow::askForRefresh() {
+  const std::string diamonds = CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS);
+  // Send the count from when the question opened, so that the server rejects the request if the
+  // price has changed.
+  const auto refresh = [this, count = refreshCount_] { doForceStoreRefresh(count); };
   DialogManager::ask(
       LangBook::lookupString("shop", "buy_refresh_title"),
-      LangBook::lookupString("shop", "buy_refresh_msg",
-                             std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount_)),
-                             CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
-      this, [this, count = refreshCount_] { doForceStoreRefresh(count); });
+      LangBook::lookupString("shop", "buy_refresh_msg", refreshPrice(refreshCount_), diamonds),
+      this, refresh);
 }
 
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {
   const auto pay = [store = building_->data()](DALCEvent& reply) {
     creditTotals(reply.esob);
-    if (!store) return;
-    GameAnalytics::track(GameAnalyticsEventIDs::REFRESH_BUILDING,
-                         {{"buildingType", store->type()},
-                          {"buildingLevel", store->level()},
-                          {"buildingResources", toInt(store->resources())}});
+    if (store) trackRefresh(*store);
   };
   ask(GuildDALC::doForceRefreshStoreItems(building_->type(), refreshCount), this,
       [this](DALCEvent& reply) { takeStock(reply.esob); },
@@ -145,36 +173,45 @@ void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {
 }
 
 void RefreshShopStoreWindow::doBuyItem(const GuildBuildingStoreItemData& offer) {
+  // The store may have restocked since the player opened the offer.
   const auto stocked = stock_.find(offer.slot);
-  if (stocked == stock_.end())
-    return DialogManager::showError(LangBook::lookupString("error", "no_item_access"));
-  if (stocked->second.purchased)
-    return DialogManager::showError(LangBook::lookupString("error", "own_item"));
+  if (stocked == stock_.end()) {
+    DialogManager::showError(LangBook::lookupString("error", "no_item_access"));
+    return;
+  }
+  if (stocked->second.purchased) {
+    DialogManager::showError(LangBook::lookupString("error", "own_item"));
+    return;
+  }
 
-  const auto show = [this](DALCEvent& reply) {
-    const auto sold = stock_.find(reply.esob.getInteger(GUILD_STORE_ITEM_SLOT_ID));
-    if (sold != stock_.end()) sold->second.purchased = true;
-    updateGuildStore();
-    if (const Ref<ItemData> item = ItemData::fromEsObject(reply.esob.getObject(ITEM_DATA)))
-      DialogManager::showMessage(
-          name_,
-          LangBook::lookupString("guild", "purchase",
-                                 Util::parseString(sayAmount(*item->itemRef(), item->qty()))));
-  };
   ask(GuildDALC::doBuyGuildStoreItem(building_->type(), offer.slot, *offer.item, *offer.cost), this,
-      show,
+      &RefreshShopStoreWindow::showPurchase,
       {.apply = [](DALCEvent& reply) { creditPurchasedItem(reply); },
        .showError = false,
        .failed = Handler(this, &RefreshShopStoreWindow::onRefused)});
 }
 
+// Marks the slot as sold, and tells the player what was bought.
+void RefreshShopStoreWindow::showPurchase(DALCEvent& reply) {
+  const auto sold = stock_.find(reply.esob.getInteger(GUILD_STORE_ITEM_SLOT_ID));
+  if (sold != stock_.end()) sold->second.purchased = true;
+  updateGuildStore();
+
+  const Ref<ItemData> item = ItemData::fromEsObject(reply.esob.getObject(ITEM_DATA));
+  if (!item) return;
+  const std::string amount = Util::parseString(sayAmount(*item->itemRef(), item->qty()));
+  DialogManager::showMessage(name_, LangBook::lookupString("guild", "purchase", amount));
+}
+
 void RefreshShopStoreWindow::onRefused(DALCEvent& reply) {
   const int code = reply.error();
-  if (code == ErrorCode::STALE_CLIENT_DATA)
+  const bool isStale = code == ErrorCode::STALE_CLIENT_DATA;
+  if (isStale)
     DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
   else
     DialogManager::showErrorCode(code);
-  if (code == ErrorCode::STALE_CLIENT_DATA || code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
-      code == ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED)
-    serverContent_->ask();
+
+  const bool isStockOutdated = isStale || code == ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE ||
+                               code == ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED;
+  if (isStockOutdated) serverContent_->ask();
 }

@@ -6,6 +6,7 @@
 class CountDownTimer;
 class DALCEvent;
 class GuildStoreRefreshButtonWrapper;
+class GuildStoreShopTile;
 class ServerContent;
 class RevampedShopPopupPanel;
 
@@ -19,11 +20,15 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   void doBuyItem(const GuildBuildingStoreItemData& offer);
 
  private:
+  void requestStock();
   void takeStock(const ServerObject& message);
+  void onReset();
   void updateGuildStore();
+  Ref<GuildStoreShopTile> makeTile(int slot) const;
   void onLevelChange() override;
   void askForRefresh();
   void doForceStoreRefresh(int refreshCount);
+  void showPurchase(DALCEvent& reply);
   void onRefused(DALCEvent& reply);
 
   const std::string name_;

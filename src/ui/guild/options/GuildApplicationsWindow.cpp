@@ -38,11 +38,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
     for (const char* name : {"emptyPicture", "noApplicationsTxt", "declineAllBtn"})
       child(name).setVisible(false);
     showMemberCount();
-    Util::onClick(child("declineAllBtn"), this, [this] {
-      DialogManager::ask(LangBook::lookupString("guild", "decline_all_title"),
-                         LangBook::lookupString("guild", "decline_all_msg"), this,
-                         [this] { declineAll(); });
-    });
+    Util::onClick(child("declineAllBtn"), this, &GuildApplicationsWindowContent::askToDeclineAll);
     serverContent_ =
         &ServerContent::of(child("placeholderPanel"), GuildDALC::doLoadGuildApplications,
                            {this, &GuildApplicationsWindowContent::onList});
@@ -72,36 +68,55 @@ class GuildApplicationsWindowContent : public GuildWindow {
   }
 
   void showRows() {
-    child("emptyPicture").setVisible(applicants_.empty());
-    child("noApplicationsTxt").setVisible(applicants_.empty());
-    if (const bool any = !applicants_.empty(); any != child("declineAllBtn").visible()) {
-      child("declineAllBtn").setVisible(any);
-      Util::fadeIn(&child("declineAllBtn"), 0.5);
+    const bool hasApplicants = !applicants_.empty();
+    child("emptyPicture").setVisible(!hasApplicants);
+    child("noApplicationsTxt").setVisible(!hasApplicants);
+
+    DisplayObject& declineAll = child("declineAllBtn");
+    if (declineAll.visible() != hasApplicants) {
+      declineAll.setVisible(hasApplicants);
+      Util::fadeIn(&declineAll, 0.5);
     }
+
     list_.renew(applicants_, [this, applicants = applicants_](int index) {
-      const auto tile = make<GuildApplicantTile>(applicants[index]);
-      const int id = applicants[index].charID;
-      Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, true); });
-      Util::onClick(tile->child("declineBtn"), this, [this, id] { respond(id, false); });
-      return tile;
+      return makeTile(applicants[index]);
     });
   }
 
-  // Accepts or declines an application. Ignores repeated clicks.
-  void respond(int id, bool accept) {
-    if (!answered_.insert(id).second) return;
-    const auto drop = [this, id] {
-      answered_.erase(id);
-      std::erase_if(applicants_, [id](const auto& applicant) { return applicant.charID == id; });
-      showRows();
-    };
-    ask(GuildDALC::doRespondApplication(id, accept), this, drop,
+  Ref<GuildApplicantTile> makeTile(const GuildApplicantData& applicant) {
+    const auto tile = make<GuildApplicantTile>(applicant);
+    const int id = applicant.charID;
+    Util::onClick(tile->child("acceptBtn"), this, [this, id] { respond(id, ACCEPT); });
+    Util::onClick(tile->child("declineBtn"), this, [this, id] { respond(id, DECLINE); });
+    return tile;
+  }
+
+  enum Response : bool { DECLINE, ACCEPT };
+
+  void respond(int id, Response response) {
+    // Ignore repeated clicks.
+    if (answered_.contains(id)) return;
+    answered_.insert(id);
+
+    ask(GuildDALC::doRespondApplication(id, response), this, [this, id] { removeApplicant(id); },
         {.loading = false, .failed = [this, id] { answered_.erase(id); }});
-    if (accept)
+    if (response == ACCEPT)
       GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD,
                            {{"source", "Application"},
                             {"guildID", player().guildData()->guildID},
                             {"targetCharID", id}});
+  }
+
+  void removeApplicant(int id) {
+    answered_.erase(id);
+    std::erase_if(applicants_, [id](const auto& applicant) { return applicant.charID == id; });
+    showRows();
+  }
+
+  void askToDeclineAll() {
+    DialogManager::ask(LangBook::lookupString("guild", "decline_all_title"),
+                       LangBook::lookupString("guild", "decline_all_msg"), this,
+                       [this] { declineAll(); });
   }
 
   void declineAll() {
@@ -113,7 +128,7 @@ class GuildApplicationsWindowContent : public GuildWindow {
   RowList& list_;
   ServerContent* serverContent_ = nullptr;
   std::vector<GuildApplicantData> applicants_;
-  std::set<int> answered_;
+  std::set<int> answered_;  // ids of the applicants whose answers are being sent
 };
 
 }  // namespace

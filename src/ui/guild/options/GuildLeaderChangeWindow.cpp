@@ -34,32 +34,42 @@ class GuildLeaderChangeContent : public GuildWindow {
  private:
   void onMembers(DALCEvent& reply) {
     if (reply.error()) return;
+
     std::vector<GuildMemberData> members = GuildMemberData::listFromEsObject(reply.esob);
     if (members.size() == 1) {
-      window().close();
-      return DialogManager::whenUndisturbed(nullptr, [] {
-        DialogManager::showError(LangBook::lookupString("error", "guild_leader"));
-      });
+      closeWithoutCandidates();
+      return;
     }
+
     std::erase_if(members, [](const auto& member) { return member.charID == player().id(); });
-    list_.renew(int(members.size()), [this, members](int index) {
-      const auto tile = make<GuildChangeTile>(members[index]);
-      Util::onClick(tile->child("changeBtn"), this,
-                    [this, member = members[index]] { confirm(member); });
-      return tile;
-    });
+    const int count = static_cast<int>(members.size());
+    list_.renew(count, [this, members](int index) { return makeTile(members[index]); });
   }
 
-  // The server only answers if it rejects the change. Otherwise it sends the new ranks in a push.
+  void closeWithoutCandidates() {
+    window().close();
+    DialogManager::whenUndisturbed(
+        nullptr, [] { DialogManager::showError(LangBook::lookupString("error", "guild_leader")); });
+  }
+
+  Ref<GuildChangeTile> makeTile(const GuildMemberData& member) {
+    const auto tile = make<GuildChangeTile>(member);
+    Util::onClick(tile->child("changeBtn"), this, [this, member] { confirm(member); });
+    return tile;
+  }
+
   void confirm(const GuildMemberData& member) {
-    const auto swap = [this, id = member.charID] {
-      ask(GuildDALC::doLeaderSwap(id), &player(), [] {}, {.loading = false});
-      window().close();
-    };
-    DialogManager::ask(LangBook::lookupString("guild", "leader_change_title"),
-                       LangBook::lookupString("guild", "leader_change_msg",
-                                              Util::escapeHTML(Util::shortName(member.name))),
-                       this, swap, &window());
+    const std::string name = Util::escapeHTML(Util::shortName(member.name));
+    DialogManager::ask(
+        LangBook::lookupString("guild", "leader_change_title"),
+        LangBook::lookupString("guild", "leader_change_msg", name), this,
+        [this, id = member.charID] { makeLeader(id); }, &window());
+  }
+
+  void makeLeader(int id) {
+    // The server only answers if it rejects the change. Otherwise it sends the new ranks in a push.
+    ask(GuildDALC::doLeaderSwap(id), &player(), [] {}, {.loading = false});
+    window().close();
   }
 
   RowList& list_;

@@ -18,15 +18,18 @@
 
 namespace {
 
+// Updates the player's record after leaving the guild, which costs them their guild resources.
 void forgetGuild() {
   const Record<ItemRef> resources = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
-  if (const int held = player().getItemQty(resources))
-    player().removeItem(*make<ItemData>(resources, held));
+  const int held = player().getItemQty(resources);
+  if (held > 0) player().removeItem(*make<ItemData>(resources, held));
+
   if (const auto guild = player().guildData())
     GameAnalytics::track(GameAnalyticsEventIDs::LEAVE_GUILD, {{"guildID", guild->guildID},
                                                               {"hallLevel", guild->hallLevel},
                                                               {"playRank", playerGuildRank()}});
   player().setGuildData(nullptr, nullptr);
+
   DialogManager::showMessage(LangBook::lookupString("guild", "left_title"),
                              LangBook::lookupString("guild", "left_msg"));
 }
@@ -34,15 +37,12 @@ void forgetGuild() {
 class GuildOptionsWindowContent : public GuildWindow {
  public:
   GuildOptionsWindowContent() : GuildWindow("GuildOptionsWindowContent") {
-    offer<GuildApplicationsWindow>("applicationsBtn");
-    offer<GuildPermissionsWindow>("permissionsBtn");
-    offer<RevampedGuildRecruitmentWindow>("recruitmentBtn");
-    offer<GuildLeaderChangeWindow>("leaderBtn");
-    offer<GuildRosterWindow>("rosterBtn");
-    Util::onClick(child("leaveBtn"), this, [this] {
-      DialogManager::ask(LangBook::lookupString("guild", "leave_title"),
-                         LangBook::lookupString("guild", "leave_msg"), this, [this] { leave(); });
-    });
+    openOnClick<GuildApplicationsWindow>("applicationsBtn");
+    openOnClick<GuildPermissionsWindow>("permissionsBtn");
+    openOnClick<RevampedGuildRecruitmentWindow>("recruitmentBtn");
+    openOnClick<GuildLeaderChangeWindow>("leaderBtn");
+    openOnClick<GuildRosterWindow>("rosterBtn");
+    Util::onClick(child("leaveBtn"), this, &GuildOptionsWindowContent::askToLeave);
     update();
   }
 
@@ -58,9 +58,14 @@ class GuildOptionsWindowContent : public GuildWindow {
   void onGuildChange() override { update(); }
 
   template <class Window>
-  void offer(const char* button) {
+  void openOnClick(const char* button) {
     Util::onClick(child(button), this,
                   [this] { DialogManager::showDialog(make<Window>(), &window()); });
+  }
+
+  void askToLeave() {
+    DialogManager::ask(LangBook::lookupString("guild", "leave_title"),
+                       LangBook::lookupString("guild", "leave_msg"), this, [this] { leave(); });
   }
 
   void leave() {

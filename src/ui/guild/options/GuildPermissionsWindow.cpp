@@ -16,10 +16,12 @@ namespace {
 
 using Rank = GuildRankData;
 
-constexpr struct {
+struct Permission {
   int id;
-  const char *place, *label;
-} permissions[] = {
+  const char *placeholder, *label;
+};
+
+constexpr Permission permissions[] = {
     {Rank::PERMISSION_PROMOTIONS, "accessPromotionsCheckbox", "Promotions"},
     {Rank::PERMISSION_PERMISSIONS, "accessPermissionsCheckbox", "Permissions"},
     {Rank::PERMISSION_INVITATIONS, "accessInvitationsCheckbox", "Invitations"},
@@ -36,68 +38,81 @@ class GuildPermissionsWindowContent : public GuildWindow {
  public:
   explicit GuildPermissionsWindowContent(const GuildData& guild)
       : GuildWindow("GuildPermissionsWindowContent"),
-        read_(guild),
+        saved_(guild),
         member_(Rank::RANK_MEMBER, guild.permissionsMember),
         soldier_(Rank::RANK_SOLDIER, guild.permissionsSoldier),
         officer_(Rank::RANK_OFFICER, guild.permissionsOfficer) {
-    for (const auto& [name, rank] : tabs_) {
-      child<RevampedTab>(name).setDisplayText(Rank::getRankName(rank->rank()));
-      Util::onClick(child(name), this, [this, rank = rank] { show(*rank); });
+    for (const Tab& tab : tabs_) {
+      child<RevampedTab>(tab.button).setDisplayText(Rank::getRankName(tab.rank->rank()));
+      Util::onClick(child(tab.button), this, [this, rank = tab.rank] { show(*rank); });
     }
-    createCheckboxes();
+    for (const Permission& permission : permissions) createCheckbox(permission);
     show(member_);
     Util::onClick(child("saveBtn"), this, [this] { save(); });
   }
 
  private:
+  struct Tab {
+    const char* button;
+    Rank* rank;
+  };
+
   void onGuildChange() override {
-    const GuildData before = std::exchange(read_, *player().guildData());
-    const auto follow = [&](Rank& rank, std::vector<int> GuildData::*list) {
-      if (std::ranges::is_permutation(rank.permissions(), before.*list))
-        rank = Rank(rank.rank(), read_.*list);
-    };
-    follow(member_, &GuildData::permissionsMember);
-    follow(soldier_, &GuildData::permissionsSoldier);
-    follow(officer_, &GuildData::permissionsOfficer);
+    const GuildData before = saved_;
+    saved_ = *player().guildData();
+    updateUnedited(member_, before.permissionsMember, saved_.permissionsMember);
+    updateUnedited(soldier_, before.permissionsSoldier, saved_.permissionsSoldier);
+    updateUnedited(officer_, before.permissionsOfficer, saved_.permissionsOfficer);
     show(*current_);
   }
 
-  void createCheckboxes() {
-    for (const auto& permission : permissions) {
-      CheckBox* box = boxes_[permission.id] =
-          &CheckBox::in(child(permission.place), permission.label);
-      box->on(event::change, this, [this, box, id = permission.id] {
-        box->checked() ? current_->addPermission(id) : current_->removePermission(id);
-      });
-    }
+  // Gives a rank its new permissions, unless the player has edited the ones it had before.
+  static void updateUnedited(Rank& rank, const std::vector<int>& before,
+                             const std::vector<int>& now) {
+    const bool isEdited = !std::ranges::is_permutation(rank.permissions(), before);
+    if (!isEdited) rank = Rank(rank.rank(), now);
   }
 
-  void show(Rank& shown) {
-    current_ = &shown;
-    for (const auto& [name, rank] : tabs_) child<RevampedTab>(name).setSelected(rank == current_);
-    for (const auto& [id, box] : boxes_) box->setChecked(shown.hasPermission(id));
-    showRankBadge(*this, shown.rank());
-    child<TextField>("hintTxt").setText("What every " + Rank::getRankName(shown.rank()) +
+  void createCheckbox(const Permission& permission) {
+    const int id = permission.id;
+    CheckBox& box = CheckBox::in(child(permission.placeholder), permission.label);
+    boxes_[id] = &box;
+    box.on(event::change, this, [this, id, &box] {
+      if (box.checked())
+        current_->addPermission(id);
+      else
+        current_->removePermission(id);
+    });
+  }
+
+  void show(Rank& rank) {
+    current_ = &rank;
+    for (const Tab& tab : tabs_) child<RevampedTab>(tab.button).setSelected(tab.rank == current_);
+    for (const auto& [id, box] : boxes_) box->setChecked(rank.hasPermission(id));
+    showRankBadge(*this, rank.rank());
+    child<TextField>("hintTxt").setText("What every " + Rank::getRankName(rank.rank()) +
                                         " can do. The Leader can do everything.");
   }
 
   void save() {
     ask(GuildDALC::doSavePermissions(member_.permissions(), soldier_.permissions(),
                                      officer_.permissions()),
-        this, [this] {
-          GuildData& guild = *player().guildData();
-          guild.permissionsMember = member_.permissions();
-          guild.permissionsSoldier = soldier_.permissions();
-          guild.permissionsOfficer = officer_.permissions();
-          read_ = guild;
-          DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved"));
-        });
+        this, &GuildPermissionsWindowContent::onSaved);
   }
 
-  GuildData read_;
-  Rank member_, soldier_, officer_;
+  void onSaved() {
+    GuildData& guild = *player().guildData();
+    guild.permissionsMember = member_.permissions();
+    guild.permissionsSoldier = soldier_.permissions();
+    guild.permissionsOfficer = officer_.permissions();
+    saved_ = guild;
+    DialogManager::showSuccess(LangBook::lookupString("guild", "perms_saved"));
+  }
+
+  GuildData saved_;                  // the guild without the player's unsaved changes
+  Rank member_, soldier_, officer_;  // copies that the player edits
   Rank* current_ = &member_;
-  const std::pair<const char*, Rank*> tabs_[3] = {
+  const Tab tabs_[3] = {
       {"memberBtn", &member_}, {"soldierBtn", &soldier_}, {"officerBtn", &officer_}};
   std::map<int, CheckBox*> boxes_;  // keyed by permission
 };

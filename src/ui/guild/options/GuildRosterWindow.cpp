@@ -30,98 +30,132 @@ class GuildRosterWindowContent : public GuildWindow {
   }
 
  private:
-  void onGuildChange() override { choose(chosenID_); }
-
+  using Members = std::vector<GuildMemberData>;
   using Change = GuildDALC::RankChange;
   using enum GuildDALC::RankChange;
+
+  void onGuildChange() override { choose(chosenID_); }
+
+  static Members::const_iterator find(const Members& members, int id) {
+    return std::ranges::find(members, id, &GuildMemberData::charID);
+  }
+  static Members::iterator find(Members& members, int id) {
+    return std::ranges::find(members, id, &GuildMemberData::charID);
+  }
 
   // Updates the list when another officer changes it. Members who are already listed keep their
   // position.
   void follow(DALCEvent& reply) {
     if (reply.error()) return;
-    const std::vector<GuildMemberData> now = GuildMemberData::listFromEsObject(reply.esob);
-    const auto find = [](auto& members, int id) {
-      return std::ranges::find(members, id, &GuildMemberData::charID);
-    };
-    bool changed = std::erase_if(members_, [&](const GuildMemberData& member) {
-      return find(now, member.charID) == now.end();
+
+    const Members before = members_;
+    const Members current = GuildMemberData::listFromEsObject(reply.esob);
+    std::erase_if(members_, [&current](const GuildMemberData& member) {
+      return find(current, member.charID) == current.end();
     });
-    for (const GuildMemberData& message : now) {
-      const auto member = find(members_, message.charID);
-      if (message.charID == player().id()) continue;
-      if (member == members_.end())
-        members_.push_back(message);
-      else if (std::exchange(*member, message) == message)
-        continue;
-      changed = true;
+    for (const GuildMemberData& member : current) {
+      if (member.charID == player().id()) continue;
+      const auto listed = find(members_, member.charID);
+      if (listed == members_.end())
+        members_.push_back(member);
+      else
+        *listed = member;
     }
-    if (changed) showRows();
+
+    if (members_ != before) showRows();
   }
 
   void showRows() {
     choose(chosenID_);
-    list_.renew(members_, [this, members = members_](int index) {
-      const auto tile = make<GuildMemberTile>(members[index], false);
-      const int id = members[index].charID;
-      tile->setSelected(id == chosenID_);
-      tile->mouseChildren = false;
-      tile->handCursor = true;
-      Util::onClick(*tile, this, [this, id] { choose(id); });
-      return tile;
-    });
+    list_.renew(members_,
+                [this, members = members_](int index) { return makeTile(members[index]); });
+  }
+
+  Ref<GuildMemberTile> makeTile(const GuildMemberData& member) {
+    const auto tile = make<GuildMemberTile>(member);
+    tile->removeViewButton();
+    tile->setSelected(member.charID == chosenID_);
+    tile->mouseChildren = false;
+    tile->handCursor = true;
+    Util::onClick(*tile, this, [this, id = member.charID] { choose(id); });
+    return tile;
   }
 
   // Selects a member by id. Clears the selection if nobody in the list has this id.
   void choose(int id) {
-    const auto found = std::ranges::find(members_, id, &GuildMemberData::charID);
-    const bool anybody = found != members_.end();
-    const GuildMemberData member = anybody ? *found : GuildMemberData();
-    chosenID_ = anybody ? id : 0;
-    for (int i = 0; i < list_.count(); ++i)
-      if (auto* tile = dynamic_cast<GuildMemberTile*>(list_.row(i)))
-        tile->setSelected(tile->memberData().charID == chosenID_);
-    child("nobody").setVisible(!anybody);
-    showRankBadge(*this, member.rank);
-    Util::writeName(child<TextField>("chosenTxt"), anybody ? member.name : "Nobody yet");
-    child<TextField>("rankNameTxt")
-        .setText(anybody ? Rank::getRankName(member.rank) : "Choose a member.");
-    updateBtns(member.rank);
+    const auto chosen = find(members_, id);
+    const bool isChosen = chosen != members_.end();
+    chosenID_ = isChosen ? id : 0;
+    for (int i = 0; i < list_.count(); ++i) {
+      auto* tile = dynamic_cast<GuildMemberTile*>(list_.row(i));
+      if (tile) tile->setSelected(tile->memberData().charID == chosenID_);
+    }
+
+    child("nobody").setVisible(!isChosen);
+    TextField& name = child<TextField>("chosenTxt");
+    TextField& rankName = child<TextField>("rankNameTxt");
+    if (isChosen) {
+      Util::writeName(name, chosen->name);
+      rankName.setText(Rank::getRankName(chosen->rank));
+    } else {
+      Util::writeName(name, "Nobody yet");
+      rankName.setText("Choose a member.");
+    }
+
+    const int rank = isChosen ? chosen->rank : Rank::RANK_NONE;
+    showRankBadge(*this, rank);
+    updateBtns(rank);
   }
 
+  // Enables the buttons that can be used on a member of this rank. A lower number means a higher
+  // rank.
   void updateBtns(int rank) {
-    const bool ranks = playerMay(Rank::PERMISSION_PROMOTIONS), led = rank > Rank::RANK_LEADER;
-    Util::enableButton(&child("promoteBtn"), ranks && rank > Rank::RANK_OFFICER);
-    Util::enableButton(&child("demoteBtn"), ranks && led && rank < Rank::RANK_MEMBER);
-    Util::enableButton(&child("kickBtn"), led && playerMay(Rank::PERMISSION_KICK));
+    const bool isBelowLeader = rank > Rank::RANK_LEADER;
+    const bool canBePromoted = rank > Rank::RANK_OFFICER;
+    const bool canBeDemoted = isBelowLeader && rank < Rank::RANK_MEMBER;
+
+    const bool mayChangeRanks = playerMay(Rank::PERMISSION_PROMOTIONS);
+    Util::enableButton(&child("promoteBtn"), mayChangeRanks && canBePromoted);
+    Util::enableButton(&child("demoteBtn"), mayChangeRanks && canBeDemoted);
+    Util::enableButton(&child("kickBtn"), playerMay(Rank::PERMISSION_KICK) && isBelowLeader);
   }
 
   // Several requests may be pending at once, each for a different member.
   void request(Change change) {
     if (!chosenID_) return;
-    const int id = chosenID_;
+
     // Clear the selection, so that a double click doesn't change the rank twice.
+    const int id = chosenID_;
     choose(0);
+
+    const auto chooseAgain = [this, id] {
+      if (!chosenID_) choose(id);
+    };
     ask(GuildDALC::doChangeGuildRank(id, change), this, [=, this] { show(id, change); },
-        {.loading = false, .failed = [=, this] {
-           if (!chosenID_) choose(id);
-         }});
+        {.loading = false, .failed = chooseAgain});
   }
 
+  // Shows the result of a successful request.
   void show(int id, Change change) {
-    const auto member = std::ranges::find(members_, id, &GuildMemberData::charID);
+    const auto member = find(members_, id);
     if (member == members_.end()) return;
-    const int index = member - members_.begin();
-    if (change == KICK)
+
+    if (change == KICK) {
       members_.erase(member);
-    else
-      member->rank += change == PROMOTE ? -1 : 1;
+      showRows();
+      return;
+    }
+
+    // A lower number means a higher rank.
+    member->rank += change == PROMOTE ? -1 : 1;
+    const auto index = static_cast<int>(member - members_.begin());
     showRows();
-    if (DisplayObject* row = list_.row(index); row && change != KICK) Util::flash(row);
+    if (DisplayObject* row = list_.row(index)) Util::flash(row);
   }
 
   RowList& list_;
-  std::vector<GuildMemberData> members_;  // all members except the player
-  int chosenID_ = 0;
+  Members members_;   // all members except the player
+  int chosenID_ = 0;  // 0 if nobody is selected
 };
 
 }  // namespace

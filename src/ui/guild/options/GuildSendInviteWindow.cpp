@@ -20,8 +20,11 @@ class GuildSendInviteWindowContent : public AccountForm {
   void submit() override {
     const std::string id = Util::trimSpacing(value("inputTxt"));
     if (id.empty()) return;
-    if (id == player().playerID())
-      return void(DialogManager::showErrorCode(ErrorCode::REFER_INVALID_CODE));
+    if (id == player().playerID()) {
+      DialogManager::showErrorCode(ErrorCode::REFER_INVALID_CODE);
+      return;
+    }
+
     ask(GuildDALC::doInvitePlayer(id), this, [this] {
       DialogManager::showSuccess(LangBook::lookupString("general", "player_invite"));
       field("inputTxt").setText("");

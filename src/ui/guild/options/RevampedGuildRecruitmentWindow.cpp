@@ -13,6 +13,13 @@
 
 namespace {
 
+void storeRecruitment(bool open, int starsIndex) {
+  const auto guild = player().guildData();
+  if (!guild) return;
+  guild->isOpen = open;
+  guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(starsIndex);
+}
+
 class RevampedGuildRecruitmentContent : public GuildWindow {
  public:
   RevampedGuildRecruitmentContent() : GuildWindow("RevampedGuildRecruitmentContent") {
@@ -20,12 +27,14 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
     for (int i = 0; i < VariableBook::guildRecruitmentStarsCount(); ++i)
       entries.push_back({std::to_string(VariableBook::getGuildRecruitmentStars(i))});
     stars_ = &RevampedDropdown::in(child("placeholderStars"), "Stars", std::move(entries));
-    open_ = &CheckBox::in(child("placeholderOpen"), "Open Recruiting");
     stars_->on(event::change, this, [this] { changed_ = true; });
+
+    open_ = &CheckBox::in(child("placeholderOpen"), "Open Recruiting");
     open_->on(event::change, this, [this] {
       changed_ = true;
       update();
     });
+
     Util::onClick(child("saveBtn"), this, [this] { save(); });
     showSaved();
   }
@@ -57,19 +66,17 @@ class RevampedGuildRecruitmentContent : public GuildWindow {
 
   void save() {
     if (!changed_) return;
+
     const bool open = open_->checked();
-    const int index = stars_->selectedIndex();
-    ask(GuildDALC::doSaveRecruitmentStars(open, index), this,
-        [this] {
-          changed_ = false;
-          DialogManager::showSuccess(LangBook::lookupString("guild", "recruit_msg"));
-        },
-        {.apply = [open, index] {
-          if (const auto guild = player().guildData()) {
-            guild->isOpen = open;
-            guild->recruitmentStars = VariableBook::getGuildRecruitmentStars(index);
-          }
-        }});
+    const int starsIndex = stars_->selectedIndex();
+    ask(GuildDALC::doSaveRecruitmentStars(open, starsIndex), this,
+        &RevampedGuildRecruitmentContent::onSaved,
+        {.apply = [open, starsIndex] { storeRecruitment(open, starsIndex); }});
+  }
+
+  void onSaved() {
+    changed_ = false;
+    DialogManager::showSuccess(LangBook::lookupString("guild", "recruit_msg"));
   }
 
   CheckBox* open_;
