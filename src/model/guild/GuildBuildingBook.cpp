@@ -23,27 +23,36 @@ ItemList readItems(const Elements& slotItems) {
   return items;
 }
 
+// Reads the texts that describe each level. If a level is listed twice, the last texts count.
+std::map<int, std::vector<std::string>> readMessages(const pugi::xml_node& building) {
+  std::map<int, std::vector<std::string>> messages;
+  for (const pugi::xml_node& upgrade : elements(building, "messages", "upgrade")) {
+    std::vector<std::string> lines;
+    for (const pugi::xml_node& message : elements(upgrade, "message"))
+      lines.push_back(text(message, "desc"));
+    messages[integer(upgrade, "level")] = lines;
+  }
+  return messages;
+}
+
 }  // namespace
 
 GuildBuildingRef::GuildBuildingRef(int type, const pugi::xml_node& building) : type_(type) {
-  std::map<int, std::vector<std::string>> messages;
-  for (const pugi::xml_node& upgrade : elements(building, "messages", "upgrade")) {
-    std::vector<std::string>& lines = messages[integer(upgrade, "level")];
-    lines.clear();
-    for (const pugi::xml_node& message : elements(upgrade, "message"))
-      lines.push_back(text(message, "desc"));
-  }
+  std::map<int, std::vector<std::string>> messages = readMessages(building);
   for (const pugi::xml_node& upgrade : elements(building, "upgrades", "upgrade")) {
     const int level = integer(upgrade, "level");
-    upgradeLevels_.put(
-        level, std::make_shared<const GuildBuildingUpgradeRef>(GuildBuildingUpgradeRef{
-                   level, integer(upgrade, "frame"), real(upgrade, "resources"), messages[level]}));
+    const GuildBuildingUpgradeRef record{.level = level,
+                                         .frame = integer(upgrade, "frame"),
+                                         .resources = real(upgrade, "resources"),
+                                         .messages = messages[level]};
+    upgradeLevels_.put(level, std::make_shared<const GuildBuildingUpgradeRef>(record));
   }
 }
 
 double GuildBuildingRef::resourcesFor(int level) const {
+  if (level <= 1) return 0;  // every building starts at level 1
   const auto upgrade = upgradeLevels_.lookup(level);
-  return upgrade && level > 1 ? upgrade->resources : 0;
+  return upgrade ? upgrade->resources : 0;
 }
 
 double GuildBuildingRef::resourcesWithin(int level) const {
@@ -63,26 +72,23 @@ ItemList GuildBuildingStoreRef::items(int level) const {
 }
 
 void GuildBuildingBook::init() {
-  const auto building = [](const char* file, const char* name) {
-    return XMLBook::needXML(file).child(name);
+  const auto load = [](const char* file, const char* element) {
+    return XMLBook::needXML(file).child(element);
   };
-  const auto put = [](const Record<GuildBuildingRef>& record) {
-    buildings_.put(record->type(), record);
-  };
-  const auto putStore = [=](int type, const pugi::xml_node& store) {
-    put(std::make_shared<const GuildBuildingStoreRef>(type, store));
+  const auto add = [](const Record<GuildBuildingRef>& building) {
+    buildings_.put(building->type(), building);
   };
 
   buildings_.clear();
-  const pugi::xml_node hall = building("GuildHallBook.xml", "hall");
-  put(std::make_shared<const GuildBuildingRef>(GuildBuildingRef::GUILD_BUILDING_HALL, hall));
-  putStore(GuildBuildingRef::GUILD_BUILDING_TRAINING,
-           building("GuildTrainingGroundBook.xml", "training"));
-  putStore(GuildBuildingRef::GUILD_BUILDING_TRADING,
-           building("GuildTradingPostBook.xml", "trading"));
-  put(std::make_shared<const GuildBuildingTreasuryRef>(
-      building("GuildTreasuryBook.xml", "treasury")));
+  const pugi::xml_node hall = load("GuildHallBook.xml", "hall");
+  add(std::make_shared<const GuildBuildingRef>(GuildBuildingRef::GUILD_BUILDING_HALL, hall));
+  add(std::make_shared<const GuildBuildingStoreRef>(
+      GuildBuildingRef::GUILD_BUILDING_TRAINING, load("GuildTrainingGroundBook.xml", "training")));
+  add(std::make_shared<const GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING,
+                                                    load("GuildTradingPostBook.xml", "trading")));
+  add(std::make_shared<const GuildBuildingTreasuryRef>(load("GuildTreasuryBook.xml", "treasury")));
 
+  // The last entry is the highest level of the hall, which has room for most members.
   const Elements sizes = elements(hall, "guildSizes", "upgrade");
   maxGuildSize_ = sizes.empty() ? 0 : integer(sizes.back().child("guildSize"), "max");
 }

@@ -21,12 +21,14 @@ GuildBuildingStoreItemData::Stock GuildBuildingStoreItemData::stockFromEsObject(
     const ServerObject& message) {
   Stock stock;
   for (const ServerObject& entry : message.getObjects(GUILD_STORE_ITEMS)) {
-    const GuildBuildingStoreItemData offer{entry.getInteger(GUILD_STORE_ITEM_SLOT_ID),
-                                           entry.getBoolean(GUILD_STORE_ITEM_SOLD_OUT),
-                                           ItemData::fromEsObject(entry.getObject(ITEM_DATA)),
-                                           ItemData::fromEsObject(entry.getObject(BUNDLE_PRICE))};
-    if (offer.slot >= 0 && offer.slot < MAX_SLOTS && offer.item && offer.cost)
-      stock[offer.slot] = offer;
+    const GuildBuildingStoreItemData offer{
+        .slot = entry.getInteger(GUILD_STORE_ITEM_SLOT_ID),
+        .purchased = entry.getBoolean(GUILD_STORE_ITEM_SOLD_OUT),
+        .item = ItemData::fromEsObject(entry.getObject(ITEM_DATA)),
+        .cost = ItemData::fromEsObject(entry.getObject(BUNDLE_PRICE))};
+    const bool hasSlot = offer.slot >= 0 && offer.slot < MAX_SLOTS;
+    const bool isKnown = offer.item && offer.cost;
+    if (hasSlot && isKnown) stock[offer.slot] = offer;
   }
   return stock;
 }
@@ -46,7 +48,9 @@ Record<BundleRef> GuildBuildingStoreItemData::dummyBundle() {
                               .cost = 0,
                               .costType = gold,
                               .sold = false});
-  bundle.name = bundle.desc = bundle.purchaseDesc = "";
+  bundle.name.clear();
+  bundle.desc.clear();
+  bundle.purchaseDesc.clear();
   bundle.itemsRef.items.clear();
   return std::make_shared<const BundleRef>(std::move(bundle));
 }

@@ -12,19 +12,23 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr struct {
+struct RankTexts {
   const char *name, *tag;
-} ranks[] = {
-    {"", ""}, {"Leader", "[L]"}, {"Officer", "[O]"}, {"Member", "[M]"}, {"Recruit", "[R]"}};
+};
 
-const auto& rankOf(int rank) {
-  return ranks[rank >= GuildRankData::RANK_LEADER && rank <= GuildRankData::RANK_MEMBER ? rank : 0];
+const RankTexts& textsOf(int rank) {
+  // Indexed by the rank. The texts don't match the names of the constants: RANK_SOLDIER is a
+  // "Member", and RANK_MEMBER a "Recruit".
+  static constexpr RankTexts texts[] = {
+      {"", ""}, {"Leader", "[L]"}, {"Officer", "[O]"}, {"Member", "[M]"}, {"Recruit", "[R]"}};
+  const bool exists = rank >= GuildRankData::RANK_LEADER && rank <= GuildRankData::RANK_MEMBER;
+  return texts[exists ? rank : GuildRankData::RANK_NONE];
 }
 
 }  // namespace
 
-std::string GuildRankData::getRankName(int rank) { return rankOf(rank).name; }
-std::string GuildRankData::rankTag(int rank) { return rankOf(rank).tag; }
+std::string GuildRankData::getRankName(int rank) { return textsOf(rank).name; }
+std::string GuildRankData::rankTag(int rank) { return textsOf(rank).tag; }
 
 bool GuildRankData::hasPermission(int id) const { return std::ranges::count(permissions_, id) > 0; }
 
@@ -75,10 +79,11 @@ std::shared_ptr<GuildPlayerData> GuildPlayerData::fromEsObject(const ServerObjec
   if (!object.has(GUILD_PLAYER_OBJ)) return nullptr;
   const ServerObject& player = object.getObject(GUILD_PLAYER_OBJ);
   return std::make_shared<GuildPlayerData>(
-      GuildPlayerData{player.getInteger(GUILD_ID), player.getInteger(GUILD_RANK),
-                      player.getNumber(GUILD_RESOURCES_DONATED),
-                      player.getNumber(GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE),
-                      player.getNumber(GUILD_TREASURY_LAST_COLLECT)});
+      GuildPlayerData{.guildID = player.getInteger(GUILD_ID),
+                      .rank = player.getInteger(GUILD_RANK),
+                      .resourcesDonated = player.getNumber(GUILD_RESOURCES_DONATED),
+                      .lastAnnouncementSeen = player.getNumber(GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE),
+                      .lastTreasuryCollect = player.getNumber(GUILD_TREASURY_LAST_COLLECT)});
 }
 
 bool GuildPlayerData::canCollectFromTreasury() const {
@@ -91,7 +96,8 @@ int playerGuildRank() {
 }
 
 bool playerMay(int permission) {
-  return player().guildData() && player().guildData()->hasPermission(playerGuildRank(), permission);
+  const auto guild = player().guildData();
+  return guild && guild->hasPermission(playerGuildRank(), permission);
 }
 
 GuildMemberData GuildMemberData::fromEsObject(const ServerObject& object) {
@@ -111,6 +117,7 @@ std::vector<GuildMemberData> GuildMemberData::listFromEsObject(const ServerObjec
 }
 
 GuildApplicantData GuildApplicantData::fromEsObject(const ServerObject& object) {
-  return {object.getInteger(CHARACTER_ID), object.getString(CHARACTER_NAME),
-          object.getInteger(CHARACTER_LEVEL)};
+  return {.charID = object.getInteger(CHARACTER_ID),
+          .name = object.getString(CHARACTER_NAME),
+          .level = object.getInteger(CHARACTER_LEVEL)};
 }

@@ -11,8 +11,10 @@ GuildFountainTabRef::GuildFountainTabRef(const pugi::xml_node& tab)
               picturePath(tab, "thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL)),
       type_(text(tab, "type")) {
   for (const pugi::xml_node& boost : elements(tab, "boost"))
-    boosts_.push_back({integer(boost, "id"), integer(boost, "boostID"),
-                       integer(boost, "spiritStoneCost"), integer(boost, "cooldown")});
+    boosts_.push_back({.id = integer(boost, "id"),
+                       .boostID = integer(boost, "boostID"),
+                       .spiritStoneCost = integer(boost, "spiritStoneCost"),
+                       .cooldown = integer(boost, "cooldown")});
 }
 
 void GuildFountainBook::init() {
@@ -30,7 +32,8 @@ Record<GuildFountainTabRef> GuildFountainBook::lookup(const std::string& type) {
 }
 
 GuildBoostStoreData GuildBoostStoreData::fromEsObject(const ServerObject& object) {
-  return {object.getInteger(EsConstants::GUILD_ID), object.getInteger(EsConstants::GUILD_BOOST_ID),
-          object.getNumber(EsConstants::GUILD_BOOST_STONE_CONTRIBUTION),
-          object.getNumber(EsConstants::GUILD_BOOST_LAST_ACTIVATED)};
+  return {.guildID = object.getInteger(EsConstants::GUILD_ID),
+          .boostID = object.getInteger(EsConstants::GUILD_BOOST_ID),
+          .stonesContributed = object.getNumber(EsConstants::GUILD_BOOST_STONE_CONTRIBUTION),
+          .lastActivation = object.getNumber(EsConstants::GUILD_BOOST_LAST_ACTIVATED)};
 }

@@ -4,14 +4,16 @@
 #include "model/guild/GuildData.h"
 #include "model/guild/GuildReputationBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "runtime/display/TextField.h"
 #include "ui/utility/ProgressBar.h"
 #include "utility/Format.h"
 
 namespace {
-const bool registered =
-    (Art::define<GuildBuildingProgressBar>("GuildBuildingProgressBar"),
-     Art::define<GuildReputationProgressBar>("GuildReputationProgressBar"), true);
+const AtStartup registration([] {
+  Art::define<GuildBuildingProgressBar>("GuildBuildingProgressBar");
+  Art::define<GuildReputationProgressBar>("GuildReputationProgressBar");
+});
 }  // namespace
 
 GuildLevelBar::GuildLevelBar(const char* symbol, std::string prefix, Color color)

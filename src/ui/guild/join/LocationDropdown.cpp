@@ -2,12 +2,27 @@
 
 #include "model/location/LocationBook.h"
 
-RevampedDropdown& showLocationDropdown(DisplayObject& placeholder, bool withAny) {
+namespace {
+
+std::vector<DropdownObject> locationsFrom(int firstID) {
   std::vector<DropdownObject> entries;
-  if (withAny) entries.push_back({"ANY", std::string()});
-  for (int id = withAny ? 1 : 0; id < LocationBook::length(); ++id)
-    if (const Record<LocationRef> location = LocationBook::lookup(id))
-      entries.push_back({Util::upperCase(location->name()), location->shortName()});
+  for (int id = firstID; id < LocationBook::length(); ++id) {
+    const Record<LocationRef> location = LocationBook::lookup(id);
+    if (location) entries.push_back({Util::upperCase(location->name()), location->shortName()});
+  }
+  return entries;
+}
+
+}  // namespace
+
+RevampedDropdown& showLocationDropdown(DisplayObject& placeholder) {
+  return RevampedDropdown::in(placeholder, "LOCATION", locationsFrom(0));
+}
+
+RevampedDropdown& showLocationFilter(DisplayObject& placeholder) {
+  // "ANY" takes the place of location 0.
+  std::vector<DropdownObject> entries = locationsFrom(1);
+  entries.insert(entries.begin(), {"ANY", std::string()});
   return RevampedDropdown::in(placeholder, "LOCATION", std::move(entries));
 }
 

@@ -2,7 +2,9 @@
 
 #include "ui/dropdown/RevampedDropdown.h"
 
-// Shows a dropdown of all regions in the placeholder. `withAny` adds the entry "ANY" for searches.
-RevampedDropdown& showLocationDropdown(DisplayObject& placeholder, bool withAny);
+// Shows a dropdown of all regions in the placeholder.
+RevampedDropdown& showLocationDropdown(DisplayObject& placeholder);
+// Shows a dropdown for searches, whose first entry is "ANY".
+RevampedDropdown& showLocationFilter(DisplayObject& placeholder);
 // Returns the short name of the chosen region, or an empty string for "ANY".
 std::string chosenLocation(const RevampedDropdown& dropdown);

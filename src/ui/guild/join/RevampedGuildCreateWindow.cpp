@@ -33,9 +33,11 @@ class RevampedGuildCreateContent : public GameSprite {
   RevampedGuildCreateContent() {
     Art::fill(*this, "RevampedGuildCreateContent");
     Util::showIn(child("placeholderCrest"), crest_);
-    restrict("guildNameTxt", Util::GUILD_NAME_RESTRICTIONS, maxNameLength);
-    restrict("guildInitialsTxt", Util::INITIAL_RESTRICTIONS, VariableBook::guildInitialChars());
-    location_ = &showLocationDropdown(child("placeholderLocation"), false);
+    restrictInput("guildNameTxt", Util::GUILD_NAME_RESTRICTIONS, maxNameLength);
+    restrictInput("guildInitialsTxt", Util::INITIAL_RESTRICTIONS,
+                  VariableBook::guildInitialChars());
+    location_ = &showLocationDropdown(child("placeholderLocation"));
+
     Util::showPicture(child("placeholderCurrency"),
                       CurrencyRef::getCurrencyIcon(CurrencyRef::CURRENCY_GOLD));
     Util::setFittedText(child<TextField>("costTxt"),
@@ -51,10 +53,10 @@ class RevampedGuildCreateContent : public GameSprite {
   }
 
  private:
-  void restrict(const char* name, const char* characters, int length) {
+  void restrictInput(const char* name, const char* characters, int maxLength) {
     TextField& field = child<TextField>(name);
     field.setAllowed(characters);
-    field.setMaxLength(length);
+    field.setMaxLength(maxLength);
     field.on(event::change, this, &RevampedGuildCreateContent::update);
   }
 
@@ -71,8 +73,11 @@ class RevampedGuildCreateContent : public GameSprite {
   }
 
   void create() {
-    if (const char* key = problem())
-      return DialogManager::showError(LangBook::lookupString("error", key));
+    if (const char* key = problem()) {
+      DialogManager::showError(LangBook::lookupString("error", key));
+      return;
+    }
+
     ask(GuildDALC::doGuildCreate(guildName(), initials(), chosenLocation(*location_)), this,
         [this] {
           DialogManager::showSuccess(LangBook::lookupString("guild", "create"));

@@ -32,16 +32,19 @@ class RevampedGuildJoinTile : public GameSprite {
  public:
   static constexpr double HEIGHT = 45;
 
-  explicit RevampedGuildJoinTile(const GuildData& guild) {
+  explicit RevampedGuildJoinTile(const GuildData& guild) : guildID_(guild.guildID) {
     Art::fill(*this, "RevampedGuildJoinTile");
     Util::showIn(child("placeholderCrest"), make<GuildCrest>(guild.guildID));
     write("nameTxt", guild.name);
     write("leaderTxt", guild.leaderName);
     write("levelTxt", std::to_string(guild.hallLevel));
     write("membersTxt", Util::numberFormat(guild.numMembers));
-    Util::onClick(child("joinBtn"), this, [this, id = guild.guildID] { join(id); });
-    Util::onClick(child("applyBtn"), this, [this, id = guild.guildID] { apply(id); });
-    offerToJoin(guild.isOpenTo(player().zones()->getStarCount()));
+
+    Util::onClick(child("joinBtn"), this, [this] { join(); });
+    Util::onClick(child("applyBtn"), this, [this] { apply(); });
+    const bool canJoin = guild.isOpenTo(player().zones()->getStarCount());
+    child("joinBtn").setVisible(canJoin);
+    child("applyBtn").setVisible(!canJoin);
   }
 
  private:
@@ -49,32 +52,34 @@ class RevampedGuildJoinTile : public GameSprite {
     Util::writeName(child<TextField>(field), text);
   }
 
-  void offerToJoin(bool canJoin) {
-    child("joinBtn").setVisible(canJoin);
-    child("applyBtn").setVisible(!canJoin);
+  // Joins the guild, or offers to apply if the guild is no longer open.
+  void join() {
+    const auto offerToApply = [this](DALCEvent& refusal) {
+      const int code = refusal.error();
+      const bool canApply =
+          code == ErrorCode::GUILD_NOT_OPEN || code == ErrorCode::GUILD_NOT_ENOUGH_STARS;
+      if (!canApply) return;
+      child("joinBtn").setVisible(false);
+      child("applyBtn").setVisible(true);
+    };
+    // Keep the loading window open until the guild's page has loaded.
+    ask(GuildDALC::doJoinGuild(guildID_), this, [] {},
+        {.keepLoading = true, .failed = offerToApply});
   }
 
-  // Joins a guild, or offers to apply if the guild is no longer open. The loading window stays open
-  // until the guild's page has loaded.
-  void join(int id) {
-    ask(GuildDALC::doJoinGuild(id), this, [] {},
-        {.keepLoading = true, .failed = [this](DALCEvent& refusal) {
-           if (refusal.error() == ErrorCode::GUILD_NOT_OPEN ||
-               refusal.error() == ErrorCode::GUILD_NOT_ENOUGH_STARS)
-             offerToJoin(false);
-         }});
+  void apply() {
+    const auto onApplied = [this] {
+      Util::disableButton(&child("applyBtn"));
+      DialogManager::showSuccess(LangBook::lookupString("guild", "application"));
+    };
+    const auto onRefused = [this](DALCEvent& refusal) {
+      const bool hasApplied = refusal.error() == ErrorCode::GUILD_APPLIED;
+      if (hasApplied) Util::disableButton(&child("applyBtn"));
+    };
+    ask(GuildDALC::doApplyGuild(guildID_), this, onApplied, {.failed = onRefused});
   }
 
-  void apply(int id) {
-    ask(GuildDALC::doApplyGuild(id), this,
-        [this] {
-          Util::disableButton(&child("applyBtn"));
-          DialogManager::showSuccess(LangBook::lookupString("guild", "application"));
-        },
-        {.failed = [this](DALCEvent& refusal) {
-          if (refusal.error() == ErrorCode::GUILD_APPLIED) Util::disableButton(&child("applyBtn"));
-        }});
-  }
+  const int guildID_;
 };
 
 }  // namespace
@@ -99,27 +104,37 @@ class RevampedGuildJoinBaseContent : public GameSprite {
     child<RevampedTab>("advancedBtn").setDisplayText("ADVANCED");
     child<RevampedTab>(ownTab).setSelected(true);
     child(ownTab).mouseEnabled = false;
-    Util::onClick(child("searchBtn"), this, [this] { searchList(); });
+
     TextField& field = child<TextField>("searchTxt");
+    Util::onClick(child("searchBtn"), this, [this] { searchList(); });
     Util::onEnter(field, this, [this] { searchList(); });
-    field.on(event::change, this, [this, &field] { child("promptTxt").setVisible(field.blank()); });
     child("promptTxt").mouseEnabled = false;
+    field.on(event::change, this, [this, &field] { child("promptTxt").setVisible(field.blank()); });
+
     Util::onClick(child("createBtn"), this, [this] {
       DialogManager::showDialog(make<RevampedGuildCreateWindow>(), getParentClass<BasicWindow>());
     });
   }
 
+  // True if the player has to enter something to search for.
   virtual bool needsText() const = 0;
   virtual Request search(const std::string& text) = 0;
 
-  bool isChanged_ = true;
+  bool isChanged_ = true;  // false if the same search would only repeat the last one
 
  private:
   void searchList() {
     const TextField& field = child<TextField>("searchTxt");
-    if (field.text() == previousText_ && !isChanged_) return;
-    if (field.length() < VariableBook::guildInitialChars() && (needsText() || field.length() > 0))
-      return DialogManager::showError(LangBook::lookupString("error", "guild_search"));
+    const bool repeatsLastSearch = field.text() == previousText_ && !isChanged_;
+    if (repeatsLastSearch) return;
+
+    const bool mayBeEmpty = !needsText();
+    const bool isTooShort = field.length() < VariableBook::guildInitialChars();
+    if (isTooShort && !(mayBeEmpty && field.length() == 0)) {
+      DialogManager::showError(LangBook::lookupString("error", "guild_search"));
+      return;
+    }
+
     ask(search(field.text()), this, [] {}, {.failed = [this] { isChanged_ = true; }});
     previousText_ = field.text();
     isChanged_ = false;
@@ -147,7 +162,7 @@ class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
       : RevampedGuildJoinBaseContent("RevampedGuildJoinAdvancedContent", "advancedBtn"),
         recruitment_(RevampedDropdown::in(child("placeholderRecruiting"), "RECRUITING",
                                           {{"OPEN"}, {"APPLICATION"}, {"ALL"}})),
-        location_(showLocationDropdown(child("placeholderLocation"), true)) {
+        location_(showLocationFilter(child("placeholderLocation"))) {
     const int largest = GuildBuildingBook::maxGuildSize();
     addArrows("minMembers", minMembers_, largest);
     addArrows("maxMembers", maxMembers_, largest);
@@ -171,15 +186,20 @@ class RevampedGuildJoinAdvancedContent : public RevampedGuildJoinBaseContent {
                                     recruitment_.selectedIndex(), chosenLocation(location_));
   }
 
+  // Connects the two buttons that change one of the filters.
   void addArrows(const std::string& name, int& value, int max) {
     child(name + "LessBtn").on(event::click, this, [=, this, &value] { step(value, -1, max); });
     child(name + "MoreBtn").on(event::click, this, [=, this, &value] { step(value, 1, max); });
   }
 
-  // Changes the minimum or the maximum number of members. The minimum can't exceed the maximum.
   void step(int& value, int by, int max) {
     value = std::max(1, std::min(value + by, max));
-    if (minMembers_ > maxMembers_) minMembers_ = maxMembers_ = value;
+    if (minMembers_ > maxMembers_) {
+      // Move the other limit too, so that the minimum never exceeds the maximum.
+      minMembers_ = value;
+      maxMembers_ = value;
+    }
+
     isChanged_ = true;
     update();
   }
@@ -200,32 +220,41 @@ RevampedGuildJoinWindow::RevampedGuildJoinWindow()
   show(*basic_);
   setContent(views);
 
-  player().on(CharacterEvent::GUILD_CHANGE, this, [this] {
-    if (!player().guildData()) return;
-    // Another guild may accept the player's application while they are creating their own.
-    if (auto* founding = DialogManager::getDialogByClass<RevampedGuildCreateWindow>())
-      founding->remove();
-    close();
-  });
+  player().on(CharacterEvent::GUILD_CHANGE, this, &RevampedGuildJoinWindow::onGuildChange);
   GuildDALC::on(GuildDALCEvent::LOAD_GUILDLIST, this, &RevampedGuildJoinWindow::onList);
-  serverContent_ = &ServerContent::forListener(basic_->child("placeholderList"), [] {
-    return GuildDALC::doLoadGuildList(0, GuildDALC::LIST_RAND);
-  });
+  const auto loadSuggestions = [] {
+    constexpr int firstPage = 0;
+    return GuildDALC::doLoadGuildList(firstPage, GuildDALC::LIST_RAND);
+  };
+  serverContent_ = &ServerContent::forListener(basic_->child("placeholderList"), loadSuggestions);
 }
 
+void RevampedGuildJoinWindow::onGuildChange() {
+  if (!player().guildData()) return;
+
+  // Another guild may accept the player's application while they are creating their own.
+  auto* founding = DialogManager::getDialogByClass<RevampedGuildCreateWindow>();
+  if (founding) founding->remove();
+  close();
+}
+
+// Shows the result of a search, or the suggestions before the first search.
 void RevampedGuildJoinWindow::onList(DALCEvent& reply) {
   Guilds guilds;
   eachObject(reply.esob, EsConstants::GUILD_LISTOBJ, [&](const ServerObject& entry) {
     if (auto guild = GuildData::fromEsObject(entry)) guilds.push_back(std::move(guild));
   });
-  for (RevampedGuildJoinBaseContent* view : {basic_, advanced_})
-    view->setTiles(guilds, reply.error() ? "The guilds could not be loaded."
-                                         : "No guild was found. Search again, or create your own!");
+
+  const char* emptyText = reply.error() ? "The guilds could not be loaded."
+                                        : "No guild was found. Search again, or create your own!";
+  basic_->setTiles(guilds, emptyText);
+  advanced_->setTiles(guilds, emptyText);
   if (!reply.error()) serverContent_->settle();
 }
 
 void RevampedGuildJoinWindow::show(RevampedGuildJoinBaseContent& view) {
-  for (RevampedGuildJoinBaseContent* each : {basic_, advanced_}) each->setVisible(each == &view);
+  basic_->setVisible(&view == basic_);
+  advanced_->setVisible(&view == advanced_);
   view.forgetSearch();
   if (stage()) stage()->setFocus(nullptr);
 }

@@ -13,6 +13,7 @@ class RevampedGuildJoinWindow : public BasicWindow {
   RevampedGuildJoinWindow();
 
  private:
+  void onGuildChange();
   void onList(DALCEvent& reply);
   void show(RevampedGuildJoinBaseContent& view);
 
