@@ -3,317 +3,508 @@
 #include <numeric>
 
 #include "dalcs/ChatDALC.h"
-#include "dalcs/GuildDALC.h"
-#include "localserver/game/Guilds.h"
+#include "dalcs/MailDALC.h"
 #include "localserver/game/Holdings.h"
-#include "model/error/ErrorCode.h"
-#include "tests/server/Playground.h"
+#include "tests/guild/GuildServer.h"
 
-using namespace EsConstants;
 using testing::ElementsAre;
 
 namespace {
 
-constexpr int GUILD = ServerPlugin::GUILD_DALC, CHAT = ServerPlugin::CHAT_DALC;
-constexpr int SKYWARDENS = 1, MOSSY_PAWS = 2, EMBER_CIRCLE = 3, NIGHT_OWLS = 4;
-constexpr int PROMOTE = 1, DEMOTE = 2, KICK = 3;
+// Restores the guild after each request, so that every request can be sent by every rank.
+struct GuildRights : GuildServer {
+  struct Request {
+    const char* what;
+    DALCAction action;
+    Json values;
+  };
+  struct RestrictedRequest : Request {
+    Permission permission;
+  };
+  struct Member {
+    std::string name;
+    std::string_view permissions;  // key of the permissions of the member's rank
+  };
 
-struct Guilds : WithServer {
-  Player& who(const std::string& name) {
-    Player* account = server->accounts.withLogin(name + "@local.test");
-    return account ? *account : *server->accounts.withName(name);
+  GuildRights() {
+    guildAtStart = guild().view();
+    for (auto& [id, player] : server->accounts.players) playersAtStart[&player] = player.saved();
   }
-  Client& as(const std::string& name) {
-    Ref<Client>& client = clients[name];
-    if (!client) (client = make<Client>(*server))->logIn(who(name));
-    client->catchUp();
-    return *client;
-  }
-  int ask(const std::string& name, Action action, const Json& request = Json::object(),
-          int dalc = GUILD) {
-    return errorOf(as(name).ask(dalc, action.code, toServerObject(request)));
-  }
-  int change(const std::string& name, const std::string& member, int how) {
-    return ask(name, GuildDALC::CHANGE_RANK,
-               {{CHARACTER_ID, who(member).id}, {GUILD_CHANGERANK, how}});
-  }
-  int answer(const std::string& name, const std::string& applicant, bool accept = true) {
-    return ask(name, GuildDALC::RESPOND_APPLICATION,
-               {{CHARACTER_ID, who(applicant).id}, {GUILD_APPLICATIONSRESPONSE, accept}});
-  }
-  int invite(const std::string& guest) {
-    return ask("veteran", GuildDALC::INVITE_PLAYER,
-               {{REFER_CODE, who(guest).saved().at(CHARACTER_PLAYER_ID)}});
-  }
-  bool accept(const std::string& guest, int id) {
-    server->change([&] { answerInvitation(*server, who(guest), id, true); });
-    return guildIdOf(who(guest)) == id;
-  }
-  Guild guild(int id = SKYWARDENS) { return Guild::find(*server, id).value(); }
 
-  std::map<std::string, Ref<Client>> clients;
+  // Restores the guild. Gives the member's rank only these permissions, and the other ranks all
+  // others.
+  void restoreWith(const Member& member, const std::vector<int>& permissions) {
+    std::vector<int> others;
+    for (int each = MAY_PROMOTE; each < PERMISSION_COUNT; ++each)
+      if (!std::ranges::count(permissions, each)) others.push_back(each);
+
+    server->change([&] {
+      for (const auto& [player, state] : playersAtStart)
+        if (player->saved() != state) player->state() = state;
+      Json& state = guild().state();
+      state = guildAtStart;
+      for (const Member& each : members) state[each.permissions] = others;
+      state[member.permissions] = permissions;
+    });
+  }
+  void restore() { restoreWith(members[0], {}); }
+
+  int errorFor(const std::string& name, const Request& request) {
+    return as(name).errorFor(request.action, request.values);
+  }
+
+  const int iris = who("Iris").id, corvin = who("Corvin").id, odo = who("Odo").id;
+  const std::vector<RestrictedRequest> restricted = {
+      {{"promote",
+        GuildDALC::CHANGE_RANK,
+        {{CHARACTER_ID, iris}, {GUILD_CHANGERANK, GuildDALC::PROMOTE}}},
+       MAY_PROMOTE},
+      {{"demote",
+        GuildDALC::CHANGE_RANK,
+        {{CHARACTER_ID, corvin}, {GUILD_CHANGERANK, GuildDALC::DEMOTE}}},
+       MAY_PROMOTE},
+      {{"kick",
+        GuildDALC::CHANGE_RANK,
+        {{CHARACTER_ID, iris}, {GUILD_CHANGERANK, GuildDALC::KICK}}},
+       MAY_KICK},
+      {{"edit permissions",
+        GuildDALC::SAVE_PERMISSIONS,
+        {{GUILD_MEMBERPERMISSIONS, {MAY_PROMOTE}},
+         {GUILD_SOLDIERPERMISSIONS, {MAY_PROMOTE}},
+         {GUILD_OFFICERPERMISSIONS, {MAY_PROMOTE}}}},
+       MAY_EDIT_PERMISSIONS},
+      {{"list applications", GuildDALC::LOAD_APPLICATIONS, {}}, MAY_INVITE},
+      {{"accept an application",
+        GuildDALC::RESPOND_APPLICATION,
+        {{CHARACTER_ID, odo}, {GUILD_APPLICATIONSRESPONSE, true}}},
+       MAY_INVITE},
+      {{"decline all applications", GuildDALC::DECLINE_ALL_APPLICATIONS, {}}, MAY_INVITE},
+      {{"invite",
+        GuildDALC::INVITE_PLAYER,
+        {{REFER_CODE, who("Pip").saved().at(CHARACTER_PLAYER_ID)}}},
+       MAY_INVITE},
+      {{"announce", GuildDALC::GUILD_OPTIONS, {{GUILD_OPTION, 1}, {GUILD_ANNOUNCEMENTS, "Hi"}}},
+       MAY_ANNOUNCE},
+      {{"open the guild",
+        GuildDALC::GUILD_OPTIONS,
+        {{GUILD_OPTION, 2}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 1}}},
+       MAY_SET_RECRUITMENT},
+  };
+  const std::vector<Request> unrestricted = {
+      {"list members", GuildDALC::LOAD_MEMBERS, {}},
+      {"read the announcement", GuildDALC::SET_LAST_SEEN, {}},
+      {"leave", GuildDALC::GUILD_DISBAND, {}},
+      {"chat", ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, "Hi"}}},
+      {"read the chat", ChatDALC::LOAD_GUILDLOGS, {}},
+  };
+  const Request makeIrisLeader = {
+      "name a new leader", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, iris}}};
+
+  // One member of each rank below the leader, who is the veteran.
+  const std::vector<Member> members = {{"Petra", GUILD_OFFICERPERMISSIONS},
+                                       {"Elowen", GUILD_SOLDIERPERMISSIONS},
+                                       {"Quill", GUILD_MEMBERPERMISSIONS}};
+  Json guildAtStart;
+  std::map<Player*, Json> playersAtStart;
 };
 
-}  // namespace
+TEST_F(GuildRights, MembersNeedPermissionOfTheirRank) {
+  for (const RestrictedRequest& request : restricted) {
+    for (const Member& member : members) {
+      SCOPED_TRACE(member.name + " wants to " + request.what);
 
-// Sends each request as a member of each rank, once with every permission except the required one
-// and once with only the required one.
-TEST_F(Guilds, RequestsRequireTheirPermission) {
-  constexpr int leaderOnly = -1;
-  const int ivy = who("Iris").id, corvin = who("Corvin").id;
-  const struct {
-    Action action;
-    Json request;
-    int right, dalc = GUILD;
-  } rows[] = {
-      {GuildDALC::CHANGE_RANK, {{CHARACTER_ID, ivy}, {GUILD_CHANGERANK, PROMOTE}}, MAY_PROMOTE},
-      {GuildDALC::CHANGE_RANK, {{CHARACTER_ID, corvin}, {GUILD_CHANGERANK, DEMOTE}}, MAY_PROMOTE},
-      {GuildDALC::CHANGE_RANK, {{CHARACTER_ID, ivy}, {GUILD_CHANGERANK, KICK}}, MAY_KICK},
-      {GuildDALC::SAVE_PERMISSIONS, Json::parse(R"({"gui20": [1], "gui21": [1], "gui22": [1]})"),
-       MAY_EDIT_PERMISSIONS},
-      {GuildDALC::LOAD_APPLICATIONS, Json::object(), MAY_INVITE},
-      {GuildDALC::RESPOND_APPLICATION,
-       {{CHARACTER_ID, who("Odo").id}, {GUILD_APPLICATIONSRESPONSE, true}},
-       MAY_INVITE},
-      {GuildDALC::DECLINE_ALL_APPLICATIONS, Json::object(), MAY_INVITE},
-      {GuildDALC::INVITE_PLAYER,
-       {{REFER_CODE, who("Pip").saved().at(CHARACTER_PLAYER_ID)}},
-       MAY_INVITE},
-      {GuildDALC::GUILD_OPTIONS, {{GUILD_OPTION, 1}, {GUILD_ANNOUNCEMENTS, "Hi"}}, MAY_ANNOUNCE},
-      {GuildDALC::GUILD_OPTIONS,
-       {{GUILD_OPTION, 2}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 1}},
-       MAY_SET_RECRUITMENT},
-      {GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, ivy}}, leaderOnly},
-      {GuildDALC::LOAD_MEMBERS, Json::object(), ANY_MEMBER},
-      {GuildDALC::SET_LAST_SEEN, Json::object(), ANY_MEMBER},
-      {GuildDALC::GUILD_DISBAND, Json::object(), ANY_MEMBER},
-      {ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, "Hi"}}, ANY_MEMBER, CHAT},
-      {ChatDALC::LOAD_GUILDLOGS, Json::object(), ANY_MEMBER, CHAT},
-  };
-  const std::pair<const char*, std::string_view> ranks[] = {{"veteran", ""},
-                                                            {"Petra", GUILD_OFFICERPERMISSIONS},
-                                                            {"Elowen", GUILD_SOLDIERPERMISSIONS},
-                                                            {"Quill", GUILD_MEMBERPERMISSIONS},
-                                                            {"staff", ""}};
-  for (const auto& [name, list] : ranks) as(name);
-  const Json start = guild().view();
-  std::map<Player*, Json> people;
-  for (auto& [id, player] : server->accounts.players) people[&player] = player.saved();
+      restoreWith(member, {request.permission});
+      EXPECT_EQ(errorFor(member.name, request), 0);
 
-  for (const auto& row : rows)
-    for (const auto& [name, list] : ranks)
-      for (bool granted : {false, true}) {
-        SCOPED_TRACE(std::string(name) + " " + std::to_string(row.action.code) +
-                     row.request.dump() + (granted ? " with the right" : " without"));
-        std::vector<int> all(PERMISSION_COUNT - 1);
-        std::iota(all.begin(), all.end(), int{MAY_PROMOTE});
-        server->change([&, list = list] {
-          for (const auto& [player, state] : people)
-            if (player->saved() != state) player->state() = state;
-          guild().state() = start;
-          for (std::size_t i = 1; i <= 3; ++i)  // the other ranks get the opposite permissions
-            guild().state()[ranks[i].second] = granted ? std::vector<int>() : all;
-          std::erase(all, row.right);
-          if (!list.empty()) guild().state()[list] = granted ? std::vector{row.right} : all;
-        });
-        const Json before = guild().view();
-        const Rank rank = guild().rankOf(who(name));
-        const bool may = rank == LEADER || row.right == ANY_MEMBER || (granted && row.right > 0);
-        const int expected = rank == NO_RANK ? ErrorCode::NOT_IN_A_GUILD
-                             : may           ? 0
-                                             : ErrorCode::GUILD_PERMISSIONS;
-        EXPECT_EQ(ask(name, row.action, row.request, row.dalc), expected);
-        if (expected) EXPECT_EQ(guild().view(), before);
-      }
+      std::vector<int> allOthers;
+      for (int each = MAY_PROMOTE; each < PERMISSION_COUNT; ++each)
+        if (each != request.permission) allOthers.push_back(each);
+      restoreWith(member, allOthers);
+      const Json before = guild().view();
+      EXPECT_EQ(errorFor(member.name, request), ErrorCode::GUILD_PERMISSIONS);
+      EXPECT_EQ(guild().view(), before);
+    }
+  }
 }
 
-TEST_F(Guilds, PermissionsDoNotApplyToLeaderSelfOrOtherGuilds) {
-  const struct {
-    const char* member;
-    int how, error;
-  } cases[] = {{"veteran", KICK, ErrorCode::CANT_KICK_GUILD_LEADER},
-               {"veteran", DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-               {"Garrick", PROMOTE, ErrorCode::GUILD_PERMISSIONS},
-               {"Petra", DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-               {"Iris", DEMOTE, ErrorCode::GUILD_PERMISSIONS},
-               {"Milo", KICK, ErrorCode::STALE_CLIENT_DATA},
-               {"Iris", 0, ErrorCode::BAD_CLIENT_DATA},
-               {"Elowen", PROMOTE, 0},
-               {"Corvin", PROMOTE, 0},
-               {"Saffron", PROMOTE, ErrorCode::GUILD_MAX_OFFICERS},
-               {"Garrick", KICK, 0}};
-  for (const auto& [member, how, error] : cases)
-    EXPECT_EQ(change("Petra", member, how), error) << member << " " << how;
-  EXPECT_EQ(answer("Petra", "Pip"), ErrorCode::STALE_CLIENT_DATA);  // Pip hasn't applied
-  EXPECT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Milo").id}}),
-            ErrorCode::STALE_CLIENT_DATA);
-
-  // The guild already has four officers, so the former leader becomes a soldier.
-  ASSERT_EQ(change("veteran", "Saffron", PROMOTE), 0);
-  ASSERT_EQ(ask("veteran", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Iris").id}}), 0);
-  EXPECT_EQ(guild().rankOf(who("veteran")), SOLDIER);
+TEST_F(GuildRights, MembersNeedNoPermissionToTakePart) {
+  for (const Request& request : unrestricted) {
+    for (const Member& member : members) {
+      restoreWith(member, {});
+      EXPECT_EQ(errorFor(member.name, request), 0) << member.name << " wants to " << request.what;
+    }
+  }
 }
+
+TEST_F(GuildRights, LeaderNeedsNoPermission) {
+  std::vector<Request> requests = unrestricted;
+  requests.insert(requests.end(), restricted.begin(), restricted.end());
+  requests.push_back(makeIrisLeader);
+
+  for (const Request& request : requests) {
+    restore();
+    EXPECT_EQ(errorFor("veteran", request), 0) << request.what;
+  }
+}
+
+TEST_F(GuildRights, OnlyLeaderCanNameNewLeader) {
+  std::vector<int> all(PERMISSION_COUNT - MAY_PROMOTE);
+  std::iota(all.begin(), all.end(), int{MAY_PROMOTE});
+
+  for (const Member& member : members) {
+    restoreWith(member, all);
+    EXPECT_EQ(errorFor(member.name, makeIrisLeader), ErrorCode::GUILD_PERMISSIONS) << member.name;
+  }
+}
+
+TEST_F(GuildRights, OutsidersMayDoNothing) {
+  std::vector<Request> requests = unrestricted;
+  requests.insert(requests.end(), restricted.begin(), restricted.end());
+  requests.push_back(makeIrisLeader);
+  const Json before = guild().view();
+
+  for (const Request& request : requests)
+    EXPECT_EQ(errorFor("staff", request), ErrorCode::NOT_IN_A_GUILD) << request.what;
+
+  EXPECT_EQ(guild().view(), before);
+}
+
+struct Guilds : GuildServer {
+  int errorForRankChange(const std::string& name, const std::string& member, int change) {
+    return as(name).errorFor(GuildDALC::CHANGE_RANK,
+                             {{CHARACTER_ID, who(member).id}, {GUILD_CHANGERANK, change}});
+  }
+  int errorForAccepting(const std::string& name, const std::string& applicant) {
+    return as(name).errorFor(GuildDALC::RESPOND_APPLICATION, {{CHARACTER_ID, who(applicant).id},
+                                                              {GUILD_APPLICATIONSRESPONSE, true}});
+  }
+  void apply(const std::string& name, int guild) {
+    as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, guild}});
+  }
+  void makeLeader(const std::string& member) {
+    const std::string leader = guild().toJson().at(GUILD_LEADER);
+    as(leader).ask(GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who(member).id}});
+  }
+};
+
+// Ranks
+
+TEST_F(Guilds, OfficersCanOnlyChangeLowerRanks) {
+  constexpr int nothing = 0;
+  const struct {
+    const char *member, *rank;
+    int change, error;
+  } cases[] = {
+      {"veteran", "leader", GuildDALC::KICK, ErrorCode::CANT_KICK_GUILD_LEADER},
+      {"veteran", "leader", GuildDALC::DEMOTE, ErrorCode::GUILD_PERMISSIONS},
+      {"Garrick", "another officer", GuildDALC::PROMOTE, ErrorCode::GUILD_PERMISSIONS},
+      {"Petra", "herself", GuildDALC::DEMOTE, ErrorCode::GUILD_PERMISSIONS},
+      {"Iris", "already the lowest rank", GuildDALC::DEMOTE, ErrorCode::GUILD_PERMISSIONS},
+      {"Milo", "member of another guild", GuildDALC::KICK, ErrorCode::STALE_CLIENT_DATA},
+      {"Iris", "unknown change", nothing, ErrorCode::BAD_CLIENT_DATA},
+      {"Elowen", "soldier", GuildDALC::PROMOTE, 0},
+      {"Corvin", "soldier", GuildDALC::PROMOTE, 0},
+      {"Saffron", "would be the fifth officer", GuildDALC::PROMOTE, ErrorCode::GUILD_MAX_OFFICERS},
+      {"Garrick", "another officer", GuildDALC::KICK, 0}};
+
+  for (const auto& [member, rank, change, error] : cases)
+    EXPECT_EQ(errorForRankChange("Petra", member, change), error) << member << ", " << rank;
+}
+
+TEST_F(Guilds, FormerLeaderBecomesOfficerOrSoldierIfThereAreEnough) {
+  makeLeader("Petra");
+  EXPECT_EQ(guild().rankOf(who("Petra")), LEADER);
+  EXPECT_EQ(guild().rankOf(who("veteran")), OFFICER);
+
+  for (const char* soldier : {"Elowen", "Corvin"})
+    ASSERT_EQ(errorForRankChange("Petra", soldier, GuildDALC::PROMOTE), 0);
+  makeLeader("Iris");
+  EXPECT_EQ(guild().rankOf(who("Petra")), SOLDIER);
+}
+
+TEST_F(Guilds, LeaderCannotPromoteOutsidersOrAcceptThemWithoutApplication) {
+  EXPECT_EQ(
+      as("veteran").errorFor(GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Milo").id}}),
+      ErrorCode::STALE_CLIENT_DATA);
+  EXPECT_EQ(errorForAccepting("veteran", "Pip"), ErrorCode::STALE_CLIENT_DATA);
+}
+
+TEST_F(Guilds, NextLeaderIsOldestMemberOfHighestRank) {
+  as("veteran").ask(GuildDALC::GUILD_DISBAND);  // only residents remain
+  makeLeader("Iris");
+
+  std::vector<std::string> leaders;
+  while (Guild::find(*server, SKYWARDENS)) {
+    const auto leads = [this](Player* member) { return guild().rankOf(*member) == LEADER; };
+    ASSERT_EQ(std::ranges::count_if(guild().members(), leads), 1);
+    leaders.push_back(guild().toJson().at(GUILD_LEADER));
+    as(leaders.back()).ask(GuildDALC::GUILD_DISBAND);
+  }
+
+  EXPECT_THAT(leaders, ElementsAre("Iris", "Petra", "Garrick", "Elowen", "Corvin", "Saffron",
+                                   "Quill", "Sorrel"));
+}
+
+TEST_F(Guilds, PlayersBecomeLeaderBeforeResidentsAndAreNotified) {
+  server->change([this] { guild().admit(who("staff"), RECRUIT); });
+  Client& staff = as("staff");
+
+  as("veteran").ask(GuildDALC::GUILD_DISBAND);
+
+  EXPECT_EQ(guild().rankOf(who("staff")), LEADER);
+  staff.catchUp();
+  EXPECT_TRUE(staff.heard(GuildDALC::GUILD_CHANGE, {{GUILD_PLAYER_OBJ, {{GUILD_RANK, LEADER}}}}));
+}
+
+// Joining
 
 TEST_F(Guilds, OnlyOneOfTwoRivalsGetsLastPlace) {
   for (const char* name :
        {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark"})
     tellServer("guild " + std::string(name) + " MossyPaws");
-  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room() - 1);
-  ASSERT_EQ(ask("Fennel", GuildDALC::APPLY_GUILD, {{GUILD_ID, MOSSY_PAWS}}), 0);
   tellServer("guild Petra none");
+  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room() - 1);
 
   // Both requests are sent before the server reads either of them.
-  const ServerObject join = toServerObject(
-      {{DALC_ID, GUILD}, {ACTION_TYPE, GuildDALC::JOIN_GUILD.code}, {GUILD_ID, MOSSY_PAWS}});
-  Client* rivals[] = {&as("staff"), &as("Petra")};
+  const ServerObject join = toServerObject({{DALC_ID, GuildDALC::JOIN_GUILD.dalc},
+                                            {ACTION_TYPE, GuildDALC::JOIN_GUILD.code},
+                                            {GUILD_ID, MOSSY_PAWS}});
+  Client* const rivals[] = {&as("staff"), &as("Petra")};
   for (Client* rival : rivals)
     rival->connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), join);
-  int refused = 0;
+
+  int refusals = 0;
   for (Client* rival : rivals) {
     rival->catchUp();
-    refused +=
-        rival->heard(GUILD, GuildDALC::JOIN_GUILD.code, {{ACTION_ERROR, ErrorCode::GUILD_FULL}})
-            .has_value();
+    if (rival->heard(GuildDALC::JOIN_GUILD, {{ACTION_ERROR, ErrorCode::GUILD_FULL}})) ++refusals;
   }
-  EXPECT_EQ(refused, 1);
-  EXPECT_EQ(guildIdOf(who("staff")) + guildIdOf(who("Petra")), MOSSY_PAWS);
-  EXPECT_EQ(answer("Hazel", "Fennel"), ErrorCode::GUILD_FULL);
+  EXPECT_EQ(refusals, 1);
   EXPECT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room());
+}
+
+TEST_F(Guilds, ApplicantsKeepWaitingWhileGuildIsFull) {
+  apply("Fennel", MOSSY_PAWS);
+  for (const char* name :
+       {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark", "Petra"})
+    tellServer("guild " + std::string(name) + " MossyPaws");
+  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room());
+
+  EXPECT_EQ(errorForAccepting("Hazel", "Fennel"), ErrorCode::GUILD_FULL);
+
   EXPECT_THAT(guild(MOSSY_PAWS).applicants(), ElementsAre(who("Fennel").id));
 }
 
 TEST_F(Guilds, JoiningGuildWithdrawsOtherApplications) {
-  ASSERT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, NIGHT_OWLS}}), 0);
-  EXPECT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, NIGHT_OWLS}}),
+  apply("staff", NIGHT_OWLS);
+  apply("staff", SKYWARDENS);
+  EXPECT_EQ(as("staff").errorFor(GuildDALC::APPLY_GUILD, {{GUILD_ID, SKYWARDENS}}),
             ErrorCode::GUILD_APPLIED);
-  ASSERT_EQ(ask("staff", GuildDALC::APPLY_GUILD, {{GUILD_ID, SKYWARDENS}}), 0);
+
   tellServer("residents admit");
-  EXPECT_TRUE(as("staff").heard(GUILD, 0, {{GUILD_PLAYER_OBJ, {{GUILD_ID, NIGHT_OWLS}}}}));
-  EXPECT_THAT(guild().applicants(), ElementsAre(who("Clover").id, who("Odo").id));
-  EXPECT_EQ(answer("veteran", "staff"), ErrorCode::ALREADY_IN_A_GUILD);
+
+  EXPECT_TRUE(
+      as("staff").heard(GuildDALC::GUILD_CHANGE, {{GUILD_PLAYER_OBJ, {{GUILD_ID, NIGHT_OWLS}}}}));
+  EXPECT_THAT(guild(SKYWARDENS).applicants(), ElementsAre(who("Clover").id, who("Odo").id));
+  EXPECT_EQ(errorForAccepting("veteran", "staff"), ErrorCode::ALREADY_IN_A_GUILD);
 }
 
-TEST_F(Guilds, AlwaysHaveLeader) {
-  as("Petra");
-  ASSERT_EQ(ask("veteran", GuildDALC::GUILD_DISBAND), 0);
-  EXPECT_TRUE(as("Petra").heard(GUILD, 0, {{GUILD_PLAYER_OBJ, {{GUILD_RANK, LEADER}}}}));
-  ASSERT_EQ(ask("Petra", GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who("Iris").id}}), 0);
-  EXPECT_EQ(guild().rankOf(who("Petra")), OFFICER);
-
-  std::vector<std::string> leaders;
-  while (Guild::find(*server, SKYWARDENS)) {
-    const auto leads = [&](Player* member) { return guild().rankOf(*member) == LEADER; };
-    ASSERT_EQ(std::ranges::count_if(guild().members(), leads), 1);
-    leaders.push_back(guild().toJson().at(GUILD_LEADER));
-    ASSERT_EQ(ask(leaders.back(), GuildDALC::GUILD_DISBAND), 0);
-  }
-  EXPECT_THAT(leaders, ElementsAre("Iris", "Petra", "Garrick", "Elowen", "Corvin", "Saffron",
-                                   "Quill", "Sorrel"));
-  // Once the guild is gone, its applicants can found a new guild with the same name.
-  EXPECT_EQ(ask("Odo", GuildDALC::GUILD_CREATE,
-                {{GUILD_NAME, "Skywardens"}, {GUILD_INITIALS, "SKY"}, {GUILD_LOCATION, "EU"}}),
-            0);
-}
-
-TEST_F(Guilds, PlayersBecomeLeaderBeforeResidents) {
-  server->change([&] { guild().admit(who("staff"), RECRUIT); });
-  ASSERT_EQ(ask("veteran", GuildDALC::GUILD_DISBAND), 0);
-  EXPECT_EQ(guild().rankOf(who("staff")), LEADER);
-}
-
-TEST_F(Guilds, RejectedFoundingOrJoiningCostsNothing) {
-  tellServer("set staff cha7 4999");
-  const auto named = [](const std::string& name, const char* initials, const char* where = "EU") {
-    return Json{{GUILD_NAME, name}, {GUILD_INITIALS, initials}, {GUILD_LOCATION, where}};
-  };
-  const Action found = GuildDALC::GUILD_CREATE, join = GuildDALC::JOIN_GUILD;
+TEST_F(Guilds, RejectedJoiningChangesNothing) {
   const struct {
     const char* player;
-    Action action;
-    Json request;
-    int error;
-  } cases[] = {
-      {"staff", found, named("Foxes", "FOX"), ErrorCode::NOT_ENOUGH_GOLD},
-      {"Pip", found, named("nightowls", "FOX"), ErrorCode::GUILD_NAME_IS_TAKEN},
-      {"Pip", found, named("Foxes", "owl"), ErrorCode::GUILD_INITIALS_ARE_TAKEN},
-      {"Pip", found, named("<b>Foxes", "FOX"), ErrorCode::ERROR_CREATING_GUILD},
-      {"Pip", found, named(std::string(21, 'a'), "FOX"), ErrorCode::ERROR_CREATING_GUILD},
-      {"Pip", found, named("Foxes", "FOXY"), ErrorCode::ERROR_CREATING_GUILD},
-      {"Pip", found, named("Foxes", ""), ErrorCode::ERROR_CREATING_GUILD},
-      {"Pip", found, named("Foxes", "FOX", "MOON"), ErrorCode::ERROR_CREATING_GUILD},
-      {"veteran", found, named("Foxes", "FOX"), ErrorCode::ALREADY_IN_A_GUILD},
-      {"newcomer", join, {{GUILD_ID, MOSSY_PAWS}}, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED},
-      {"Pip", join, {{GUILD_ID, EMBER_CIRCLE}}, ErrorCode::GUILD_NOT_ENOUGH_STARS},
-      {"Pip", join, {{GUILD_ID, NIGHT_OWLS}}, ErrorCode::GUILD_NOT_OPEN},
-      {"Pip", join, {{GUILD_ID, 77}}, ErrorCode::GUILD_NOT_OPEN}};
-  for (const auto& [name, action, request, error] : cases) {
-    as(name);
-    const Json before = who(name).saved();
-    EXPECT_EQ(ask(name, action, request), error) << request;
-    EXPECT_EQ(who(name).saved(), before);
+    int guild, error;
+  } cases[] = {{"newcomer", MOSSY_PAWS, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED},
+               {"Pip", EMBER_CIRCLE, ErrorCode::GUILD_NOT_ENOUGH_STARS},
+               {"Pip", NIGHT_OWLS, ErrorCode::GUILD_NOT_OPEN},
+               {"Pip", 77, ErrorCode::GUILD_NOT_OPEN}};  // this guild doesn't exist
+  for (const auto& [player, guild, error] : cases) {
+    Client& client = as(player);
+    const Json before = who(player).saved();
+
+    EXPECT_EQ(client.errorFor(GuildDALC::JOIN_GUILD, {{GUILD_ID, guild}}), error) << guild;
+
+    EXPECT_EQ(who(player).saved(), before);
   }
-  EXPECT_EQ(Guild::all(*server).size(), 5u);
 }
 
-TEST_F(Guilds, SearchAppliesAllCriteriaAndHidesAnnouncements) {
-  const auto found = [&](const char* request) {
-    std::string initials;
-    const ServerObject reply =
-        as("staff").ask(GUILD, GuildDALC::SEARCH_GUILD.code, toServerObject(Json::parse(request)));
-    for (const ServerObject& entry : reply.getObjects(GUILD_LISTOBJ)) {
-      initials += entry.getObject(GUILD_DATAOBJ).getString(GUILD_INITIALS) + " ";
-      EXPECT_EQ(entry.getObject(GUILD_DATAOBJ).getString(GUILD_ANNOUNCEMENTS), "");
-    }
-    return initials;
+// Founding
+
+Json newGuild(const std::string& name, const std::string& initials,
+              const std::string& location = "EU") {
+  return {{GUILD_NAME, name}, {GUILD_INITIALS, initials}, {GUILD_LOCATION, location}};
+}
+
+TEST_F(Guilds, RejectedFoundingCostsNothing) {
+  tellServer("set staff " + std::string(CHARACTER_GOLD) + " 4999");  // a guild costs 5000
+  const struct {
+    const char* player;
+    Json guild;
+    int error;
+  } cases[] = {{"staff", newGuild("Foxes", "FOX"), ErrorCode::NOT_ENOUGH_GOLD},
+               {"veteran", newGuild("Foxes", "FOX"), ErrorCode::ALREADY_IN_A_GUILD},
+               {"Pip", newGuild("nightowls", "FOX"), ErrorCode::GUILD_NAME_IS_TAKEN},
+               {"Pip", newGuild("Foxes", "owl"), ErrorCode::GUILD_INITIALS_ARE_TAKEN},
+               {"Pip", newGuild("<b>Foxes", "FOX"), ErrorCode::ERROR_CREATING_GUILD},
+               {"Pip", newGuild(std::string(21, 'a'), "FOX"), ErrorCode::ERROR_CREATING_GUILD},
+               {"Pip", newGuild("Foxes", "FOXY"), ErrorCode::ERROR_CREATING_GUILD},
+               {"Pip", newGuild("Foxes", ""), ErrorCode::ERROR_CREATING_GUILD},
+               {"Pip", newGuild("Foxes", "FOX", "MOON"), ErrorCode::ERROR_CREATING_GUILD}};
+  const std::size_t guilds = Guild::all(*server).size();
+
+  for (const auto& [player, guild, error] : cases) {
+    Client& client = as(player);
+    const Json before = who(player).saved();
+    EXPECT_EQ(client.errorFor(GuildDALC::GUILD_CREATE, guild), error) << guild;
+    EXPECT_EQ(who(player).saved(), before) << guild;
+  }
+
+  EXPECT_EQ(Guild::all(*server).size(), guilds);
+}
+
+TEST_F(Guilds, NameOfDeletedGuildCanBeUsedByItsApplicants) {
+  ASSERT_THAT(guild().applicants(), testing::Contains(who("Odo").id));
+  while (Guild::find(*server, SKYWARDENS)) {
+    const std::string leader = guild().toJson().at(GUILD_LEADER);
+    as(leader).ask(GuildDALC::GUILD_DISBAND);
+  }
+
+  EXPECT_EQ(as("Odo").errorFor(GuildDALC::GUILD_CREATE, newGuild("Skywardens", "SKY")), 0);
+}
+
+// Searching
+
+struct GuildSearch : GuildServer {
+  enum Recruiting { OPEN, BY_APPLICATION, ALL };
+  struct Filters {
+    int minMembers = 1, maxMembers = 30, hallLevel = 1;
+    Recruiting recruiting = ALL;
+    std::string location = "";
   };
-  EXPECT_EQ(found(R"({"gui7": "t ow"})"), "OWL ");
-  EXPECT_EQ(found(R"({"gui7": "stc"})"), "STC ");
-  EXPECT_EQ(found(R"({"gui7": "", "gui13": [1, 30], "gui39": 1, "gui40": 0, "gui38": ""})"),
-            "MOS EMB ");
-  EXPECT_EQ(found(R"({"gui7": "", "gui13": [3, 8], "gui39": 1, "gui40": 1, "gui38": ""})"), "STC ");
-  EXPECT_EQ(found(R"({"gui7": "", "gui13": [1, 30], "gui39": 6, "gui40": 2, "gui38": ""})"),
-            "SKY STC ");
-  EXPECT_EQ(found(R"({"gui7": "", "gui13": [1, 30], "gui39": 1, "gui40": 2, "gui38": "AS"})"),
-            "OWL ");
+
+  // Returns the initials of the guilds that match.
+  std::vector<std::string> search(const Json& request) {
+    std::vector<std::string> initials;
+    const ServerObject reply = as("staff").ask(GuildDALC::SEARCH_GUILD, request);
+    for (const ServerObject& entry : reply.getObjects(GUILD_LISTOBJ))
+      initials.push_back(entry.getObject(GUILD_DATAOBJ).getString(GUILD_INITIALS));
+    return initials;
+  }
+  std::vector<std::string> searchByName(const std::string& text) {
+    return search({{GUILD_SEARCHNAME, text}});
+  }
+  std::vector<std::string> searchWith(const Filters& filters) {
+    return search({{GUILD_SEARCHNAME, ""},
+                   {GUILD_MEMBERSOBJ, {filters.minMembers, filters.maxMembers}},
+                   {GUILD_HALL_LEVEL, filters.hallLevel},
+                   {GUILD_OPEN, filters.recruiting},
+                   {GUILD_LOCATION, filters.location}});
+  }
+};
+
+TEST_F(GuildSearch, FindsPartsOfNamesAndInitials) {
+  EXPECT_THAT(searchByName("t ow"), ElementsAre("OWL"));
+  EXPECT_THAT(searchByName("stc"), ElementsAre("STC"));
 }
 
-TEST_F(Guilds, InvitationWorksOnceWithinOneWeek) {
-  EXPECT_EQ(invite("newcomer"), ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
-  EXPECT_EQ(invite("Milo"), ErrorCode::ALREADY_IN_A_GUILD);
-  as("staff");
-  ASSERT_EQ(invite("staff"), 0);
-  EXPECT_EQ(invite("staff"), ErrorCode::GUILD_ALREADY_INVITED);
-  EXPECT_TRUE(as("staff").heard(ServerPlugin::MAIL_DALC, 1));
-  EXPECT_FALSE(accept("staff", NIGHT_OWLS));
+TEST_F(GuildSearch, AppliesEachFilter) {
+  EXPECT_THAT(searchWith({.recruiting = OPEN}), ElementsAre("MOS", "EMB"));
+  EXPECT_THAT(searchWith({.minMembers = 3, .maxMembers = 8, .recruiting = BY_APPLICATION}),
+              ElementsAre("STC"));
+  EXPECT_THAT(searchWith({.hallLevel = 6}), ElementsAre("SKY", "STC"));
+  EXPECT_THAT(searchWith({.location = "AS"}), ElementsAre("OWL"));
+}
+
+TEST_F(GuildSearch, HidesAnnouncements) {
+  const ServerObject reply = as("staff").ask(GuildDALC::SEARCH_GUILD, {{GUILD_SEARCHNAME, "stc"}});
+
+  const ServerObject found = reply.getObjects(GUILD_LISTOBJ).at(0).getObject(GUILD_DATAOBJ);
+  EXPECT_EQ(found.getString(GUILD_ANNOUNCEMENTS), "");
+}
+
+// Invitations
+
+struct GuildInvitations : Guilds {
+  int errorForInviting(const std::string& guest) {
+    return as("veteran").errorFor(GuildDALC::INVITE_PLAYER,
+                                  {{REFER_CODE, who(guest).saved().at(CHARACTER_PLAYER_ID)}});
+  }
+  // Lets a player accept an invitation. Returns false if that doesn't make them a member.
+  bool accept(const std::string& guest, int guild) {
+    server->change([&] { answerInvitation(*server, who(guest), guild, true); });
+    return guildIdOf(who(guest)) == guild;
+  }
+};
+
+TEST_F(GuildInvitations, AreRejectedForPlayersWhoCannotJoin) {
+  EXPECT_EQ(errorForInviting("newcomer"), ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
+  EXPECT_EQ(errorForInviting("Milo"), ErrorCode::ALREADY_IN_A_GUILD);
+}
+
+TEST_F(GuildInvitations, ArriveByMailAndWorkOnce) {
+  Client& staff = as("staff");
+  ASSERT_EQ(errorForInviting("staff"), 0);
+  EXPECT_EQ(errorForInviting("staff"), ErrorCode::GUILD_ALREADY_INVITED);
+  staff.catchUp();
+  EXPECT_TRUE(staff.heard(MailDALC::NEW_MESSAGE));
+
+  EXPECT_FALSE(accept("staff", NIGHT_OWLS)) << "this guild hasn't invited the player";
   EXPECT_TRUE(accept("staff", SKYWARDENS));
-  ASSERT_EQ(change("veteran", "staff", KICK), 0);
+
+  ASSERT_EQ(errorForRankChange("veteran", "staff", GuildDALC::KICK), 0);
   EXPECT_FALSE(accept("staff", SKYWARDENS));
+}
 
-  // Kicking a player also cancels an unused invitation.
-  ASSERT_EQ(invite("Odo"), 0);
-  ASSERT_EQ(answer("veteran", "Odo"), 0);
-  ASSERT_EQ(change("veteran", "Odo", KICK), 0);
+TEST_F(GuildInvitations, AreCancelledByKick) {
+  ASSERT_EQ(errorForInviting("Odo"), 0);
+  ASSERT_EQ(errorForAccepting("veteran", "Odo"), 0);  // Odo joins without using the invitation
+
+  ASSERT_EQ(errorForRankChange("veteran", "Odo", GuildDALC::KICK), 0);
+
   EXPECT_FALSE(accept("Odo", SKYWARDENS));
+}
 
-  ASSERT_EQ(invite("Pip"), 0);
-  tellServer("clock +604801");
-  tellServer("residents follow");
+TEST_F(GuildInvitations, ExpireAfterWeek) {
+  constexpr int week = 7 * 24 * 60 * 60;
+  ASSERT_EQ(errorForInviting("Pip"), 0);
+  tellServer("clock +" + std::to_string(week + 1));
+  tellServer("residents follow");  // residents accept their invitations
   EXPECT_EQ(guildIdOf(who("Pip")), 0);
-  ASSERT_EQ(invite("Pip"), 0);
+
+  ASSERT_EQ(errorForInviting("Pip"), 0);
   tellServer("residents follow");
   EXPECT_EQ(guildIdOf(who("Pip")), SKYWARDENS);
 }
 
-TEST_F(Guilds, ChatReachesOnlyMembers) {
+// Chat
+
+struct GuildChat : Guilds {
+  void say(const std::string& text) {
+    as("veteran").ask(ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, text}});
+  }
+};
+
+TEST_F(GuildChat, ReachesOnlyMembers) {
   for (const char* name : {"Iris", "Quill", "Milo"}) as(name);
-  ASSERT_EQ(change("veteran", "Quill", KICK), 0);
-  for (int i = 1; i <= 101; ++i)
-    ask("veteran", ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, std::to_string(i)}}, CHAT);
-  const Json last = {{CHARACTER_NAME, "Rowan"}, {CHAT_MESSAGE, "101"}};
-  for (const auto& [name, hears] :
-       {std::pair{"veteran", true}, {"Iris", true}, {"Quill", false}, {"Milo", false}})
-    EXPECT_EQ(as(name).heard(CHAT, ChatDALC::GUILD_MESSAGE.code, last).has_value(), hears) << name;
-  const auto log = as("Iris").ask(CHAT, ChatDALC::LOAD_GUILDLOGS.code).getObjects(GUILD_MSG_OBJ);
-  ASSERT_EQ(log.size(), 100u);
-  EXPECT_EQ(log[0].getString(CHAT_MESSAGE), "2");
+  ASSERT_EQ(errorForRankChange("veteran", "Quill", GuildDALC::KICK), 0);
+
+  say("Hello");
+
+  const auto hears = [this](const std::string& name) {
+    return as(name).heard(ChatDALC::GUILD_MESSAGE, {{CHAT_MESSAGE, "Hello"}}).has_value();
+  };
+  EXPECT_TRUE(hears("veteran"));
+  EXPECT_TRUE(hears("Iris"));
+  EXPECT_FALSE(hears("Quill")) << "a former member";
+  EXPECT_FALSE(hears("Milo")) << "a member of another guild";
 }
+
+TEST_F(GuildChat, KeepsLatestHundredMessages) {
+  for (int number = 1; number <= 101; ++number) say(std::to_string(number));
+
+  const auto log = as("Iris").ask(ChatDALC::LOAD_GUILDLOGS).getObjects(GUILD_MSG_OBJ);
+
+  ASSERT_EQ(log.size(), 100u);
+  EXPECT_EQ(log.front().getString(CHAT_MESSAGE), "2");
+  EXPECT_EQ(log.back().getString(CHAT_MESSAGE), "101");
+}
+
+}  // namespace
