@@ -19,7 +19,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int MAX_OFFICERS = 4, REMOVED_NOTICE = 8;
+constexpr int MAX_OFFICERS = 4;
+constexpr int REMOVED_NOTICE = 8;  // type of the notice for a kicked member, as in messages
 constexpr const char* CHAT_LOGS = "guildChats";  // the shelf of messages, by guild id
 constexpr std::size_t KEPT_LINES = 100;
 constexpr int MAX_LINE_LENGTH = 250 * 7;  // clients send each apostrophe as an entity
@@ -51,7 +52,9 @@ void kick(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_KICK);
   Player& member = otherMember(session, guild, request);
   if (guild.rankOf(member) == LEADER) throw Refusal{ErrorCode::CANT_KICK_GUILD_LEADER};
+
   guild.dismiss(member);
+
   guild.pushChange();
   push(member, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE, {{GUILD_RANK, NO_RANK}});
   push(member, ServerPlugin::GAME_DALC, GameDALC::NOTIFICATION,
@@ -59,34 +62,49 @@ void kick(Session& session, const ServerObject& request) {
 }
 
 bool hasRoomForOfficer(const Guild& guild) {
-  const auto isOfficer = [&](const Player* each) { return guild.rankOf(*each) == OFFICER; };
+  const auto isOfficer = [&](const Player* member) { return guild.rankOf(*member) == OFFICER; };
   return std::ranges::count_if(guild.members(), isOfficer) < MAX_OFFICERS;
 }
 
-void moveRank(Session& session, const ServerObject& request, int by) {
+// Promotes or demotes a member by one rank.
+void moveRank(Session& session, const ServerObject& request, GuildDALC::RankChange change) {
   const Guild guild = Guild::require(session, MAY_PROMOTE);
   const Player& member = otherMember(session, guild, request);
-  const int before = guild.rankOf(member), rank = before + by;
-  if (before == LEADER || rank == LEADER || rank > RECRUIT)
-    throw Refusal{ErrorCode::GUILD_PERMISSIONS};
-  if (rank == OFFICER && !hasRoomForOfficer(guild)) throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
-  guild.setRank(member, Rank(rank));
+
+  const int before = guild.rankOf(member);
+  const int after = change == GuildDALC::PROMOTE ? before - 1 : before + 1;  // 1 is the leader
+  const bool concernsLeader = before == LEADER || after == LEADER;
+  if (concernsLeader || after > RECRUIT) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  if (after == OFFICER && !hasRoomForOfficer(guild)) throw Refusal{ErrorCode::GUILD_MAX_OFFICERS};
+
+  guild.setRank(member, Rank(after));
   guild.pushChange();
 }
 
 Json changeRank(Session& session, const ServerObject& request) {
-  enum { PROMOTE = 1, DEMOTE, KICK };
-  const int change = request.getInteger(GUILD_CHANGERANK);
-  if (change < PROMOTE || change > KICK) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  change == KICK ? kick(session, request) : moveRank(session, request, change == PROMOTE ? -1 : 1);
+  switch (const int change = request.getInteger(GUILD_CHANGERANK)) {
+    case GuildDALC::PROMOTE:
+    case GuildDALC::DEMOTE:
+      moveRank(session, request, GuildDALC::RankChange(change));
+      break;
+    case GuildDALC::KICK:
+      kick(session, request);
+      break;
+    default:
+      throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  }
   return Json::object();
 }
 
 Json switchLeader(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
-  if (guild.rankOf(*session.player) != LEADER) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+  const Player& oldLeader = *session.player;
+  if (guild.rankOf(oldLeader) != LEADER) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+
+  // If the new leader was an officer, that leaves room for the old one.
   guild.setRank(otherMember(session, guild, request), LEADER);
-  guild.setRank(*session.player, hasRoomForOfficer(guild) ? OFFICER : SOLDIER);
+  guild.setRank(oldLeader, hasRoomForOfficer(guild) ? OFFICER : SOLDIER);
+
   guild.pushChange();
   return Json::object();
 }
@@ -95,22 +113,30 @@ Json switchLeader(Session& session, const ServerObject& request) {
 Json leave(Session& session, const ServerObject&) {
   const Guild guild = Guild::require(session);
   Player& player = *session.player;
-  pay(player, {CURRENCY, SPIRIT_STONES, countOf(player, CURRENCY, SPIRIT_STONES)},
-      ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
-  if (guild.dismiss(player)) guild.pushChange();
+  const int stones = countOf(player, CURRENCY, SPIRIT_STONES);
+  pay(player, {CURRENCY, SPIRIT_STONES, stones}, ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+
+  const bool stillExists = guild.dismiss(player);
+  if (stillExists) guild.pushChange();
   return Json::object();
+}
+
+// Returns the ids that are valid permissions, without duplicates.
+std::vector<int> validPermissions(const std::vector<int>& ids) {
+  std::vector<int> valid;
+  for (int id : ids) {
+    const bool exists = id >= MAY_PROMOTE && id < PERMISSION_COUNT;
+    if (exists && !std::ranges::count(valid, id)) valid.push_back(id);
+  }
+  return valid;
 }
 
 Json savePermissions(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_EDIT_PERMISSIONS);
   for (std::string_view rank :
-       {GUILD_MEMBERPERMISSIONS, GUILD_SOLDIERPERMISSIONS, GUILD_OFFICERPERMISSIONS}) {
-    std::vector<int> held;
-    for (int id : request.getIntegers(rank))
-      if (id >= MAY_PROMOTE && id < PERMISSION_COUNT && !std::ranges::count(held, id))
-        held.push_back(id);
-    guild.state()[rank] = held;
-  }
+       {GUILD_MEMBERPERMISSIONS, GUILD_SOLDIERPERMISSIONS, GUILD_OFFICERPERMISSIONS})
+    guild.state()[rank] = validPermissions(request.getIntegers(rank));
+
   guild.pushChange();
   return Json::object();
 }
@@ -120,26 +146,37 @@ void announce(Session& session, const ServerObject& request) {
   const std::string text = cleanText(request.getString(GUILD_ANNOUNCEMENTS));
   if (Util::countCharacters(text) > variable(session.server, "maxGuildAnnouncement"))
     throw Refusal{ErrorCode::GUILD_ANNOUNCEMENTS_TOO_LONG};
-  guild.state().update(
-      {{GUILD_ANNOUNCEMENTS, text}, {GUILD_ANNOUNCEMENTS_POST_DATE, Loop::wallClock()}});
+
+  guild.state()[GUILD_ANNOUNCEMENTS] = text;
+  guild.state()[GUILD_ANNOUNCEMENTS_POST_DATE] = Loop::wallClock();
   guild.markAnnouncementSeen(*session.player);
 }
 
-// The request contains an index into the list `guildRecruitmentStars`.
+// Decides whether players can join without an application, and how many stars they need. The
+// request contains an index into the list `guildRecruitmentStars`.
 void setRecruitment(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_SET_RECRUITMENT);
   const std::vector<int> choices = variableList(session.server, "guildRecruitmentStars");
   const int index = request.getInteger(GUILD_RECRUITMENT_STARS);
   if (index < 0 || index >= std::ssize(choices)) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  guild.state().update(
-      {{GUILD_OPEN, request.getBoolean(GUILD_OPEN)}, {GUILD_RECRUITMENT_STARS, choices[index]}});
+
+  guild.state()[GUILD_OPEN] = request.getBoolean(GUILD_OPEN);
+  guild.state()[GUILD_RECRUITMENT_STARS] = choices[index];
 }
 
 Json saveOption(Session& session, const ServerObject& request) {
   enum { ANNOUNCEMENT = 1, RECRUITMENT };
-  const int option = request.getInteger(GUILD_OPTION);
-  if (option != ANNOUNCEMENT && option != RECRUITMENT) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  option == ANNOUNCEMENT ? announce(session, request) : setRecruitment(session, request);
+  switch (request.getInteger(GUILD_OPTION)) {
+    case ANNOUNCEMENT:
+      announce(session, request);
+      break;
+    case RECRUITMENT:
+      setRecruitment(session, request);
+      break;
+    default:
+      throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  }
+
   const Guild guild = Guild::require(session);
   guild.pushChange();
   return {{GUILD_DATAOBJ, guild.toJson()}};
@@ -150,26 +187,36 @@ Json seeAnnouncement(Session& session, const ServerObject&) {
   return Json::object();
 }
 
-// Sends no reply, because the sender also receives the message as a push.
+// Adds a message to the guild's log, which keeps only the newest messages.
+void addToLog(Server& server, const Guild& guild, const Json& line) {
+  Json& lines = server.accounts.shelf(CHAT_LOGS).edit(guild.id())[GUILD_MSG_OBJ];
+  lines.push_back(line);
+  if (lines.size() > KEPT_LINES) lines.erase(0);
+}
+
+// Sends a chat message to the guild. There is no reply, because the sender also receives the
+// message as a push.
 Json say(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session);
+  const Player& sender = *session.player;
   const std::string text = cleanText(request.getString(CHAT_MESSAGE));
   if (text.empty() || Util::countCharacters(text) > MAX_LINE_LENGTH)
     throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  const Json line = {{CHARACTER_ID, session.player->id},
-                     {CHARACTER_NAME, std::as_const(*session.player).state().at(CHARACTER_NAME)},
+
+  const Json line = {{CHARACTER_ID, sender.id},
+                     {CHARACTER_NAME, sender.state().at(CHARACTER_NAME)},
                      {CHAT_MESSAGE, text},
                      {GUILD_MSG_TIME, dateText(Loop::wallClock()) + ".0"}};
-  Json& log = session.server.accounts.shelf(CHAT_LOGS).edit(guild.id())[GUILD_MSG_OBJ];
-  log.push_back(line);
-  if (log.size() > KEPT_LINES) log.erase(0);
+  addToLog(session.server, guild, line);
   guild.push(ServerPlugin::CHAT_DALC, ChatDALC::GUILD_MESSAGE, line);
   return nullptr;
 }
 
 Json readLog(Session& session, const ServerObject&) {
-  const Json* log = session.server.accounts.shelf(CHAT_LOGS).find(Guild::require(session).id());
-  return log ? *log : Json::object();
+  const Guild guild = Guild::require(session);
+  const Json* log = session.server.accounts.shelf(CHAT_LOGS).find(guild.id());
+  if (!log) return Json::object();
+  return *log;
 }
 
 void dropLog(Server& server, const Guild& guild) {

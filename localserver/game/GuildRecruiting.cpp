@@ -22,11 +22,13 @@ using namespace EsConstants;
 namespace {
 
 constexpr std::size_t PAGE_SIZE = 20, MAX_FOUND = 200, MAX_NAME_LENGTH = 20;
+constexpr double MINUTE = 60'000;
 constexpr int INVITATION_DAYS = 7;
 // Key in a player's state for the expiry of each invitation, by guild id.
 constexpr const char* INVITATIONS = "_guildInvitations";
 
-// Leaves out the announcements, which are only for members.
+// Returns the guilds for the lists that players see before they join one. These leave out the
+// announcements, which are only for members.
 Json listOf(auto&& guilds) {
   Json list = Json::array();
   for (const Guild& guild : guilds) {
@@ -37,48 +39,66 @@ Json listOf(auto&& guilds) {
   return {{GUILD_LISTOBJ, std::move(list)}};
 }
 
+// Puts the guilds into a random order, which is the same for everybody and changes every minute.
+void shuffleGuilds(std::vector<Guild>& guilds) {
+  const auto minute = std::llround(Loop::wallClock() / MINUTE);
+  std::ranges::shuffle(guilds, std::mt19937(minute));
+}
+
+// Returns one page of the list of all guilds.
 Json listGuilds(Session& session, const ServerObject& request) {
   std::vector<Guild> guilds = Guild::all(session.server);
   const int order = request.getInteger(GUILD_SORTTYPE);
-  if (order == GuildDALC::LIST_RAND) {
-    std::ranges::shuffle(guilds, std::mt19937(std::llround(Loop::wallClock() / 60'000)));
-  } else {
+  if (order == GuildDALC::LIST_RAND)
+    shuffleGuilds(guilds);
+  else
     std::ranges::stable_sort(guilds, {}, &Guild::size);
-    if (order == GuildDALC::LIST_SORTDESC) std::ranges::reverse(guilds);
-  }
+  if (order == GuildDALC::LIST_SORTDESC) std::ranges::reverse(guilds);
+
   const std::size_t page = std::max(0, request.getInteger(GUILD_LISTPAGE));
-  guilds.erase(guilds.begin(), guilds.begin() + std::min(page * PAGE_SIZE, guilds.size()));
-  return listOf(std::span(guilds).first(std::min(PAGE_SIZE, guilds.size())));
+  return listOf(guilds | std::views::drop(page * PAGE_SIZE) | std::views::take(PAGE_SIZE));
 }
 
+// True if the guild meets the criteria of an advanced search.
 bool meetsCriteria(const Guild& guild, const ServerObject& request) {
-  enum { OPEN, BY_APPLICATION, ALL };
-  const Json& record = guild.view();
-  const std::vector<int> members = request.getIntegers(GUILD_MEMBERSOBJ);
+  const std::vector<int> members = request.getIntegers(GUILD_MEMBERSOBJ);  // minimum and maximum
   if (members.size() != 2) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  const bool fitsSize = guild.size() >= members[0] && guild.size() <= members[1];
+
+  const Json& record = guild.view();
+  const bool fitsLevel = record.at(GUILD_HALL_LEVEL) >= request.getInteger(GUILD_HALL_LEVEL);
+
+  enum { OPEN, BY_APPLICATION, ALL };
   const int recruiting = request.getInteger(GUILD_OPEN);
+  const bool fitsRecruiting = recruiting == ALL || record.at(GUILD_OPEN) == (recruiting == OPEN);
+
   const std::string location = request.getString(GUILD_LOCATION);
-  return guild.size() >= members[0] && guild.size() <= members[1] &&
-         record.at(GUILD_HALL_LEVEL) >= request.getInteger(GUILD_HALL_LEVEL) &&
-         (recruiting == ALL || record.at(GUILD_OPEN) == (recruiting == OPEN)) &&
-         (location.empty() || record.at(GUILD_LOCATION) == location);
+  const bool fitsLocation = location.empty() || record.at(GUILD_LOCATION) == location;
+
+  return fitsSize && fitsLevel && fitsRecruiting && fitsLocation;
 }
 
-// Ignores spaces in the search text, because names never contain any.
+// Finds guilds by a part of their name or by their initials.
 Json searchGuilds(Session& session, const ServerObject& request) {
   std::string text = lowerCase(request.getString(GUILD_SEARCHNAME));
-  std::erase(text, ' ');
+  std::erase(text, ' ');  // names never contain spaces
+  const bool isAdvanced = request.has(GUILD_LOCATION);
+
   std::vector<Guild> found;
   for (const Guild& guild : Guild::all(session.server)) {
-    const bool named =
-        lowerCase(guild.name()).find(text) != text.npos || sameIgnoringCase(guild.initials(), text);
-    if (named && (!request.has(GUILD_LOCATION) || meetsCriteria(guild, request)))
-      found.push_back(guild);
+    const bool hasName = lowerCase(guild.name()).find(text) != std::string::npos;
+    const bool hasInitials = sameIgnoringCase(guild.initials(), text);
+    if (!hasName && !hasInitials) continue;
+    if (isAdvanced && !meetsCriteria(guild, request)) continue;
+
+    found.push_back(guild);
     if (found.size() == MAX_FOUND) break;
   }
   return listOf(found);
 }
 
+// Throws a Refusal if the player has a guild, or one with the code `tooEarly` if they haven't
+// unlocked guilds.
 void requireFree(Server& server, const Player& player, int tooEarly) {
   if (Guild::of(server, player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
   if (!isReadyForGuilds(player)) throw Refusal{tooEarly};
@@ -98,42 +118,52 @@ Guild guildToJoin(Server& server, const Player& player, int id) {
 }
 
 bool areInitials(const Server& server, const std::string& text) {
-  return isName(text) && text.find_first_of("-_") == text.npos &&
-         std::ssize(text) <= variable(server, "guildInitialChars");
+  const bool hasOnlyLettersAndDigits = isName(text) && text.find_first_of("-_") == text.npos;
+  return hasOnlyLettersAndDigits && std::ssize(text) <= variable(server, "guildInitialChars");
+}
+
+void requireUnused(Server& server, const std::string& name, const std::string& initials) {
+  for (const Guild& guild : Guild::all(server)) {
+    if (sameIgnoringCase(guild.name(), name)) throw Refusal{ErrorCode::GUILD_NAME_IS_TAKEN};
+    if (sameIgnoringCase(guild.initials(), initials))
+      throw Refusal{ErrorCode::GUILD_INITIALS_ARE_TAKEN};
+  }
 }
 
 Json foundGuild(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
   requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
-  const std::string name = request.getString(GUILD_NAME),
-                    initials = request.getString(GUILD_INITIALS),
-                    location = request.getString(GUILD_LOCATION);
+
+  const std::string name = request.getString(GUILD_NAME);
+  const std::string initials = request.getString(GUILD_INITIALS);
+  const std::string location = request.getString(GUILD_LOCATION);
+  const bool isValidName = isName(name) && name.size() <= MAX_NAME_LENGTH;
   const pugi::xml_node region =
       server.data.root("LocationBook.xml").find_child_by_attribute("shortName", location.c_str());
-  if (!isName(name) || name.size() > MAX_NAME_LENGTH || !areInitials(server, initials) || !region)
+  if (!isValidName || !areInitials(server, initials) || !region)
     throw Refusal{ErrorCode::ERROR_CREATING_GUILD};
-  for (const Guild& other : Guild::all(server)) {
-    if (sameIgnoringCase(other.name(), name)) throw Refusal{ErrorCode::GUILD_NAME_IS_TAKEN};
-    if (sameIgnoringCase(other.initials(), initials))
-      throw Refusal{ErrorCode::GUILD_INITIALS_ARE_TAKEN};
-  }
+  requireUnused(server, name, initials);
+
   payGold(player, variable(server, "guildCreateCost"));
   const Guild guild = Guild::found(server, player,
                                    {{GUILD_NAME, name},
                                     {GUILD_INITIALS, initials},
                                     {GUILD_LOCATION, region.attribute("shortName").value()}});
+
   guild.pushChange();
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)},
           {GUILD_PLAYER_OBJ, guild.membershipOf(player)}};
 }
 
+// Joins a guild that accepts players without an application.
 Json joinGuild(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const Guild guild = guildToJoin(session.server, player, request.getInteger(GUILD_ID));
   if (!guild.view().at(GUILD_OPEN)) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
   if (countStars(player) < guild.view().at(GUILD_RECRUITMENT_STARS))
     throw Refusal{ErrorCode::GUILD_NOT_ENOUGH_STARS};
+
   guild.admit(player);
   guild.pushChange();
   return Json::object();
@@ -144,7 +174,9 @@ Json joinGuild(Session& session, const ServerObject& request) {
 Json apply(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const Guild guild = guildToJoin(session.server, player, request.getInteger(GUILD_ID));
-  if (std::ranges::count(guild.applicants(), player.id)) throw Refusal{ErrorCode::GUILD_APPLIED};
+  const bool hasApplied = std::ranges::count(guild.applicants(), player.id);
+  if (hasApplied) throw Refusal{ErrorCode::GUILD_APPLIED};
+
   guild.addApplicant(player);
   return Json::object();
 }
@@ -160,18 +192,27 @@ Json listApplications(Session& session, const ServerObject&) {
   return {{GUILD_APPLICATIONSOBJ, list}};
 }
 
+// Returns the applicant named in the request. Throws a Refusal if that player hasn't applied, or
+// has joined a guild since.
+Player& applicantIn(Server& server, const Guild& guild, const ServerObject& request) {
+  Player* player = server.accounts.withId(request.getInteger(CHARACTER_ID));
+  if (!player) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  if (std::ranges::count(guild.applicants(), player->id)) return *player;
+
+  const bool hasGuild = guildIdOf(*player) != 0;
+  throw Refusal{hasGuild ? ErrorCode::ALREADY_IN_A_GUILD : ErrorCode::STALE_CLIENT_DATA};
+}
+
 Json answerApplication(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_INVITE);
   const bool accept = request.getBoolean(GUILD_APPLICATIONSRESPONSE);
-  Player* applicant = session.server.accounts.withId(request.getInteger(CHARACTER_ID));
-  if (!applicant || !std::ranges::count(guild.applicants(), applicant->id))
-    throw Refusal{applicant && guildIdOf(*applicant) ? ErrorCode::ALREADY_IN_A_GUILD
-                                                     : ErrorCode::STALE_CLIENT_DATA};
+  Player& applicant = applicantIn(session.server, guild, request);
+
   if (accept) {
-    guild.admit(*applicant);
+    guild.admit(applicant);
     guild.pushChange();
   } else {
-    guild.dropApplicant(*applicant);
+    guild.dropApplicant(applicant);
   }
   return Json::object();
 }
@@ -184,6 +225,21 @@ Json declineAll(Session& session, const ServerObject&) {
 
 // Invitations
 
+void sendInvitation(Server& server, const Guild& guild, const Player& host, const Player& guest) {
+  // Names can't contain markup, so they don't need to be escaped.
+  const std::string hostName = host.state().at(CHARACTER_NAME);
+  sendMail(
+      server, guest,
+      {.sender = hostName,
+       .subject = "Join " + guild.name() + "!",
+       .text = hostName + " invites you to the guild " + guild.name() + " [" + guild.initials() +
+               "]. Its members share a Vault and take on raids together. Will you join them?",
+       .type = Letter::GUILD_INVITE,
+       .guild = guild.id(),
+       .days = INVITATION_DAYS});
+  tell(guest, {Notice::GUILD_INVITED, host, guild.name()});
+}
+
 Json invite(Session& session, const ServerObject& request) {
   const Guild guild = Guild::require(session, MAY_INVITE);
   Player* guest = session.server.accounts.withPlayerId(request.getString(REFER_CODE));
@@ -191,28 +247,13 @@ Json invite(Session& session, const ServerObject& request) {
   if (guest == session.player) throw Refusal{ErrorCode::REFER_INVALID_CODE};
   requireFree(session.server, *guest, ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
   requireRoom(guild);
-  if (std::ranges::count(invitationsOf(*guest), guild.id()))
-    throw Refusal{ErrorCode::GUILD_ALREADY_INVITED};
-  guest->state()[INVITATIONS][std::to_string(guild.id())] =
-      Loop::wallClock() + INVITATION_DAYS * DAY;
+  const bool isInvited = std::ranges::count(invitationsOf(*guest), guild.id());
+  if (isInvited) throw Refusal{ErrorCode::GUILD_ALREADY_INVITED};
 
-  const std::string host = session.player->state().at(CHARACTER_NAME);
-  // Names can't contain markup, so they don't need to be escaped.
-  sendMail(session.server, *guest,
-           {.sender = host,
-            .subject = "Join " + guild.name() + "!",
-            .text = host + " invites you to the guild " + guild.name() + " [" + guild.initials() +
-                    "]. Its members share a Vault and take on raids together. Will you join them?",
-            .type = Letter::GUILD_INVITE,
-            .guild = guild.id(),
-            .days = INVITATION_DAYS});
-  tell(*guest, {Notice::GUILD_INVITED, *session.player, guild.name()});
+  const double expiry = Loop::wallClock() + INVITATION_DAYS * DAY;
+  guest->state()[INVITATIONS][std::to_string(guild.id())] = expiry;
+  sendInvitation(session.server, guild, *session.player, *guest);
   return Json::object();
-}
-
-void dropInvitation(Player& player, int guildId) {
-  if (player.state().contains(INVITATIONS))
-    player.state().at(INVITATIONS).erase(std::to_string(guildId));
 }
 
 // Drops the guild's invitation, so that the player can't use it to return after being kicked.
@@ -238,17 +279,23 @@ const Answers answers{{DALC, GuildDALC::LOAD_GUILDLIST, listGuilds},
 std::vector<int> invitationsOf(const Player& player) {
   std::vector<int> guilds;
   const Json invitations = player.state().value(INVITATIONS, Json::object());
-  for (const auto& [id, until] : invitations.items())
-    if (until > Loop::wallClock()) guilds.push_back(std::stoi(id));
+  for (const auto& [id, expiry] : invitations.items())
+    if (expiry > Loop::wallClock()) guilds.push_back(std::stoi(id));
   return guilds;
 }
 
-void answerInvitation(Server& server, Player& player, int guildId, bool accept) {
-  if (!accept) return dropInvitation(player, guildId);
+void acceptInvitation(Server& server, Player& player, int guildId) {
   const Guild guild = guildToJoin(server, player, guildId);
-  if (!std::ranges::count(invitationsOf(player), guildId)) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
+  const bool isInvited = std::ranges::count(invitationsOf(player), guildId);
+  if (!isInvited) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
+
   guild.admit(player);
   guild.pushChange();
+}
+
+void dropInvitation(Player& player, int guildId) {
+  if (player.state().contains(INVITATIONS))
+    player.state().at(INVITATIONS).erase(std::to_string(guildId));
 }
 
 }  // namespace localserver

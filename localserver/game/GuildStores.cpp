@@ -32,38 +32,65 @@ Item itemOf(const pugi::xml_node& goods) {
   return item;
 }
 
-Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
+Item priceOf(const pugi::xml_node& goods) {
   const int diamonds = goods.attribute("diamonds").as_int();
-  const Item price(CURRENCY, diamonds ? CREDITS : GOLD,
-                   diamonds ? diamonds : goods.attribute("gold").as_int());
+  if (diamonds != 0) return {CURRENCY, CREDITS, diamonds};
+  return {CURRENCY, GOLD, goods.attribute("gold").as_int()};
+}
+
+Json offerOf(const Server& server, const pugi::xml_node& goods, int slot) {
   return {{GUILD_STORE_ITEM_SLOT_ID, slot},
           {GUILD_STORE_ITEM_SOLD_OUT, false},
           {ITEM_DATA, preview(server, itemOf(goods))},
-          {BUNDLE_PRICE, price.toJson()}};
+          {BUNDLE_PRICE, priceOf(goods).toJson()}};
+}
+
+bool canBeSold(const Server& server, const pugi::xml_node& goods) {
+  const Item item = itemOf(goods);
+  return isKnown(server, item) && item.type != GRABBAG;
+}
+
+using Goods = std::vector<pugi::xml_node>;
+
+// Returns everything that a store of this level can sell. The keys are the numbers of slots that
+// the store had when the goods were unlocked.
+std::map<int, Goods> unlockedGoods(const Server& server, int store, int level) {
+  const pugi::xml_node book = buildingBook(server, store);
+  std::map<int, Goods> unlocked;
+  for (const pugi::xml_node& upgrade : book.child("slotItems").children("upgrade")) {
+    const int unlockLevel = upgrade.attribute("level").as_int();
+    if (unlockLevel > level) continue;
+    Goods& group = unlocked[slotsAt(book, unlockLevel)];
+    for (const pugi::xml_node& goods : upgrade.children("slotItem"))
+      if (canBeSold(server, goods)) group.push_back(goods);
+  }
+  return unlocked;
+}
+
+pugi::xml_node takeRandom(Player& player, Goods& goods) {
+  const auto chosen = goods.begin() + static_cast<int>(nextRandom(player) * goods.size());
+  const pugi::xml_node taken = *chosen;
+  goods.erase(chosen);
+  return taken;
 }
 
 // Higher levels of the building unlock more slots and more goods. Each slot prefers goods that were
 // unlocked while it was the newest slot.
 Json newStock(const Patron& patron, int store) {
-  const pugi::xml_node book = buildingBook(patron.server, store);
   const int level = patron.levelOf(store);
-  std::map<int, std::vector<pugi::xml_node>> goodsBySlots;
-  for (const pugi::xml_node& upgrade : book.child("slotItems").children("upgrade"))
-    if (const int from = upgrade.attribute("level").as_int(); from <= level)
-      for (const pugi::xml_node& goods : upgrade.children("slotItem"))
-        if (const Item item = itemOf(goods); isKnown(patron.server, item) && item.type != GRABBAG)
-          goodsBySlots[slotsAt(book, from)].push_back(goods);
+  const int slotCount = slotsAt(buildingBook(patron.server, store), level);
+  std::map<int, Goods> unlocked = unlockedGoods(patron.server, store, level);
 
   Json stock = Json::array();
-  // In the second round, fill the remaining slots with any goods that are left.
-  for (int least : {0, slotsAt(book, level)})
-    for (auto& [slots, goods] : goodsBySlots)
-      while (std::ssize(stock) < std::max(slots, least) && !goods.empty()) {
-        const auto drawn =
-            goods.begin() + static_cast<int>(nextRandom(patron.player) * goods.size());
-        stock.push_back(offerOf(patron.server, *drawn, std::ssize(stock)));
-        goods.erase(drawn);
-      }
+  const auto fillSlots = [&](int count, Goods& goods) {
+    while (std::ssize(stock) < count && !goods.empty()) {
+      const pugi::xml_node next = takeRandom(patron.player, goods);
+      stock.push_back(offerOf(patron.server, next, std::ssize(stock)));
+    }
+  };
+  for (auto& [slots, goods] : unlocked) fillSlots(slots, goods);
+  // Fill the remaining slots with any goods that are left.
+  for (auto& [slots, goods] : unlocked) fillSlots(slotCount, goods);
   return stock;
 }
 
@@ -71,19 +98,22 @@ bool isOfToday(const Json& store) {
   return !store.is_null() && store.at(GUILD_STORE_EXPIRATION_DATE) == nextMidnight();
 }
 
-Json& storedGoods(const Patron& patron, int store) {
+// Returns the store's latest stock, which may be from an earlier day, or null if there is none.
+Json& latestStock(const Patron& patron, int store) {
   if (store != TRAINING && store != TRADING) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
   return patron.player.state()[STORES][std::to_string(store)];
 }
 
-Json& storeOf(const Patron& patron, int store) {
-  Json& today = storedGoods(patron, store);
-  if (!isOfToday(today))
-    today = {{GUILD_BUILDING_TYPE, store},
-             {GUILD_STORE_EXPIRATION_DATE, nextMidnight()},
-             {GUILD_STORE_REFRESH_COUNT, 0},
-             {GUILD_STORE_ITEMS, newStock(patron, store)}};
-  return today;
+// Returns today's stock. Restocks the store if that hasn't happened since midnight.
+Json& todaysStock(const Patron& patron, int store) {
+  Json& stock = latestStock(patron, store);
+  if (isOfToday(stock)) return stock;
+
+  stock = {{GUILD_BUILDING_TYPE, store},
+           {GUILD_STORE_EXPIRATION_DATE, nextMidnight()},
+           {GUILD_STORE_REFRESH_COUNT, 0},
+           {GUILD_STORE_ITEMS, newStock(patron, store)}};
+  return stock;
 }
 
 Json withDiamonds(const Player& player, Json reply) {
@@ -92,59 +122,73 @@ Json withDiamonds(const Player& player, Json reply) {
 }
 
 Json getStock(Session& session, const ServerObject& request) {
-  return withDiamonds(*session.player,
-                      storeOf(Patron::require(session), request.getInteger(GUILD_BUILDING_TYPE)));
+  const Patron patron = Patron::require(session);
+  const int store = request.getInteger(GUILD_BUILDING_TYPE);
+  return withDiamonds(patron.player, todaysStock(patron, store));
 }
 
+// Replaces today's stock for a fee.
 Json restock(Session& session, const ServerObject& request) {
   const Patron patron = Patron::require(session);
-  const int building = request.getInteger(GUILD_BUILDING_TYPE);
+  const int store = request.getInteger(GUILD_BUILDING_TYPE);
   // Don't charge for a refresh if the store restocked at midnight and the player hasn't seen the
   // new stock yet.
-  if (!isOfToday(storedGoods(patron, building)))
-    return withDiamonds(patron.player, storeOf(patron, building));
-  Json& store = storeOf(patron, building);
-  const int count = store.at(GUILD_STORE_REFRESH_COUNT);
+  const bool hasSeenStock = isOfToday(latestStock(patron, store));
+  if (!hasSeenStock) return withDiamonds(patron.player, todaysStock(patron, store));
+
+  Json& stock = todaysStock(patron, store);
+  const int count = stock.at(GUILD_STORE_REFRESH_COUNT);
   if (request.getInteger(GUILD_STORE_REFRESH_COUNT) != count)
     throw Refusal{ErrorCode::STALE_CLIENT_DATA};
-  pay(patron.player, {CURRENCY, CREDITS, FIRST_FEE << std::min(count, DOUBLINGS)});
-  store[GUILD_STORE_REFRESH_COUNT] = count + 1;
-  store[GUILD_STORE_ITEMS] = newStock(patron, building);
-  return withDiamonds(patron.player, store);
+  const int fee = FIRST_FEE << std::min(count, DOUBLINGS);
+  pay(patron.player, {CURRENCY, CREDITS, fee});
+
+  stock[GUILD_STORE_REFRESH_COUNT] = count + 1;
+  stock[GUILD_STORE_ITEMS] = newStock(patron, store);
+  return withDiamonds(patron.player, stock);
 }
 
-// Returns the item or price in an offer. Throws a Refusal if it differs from the one in the
-// request.
+// Returns the item or price that the client has seen in an offer. Throws a Refusal if the offer
+// says something else now.
 Item agreed(const Json& offer, const ServerObject& request, std::string_view key) {
   const ServerObject& seen = request.getObject(key);
   const Item item(seen.getInteger(ITEM_TYPE), seen.getInteger(ITEM_ID), seen.getInteger(ITEM_QTY));
-  Json same = offer.at(key);  // may also contain the record of a pet or piece of equipment
-  same.update(item.toJson());
-  if (same != offer.at(key)) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+
+  // Compare only these fields, because the offer may also contain the record of a pet or piece of
+  // equipment.
+  const Json fields = item.toJson();
+  for (const auto& [field, value] : fields.items())
+    if (offer.at(key).value(field, Json()) != value) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   return item;
+}
+
+// Returns the offer in a slot. Throws a Refusal if the patron can't use that slot.
+Json& offerInSlot(const Patron& patron, int store, int slot) {
+  Json& offers = todaysStock(patron, store).at(GUILD_STORE_ITEMS);  // first checks `store`
+  Json* offer = findEntry(offers, GUILD_STORE_ITEM_SLOT_ID, slot);
+  const int slotCount = slotsAt(buildingBook(patron.server, store), patron.rewardLevel(store));
+  if (!offer || slot >= slotCount) throw Refusal{ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE};
+  return *offer;
 }
 
 Json buy(Session& session, const ServerObject& request) {
   const Patron patron = Patron::require(session);
-  const int building = request.getInteger(GUILD_BUILDING_TYPE);
-  const int slot = request.getInteger(GUILD_STORE_ITEM_SLOT_ID);
-  Json& store = storeOf(patron, building);
-  Json* offer = findEntry(store.at(GUILD_STORE_ITEMS), GUILD_STORE_ITEM_SLOT_ID, slot);
-  if (!offer ||
-      slot >= slotsAt(buildingBook(session.server, building), patron.rewardLevel(building)))
-    throw Refusal{ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE};
-  const Item item = agreed(*offer, request, ITEM_DATA);
-  const Item price = agreed(*offer, request, BUNDLE_PRICE);
-  if (offer->at(GUILD_STORE_ITEM_SOLD_OUT))
+  Player& player = patron.player;
+  const int store = request.getInteger(GUILD_BUILDING_TYPE);
+  Json& offer = offerInSlot(patron, store, request.getInteger(GUILD_STORE_ITEM_SLOT_ID));
+  const Item item = agreed(offer, request, ITEM_DATA);
+  const Item price = agreed(offer, request, BUNDLE_PRICE);
+  if (offer.at(GUILD_STORE_ITEM_SOLD_OUT))
     throw Refusal{ErrorCode::GUILD_STORE_SLOT_ALREADY_PURCHASED};
-  pay(patron.player, price);
-  (*offer)[GUILD_STORE_ITEM_SOLD_OUT] = true;
 
-  Json reply = *offer;
-  reply[ITEM_DATA] = giveRewards(session.server, patron.player, std::vector{item}).at(0);
-  reply[CHARACTER_GOLD] = patron.player.state().at(CHARACTER_GOLD);
-  reportDeed(patron.player, {.kind = Deed::USE_BUILDING, .building = building});
-  return withDiamonds(patron.player, reply);
+  pay(player, price);
+  offer[GUILD_STORE_ITEM_SOLD_OUT] = true;
+  Json reply = offer;
+  reply[ITEM_DATA] = giveRewards(session.server, player, std::vector{item}).at(0);
+  reportDeed(player, {.kind = Deed::USE_BUILDING, .building = store});
+
+  reply[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
+  return withDiamonds(player, reply);
 }
 
 const Answers answers{
@@ -155,6 +199,6 @@ const Answers answers{
 
 }  // namespace
 
-Json stockMessage(const Patron& patron, int store) { return storeOf(patron, store); }
+Json stockMessage(const Patron& patron, int store) { return todaysStock(patron, store); }
 
 }  // namespace localserver

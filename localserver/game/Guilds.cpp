@@ -21,12 +21,14 @@ constexpr const char *OWN_GUILD = "_guild", *APPLIED_TO = "_appliedTo";
 
 Shelf& shelf(Server& server) { return server.accounts.shelf("guilds"); }
 
-void addToRecord(Server& server, Player& player, Json& record) {
-  if (const auto guild = Guild::of(server, player))
-    record.update(
-        {{GUILD_DATAOBJ, guild->toJson()}, {GUILD_PLAYER_OBJ, guild->membershipOf(player)}});
+void addGuildToRecord(Server& server, Player& player, Json& record) {
+  const auto guild = Guild::of(server, player);
+  if (!guild) return;
+  record[GUILD_DATAOBJ] = guild->toJson();
+  record[GUILD_PLAYER_OBJ] = guild->membershipOf(player);
 }
 
+// Returns the record of a guild that has no members yet.
 Json newGuild() {
   return {{GUILD_HALL_LEVEL, 1},
           {GUILD_LOCATION, ""},
@@ -50,7 +52,30 @@ void completeGuilds(Server& server) {
     shelf(server).edit(id).insert(model.begin(), model.end());  // keeps existing values
 }
 
-const Hooks hooks{{.record = addToRecord}, {.start = completeGuilds, .order = -20}};
+// Returns the key in a guild's record for the permissions of a rank. Leaders have no such key,
+// because they may do everything.
+std::string_view permissionsKeyOf(Rank rank) {
+  switch (rank) {
+    case OFFICER:
+      return GUILD_OFFICERPERMISSIONS;
+    case SOLDIER:
+      return GUILD_SOLDIERPERMISSIONS;
+    default:
+      return GUILD_MEMBERPERMISSIONS;
+  }
+}
+
+// Makes the member with the highest rank the leader. Prefers players to residents, because a
+// resident would never step down.
+void appointLeader(const Guild& guild) {
+  const std::vector<Player*> members = guild.members();
+  const auto player =
+      std::ranges::find_if_not(members, [](const Player* member) { return isResident(*member); });
+  const Player& heir = player != members.end() ? **player : *members.front();
+  guild.setRank(heir, LEADER);
+}
+
+const Hooks hooks{{.record = addGuildToRecord}, {.start = completeGuilds, .order = -20}};
 
 }  // namespace
 
@@ -63,7 +88,8 @@ std::optional<Guild> Guild::find(Server& server, int id) {
 // repaired.
 std::optional<Guild> Guild::of(Server& server, const Player& player) {
   const auto guild = find(server, guildIdOf(player));
-  return guild && guild->entryOf(player) ? guild : std::nullopt;
+  if (!guild || !guild->entryOf(player)) return {};
+  return guild;
 }
 
 Guild Guild::require(Session& session, Permission permission) {
@@ -117,10 +143,13 @@ Json& Guild::editEntry(const Player& member) const {
 
 std::vector<Player*> Guild::members() const {
   std::vector<Player*> players;
-  for (Rank rank : {LEADER, OFFICER, SOLDIER, RECRUIT})
-    for (const Json& entry : view().at(MEMBERS))
-      if (entry.at(GUILD_RANK) == rank)
-        players.push_back(server_->accounts.withId(entry.at(CHARACTER_ID)));
+  for (Rank rank : {LEADER, OFFICER, SOLDIER, RECRUIT}) {
+    // The record lists the members in the order in which they joined.
+    for (const Json& entry : view().at(MEMBERS)) {
+      if (entry.at(GUILD_RANK) != rank) continue;
+      players.push_back(server_->accounts.withId(entry.at(CHARACTER_ID)));
+    }
+  }
   return players;
 }
 
@@ -128,32 +157,37 @@ Player& Guild::leader() const { return *members().at(0); }
 int Guild::size() const { return std::ssize(view().at(MEMBERS)); }
 
 int Guild::room() const {
+  const pugi::xml_node sizes =
+      server_->data.root("GuildHallBook.xml").child("hall").child("guildSizes");
+  const int hallLevel = view().at(GUILD_HALL_LEVEL);
+
   int most = 0;
-  for (const pugi::xml_node& step :
-       server_->data.root("GuildHallBook.xml").child("hall").child("guildSizes"))
-    if (step.attribute("level").as_int() <= view().at(GUILD_HALL_LEVEL))
-      most = std::max(most, step.child("guildSize").attribute("max").as_int());
+  for (const pugi::xml_node& step : sizes) {
+    if (step.attribute("level").as_int() > hallLevel) continue;
+    most = std::max(most, step.child("guildSize").attribute("max").as_int());
+  }
   return most;
 }
 
 Rank Guild::rankOf(const Player& player) const {
   const Json* entry = entryOf(player);
-  return entry ? entry->at(GUILD_RANK).get<Rank>() : NO_RANK;
+  if (!entry) return NO_RANK;
+  return entry->at(GUILD_RANK);
 }
 
 bool Guild::allows(const Player& player, Permission permission) const {
   const Rank rank = rankOf(player);
   if (rank == NO_RANK) return false;
   if (rank == LEADER || permission == ANY_MEMBER) return true;
-  const Json& held = view().at(rank == OFFICER   ? GUILD_OFFICERPERMISSIONS
-                               : rank == SOLDIER ? GUILD_SOLDIERPERMISSIONS
-                                                 : GUILD_MEMBERPERMISSIONS);
-  return std::count(held.begin(), held.end(), Json(permission)) > 0;
+
+  const std::vector<int> granted = view().at(permissionsKeyOf(rank));
+  return std::ranges::count(granted, permission) > 0;
 }
 
 int Guild::donated(const Player& member) const {
   const Json* entry = entryOf(member);
-  return entry ? entry->at(GUILD_RESOURCES_DONATED).get<int>() : 0;
+  if (!entry) return 0;
+  return entry->at(GUILD_RESOURCES_DONATED);
 }
 
 void Guild::addDonated(const Player& member, int amount) const {
@@ -169,14 +203,18 @@ void Guild::markAnnouncementSeen(const Player& member) const {
 void Guild::admit(Player& player, Rank rank) const {
   if (of(*server_, player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
   if (size() >= room()) throw Refusal{ErrorCode::GUILD_FULL};
+
   state().at(MEMBERS).push_back({{CHARACTER_ID, player.id},
                                  {GUILD_RANK, rank},
                                  {GUILD_RESOURCES_DONATED, 0},
                                  {GUILD_ANNOUNCEMENTS_LAST_SEEN_DATE, 0}});
   player.state()[OWN_GUILD] = id_;
+
+  // Withdraw the player's applications, including those to other guilds.
   for (int id : player.state().value(APPLIED_TO, std::vector<int>()))
-    if (const auto other = find(*server_, id)) other->dropApplicant(player);
+    if (const auto guild = find(*server_, id)) guild->dropApplicant(player);
   player.state().erase(APPLIED_TO);
+
   reportDeed(player, {.kind = Deed::JOIN_GUILD});
   runHooks(&GuildHook::joined, *server_, *this, player);
 }
@@ -185,17 +223,16 @@ bool Guild::dismiss(Player& member) const {
   std::erase_if(state().at(MEMBERS).get_ref<Json::array_t&>(),
                 [&](const Json& entry) { return entry.at(CHARACTER_ID) == member.id; });
   member.state().erase(OWN_GUILD);
-  if (size() > 0 && rankOf(leader()) != LEADER) {
-    // Prefer a player as the new leader, because a resident would never step down.
-    const auto heirs = members();
-    const auto isLast = [](const Player* each) { return isResident(*each); };
-    setRank(**std::ranges::min_element(heirs, {}, isLast), LEADER);
-  }
+
+  const bool isEmpty = size() == 0;
+  if (!isEmpty && rankOf(leader()) != LEADER) appointLeader(*this);
   runHooks(&GuildHook::left, *server_, *this, member);
-  if (size() > 0) return true;
-  runHooks(&GuildHook::disbanded, *server_, *this);
-  shelf(*server_).erase(id_);
-  return false;
+
+  if (isEmpty) {
+    runHooks(&GuildHook::disbanded, *server_, *this);
+    shelf(*server_).erase(id_);
+  }
+  return !isEmpty;
 }
 
 // Applicants
@@ -209,9 +246,12 @@ void Guild::addApplicant(Player& player) const {
 }
 
 void Guild::dropApplicant(Player& player) const {
-  if (!std::erase(state().at(APPLICANTS).get_ref<Json::array_t&>(), Json(player.id))) return;
-  if (const auto guilds = player.state().find(APPLIED_TO); guilds != player.state().end())
-    std::erase(guilds->get_ref<Json::array_t&>(), Json(id_));
+  const auto dropped =
+      std::erase(state().at(APPLICANTS).get_ref<Json::array_t&>(), Json(player.id));
+  if (dropped == 0) return;
+
+  if (player.state().contains(APPLIED_TO))
+    std::erase(player.state().at(APPLIED_TO).get_ref<Json::array_t&>(), Json(id_));
   tellRecruiters();
 }
 
@@ -223,13 +263,16 @@ void Guild::tellRecruiters() const {
 // Messages
 
 Json Guild::toJson() const {
+  const Player& leadingPlayer = leader();
   Json guild = {{GUILD_ID, id_},
                 {GUILD_LEVEL, 1},
                 {GUILD_EXP, 0},
                 {GUILD_MAXMEMBERS, room()},
                 {GUILD_NUMMEMBERS, size()},
                 {GUILD_NUM_APPLICATIONS, view().at(APPLICANTS).size()},
-                {GUILD_LEADER, std::as_const(leader()).state().at(CHARACTER_NAME)}};
+                {GUILD_LEADER, leadingPlayer.state().at(CHARACTER_NAME)}};
+
+  // Keys that start with "_" are for the server only.
   for (const auto& [key, value] : view().items())
     if (!key.starts_with('_')) guild[key] = value;
   return guild;
@@ -237,8 +280,8 @@ Json Guild::toJson() const {
 
 Json Guild::membershipOf(const Player& member) const {
   Json membership = *entryOf(member);
-  membership.update({{GUILD_ID, id_},
-                     {GUILD_TREASURY_LAST_COLLECT, member.state().value(TREASURY_COLLECTED, 0.0)}});
+  membership[GUILD_ID] = id_;
+  membership[GUILD_TREASURY_LAST_COLLECT] = member.state().value(TREASURY_COLLECTED, 0.0);
   return membership;
 }
 
@@ -251,9 +294,9 @@ void Guild::pushChange() const {
 }
 
 void Guild::pushChangeTo(const Player& member) const {
-  if (member.session)
-    member.session->push(ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE,
-                         {{GUILD_DATAOBJ, toJson()}, {GUILD_PLAYER_OBJ, membershipOf(member)}});
+  if (!member.session) return;  // saves the work of describing the guild
+  localserver::push(member, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE,
+                    {{GUILD_DATAOBJ, toJson()}, {GUILD_PLAYER_OBJ, membershipOf(member)}});
 }
 
 int guildIdOf(const Player& player) { return player.state().value(OWN_GUILD, 0); }
@@ -266,9 +309,10 @@ Json guildKeysOf(Server& server, const Player& player) {
 }
 
 bool isReadyForGuilds(const Player& player) {
-  return std::ranges::any_of(player.state().at(CHARACTER_ZONES), [](const Json& zone) {
+  const auto isCompletedFirstZone = [](const Json& zone) {
     return zone.at(ZONE_ID) == 1 && zone.at(ZONE_DIFFICULTY) == 0 && zone.at(ZONE_COMPLETES) > 0;
-  });
+  };
+  return std::ranges::any_of(player.state().at(CHARACTER_ZONES), isCompletedFirstZone);
 }
 
 }  // namespace localserver

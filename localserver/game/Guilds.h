@@ -111,7 +111,9 @@ using GuildHooks = Table<GuildHook>;
 
 // Returns the guilds whose invitations the player can still accept.
 std::vector<int> invitationsOf(const Player& player);
-// Answers an invitation that was sent by mail. Throws a Refusal if the player can't join.
-void answerInvitation(Server& server, Player& player, int guildId, bool accept);
+// Accepts an invitation that was sent by mail. Throws a Refusal if the player can't join.
+void acceptInvitation(Server& server, Player& player, int guildId);
+// Makes an invitation invalid. Does nothing if there is none.
+void dropInvitation(Player& player, int guildId);
 
 }  // namespace localserver

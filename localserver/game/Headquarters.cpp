@@ -28,12 +28,13 @@ constexpr const char *STORY_ENDS = "_storyGuildEnds", *STORY_WARNED = "_storyGui
                      *NEXT_GUILD_DAY = "_nextGuildDay";
 constexpr double STORY_LENGTH = 3 * DAY, STORY_WARNING = DAY;
 
-// Returns the highest level in the list for which the amount is sufficient.
+// Returns the highest level in the list whose `threshold`, an attribute, isn't above the amount.
 int levelReached(const pugi::xml_node& list, const char* threshold, int amount) {
   int level = 1;
-  for (const pugi::xml_node& row : list.children())
-    if (row.attribute(threshold).as_int() <= amount)
-      level = std::max(level, row.attribute("level").as_int());
+  for (const pugi::xml_node& row : list.children()) {
+    if (row.attribute(threshold).as_int() > amount) continue;
+    level = std::max(level, row.attribute("level").as_int());
+  }
   return level;
 }
 
@@ -43,6 +44,7 @@ pugi::xml_node upgradesOf(const Server& server, int building) {
   return buildingBook(server, building).child("upgrades");
 }
 
+// Returns the resources that a building needs to reach this level.
 int thresholdOf(const Server& server, int building, int level) {
   return atLevel(upgradesOf(server, building), level).attribute("resources").as_int();
 }
@@ -50,15 +52,21 @@ int thresholdOf(const Server& server, int building, int level) {
 int resourcesOf(const Server& server, const Guild& guild, int building) {
   const int given = numberAt(guild.view().value(RESOURCES, Json::array()), building);
   if (building != HALL) return given;
-  return std::max(given, thresholdOf(server, HALL, guild.view().value(GUILD_HALL_LEVEL, 1)));
+
+  // The hall's level is stored, too, and can be higher than its resources suggest.
+  const int hallLevel = guild.view().value(GUILD_HALL_LEVEL, 1);
+  return std::max(given, thresholdOf(server, HALL, hallLevel));
 }
 
 // Returns the resources that are missing for the next level, or 0 at the highest level.
 int neededBy(const Patron& member, int building) {
-  return std::max(0, thresholdOf(member.server, building, member.levelOf(building) + 1) -
-                         resourcesOf(member.server, *member.guild, building));
+  const int nextLevel = member.levelOf(building) + 1;
+  const int missing = thresholdOf(member.server, building, nextLevel) -
+                      resourcesOf(member.server, *member.guild, building);
+  return std::max(0, missing);
 }
 
+// True if the guild has to upgrade its hall first, because no building can have a higher level.
 bool waitsForHall(const Patron& member, int building) {
   return building != HALL && member.levelOf(building) >= member.levelOf(HALL);
 }
@@ -81,50 +89,67 @@ Json getBuildings(Session& session, const ServerObject&) {
   return {{GUILD_BUILDINGS, buildings}};
 }
 
+void addResources(const Patron& member, int building, int amount) {
+  const Guild& guild = *member.guild;
+  const int resources = resourcesOf(member.server, guild, building) + amount;
+  placeAt(guild.state()[RESOURCES], building) = resources;
+  guild.addDonated(member.player, amount);
+}
+
 // Takes only as many resources as the next level still needs.
 Json donate(Session& session, const ServerObject& request) {
   const Patron member = requireMember(session);
-  const Guild& guild = *member.guild;
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
   const std::int64_t offered = request.getLong(GUILD_BUILDING_RESOURCES);
-  if (building < 0 || building >= BUILDINGS || offered <= 0)
-    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  const bool isBuilding = building >= 0 && building < BUILDINGS;
+  if (!isBuilding || offered <= 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+
   const int level = member.levelOf(building);
   const int taken = std::min<std::int64_t>(offered, neededBy(member, building));
-  if (request.getInteger(GUILD_BUILDING_LEVEL) != level || taken == 0)
-    throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  const bool isStale = request.getInteger(GUILD_BUILDING_LEVEL) != level;
+  if (isStale || taken == 0) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   if (waitsForHall(member, building)) throw Refusal{ErrorCode::GUILD_NEED_UPGRADE_HALL};
-  pay(member.player, {CURRENCY, SPIRIT_STONES, taken}, ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
 
-  const int resources = resourcesOf(session.server, guild, building) + taken;
-  placeAt(guild.state()[RESOURCES], building) = resources;
-  guild.addDonated(member.player, taken);
+  pay(member.player, {CURRENCY, SPIRIT_STONES, taken}, ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+  addResources(member, building, taken);
   reportDeed(member.player, {.kind = Deed::DONATE, .count = taken});
-  const Json change = {{GUILD_BUILDING, buildingJson(member, building)}};
-  for (const Player* other : guild.members())
-    if (other != &member.player) push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, change);
-  if (building == HALL && member.levelOf(HALL) != level) {
-    guild.state()[GUILD_HALL_LEVEL] = member.levelOf(HALL);
-    guild.pushChange();  // the guild now has room for more members
+
+  const Json change = buildingJson(member, building);
+  for (const Player* other : member.guild->members())
+    if (other != &member.player)
+      push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, {{GUILD_BUILDING, change}});
+
+  const int newLevel = member.levelOf(building);
+  if (building == HALL && newLevel != level) {
+    member.guild->state()[GUILD_HALL_LEVEL] = newLevel;
+    member.guild->pushChange();  // the guild now has room for more members
   }
-  return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change.at(GUILD_BUILDING)}};
+  return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change}};
 }
 
-// Donates a few stones to the building with the lowest level. Leaves the last level to players, who
-// earn reputation by donating.
+int lowestBuilding(const Patron& member) {
+  int lowest = HALL;
+  for (int building : {TREASURY, TRADING, TRAINING})
+    if (member.levelOf(building) < member.levelOf(lowest)) lowest = building;
+  return lowest;
+}
+
+// Donates a few stones to the building with the lowest level.
 void donateSome(Server& server, Player& resident) {
   const auto member = Patron::of(server, resident);
   if (!member) return;
-  int chosen = HALL;
-  for (int building : {TREASURY, TRADING, TRAINING})
-    if (member->levelOf(building) < member->levelOf(chosen)) chosen = building;
-  const int level = member->levelOf(chosen);
-  if (level + 1 >= upgradesOf(server, chosen).last_child().attribute("level").as_int()) return;
-  const int stones =
-      std::min(2 + static_cast<int>(7 * nextRandom(resident)), neededBy(*member, chosen));
+  const int building = lowestBuilding(*member);
+  const int level = member->levelOf(building);
+
+  // Leave the last level to players, who earn reputation by donating.
+  const int highestLevel = upgradesOf(server, building).last_child().attribute("level").as_int();
+  if (level + 1 >= highestLevel) return;
+
+  const int intended = 2 + static_cast<int>(7 * nextRandom(resident));  // 2 to 8 stones
+  const int stones = std::min(intended, neededBy(*member, building));
   give(server, resident, {CURRENCY, SPIRIT_STONES, stones});
   actAs(server, resident, DALC, GuildDALC::UPGRADE_BUILDING,
-        {{GUILD_BUILDING_TYPE, chosen},
+        {{GUILD_BUILDING_TYPE, building},
          {GUILD_BUILDING_LEVEL, level},
          {GUILD_BUILDING_RESOURCES, stones}});
 }
@@ -132,10 +157,11 @@ void donateSome(Server& server, Player& resident) {
 // The treasury
 
 Json treasuryInfo(const Player& player) {
-  const double last = player.state().value(TREASURY_COLLECTED, 0.0);
+  const double lastTime = player.state().value(TREASURY_COLLECTED, 0.0);
+  const bool collectedToday = dateText(lastTime).starts_with(today());
   return {{GUILD_TREASURY_NEXT_REFRESH, nextMidnight()},
-          {GUILD_TREASURY_LAST_COLLECT, last},
-          {GUILD_TREASURY_CAN_COLLECT, !dateText(last).starts_with(today())}};
+          {GUILD_TREASURY_LAST_COLLECT, lastTime},
+          {GUILD_TREASURY_CAN_COLLECT, !collectedToday}};
 }
 
 Json getTreasury(Session& session, const ServerObject&) {
@@ -145,16 +171,19 @@ Json getTreasury(Session& session, const ServerObject&) {
 Json collectGold(Session& session, const ServerObject&) {
   const Patron patron = Patron::require(session);
   Player& player = patron.player;
-  if (Json info = treasuryInfo(player); !info.at(GUILD_TREASURY_CAN_COLLECT)) {
+  Json info = treasuryInfo(player);
+  if (!info.at(GUILD_TREASURY_CAN_COLLECT)) {
     // Also send the current state, because the client's copy is out of date.
     info[ACTION_ERROR] = ErrorCode::GUILD_TREASURY_CANNOT_COLLECT;
     return info;
   }
-  const int gold = GuildBuildingTreasuryRef(buildingBook(session.server, TREASURY))
-                       .getPayoutForLevel(patron.rewardLevel(TREASURY));
+
+  const GuildBuildingTreasuryRef treasury(buildingBook(session.server, TREASURY));
+  const int gold = treasury.getPayoutForLevel(patron.rewardLevel(TREASURY));
   give(session.server, player, {CURRENCY, GOLD, gold});
   player.state()[TREASURY_COLLECTED] = Loop::wallClock();
   reportDeed(player, {.kind = Deed::USE_BUILDING, .building = TREASURY});
+
   Json reply = treasuryInfo(player);
   reply[GUILD_TREASURY_GOLD_COLLECTED] = gold;
   reply[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
@@ -165,8 +194,10 @@ void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = n
 
 // After midnight, sends the state of the refilled treasury and the new stock of the stores.
 void startNewDay(Server& server, Player& player) {
-  if (std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0) >= nextMidnight()) return;
+  const double awaited = std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0);
+  if (awaited >= nextMidnight()) return;  // midnight hasn't come yet
   awaitMidnight(server, player);
+
   const auto patron = Patron::of(server, player);
   if (!patron) return;
   push(player, DALC, GuildDALC::GET_TREASURY_INFO, treasuryInfo(player));
@@ -180,19 +211,25 @@ double storyTimeLeft(const Player& player) {
   return player.state().value(STORY_ENDS, 0.0) - Loop::wallClock();
 }
 
+// Returns the status of the player's time in the story guild, which begins when the client first
+// asks to start it.
 Json checkStoryGuild(Session& session, const ServerObject& request) {
   using Status = GuildStoryGuildStatus;
+  const Player& player = *session.player;
   Json& state = session.player->state();
-  int status = Status::NORMAL;
-  if (!state.contains(STORY_ENDS)) {
-    if (!request.getBoolean(GUILD_STORY_TRY_START) || !isReadyForGuilds(*session.player))
-      return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
+  const bool isNew = !state.contains(STORY_ENDS);
+  if (isNew) {
+    const bool canStart = request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
+    if (!canStart) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
     state[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
-    status = Status::STARTED;
   }
-  const double left = storyTimeLeft(*session.player);
-  if (left <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
-  if (left <= STORY_WARNING && !state.contains(STORY_WARNED)) status = Status::NEEDS_NOTIFY;
+
+  const double timeLeft = storyTimeLeft(player);
+  if (timeLeft <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
+
+  int status = isNew ? Status::STARTED : Status::NORMAL;
+  const bool needsWarning = timeLeft <= STORY_WARNING && !state.contains(STORY_WARNED);
+  if (needsWarning) status = Status::NEEDS_NOTIFY;
   return {{GUILD_STORY_STATUS, status}, {GUILD_STORY_EXPIRATION_DATE, state.at(STORY_ENDS)}};
 }
 
@@ -217,13 +254,16 @@ Json getBattlefield(Session& session, const ServerObject&) {
 
 // building PLAYER TYPE RESOURCES: sets the resources of a building in the player's guild.
 void setBuilding(Server& server, std::istream& words) {
-  Player& player = readPlayer(server, words);
-  const int building = readWord<int>(words), resources = readWord<int>(words);
+  const Player& player = readPlayer(server, words);
+  const int building = readWord<int>(words);
+  const int resources = readWord<int>(words);
+
   server.change([&] {
     const Guild guild = Guild::of(server, player).value();
-    const int level = levelReached(upgradesOf(server, building), "resources", resources);
     placeAt(guild.state()[RESOURCES], building) = resources;
-    if (building == HALL) guild.state()[GUILD_HALL_LEVEL] = level;
+    if (building == HALL)
+      guild.state()[GUILD_HALL_LEVEL] =
+          levelReached(upgradesOf(server, HALL), "resources", resources);
   });
 }
 
@@ -246,13 +286,15 @@ const Switches switches{{"building", setBuilding}};
 }  // namespace
 
 pugi::xml_node buildingBook(const Server& server, int building) {
-  static constexpr std::array<std::pair<const char*, const char*>, BUILDINGS> books{
-      {{"GuildHallBook.xml", "hall"},
-       {"GuildTrainingGroundBook.xml", "training"},
-       {"GuildTradingPostBook.xml", "trading"},
-       {"GuildTreasuryBook.xml", "treasury"}}};
-  const auto [file, element] = books.at(building);
-  return server.data.root(file).child(element);
+  struct Book {
+    const char *file, *element;
+  };
+  static constexpr std::array<Book, BUILDINGS> books{{{"GuildHallBook.xml", "hall"},
+                                                      {"GuildTrainingGroundBook.xml", "training"},
+                                                      {"GuildTradingPostBook.xml", "trading"},
+                                                      {"GuildTreasuryBook.xml", "treasury"}}};
+  const Book& book = books.at(building);
+  return server.data.root(book.file).child(book.element);
 }
 
 pugi::xml_node atLevel(const pugi::xml_node& list, int level) {
@@ -261,7 +303,8 @@ pugi::xml_node atLevel(const pugi::xml_node& list, int level) {
 
 std::optional<Patron> Patron::of(Server& server, Player& player) {
   const std::optional<Guild> guild = Guild::of(server, player);
-  if (!guild && storyTimeLeft(player) <= 0) return {};
+  const bool isGuest = !guild && storyTimeLeft(player) > 0;
+  if (!guild && !isGuest) return {};
   return Patron{server, player, guild};
 }
 
@@ -272,15 +315,16 @@ Patron Patron::require(Session& session) {
 }
 
 int Patron::levelOf(int building) const {
-  if (!guild) return 1;
-  return levelReached(upgradesOf(server, building), "resources",
-                      resourcesOf(server, *guild, building));
+  if (!guild) return 1;  // guests of the story guild
+  const int resources = resourcesOf(server, *guild, building);
+  return levelReached(upgradesOf(server, building), "resources", resources);
 }
 
 int Patron::rewardLevel(int building) const {
   const pugi::xml_node reputations = server.data.root("GuildReputation.xml").child("reputations");
-  return std::min(levelOf(building), levelReached(reputations, "resourcesDonated",
-                                                  guild ? guild->donated(player) : 0));
+  const int donated = guild ? guild->donated(player) : 0;
+  const int reputation = levelReached(reputations, "resourcesDonated", donated);
+  return std::min(levelOf(building), reputation);
 }
 
 }  // namespace localserver

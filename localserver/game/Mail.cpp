@@ -18,7 +18,8 @@ namespace {
 
 // The shelf of all mailboxes, by player id.
 constexpr const char* MAILBOXES = "mailboxes";
-constexpr const char* WELCOMED = "welcomed";
+constexpr const char* WELCOMED = "welcomed";  // key in a mailbox that has received `welcome`
+constexpr int NEVER = 365'000;                // days until letters with items expire
 
 const Letter welcome{
     .sender = "Maple",
@@ -41,15 +42,18 @@ Json& mailboxOf(Server& server, const Player& player) {
   return mailbox;
 }
 
+// Adds a letter to the player's mailbox, and returns it in the format of messages.
 Json& post(Server& server, const Player& player, const Letter& letter) {
-  Json& mailbox = mailboxOf(server, player);
-  const int id = mailbox.value(MESSAGE_ID, 0) + 1;
   std::vector<Item> items = letter.items;
   std::erase_if(items, [&](const Item& item) { return !isKnown(server, item); });
-  const bool gift = letter.type == Letter::PLAIN && !items.empty();
-  const int days = items.empty() ? letter.days : 365'000;  // letters with items don't expire
+  const bool isGift = letter.type == Letter::PLAIN && !items.empty();
+  const int days = items.empty() ? letter.days : NEVER;
+
+  Json& mailbox = mailboxOf(server, player);
+  const int id = mailbox.value(MESSAGE_ID, 0) + 1;
+  mailbox[MESSAGE_ID] = id;
   Json message = {{MESSAGE_ID, id},
-                  {MESSAGE_TYPE, gift ? Letter::ITEMS : letter.type},
+                  {MESSAGE_TYPE, isGift ? Letter::ITEMS : letter.type},
                   {MESSAGE_RECIPIENT, player.id},
                   {MESSAGE_SENDER_NAME, letter.sender},
                   {MESSAGE_SUBJECT, letter.subject},
@@ -62,31 +66,34 @@ Json& post(Server& server, const Player& player, const Letter& letter) {
   for (const Item& item : items) message[ITEM_LIST].push_back(preview(server, item));
   if (!letter.link.empty()) message[MESSAGE_GONOW_URL] = letter.link;
   if (!letter.picture.empty()) message[MESSAGE_IMAGE_ASSET] = letter.picture;
-  if (letter.guild) message[GUILD_ID] = letter.guild;
-  mailbox[MESSAGE_ID] = id;
+  if (letter.guild != 0) message[GUILD_ID] = letter.guild;
+
   Json& messages = mailbox.at(MESSAGES_LIST);
-  return *messages.insert(messages.begin(), std::move(message));
+  return *messages.insert(messages.begin(), std::move(message));  // the newest comes first
 }
 
 Json& messagesOf(Session& session) {
   return mailboxOf(session.server, *session.player).at(MESSAGES_LIST);
 }
 
-Json::iterator findMessage(Json& messages, const ServerObject& request) {
+// Returns the message named in the request, or null if it no longer exists.
+Json* findMessage(Json& messages, const ServerObject& request) {
   const std::int64_t id = request.getLong(MESSAGE_ID);
-  return std::find_if(messages.begin(), messages.end(),
-                      [id](const Json& message) { return message.at(MESSAGE_ID) == id; });
+  const auto message = std::ranges::find_if(
+      messages, [id](const Json& message) { return message.at(MESSAGE_ID) == id; });
+  return message == messages.end() ? nullptr : &*message;
 }
 
 // Marks a message as claimed or answered. Throws a Refusal if that has already happened.
 const Json& settle(Session& session, const ServerObject& request, Letter::Type type) {
-  Json& messages = messagesOf(session);
-  const auto message = findMessage(messages, request);
-  if (message == messages.end() || message->at(MESSAGE_TYPE) != type ||
-      message->at(MESSAGE_REWARDS_CLAIMED) == true)
-    throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  Json* message = findMessage(messagesOf(session), request);
+  const bool isOpen =
+      message && message->at(MESSAGE_TYPE) == type && message->at(MESSAGE_REWARDS_CLAIMED) == false;
+  if (!isOpen) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+
+  const int days = Letter().days;  // from now on, it expires like any other letter
   (*message)[MESSAGE_REWARDS_CLAIMED] = true;
-  (*message)[MESSAGE_EXPIRE_DATE] = dateText(Loop::wallClock() + Letter().days * DAY);
+  (*message)[MESSAGE_EXPIRE_DATE] = dateText(Loop::wallClock() + days * DAY);
   return *message;
 }
 
@@ -95,39 +102,51 @@ const Json& settle(Session& session, const ServerObject& request, Letter::Type t
 Json getMessages(Session& session, const ServerObject&) {
   const Player& player = *session.player;
   Json& mailbox = mailboxOf(session.server, player);
-  const bool isNew = player.state().at(CHARACTER_LEVEL) == 1;
-  if (mailbox.emplace(WELCOMED, true).second && isNew) post(session.server, player, welcome);
+
+  // Welcome new players when they first open their mailbox.
+  const bool isFirstTime = !mailbox.contains(WELCOMED);
+  mailbox[WELCOMED] = true;
+  const bool isNewPlayer = player.state().at(CHARACTER_LEVEL) == 1;
+  if (isFirstTime && isNewPlayer) post(session.server, player, welcome);
+
   return {{MESSAGES_LIST, mailbox.at(MESSAGES_LIST)}};
 }
 
 Json openMessage(Session& session, const ServerObject& request) {
-  Json& messages = messagesOf(session);
-  if (const auto message = findMessage(messages, request); message != messages.end())
+  if (Json* message = findMessage(messagesOf(session), request))
     (*message)[MESSAGE_IS_OPENED] = true;
   return Json::object();
 }
 
 Json deleteMessage(Session& session, const ServerObject& request) {
-  Json& messages = messagesOf(session);
-  if (const auto message = findMessage(messages, request); message != messages.end())
-    messages.erase(message);
+  const std::int64_t id = request.getLong(MESSAGE_ID);
+  std::erase_if(messagesOf(session).get_ref<Json::array_t&>(),
+                [id](const Json& message) { return message.at(MESSAGE_ID) == id; });
   return Json::object();
 }
 
-Json claimItems(Session& session, const ServerObject& request) {
+std::vector<Item> itemsIn(const Json& message) {
   std::vector<Item> items;
-  for (const Json& item : settle(session, request, Letter::ITEMS).value(ITEM_LIST, Json::array()))
-    items.emplace_back(item.at(ITEM_TYPE), item.at(ITEM_ID), item.at(ITEM_QTY),
-                       item.value(PET_SKIN, 0));
-  for (Item& item : items)  // letters from earlier versions can contain too many bags
+  for (const Json& entry : message.value(ITEM_LIST, Json::array())) {
+    Item item(entry.at(ITEM_TYPE), entry.at(ITEM_ID), entry.at(ITEM_QTY), entry.value(PET_SKIN, 0));
+    // Letters from earlier versions can contain too many bags.
     if (item.type == GRABBAG) item.count = std::min(item.count, MAX_BAGS);
+    items.push_back(item);
+  }
+  return items;
+}
+
+Json claimItems(Session& session, const ServerObject& request) {
+  const std::vector<Item> items = itemsIn(settle(session, request, Letter::ITEMS));
   return withTotals(*session.player, giveRewards(session.server, *session.player, items));
 }
 
 Json answerInvite(Session& session, const ServerObject& request) {
   const int guild = settle(session, request, Letter::GUILD_INVITE).at(GUILD_ID);
-  answerInvitation(session.server, *session.player, guild,
-                   request.getBoolean(GUILD_APPLICATIONSRESPONSE));
+  if (request.getBoolean(GUILD_APPLICATIONSRESPONSE))
+    acceptInvitation(session.server, *session.player, guild);
+  else
+    dropInvitation(*session.player, guild);
   return Json::object();
 }
 
@@ -140,14 +159,15 @@ const Answers answers{{DALC, MailDALC::GET_MESSAGES, getMessages},
 
 // mail PLAYER JSON: sends a test letter with these fields. A value of null removes a field.
 // Example: mail veteran {"mes14": 3}
-void mail(Server& server, std::istream& words) {
+void sendTestMail(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Letter letter{.sender = "The Oracle", .subject = "Greetings", .text = "All is well."};
-  post(server, player, letter).merge_patch(readWord<Json>(words));
+  Json& message = post(server, player, letter);
+  message.merge_patch(readWord<Json>(words));
   push(player, DALC, MailDALC::NEW_MESSAGE);
 }
 
-const Switches switches{{"mail", mail}};
+const Switches switches{{"mail", sendTestMail}};
 
 }  // namespace
 

@@ -429,7 +429,7 @@ struct GuildInvitations : Guilds {
   }
   // Lets a player accept an invitation. Returns false if that doesn't make them a member.
   bool accept(const std::string& guest, int guild) {
-    server->change([&] { answerInvitation(*server, who(guest), guild, true); });
+    server->change([&] { acceptInvitation(*server, who(guest), guild); });
     return guildIdOf(who(guest)) == guild;
   }
 };
