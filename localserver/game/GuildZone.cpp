@@ -26,10 +26,21 @@ constexpr double MINUTE = HOUR / 60;
 constexpr int NOT_JOINED = -1;
 
 std::int64_t now() { return std::llround(Loop::wallClock()); }
-std::int64_t timeUntil(const Json& time) {
-  return isFarAhead(time) ? 0 : std::max<std::int64_t>(time.get<std::int64_t>() - now(), 0);
+
+std::int64_t startOfHour() {
+  const std::int64_t hour = std::llround(HOUR);
+  return now() / hour * hour;
 }
 
+std::int64_t timeAfter(int minutes) { return now() + std::llround(minutes * MINUTE); }
+
+// Returns the milliseconds until the time, or 0 if it has passed.
+std::int64_t timeUntil(const Json& time) {
+  if (isFarAhead(time)) return 0;  // saved while the machine's clock was wrong
+  return std::max<std::int64_t>(time.get<std::int64_t>() - now(), 0);
+}
+
+// Returns the value of a key, or an empty object if there is no such key.
 const Json& partOf(const Json& object, const std::string& key) {
   static const Json nothing = Json::object();
   return object.contains(key) ? object.at(key) : nothing;
@@ -41,10 +52,36 @@ pugi::xml_node siteList(const Server& server) {
 
 // Sends all members the current state of the raid or spirit well.
 void tellMembers(const auto& site) {
-  for (const Player* member : site.guild.members())
-    if (member->session)
-      push(*member, ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_CONTRIBUTE,
-           site.describeFor(*member));
+  for (const Player* member : site.guild.members()) {
+    if (!member->session) continue;
+    push(*member, ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_CONTRIBUTE,
+         site.describeFor(*member));
+  }
+}
+
+// Returns the tier to which a <raid> belongs, or 0 if the data file doesn't say it.
+int tierOf(const pugi::xml_node& rules) { return rules.parent().attribute("tier").as_int(); }
+
+std::vector<Item> itemsFor(const pugi::xml_node& rules, int points) {
+  std::vector<Item> items;
+  for (const pugi::xml_node& item : Site::rewardFor(rules, points).children("item"))
+    items.emplace_back(item);
+  return items;
+}
+
+// Returns the items for a number of points, without those that the player has already received for
+// their first `paidPoints` points.
+std::vector<Item> unpaidItems(const pugi::xml_node& rules, int points, int paidPoints) {
+  std::vector<Item> received;
+  if (paidPoints > 0) received = itemsFor(rules, paidPoints);
+
+  std::vector<Item> unpaid;
+  for (Item item : itemsFor(rules, points)) {
+    for (const Item& earlier : received)
+      if (earlier.type == item.type && earlier.id == item.id) item.count -= earlier.count;
+    if (item.count > 0) unpaid.push_back(item);
+  }
+  return unpaid;
 }
 
 }  // namespace
@@ -62,26 +99,30 @@ std::vector<Site> Site::all(Server& server, const Guild& guild) {
 }
 
 bool Site::isSpiritWell() const {
-  return RevampedGuildRaidRef::typeFromString(rules().attribute("type").value()) ==
-         RevampedGuildRaidRef::TYPE_HOLD;
+  const int type = RevampedGuildRaidRef::typeFromString(rules().attribute("type").value());
+  return type == RevampedGuildRaidRef::TYPE_HOLD;
 }
 
+// A site is open once the guild has completed the raids that it requires.
 bool Site::isOpen() const {
-  return std::ranges::all_of(XMLReader::ids(entry_, "requiredZones"), [&](int other) {
-    return other == 0 ||
-           (withId(siteList(server), other) && Raid({server, guild, other}).wasCompleted());
-  });
+  const auto isCompleted = [&](int other) {
+    const bool exists = !withId(siteList(server), other).empty();
+    return exists && Raid({server, guild, other}).wasCompleted();
+  };
+  return std::ranges::all_of(XMLReader::ids(entry_, "requiredZones"),
+                             [&](int other) { return other == 0 || isCompleted(other); });
 }
 
-int Site::tier() const {
-  return rules(view().value("tier", 0)).parent().attribute("tier").as_int();
-}
+int Site::tier() const { return tierOf(rules(view().value("tier", 0))); }
 
 pugi::xml_node Site::rules(int tier) const {
   const pugi::xml_node file = server.data.root(entry_.attribute("xml").value());
-  pugi::xml_node upgrade = withNumber(file, "tier", tier);
-  if (!upgrade && tier == 0) upgrade = file.child("upgrade");  // the tier at which guilds start
-  return (upgrade ? upgrade : file).child("raid");
+  if (const pugi::xml_node upgrade = withNumber(file, "tier", tier)) return upgrade.child("raid");
+
+  // Guilds start at tier 0, even if the file has no such tier.
+  const pugi::xml_node firstUpgrade = file.child("upgrade");
+  if (tier == 0 && firstUpgrade) return firstUpgrade.child("raid");
+  return file.child("raid");
 }
 
 pugi::xml_node Site::rewardFor(const pugi::xml_node& rules, int value) {
@@ -101,24 +142,29 @@ Json* Raid::find(int summoning) const { return findEntry(state()["summonings"], 
 bool Raid::isActive() const { return !summonings().empty() && !summonings().back().at("over"); }
 
 bool Raid::isResting() const {
-  return !summonings().empty() && timeUntil(summonings().back().at("rested")) > 0;
+  if (summonings().empty()) return false;
+  return timeUntil(summonings().back().at("rested")) > 0;
 }
 
 bool Raid::wasCompleted() const { return view().value("completed", false); }
 
-// Keeps the record of the previous raid, because the leaderboard shows it, too.
 void Raid::summon() const {
   if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
+
+  // Keep the record of the previous raid, because the leaderboard shows it, too, and those of all
+  // raids whose fighters haven't been paid.
   const auto isPaid = [](const Json& fighter) { return fighter.at("paid").get<bool>(); };
-  const int number = guild.state()["_summonings"] = guild.view().value("_summonings", 0) + 1;
   Json& raids = state()["summonings"];
   while (raids.size() > 1 && std::ranges::all_of(raids.front().at("fighters"), isPaid))
     raids.erase(0);
+
+  const int number = guild.view().value("_summonings", 0) + 1;
+  guild.state()["_summonings"] = number;
   raids.push_back({{"id", number},
                    // Don't use tier(), which returns 0 if the tier is missing in the data file.
                    {"tier", view().value("tier", 0)},
                    {"health", rules().attribute("health").as_int()},
-                   {"end", now() + std::llround(rules().attribute("duration").as_int() * MINUTE)},
+                   {"end", timeAfter(rules().attribute("duration").as_int())},
                    {"rested", 0},
                    {"over", false},
                    {"fighters", Json::array()}});
@@ -142,42 +188,59 @@ int Raid::beginBattle(const Player& player) const {
 void Raid::strike(const Player& player, int summoning, int damage) const {
   Json* raid = find(summoning);
   if (!raid) return;
+
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
   // A player who has left the guild and come back may already have been paid.
   if (damage > 0) fighter["paid"] = false;
-  if (!raid->at("over") && timeUntil(raid->at("end")) > 0) {
-    raid->at("health") = std::max(raid->at("health").get<int>() - damage, 0);
-    if (raid->at("health") == 0) {
-      const int rest = rules(raid->at("tier")).attribute("cooldown").as_int();
-      raid->update(
-          {{"over", true}, {"end", now()}, {"rested", now() + std::llround(rest * MINUTE)}});
-      state()["completed"] = true;
-    }
-  }
+
+  const bool isRunning = !raid->at("over") && timeUntil(raid->at("end")) > 0;
+  if (isRunning) weaken(*raid, damage);
   settle();
   tellMembers(*this);
 }
 
+// Subtracts the damage from the boss's health, which ends the raid if nothing is left.
+void Raid::weaken(Json& raid, int damage) const {
+  const int health = std::max(raid.at("health").get<int>() - damage, 0);
+  raid["health"] = health;
+  if (health > 0) return;
+
+  raid["over"] = true;
+  raid["end"] = now();
+  raid["rested"] = timeAfter(rules(raid.at("tier")).attribute("cooldown").as_int());
+  state()["completed"] = true;
+}
+
+// True if the fighter should receive their reward now.
 bool Raid::isDue(const Json& raid, const Json& fighter) const {
   // Wait while the reward is missing from the data files.
   if (fighter.at("paid") || !isReadable(rules(raid.at("tier")))) return false;
+
   const Player& player = playerWithId(server, fighter.at("id"));
-  return !mustFinishBattle(player) && (raid.at("over") || guildIdOf(player) != guild.id());
+  const bool canEarnMore = !raid.at("over") && guildIdOf(player) == guild.id();
+  return !canEarnMore && !mustFinishBattle(player);
+}
+
+bool Raid::owesRewards(const Json& raid) const {
+  return std::ranges::any_of(raid.at("fighters"),
+                             [&](const Json& fighter) { return isDue(raid, fighter); });
 }
 
 // Ends the raid if its time is up, and pays everybody whose reward is due.
 void Raid::settle() const {
-  if (isActive() && timeUntil(summonings().back().at("end")) == 0) {
+  const bool isTimeUp = isActive() && timeUntil(summonings().back().at("end")) == 0;
+  if (isTimeUp) {
     state()["summonings"].back()["over"] = true;
     tellMembers(*this);
   }
-  for (std::size_t i = 0; i < summonings().size(); ++i)
-    for (std::size_t k = 0; k < summonings()[i].at("fighters").size(); ++k)
-      if (isDue(summonings()[i], summonings()[i].at("fighters")[k])) {
-        Json& raid = state()["summonings"][i];
-        pay(raid, raid.at("fighters")[k]);
-      }
+
+  // This runs every second, so open the guild's record for writing only if somebody gets paid.
+  const auto owes = [&](const Json& raid) { return owesRewards(raid); };
+  if (std::ranges::none_of(summonings(), owes)) return;
+  for (Json& raid : state()["summonings"])
+    for (Json& fighter : raid.at("fighters"))
+      if (isDue(raid, fighter)) pay(raid, fighter);
 }
 
 void Raid::abandon() const {
@@ -187,38 +250,40 @@ void Raid::abandon() const {
       if (!fighter.at("paid")) pay(raid, fighter);
 }
 
+// Sends the reward for all points that haven't been paid yet.
 void Raid::pay(const Json& raid, Json& fighter) const {
-  const int points = fighter.at("points"), before = fighter.value("paidFor", 0);
+  const int points = fighter.at("points");
+  const int paidPoints = fighter.value("paidFor", 0);
   fighter["paid"] = true;
   fighter["paidFor"] = points;
   if (points <= 0) return;  // no reward for summoning a raid and then leaving
+
   const pugi::xml_node terms = rules(raid.at("tier"));
-  const std::string name = terms.attribute("name").value();
-  const bool fallen = raid.at("health") == 0;
-  Letter letter{.sender = "The Sunken Court",
-                .subject = (fallen ? "Victory: " : "Your share: ") + name,
-                .text = name + (fallen ? " has fallen to your guild!" : " still stands.") +
-                        " Here is the " + (before > 0 ? "rest of the " : "") + "reward for your " +
-                        std::to_string(points) + " points."};
-  for (const pugi::xml_node& element : rewardFor(terms, points).children("item")) {
-    Item item(element);
-    for (const pugi::xml_node& earlier : rewardFor(terms, before).children("item"))
-      if (const Item had(earlier); before > 0 && had.type == item.type && had.id == item.id)
-        item.count -= had.count;
-    if (item.count > 0) letter.items.push_back(item);
-  }
-  if (!letter.items.empty()) sendMail(server, playerWithId(server, fighter.at("id")), letter);
+  const std::vector<Item> items = unpaidItems(terms, points, paidPoints);
+  if (items.empty()) return;
+
+  const std::string boss = terms.attribute("name").value();
+  const bool hasFallen = raid.at("health") == 0;
+  const std::string outcome = hasFallen ? " has fallen to your guild!" : " still stands.";
+  const std::string reward = paidPoints > 0 ? "rest of the reward" : "reward";
+  sendMail(server, playerWithId(server, fighter.at("id")),
+           {.sender = "The Sunken Court",
+            .subject = (hasFallen ? "Victory: " : "Your share: ") + boss,
+            .text = boss + outcome + " Here is the " + reward + " for your " +
+                    std::to_string(points) + " points.",
+            .items = items});
 }
 
 Json Raid::describeFor(const Player& player) const {
   if (summonings().empty()) return nullptr;
   const Json& raid = summonings().back();
+  const Json* fighter = findEntry(raid.at("fighters"), "id", player.id);
   int points = isActive() ? NOT_JOINED : 0;
-  for (const Json& fighter : raid.at("fighters"))
-    if (fighter.at("id") == player.id) points = fighter.at("points");
+  if (fighter) points = fighter->at("points");
+
   return {{GUILD_ZONE_RAID_ID, id},
           {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")},
-          {GUILD_ZONE_RAID_TIER, rules(raid.at("tier")).parent().attribute("tier").as_int()},
+          {GUILD_ZONE_RAID_TIER, tierOf(rules(raid.at("tier")))},
           {GUILD_ZONE_RAID_HEALTH, raid.at("health")},
           {GUILD_ZONE_RAID_DURATION, timeUntil(raid.at("end"))},
           {GUILD_ZONE_RAID_COOLDOWN, timeUntil(raid.at("rested"))},
@@ -228,9 +293,10 @@ Json Raid::describeFor(const Player& player) const {
           {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, points}};
 }
 
+// Returns the fighters of the latest raids, those with the most points first.
 Json Raid::leaderboard() const {
   std::vector<Json> lines;
-  for (const Json& raid : summonings())
+  for (const Json& raid : summonings()) {
     for (const Json& fighter : raid.at("fighters")) {
       const Player& player = playerWithId(server, fighter.at("id"));
       lines.push_back({{CHARACTER_ID, player.id},
@@ -238,9 +304,12 @@ Json Raid::leaderboard() const {
                        {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, fighter.at("points")},
                        {GUILD_ZONE_RAID_GUILDRAIDID, raid.at("id")}});
     }
-  std::ranges::stable_sort(lines, std::greater(), [](const Json& line) {
+  }
+
+  const auto points = [](const Json& line) {
     return line.at(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED).get<int>();
-  });
+  };
+  std::ranges::stable_sort(lines, std::greater(), points);
   return lines;
 }
 
@@ -249,24 +318,37 @@ bool Well::isFound() const {
 }
 
 void Well::settle() const {
-  const std::int64_t hour = std::llround(HOUR), thisHour = now() / hour * hour;
-  if (!isFound()) {
-    if (!isOpen()) return;
-    state().update({{"health", rules().attribute("firstHealth").as_int()},
-                    {"lastHit", 0},
-                    {"lastHour", thisHour},
-                    {"hours", Json::array()}});
-    return tellMembers(*this);
-  }
-  if (view().at("lastHour") >= thisHour) return;
-  Json& hours = state().at("hours");
+  if (isFound())
+    passHours();
+  else if (isOpen())
+    discover();
+}
+
+void Well::discover() const {
+  state().update({{"health", rules().attribute("firstHealth").as_int()},
+                  {"lastHit", 0},
+                  {"lastHour", startOfHour()},
+                  {"hours", Json::array()}});
+  tellMembers(*this);
+}
+
+// Produces loot and takes away health for each full hour since the last call.
+void Well::passHours() const {
+  const std::int64_t lastHour = view().at("lastHour"), thisHour = startOfHour();
+  if (lastHour >= thisHour) return;
+
+  const std::int64_t hour = std::llround(HOUR);
+  const int healthPerHour = rules().attribute("healthPerHour").as_int();
+  const bool yieldsWithoutHealth = !rewardFor(rules(), 0).empty();
   int health = view().at("health");
-  for (std::int64_t time = view().at("lastHour");
-       (health > 0 || rewardFor(rules(), 0)) && (time += hour) <= thisHour;) {
+  Json& hours = state().at("hours");
+  for (std::int64_t time = lastHour + hour; time <= thisHour; time += hour) {
+    if (health <= 0 && !yieldsWithoutHealth) break;  // nothing changes any more
     if (rewardFor(rules(), health)) hours.push_back({{"time", time}, {"health", health}});
     if (hours.size() > HOURS_KEPT) hours.erase(0);
-    health = std::max(health - rules().attribute("healthPerHour").as_int(), 0);
+    health = std::max(health - healthPerHour, 0);
   }
+
   state().update({{"health", health}, {"lastHour", thisHour}});
   tellMembers(*this);
 }
@@ -275,9 +357,10 @@ bool Well::isWhole() const { return view().at("health") >= rules().attribute("he
 
 void Well::heal(int amount) const {
   settle();
-  state().update({{"health", std::min(view().at("health").get<int>() + amount,
-                                      rules().attribute("health").as_int())},
-                  {"lastHit", now()}});
+
+  const int maximum = rules().attribute("health").as_int();
+  const int health = std::min(view().at("health").get<int>() + amount, maximum);
+  state().update({{"health", health}, {"lastHit", now()}});
   tellMembers(*this);
 }
 
@@ -301,8 +384,9 @@ Json Well::giveLoot(Player& player) const {
     addItems(items, reward);
   }
   // List the items in the same order every time.
-  std::ranges::stable_sort(items, {},
-                           [](const Item& item) { return std::pair(item.type, item.id); });
+  const auto order = [](const Item& item) { return std::pair(item.type, item.id); };
+  std::ranges::stable_sort(items, {}, order);
+
   markLooted(player);
   return giveRewards(server, player, items);
 }

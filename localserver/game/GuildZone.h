@@ -57,9 +57,11 @@ class Raid : public Site {
   Json leaderboard() const;
 
  private:
-  const Json& summonings() const;
+  const Json& summonings() const;  // records of the latest raids, the newest last
   Json* find(int summoning) const;
+  void weaken(Json& raid, int damage) const;
   bool isDue(const Json& raid, const Json& fighter) const;
+  bool owesRewards(const Json& raid) const;
   void pay(const Json& raid, Json& fighter) const;
 };
 
@@ -85,6 +87,8 @@ class Well : public Site {
 
  private:
   bool isFound() const;
+  void discover() const;
+  void passHours() const;
   std::int64_t lastLooted(const Player& player) const;
   std::vector<pugi::xml_node> lootOf(const Player& player) const;
 };

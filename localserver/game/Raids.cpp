@@ -23,24 +23,31 @@ using namespace EsConstants;
 
 namespace {
 
-// Points that residents contribute for each point of a player, and the pause between their battles.
-constexpr int HELP_PER_POINT = 4, SECONDS_BETWEEN_HELP = 5;
+constexpr int HELP_PER_POINT = 4;
+constexpr double TIME_BETWEEN_HELP = 5000;
 
-std::vector<Site> settled(Server& server, const Guild& guild) {
+// Updates all sites of the guild, and returns them.
+std::vector<Site> settledSites(Server& server, const Guild& guild) {
   const std::vector<Site> sites = Site::all(server, guild);
-  for (const Site& site : sites) site.isSpiritWell() ? Well(site).settle() : Raid(site).settle();
+  for (const Site& site : sites) {
+    if (site.isSpiritWell())
+      Well(site).settle();
+    else
+      Raid(site).settle();
+  }
   return sites;
 }
 
 std::vector<Site> sitesOf(Session& session) {
-  return settled(session.server, Guild::require(session));
+  return settledSites(session.server, Guild::require(session));
 }
 
-// Returns the site named in the request. Throws a Refusal if it isn't open.
+// Returns the site whose id is in the request. Throws a Refusal if it isn't open.
 Site siteOf(Session& session, const ServerObject& request,
             std::string_view key = GUILD_ZONE_RAID_ID) {
+  const int id = request.getInteger(key);
   for (const Site& site : sitesOf(session))
-    if (site.id == request.getInteger(key) && site.isOpen()) return site;
+    if (site.id == id && site.isOpen()) return site;
   throw Refusal{ErrorCode::GUILD_RAID_INVALID_ID};
 }
 
@@ -51,14 +58,22 @@ Json listCompleted(Session& session, const ServerObject&) {
   return {{GUILD_ZONE_COMPLETED_RAIDS, ids}};
 }
 
+// Returns the site's state for this player. Null for a raid that has never been summoned, and for a
+// spirit well that the guild hasn't discovered.
+Json describeSite(const Site& site, const Player& player) {
+  if (site.isSpiritWell()) return Well(site).describeFor(player);
+  return Raid(site).describeFor(player);
+}
+
 Json describeZone(Session& session, const ServerObject&) {
   Json raids = Json::array(), wells = Json::array();
   for (const Site& site : sitesOf(session)) {
-    const Player& player = *session.player;
-    const Json record =
-        site.isSpiritWell() ? Well(site).describeFor(player) : Raid(site).describeFor(player);
-    if (!record.is_null()) (site.isSpiritWell() ? wells : raids).push_back(record);
+    const Json record = describeSite(site, *session.player);
+    if (record.is_null()) continue;
+    Json& records = site.isSpiritWell() ? wells : raids;
+    records.push_back(record);
   }
+  // These records also contain the player's own part, which clients expect in separate lists.
   return {{GUILD_ZONE_RAIDS, raids},
           {GUILD_ZONE_RAID_CHAR_DATAS, raids},
           {GUILD_ZONE_HOLDPOINTS, wells},
@@ -68,7 +83,8 @@ Json describeZone(Session& session, const ServerObject&) {
 // Summons a raid, or joins one that is already running. For a spirit well, only returns its state.
 Json summon(Session& session, const ServerObject& request) {
   const Site site = siteOf(session, request);
-  if (site.isSpiritWell()) return Well(site).describeFor(*session.player);
+  if (site.isSpiritWell()) return describeSite(site, *session.player);
+
   const Raid raid(site);
   if (!raid.isActive()) {
     Guild::require(session, MAY_SUMMON_RAID);
@@ -90,17 +106,20 @@ Json rankMembers(Session& session, const ServerObject& request) {
   return {{GUILD_ZONE_RAID_LEADERBOARD, Raid(siteOf(session, request)).leaderboard()}};
 }
 
+// Gives the player the loot of all these spirit wells. Throws a Refusal if there is none.
 Json loot(Player& player, const std::vector<Site>& sites) {
   Json given = Json::array();
-  for (const Site& site : sites)
-    if (site.isSpiritWell())
-      for (const Json& item : Well(site).giveLoot(player)) given.push_back(item);
+  for (const Site& site : sites) {
+    if (!site.isSpiritWell()) continue;
+    for (const Json& item : Well(site).giveLoot(player)) given.push_back(item);
+  }
   if (given.empty()) throw Refusal{ErrorCode::GUILD_HOLDPOINT_DEAD};
   return withTotals(player, given);
 }
 
 Json lootWell(Session& session, const ServerObject& request) {
-  return loot(*session.player, {siteOf(session, request, GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID)});
+  const Site well = siteOf(session, request, GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID);
+  return loot(*session.player, {well});
 }
 
 Json lootAllWells(Session& session, const ServerObject&) {
@@ -111,48 +130,78 @@ XMLReader::Elements battlesOf(const Site& site) {
   return XMLReader::elements(site.rules(), "battles", "battle");
 }
 
+// Adds the damage of a battle to a raid, or heals a spirit well by it. Battles of players also call
+// residents to help.
 void bookDamage(const Site& site, const Player& player, int summoning, int damage) {
   const int help = site.view().value("help", 0);
-  site.state()["help"] = isResident(player) ? help - damage : help + damage * HELP_PER_POINT;
-  site.isSpiritWell() ? Well(site).heal(damage) : Raid(site).strike(player, summoning, damage);
+  if (isResident(player))
+    site.state()["help"] = help - damage;
+  else
+    site.state()["help"] = help + damage * HELP_PER_POINT;
+
+  if (site.isSpiritWell())
+    Well(site).heal(damage);
+  else
+    Raid(site).strike(player, summoning, damage);
 }
 
-// The damage counts for the guild in which the player started the battle.
+// Returns the <battle> with the difficulty in the request. Throws a Refusal if there is none.
+pugi::xml_node battleIn(const Site& site, const ServerObject& request) {
+  const XMLReader::Elements battles = battlesOf(site);
+  const int difficulty = request.getInteger(GUILD_RAID_BATTLE_NODEID);
+  if (difficulty < 0 || difficulty >= std::ssize(battles))
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  return battles[difficulty];
+}
+
+// What has to be known at the end of a battle, when its site may have changed.
+struct RaidBattle {
+  int guild, site;
+  bool isSpiritWell;
+  int summoning;  // for Raid::strike()
+  int damage, experience;
+  std::string loot;
+};
+
+Json endBattle(Server& server, const RaidBattle& battle, const BattleEnd& end) {
+  // The damage counts for the guild in which the player started the battle.
+  if (const auto guild = Guild::find(server, battle.guild)) {
+    const double share = end.won ? 1 : end.own.share;
+    bookDamage({server, *guild, battle.site}, end.player, battle.summoning, battle.damage * share);
+  }
+  if (!end.won) return nullptr;
+
+  const Deed::Kind deed = battle.isSpiritWell ? Deed::WIN_WELL : Deed::WIN_RAID;
+  reportDeed(end.player, {.kind = deed, .zone = battle.site});
+  return giveSpoils(server, end.player, {.tables = battle.loot, .experience = battle.experience});
+}
+
 Json fight(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
   const Site site = siteOf(session, request);
-  const int difficulty = request.getInteger(GUILD_RAID_BATTLE_NODEID);
-  if (difficulty < 0 || difficulty >= std::ssize(battlesOf(site)))
-    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  const pugi::xml_node battle = battlesOf(site)[difficulty];
+  const pugi::xml_node node = battleIn(site, request);
   const bool isSpiritWell = site.isSpiritWell();
-  const int summoning = isSpiritWell ? 0 : Raid(site).beginBattle(player);
-  const int cost = battle.attribute("honor").as_int();
+  const RaidBattle battle{.guild = site.guild.id(),
+                          .site = site.id,
+                          .isSpiritWell = isSpiritWell,
+                          .summoning = isSpiritWell ? 0 : Raid(site).beginBattle(player),
+                          .damage = node.attribute("raidDamage").as_int(),
+                          .experience = node.attribute("exp").as_int(),
+                          .loot = node.attribute("loot").value()};
+  const int cost = node.attribute("honor").as_int();
   const Json tokens = spend(server, player, TOKENS, cost);
 
-  const auto onEnd = [=, &server, guildId = site.guild.id(), id = site.id,
-                      damage = battle.attribute("raidDamage").as_int(),
-                      loot = std::string(battle.attribute("loot").value()),
-                      experience = battle.attribute("exp").as_int()](const BattleEnd& end) {
-    if (const auto guild = Guild::find(server, guildId))
-      bookDamage({server, *guild, id}, end.player, summoning,
-                 damage * (end.won ? 1 : end.own.share));
-    if (!end.won) return Json();
-    reportDeed(end.player, {.kind = isSpiritWell ? Deed::WIN_WELL : Deed::WIN_RAID, .zone = id});
-    return giveSpoils(server, end.player, {.tables = loot, .experience = experience});
-  };
-  const int type = BattleType::TYPE_GUILD_RAID;
+  const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   startBattle(
       server,
-      {.type = type,
+      {.type = BattleType::TYPE_GUILD_RAID,
        .keys = {{GUILD_ZONE_RAID_ID, site.id},
-                {GUILD_RAID_BATTLE_NODEID, difficulty},
+                {GUILD_RAID_BATTLE_NODEID, request.getInteger(GUILD_RAID_BATTLE_NODEID)},
                 {GUILD_ZONE_RAID_TIER, site.tier()}},
-       .sides = {BattleSide::playedBy(session, {fightersOf(server, player, PetTeam::TYPE_ATTACK)}),
-                 {enemiesOf(server, battle)}},
-       .onEnd = onEnd,
-       .refund = [=, &server](Player& player) { spend(server, player, TOKENS, -cost); }});
+       .sides = {BattleSide::playedBy(session, {team}), {enemiesOf(server, node)}},
+       .onEnd = [&server, battle](const BattleEnd& end) { return endBattle(server, battle, end); },
+       .refund = [&server, cost](Player& player) { spend(server, player, TOKENS, -cost); }});
   return tokens;
 }
 
@@ -161,61 +210,73 @@ Json fight(Session& session, const ServerObject& request) {
 int difficultyFor(const Site& site, Player& resident) {
   const int tokens = refill(site.server, resident, TOKENS).at(CHARACTER_TOKENS);
   const int level = resident.state().at(CHARACTER_PETS).at(0).at(PET_LEVEL);
-  const int fitting = std::ranges::count_if(battlesOf(site), [&](const pugi::xml_node& battle) {
+  const auto isPossible = [&](const pugi::xml_node& battle) {
     return battle.attribute("level").as_int() <= level &&
            battle.attribute("honor").as_int() <= tokens;
-  });
-  return std::max(fitting - 1, 0);
+  };
+  // The battles are sorted by difficulty.
+  const int possible = std::ranges::count_if(battlesOf(site), isPossible);
+  return std::max(possible - 1, 0);
 }
 
+// True if a resident should fight at this site now.
 bool wantsHelp(const Site& site) {
-  return site.view().value("help", 0) > 0 &&
-         std::abs(Loop::wallClock() - site.view().value("helped", 0.0)) >=
-             SECONDS_BETWEEN_HELP * 1000 &&
-         (site.isSpiritWell() ? !Well(site).isWhole() : Raid(site).isActive());
+  const bool isCalled = site.view().value("help", 0) > 0;
+  // The last time can be in the future if the clock was set back.
+  const double sinceLastHelp = std::abs(Loop::wallClock() - site.view().value("helped", 0.0));
+  if (!isCalled || sinceLastHelp < TIME_BETWEEN_HELP) return false;
+  return site.isSpiritWell() ? !Well(site).isWhole() : Raid(site).isActive();
 }
 
+// Lets the resident fight where players have fought.
 void joinIn(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild) return;
-  for (const Site& site : Site::all(server, *guild)) {
-    if (!wantsHelp(site)) continue;
-    site.state()["helped"] = Loop::wallClock();
-    actAs(
-        server, resident, ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE,
-        {{GUILD_ZONE_RAID_ID, site.id}, {GUILD_RAID_BATTLE_NODEID, difficultyFor(site, resident)}});
-    return;
-  }
+  const std::vector<Site> sites = Site::all(server, *guild);
+  const auto site = std::ranges::find_if(sites, wantsHelp);
+  if (site == sites.end()) return;
+
+  site->state()["helped"] = Loop::wallClock();
+  actAs(
+      server, resident, ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE,
+      {{GUILD_ZONE_RAID_ID, site->id}, {GUILD_RAID_BATTLE_NODEID, difficultyFor(*site, resident)}});
 }
 
-// Summons raids for members who don't have permission to summon them.
+bool canBeSummoned(const Site& site) {
+  if (site.isSpiritWell() || !site.isOpen()) return false;
+  return !Raid(site).isActive() && !Raid(site).isResting();
+}
+
+// Summons raids while a member is logged in who may not summon them.
 void summonForOthers(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild || !guild->allows(resident, MAY_SUMMON_RAID)) return;
-  if (std::ranges::none_of(guild->members(), [&](const Player* member) {
-        return member->session && !guild->allows(*member, MAY_SUMMON_RAID);
-      }))
-    return;
-  for (const Site& site : Site::all(server, *guild))
-    if (!site.isSpiritWell() && site.isOpen() && !Raid(site).isActive() &&
-        !Raid(site).isResting()) {
-      actAs(server, resident, ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON,
-            {{GUILD_ZONE_RAID_ID, site.id}});
-      sayToGuild(server, resident, nextSaying(server, "summoned"));
-    }
+  const auto needsHelp = [&](const Player* member) {
+    return member->session && !guild->allows(*member, MAY_SUMMON_RAID);
+  };
+  if (std::ranges::none_of(guild->members(), needsHelp)) return;
+
+  for (const Site& site : Site::all(server, *guild)) {
+    if (!canBeSummoned(site)) continue;
+    actAs(server, resident, ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON,
+          {{GUILD_ZONE_RAID_ID, site.id}});
+    sayToGuild(server, resident, nextSaying(server, "summoned"));
+  }
 }
 
 // Updates the raids and spirit wells every second, so that players are notified of changes.
 void watchClocks(Server& server, Player& player) {
-  if (const auto guild = Guild::of(server, player)) settled(server, *guild);
+  if (const auto guild = Guild::of(server, player)) settledSites(server, *guild);
 }
 
+// New members can't claim the loot of earlier hours.
 void onJoined(Server& server, const Guild& guild, Player& player) {
   for (const Site& site : Site::all(server, guild))
     if (site.isSpiritWell()) Well(site).markLooted(player);
 }
 
-void onLeft(Server& server, const Guild& guild, Player&) { settled(server, guild); }
+// Pays the player for the raids in which they fought.
+void onLeft(Server& server, const Guild& guild, Player&) { settledSites(server, guild); }
 
 void onDisbanded(Server& server, const Guild& guild) {
   for (const Site& site : Site::all(server, guild)) Raid(site).abandon();
@@ -225,9 +286,11 @@ void onDisbanded(Server& server, const Guild& guild) {
 void addDamage(Server& server, std::istream& words) {
   const Player& player = readPlayer(server, words);
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));
-  settled(server, site.guild);
-  bookDamage(site, player, site.isSpiritWell() ? 0 : Raid(site).beginBattle(player),
-             readWord<int>(words));
+  const int damage = readWord<int>(words);
+
+  settledSites(server, site.guild);
+  const int summoning = site.isSpiritWell() ? 0 : Raid(site).beginBattle(player);
+  bookDamage(site, player, summoning, damage);
 }
 
 // tier PLAYER ZONE TIER: sets the tier of a raid for the player's guild
