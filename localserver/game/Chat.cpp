@@ -31,14 +31,22 @@ constexpr double BURST = 12, LINE_INTERVAL = 1000;
 
 bool isAdmin(const Player& player) { return player.state().at(CHARACTER_ADMIN); }
 bool isModerator(const Player& player) { return player.state().at(CHARACTER_MODERATOR); }
-int staffRankOf(const Player& player) { return isAdmin(player) ? 2 : isModerator(player) ? 1 : 0; }
+int staffRankOf(const Player& player) {
+  if (isAdmin(player)) return 2;
+  return isModerator(player) ? 1 : 0;
+}
 
+Json channelOf(const Player& player) { return player.state().at(CHARACTER_CHAT_CHANNEL); }
+
+// Throws a Refusal if the player sends messages too quickly. Each message moves the player's
+// `calmAt` ahead by LINE_INTERVAL, and it may be at most BURST messages ahead of the clock.
 void enforceChatRate(Server& server, const Player& sender) {
   const double now = Loop::wallClock(), latest = now + BURST * LINE_INTERVAL;
   Json& rate = server.accounts.shelf(RATES).edit(sender.id);
-  // This can be later than `latest` if the clock was set back.
-  const double known = rate.value("calmAt", now);
-  const double calmAt = (known > latest ? now : std::max(known, now)) + LINE_INTERVAL;
+  double calmAt = std::max(rate.value("calmAt", now), now);
+  if (calmAt > latest) calmAt = now;  // the clock was set back
+
+  calmAt += LINE_INTERVAL;
   if (calmAt > latest) throw Refusal{ErrorCode::SERVICE_COOLDOWN};
   rate["calmAt"] = calmAt;
 }
@@ -46,12 +54,14 @@ void enforceChatRate(Server& server, const Player& sender) {
 // Returns the remaining seconds of a mute and the reason for it, or null if the player isn't muted.
 Json muteOf(const Server& server, int id) {
   const Json* mute = server.accounts.shelf(MUTES).find(id);
-  const double left = mute ? mute->at("end").get<double>() - Loop::wallClock() : 0;
-  if (left <= 0) return nullptr;
-  return {{CHARACTER_CHAT_MUTE_TIME, std::ceil(left / 1000)},
+  if (!mute) return nullptr;
+  const double timeLeft = mute->at("end").get<double>() - Loop::wallClock();
+  if (timeLeft <= 0) return nullptr;
+  return {{CHARACTER_CHAT_MUTE_TIME, std::ceil(timeLeft / 1000)},
           {CHARACTER_CHAT_MUTE_REASON, mute->at(CHARACTER_CHAT_MUTE_REASON)}};
 }
 
+// Returns a chat message with its sender's data.
 Json lineOf(Server& server, const Player& sender, const std::string& text) {
   Json line = whoIs(server, sender);
   line.update({{CHAT_MESSAGE, text},
@@ -60,70 +70,98 @@ Json lineOf(Server& server, const Player& sender, const std::string& text) {
   return line;
 }
 
+// Adds a message to a list that keeps only the newest ones.
+void addToHistory(Json& lines, const Json& line) {
+  lines.push_back(line);
+  if (lines.size() > KEPT_LINES) lines.erase(0);
+}
+
+// Lets a resident answer later. Nobody answers if the resident whose turn it is in this second
+// isn't in the player's channel.
+void letResidentAnswer(Server& server, const Player& player) {
+  const std::vector<Player*> all = residents(server);
+  const auto second = std::size_t(Loop::wallClock() / 1000);
+  const Player& resident = *all[second % all.size()];
+  if (channelOf(resident) == channelOf(player)) OVERHEARD.add(server, resident, player.id);
+}
+
+// Sends a message to everybody in the sender's channel.
 Json sayToWorld(Session& session, const ServerObject& request) {
-  const auto channelOf = [](const Player& player) {
-    return player.state().at(CHARACTER_CHAT_CHANNEL);
-  };
+  Server& server = session.server;
+  const Player& sender = *session.player;
   return checkMessage(session, request, [&](const Json& line) {
-    for (const Ref<Session>& each : session.server.sessions)
-      if (each->player && channelOf(*each->player) == channelOf(*session.player))
+    for (const Ref<Session>& each : server.sessions)
+      if (each->player && channelOf(*each->player) == channelOf(sender))
         each->push(DALC, ChatDALC::GLOBAL_MESSAGE, line);
 
-    // If the player is alone, let a resident answer.
-    if (!session.player->session || session.server.sessions.size() > 1) return;
-    const std::vector<Player*> all = residents(session.server);
-    const Player& resident = *all[std::size_t(Loop::wallClock() / 1000) % all.size()];
-    if (channelOf(resident) == channelOf(*session.player))
-      OVERHEARD.add(session.server, resident, session.player->id);
+    const bool isAlone = sender.session && server.sessions.size() == 1;
+    if (isAlone) letResidentAnswer(server, sender);
   });
 }
 
+// Adds the other side of a private conversation to a message.
+Json withPartner(Server& server, Json line, const Player& partner) {
+  line[CHAT_PLAYER_CHAR_ID] = partner.id;
+  line[CHAT_PLAYER_NAME] = whoIs(server, partner).at(CHARACTER_NAME);
+  return line;
+}
+
+// Delivers a private message. Returns the error code if that is impossible, otherwise 0.
+int deliverWhisper(Server& server, const Player& sender, const Player& recipient,
+                   const Json& line) {
+  if (&recipient == &sender) return ErrorCode::CANT_WHISPER_YOURSELF;
+  if (!isOnline(recipient)) return ErrorCode::PLAYER_OFFLINE;
+
+  if (recipient.session)
+    push(recipient, DALC, ChatDALC::PRIVATE_MESSAGE, withPartner(server, line, sender));
+  else
+    WHISPERERS.add(server, recipient, sender.id);  // a resident, who answers later
+  return 0;
+}
+
+// Sends a private message. The reply repeats the message, even if there is an error, so that the
+// sender's client can show it.
 Json whisper(Session& session, const ServerObject& request) {
   Server& server = session.server;
-  const Player &sender = *session.player,
-               &recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
-  const auto talkingTo = [&](const Player& partner, Json line) {
-    line.update({{CHAT_PLAYER_CHAR_ID, partner.id},
-                 {CHAT_PLAYER_NAME, whoIs(server, partner).at(CHARACTER_NAME)}});
-    return line;
-  };
-  Json outcome = Json::object();
+  const Player& sender = *session.player;
+  const Player& recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
+  int error = 0;
   const Json muted = checkMessage(session, request, [&](const Json& line) {
-    if (&recipient == &sender)
-      outcome[ACTION_ERROR] = ErrorCode::CANT_WHISPER_YOURSELF;
-    else if (!isOnline(recipient))
-      outcome[ACTION_ERROR] = ErrorCode::PLAYER_OFFLINE;
-    else if (!recipient.session)
-      WHISPERERS.add(server, recipient, sender.id);
-    else
-      push(recipient, DALC, ChatDALC::PRIVATE_MESSAGE, talkingTo(sender, line));
+    error = deliverWhisper(server, sender, recipient, line);
   });
-  Json echo = talkingTo(recipient, lineOf(server, sender, request.getString(CHAT_MESSAGE)));
-  echo.update(muted.is_null() ? outcome : muted);
-  return echo;
+
+  const Json line = lineOf(server, sender, request.getString(CHAT_MESSAGE));
+  Json reply = withPartner(server, line, recipient);
+  if (error != 0) reply[ACTION_ERROR] = error;
+  if (!muted.is_null()) reply.update(muted);
+  return reply;
 }
 
+// Returns the key under which the messages between two friends are stored.
 std::string talkOf(int one, int other) {
-  return std::to_string(std::min(one, other)) + "-" + std::to_string(std::max(one, other));
+  const auto [lower, higher] = std::minmax(one, other);
+  return std::to_string(lower) + "-" + std::to_string(higher);
 }
 
+// Sends a message to a friend, who can also read it later.
 Json sayToFriend(Session& session, const ServerObject& request) {
   Server& server = session.server;
-  const Player &sender = *session.player,
-               &recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
+  const Player& sender = *session.player;
+  const Player& recipient = playerWithId(server, request.getInteger(CHARACTER_ID));
   if (!areFriends(server, sender, recipient)) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
+
   return checkMessage(session, request, [&](Json line) {
     line[MESSAGE_RECIPIENT] = recipient.id;
-    for (const Player* each : {&sender, &recipient})
-      push(*each, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
-    if (staffRankOf(sender) > 0 || !IGNORED.has(server, recipient, sender.id))
-      MISSED.add(server, recipient, sender.id);
+    push(sender, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
+    push(recipient, DALC, ChatDALC::ONE_TO_ONE_MESSAGE, line);
+
+    // Nobody can ignore the staff.
+    const bool isIgnored = staffRankOf(sender) == 0 && IGNORED.has(server, recipient, sender.id);
+    if (!isIgnored) MISSED.add(server, recipient, sender.id);
 
     line[MESSAGE_CREATE_DATE] = dateText(Loop::wallClock()) + ".0";
-    Json& lines =
-        server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id))[ONE_ON_ONE_MSG_OBJECT];
-    lines.push_back(line);
-    if (lines.size() > KEPT_LINES) lines.erase(0);
+    Json& talk = server.accounts.shelf(TALKS).edit(talkOf(sender.id, recipient.id));
+    addToHistory(talk[ONE_ON_ONE_MSG_OBJECT], line);
   });
 }
 
@@ -138,6 +176,7 @@ Json getHistory(Session& session, const ServerObject& request) {
   return reply;
 }
 
+// Notes that the player has read a friend's messages.
 Json forgetMissed(Session& session, const ServerObject& request) {
   MISSED.remove(session.server, *session.player, request.getInteger(MESSAGE_RECIPIENT));
   return nullptr;
@@ -165,22 +204,28 @@ const Player& subordinate(Session& session, const ServerObject& request) {
   return other;
 }
 
+// Returns the end of a chat log that is too long, starting with a whole message.
+std::string newestMessages(std::string log) {
+  if (log.size() > MAX_EVIDENCE_LENGTH)
+    log.erase(0, log.find("<br>", log.size() - MAX_EVIDENCE_LENGTH));
+  return log;
+}
+
 Json mute(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Player& other = subordinate(session, request);
-  const int seconds = request.getInteger(CHARACTER_CHAT_MUTE_TIME),
-            reason = request.getInteger(CHARACTER_CHAT_MUTE_REASON);
-  if (!std::ranges::count(variableList(server, "chatMuteSeconds"), seconds) || reason < 0 ||
-      reason >= std::ssize(variableList(server, "chatMuteReasons")))
-    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  // Keep only the newest messages, and don't cut one in half.
-  std::string evidence = request.getString(CHAT_LOG);
-  if (evidence.size() > MAX_EVIDENCE_LENGTH)
-    evidence.erase(0, evidence.find("<br>", evidence.size() - MAX_EVIDENCE_LENGTH));
-  server.accounts.shelf(MUTES).edit(other.id) = {{"end", Loop::wallClock() + seconds * 1000.0},
-                                                 {"by", session.player->id},
-                                                 {CHARACTER_CHAT_MUTE_REASON, reason},
-                                                 {CHAT_LOG, evidence}};
+  const int seconds = request.getInteger(CHARACTER_CHAT_MUTE_TIME);
+  const int reason = request.getInteger(CHARACTER_CHAT_MUTE_REASON);
+  const bool isValidTime = std::ranges::count(variableList(server, "chatMuteSeconds"), seconds);
+  const bool isValidReason =
+      reason >= 0 && reason < std::ssize(variableList(server, "chatMuteReasons"));
+  if (!isValidTime || !isValidReason) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+
+  server.accounts.shelf(MUTES).edit(other.id) = {
+      {"end", Loop::wallClock() + seconds * 1000.0},
+      {"by", session.player->id},
+      {CHARACTER_CHAT_MUTE_REASON, reason},
+      {CHAT_LOG, newestMessages(request.getString(CHAT_LOG))}};
   return Json::object();
 }
 
@@ -189,9 +234,11 @@ Json unmute(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
+// Returns the players who are muted at the moment. Only for the staff.
 Json listMuted(Session& session, const ServerObject&) {
   Server& server = session.server;
   if (staffRankOf(*session.player) == 0) throw Refusal{ErrorCode::GUILD_PERMISSIONS};
+
   Json reply = Json::object();
   for (const auto& [id, record] : server.accounts.shelf(MUTES).all()) {
     Json entry = muteOf(server, id);
@@ -215,11 +262,15 @@ const Answers answers{
     {DALC, ChatDALC::MUTE_LIST, listMuted},
 };
 
+// Adds the player's ignored players, unread messages and mute to the login record.
 void addChat(Server& server, Player& player, Json& record) {
-  record[CHARACTER_CHAT_IGNORES] = Json::array();
+  Json& ignored = record[CHARACTER_CHAT_IGNORES] = Json::array();
   for (int id : IGNORED.of(server, player))
-    record[CHARACTER_CHAT_IGNORES].push_back(whoIs(server, playerWithId(server, id)));
-  for (int id : MISSED.of(server, player)) record[CHARACTER_HAS_MISSED_MESSAGES].push_back(id);
+    ignored.push_back(whoIs(server, playerWithId(server, id)));
+
+  const std::vector<int> missed = MISSED.of(server, player);
+  if (!missed.empty()) record[CHARACTER_HAS_MISSED_MESSAGES] = missed;
+
   if (const Json* mute = server.accounts.shelf(MUTES).find(player.id))
     record[CHARACTER_CHAT_MUTE_TIME] = dateText(mute->at("end"));
 }
@@ -229,22 +280,28 @@ const Hooks hooks{{.record = addChat}};
 // Together, the residents write about one message a minute. More would distract the player, because
 // each message scrolls across the screen.
 void chatter(Server& server, Player& resident) {
-  if (server.sessions.empty() || !feelsLikeIt(server, 10)) return;
+  constexpr int quietTurns = 10;
+  if (server.sessions.empty() || !feelsLikeIt(server, quietTurns)) return;
   actAs(server, resident, DALC, ChatDALC::GLOBAL_MESSAGE,
         {{CHAT_MESSAGE, nextSaying(server, "world")}});
 }
 
+// Answers the player who has waited longest in this circle, with the same kind of message.
+void answerFirst(Server& server, Player& resident, const Circle& writers, Action message) {
+  const std::vector<int> waiting = writers.of(server, resident);
+  if (waiting.empty()) return;
+
+  const int id = waiting.front();
+  writers.remove(server, resident, id);
+  const std::string name = whoIs(server, playerWithId(server, id)).at(CHARACTER_NAME);
+  actAs(server, resident, DALC, message,
+        {{CHARACTER_ID, id}, {CHAT_MESSAGE, nextSaying(server, "answers", name)}});
+}
+
 void answerLines(Server& server, Player& resident) {
-  for (const auto& [writers, action] : {std::pair(MISSED, ChatDALC::ONE_TO_ONE_MESSAGE),
-                                        std::pair(WHISPERERS, ChatDALC::PRIVATE_MESSAGE),
-                                        std::pair(OVERHEARD, ChatDALC::GLOBAL_MESSAGE)}) {
-    const std::vector<int> waiting = writers.of(server, resident);
-    if (waiting.empty()) continue;
-    writers.remove(server, resident, waiting[0]);
-    const std::string name = whoIs(server, playerWithId(server, waiting[0])).at(CHARACTER_NAME);
-    actAs(server, resident, DALC, action,
-          {{CHARACTER_ID, waiting[0]}, {CHAT_MESSAGE, nextSaying(server, "answers", name)}});
-  }
+  answerFirst(server, resident, MISSED, ChatDALC::ONE_TO_ONE_MESSAGE);
+  answerFirst(server, resident, WHISPERERS, ChatDALC::PRIVATE_MESSAGE);
+  answerFirst(server, resident, OVERHEARD, ChatDALC::GLOBAL_MESSAGE);
 }
 
 const Habits habits{{"chat", 210, chatter}, {"answer", 5, answerLines}};
@@ -253,16 +310,19 @@ const Habits habits{{"chat", 210, chatter}, {"answer", 5, answerLines}};
 
 Json checkMessage(Session& session, const ServerObject& request,
                   const std::function<void(Json line)>& deliver) {
+  Server& server = session.server;
   const Player& sender = *session.player;
   const std::string& text = request.getString(CHAT_MESSAGE);
   if (text.size() > MAX_LINE_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  enforceChatRate(session.server, sender);
-  Json muted = muteOf(session.server, sender.id);
-  if (muted.is_null())
-    deliver(lineOf(session.server, sender, text));
-  else
-    muted[ACTION_ERROR] = ErrorCode::CHAT_MUTE;
-  return muted;
+  enforceChatRate(server, sender);
+
+  Json mute = muteOf(server, sender.id);
+  if (!mute.is_null()) {
+    mute[ACTION_ERROR] = ErrorCode::CHAT_MUTE;
+    return mute;
+  }
+  deliver(lineOf(server, sender, text));
+  return nullptr;
 }
 
 void deleteMessages(Server& server, const Player& one, const Player& other) {

@@ -18,13 +18,17 @@ using namespace EsConstants;
 namespace {
 
 constexpr int DALC = ServerPlugin::FRIEND_DALC;
-constexpr Circle FRIENDS{"friends"}, ASKERS{"friendRequests"}, GIVERS{"givers"},
-    APPROACHED_BY{"approachedBy"};
+constexpr Circle FRIENDS{"friends"};
+constexpr Circle ASKERS{"friendRequests"};       // players whose friend requests are unanswered
+constexpr Circle GIVERS{"givers"};               // players to whom a resident owes a gift
+constexpr Circle APPROACHED_BY{"approachedBy"};  // residents who have sent a friend request
 // Shelf with each player's number of unclaimed gifts, and the date of their last gift to each
 // friend.
 constexpr const char* GIFTS = "gifts";
 constexpr int MAX_REQUESTS = 50, MAX_GIFTS = 999;
+constexpr int SHY_TURNS = 20;  // turns after which a resident approaches a player, on average
 
+// Returns the player as an entry of a friends list.
 Json asFriend(Server& server, const Player& player) {
   Json entry = whoIs(server, player);
   entry.update({{FRIEND_CHARID, player.id},
@@ -43,130 +47,166 @@ void befriend(Server& server, const Player& one, const Player& other) {
   FRIENDS.add(server, other, one.id);
 }
 
+// Returns the player's friend with this id. Throws a Refusal if they aren't friends.
 Player& friendOf(Session& session, int id) {
   if (!FRIENDS.has(session.server, *session.player, id))
     throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
   return playerWithId(session.server, id);
 }
 
+// Throws a Refusal if `asker` can't send a friend request to `asked`.
+void checkRequest(const Server& server, const Player& asker, const Player& asked) {
+  if (&asked == &asker) throw Refusal{ErrorCode::CANNOT_FRIEND_SELF};
+  if (areFriends(server, asker, asked)) throw Refusal{ErrorCode::ALREADY_FRIENDS};
+  if (ASKERS.has(server, asker, asked.id)) throw Refusal{ErrorCode::ALREADY_HAS_REQUEST};
+  if (ASKERS.has(server, asked, asker.id)) throw Refusal{ErrorCode::ALREADY_SENT_REQUEST};
+  const bool acceptsRequests = asked.state().at(CHARACTER_FRIEND_REQUESTS_ENABLED) != false;
+  if (!acceptsRequests) throw Refusal{ErrorCode::FRIEND_REQUESTS_DISABLED};
+  if (isFull(server, asker) || isFull(server, asked)) throw Refusal{ErrorCode::MAX_FRIENDS};
+  if (ASKERS.of(server, asked).size() >= MAX_REQUESTS) throw Refusal{ErrorCode::MAX_REQUESTS};
+}
+
+// Sends a friend request. Throws a Refusal if `asked` is null, which means that no such player
+// exists.
 Json askPlayer(Session& session, const Player* asked) {
-  Server& server = session.server;
-  const Player& asker = *session.player;
   if (!asked) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
-  const std::pair<bool, int> refusals[] = {
-      {asked == &asker, ErrorCode::CANNOT_FRIEND_SELF},
-      {areFriends(server, asker, *asked), ErrorCode::ALREADY_FRIENDS},
-      {ASKERS.has(server, asker, asked->id), ErrorCode::ALREADY_HAS_REQUEST},
-      {ASKERS.has(server, *asked, asker.id), ErrorCode::ALREADY_SENT_REQUEST},
-      {asked->state().at(CHARACTER_FRIEND_REQUESTS_ENABLED) == false,
-       ErrorCode::FRIEND_REQUESTS_DISABLED},
-      {isFull(server, asker) || isFull(server, *asked), ErrorCode::MAX_FRIENDS},
-      {ASKERS.of(server, *asked).size() >= MAX_REQUESTS, ErrorCode::MAX_REQUESTS}};
-  for (const auto& [applies, code] : refusals)
-    if (applies) throw Refusal{code};
-  ASKERS.add(server, *asked, asker.id);
-  push(*asked, DALC, FriendDALC::RECEIVE_REQUEST, asFriend(server, asker));
+  const Player& asker = *session.player;
+  checkRequest(session.server, asker, *asked);
+
+  ASKERS.add(session.server, *asked, asker.id);
+  push(*asked, DALC, FriendDALC::RECEIVE_REQUEST, asFriend(session.server, asker));
   return {{ACTION_TYPE, FriendDALC::SEND_REQUEST.code}};
 }
 
 Json askByPlayerId(Session& session, const ServerObject& request) {
-  return askPlayer(session,
-                   session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID)));
+  const std::string playerId = request.getString(CHARACTER_PLAYER_ID);
+  return askPlayer(session, session.server.accounts.withPlayerId(playerId));
 }
 
 // Replies with the action code SEND_REQUEST, even if there is an error, because clients expect it.
-Json askByCharId(Session& session, const ServerObject& request) try {
-  return askPlayer(session, session.server.accounts.withId(request.getInteger(CHARACTER_ID)));
-} catch (const Refusal& refusal) {
-  return {{ACTION_TYPE, FriendDALC::SEND_REQUEST.code}, {ACTION_ERROR, refusal.code}};
+Json askByCharId(Session& session, const ServerObject& request) {
+  try {
+    return askPlayer(session, session.server.accounts.withId(request.getInteger(CHARACTER_ID)));
+  } catch (const Refusal& refusal) {
+    return {{ACTION_TYPE, FriendDALC::SEND_REQUEST.code}, {ACTION_ERROR, refusal.code}};
+  }
+}
+
+// Removes the friend request of the player with this id. Throws a Refusal if there is none.
+void dropRequest(Session& session, int askerId) {
+  const bool existed = ASKERS.remove(session.server, *session.player, askerId);
+  if (!existed) throw Refusal{ErrorCode::REQUEST_DOESNT_EXIST};
 }
 
 Json deny(Session& session, const ServerObject& request) {
-  if (!ASKERS.remove(session.server, *session.player, request.getInteger(CHARACTER_ID)))
-    throw Refusal{ErrorCode::REQUEST_DOESNT_EXIST};
+  dropRequest(session, request.getInteger(CHARACTER_ID));
   return Json::object();
 }
 
 Json accept(Session& session, const ServerObject& request) {
   Server& server = session.server;
-  deny(session, request);  // a later Refusal undoes this
-  const Player &player = *session.player,
-               &asker = playerWithId(server, request.getInteger(CHARACTER_ID));
+  const Player& player = *session.player;
+  const int askerId = request.getInteger(CHARACTER_ID);
+  dropRequest(session, askerId);  // undone if one of the next lines throws a Refusal
+  const Player& asker = playerWithId(server, askerId);
   if (isFull(server, player) || isFull(server, asker)) throw Refusal{ErrorCode::MAX_FRIENDS};
+
   befriend(server, player, asker);
   push(asker, DALC, FriendDALC::FRIEND_ADDED, asFriend(server, player));
   return asFriend(server, asker);
 }
 
 Json removeFriend(Session& session, const ServerObject& request) {
-  const Player &player = *session.player,
-               &other = friendOf(session, request.getInteger(CHARACTER_ID));
-  FRIENDS.remove(session.server, player, other.id);
-  FRIENDS.remove(session.server, other, player.id);
-  deleteMessages(session.server, player, other);
+  Server& server = session.server;
+  const Player& player = *session.player;
+  const Player& other = friendOf(session, request.getInteger(CHARACTER_ID));
+
+  FRIENDS.remove(server, player, other.id);
+  FRIENDS.remove(server, other, player.id);
+  deleteMessages(server, player, other);
+
   push(other, DALC, FriendDALC::FRIEND_REMOVED, {{CHARACTER_ID, player.id}});
   return {{CHARACTER_ID, other.id}};
 }
 
+// Returns those of the given friends who are online.
 Json whoIsOnline(Session& session, const ServerObject& request) {
   const std::vector<int> asked = request.getIntegers(FRIEND_CHARID);
   Json reply = Json::object();
-  for (int id : FRIENDS.of(session.server, *session.player))
-    if (std::ranges::count(asked, id) && isOnline(playerWithId(session.server, id)))
-      reply[FRIEND_CHARID].push_back(id);
+  for (int id : FRIENDS.of(session.server, *session.player)) {
+    const bool isAsked = std::ranges::count(asked, id);
+    if (isAsked && isOnline(playerWithId(session.server, id))) reply[FRIEND_CHARID].push_back(id);
+  }
   return reply;
 }
 
 Json giftsOf(const Server& server, const Player& player) {
   const Json* gifts = server.accounts.shelf(GIFTS).find(player.id);
-  return gifts ? *gifts : Json::object();
+  if (!gifts) return Json::object();
+  return *gifts;
+}
+
+int unclaimedGifts(const Server& server, const Player& player) {
+  return giftsOf(server, player).value(FRIEND_GIFT_COUNT, 0);
 }
 
 // Returns false if the recipient has already received a gift from this player today. The date is
 // kept when a friendship ends, so that players can't send another gift by becoming friends again.
 bool giveGift(Server& server, const Player& giver, const Player& recipient) {
   Shelf& shelf = server.accounts.shelf(GIFTS);
-  Json& last = shelf.edit(giver.id)[std::to_string(recipient.id)];
-  if (last.is_string() && last.get<std::string>().starts_with(today())) return false;
-  last = dateText(Loop::wallClock());
-  Json& waiting = shelf.edit(recipient.id);
-  waiting[FRIEND_GIFT_COUNT] = std::min(waiting.value(FRIEND_GIFT_COUNT, 0) + 1, MAX_GIFTS);
+  Json& lastDate =
+      shelf.edit(giver.id)[std::to_string(recipient.id)];  // null before the first gift
+  const bool gaveToday = lastDate.is_string() && lastDate.get<std::string>().starts_with(today());
+  if (gaveToday) return false;
+
+  lastDate = dateText(Loop::wallClock());
+  const int count = unclaimedGifts(server, recipient) + 1;
+  shelf.edit(recipient.id)[FRIEND_GIFT_COUNT] = std::min(count, MAX_GIFTS);
   if (isResident(recipient)) GIVERS.add(server, recipient, giver.id);
   return true;
 }
 
+// Sends a gift to one friend, or to all friends who haven't received one today.
 Json sendGifts(Session& session, const ServerObject& request) {
-  const std::vector<int> recipients = request.getBoolean(FRIEND_GIFT_ALL)
-                                          ? FRIENDS.of(session.server, *session.player)
-                                          : std::vector{request.getInteger(FRIEND_CHARID)};
+  std::vector<int> recipients;
+  if (request.getBoolean(FRIEND_GIFT_ALL))
+    recipients = FRIENDS.of(session.server, *session.player);
+  else
+    recipients = {request.getInteger(FRIEND_CHARID)};
   if (recipients.empty()) throw Refusal{ErrorCode::NOT_CURRENTLY_FRIENDS};
-  bool any = false;
-  for (int id : recipients) any |= giveGift(session.server, *session.player, friendOf(session, id));
-  if (!any) throw Refusal{ErrorCode::ALREADY_GIFTED_TODAY};
+
+  int given = 0;
+  for (int id : recipients)
+    if (giveGift(session.server, *session.player, friendOf(session, id))) ++given;
+  if (given == 0) throw Refusal{ErrorCode::ALREADY_GIFTED_TODAY};
   return Json::object();
 }
 
 Json countGifts(Session& session, const ServerObject&) {
-  return {
-      {FRIEND_GIFT_COUNT, giftsOf(session.server, *session.player).value(FRIEND_GIFT_COUNT, 0)}};
+  return {{FRIEND_GIFT_COUNT, unclaimedGifts(session.server, *session.player)}};
 }
 
-Json claimGifts(Session& session, const ServerObject& request) {
+Json claimGifts(Session& session, const ServerObject&) {
   Server& server = session.server;
-  const int count = countGifts(session, request).at(FRIEND_GIFT_COUNT);
+  Player& player = *session.player;
+  const int count = unclaimedGifts(server, player);
   if (count == 0) throw Refusal{ErrorCode::NO_GIFTS};
-  server.accounts.shelf(GIFTS).edit(session.player->id).erase(FRIEND_GIFT_COUNT);
-  const Item gold(CURRENCY, GOLD, count * variable(server, "friendGiftGold"));
-  return withTotals(*session.player, Json::array({give(server, *session.player, gold)}));
+
+  server.accounts.shelf(GIFTS).edit(player.id).erase(FRIEND_GIFT_COUNT);
+  const int gold = count * variable(server, "friendGiftGold");
+  const Json given = give(server, player, {CURRENCY, GOLD, gold});
+  return withTotals(player, Json::array({given}));
 }
 
+// Returns when a friend last logged in, and when the player last sent them a gift.
 Json getDates(Session& session, const ServerObject& request) {
   const Player& other = friendOf(session, request.getInteger(CHARACTER_ID));
   Json reply = {{CHARACTER_ID, other.id},
                 {CHARACTER_LAST_LOGIN, other.state().at(CHARACTER_LAST_LOGIN)}};
+
   const Json gifts = giftsOf(session.server, *session.player);
-  if (const auto last = gifts.find(std::to_string(other.id)); last != gifts.end())
-    reply[FRIEND_GIFT_OBJ] = *last;
+  const std::string key = std::to_string(other.id);
+  if (gifts.contains(key)) reply[FRIEND_GIFT_OBJ] = gifts.at(key);
   return reply;
 }
 
@@ -183,51 +223,67 @@ const Answers answers{
     {DALC, FriendDALC::FRIEND_DATES, getDates},
 };
 
-void addFriends(Server& server, Player& player, Json& record) {
-  for (const auto& [key, circle] :
-       {std::pair(CHARACTER_FRIENDS, FRIENDS), std::pair(CHARACTER_REQUESTS, ASKERS)}) {
-    record[key] = Json::array();
-    for (int id : circle.of(server, player))
-      record[key].push_back(asFriend(server, playerWithId(server, id)));
-  }
+Json listOf(Server& server, const std::vector<int>& ids) {
+  Json list = Json::array();
+  for (int id : ids) list.push_back(asFriend(server, playerWithId(server, id)));
+  return list;
 }
 
-// Tells the player's friends that the player has logged in or out.
-template <const auto& action>
-void tellFriends(Server& server, Player& player) {
+// Adds the player's friends and the players who have sent them a request.
+void addFriends(Server& server, Player& player, Json& record) {
+  record[CHARACTER_FRIENDS] = listOf(server, FRIENDS.of(server, player));
+  record[CHARACTER_REQUESTS] = listOf(server, ASKERS.of(server, player));
+}
+
+// Notifies the player's friends of a login or logout.
+void tellFriends(Server& server, const Player& player, Action action) {
   for (int id : FRIENDS.of(server, player))
     push(playerWithId(server, id), DALC, action, {{CHARACTER_ID, player.id}});
 }
 
-const Hooks hooks{{.record = addFriends,
-                   .entered = tellFriends<FriendDALC::FRIEND_LOGIN>,
-                   .left = tellFriends<FriendDALC::FRIEND_LOGOUT>}};
+void onEntered(Server& server, Player& player) {
+  tellFriends(server, player, FriendDALC::FRIEND_LOGIN);
+}
 
+void onLeft(Server& server, Player& player) {
+  tellFriends(server, player, FriendDALC::FRIEND_LOGOUT);
+}
+
+const Hooks hooks{{.record = addFriends, .entered = onEntered, .left = onLeft}};
+
+// Accepts all friend requests for which there is room, and denies the others.
 void answerRequests(Server& server, Player& resident) {
   for (int id : ASKERS.of(server, resident)) {
-    const bool room = !isFull(server, resident) && !isFull(server, playerWithId(server, id));
-    actAs(server, resident, DALC, room ? FriendDALC::ACCEPT_REQUEST : FriendDALC::DENY_REQUEST,
-          {{CHARACTER_ID, id}});
+    const bool hasRoom = !isFull(server, resident) && !isFull(server, playerWithId(server, id));
+    const Action answer = hasRoom ? FriendDALC::ACCEPT_REQUEST : FriendDALC::DENY_REQUEST;
+    actAs(server, resident, DALC, answer, {{CHARACTER_ID, id}});
   }
 }
 
 void returnGifts(Server& server, Player& resident) {
   for (int id : GIVERS.of(server, resident)) {
     GIVERS.remove(server, resident, id);
-    if (FRIENDS.has(server, resident, id)) giveGift(server, resident, playerWithId(server, id));
+    const bool areStillFriends = FRIENDS.has(server, resident, id);
+    if (areStillFriends) giveGift(server, resident, playerWithId(server, id));
   }
+}
+
+// True if the player could have friends by now but doesn't, and no resident has approached them.
+bool needsFriend(const Server& server, const Player& player) {
+  return isReadyForGuilds(player) && FRIENDS.of(server, player).empty() &&
+         APPROACHED_BY.of(server, player).empty();
 }
 
 // Sends a friend request to a player without friends, to introduce them to the feature.
 void approachPlayer(Server& server, Player& resident) {
-  if (!feelsLikeIt(server, 20)) return;
+  if (!feelsLikeIt(server, SHY_TURNS)) return;
   for (const Ref<Session>& session : server.sessions) {
-    Player* player = session->player;
-    if (!player || !isReadyForGuilds(*player) || !FRIENDS.of(server, *player).empty() ||
-        !APPROACHED_BY.of(server, *player).empty())
-      continue;
+    const Player* player = session->player;
+    if (!player || !needsFriend(server, *player)) continue;
+
     APPROACHED_BY.add(server, *player, resident.id);
-    if (player->saved().at(CHARACTER_FRIEND_REQUESTS_ENABLED) == false) continue;
+    const bool acceptsRequests = player->state().at(CHARACTER_FRIEND_REQUESTS_ENABLED) != false;
+    if (!acceptsRequests) continue;
     actAs(server, resident, DALC, FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, player->id}});
   }
 }
@@ -254,10 +310,11 @@ Player& playerWithId(Server& server, int id) {
 
 Json whoIs(Server& server, const Player& player) {
   const Json& state = player.state();
-  const bool named = state.at(CHARACTER_NAME) != "";  // empty until the tutorial asks for it
+  // The name is empty until the tutorial asks for it.
+  const bool hasName = state.at(CHARACTER_NAME) != "";
   Json who = guildKeysOf(server, player);
   who.update({{CHARACTER_ID, player.id},
-              {CHARACTER_NAME, state.at(named ? CHARACTER_NAME : CHARACTER_USERNAME)},
+              {CHARACTER_NAME, state.at(hasName ? CHARACTER_NAME : CHARACTER_USERNAME)},
               {CHARACTER_PLAYER_ID, state.at(CHARACTER_PLAYER_ID)}});
   return who;
 }
@@ -269,8 +326,9 @@ bool areFriends(const Server& server, const Player& one, const Player& other) {
 }
 
 std::vector<int> Circle::of(const Server& server, const Player& owner) const {
-  const Json* kept = server.accounts.shelf(name_).find(owner.id);
-  return kept ? kept->get<std::vector<int>>() : std::vector<int>();
+  const Json* ids = server.accounts.shelf(name_).find(owner.id);
+  if (!ids) return {};
+  return *ids;
 }
 
 bool Circle::has(const Server& server, const Player& owner, int id) const {

@@ -21,6 +21,7 @@ namespace {
 constexpr const char* RESIDENT = "_resident";  // key for the index in residents.json
 constexpr const char* SHELF = "residents";     // shelf with the residents' ids, by index
 
+// Returns a pet that has been fused, trained and ranked up as far as is usual at this level.
 Json grownPet(const Server& server, int id, int uid, int level) {
   Json pet = petRecord(server, id);
   pet.update({{PET_UID, uid},
@@ -28,6 +29,8 @@ Json grownPet(const Server& server, int id, int uid, int level) {
               {PET_EXP, PetRef::getExpFromLevel(level)},
               {PET_RANK, std::min(level / 12, 5)},
               {PET_TRAINING, std::min(level / 15, 3)}});
+
+  // Choose the first fusion that allows this level, or the last one.
   for (const pugi::xml_node& fusion : findPet(server, id).child("fusions")) {
     pet[PET_FUSION] = fusion.attribute("id").as_int();
     if (fusion.attribute("maxLevel").as_int() >= level) break;
@@ -43,75 +46,108 @@ pugi::xml_node itemOfGrade(const Server& server, const char* book, const std::st
   });
 }
 
-// Fills the pet's slots with equipment, and the sockets with gems.
+// Returns a gem of this grade for each socket of a piece of equipment.
+Json gemsFor(const Server& server, const pugi::xml_node& piece, const std::string& grade) {
+  Json gems = Json::array();
+  for (const std::string& socket : XMLReader::texts(piece, "slots")) {
+    const auto fits = [&](const pugi::xml_node& gem) {
+      return gem.attribute("subtypes").value() == socket;
+    };
+    const pugi::xml_node gem = itemOfGrade(server, "GemBook.xml", grade, fits);
+    if (gem) gems.push_back(gem.attribute("id").as_int());
+  }
+  return gems;
+}
+
+// Fills the pet's slots with new equipment, and the sockets with gems. `gear` contains the grade of
+// the equipment and that of the gems.
 void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
-  const auto kinds = XMLReader::texts(findPet(server, pet.at(PET_ID)), "equipmentSubtypes");
+  const auto subtypes = XMLReader::texts(findPet(server, pet.at(PET_ID)), "equipmentSubtypes");
   Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
   for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
-    const auto piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), [&](auto& item) {
-      return EquipmentRef::getType(item.attribute("type").value()) == slot &&
-             std::ranges::count(kinds, item.attribute("subtype").value());
-    });
-    worn.push_back(piece ? equipment.size() + 1 : 0);
-    if (!piece) continue;
-    Json gems = Json::array();
-    for (const std::string& socket : XMLReader::texts(piece, "slots")) {
-      const auto gem = itemOfGrade(server, "GemBook.xml", gear.at(1), [&](auto& item) {
-        return item.attribute("subtypes").value() == socket;
-      });
-      if (gem) gems.push_back(gem.attribute("id").as_int());
+    const auto fits = [&](const pugi::xml_node& piece) {
+      return EquipmentRef::getType(piece.attribute("type").value()) == slot &&
+             std::ranges::count(subtypes, piece.attribute("subtype").value());
+    };
+    const pugi::xml_node piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), fits);
+    if (!piece) {
+      worn.push_back(0);  // leaves the slot empty
+      continue;
     }
-    equipment.push_back({{EQUIPMENT_UID, worn.back()},
+
+    const int uid = std::ssize(equipment) + 1;
+    worn.push_back(uid);
+    equipment.push_back({{EQUIPMENT_UID, uid},
                          {EQUIPMENT_ID, piece.attribute("id").as_int()},
                          {EQUIPMENT_QUALITY, XMLReader::integer(piece, "maxQuality", 100)},
-                         {EQUIPMENT_GEMS, gems}});
+                         {EQUIPMENT_GEMS, gemsFor(server, piece, gear.at(1))}});
   }
 }
 
+// Returns the veteran's zones, as far as a resident whose pets have this level has completed them.
+Json zonesAt(int petLevel, const Json& veteran) {
+  Json zones = veteran.at(CHARACTER_ZONES);
+  const std::size_t count = std::min<std::size_t>(1 + petLevel / 7, zones.size());
+  zones.erase(zones.begin() + count, zones.end());
+  return zones;
+}
+
+// Adds underscores to a name until no player has it.
+std::string unusedName(Server& server, std::string name) {
+  while (server.accounts.withName(name)) name += '_';
+  return name;
+}
+
+// Returns the state of a new resident. `resident` is the entry at the index `place` of
+// residents.json.
 Json stateOf(Server& server, const Json& resident, int place, const Json& veteran) {
   const int level = resident.at("level"), petLevel = resident.at("petLevel");
-  Json pets = Json::array(), uids = Json::array(), teams = Json::array(), equipment = Json::array();
+  Json pets = Json::array(), uids = Json::array(), equipment = Json::array();
   for (int id : resident.at("team")) {
     if (!findPet(server, id))
       throw std::runtime_error("residents.json names pet " + std::to_string(id) +
                                ", which isn't in PetBook.xml");
-    uids.push_back(uids.size() + 1);
-    pets.push_back(grownPet(server, id, uids.back(), petLevel));
+    const int uid = std::ssize(uids) + 1;
+    uids.push_back(uid);
+    pets.push_back(grownPet(server, id, uid, petLevel));
     if (resident.contains("gear")) dress(server, pets.back(), equipment, resident.at("gear"));
   }
-  for (Json team : veteran.at(CHARACTER_TEAMS)) {
-    team[TEAM_PET_UIDS] = uids;
-    teams.push_back(team);
-  }
-  Json zones = veteran.at(CHARACTER_ZONES);
-  zones.erase(zones.begin() + std::min<std::size_t>(1 + petLevel / 7, zones.size()), zones.end());
 
-  std::string name = resident.at("name");
-  while (server.accounts.withName(name)) name += '_';  // the name may already be taken by a player
+  // Use the same pets in all teams.
+  Json teams = veteran.at(CHARACTER_TEAMS);
+  for (Json& team : teams) team[TEAM_PET_UIDS] = uids;
+
   return {{RESIDENT, place},
-          {CHARACTER_NAME, name},
+          {CHARACTER_NAME, unusedName(server, resident.at("name"))},
           {CHARACTER_LEVEL, level},
           {CHARACTER_GOLD, 20'000 * level},
           {CHARACTER_PETS, pets},
           {CHARACTER_TEAMS, teams},
           {CHARACTER_EQUIPMENT, equipment},
-          {CHARACTER_ZONES, zones},
+          {CHARACTER_ZONES, zonesAt(petLevel, veteran)},
           {TUTORIAL_ALL_RAILS, veteran.at(TUTORIAL_ALL_RAILS)}};
 }
 
-void takeTurns(Server& server, const Habit& habit, const std::vector<Player*>& who) {
-  for (Player* resident : who) server.change([&] { habit.turn(server, *resident); });
+void takeTurns(Server& server, const Habit& habit, const std::vector<Player*>& turnTakers) {
+  for (Player* resident : turnTakers) server.change([&] { habit.turn(server, *resident); });
 }
 
 // residents on|off: switches all habits on or off
 // residents HABIT [PLAYER]: runs a habit once
 void controlResidents(Server& server, std::istream& words) {
   const auto word = readWord<std::string>(words);
-  if (word == "on" || word == "off") return void(server.residentsAwake = word == "on");
+  if (word == "on" || word == "off") {
+    server.residentsAwake = word == "on";
+    return;
+  }
+
   const auto habit = std::ranges::find(Habits::all(), word, &Habit::name);
   if (habit == Habits::all().end()) throw std::runtime_error("there is no such habit");
-  const bool all = (words >> std::ws).eof();
-  takeTurns(server, *habit, all ? residents(server) : std::vector{&readPlayer(server, words)});
+  const bool namesPlayer = !(words >> std::ws).eof();
+  if (namesPlayer)
+    takeTurns(server, *habit, {&readPlayer(server, words)});
+  else
+    takeTurns(server, *habit, residents(server));
 }
 
 const Switches switches{{"residents", controlResidents}};
@@ -132,8 +168,10 @@ std::string nextSaying(Server& server, const char* kind, std::string_view name) 
   Json& said = server.accounts.shelf("sayings").edit(kind);
   const std::size_t count = said.value("count", 0);
   said["count"] = count + 1;
+
   std::string saying = sayings.at(count % sayings.size());
-  if (const auto gap = saying.find('%'); gap != saying.npos) saying.replace(gap, 1, name);
+  const auto gap = saying.find('%');
+  if (gap != std::string::npos) saying.replace(gap, 1, name);
   return saying;
 }
 
@@ -143,24 +181,34 @@ void sayToGuild(Server& server, Player& member, const std::string& text) {
 
 bool feelsLikeIt(const Server& server, int oneIn) {
   static std::mt19937 dice(static_cast<unsigned>(Loop::wallClock() / 1000));
-  return !server.residentsAwake || dice() % oneIn == 0;
+  if (!server.residentsAwake) return true;
+  return dice() % oneIn == 0;
 }
 
-// Creates residents that don't exist yet, and updates the last login time of the others.
-void addResidents(Server& server) {
-  Shelf& shelf = server.accounts.shelf(SHELF);
+// Refreshes the list of residents and their last login times.
+void refreshResidents(Server& server) {
   for (auto& [id, player] : server.accounts.players) {
     if (!isResident(player)) continue;
-    shelf.edit(player.saved().at(RESIDENT)) = id;
     player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
+    // An earlier start may have been interrupted before this was saved. Without it, the resident
+    // would be created twice.
+    server.accounts.shelf(SHELF).edit(player.saved().at(RESIDENT)) = id;
   }
+}
 
+// Creates the residents that don't exist yet, and updates the others.
+void addResidents(Server& server) {
+  refreshResidents(server);
+
+  Shelf& shelf = server.accounts.shelf(SHELF);
   const Json all = server.readAccountFile("residents.json");
   const Json veteran = server.readAccountFile("veteran.json").at("state");
   for (int place = 0; place < std::ssize(all); ++place) {
     if (shelf.find(place)) continue;
-    Player& resident = server.accounts.createWithoutLogin(
-        [&](int id) { return newPlayer(server, id, stateOf(server, all[place], place, veteran)); });
+    const auto makeState = [&](int id) {
+      return newPlayer(server, id, stateOf(server, all[place], place, veteran));
+    };
+    Player& resident = server.accounts.createWithoutLogin(makeState);
     for (const Json& pet : resident.saved().at(CHARACTER_PETS)) keepBest(resident, pet);
     shelf.edit(place) = resident.id;
   }
@@ -172,9 +220,12 @@ void followHabits(Server& server) {
   const auto second = static_cast<std::int64_t>(Loop::now() / 1000);
   for (const Habit& habit : Habits::all()) {
     // Each resident has a turn at a different second, so that they don't all speak at once.
-    std::vector<Player*> due = residents(server);
-    std::erase_if(due, [&](const Player* one) { return (second + 7 * one->id) % habit.seconds; });
-    takeTurns(server, habit, due);
+    const auto hasTurn = [&](const Player* resident) {
+      return (second + 7 * resident->id) % habit.seconds == 0;
+    };
+    std::vector<Player*> turnTakers;
+    std::ranges::copy_if(residents(server), std::back_inserter(turnTakers), hasTurn);
+    takeTurns(server, habit, turnTakers);
   }
 }
 
