@@ -33,8 +33,9 @@ double nowInSeconds() { return Loop::wallClock() / 1000; }
 
 // Returns the pets that are still resting.
 Json restsOf(const EventRun& run, const Player& player) {
+  const Json saved = run.standingOf(player).value(EVENT_COOLDOWNS, Json::array());
   Json rests = Json::array();
-  for (const Json& rest : run.standingOf(player).value(EVENT_COOLDOWNS, Json::array()))
+  for (const Json& rest : saved)
     if (rest.at(EVENT_COOLDOWN_TIME) > nowInSeconds()) rests.push_back(rest);
   return rests;
 }
@@ -55,8 +56,9 @@ std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
   std::vector<Lineup> chosen;
   for (double aim : AIMS) {
     if (pool.empty()) break;
-    std::ranges::stable_sort(pool, {},
-                             [=](auto& one) { return std::abs(one.power - aim * power); });
+    const auto distance = [&](const Lineup& each) { return std::abs(each.power - aim * power); };
+    std::ranges::stable_sort(pool, {}, distance);
+
     const auto next = pool.begin() + turn % std::min(pool.size(), CANDIDATES);
     chosen.push_back(*next);
     pool.erase(next);
@@ -65,50 +67,69 @@ std::vector<Lineup> draw(std::vector<Lineup>& pool, int power, int turn) {
   return chosen;
 }
 
-// Deliberately not random, so that a player who leaves and comes back gets the same opponents.
-void makeOffer(const EventRun& run, const Player& player) {
-  const auto [_, uids, power] = readyTeam(run, player);
+// Returns everybody who can be offered as an opponent. Members of the same guild don't fight each
+// other in the guild arena.
+std::vector<Lineup> poolFor(const EventRun& run, const Player& player, int power) {
   std::vector<Lineup> pool = opponentsFor(run, player, run.kind().teams[0], run.teamSize(), power);
-  if (run.kind().byGuild)
-    std::erase_if(pool, [&](auto& one) { return guildIdOf(*one.owner) == guildIdOf(player); });
+  const auto isGuildmate = [&](const Lineup& opponent) {
+    return guildIdOf(*opponent.owner) == guildIdOf(player);
+  };
+  if (run.kind().byGuild) std::erase_if(pool, isGuildmate);
   if (pool.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-
-  Json& standing = run.editStanding(player);
-  standing[OFFERED_TO] = uids;
-  const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
-  std::vector<Lineup> chosen;
-  // After a repick, skip the opponents that were already offered. Start again when the whole pool
-  // has been used.
-  const int offers = std::max<int>(pool.size() / std::size(AIMS), 1);
-  for (int draws = standing.value(EVENT_REPICK, 0) % offers; draws >= 0; --draws)
-    chosen = draw(pool, power, fights);
-  Json& offer = standing[OFFER] = Json::array();
-  for (const Lineup& one : chosen)
-    offer.push_back({{"opponent", one.owner->id}, {"uids", one.uids}, {"power", one.power}});
+  return pool;
 }
 
-std::vector<Lineup> offerTo(const EventRun& run, const Player& player) {
-  std::vector<Lineup> offer;
-  for (const Json& one : run.standingOf(player).value(OFFER, Json::array()))
+// Chooses new opponents. This is deliberately not random, so that a player who leaves and comes
+// back gets the same opponents.
+void makeOffer(const EventRun& run, const Player& player) {
+  const Lineup team = readyTeam(run, player);
+  std::vector<Lineup> pool = poolFor(run, player, team.power);
+  Json& standing = run.editStanding(player);
+  const int fights = standing.value(EVENT_WINS, 0) + standing.value(EVENT_LOSSES, 0);
+
+  // After a repick, skip the opponents that were already offered. Start again when the whole pool
+  // has been used.
+  const int offersInPool = std::max<int>(pool.size() / std::size(AIMS), 1);
+  const int skippedOffers = standing.value(EVENT_REPICK, 0) % offersInPool;
+  for (int i = 0; i < skippedOffers; ++i) draw(pool, team.power, fights);
+  const std::vector<Lineup> chosen = draw(pool, team.power, fights);
+
+  standing[OFFERED_TO] = team.uids;
+  Json& offer = standing[OFFER] = Json::array();
+  for (const Lineup& opponent : chosen)
     offer.push_back(
-        {&playerWithId(run.server(), one.at("opponent")), one.at("uids"), one.at("power")});
+        {{"opponent", opponent.owner->id}, {"uids", opponent.uids}, {"power", opponent.power}});
+}
+
+// Returns the opponents that the player can fight now.
+std::vector<Lineup> offerTo(const EventRun& run, const Player& player) {
+  const Json saved = run.standingOf(player).value(OFFER, Json::array());
+  std::vector<Lineup> offer;
+  for (const Json& entry : saved) {
+    const Player& opponent = playerWithId(run.server(), entry.at("opponent"));
+    offer.push_back({&opponent, entry.at("uids"), entry.at("power")});
+  }
   return offer;
 }
 
+// Returns what clients show in the arena: the player's standing, their resting pets and the
+// opponents.
 Json stateOf(const EventRun& run, const Player& player) {
+  Json opponents = Json::array();
+  for (const Lineup& opponent : offerTo(run, player))
+    opponents.push_back({{CHARACTER_ID, opponent.owner->id},
+                         {CHARACTER_NAME, opponent.owner->state().at(CHARACTER_NAME)},
+                         {CHARACTER_PUBLIC_PETS, publicPetsOf(run.server(), opponent)},
+                         {PET_POWER_LEVEL, opponent.power}});
+
   Json state = eventStatsOf(run, player);
   state[EVENT_REPICK] = run.standingOf(player).value(EVENT_REPICK, 0);
   state[EVENT_COOLDOWNS] = restsOf(run, player);
-  Json& opponents = state[EVENT_OPPONENTS] = Json::array();
-  for (const Lineup& one : offerTo(run, player))
-    opponents.push_back({{CHARACTER_ID, one.owner->id},
-                         {CHARACTER_NAME, one.owner->state().at(CHARACTER_NAME)},
-                         {CHARACTER_PUBLIC_PETS, publicPetsOf(run.server(), one)},
-                         {PET_POWER_LEVEL, one.power}});
+  state[EVENT_OPPONENTS] = opponents;
   return state;
 }
 
-// Returns the new balance.
+// Charges the player, and returns the new balance.
 Json payDiamonds(Player& player, int price) {
   pay(player, {CURRENCY, CREDITS, price});
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
@@ -133,11 +154,14 @@ Json teamSaved(Session& session, const EventRun& run, const ServerObject&) {
 Json repick(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
   if (offerTo(run, player).empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+
   const std::vector<int> prices = variableList(session.server, "arenaRepickCost");
   const std::size_t repicks = run.standingOf(player).value(EVENT_REPICK, 0);
-  Json reply = payDiamonds(player, prices.at(std::min(repicks, prices.size() - 1)));
+  const int price = prices.at(std::min(repicks, prices.size() - 1));
+  Json reply = payDiamonds(player, price);
   run.editStanding(player)[EVENT_REPICK] = int(repicks + 1);
   makeOffer(run, player);
+
   reply.update(stateOf(run, player));
   return reply;
 }
@@ -147,44 +171,52 @@ Json flee(const EventRun& run, Player& player) {
   return Json::object();
 }
 
-// The pets have to rest afterwards, no matter how the fight ends.
+// Lets the pets rest after a fight that starts now.
+void startRest(const EventRun& run, const Player& player, const std::vector<int>& uids) {
+  const double end = nowInSeconds() + 60 * run.definition().attribute("restMinutes").as_int();
+  Json rests = restsOf(run, player);
+  for (int uid : uids) rests.push_back({{PET_UID, uid}, {EVENT_COOLDOWN_TIME, end}});
+  run.editStanding(player)[EVENT_COOLDOWNS] = rests;
+}
+
+// Starts a fight, which uses up the offer. The pets have to rest afterwards, no matter how the
+// fight ends.
 Json battle(Session& session, const EventRun& run, const ServerObject& request) {
   Server& server = session.server;
   const Player& player = *session.player;
   const std::vector<Lineup> offer = offerTo(run, player);
   const std::size_t index = request.getInteger(EVENT_OPPONENTS);
   if (index >= offer.size()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  const Lineup own = readyTeam(run, player), &enemy = offer[index];
-  if (run.standingOf(player).value(OFFERED_TO, Json()) != own.uids)
-    throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const Lineup& enemy = offer[index];
+  const Lineup team = readyTeam(run, player);
+  const bool isOfferForTeam = run.standingOf(player).value(OFFERED_TO, Json()) == team.uids;
+  if (!isOfferForTeam) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
 
   const Json before = run.standingOf(player);
-  Json rests = restsOf(run, player);
-  const double end = nowInSeconds() + 60 * run.definition().attribute("restMinutes").as_int();
-  for (int uid : own.uids) rests.push_back({{PET_UID, uid}, {EVENT_COOLDOWN_TIME, end}});
+  startRest(run, player, team.uids);
   Json& standing = run.editStanding(player);
-  standing[EVENT_COOLDOWNS] = rests;
   standing[EVENT_REPICK] = 0;
   standing.erase(OFFER);
 
-  const double worth = (own.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
-  startDuel(session, run, fightersOf(server, player, own.uids), *enemy.owner,
-            fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(worth))},
-            [before](const EventRun& run, const Player& player) {
-              Json& standing = run.editStanding(player);
-              standing[OFFER] = before.at(OFFER);
-              standing[EVENT_REPICK] = before.value(EVENT_REPICK, 0);
-              standing[EVENT_COOLDOWNS] = before.value(EVENT_COOLDOWNS, Json::array());
-            });
+  const double points = (team.power + enemy.power) * multiplierOf(standing.at(EVENT_STREAK));
+  const auto undo = [before](const EventRun& run, const Player& player) {
+    Json& standing = run.editStanding(player);
+    standing[OFFER] = before.at(OFFER);
+    standing[EVENT_REPICK] = before.value(EVENT_REPICK, 0);
+    standing[EVENT_COOLDOWNS] = before.value(EVENT_COOLDOWNS, Json::array());
+  };
+  startDuel(session, run, fightersOf(server, player, team.uids), *enemy.owner,
+            fightersOf(server, *enemy.owner, enemy.uids), {.win = int(std::lround(points))}, undo);
   return Json::object();
 }
 
+// Ends a pet's rest in return for diamonds.
 Json recharge(const EventRun& run, Player& player, int uid) {
   Json rests = restsOf(run, player);
-  const auto rest = std::find_if(rests.begin(), rests.end(),
-                                 [=](const Json& one) { return one.at(PET_UID) == uid; });
-  if (rest == rests.end()) throw Refusal{ErrorCode::NO_COOLDOWN};
-  rests.erase(rest);
+  const auto ended = std::erase_if(rests.get_ref<Json::array_t&>(),
+                                   [&](const Json& rest) { return rest.at(PET_UID) == uid; });
+  if (ended == 0) throw Refusal{ErrorCode::NO_COOLDOWN};
+
   run.editStanding(player)[EVENT_COOLDOWNS] = rests;
   return payDiamonds(player, variable(run.server(), "arenaPetCooldoownCost"));
 }
@@ -193,19 +225,22 @@ Json recharge(const EventRun& run, Player& player, int uid) {
 // run.
 Json listMembers(Session& session, const EventRun& entered) {
   const EventRun run = EventRun::current(session.server, entered.kind()).value_or(entered);
-  const auto places = contributions(run, Guild::require(session).id());
-  return {{LEADERBOARD_LIST, leaderboardRows(session.server, places, false)}};
+  const Guild guild = Guild::require(session);
+  return {{LEADERBOARD_LIST, playerRows(session.server, contributions(run, guild.id()))}};
 }
 
 Json custom(Session& session, const EventRun& run, const ServerObject& request) {
   const int action = request.getInteger(EVENT_CUSTOM_ACTION);
-  Json reply = {{EVENT_TYPE, run.kind().type}, {EVENT_CUSTOM_ACTION, action}};
+  Json reply;
   if (action == EventCustomAction::CUSTOM_REMOVE_COOLDOWN)
-    reply.update(recharge(run, *session.player, request.getInteger(PET_UID)));
+    reply = recharge(run, *session.player, request.getInteger(PET_UID));
   else if (action == EventCustomAction::CUSTOM_EVENT_LEADERBOARD && run.kind().byGuild)
-    reply.update(listMembers(session, run));
+    reply = listMembers(session, run);
   else
     throw Refusal{ErrorCode::INVALID_EVENT};
+
+  reply[EVENT_TYPE] = run.kind().type;
+  reply[EVENT_CUSTOM_ACTION] = action;
   return reply;
 }
 

@@ -23,49 +23,60 @@ pugi::xml_node challengeOf(const EventRun& run, int id) {
   return withId(run.definition().child("challenges"), id);
 }
 
+// Chooses a challenge for the next battle.
 Json enter(Session& session, const EventRun& run, const ServerObject& request) {
+  const Player& player = *session.player;
   const int id = request.getInteger(DAILY_DUNGEON_CHALLENGE_ID, 1);
   const pugi::xml_node challenge = challengeOf(run, id);
   if (!challenge) throw Refusal{ErrorCode::INVALID_EVENT};
-  if (countStars(*session.player) < challenge.attribute("minStars").as_int())
+  if (countStars(player) < challenge.attribute("minStars").as_int())
     throw Refusal{ErrorCode::DAILYDUNGEON_NOT_ENOUGH_STARS};
-  Json& standing = run.editStanding(*session.player);
-  if (standing.at(EVENT_POINTS) >= run.definition().attribute("maxAttempts").as_int())
-    throw Refusal{ErrorCode::EVENT_ERROR};
+
+  Json& standing = run.editStanding(player);
+  const int attempts = standing.at(EVENT_POINTS);
+  const int maxAttempts = run.definition().attribute("maxAttempts").as_int();
+  if (attempts >= maxAttempts) throw Refusal{ErrorCode::EVENT_ERROR};
   standing[CHALLENGE] = id;
   return Json::object();
+}
+
+// Gives the player another attempt at the challenge, because the battle was cancelled.
+void returnAttempt(Server& server, const std::string& runKey, int challenge, const Player& player) {
+  const auto run = EventRun::stored(server, runKey);
+  if (!run) return;
+  Json& standing = run->editStanding(player);
+  standing[CHALLENGE] = challenge;
+  addTo(standing, EVENT_POINTS, -1);
 }
 
 // The battle uses up an attempt when it starts, no matter how it ends.
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Server& server = session.server;
-  Json& standing = run.editStanding(*session.player);
-  const int id = standing.value(CHALLENGE, 0);
-  if (!standing.erase(CHALLENGE)) throw Refusal{ErrorCode::EVENT_ERROR};
+  const Player& player = *session.player;
+  Json& standing = run.editStanding(player);
+  if (!standing.contains(CHALLENGE)) throw Refusal{ErrorCode::EVENT_ERROR};
+  const int id = standing.at(CHALLENGE);
+  standing.erase(CHALLENGE);
   addTo(standing, EVENT_POINTS, 1);
 
   const pugi::xml_node challenge = challengeOf(run, id);
-  const Lineup own = lineupOf(server, *session.player, PetTeam::TYPE_DAILY_DUNGEON, run.teamSize());
-  const int type = run.kind().battleType;
-  const auto onEnd = [&server, loot = std::string(challenge.attribute("loot").value()),
-                      exp = challenge.attribute("exp").as_int()](const BattleEnd& end) {
+  const Lineup team = lineupOf(server, player, PetTeam::TYPE_DAILY_DUNGEON, run.teamSize());
+  const Waves ownWaves = inTeams(server, fightersOf(server, player, team.uids));
+  const Spoils spoils{.tables = challenge.attribute("loot").value(),
+                      .experience = challenge.attribute("exp").as_int()};
+  const auto onEnd = [&server, spoils](const BattleEnd& end) {
     reportDeed(end.player, {.kind = Deed::FIGHT_IN_EVENT});
-    return end.won ? giveSpoils(server, end.player, {.tables = loot, .experience = exp}) : Json();
+    return end.won ? giveSpoils(server, end.player, spoils) : Json();
+  };
+  const auto refund = [&server, key = run.key(), id](const Player& player) {
+    returnAttempt(server, key, id, player);
   };
   startBattle(server,
-              {.type = type,
+              {.type = run.kind().battleType,
                .keys = {{EVENT_ID, run.id()}, {DAILY_DUNGEON_CHALLENGE_ID, id}},
-               .sides = {BattleSide::playedBy(
-                             session, inTeams(server, fightersOf(server, *own.owner, own.uids))),
-                         BattleSide{enemiesOf(server, challenge)}},
+               .sides = {BattleSide::playedBy(session, ownWaves), {enemiesOf(server, challenge)}},
                .onEnd = onEnd,
-               .refund =
-                   [&server, key = run.key(), id](const Player& player) {
-                     const auto run = EventRun::stored(server, key);
-                     if (!run) return;
-                     run->editStanding(player)[CHALLENGE] = id;
-                     addTo(run->editStanding(player), EVENT_POINTS, -1);
-                   },
+               .refund = refund,
                .mayRevive = true});
   return Json::object();
 }

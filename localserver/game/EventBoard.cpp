@@ -20,7 +20,8 @@ void sortPlaces(std::vector<EventBoard::Place>& places) {
   std::ranges::stable_sort(places, std::greater(), &EventBoard::Place::points);
 }
 
-void scoreFor(Server& server, const Player& player, int guild) {
+// Counts the points that the player wins from now on for this guild, or for none if it is 0.
+void scoreForGuild(Server& server, const Player& player, int guild) {
   for (const EventRun& run : EventRun::all(server)) {
     if (!run.kind().byGuild || run.isOver() || !run.hasEntered(player)) continue;
     Json& standing = run.editStanding(player);
@@ -29,23 +30,37 @@ void scoreFor(Server& server, const Player& player, int guild) {
   }
 }
 
-const GuildHooks guildHooks{
-    {.joined = [](Server& server, const Guild& guild,
-                  Player& player) { scoreFor(server, player, guild.id()); },
-     .left = [](Server& server, const Guild&, Player& player) { scoreFor(server, player, 0); }}};
+void onJoined(Server& server, const Guild& guild, Player& player) {
+  scoreForGuild(server, player, guild.id());
+}
+
+void onLeft(Server& server, const Guild&, Player& player) { scoreForGuild(server, player, 0); }
+
+const GuildHooks guildHooks{{.joined = onJoined, .left = onLeft}};
+
+// Returns the points of each player.
+std::map<int, int> pointsOfPlayers(const EventRun& run) {
+  std::map<int, int> points;
+  for (const auto& [id, standing] : run.standings().all()) points[id] = standing.at(EVENT_POINTS);
+  return points;
+}
+
+// Returns the points of each guild that still exists.
+std::map<int, int> pointsOfGuilds(const EventRun& run) {
+  std::map<int, int> sums;
+  for (const auto& [id, standing] : run.standings().all())
+    for (const auto& [guild, points] : sharesOf(standing))
+      if (Guild::find(run.server(), guild)) sums[guild] += points;
+  return sums;
+}
 
 }  // namespace
 
-EventBoard::EventBoard(const EventRun& run) : run_(run) {
-  for (const auto& [id, standing] : run.standings().all()) {
-    if (!run.kind().byGuild) {
-      points_[id] = standing.at(EVENT_POINTS);
-      continue;
-    }
-    for (const auto& [guild, points] : sharesOf(standing))
-      if (Guild::find(run.server(), guild)) points_[guild] += points;
-  }
-  if (!run.kind().residentWin) return;
+EventBoard::EventBoard(const EventRun& run)
+    : run_(run), points_(run.kind().byGuild ? pointsOfGuilds(run) : pointsOfPlayers(run)) {
+  const bool hasRanking = run.kind().residentWin != nullptr;
+  if (!hasRanking) return;
+
   const int least = run.definition().attribute("minRankPoints").as_int();
   for (const auto& [id, points] : points_)
     if (points > least) ranked_.push_back({id, points});
@@ -54,14 +69,18 @@ EventBoard::EventBoard(const EventRun& run) : run_(run) {
 
 int EventBoard::placeOf(int id) const {
   const auto place = std::ranges::find(ranked_, id, &Place::id);
-  return place == ranked_.end() ? 0 : place - ranked_.begin() + 1;
+  if (place == ranked_.end()) return 0;
+  return place - ranked_.begin() + 1;
 }
 
 int EventBoard::rankOf(int id) const {
   const int place = placeOf(id);
   if (place == 0) return UNRANKED;
-  if (tierFor(tiersOf(run_.definition(), "ranks"), place)) return place;
-  return -static_cast<int>(std::ceil(100.0 * place / ranked_.size()));
+
+  const bool hasReward = !tierFor(tiersOf(run_.definition(), "ranks"), place).empty();
+  if (hasReward) return place;
+  const double percentage = 100.0 * place / ranked_.size();
+  return -static_cast<int>(std::ceil(percentage));
 }
 
 int EventBoard::pointsOf(int id) const {
@@ -71,26 +90,30 @@ int EventBoard::pointsOf(int id) const {
 
 XMLReader::Elements tiersOf(const pugi::xml_node& event, const char* table) {
   const XMLReader::Elements tables = XMLReader::elements(event, "rewards", table);
-  return tables.empty() ? tables : XMLReader::elements(tables.back(), "reward");
+  if (tables.empty()) return {};
+  return XMLReader::elements(tables.back(), "reward");
 }
 
 std::map<int, int> sharesOf(const Json& standing) {
   auto shares = standing.value(LEFT_BEHIND, std::map<int, int>());
-  int rest = standing.at(EVENT_POINTS);
-  for (const auto& [guild, points] : shares) rest -= points;
-  shares[standing.at(GUILD_ID)] += rest;
+  int pointsForCurrentGuild = standing.at(EVENT_POINTS);
+  for (const auto& [guild, points] : shares) pointsForCurrentGuild -= points;
+  shares[standing.at(GUILD_ID)] += pointsForCurrentGuild;
   return shares;
 }
 
 int payingGuild(const Json& standing) {
   const int guild = standing.at(GUILD_ID);
-  return sharesOf(standing)[guild] > 0 ? guild : 0;
+  const int points = sharesOf(standing)[guild];
+  return points > 0 ? guild : 0;
 }
 
 std::vector<EventBoard::Place> contributions(const EventRun& run, int guild) {
   std::vector<EventBoard::Place> places;
-  for (const auto& [id, standing] : run.standings().all())
-    if (const int points = sharesOf(standing)[guild]; points > 0) places.push_back({id, points});
+  for (const auto& [id, standing] : run.standings().all()) {
+    const int points = sharesOf(standing)[guild];
+    if (points > 0) places.push_back({id, points});
+  }
   sortPlaces(places);
   return places;
 }
@@ -98,30 +121,45 @@ std::vector<EventBoard::Place> contributions(const EventRun& run, int guild) {
 Json eventStatsOf(const EventRun& run, const Player& player) {
   const Json standing = run.standingOf(player);
   const EventBoard board(run);
+  const bool byGuild = run.kind().byGuild;
   const int guild = payingGuild(standing);
+
   Json stats = {{EVENT_TYPE, run.kind().type},
                 {EVENT_ID, run.id()},
-                {EVENT_RANK, board.rankOf(run.kind().byGuild ? guild : player.id)},
+                {EVENT_RANK, board.rankOf(byGuild ? guild : player.id)},
                 {EVENT_MULTIPLIER, multiplierOf(standing.at(EVENT_STREAK))}};
   for (std::string_view key :
        {EVENT_POINTS, EVENT_STREAK, EVENT_WINS, EVENT_LOSSES, EVENT_ENTRY_PAID})
     stats[key] = standing.at(key);
-  if (run.kind().byGuild) stats[EVENT_GUILD_POINTS] = board.pointsOf(guild);
+  if (byGuild) stats[EVENT_GUILD_POINTS] = board.pointsOf(guild);
   return stats;
 }
 
-Json leaderboardRows(Server& server, const std::vector<EventBoard::Place>& places, bool ofGuilds) {
+Json playerRows(Server& server, const std::vector<EventBoard::Place>& places) {
   Json rows = Json::array();
   for (const auto& [id, points] : places) {
-    const Player* player = ofGuilds ? nullptr : server.accounts.withId(id);
-    const auto guild = player ? Guild::of(server, *player) : Guild::find(server, id);
-    if (!player && !guild) continue;
-    rows.push_back(
-        {{CHARACTER_ID, id},
-         {CHARACTER_NAME, player ? player->state().at(CHARACTER_NAME) : Json(guild->name())},
-         {GUILD_INITIALS, guild ? guild->initials() : ""},
-         {LEADERBOARD_VALUE, points},
-         {LEADERBOARD_RANK, rows.size() + 1}});
+    const Player* player = server.accounts.withId(id);
+    if (!player) continue;
+    const auto guild = Guild::of(server, *player);
+    rows.push_back({{CHARACTER_ID, id},
+                    {CHARACTER_NAME, player->state().at(CHARACTER_NAME)},
+                    {GUILD_INITIALS, guild ? guild->initials() : ""},
+                    {LEADERBOARD_VALUE, points},
+                    {LEADERBOARD_RANK, rows.size() + 1}});
+  }
+  return rows;
+}
+
+Json guildRows(Server& server, const std::vector<EventBoard::Place>& places) {
+  Json rows = Json::array();
+  for (const auto& [id, points] : places) {
+    const auto guild = Guild::find(server, id);
+    if (!guild) continue;
+    rows.push_back({{CHARACTER_ID, id},
+                    {CHARACTER_NAME, guild->name()},
+                    {GUILD_INITIALS, guild->initials()},
+                    {LEADERBOARD_VALUE, points},
+                    {LEADERBOARD_RANK, rows.size() + 1}});
   }
   return rows;
 }

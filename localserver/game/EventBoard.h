@@ -41,7 +41,8 @@ int payingGuild(const Json& standing);
 std::vector<EventBoard::Place> contributions(const EventRun& run, int guild);
 // Returns a player's standing with their rank and multiplier, as fields for a reply.
 Json eventStatsOf(const EventRun& run, const Player& player);
-// Returns the places in the format of LEADERBOARD_LIST.
-Json leaderboardRows(Server& server, const std::vector<EventBoard::Place>& places, bool ofGuilds);
+// These return the places of players or guilds in the format of LEADERBOARD_LIST.
+Json playerRows(Server& server, const std::vector<EventBoard::Place>& places);
+Json guildRows(Server& server, const std::vector<EventBoard::Place>& places);
 
 }  // namespace localserver

@@ -21,54 +21,74 @@ constexpr const char* LATE = "late";
 constexpr double KEPT = 30 * DAY;
 
 std::string resultText(int rank, int points, bool byGuild) {
-  // Mention only ranks in the top 50%.
-  constexpr int HALF = -50;
   const std::string scored =
       "You scored " + Util::numberFormat(points) + Util::plural(" point", points);
-  if (rank < HALF) return scored + ".";
-  return scored + (byGuild ? ", and your guild finished " : " and finished ") +
-         (rank > 0 ? "#" + std::to_string(rank) : "in the top " + std::to_string(-rank) + "%") +
-         ".";
+  constexpr int HALF = -50;
+  const bool isInLowerHalf = rank < HALF;  // such ranks aren't worth a mention
+  if (isInLowerHalf) return scored + ".";
+
+  const std::string place =
+      rank > 0 ? "#" + std::to_string(rank) : "in the top " + std::to_string(-rank) + "%";
+  return scored + (byGuild ? ", and your guild finished " : " and finished ") + place + ".";
+}
+
+// Sends a player the reward for their standing.
+void sendReward(const EventRun& run, const EventBoard& board, const Player& player) {
+  const Json standing = run.standingOf(player);
+  const int points = standing.at(EVENT_POINTS);
+  if (points <= 0) return;
+
+  const bool byGuild = run.kind().byGuild;
+  const int guild = payingGuild(standing);
+  const int rank = board.rankOf(byGuild ? guild : player.id);
+  const int guildPoints = byGuild ? board.pointsOf(guild) : 0;
+  const pugi::xml_node event = run.definition();
+  const std::vector<Item> items = rewardsOf(event, rank, points, guildPoints);
+  const std::string comment =
+      items.empty() ? " Better luck next time!" : " Here is what you have won.";
+  sendMail(run.server(), player,
+           {.sender = "Master of Games",
+            .subject = event.attribute("name").value() + std::string(" has ended"),
+            .text = resultText(rank, points, byGuild) + comment,
+            .items = items});
 }
 
 // Sends each player their reward. Players who are still in a battle receive it later.
 void pay(const EventRun& run, const std::vector<Player*>& players) {
-  Json& late = run.editRecord()[LATE] = Json::array();
   const EventBoard board(run);
-  const bool byGuild = run.kind().byGuild;
-  const std::string name = run.definition().attribute("name").value();
+  Json late = Json::array();
   for (const Player* player : players) {
-    if (mustFinishBattle(*player)) {
+    if (mustFinishBattle(*player))
       late.push_back(player->id);
-      continue;
-    }
-    const Json standing = run.standingOf(*player);
-    const int points = standing.at(EVENT_POINTS), guild = payingGuild(standing);
-    if (points <= 0) continue;
-    const int rank = board.rankOf(byGuild ? guild : player->id);
-    const std::vector<Item> items =
-        rewardsOf(run.definition(), rank, points, byGuild ? board.pointsOf(guild) : 0);
-    sendMail(run.server(), *player,
-             {.sender = "Master of Games",
-              .subject = name + " has ended",
-              .text = resultText(rank, points, byGuild) +
-                      (items.empty() ? " Better luck next time!" : " Here is what you have won."),
-              .items = items});
+    else
+      sendReward(run, board, *player);
   }
+  run.editRecord()[LATE] = late;
 }
 
+// Ends the run, and pays everybody who has taken part.
 void settle(const EventRun& run) {
   letResidentsPlay(run);
   run.editRecord()["settled"] = true;
-  if (run.kind().residentWin) pay(run, run.entrants());
+  const bool hasRewards = run.kind().residentWin != nullptr;
+  if (hasRewards) pay(run, run.entrants());
 }
 
+// Pays the players who were in a battle when the others were paid, once any of them has finished.
 void payLate(const EventRun& run) {
   std::vector<Player*> players;
   for (int id : run.record().value(LATE, Json::array()))
     players.push_back(run.server().accounts.withId(id));
-  if (!std::ranges::all_of(players, [](const Player* one) { return mustFinishBattle(*one); }))
-    pay(run, players);
+
+  const auto isReady = [](const Player* player) { return !mustFinishBattle(*player); };
+  if (std::ranges::any_of(players, isReady)) pay(run, players);
+}
+
+// Adds the rewards of all tiers in a table for which there are enough points.
+void addReachedTiers(std::vector<Item>& items, const pugi::xml_node& event, const char* table,
+                     int points) {
+  for (const pugi::xml_node& tier : tiersOf(event, table))
+    if (tier.attribute("min").as_int() <= points) addItems(items, tier);
 }
 
 }  // namespace
@@ -76,23 +96,26 @@ void payLate(const EventRun& run) {
 void settleEvents(Server& server) {
   for (const EventRun& run : EventRun::all(server)) {
     if (!isReadable(run.definition())) continue;  // wait until its rewards are known
-    if (!run.isSettled()) {
-      if (run.isOver()) settle(run);
-    } else if (Loop::wallClock() < run.end() + KEPT) {
-      payLate(run);
-    } else {
+
+    const bool isOutdated = Loop::wallClock() >= run.end() + KEPT;
+    if (!run.isSettled() && run.isOver())
+      settle(run);
+    else if (run.isSettled() && isOutdated)
       run.forget();
-    }
+    else if (run.isSettled())
+      payLate(run);
   }
 }
 
 std::vector<Item> rewardsOf(const pugi::xml_node& event, int rank, int points, int guildPoints) {
   std::vector<Item> items;
-  if (rank > EventBoard::UNRANKED)
-    addItems(items, tierFor(tiersOf(event, rank > 0 ? "ranks" : "percents"), std::abs(rank)));
-  for (const auto& [table, reached] : {std::pair("points", points), {"guildPoints", guildPoints}})
-    for (const pugi::xml_node& tier : tiersOf(event, table))
-      if (tier.attribute("min").as_int() <= reached) addItems(items, tier);
+  const bool isRanked = rank > EventBoard::UNRANKED;
+  if (isRanked) {
+    const char* table = rank > 0 ? "ranks" : "percents";
+    addItems(items, tierFor(tiersOf(event, table), std::abs(rank)));
+  }
+  addReachedTiers(items, event, "points", points);
+  addReachedTiers(items, event, "guildPoints", guildPoints);
   return items;
 }
 

@@ -12,29 +12,44 @@ namespace localserver {
 
 using namespace EsConstants;
 
+namespace {
+
+constexpr int OPENING_WINS = 3;  // each resident's victories in the first hour
+
+// Returns how many hours of the run have begun. The residents stop when players can't enter any
+// more.
+int hoursBegun(const EventRun& run) {
+  const double start = run.record().at("start");
+  const double now = std::min(Loop::wallClock() + 1, run.end() - EventRun::GRACE);
+  return std::ceil((now - start) / HOUR);
+}
+
+}  // namespace
+
 // Adds random victories of the residents for each hour that has passed, even if the server was off.
 // Stronger residents win more often.
 void letResidentsPlay(const EventRun& run) {
-  constexpr int OPENING_WINS = 3;
   const EventKind& kind = run.kind();
-  const double start = run.record().at("start");
-  const int played = run.record().value("hours", 0);
-  const int hours =
-      std::ceil((std::min(Loop::wallClock() + 1, run.end() - EventRun::GRACE) - start) / HOUR);
+  const int played = run.record().value("hours", 0), hours = hoursBegun(run);
   if (!kind.residentWin || hours <= played) return;
   run.editRecord()["hours"] = hours;
 
-  const std::vector<Player*> all = residents(run.server());
+  const double start = run.record().at("start");
   std::mt19937 dice(static_cast<unsigned>(start / HOUR) * 31 + kind.type + played * 1009);
+  const std::vector<Player*> all = residents(run.server());  // from the weakest to the strongest
   for (std::size_t i = 0; i < all.size(); ++i) {
-    if (kind.byGuild && !guildIdOf(*all[i])) continue;
-    const int worth = kind.residentWin(run, *all[i]);
+    const Player& resident = *all[i];
+    if (kind.byGuild && guildIdOf(resident) == 0) continue;
+
+    const int pointsPerWin = kind.residentWin(run, resident);
     const double winChance = 0.05 + 0.6 * i / all.size();
-    Json& standing = run.editStanding(*all[i]);
+    Json& standing = run.editStanding(resident);
     for (int hour = played; hour < hours; ++hour) {
-      const int wins = hour == 0 ? OPENING_WINS : dice() % 1000 < winChance * 1000;
+      int wins = OPENING_WINS;
+      if (hour > 0) wins = dice() % 1000 < winChance * 1000 ? 1 : 0;
+      const int luck = 70 + dice() % 60;  // in percent
       addTo(standing, EVENT_WINS, wins);
-      addTo(standing, EVENT_POINTS, wins * worth * (70 + dice() % 60) / 100);
+      addTo(standing, EVENT_POINTS, wins * pointsPerWin * luck / 100);
     }
   }
 }

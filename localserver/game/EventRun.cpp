@@ -27,20 +27,32 @@ pugi::xpath_node_set scheduleOf(const Server& server, const std::string& link) {
   return server.data.root("EventInfoBook.xml").select_nodes(path.c_str());
 }
 
-// Returns the start and end of a row in the schedule. If the row has a weekday instead of dates,
-// the event starts on the most recent such day in UTC.
-std::pair<double, double> datesOf(const pugi::xml_node& row) {
+struct Period {
+  double start, end;
+};
+
+// Returns the most recent start of this day of the week in UTC, such as "friday".
+double latestStartOf(const std::string& weekday) {
+  const int day = DateRef::getDay(lowerCase(weekday));
+  const int today = Loop::wallClock() / DAY;               // in days since 1970
+  const int dayOfToday = (today + DateRef::THURSDAY) % 7;  // 1970 began on a Thursday
+  const int daysAgo = (dayOfToday - day + 7) % 7;
+  return (today - daysAgo) * DAY;
+}
+
+// Returns when the event in a row of the schedule takes place. A row can have a weekday instead of
+// dates.
+Period periodOf(const pugi::xml_node& row) {
   if (const pugi::xml_attribute weekday = row.attribute("dayOfWeek")) {
-    const int today = Loop::wallClock() / DAY;  // 1970 began on a Thursday
-    const int day = DateRef::getDay(lowerCase(weekday.value()));
-    const double start = (today - (today + DateRef::THURSDAY - day) % 7) * DAY;
+    const double start = latestStartOf(weekday.value());
     return {start, start + DAY + EventRun::GRACE};
   }
   return {Util::parseDate(row.attribute("startDate").value()),
           Util::parseDate(row.attribute("endDate").value())};
 }
 
-Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& row) {
+// Returns the fields of a run's record that follow the schedule.
+Json scheduledFields(const Server& server, const EventKind& kind, const pugi::xml_node& row) {
   int teamSize = variable(server, "petTeamSize");
   if (kind.type == EventRef::EVENT_TYPE_DAILY_DUNGEON)  // other types ignore teamSize
     teamSize = row.attribute("teamSize").as_int(teamSize);
@@ -49,23 +61,31 @@ Json seenIn(const Server& server, const EventKind& kind, const pugi::xml_node& r
           {"teamSize", teamSize}};
 }
 
-// Returns the event run for a row in the schedule, or nothing if the event isn't taking place now.
-// Creates the run when it is first needed.
+Json newRecord(const Server& server, const EventKind& kind, const pugi::xml_node& row) {
+  const Period period = periodOf(row);
+  Json record = scheduledFields(server, kind, row);
+  record.update({{"type", kind.type}, {"start", period.start}, {"end", period.end}});
+  if (const pugi::xml_node fee = row.child("entry")) record["fee"] = Item(fee).toJson();
+  // If the run is already over, its record may have been lost after the rewards were paid, so don't
+  // pay them again.
+  if (Loop::wallClock() >= period.end) record["settled"] = true;
+  return record;
+}
+
+// Returns the event run for a row in the schedule, or nothing if the event hasn't begun. Creates
+// the run when it is first needed.
 std::optional<EventRun> runOf(Server& server, const EventKind& kind, const pugi::xml_node& row) {
-  const auto [start, end] = datesOf(row);
-  const double now = Loop::wallClock();
-  const pugi::xml_node entry = row.child("entry");
-  // Ignore rows without dates and rows whose fee is an unknown item, as clients do.
-  if (!(start <= now && start < end) || (entry && !Item(entry).type)) return {};
-  const std::string key = std::string(kind.link) + " " + dateText(start);
-  if (Shelf& runs = server.accounts.shelf(RUNS); !runs.find(key)) {
-    Json& record = runs.edit(key) = seenIn(server, kind, row);
-    record.update({{"type", kind.type}, {"start", start}, {"end", end}});
-    if (entry) record["fee"] = Item(entry).toJson();
-    // If the run is already over, its record may have been lost after the rewards were paid, so
-    // don't pay them again.
-    if (now >= end) record["settled"] = true;
-  }
+  const Period period = periodOf(row);
+  const bool hasBegun = period.start <= Loop::wallClock();
+  const bool hasValidDates = period.start < period.end;
+  if (!hasBegun || !hasValidDates) return {};
+  const pugi::xml_node fee = row.child("entry");
+  const bool hasUnknownFee = fee && Item(fee).type == 0;
+  if (hasUnknownFee) return {};  // clients ignore such rows, too
+
+  const std::string key = std::string(kind.link) + " " + dateText(period.start);
+  Shelf& runs = server.accounts.shelf(RUNS);
+  if (!runs.find(key)) runs.edit(key) = newRecord(server, kind, row);
   const auto run = EventRun::stored(server, key);
   if (run) letResidentsPlay(*run);
   return run;
@@ -81,9 +101,11 @@ const EventKind& kindOf(int type) {
 
 EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
   server.data.renew();
-  for (const pugi::xpath_node& row : scheduleOf(server, kind.link))
-    if (row.node().attribute("id").as_int() == id)
-      if (const auto run = runOf(server, kind, row.node())) return *run;
+  for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
+    const pugi::xml_node row = each.node();
+    if (row.attribute("id").as_int() != id) continue;
+    if (const auto run = runOf(server, kind, row)) return *run;
+  }
   throw Refusal{ErrorCode::INVALID_EVENT};
 }
 
@@ -91,17 +113,19 @@ EventRun EventRun::named(Server& server, const EventKind& kind, int id) {
 // new event and team size, but keeps its end and fee.
 std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind) {
   server.data.renew();
-  const double latest = Loop::wallClock() + GRACE;
+  const double earliestEnd = Loop::wallClock() + GRACE;  // nobody can enter shortly before the end
   for (const pugi::xpath_node& each : scheduleOf(server, kind.link)) {
     const pugi::xml_node row = each.node();
-    if (latest >= datesOf(row).second) continue;
+    if (periodOf(row).end <= earliestEnd) continue;
     const auto run = runOf(server, kind, row);
     // Skip runs that have already ended. Their end can differ from the schedule, for example if the
     // clock was set back.
-    if (!run || run->isSettled() || latest >= run->end()) continue;
-    const Json seen = seenIn(server, kind, row);
+    if (!run || run->isSettled() || run->end() <= earliestEnd) continue;
+
     // Keep the old event if the new one doesn't exist, because its rewards would be unknown.
-    if (findRecord(server, kind.book, "events", seen.at("event"))) run->editRecord().update(seen);
+    const Json fields = scheduledFields(server, kind, row);
+    const bool eventExists = !findRecord(server, kind.book, "events", fields.at("event")).empty();
+    if (eventExists) run->editRecord().update(fields);
     return run;
   }
   return {};
@@ -109,10 +133,11 @@ std::optional<EventRun> EventRun::current(Server& server, const EventKind& kind)
 
 std::optional<EventRun> EventRun::stored(Server& server, const std::string& key) {
   const Json* record = server.accounts.shelf(RUNS).find(key);
-  if (!record ||
-      !std::ranges::count(EventKinds::all(), record->at("type").get<int>(), &EventKind::type))
-    return {};
-  return EventRun(server, kindOf(record->at("type")), key);
+  if (!record) return {};
+  const int type = record->at("type");
+  const auto kind = std::ranges::find(EventKinds::all(), type, &EventKind::type);
+  if (kind == EventKinds::all().end()) return {};
+  return EventRun(server, *kind, key);
 }
 
 std::vector<EventRun> EventRun::all(Server& server) {
@@ -164,19 +189,25 @@ Json EventRun::standingOf(const Player& player) const {
 }
 
 Json& EventRun::editStanding(const Player& player) const {
-  if (hasEntered(player)) return standings().edit(player.id);
-  const Json first = standingOf(player);
-  return standings().edit(player.id) = first;
+  if (!hasEntered(player)) {
+    const Json initial = standingOf(player);
+    standings().edit(player.id) = initial;
+  }
+  return standings().edit(player.id);
 }
 
 int teamSizeOf(const Server& server, int team) {
-  int size = variable(server, "petTeamSize");
-  if (team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE)
-    return size - 1;  // the boss takes one place
-  if (team == PetTeam::TYPE_DAILY_DUNGEON)
-    for (const pugi::xpath_node& row : scheduleOf(server, "dailydungeon"))
-      size = std::max(size, row.node().attribute("teamSize").as_int());
-  return size;
+  const int usualSize = variable(server, "petTeamSize");
+  const bool hasBoss =
+      team == PetTeam::TYPE_BOSS_PVP_ATTACK || team == PetTeam::TYPE_BOSS_PVP_DEFENSE;
+  if (hasBoss) return usualSize - 1;  // the boss takes one place
+  if (team != PetTeam::TYPE_DAILY_DUNGEON) return usualSize;
+
+  // The schedule can allow larger teams in dungeons.
+  int largest = usualSize;
+  for (const pugi::xpath_node& row : scheduleOf(server, "dailydungeon"))
+    largest = std::max(largest, row.node().attribute("teamSize").as_int());
+  return largest;
 }
 
 }  // namespace localserver

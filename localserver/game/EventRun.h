@@ -17,8 +17,9 @@ class EventRun;
 // Events.cpp receives the requests, and passes them to the functions of the row. If the row has no
 // function for a request, the request is rejected.
 struct EventKind {
-  // Handles a request and returns the fields of the reply. `run` is the run that the player entered
-  // last, or the current run if the player hasn't entered any.
+  // Handles a request and returns the fields of the reply. `enter` receives the current run, and
+  // the others receive the run that the player entered last. If there is none, `custom` receives
+  // the current run, and the other requests are rejected.
   using Step = Json (*)(Session& session, const EventRun& run, const ServerObject& request);
 
   int type;                  // a value of EventRef
@@ -51,7 +52,8 @@ class EventRun {
  public:
   static constexpr double GRACE = 600'000;
 
-  // Returns the run with this id in the schedule. Throws a Refusal if it isn't taking place now.
+  // Returns the run with this id in the schedule, which can be over. Throws a Refusal if there is
+  // none or if it hasn't begun.
   static EventRun named(Server& server, const EventKind& kind, int id);
   static std::optional<EventRun> current(Server& server, const EventKind& kind);
   // Returns a run from the database, or nothing if it no longer exists.

@@ -25,6 +25,7 @@ const EventKind& kindIn(const ServerObject& request) {
   return kindOf(request.getInteger(EVENT_TYPE));
 }
 
+// Returns the run whose type and id are in the request.
 EventRun namedRun(Session& session, const ServerObject& request) {
   return EventRun::named(session.server, kindIn(request), request.getInteger(EVENT_ID));
 }
@@ -33,7 +34,8 @@ EventRun namedRun(Session& session, const ServerObject& request) {
 std::optional<EventRun> enteredRun(Server& server, const Player& player, const EventKind& kind) {
   const Json entered = player.state().value(ENTERED, Json::object());
   const auto run = EventRun::stored(server, entered.value(kind.link, ""));
-  return run && !run->isOver() ? run : std::nullopt;
+  if (!run || run->isOver()) return {};
+  return run;
 }
 
 Json getAllStats(Session& session, const ServerObject&) {
@@ -49,23 +51,25 @@ Json getStats(Session& session, const ServerObject& request) {
 }
 
 Json getHistory(Session& session, const ServerObject& request) {
-  return {
-      {EVENT_HISTORY, namedRun(session, request).standingOf(*session.player).at(EVENT_HISTORY)}};
+  const Json standing = namedRun(session, request).standingOf(*session.player);
+  return {{EVENT_HISTORY, standing.at(EVENT_HISTORY)}};
 }
 
 Json getLeaderboard(Session& session, const ServerObject& request) {
   const EventRun run = namedRun(session, request);
   const bool byGuild = run.kind().byGuild;
-  const int own = byGuild ? guildIdOf(*session.player) : session.player->id;
   const EventBoard board(run);
   std::vector<EventBoard::Place> places = board.ranked();
-  places.resize(std::min(places.size(), MAX_BOARD_LENGTH));
+  if (places.size() > MAX_BOARD_LENGTH) places.resize(MAX_BOARD_LENGTH);
+
+  const int own = byGuild ? guildIdOf(*session.player) : session.player->id;
   return {{EVENT_RANK, board.rankOf(own)},
           {EVENT_POINTS, board.pointsOf(own)},
-          {LEADERBOARD_LIST, leaderboardRows(session.server, places, byGuild)}};
+          {LEADERBOARD_LIST,
+           byGuild ? guildRows(session.server, places) : playerRows(session.server, places)}};
 }
 
-// Charges the fee only when the player first enters a run.
+// Enters the current event of a type. Charges the fee only when the player first enters a run.
 Json enter(Session& session, const ServerObject& request) {
   session.queuedAt.reset();  // the client leaves the queue without telling the server
   Player& player = *session.player;
@@ -73,48 +77,77 @@ Json enter(Session& session, const ServerObject& request) {
   const auto run = EventRun::current(session.server, kind);
   if (!run) throw Refusal{kind.closed};
   if (kind.byGuild) Guild::require(session);
+
   Json reply = {{EVENT_TYPE, kind.type}};
-  const bool paid = std::exchange(run->editStanding(player).at(EVENT_ENTRY_PAID), true);
-  if (const auto fee = run->fee(); fee && !paid) {
+  const std::optional<Item> fee = run->fee();
+  const bool hasPaid = run->standingOf(player).at(EVENT_ENTRY_PAID);
+  if (fee && !hasPaid) {
     pay(player, *fee, ErrorCode::ENTRY_FEE);
     reply.update(fee->toJson());
   }
+  run->editStanding(player)[EVENT_ENTRY_PAID] = true;
   player.state()[ENTERED][kind.link] = run->key();
+
   reply.update(kind.enter(session, *run, request));
   return reply;
 }
 
-template <EventKind::Step EventKind::*step>
-Json passOn(Session& session, const ServerObject& request) {
+// Lets a function of the event's type handle the request. Throws a Refusal if the type has no such
+// function, or if there is no run.
+Json passOn(Session& session, const ServerObject& request, EventKind::Step step,
+            const std::optional<EventRun>& run) {
   const EventKind& kind = kindIn(request);
-  if (!(kind.*step)) throw Refusal{ErrorCode::INVALID_EVENT};
-  // Custom actions are also available to players who haven't entered the event.
-  auto run = enteredRun(session.server, *session.player, kind);
-  if (!run && step == &EventKind::custom) run = EventRun::current(session.server, kind);
+  if (!step) throw Refusal{ErrorCode::INVALID_EVENT};
   if (!run) throw Refusal{kind.closed};
   if (kind.byGuild) Guild::require(session);
-  return (kind.*step)(session, *run, request);
+  return step(session, *run, request);
 }
 
+Json repick(Session& session, const ServerObject& request) {
+  const EventKind& kind = kindIn(request);
+  return passOn(session, request, kind.repick, enteredRun(session.server, *session.player, kind));
+}
+
+Json battle(Session& session, const ServerObject& request) {
+  const EventKind& kind = kindIn(request);
+  return passOn(session, request, kind.battle, enteredRun(session.server, *session.player, kind));
+}
+
+// Custom actions are also available to players who haven't entered the event.
+Json doCustomAction(Session& session, const ServerObject& request) {
+  const EventKind& kind = kindIn(request);
+  auto run = enteredRun(session.server, *session.player, kind);
+  if (!run) run = EventRun::current(session.server, kind);
+  return passOn(session, request, kind.custom, run);
+}
+
+// Discards the opponents that were offered. Does nothing outside of an event.
 Json flee(Session& session, const ServerObject& request) {
   const EventKind& kind = kindIn(request);
-  if (const auto run = enteredRun(session.server, *session.player, kind); run && kind.flee)
-    return kind.flee(*run, *session.player);
-  return Json::object();
+  const auto run = enteredRun(session.server, *session.player, kind);
+  if (!run || !kind.flee) return Json::object();
+  return kind.flee(*run, *session.player);
 }
 
+// Saves a team for the event, like PetDALC::SAVE_TEAM.
 Json saveTeam(Session& session, const ServerObject& request) {
+  Server& server = session.server;
+  Player& player = *session.player;
   const EventKind& kind = kindIn(request);
   const int team = request.getInteger(TEAM_ID);
-  if (!std::ranges::count(kind.teams, team)) throw Refusal{ErrorCode::INVALID_TEAM};
+  const bool isValidTeam = std::ranges::count(kind.teams, team);
+  if (!isValidTeam) throw Refusal{ErrorCode::INVALID_TEAM};
+
   std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
   std::erase(uids, 0);  // clients send 0 for a boss
-  Json reply = actAs(session.server, *session.player, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM,
+  Json reply = actAs(server, player, ServerPlugin::PET_DALC, PetDALC::SAVE_TEAM,
                      {{TEAM_ID, team}, {TEAM_PET_UIDS, uids}});
-  if (kind.teamSaved) reply.update(passOn<&EventKind::teamSaved>(session, request));
+  if (kind.teamSaved)
+    reply.update(passOn(session, request, kind.teamSaved, enteredRun(server, player, kind)));
   return reply;
 }
 
+// Adds the player's standing in the current gauntlet to their profile.
 void addGauntletStanding(Server& server, const Player& player, Json& profile) {
   const auto run = EventRun::current(server, kindOf(EventRef::EVENT_TYPE_PVP));
   if (!run) return;
@@ -134,12 +167,12 @@ const Answers answers{
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_ALL_STATS, getAllStats},
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER, enter},
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_FLEE, flee},
-    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_REPICK, passOn<&EventKind::repick>},
-    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, passOn<&EventKind::battle>},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_REPICK, repick},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_BATTLE, battle},
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_STATS, getStats},
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_HISTORY, getHistory},
     {ServerPlugin::EVENT_DALC, EventDALC::EVENT_SAVE_TEAM, saveTeam},
-    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_CUSTOM_ACTION, passOn<&EventKind::custom>},
+    {ServerPlugin::EVENT_DALC, EventDALC::EVENT_CUSTOM_ACTION, doCustomAction},
     {ServerPlugin::LEADERBOARD_DALC, LeaderboardDALC::GET_LEADERBOARD, getLeaderboard},
 };
 const Hooks hooks{

@@ -40,26 +40,40 @@ Rules rulesOf(const EventRun& run) {
   return {BOSS_TICKETS, PetTeam::TYPE_BOSS_PVP_ATTACK, PetTeam::TYPE_BOSS_PVP_DEFENSE, true};
 }
 
-int sizeOf(const EventRun& run) { return run.teamSize() - rulesOf(run).hasBoss; }
+int sizeOf(const EventRun& run) {
+  if (rulesOf(run).hasBoss) return run.teamSize() - 1;  // the boss takes one place
+  return run.teamSize();
+}
 
+// Returns the points for a fight against a team that is `odds` times as strong as the player's.
+Stakes stakesFor(double odds, const Json& standing) {
+  const double factor = multiplierOf(standing.at(EVENT_STREAK));
+  const int loss = std::lround(EVEN_LOSS / odds);
+  return {.win = int(std::lround(EVEN_WIN * odds * factor)),
+          .lose = std::min<int>(loss, standing.at(EVENT_POINTS)),
+          .enemyWin = DEFENSE_POINTS,
+          .enemyLose = DEFENSE_POINTS};
+}
+
+// Chooses an opponent at random, if possible not the last one again. Returns the offer to store.
 Json findOpponent(const EventRun& run, Player& player) {
   const int power = fullPowerOf(run.server(), player, sizeOf(run));
+  std::vector<Lineup> nearest =
+      opponentsFor(run, player, rulesOf(run).defenseTeam, sizeOf(run), AIM * power);
+  if (nearest.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  nearest.resize(std::min(nearest.size(), CANDIDATES));
+
   Json& standing = run.editStanding(player);
-  auto all = opponentsFor(run, player, rulesOf(run).defenseTeam, sizeOf(run), AIM * power);
-  if (all.empty()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
-  all.resize(std::min(all.size(), CANDIDATES));
-  if (const int last = standing.value(LAST_OPPONENT, 0); all.size() > 1)
-    std::erase_if(all, [&](const Lineup& one) { return one.owner->id == last; });
-  const Lineup& chosen = all[std::mt19937(nextSeed(player))() % all.size()];
+  const int lastOpponent = standing.value(LAST_OPPONENT, 0);
+  if (nearest.size() > 1)
+    std::erase_if(nearest, [&](const Lineup& each) { return each.owner->id == lastOpponent; });
+  std::mt19937 dice(nextSeed(player));
+  const Lineup& chosen = nearest[dice() % nearest.size()];
   standing[LAST_OPPONENT] = chosen.owner->id;
 
   const double odds = std::clamp(double(chosen.power) / std::max(power, 1), 0.5, 2.0);
-  const Stakes stakes{
-      .win = int(std::lround(EVEN_WIN * odds * multiplierOf(standing.at(EVENT_STREAK)))),
-      .lose = std::min<int>(std::lround(EVEN_LOSS / odds), standing.at(EVENT_POINTS)),
-      .enemyWin = DEFENSE_POINTS,
-      .enemyLose = DEFENSE_POINTS};
-  return {{"opponent", chosen.owner->id}, {"uids", chosen.uids}, {"stakes", stakes}};
+  return {
+      {"opponent", chosen.owner->id}, {"uids", chosen.uids}, {"stakes", stakesFor(odds, standing)}};
 }
 
 const Player& opponentOf(const EventRun& run, const Json& offer) {
@@ -74,79 +88,94 @@ Json spendTickets(const EventRun& run, Player& player, int count) {
 }
 int price(const EventRun& run) { return variable(run.server(), "pvpEventBattleTickets"); }
 
+// Describes the opponent in an offer, and the points that can be won and lost.
+Json describeOffer(const EventRun& run, const Json& offer) {
+  Server& server = run.server();
+  const Player& opponent = opponentOf(run, offer);
+  const Lineup team{.owner = &opponent, .uids = offer.at("uids"), .power = 0};
+  const Stakes stakes = offer.at("stakes");
+  return {{PVP_PLAYER_ID, opponent.id},
+          {PVP_PLAYER_PLAYERID, opponent.state().at(CHARACTER_PLAYER_ID)},
+          {PVP_PLAYER_NAME, opponent.state().at(CHARACTER_NAME)},
+          {PVP_PLAYER_LEVEL, opponent.state().at(CHARACTER_LEVEL)},
+          {PVP_PLAYER_RANK, EventBoard(run).placeOf(opponent.id)},
+          {GUILD_INITIALS, guildKeysOf(server, opponent).value(GUILD_INITIALS, "")},
+          {CHARACTER_PUBLIC_PETS, publicPetsOf(server, team)},
+          {PVP_PLAYER_WIN_POINTS, stakes.win},
+          {PVP_PLAYER_LOSE_POINTS, stakes.lose},
+          {PVP_ENEMY_WIN_POINTS, stakes.enemyWin},
+          {PVP_ENEMY_LOSE_POINTS, stakes.enemyLose}};
+}
+
+// Offers an opponent, who stays the same until the player fights or flees.
 Json enter(Session& session, const EventRun& run, const ServerObject&) {
-  Server& server = session.server;
   Player& player = *session.player;
-  if (std::ssize(player.state().at(CHARACTER_PETS)) < sizeOf(run))
-    throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+  const auto petCount = std::ssize(player.state().at(CHARACTER_PETS));
+  if (petCount < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
   Json reply = refillTickets(run, player);
-  if (reply.at(rulesOf(run).tickets.amount) < price(run))
-    throw Refusal{ErrorCode::NOT_ENOUGH_TICKETS};
+  const int tickets = reply.at(rulesOf(run).tickets.amount);
+  if (tickets < price(run)) throw Refusal{ErrorCode::NOT_ENOUGH_TICKETS};
+
   Json& standing = run.editStanding(player);
   if (!standing.contains(OFFER)) standing[OFFER] = findOpponent(run, player);
-
-  const Json& offer = standing.at(OFFER);
-  const Player& opponent = opponentOf(run, offer);
-  const Stakes stakes = offer.at("stakes");
-  reply.update({{PVP_PLAYER_ID, opponent.id},
-                {PVP_PLAYER_PLAYERID, opponent.state().at(CHARACTER_PLAYER_ID)},
-                {PVP_PLAYER_NAME, opponent.state().at(CHARACTER_NAME)},
-                {PVP_PLAYER_LEVEL, opponent.state().at(CHARACTER_LEVEL)},
-                {PVP_PLAYER_RANK, EventBoard(run).placeOf(opponent.id)},
-                {GUILD_INITIALS, guildKeysOf(server, opponent).value(GUILD_INITIALS, "")},
-                {CHARACTER_PUBLIC_PETS, publicPetsOf(server, {&opponent, offer.at("uids"), 0})},
-                {PVP_PLAYER_WIN_POINTS, stakes.win},
-                {PVP_PLAYER_LOSE_POINTS, stakes.lose},
-                {PVP_ENEMY_WIN_POINTS, stakes.enemyWin},
-                {PVP_ENEMY_LOSE_POINTS, stakes.enemyLose}});
+  reply.update(describeOffer(run, standing.at(OFFER)));
   return reply;
 }
 
 // Returns the boss, which has the average level and upgrades of its team.
 Fighter bossOf(const EventRun& run, const std::vector<Fighter>& team) {
-  const pugi::xml_node event = run.definition();
-  Json boss = petRecord(run.server(), event.attribute("bossID").as_int());
-  for (std::string_view key : {PET_RANK, PET_FUSION, PET_TRAINING, PET_LEVEL}) {
+  const auto averageOf = [&](std::string_view key) {
     double sum = 0;
     for (const Fighter& pet : team) sum += pet.record.at(key).get<int>();
-    const double factor = key == PET_LEVEL ? event.attribute("bossLevelMult").as_double() : 1;
-    boss[key] = int(sum / team.size() * factor);
-  }
+    return sum / team.size();
+  };
+  const pugi::xml_node event = run.definition();
+  const double levelFactor = event.attribute("bossLevelMult").as_double();
+
+  Json boss = petRecord(run.server(), event.attribute("bossID").as_int());
+  for (std::string_view key : {PET_RANK, PET_FUSION, PET_TRAINING}) boss[key] = int(averageOf(key));
+  boss[PET_LEVEL] = int(averageOf(PET_LEVEL) * levelFactor);
   return strayFighter(run.server(), std::move(boss), event);
 }
 
+// Returns the pets with these uids, led by the boss if the event has one.
 std::vector<Fighter> teamOf(const EventRun& run, const Player& owner,
                             const std::vector<int>& uids) {
   std::vector<Fighter> team = fightersOf(run.server(), owner, uids);
-  const int boss = run.definition().attribute("bossID").as_int();
-  if (rulesOf(run).hasBoss && findPet(run.server(), boss))
-    team.insert(team.begin(), bossOf(run, team));
+  const int bossID = run.definition().attribute("bossID").as_int();
+  const bool hasBoss = rulesOf(run).hasBoss && findPet(run.server(), bossID);
+  if (hasBoss) team.insert(team.begin(), bossOf(run, team));
   return team;
 }
 
+// Starts a fight against the offered opponent, which costs tickets and uses up the offer.
 Json battle(Session& session, const EventRun& run, const ServerObject&) {
   Player& player = *session.player;
-  Json& standing = run.editStanding(player);
-  if (!standing.contains(OFFER)) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
+  const Json offer = run.standingOf(player).value(OFFER, Json());
+  if (offer.is_null()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
   const int cost = price(run);
-  const Json tickets = spendTickets(run, player, cost), offer = standing.at(OFFER);
-  standing.erase(OFFER);
+  const Json tickets = spendTickets(run, player, cost);
   const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
+
+  run.editStanding(player).erase(OFFER);
+  const auto undo = [offer, cost](const EventRun& run, Player& player) {
+    run.editStanding(player)[OFFER] = offer;
+    spendTickets(run, player, -cost);
+  };
   const Player& opponent = opponentOf(run, offer);
   startDuel(session, run, teamOf(run, player, own.uids), opponent,
-            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"),
-            [offer, cost](const EventRun& run, Player& player) {
-              run.editStanding(player)[OFFER] = offer;
-              spendTickets(run, player, -cost);
-            });
+            teamOf(run, opponent, offer.at("uids")), offer.at("stakes"), undo);
   return tickets;
 }
 
+// Counts as a defeat and costs tickets, like a fight.
 Json flee(const EventRun& run, Player& player) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
   // Fleeing is free while battles are switched off, because the player has no other choice.
-  if (offer.is_null() || !run.server().battlesEnabled) return refillTickets(run, player);
+  const bool isFree = offer.is_null() || !run.server().battlesEnabled;
+  if (isFree) return refillTickets(run, player);
+
   const Json tickets = spendTickets(run, player, price(run));
   run.editStanding(player).erase(OFFER);
   forfeit(run, player, opponentOf(run, offer), offer.at("stakes"));
