@@ -31,52 +31,67 @@ int strengthOf(const Server& server, const Player& player) {
   return sum;
 }
 
+// Returns the resident whose team is nearest in strength to the player's.
 BattleSide residentFor(Server& server, const Player& player) {
-  const int own = strengthOf(server, player);
-  const Player& nearest = *std::ranges::min(residents(server), {}, [&](const Player* each) {
-    return std::abs(strengthOf(server, *each) - own);
-  });
+  const int strength = strengthOf(server, player);
+  const auto difference = [&](const Player* resident) {
+    return std::abs(strengthOf(server, *resident) - strength);
+  };
+  const Player& nearest = *std::ranges::min(residents(server), {}, difference);
   return BattleSide::standingFor(nearest, {teamOf(server, nearest)});
 }
 
-bool hasTeam(const Session& session) try {
-  return !teamOf(session.server, *session.player).empty();
-} catch (const Refusal&) {
-  return false;
+bool hasTeam(const Session& session) {
+  try {
+    return !teamOf(session.server, *session.player).empty();
+  } catch (const Refusal&) {
+    return false;  // the player has no such team
+  }
 }
 
 BattleSide sideOf(Session& session) {
   return BattleSide::playedBy(session, {teamOf(session.server, *session.player)});
 }
 
-void match(Server& server) {
+// Returns the players in the queue who can fight now, starting with the one who has waited longest.
+std::vector<Session*> waitingSessions(const Server& server) {
   std::vector<Session*> waiting;
-  for (const Ref<Session>& session : server.sessions)
-    if (session->queuedAt && !session->room && hasTeam(*session)) waiting.push_back(session.get());
+  for (const Ref<Session>& session : server.sessions) {
+    const bool isWaiting = session->queuedAt && !session->room;
+    if (isWaiting && hasTeam(*session)) waiting.push_back(session.get());
+  }
   std::ranges::sort(waiting, {}, &Session::queuedAt);
-  if (waiting.empty() || !server.battlesEnabled) return;
-  const bool alone = waiting.size() == 1;
-  if (alone && Loop::now() < *waiting[0]->queuedAt + TIMEOUT) return;
+  return waiting;
+}
 
-  const BattleSide second = alone ? residentFor(server, *waiting[0]->player) : sideOf(*waiting[1]);
+// Starts a battle between the first two players in the queue, or between a player who has waited
+// too long and a resident.
+void match(Server& server) {
+  const std::vector<Session*> waiting = waitingSessions(server);
+  if (waiting.empty() || !server.battlesEnabled) return;
+  Session& first = *waiting[0];
+  const bool isAlone = waiting.size() == 1;
+  if (isAlone && Loop::now() < *first.queuedAt + TIMEOUT) return;
+
+  const BattleSide opponent = isAlone ? residentFor(server, *first.player) : sideOf(*waiting[1]);
+  const Spoils spoils{.tables = "live", .experience = VICTORY_EXPERIENCE};
+  const auto onEnd = [&server, spoils](const BattleEnd& end) {
+    return end.won ? giveSpoils(server, end.player, spoils) : Json();
+  };
   startBattle(server, {.type = BattleType::TYPE_PVP_LIVE,
                        .keys = {},
-                       .sides = {sideOf(*waiting[0]), second},
-                       .onEnd =
-                           [&server](const BattleEnd& end) {
-                             if (!end.won) return Json();
-                             return giveSpoils(
-                                 server, end.player,
-                                 {.tables = "live", .experience = VICTORY_EXPERIENCE});
-                           },
+                       .sides = {sideOf(first), opponent},
+                       .onEnd = onEnd,
                        .turnSeconds = TURN_SECONDS});
 }
 
+// Puts a member of the staff into the queue.
 Json enter(Session& session, const ServerObject&) {
   if (!session.staff) throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   if (!session.server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
   if (mustFinishBattle(*session.player)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
   if (!hasTeam(session)) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
+
   session.queuedAt = Loop::now();
   return Json::object();
 }

@@ -1,6 +1,6 @@
 // Requests from the staff's console. The sender must be logged in as staff.
 
-#include <set>
+#include <algorithm>
 #include <sstream>
 
 #include "dalcs/AdminDALC.h"
@@ -29,13 +29,16 @@ constexpr int MAX_STACK = 1'000'000;
 // must be an administrator, too.
 Json logIn(Session& session, const ServerObject& request) {
   const Settings& settings = session.server.settings;
-  if (!session.player->saved().at(CHARACTER_ADMIN) ||
-      request.getString(ADMIN_PASSWORD) != md5(settings.adminPassword + settings.hashSalt))
+  const bool isAdmin = session.player->saved().at(CHARACTER_ADMIN);
+  const std::string expectedHash = md5(settings.adminPassword + settings.hashSalt);
+  if (!isAdmin || request.getString(ADMIN_PASSWORD) != expectedHash)
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
+
   session.staff = true;
   return Json::object();
 }
 
+// Returns a text of the request. Throws a Refusal if it is too long.
 std::string textOf(const ServerObject& request, std::string_view key,
                    std::size_t maxLength = MAX_LINE_LENGTH) {
   const std::string text = request.getString(key, "");
@@ -43,6 +46,7 @@ std::string textOf(const ServerObject& request, std::string_view key,
   return text;
 }
 
+// Sends a notice to everybody who is logged in.
 Json broadcast(Session& session, const ServerObject& request) {
   const Json notice = {{NOTIFICATION_TYPE, GLOBAL_MESSAGE},
                        {NOTIFICATION_DATA, textOf(request, NOTIFICATION_DATA)}};
@@ -57,72 +61,103 @@ Json switchBattles(Session& session, const ServerObject& request) {
   return Json::object();
 }
 
-// Disconnects a player after the request has been answered, because staff members can kick
-// themselves.
+// Disconnects a player.
 Json kick(Session& session, const ServerObject& request) {
-  const Player* player =
-      session.server.accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID));
-  if (Session* kicked = player ? player->session : nullptr)
-    Loop::later(0, kicked, [kicked] { Ref(kicked)->close(); });
+  const std::string playerId = request.getString(CHARACTER_PLAYER_ID);
+  const Player* player = session.server.accounts.withPlayerId(playerId);
+  if (!player || !player->session) return nullptr;
+
+  // First answer the request, because staff members can kick themselves.
+  Session* kicked = player->session;
+  Loop::later(0, kicked, [kicked] { Ref(kicked)->close(); });
   return nullptr;
 }
 
 // Returns the item's record in the catalogue, or an empty node if players can't have such an item.
 pugi::xml_node recordOf(const Server& server, const Item& item) {
-  static const std::map<int, std::pair<const char*, const char*>> books = {
-      {PET, {"PetBook.xml", "pets"}},
-      {SHARD, {"PetBook.xml", "pets"}},
-      {MATERIAL, {"MaterialBook.xml", "materials"}},
-      {CURRENCY, {"CurrencyBook.xml", "currencies"}},
-      {CONSUMABLE, {"ConsumableBook.xml", "consumables"}},
-      {GRABBAG, {"GrabBagBook.xml", "."}},
-      {SKIN, {"SkinBook.xml", "skins"}},
-      {STARTERPACK, {"StarterPackBook.xml", "."}},
-      {TIMED_MODIFIER, {"TimedModifierBook.xml", "."}},
-      {EQUIPMENT, {"EquipmentBook.xml", "items"}},
-      {GEM, {"GemBook.xml", "items"}}};
-  const auto book = books.find(item.type);
-  if (book == books.end()) return {};
-  return withId(server.data.root(book->second.first).first_element_by_path(book->second.second),
-                item.id);
+  struct Book {
+    const char *file, *list;  // the list can be the root element
+  };
+  static const std::map<int, Book> books = {{PET, {"PetBook.xml", "pets"}},
+                                            {SHARD, {"PetBook.xml", "pets"}},
+                                            {MATERIAL, {"MaterialBook.xml", "materials"}},
+                                            {CURRENCY, {"CurrencyBook.xml", "currencies"}},
+                                            {CONSUMABLE, {"ConsumableBook.xml", "consumables"}},
+                                            {GRABBAG, {"GrabBagBook.xml", "."}},
+                                            {SKIN, {"SkinBook.xml", "skins"}},
+                                            {STARTERPACK, {"StarterPackBook.xml", "."}},
+                                            {TIMED_MODIFIER, {"TimedModifierBook.xml", "."}},
+                                            {EQUIPMENT, {"EquipmentBook.xml", "items"}},
+                                            {GEM, {"GemBook.xml", "items"}}};
+  const auto found = books.find(item.type);
+  if (found == books.end()) return {};
+  const Book& book = found->second;
+  const pugi::xml_node list = server.data.root(book.file).first_element_by_path(book.list);
+  return withId(list, item.id);
 }
 
 // Mail
 
+// Returns the name under which a letter is sent. An id of 0 stands for the staff.
+std::string senderName(Server& server, int id) {
+  if (id == 0) return "The Staff";
+  const Player* sender = server.accounts.withId(id);
+  if (!sender) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
+  return sender->state().at(CHARACTER_NAME);
+}
+
+// Saves a letter, which can then be sent to players. Returns its id.
 Json createTemplate(Session& session, const ServerObject& request) {
-  const int type = request.getInteger(MESSAGE_TYPE), sender = request.getInteger(MESSAGE_SENDER_ID);
-  if (type < Letter::PLAIN || type > Letter::READ_MORE || type == Letter::GUILD_INVITE)
-    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  const Player* from = session.server.accounts.withId(sender);
-  if (sender != 0 && !from) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
+  const int type = request.getInteger(MESSAGE_TYPE);
+  const bool isValidType =
+      type >= Letter::PLAIN && type <= Letter::READ_MORE && type != Letter::GUILD_INVITE;
+  if (!isValidType) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+
+  const std::string sender = senderName(session.server, request.getInteger(MESSAGE_SENDER_ID));
   Json letter = {{MESSAGE_TYPE, type},
-                 {MESSAGE_SENDER_NAME, from ? from->state().at(CHARACTER_NAME) : Json("The Staff")},
+                 {MESSAGE_SENDER_NAME, sender},
                  {MESSAGE_TEXT, textOf(request, MESSAGE_TEXT, MAX_LETTER_LENGTH)}};
   for (std::string_view key : {MESSAGE_SUBJECT, MESSAGE_GONOW_URL, MESSAGE_IMAGE_ASSET})
     letter[key] = textOf(request, key);
   return {{MESSAGE_TEMPLATE_ID, session.server.accounts.shelf(TEMPLATES).add(letter)}};
 }
 
+// Returns the items that the request attaches to a letter. Throws a Refusal if there are too many.
 std::vector<Item> attachmentsOf(const Server& server, const ServerObject& request) {
   std::vector<Item> items;
   for (const ServerObject& entry : request.getObjects(ITEM_LIST)) {
     const Item item(entry.getInteger(ITEM_TYPE), entry.getInteger(ITEM_ID),
                     entry.getInteger(ITEM_QTY));
     if (!recordOf(server, item) || item.count < 1) throw Refusal{ErrorCode::INVALID_ITEM};
-    const bool single = !item.stacks();
-    const std::size_t entries = single ? item.count : 1;
-    if (item.count > (item.type == GRABBAG ? MAX_BAGS : MAX_STACK) ||
-        items.size() + entries > MAX_ATTACHMENTS)
-      throw Refusal{ErrorCode::MAX_ITEM_QTY};
-    items.insert(items.end(), entries, {item.type, item.id, single ? 1 : item.count});
+    const int maxCount = item.type == GRABBAG ? MAX_BAGS : MAX_STACK;
+    if (item.count > maxCount) throw Refusal{ErrorCode::MAX_ITEM_QTY};
+
+    // Attach pets and equipment one by one, because each of them has a record of its own.
+    const std::size_t entries = item.stacks() ? 1 : item.count;
+    if (items.size() + entries > MAX_ATTACHMENTS) throw Refusal{ErrorCode::MAX_ITEM_QTY};
+    const int countPerEntry = item.stacks() ? item.count : 1;
+    items.insert(items.end(), entries, {item.type, item.id, countPerEntry});
   }
   return items;
+}
+
+// Returns the players whose IDs are in the request, each of them once.
+std::vector<const Player*> recipientsOf(Server& server, const ServerObject& request) {
+  std::vector<const Player*> recipients;
+  for (const std::string& playerId : request.getStrings(MESSAGE_RECIPIENT)) {
+    const Player* player = server.accounts.withPlayerId(playerId);
+    if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
+    if (isResident(*player)) throw Refusal{ErrorCode::INVALID_PLAYER};  // residents have no mailbox
+    if (!std::ranges::count(recipients, player)) recipients.push_back(player);
+  }
+  return recipients;
 }
 
 Json sendFromTemplate(Session& session, const ServerObject& request) {
   Server& server = session.server;
   const Json* stored = server.accounts.shelf(TEMPLATES).find(request.getLong(MESSAGE_TEMPLATE_ID));
   if (!stored) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+
   const Letter letter{.sender = stored->at(MESSAGE_SENDER_NAME),
                       .subject = stored->at(MESSAGE_SUBJECT),
                       .text = stored->at(MESSAGE_TEXT),
@@ -130,14 +165,18 @@ Json sendFromTemplate(Session& session, const ServerObject& request) {
                       .type = stored->at(MESSAGE_TYPE),
                       .link = stored->at(MESSAGE_GONOW_URL),
                       .picture = stored->at(MESSAGE_IMAGE_ASSET)};
-  std::set<const Player*> recipients;
-  for (const std::string& playerID : request.getStrings(MESSAGE_RECIPIENT)) {
-    const Player* player = server.accounts.withPlayerId(playerID);
-    if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
-    if (isResident(*player)) throw Refusal{ErrorCode::INVALID_PLAYER};  // residents have no mailbox
-    if (recipients.insert(player).second) sendMail(server, *player, letter);
-  }
+  for (const Player* player : recipientsOf(server, request)) sendMail(server, *player, letter);
   return Json::object();
+}
+
+std::string rankText(int rank) {
+  if (rank > 0) return "Rank " + std::to_string(rank);
+  return "Top " + std::to_string(-std::int64_t{rank}) + "%";
+}
+
+std::string itemText(const Server& server, const Item& item) {
+  const std::string name = recordOf(server, item).attribute("name").value();
+  return std::to_string(item.count) + " x " + name + (item.type == SHARD ? " Badge" : "");
 }
 
 // Returns the rewards that a player would get at the end of the event.
@@ -147,20 +186,15 @@ Json printRewards(Session& session, const ServerObject& request) {
   const pugi::xml_node event =
       findRecord(server, kind.book, "events", request.getInteger(ADMIN_EVENT_TEST_ID));
   if (!event) throw Refusal{ErrorCode::INVALID_EVENT};
-  const int rank = request.getInteger(ADMIN_EVENT_TEST_REWARDS_RANK),
-            points = request.getInteger(ADMIN_EVENT_TEST_REWARDS_POINTS);
+  const int rank = request.getInteger(ADMIN_EVENT_TEST_REWARDS_RANK);
+  const int points = request.getInteger(ADMIN_EVENT_TEST_REWARDS_POINTS);
+  const int guildPoints = request.getInteger(ADMIN_EVENT_TEST_REWARDS_GUILD_POINTS);
 
   std::ostringstream text;
   text << event.attribute("name").value() << "\n";
-  text << (rank > 0 ? "Rank " + std::to_string(rank)
-                    : "Top " + std::to_string(-std::int64_t{rank}) + "%");
-  text << " with " << points << " points gets:\n";
-  const std::vector<Item> items =
-      rewardsOf(event, rank, points, request.getInteger(ADMIN_EVENT_TEST_REWARDS_GUILD_POINTS));
-  for (const Item& item : items)
-    text << "\n"
-         << item.count << " x " << recordOf(server, item).attribute("name").value()
-         << (item.type == SHARD ? " Badge" : "");
+  text << rankText(rank) << " with " << points << " points gets:\n";
+  const std::vector<Item> items = rewardsOf(event, rank, points, guildPoints);
+  for (const Item& item : items) text << "\n" << itemText(server, item);
   if (items.empty()) text << "\nNothing";
   return {{ADMIN_EVENT_TEST_REWARDS_PRINT_OUT, text.str()}};
 }

@@ -12,10 +12,13 @@ using namespace EsConstants;
 
 namespace {
 
-std::string inflate(const ServerObject::Bytes& packed) try {
-  return Util::uncompressString(packed, 4 << 20);
-} catch (const std::runtime_error&) {
-  throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+std::string inflate(const ServerObject::Bytes& packed) {
+  constexpr std::size_t maxSize = 4 << 20;
+  try {
+    return Util::uncompressString(packed, maxSize);
+  } catch (const std::runtime_error&) {
+    throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+  }
 }
 
 // Tells every client to load the data files again.
@@ -31,17 +34,20 @@ Json upload(Session& session, const ServerObject& request) {
   for (const ServerObject& file : request.getObjects(XML_BATCH)) {
     const std::string name = file.getString(XML_NAME);
     if (!data.has(name)) throw Refusal{ErrorCode::INVALID_ITEM};
-    texts[name] = inflate(file.getBytes(XML_DATA));
-    if (!pugi::xml_document().load_string(texts[name].c_str()))
-      throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+    const std::string text = inflate(file.getBytes(XML_DATA));
+    const bool isValid = pugi::xml_document().load_string(text.c_str());
+    if (!isValid) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+    texts[name] = text;
   }
   if (texts.empty()) return Json::object();
+
   callOffBattles(session.server);  // running battles depend on the old data
   for (const auto& [name, text] : texts) data.put(name, text);
   tellOfNewData(session.server);
   return Json::object();
 }
 
+// Replaces all uploaded files with the original ones.
 Json clear(Session& session, const ServerObject&) {
   StaticData fresh(session.server.settings.data);  // load the files first, because this can throw
   callOffBattles(session.server);
