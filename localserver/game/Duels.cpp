@@ -123,9 +123,9 @@ Json winDuel(const EventRun& run, Player& player, const Duel& duel) {
   reportDeed(player, {.kind = Deed::BEAT_PLAYER});
 
   const pugi::xml_node event = run.definition();
-  Json results = giveSpoils(run.server(), player,
-                            {.tables = event.attribute("loot").value(),
-                             .experience = event.attribute("exp").as_int()});
+  Json results = giveSpoils(
+      run.server(), player,
+      {.tables = event.attribute("loot").value(), .experience = event.attribute("exp").as_int()});
   results.update(eventStatsOf(run, player));
   return results;
 }
