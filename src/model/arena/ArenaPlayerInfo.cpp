@@ -24,7 +24,8 @@ std::vector<ArenaOpponentInfo> ArenaOpponentInfo::fromEsobList(const ServerObjec
 ArenaOpponentInfo::Difficulty ArenaOpponentInfo::difficultyFor(int teamPower) const {
   const double margin = teamPower / 5.0;
   if (powerLevel <= teamPower - margin) return DIFFICULTY_EASY;
-  return powerLevel >= teamPower + margin ? DIFFICULTY_HARD : DIFFICULTY_MEDIUM;
+  if (powerLevel >= teamPower + margin) return DIFFICULTY_HARD;
+  return DIFFICULTY_MEDIUM;
 }
 
 double ArenaOpponentInfo::pointsFor(int teamPower, double multiplier) const {
@@ -33,15 +34,19 @@ double ArenaOpponentInfo::pointsFor(int teamPower, double multiplier) const {
 
 std::shared_ptr<ArenaPlayerInfo> ArenaPlayerInfo::fromEsob(const ServerObject& answer) {
   if (!answer.has(EVENT_POINTS)) return nullptr;
+
   auto info = std::make_shared<ArenaPlayerInfo>();
   info->points = answer.getInteger(EVENT_POINTS);
   info->streak = answer.getInteger(EVENT_STREAK);
   info->repick = answer.getInteger(EVENT_REPICK);
   info->multiplier = answer.getNumber(EVENT_MULTIPLIER);
   info->opponents = ArenaOpponentInfo::fromEsobList(answer);
-  if (answer.has(EVENT_COOLDOWNS))
-    for (const ServerObject& cooldown : answer.getObjects(EVENT_COOLDOWNS))
-      info->cooldowns_[cooldown.getInteger(PET_UID)] = cooldown.getNumber(EVENT_COOLDOWN_TIME);
+  if (!answer.has(EVENT_COOLDOWNS)) return info;
+
+  for (const ServerObject& cooldown : answer.getObjects(EVENT_COOLDOWNS)) {
+    const int pet = cooldown.getInteger(PET_UID);
+    info->cooldowns_[pet] = cooldown.getNumber(EVENT_COOLDOWN_TIME);
+  }
   return info;
 }
 

@@ -16,31 +16,34 @@ const GauntletKind& GauntletKind::of(int eventType) {
                                   .ticketMax = [] { return VariableBook::ticketMax(); },
                                   .ticketSeconds = &Character::ticketSeconds,
                                   .ticketSecondsChange = CharacterEvent::TICKET_SECONDS_CHANGE,
-                                  .banner = "orbenixbanner.png"},
-      titan{.eventType = EventRef::EVENT_TYPE_BOSS_PVP,
-            .hasBoss = true,
-            .defenseTeam = PetTeam::TYPE_BOSS_PVP_DEFENSE,
-            .tickets = &Character::bossTickets,
-            .ticketMax = [] { return VariableBook::bossTicketMax(); },
-            .ticketSeconds = &Character::bossTicketSeconds,
-            .ticketSecondsChange = CharacterEvent::BOSS_TICKET_SECONDS_CHANGE,
-            .banner = "boss_orbenixbanner.png"};
+                                  .banner = "orbenixbanner.png"};
+  static const GauntletKind titan{.eventType = EventRef::EVENT_TYPE_BOSS_PVP,
+                                  .hasBoss = true,
+                                  .defenseTeam = PetTeam::TYPE_BOSS_PVP_DEFENSE,
+                                  .tickets = &Character::bossTickets,
+                                  .ticketMax = [] { return VariableBook::bossTicketMax(); },
+                                  .ticketSeconds = &Character::bossTicketSeconds,
+                                  .ticketSecondsChange = CharacterEvent::BOSS_TICKET_SECONDS_CHANGE,
+                                  .banner = "boss_orbenixbanner.png"};
   return eventType == titan.eventType ? titan : plain;
 }
 
 PetList GauntletKind::withBoss(PetList team) const {
   const auto event = std::dynamic_pointer_cast<const BossPvPEventRef>(
       EventInfoBook::getCurrentEventRef(eventType));
-  if (const Ref<PetData> boss = event ? event->createBoss(team) : nullptr)
-    team.insert(team.begin(), boss);
+  const Ref<PetData> boss = event ? event->createBoss(team) : nullptr;
+  if (boss) team.insert(team.begin(), boss);
   return team;
 }
 
 std::vector<int> GauntletKind::fallbackDefense() const {
   PetList pets = player().pets();
   std::ranges::stable_sort(pets, {}, [](const Ref<PetData>& pet) { return pet->level(); });
+
+  const int size = VariableBook::petTeamSize();
+  const int ownPets = hasBoss ? size - 1 : size;
   std::vector<int> uids;
   for (const Ref<PetData>& pet : pets)
-    if (std::ssize(uids) < VariableBook::petTeamSize() - hasBoss) uids.push_back(pet->uid());
+    if (std::ssize(uids) < ownPets) uids.push_back(pet->uid());
   return uids;
 }

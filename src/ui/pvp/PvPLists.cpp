@@ -17,26 +17,34 @@ namespace {
 
 using Util::LIGHT_GREEN, Util::LIGHT_RED;
 
+// Returns the colour for a number of points that were won or lost.
+Color colorOf(int points) {
+  constexpr Color white = 0xFFFFFF;
+  if (points > 0) return LIGHT_GREEN;
+  if (points < 0) return LIGHT_RED;
+  return white;
+}
+
 class PvPEventHistoryTile : public GameSprite {
  public:
   static constexpr double PITCH = 47;
 
   explicit PvPEventHistoryTile(const EventHistoryData& fight) {
     Art::fill(*this, "PvPEventHistoryTile");
-    const int points = fight.playerPointChange;
-    child<TextField>("resultTxt").setTextColor(fight.winner ? LIGHT_GREEN : LIGHT_RED);
-    child<TextField>("pointsTxt")
-        .setTextColor(points > 0   ? LIGHT_GREEN
-                      : points < 0 ? LIGHT_RED
-                                   : 0xFFFFFF);
-    for (const auto& [field, text] :
-         {std::pair("dateTxt", Util::localeDateTime(fight.createDate)),
-          {"nameTxt", fight.enemyName},
-          {"resultTxt", fight.winner ? "Win" : "Lose"},
-          {"pointsTxt", (points > 0 ? "+" : "") + std::to_string(points)}})
-      Util::writeName(child<TextField>(field), text);
     child("won").setVisible(fight.winner);
     child("lost").setVisible(!fight.winner);
+
+    auto& result = child<TextField>("resultTxt");
+    result.setTextColor(fight.winner ? LIGHT_GREEN : LIGHT_RED);
+    Util::writeName(result, fight.winner ? "Win" : "Lose");
+
+    const int change = fight.playerPointChange;
+    auto& points = child<TextField>("pointsTxt");
+    points.setTextColor(colorOf(change));
+    Util::writeName(points, (change > 0 ? "+" : "") + std::to_string(change));
+
+    Util::writeName(child<TextField>("dateTxt"), Util::localeDateTime(fight.createDate));
+    Util::writeName(child<TextField>("nameTxt"), fight.enemyName);
   }
 };
 
@@ -56,12 +64,15 @@ class PvPLeaderboardPanel : public GameSprite {
  private:
   void onRows(DALCEvent& reply) {
     std::vector<LeaderboardData> rows = LeaderboardData::listFromEsObject(reply.esob);
-    rows.insert(rows.begin(),
-                LeaderboardData::ofPlayer(reply.esob.getInteger(EsConstants::EVENT_POINTS),
-                                          reply.esob.getInteger(EsConstants::EVENT_RANK)));
+    // The player's own row comes first.
+    const auto own = LeaderboardData::ofPlayer(reply.esob.getInteger(EsConstants::EVENT_POINTS),
+                                               reply.esob.getInteger(EsConstants::EVENT_RANK));
+    rows.insert(rows.begin(), own);
+
     const int count = std::ssize(rows);
     list_->setRows(count, [rows = std::move(rows)](int i) {
-      return make<LeaderboardTile>(rows[i], rows[i].rank < 0 && rows[i].value >= 0);
+      const bool percent = rows[i].rank < 0 && rows[i].value >= 0;
+      return make<LeaderboardTile>(rows[i], percent);
     });
   }
 
@@ -74,17 +85,17 @@ PvPEventHistoryContent::PvPEventHistoryContent(const EventInfoRef& occurrence) {
   Art::fill(*this, "PvPEventHistoryContent");
   RowList* list = &RowList::in(child("placeholderList"), {.pitch = PvPEventHistoryTile::PITCH});
   list->setEmptyText("No fights yet.<br>Your defense team's fights show up here too.");
-  ServerContent::of(
-      child("placeholderList"),
-      [type = occurrence.type(), id = occurrence.id()] {
-        return EventDALC::doEventHistory(type, id);
-      },
-      [list](DALCEvent& reply) {
-        const auto fights = EventHistoryData::listFromEsObject(reply.esob);
-        list->setRows(std::ssize(fights),
-                      [fights](int i) { return make<PvPEventHistoryTile>(fights[i]); });
-      },
-      {.loading = false, .showError = false});
+
+  const auto request = [type = occurrence.type(), id = occurrence.id()] {
+    return EventDALC::doEventHistory(type, id);
+  };
+  const auto show = [list](DALCEvent& reply) {
+    const auto fights = EventHistoryData::listFromEsObject(reply.esob);
+    list->setRows(std::ssize(fights),
+                  [fights](int i) { return make<PvPEventHistoryTile>(fights[i]); });
+  };
+  ServerContent::of(child("placeholderList"), request, show,
+                    {.loading = false, .showError = false});
 }
 
 PvPLeaderboardContent::PvPLeaderboardContent(int eventType)

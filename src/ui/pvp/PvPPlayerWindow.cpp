@@ -10,6 +10,18 @@
 #include "ui/utility/OneLine.h"
 #include "utility/Format.h"
 
+namespace {
+
+// Describes an opponent's pet, without the player's own badges for it.
+void previewPet(PetPortrait& portrait) {
+  const Ref<PetData> pet = portrait.petData();
+  const auto preview = make<PetInfoWindow>(pet->petRef(), pet->skinID());
+  preview->removeShards();
+  DialogManager::showDialog(preview);
+}
+
+}  // namespace
+
 Ref<RevampedPreBattleSelectWindow> teamWindowOf(const GauntletKind& kind) {
   using Window = RevampedPreBattleSelectWindow;
   return make<Window>(kind.hasBoss ? Window::BOSS_PVP_FIGHT : Window::PVP_FIGHT);
@@ -20,26 +32,26 @@ PvPPlayerWindow::PvPPlayerWindow(const PvPPlayerData& opponent, const GauntletKi
           {.backgroundPanelType = BasicWindowConstants::panelSmall, .title = "Player Found"}),
       kind_(kind) {
   const Ref<Sprite> content = Art::create("PvPPlayerContent");
-  for (const auto& [field, text] :
-       {std::pair("nameTxt", Util::parseName(opponent.name, opponent.guildInitials)),
-        {"rankTxt", opponent.rank > 0 ? Util::numberFormat(opponent.rank) : "-"},
-        {"winTxt", "+" + Util::numberFormat(opponent.playerWinPoints)},
-        {"loseTxt", Util::numberFormat(-opponent.playerLosePoints)}})
+  const auto write = [&content](const char* field, const std::string& text) {
     Util::writeName(content->child<TextField>(field), text);
-  showTeam(content->child("placeholderPets"), opponent.pets, [](PetPortrait& portrait) {
-    const auto preview =
-        make<PetInfoWindow>(portrait.petData()->petRef(), portrait.petData()->skinID());
-    preview->removeShards();
-    DialogManager::showDialog(preview);
-  });
+  };
+  write("nameTxt", Util::parseName(opponent.name, opponent.guildInitials));
+  write("rankTxt", opponent.rank > 0 ? Util::numberFormat(opponent.rank) : "-");
+  write("winTxt", "+" + Util::numberFormat(opponent.playerWinPoints));
+  write("loseTxt", Util::numberFormat(-opponent.playerLosePoints));
+
+  showTeam(content->child("placeholderPets"), opponent.pets, previewPet);
   Util::onClick(content->child("fleeBtn"), this, [this] { closeWindow(); });
-  Util::onClick(content->child("playBtn"), this, [this, pets = opponent.pets] {
-    const auto window = teamWindowOf(kind_);
-    window->setCustomEnemiesList(pets);
-    DialogManager::showDialog(window, this);
-  });
+  Util::onClick(content->child("playBtn"), this, [this, pets = opponent.pets] { fight(pets); });
   closeBtn().setVisible(false);
   setContent(content);
+}
+
+// Opens the team editor, from which the player starts the fight.
+void PvPPlayerWindow::fight(const PetList& opponents) {
+  const auto window = teamWindowOf(kind_);
+  window->setCustomEnemiesList(opponents);
+  DialogManager::showDialog(window, this);
 }
 
 void PvPPlayerWindow::closeWindow() {
@@ -48,6 +60,7 @@ void PvPPlayerWindow::closeWindow() {
 }
 
 void PvPPlayerWindow::flee() {
+  // Close the window even if the server rejects the request.
   ask(EventDALC::doEventFlee(kind_.eventType), this, &PvPPlayerWindow::onFled,
       {.failed = [this] { onFled(); }});
 }

@@ -7,7 +7,7 @@
 // Shows the player's opponent in a gauntlet. The player can only fight or flee.
 class PvPPlayerWindow : public BasicWindow {
  public:
-  static constexpr Name FLED{"fled"};
+  static constexpr Name FLED{"fled"};  // dispatched when the player has fled
 
   PvPPlayerWindow(const PvPPlayerData& opponent, const GauntletKind& kind);
 
@@ -15,6 +15,7 @@ class PvPPlayerWindow : public BasicWindow {
   void closeWindow() override;
 
  private:
+  void fight(const PetList& opponents);
   void flee();
   void onFled();
 

@@ -93,16 +93,31 @@ void PvPWindowContent::updateEvent() {
     Util::enableButton(&child(button), occurrence_ != nullptr);
   const auto event = EventInfoBook::lookupEvent(occurrence_);
   Util::setFittedText(child<TextField>("nameTxt"), event ? event->name() : "");
+
   leaderboard_ =
       &Util::showNew<PvPLeaderboardContent>(child("placeholderLeaderboard"), kind_.eventType);
   setLeaderBoardTab(PvPLeaderboardContent::TAB_CURRENT);
-  askStats(false, [this](const EventPlayerInfo& standing) { showOnCard(standing); });
+  askStats(IN_BACKGROUND, [this](const EventPlayerInfo& standing) { showOnCard(standing); });
   createPetTiles();
 
-  const auto next = EventInfoBook::getNextEventInfoRef(kind_.eventType);
-  nextChange_ = occurrence_ ? occurrence_->endDate() : next ? next->startDate() : DateRef::NONE;
-  child<TextField>("eventLabelTxt").setText(occurrence_ ? "ENDS:" : next ? "STARTS:" : "");
+  findNextChange();
   showTime();
+}
+
+// Finds out until when the countdown runs.
+void PvPWindowContent::findNextChange() {
+  const auto next = EventInfoBook::getNextEventInfoRef(kind_.eventType);
+  auto& label = child<TextField>("eventLabelTxt");
+  if (occurrence_) {
+    nextChange_ = occurrence_->endDate();
+    label.setText("ENDS:");
+  } else if (next) {
+    nextChange_ = next->startDate();
+    label.setText("STARTS:");
+  } else {
+    nextChange_ = DateRef::NONE;
+    label.setText("");
+  }
 }
 
 void PvPWindowContent::showTime() {
@@ -111,19 +126,22 @@ void PvPWindowContent::showTime() {
   child<TextField>("eventTimeTxt").setText(seconds > 0 ? Util::timeFormat(seconds) : "");
 }
 
-void PvPWindowContent::askStats(bool loading, std::function<void(const EventPlayerInfo&)> then) {
+// Requests the player's standing. `then` isn't called if the gauntlet has ended before the answer.
+void PvPWindowContent::askStats(AskMode mode, std::function<void(const EventPlayerInfo&)> then) {
   if (!occurrence_) return;
-  ask(EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this,
-      [=, this, asked = occurrence_](DALCEvent& reply) {
-        if (asked == occurrence_) then(EventPlayerInfo::fromStats(reply.esob));
-      },
-      {.loading = loading, .showError = loading});
+  const auto onStats = [=, this, asked = occurrence_](DALCEvent& reply) {
+    if (asked == occurrence_) then(EventPlayerInfo::fromStats(reply.esob));
+  };
+  const bool playerWaits = mode == PLAYER_WAITS;
+  ask(EventDALC::doEventStats(kind_.eventType, occurrence_->id()), this, onStats,
+      {.loading = playerWaits, .showError = playerWaits});
 }
 
+// Shows the next reward on the gauntlet's card on the events page.
 void PvPWindowContent::showOnCard(const EventPlayerInfo& standing) {
   const auto* page = dynamic_cast<EventPage*>(MenuScreen::current()->getPage(Page::PAGE_EVENTS));
-  if (EventTile* card = page ? page->getTileByID(kind_.eventType, occurrence_->id()) : nullptr)
-    card->setNextRewards(standing.points);
+  EventTile* card = page ? page->getTileByID(kind_.eventType, occurrence_->id()) : nullptr;
+  if (card) card->setNextRewards(standing.points);
 }
 
 void PvPWindowContent::setLeaderBoardTab(int tab) {
@@ -133,14 +151,17 @@ void PvPWindowContent::setLeaderBoardTab(int tab) {
 }
 
 void PvPWindowContent::updateTicketInfo() {
-  const int held = (player().*kind_.tickets)(), most = kind_.ticketMax();
+  const int tickets = (player().*kind_.tickets)();
+  const int most = kind_.ticketMax();
   Util::setFittedText(child<TextField>("ticketsTxt"),
-                      "TICKETS: " + std::to_string(held) + "/" + std::to_string(most));
+                      "TICKETS: " + std::to_string(tickets) + "/" + std::to_string(most));
+
+  const bool full = tickets >= most;
   Sprite& refill = child<Sprite>("nextTicket");
-  refill.setVisible(held < most);
-  child("ticketHintTxt").setVisible(held >= most);
-  refill.child<TextField>("ticketTimeTxt")
-      .setText(Util::timeFormat((player().*kind_.ticketSeconds)()));
+  refill.setVisible(!full);
+  child("ticketHintTxt").setVisible(full);
+  const double seconds = (player().*kind_.ticketSeconds)();
+  refill.child<TextField>("ticketTimeTxt").setText(Util::timeFormat(seconds));
 }
 
 void PvPWindowContent::createPetTiles() {
@@ -148,8 +169,10 @@ void PvPWindowContent::createPetTiles() {
            [](PetPortrait& portrait) { portrait.petPortraitBase().onClick(); });
 }
 
+// Lets the player's weakest pets defend until the player has chosen a team.
 void PvPWindowContent::forcePopulateDefenseTeam() {
-  const Ref<PetTeam> own = player().getTeam(kind_.defenseTeam), chosen = own->clone();
+  const Ref<PetTeam> own = player().getTeam(kind_.defenseTeam);
+  const Ref<PetTeam> chosen = own->clone();
   chosen->setPetUIDs(kind_.fallbackDefense());
   ask(PetDALC::doSaveTeam(*chosen), this, &PvPWindowContent::createPetTiles,
       {.apply = [=] { own->setPetUIDs(chosen->petUIDs()); }});
@@ -164,29 +187,34 @@ void PvPWindowContent::play() {
 
 void PvPWindowContent::onOpponent(DALCEvent& reply) {
   auto opponent = PvPPlayerData::fromEsObject(reply.esob);
-  if (!opponent) return (void)DialogManager::showErrorCode(ErrorCode::NO_OPPONENT_FOUND);
+  if (!opponent) {
+    DialogManager::showErrorCode(ErrorCode::NO_OPPONENT_FOUND);
+    return;
+  }
   opponent->pets = kind_.withBoss(opponent->pets);
   const auto window = make<PvPPlayerWindow>(*opponent, kind_);
-  window->once(PvPPlayerWindow::FLED, this, [this] {
-    // Fleeing costs points and ends the win streak, so update this window and the events page.
-    updateEvent();
-    if (Page* page = MenuScreen::current()->getPage(Page::PAGE_EVENTS)) page->update();
-  });
+  window->once(PvPPlayerWindow::FLED, this, &PvPWindowContent::onFled);
   DialogManager::showDialog(window, this);
 }
 
+// Fleeing costs points and ends the win streak, so update this window and the events page.
+void PvPWindowContent::onFled() {
+  updateEvent();
+  if (Page* page = MenuScreen::current()->getPage(Page::PAGE_EVENTS)) page->update();
+}
+
 void PvPWindowContent::showRewards() {
-  askStats(true, [this](const EventPlayerInfo& standing) {
+  askStats(PLAYER_WAITS, [this](const EventPlayerInfo& standing) {
     if (const auto event = EventInfoBook::lookupEvent(occurrence_))
       DialogManager::showDialog(make<EventRewardsWindow>(event, standing), this);
   });
 }
 
 void PvPWindowContent::showHistory() {
-  DialogManager::showDialog(
-      make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "History"},
-                                      make<PvPEventHistoryContent>(*occurrence_)),
-      this);
+  const auto history = make<PvPEventHistoryContent>(*occurrence_);
+  const auto window =
+      make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "History"}, history);
+  DialogManager::showDialog(window, this);
 }
 
 void PvPWindowContent::changeDefense() {

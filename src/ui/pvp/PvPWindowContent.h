@@ -15,9 +15,13 @@ class PvPWindowContent : public GameSprite {
   ~PvPWindowContent() override;
 
  private:
+  // Whether the player sees the loading window, and an error if the request fails.
+  enum AskMode { IN_BACKGROUND, PLAYER_WAITS };
+
   void updateEvent();
+  void findNextChange();
   void showTime();
-  void askStats(bool loading, std::function<void(const EventPlayerInfo&)> then);
+  void askStats(AskMode mode, std::function<void(const EventPlayerInfo&)> then);
   void showOnCard(const EventPlayerInfo& standing);
   void setLeaderBoardTab(int tab);
   void updateTicketInfo();
@@ -26,6 +30,7 @@ class PvPWindowContent : public GameSprite {
 
   void play();
   void onOpponent(DALCEvent& reply);
+  void onFled();
   void showRewards();
   void showHistory();
   void changeDefense();
