@@ -87,11 +87,15 @@ struct WholeBattle : PlayTest {
 
 // Victories
 
-TEST_F(WholeBattle, BetterStarsAndNewSkillAreSaved) {
+TEST_F(WholeBattle, CostsEnergyAndSavesBetterStarsAndNewSkill) {
   const Json before = holdings();
+  const int energy = player().energy();
   chooseTeam();
 
-  play({"click fightIcon", "click autoPlayBtn", "until RevampedPetSkillUnlockWindow"});
+  play({"click fightIcon", "click ability0"});
+  EXPECT_EQ(player().energy(), energy - 3);
+
+  play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow"});
   leaveVictory();
   EXPECT_TRUE(game.has("node2")) << "the player must return to the isle";
   game.check();
@@ -102,15 +106,6 @@ TEST_F(WholeBattle, BetterStarsAndNewSkillAreSaved) {
   for (const char* grown : {"gold", "battlePoints", "items", "zones"})
     EXPECT_NE(after[grown], before[grown]);
   game.audit();
-}
-
-TEST_F(WholeBattle, BattleCostsEnergyWhenItStarts) {
-  const int energy = player().energy();
-  chooseTeam();
-
-  play({"click fightIcon", "click ability0"});
-
-  EXPECT_EQ(player().energy(), energy - 3);
 }
 
 TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {

@@ -64,18 +64,13 @@ TEST_F(Stadium, OnlyUnansweredMovesTimeOut) {
 
 // Quitting
 
-TEST_F(Stadium, BackKeyClosesLogFirst) {
+TEST_F(Stadium, BackKeyClosesLogAndPausesOnlyOnOwnTurn) {
   startNodeBattle();
   game.click("logBtn");
-
   MenuScreen::current()->doBack();
-
   EXPECT_FALSE(game.has("BattleLog"));
   EXPECT_FALSE(DialogManager::hasPopup());
-}
 
-TEST_F(Stadium, BackKeyPausesOnlyOnOwnTurn) {
-  startNodeBattle();
   serverSends({turnOf(ENEMY)});
   MenuScreen::current()->doBack();
   EXPECT_FALSE(DialogManager::hasPopup());
@@ -265,6 +260,7 @@ TEST_F(Stadium, VictoryCountsOnceEvenIfItsWindowCloses) {
   serverSends({battleWonBy(OWN), results({{ZONE_STARS, 1}}), battleWonBy(ENEMY),
                results({{ZONE_STARS, 3}})},
               50);
+  clickAnyway("quitBtn");  // has no effect before the results are shown
   game.wait(2000);
   EXPECT_FALSE(game.has("RevampedVictoryWindow")) << "the boss is still falling";
   game.expect("RevampedVictoryWindow");
@@ -279,17 +275,6 @@ TEST_F(Stadium, VictoryCountsOnceEvenIfItsWindowCloses) {
   EXPECT_EQ(progress->completes(), zones + 1);
   EXPECT_EQ(progress->getStarsForNode(BOSS_NODE), 2) << "the player had more stars before";
   EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
-}
-
-TEST_F(Stadium, QuitButtonDoesNothingBeforeResultsAreShown) {
-  startNodeBattle(BOSS_NODE);
-  serverSends({battleWonBy(OWN), results()}, 50);
-
-  clickAnyway("quitBtn");
-  game.wait(2000);
-
-  EXPECT_FALSE(game.has("RevampedVictoryWindow")) << "the boss is still falling";
-  EXPECT_TRUE(game.has("BattleScreen"));
 }
 
 TEST_F(Stadium, StoryOfEachOutcomeIsShownOnce) {

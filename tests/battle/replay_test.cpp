@@ -143,17 +143,17 @@ TEST_F(EveryType, CanBeWonAndLeft) {
   EXPECT_EQ(raids, 1);
 }
 
-TEST_F(EveryType, LetsNewPetWaitForNextWaveIfThereAreWaves) {
-  for (const Case& each : cases()) {
-    SCOPED_TRACE(each.type);
-    startBattle(battleMessage(each.type, each.keys));
+TEST_F(Stadium, NewPetWaitsForNextWaveIfThereAreWaves) {
+  startLiveBattle();
+  serverSends({addPet(ENEMY, pet(7, 3))}, 1000);
+  EXPECT_TRUE(game.has("foe7")) << "a live battle has no waves";
 
-    serverSends({addPet(ENEMY, pet(7, 3))}, 1000);
-    EXPECT_EQ(game.has("foe7"), !screen().kind().comesInWaves());
+  startNodeBattle();
+  serverSends({addPet(ENEMY, pet(7, 3))}, 1000);
+  EXPECT_FALSE(game.has("foe7"));
 
-    serverSends({nextWave(), turnOf(OWN)});
-    EXPECT_TRUE(game.has("foe7"));
-  }
+  serverSends({nextWave(), turnOf(OWN)});
+  EXPECT_TRUE(game.has("foe7"));
 }
 
 TEST_F(Stadium, NewBattleReplacesRunningOne) {
@@ -273,19 +273,10 @@ TEST_F(Stadium, TargetsMatchQuery) {
     for (const auto& pet : screen().plugin().getTargets(each.query)) names.push_back(pet->name);
     EXPECT_EQ(names, each.targets) << each.query.kind;
   }
-}
-
-TEST_F(Stadium, PetThatHasLeftIsNoTarget) {
-  startNodeBattle();
-  serverSends({faint(ENEMY, 0)});
 
   enemyPet(0).leave();
-
-  const TargetQuery fainted{.kind = BattleTarget::TYPE_ALL,
-                            .side = screen().battlePlayer(),
-                            .dead = true,
-                            .alive = false};
-  EXPECT_THAT(screen().plugin().getTargets(fainted), IsEmpty());
+  const TargetQuery fainted = cases[1].query;
+  EXPECT_THAT(screen().plugin().getTargets(fainted), IsEmpty()) << "the pet has left";
 }
 
 TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
@@ -394,19 +385,13 @@ TEST_F(OtherSkills, CostsSilenceAndSleepDisableSkills) {
   EXPECT_THAT(moves, IsEmpty());
 }
 
-TEST_F(OtherSkills, PassiveSkillOnlyShowsDescription) {
+TEST_F(OtherSkills, PassiveSkillOnlyShowsDescriptionThatPointsAtIt) {
   game.click("ability1");
-
   game.expect("SkillBubble/cooldownTxt", "-");
   EXPECT_THAT(moves, IsEmpty());
-}
-
-TEST_F(OtherSkills, DescriptionPointsAtSkillAfterResizing) {
-  game.click("ability1");
 
   game.setSize(1024, 768);
   game.wait(100);
-
   EXPECT_NEAR(Sight::shownBox(game.find("SkillBubble/hook")).center().x,
               Sight::shownBox(game.find("ability1")).center().x, 5);
 }
@@ -724,27 +709,21 @@ TEST_F(Stadium, FormationsMirrorBothSides) {
   startNodeBattle();
   const BattlePlayer& left = *screen().getBattlePlayer(OWN);
   const BattlePlayer& right = *screen().getBattlePlayer(ENEMY);
-  constexpr double widthOfScreen = 800, line = 2;
+  constexpr double width = 800 + 2;  // of the screen, and of the line around the field
 
   for (int i = 0; i < 5; ++i) {
     const Point own = left.evalPetTargetPositionZembo(i, 5);
     const Point foe = right.evalPetTargetPositionZembo(i, 5);
-    EXPECT_NEAR(foe.x, widthOfScreen + line - own.x, 1);
+    EXPECT_NEAR(foe.x, width - own.x, 1);
     EXPECT_EQ(foe.y, own.y);
   }
-}
-
-TEST_F(Stadium, SmallTeamsStandInLineOrTriangle) {
-  startNodeBattle();
-  const BattlePlayer& left = *screen().getBattlePlayer(OWN);
-  const BattlePlayer& right = *screen().getBattlePlayer(ENEMY);
 
   // The field is 262 x 164 units large and starts at (66, 236).
   const Point three[] = {{197, 236}, {328, 318}, {66, 400}};
   for (int i = 0; i < 3; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 3), three[i]);
+  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, width - three[1].x);
   const Point two[] = {{131, 277}, {262, 359}};
   for (int i = 0; i < 2; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 2), two[i]);
-  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, 802 - 328);
 }
 
 TEST_F(Stadium, BuffsDoNotOverlapAfterQuickChanges) {

@@ -131,32 +131,22 @@ struct PreBattle : PlayTest {
 
 // The roster
 
-struct RosterOffer : PreBattle {
-  std::vector<std::string> names(int filter, int sort) const {
+TEST_F(PreBattle, RosterIsFilteredAndSortedWithoutKindsInTeam) {
+  constexpr int cindercub = 2;
+  const PetList team{nullptr, player().getPet(41)};  // an empty slot and a Cindercub
+  const auto isOther = [](const Ref<PetData>& pet) { return pet->petID() != cindercub; };
+  const auto names = [&](int filter, int sort) {
     std::vector<std::string> names;
     for (const auto& pet : Roster::offer(player().pets(), team, filter, sort))
       names.push_back(pet->name());
     return names;
-  }
+  };
 
-  const PetList team{nullptr, player().getPet(41)};  // an empty slot and a Cindercub
-};
-
-TEST_F(RosterOffer, OmitsKindsInTeam) {
-  constexpr int cindercub = 2;
-  const auto isOther = [](const Ref<PetData>& pet) { return pet->petID() != cindercub; };
-
-  const PetList offered =
+  const PetList all =
       Roster::offer(player().pets(), team, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
-
-  EXPECT_EQ(std::ssize(offered), std::ranges::count_if(player().pets(), isOther));
-  EXPECT_TRUE(std::ranges::all_of(offered, isOther));
-}
-
-TEST_F(RosterOffer, IsFilteredAndSortedInDescendingOrder) {
-  const PetList byPower =
-      Roster::offer(player().pets(), team, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
-  EXPECT_TRUE(std::ranges::is_sorted(byPower, std::greater(), &PetData::powerlevel));
+  EXPECT_EQ(std::ssize(all), std::ranges::count_if(player().pets(), isOther));
+  EXPECT_TRUE(std::ranges::all_of(all, isOther));
+  EXPECT_TRUE(std::ranges::is_sorted(all, std::greater(), &PetData::powerlevel));
 
   EXPECT_THAT(names(Roster::filterFor("dark"), Roster::SORT_NAME),
               ElementsAre("Voidmaw", "Murkling"));
@@ -173,26 +163,20 @@ TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
 
 // Campaign battles
 
-TEST_F(PreBattle, CampaignBattleSavesTeamBeforeItStarts) {
+TEST_F(PreBattle, CampaignBattleStartsOnlyWhenTeamIsSaved) {
+  const Json save = saveTeam(PetTeam::TYPE_ATTACK, {36, 38, 39});
   openNode(2);
   play({"drag slot2 hintTxt", "drag roster/Voidmaw hintTxt", "double fightIcon"});
-  EXPECT_THAT(taken(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, {36, 38, 39})));
-
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36, 38, 39}));
-
-  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(), ElementsAre(36, 38, 39));
-  EXPECT_THAT(taken(), ElementsAre(startNode(2)));
-}
-
-TEST_F(PreBattle, CampaignBattleDoesNotStartIfTeamIsRejected) {
-  openNode(2);
-  game.click("fightIcon");
-  taken();
-
+  EXPECT_THAT(taken(), ElementsAre(save));
   answer(CharacterDALC::SET_TEAM_PETS, refusal());
-
   dismiss("team");
   EXPECT_THAT(taken(), IsEmpty());
+
+  game.click("fightIcon");
+  EXPECT_THAT(taken(), ElementsAre(save));
+  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36, 38, 39}));
+  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(), ElementsAre(36, 38, 39));
+  EXPECT_THAT(taken(), ElementsAre(startNode(2)));
 }
 
 TEST_F(PreBattle, CampaignBattleNeedsEnergy) {

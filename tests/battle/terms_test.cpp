@@ -103,19 +103,12 @@ struct ServerBattle : Stadium {
 
 // Duels
 
-TEST_F(ServerBattle, NobodyMovesForOpponent) {
-  start(duel({.other = 1, .own = 60}));
-
-  other->move(A::AUTO_PLAY);
-  other->move(A::AUTO_PLAY);  // it's the veteran's turn
-
-  EXPECT_THAT(ends, IsEmpty());
-}
-
 TEST_F(ServerBattle, VictoryIsOpponentsDefeat) {
   start(duel({.other = 1, .own = 60}));
   game.expect("playerNameTxt", player().name());
   other->move(A::AUTO_PLAY);
+  other->move(A::AUTO_PLAY);
+  EXPECT_THAT(ends, IsEmpty()) << "nobody may move for the veteran";
   game.wait(3000);
 
   game.click("ability0");

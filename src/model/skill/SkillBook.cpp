@@ -209,7 +209,8 @@ SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
       fx(has(action, "fx") ? SkillBook::lookupFXLink(text(action, "fx")) : nullptr) {
   for (const pugi::xml_node& element : action.children("buff")) {
     // Assign the id before reading the buff, because the buffs nested in it get the next ids.
-    const int id = SkillBook::buffCount_++;
+    const int id = SkillBook::buffCount_;
+    ++SkillBook::buffCount_;
     buffs.push_back(std::make_shared<const SkillBuffRef>(id, element));
     SkillBook::buffs_.put(id, buffs.back());
   }

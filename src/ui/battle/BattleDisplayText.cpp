@@ -38,19 +38,28 @@ BattleDisplayText::BattleDisplayText(const std::string& text, const std::string&
 }
 
 void BattleDisplayText::display() {
-  const double seconds = look_.duration, reach = look_.spread / 2;
   setVisible(true);
   setScale(POP_SCALE * look_.scale);
+  const double reach = look_.spread / 2;
   setPosition(Util::randomNumber(x() - reach, x() + reach),
               Util::randomNumber(y() - reach, y() + reach));
+
   // Show white letters for a moment. Util::flash() would also turn the outline white, which would
   // make the text unreadable.
   Loop::later(FLASH_SECONDS, this, [this] { Util::colorize(&child("displayTxt"), color_); });
+
+  // Shrink, and fade out during the last third of the time.
+  const double seconds = look_.duration;
   animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
-  Tween::value(this, POP_SCALE, REST_SCALE, 0.5,
-               [this](double size) { setScale((room_ > 0 ? REST_SCALE : size) * look_.scale); },
+  Tween::value(this, POP_SCALE, REST_SCALE, 0.5, [this](double size) { resize(size); },
                {.ease = ease::backInOut});
   animate(this, seconds, {.y = y() + look_.rise}, {.done = [this] { remove(); }});
+}
+
+// Only the newest text is enlarged.
+void BattleDisplayText::resize(double size) {
+  const bool hasMadeRoom = room_ > 0;
+  setScale((hasMadeRoom ? REST_SCALE : size) * look_.scale);
 }
 
 void BattleDisplayText::makeRoom(double height) {

@@ -29,8 +29,9 @@ class BattleDisplayText : public GameSprite {
 
  private:
   void display();
+  void resize(double size);
 
   const FloatingText look_;
   const Color color_;
-  double room_ = 0;
+  double room_ = 0;  // height that newer texts have needed so far
 };

@@ -84,9 +84,10 @@ int starsOf(const ServerObject& results) {
 
 // Adds the rewards to the player's record.
 void credit(const ServerObject& results) {
-  // Read all results first, so that invalid results throw before anything changes.
+  // Read all results first, because invalid ones throw, and nothing may have changed then.
   const BattleRewards rewards = rewardsOf(results);
   const int bps = results.getInteger(BATTLE_BPS);
+  // These two are needed only later, but must be valid, too.
   starsOf(results);
   results.getNumber(ZONE_RESET_STAMP, 0);
 

@@ -33,6 +33,7 @@ BattlePetSelectWindow::BattlePetSelectWindow(BattleScreen& screen, Record<PetSki
   Util::anchor(&child("closeBtn"), Util::POSITION_TOP_RIGHT);
   child("closeBtn").setVisible(closable_);
 
+  // Move the pets from the field into this window, so that they are in front of its background.
   std::ranges::stable_sort(pets_, {}, &BattlePet::y);
   for (const auto& pet : pets_)
     add(pet).on(event::select, this, [this, pet = pet.get()] { onPetSelected(*pet); });

@@ -96,9 +96,11 @@ void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType)
   }
   if (bonus != 0) showAdvantage(pet, *match->attackerType, bonus > 0, word);
 
+  double numberY = top;
+  if (hasWords) numberY += wordsHeight - 6;  // close to the last word
   const bool large = critical || bonus > 0;
   showText(pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN,
-           {.x = x, .y = top + (hasWords ? wordsHeight - 6 : 0), .scale = large ? 0.75 : 0.5});
+           {.x = x, .y = numberY, .scale = large ? 0.75 : 0.5});
 }
 
 void playFX(BattlePet& pet, const Record<SkillFXRef>& fx) {
@@ -330,7 +332,7 @@ void BattlePlugin::onWaveAdvance(const ServerObject& action) {
 void BattlePlugin::onPointChange(const ServerObject& action) {
   BattlePlayer* side = sideOf(action);
   if (!side || !side->isMe()) return;
-  const double before = side->points;
+  const double before = side->points;  // a double, so that the difference can't overflow
   side->points = action.getInteger(BATTLE_POINTS);
   screen_->setPoints(side->points);
 

@@ -44,17 +44,17 @@ RevampedPreBattleSelectWindow::RevampedPreBattleSelectWindow(Location location,
   const auto editor = make<RevampedPreBattleSelectContent>(*this, location, node, battle);
   editor_ = editor;
 
+  // All tabs show the same editor. They only change its filter.
   const PetTypeIconTabs::Types types = PetTypeIconTabs::allAndEach();
-  std::vector<TabContent> tabs;
-  for (const Ref<RevampedTab>& tab : PetTypeIconTabs::generateTabs(types)) {
-    const Record<PetTypeRef>& type = types[tabs.size()];
+  for (const Record<PetTypeRef>& type : types)
     filters_.push_back(Roster::filterFor(type ? type->link() : ""));
+  std::vector<TabContent> tabs;
+  for (const Ref<RevampedTab>& tab : PetTypeIconTabs::generateTabs(types))
     tabs.push_back({tab, editor});
-  }
   setAllTabs(std::move(tabs));
 
-  if (const auto enemies = enemiesOf(node.get(), battle.get()); !enemies.empty())
-    editor->showEnemies(enemies);
+  const auto enemies = enemiesOf(node.get(), battle.get());
+  if (!enemies.empty()) editor->showEnemies(enemies);
 }
 
 void RevampedPreBattleSelectWindow::setCustomEnemiesList(const PetList& pets) {
