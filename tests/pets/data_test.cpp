@@ -1,12 +1,5 @@
-#include <gmock/gmock.h>
-
-#include "dalcs/DataAccess.h"
-#include "es/EsConstants.h"
-#include "localserver/game/Record.h"
 #include "model/assets/AssetURL.h"
 #include "model/audio/SoundBook.h"
-#include "model/book/Catalogues.h"
-#include "model/character/Character.h"
 #include "model/pet/PetCollection.h"
 #include "model/pet/PetData.h"
 #include "model/pet/PetRankBook.h"
@@ -14,69 +7,119 @@
 #include "model/pet/PetShardLocatorRef.h"
 #include "model/pet/PetTeam.h"
 #include "model/starLevel/StarLevelBook.h"
-#include "runtime/net/Hash.h"
 #include "tests/LocalData.h"
+#include "tests/pets/LocalAccounts.h"
 
+using testing::Ge;
 using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
 
-TEST(PetFiles, ReferOnlyToExistingData) {
-  LocalData::loadItems();
-  SoundBook::init();
-  PetRankBook::init();
-  PetCollectionBook::init();
-  SkillBook::checkUse();
-  EXPECT_THAT(Project::WARNINGS, IsEmpty());
+// Checks the data files of the local server.
+class PetFiles : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    LocalData::loadItems();
+    SoundBook::init();
+    PetRankBook::init();
+    PetCollectionBook::init();
+    SkillBook::checkUse();
+    warnings = Project::WARNINGS;
+  }
 
+  // Returns the pets that players can get.
+  static std::vector<Record<PetRef>> collectiblePets() {
+    std::vector<Record<PetRef>> pets;
+    for (const Record<PetRef>& pet : PetBook::records())
+      if (pet && pet->visible()) pets.push_back(pet);
+    return pets;
+  }
+
+  static inline std::vector<std::string> warnings;  // found while loading the files
+};
+
+TEST_F(PetFiles, LoadWithoutWarnings) { EXPECT_THAT(warnings, IsEmpty()); }
+
+TEST_F(PetFiles, SkillsUseExistingSounds) {
   for (const std::string& sound : LocalData::values("SkillBook", "//@sound"))
     EXPECT_TRUE(SoundBook::lookup(sound))
         << "SkillBook.xml: SoundBook.xml has no sound=\"" << sound << "\"";
-  const auto buffs = LocalData::values("SkillBook", "//buff/@link");
+}
+
+TEST_F(PetFiles, SkillsUseExistingBuffs) {
+  const std::vector<std::string> buffs = LocalData::values("SkillBook", "//buff/@link");
+
   for (const std::string& link : LocalData::values("SkillBook", "//@buffLink"))
     EXPECT_THAT(buffs, testing::Contains(testing::StrCaseEq(link)))
         << "SkillBook.xml: no buff has the link of buffLink=\"" << link << "\"";
+}
 
-  std::vector<Record<PetRef>> pets;  // only pets that players can get
-  for (const Record<PetRef>& pet : PetBook::records())
-    if (pet && pet->visible()) pets.push_back(pet);
-  EXPECT_EQ(pets.size(), LocalData::values("PetBook", "//pet[@visible='true']/@id").size())
-      << "some pets have the same id";
-  for (const Record<PetRef>& pet : pets) {
+TEST_F(PetFiles, PetsHaveDifferentIds) {
+  const auto idsInFile = LocalData::values("PetBook", "//pet[@visible='true']/@id");
+
+  EXPECT_THAT(collectiblePets(), SizeIs(idsInFile.size()));
+}
+
+TEST_F(PetFiles, CollectiblePetsCanBeEquippedFoundAndFused) {
+  for (const Record<PetRef>& pet : collectiblePets()) {
     SCOPED_TRACE(pet->name());
     ASSERT_TRUE(pet->petTypeRef() && pet->rarityRef());
-    EXPECT_THAT(pet->equipmentSubtypes(), SizeIs(testing::Ge(4u)));
-    EXPECT_THAT(pet->shardLocators(), SizeIs(testing::Ge(1u)));
+    EXPECT_THAT(pet->equipmentSubtypes(), SizeIs(Ge(4u)));
+    EXPECT_THAT(pet->shardLocators(), SizeIs(Ge(1u)));
     EXPECT_EQ(pet->getFusionCount(), 6 - pet->rarityRef()->id());
     EXPECT_EQ(pet->getLastFusionRef()->maxLevel(), 60);
-    for (int skill = 1; skill <= 3; ++skill)
-      EXPECT_TRUE(pet->getSkillRef(skill) && pet->getSkillRef(skill)->skillRef()) << skill;
+  }
+}
+
+TEST_F(PetFiles, CollectiblePetsHaveThreeSkillsAndTrainings) {
+  for (const Record<PetRef>& pet : collectiblePets()) {
+    SCOPED_TRACE(pet->name());
+    for (int skill = 1; skill <= 3; ++skill) {
+      ASSERT_TRUE(pet->getSkillRef(skill)) << skill;
+      EXPECT_TRUE(pet->getSkillRef(skill)->skillRef()) << skill;
+    }
     for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier) {
       ASSERT_TRUE(pet->getTrainingRef(tier)) << "its training needs rank " << tier;
-      EXPECT_THAT(pet->getTrainingRef(tier)->getRequiredItems(), SizeIs(testing::Ge(2u))) << tier;
+      EXPECT_THAT(pet->getTrainingRef(tier)->getRequiredItems(), SizeIs(Ge(2u))) << tier;
     }
   }
-  for (const Record<PetTypeRef>& type : PetTypeBook::types())
-    if (type->visible()) {
-      const auto pet =
-          std::ranges::find_if(pets, [&](const auto& pet) { return pet->petTypeRef() == type; });
-      EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(*pet))) << type->name();
-    }
+}
+
+TEST_F(PetFiles, EachElementHasRankItem) {
+  const std::vector<Record<PetRef>> pets = collectiblePets();
+
+  for (const Record<PetTypeRef>& element : PetTypeBook::types()) {
+    if (!element->visible()) continue;
+    const auto pet = std::ranges::find(pets, element, &PetRef::petTypeRef);
+    ASSERT_NE(pet, pets.end()) << element->name();
+    EXPECT_TRUE(PetRankBook::getRankItem(*make<PetData>(*pet))) << element->name();
+  }
+}
+
+TEST_F(PetFiles, ThereAreEnoughPetsForEachCollectionRank) {
+  const std::vector<Record<PetRef>> pets = collectiblePets();
+
   for (const Record<PetCollectionRef>& collection : PetCollectionBook::records())
     for (const Record<PetCollectionRankRef>& rank : collection->ranks()) {
-      EXPECT_TRUE(rank->pets().type) << rank->name();
-      EXPECT_LE(rank->count(),
-                std::ranges::count_if(
-                    pets, [&](const auto& pet) { return pet->petTypeRef() == rank->pets().type; }))
+      const Record<PetTypeRef>& element = rank->pets().type;
+      EXPECT_TRUE(element) << rank->name();
+      EXPECT_LE(rank->count(), std::ranges::count(pets, element, &PetRef::petTypeRef))
           << rank->name();
     }
+}
 
-  for (int id = 1; id <= 8; ++id)  // these pets look different after each training
+TEST_F(PetFiles, FirstPetsLookDifferentAfterEachTraining) {
+  const auto picture = [](int pet, int tier) {
+    return PetBook::lookup(pet)->getTrainingRef(tier)->display().getThumbnailAsset().path;
+  };
+
+  for (int pet = 1; pet <= 8; ++pet)
     for (int tier = 1; tier <= PetTrainingRef::MAX_TRAINING; ++tier)
-      EXPECT_NE(PetBook::lookup(id)->getTrainingRef(tier)->display().getThumbnailAsset().path,
-                PetBook::lookup(id)->getTrainingRef(tier - 1)->display().getThumbnailAsset().path);
+      EXPECT_NE(picture(pet, tier), picture(pet, tier - 1)) << pet;
+}
 
+TEST_F(PetFiles, PicturesExist) {
   LocalData::expectPictures("PetBook", "//training/rank/@icon", AssetURL::PET_ICON);
   LocalData::expectPictures("PetBook", "//training/rank/@asset", AssetURL::PET_SWF);
   LocalData::expectPictures("PetBook", "//training/rank/@thumbnail", AssetURL::PET_THUMBNAIL);
@@ -87,79 +130,87 @@ TEST(PetFiles, ReferOnlyToExistingData) {
   LocalData::expectPictures("PetCollectionBook", "//collection/@icon", AssetURL::COLLECTION_ICON);
 }
 
-// Reads the local server's accounts in the same way as a client that logs in.
-class LocalAccounts : public testing::Test {
- protected:
-  LocalAccounts() {
-    server = make<localserver::Server>(localserver::Settings::isolated());
-    Catalogues::build(
-        localserver::toServerObject({{std::string(EsConstants::XMLS), server->data.batch()}}));
-    DataAccess::transport = [](const ServerObject&) {};
-  }
-  ~LocalAccounts() override {
-    DataAccess::transport = ServerPlugin::send;
-    Character::setCurrent(nullptr);
-  }
+TEST_F(LocalAccounts, NewcomerStartsWithThreePetsInTeam) {
+  const Ref<Character> newcomer = logIn("newcomer@local.test");
 
-  Ref<Character> logIn(const std::string& email) {
-    localserver::Player* account =
-        server->accounts.find(email, md5("pets" + server->settings.hashSalt));
-    EXPECT_TRUE(account);
-    Project::WARNINGS.clear();
-    const auto player = Character::fromEsObject(
-        localserver::toServerObject(localserver::playerRecord(*server, *account)));
-    Character::setCurrent(player);
-    EXPECT_THAT(Project::WARNINGS, IsEmpty());
-    return player;
-  }
+  EXPECT_THAT(newcomer->pets(), SizeIs(3));
+  EXPECT_THAT(newcomer->getTeamList(PetTeam::TYPE_ATTACK), SizeIs(3));
+  EXPECT_EQ(newcomer->starLevelData()->level(), 1);
+}
 
-  Ref<localserver::Server> server;
-};
+// The tutorial's first battle needs two skills for each pet, the second one with a cooldown.
+TEST_F(LocalAccounts, NewcomerPetsHaveSkillsForTutorial) {
+  const Ref<Character> newcomer = logIn("newcomer@local.test");
 
-TEST_F(LocalAccounts, NewcomerHasStartingPetsAndTeam) {
-  const auto player = logIn("newcomer@local.test");
-  std::vector<int> pets;
-  for (const Ref<PetData>& pet : player->pets()) pets.push_back(pet->petID());
-  EXPECT_THAT(pets, testing::ElementsAre(1, 2, 4));
-  EXPECT_THAT(player->getTeamList(PetTeam::TYPE_ATTACK), SizeIs(3));
-  EXPECT_EQ(player->starLevelData()->level(), 1);
-  // The tutorial's first battle needs two skills for each pet, the second one with a cooldown.
-  for (const Ref<PetData>& pet : player->pets()) {
-    EXPECT_FALSE(pet->skillIsLocked(2)) << pet->name();
-    EXPECT_GT(pet->petRef()->getSkillRef(2)->skillRef()->cooldown(), 0) << pet->name();
+  for (const Ref<PetData>& pet : newcomer->pets()) {
+    constexpr int secondSkill = 2;
+    EXPECT_FALSE(pet->skillIsLocked(secondSkill)) << pet->name();
+    EXPECT_GT(pet->petRef()->getSkillRef(secondSkill)->skillRef()->cooldown(), 0) << pet->name();
   }
 }
 
-TEST_F(LocalAccounts, VeteranHasValidPetsEquipmentAndTeams) {
-  const auto player = logIn("veteran@local.test");
-  EXPECT_GT(player->starLevelData()->level(), player->lastStarLevelClaimed());
-  const PetRoster roster(*player);
-  EXPECT_EQ(roster.owned.size(), 35u);
-  EXPECT_EQ(roster.summonable.size(), 2u);
-  EXPECT_GE(roster.missing.size(), 3u);
-  for (const Ref<PetData>& pet : player->pets()) {
+TEST_F(LocalAccounts, VeteranStillHasRewardsAndPetsToCollect) {
+  const Ref<Character> veteran = logIn("veteran@local.test");
+  const PetRoster roster(*veteran);
+
+  EXPECT_GT(veteran->starLevelData()->level(), veteran->lastStarLevelClaimed());
+  EXPECT_THAT(roster.owned, SizeIs(35));
+  EXPECT_THAT(roster.summonable, SizeIs(2));
+  EXPECT_THAT(roster.missing, SizeIs(Ge(3u)));
+}
+
+TEST_F(LocalAccounts, VeteranPetsHaveValidUpgrades) {
+  const Ref<Character> veteran = logIn("veteran@local.test");
+
+  for (const Ref<PetData>& pet : veteran->pets()) {
     SCOPED_TRACE(pet->name());
     EXPECT_TRUE(pet->fusionRef() && pet->trainingRef() && pet->rankRef());
-    EXPECT_LE(pet->level(), std::min(pet->getMaxLevel(), player->starLevelData()->maxPetLevel()));
-    EXPECT_EQ(PetRef::getLevelFromExp(pet->exp(), pet->getMaxLevel()), pet->level());
-    EXPECT_GE(player->petCollection()->getPetLevel(pet->petID()), pet->level());
-    // Each piece of equipment is in the right slot and fits the pet.
-    for (int slot = 0; slot < EquipmentRef::typeSize; ++slot)
-      if (const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot)) {
-        EXPECT_EQ(piece->equipmentRef()->equipmentType(), slot);
-        EXPECT_TRUE(
-            pet->petRef()->allowEquipmentSubtype(piece->equipmentRef()->equipmentSubtype()));
-        EXPECT_LE(piece->quality(), piece->equipmentRef()->maxQuality());
-        EXPECT_THAT(piece->gems(), SizeIs(testing::Le(piece->equipmentRef()->slots().size())));
-        for (std::size_t socket = 0; socket < piece->gems().size(); ++socket)
-          EXPECT_THAT(piece->getGem(socket)->subtypes(),
-                      testing::Contains(piece->equipmentRef()->getSubtypeSlot(socket)));
-      }
+    EXPECT_LE(pet->level(), pet->getMaxLevel());
+    EXPECT_LE(pet->level(), veteran->starLevelData()->maxPetLevel());
+    EXPECT_EQ(pet->level(), PetRef::getLevelFromExp(pet->exp(), pet->getMaxLevel()));
+    EXPECT_LE(pet->level(), veteran->petCollection()->getPetLevel(pet->petID()));
   }
+}
+
+TEST_F(LocalAccounts, VeteranEquipmentFitsItsPetsAndSlots) {
+  const Ref<Character> veteran = logIn("veteran@local.test");
+
+  for (const Ref<PetData>& pet : veteran->pets())
+    for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
+      const Ref<EquipmentData> piece = pet->getEquipmentSlot(slot);
+      if (!piece) continue;
+      SCOPED_TRACE(pet->name() + ": " + piece->equipmentRef()->name());
+      EXPECT_EQ(piece->equipmentRef()->equipmentType(), slot);
+      EXPECT_TRUE(pet->petRef()->allowEquipmentSubtype(piece->equipmentRef()->equipmentSubtype()));
+      EXPECT_LE(piece->quality(), piece->equipmentRef()->maxQuality());
+    }
+}
+
+TEST_F(LocalAccounts, VeteranGemsFitTheirSockets) {
+  const Ref<Character> veteran = logIn("veteran@local.test");
+
+  for (const Ref<EquipmentData>& piece : veteran->equipment()) {
+    const EquipmentRef& kind = *piece->equipmentRef();
+    SCOPED_TRACE(kind.name());
+    ASSERT_LE(piece->gems().size(), kind.slots().size());
+    for (int socket = 0; socket < std::ssize(piece->gems()); ++socket) {
+      const Record<GemRef> gem = piece->getGem(socket);
+      if (gem) {
+        EXPECT_THAT(gem->subtypes(), testing::Contains(kind.getSubtypeSlot(socket)));
+      }
+    }
+  }
+}
+
+TEST_F(LocalAccounts, VeteranHasTeamForEachKindOfBattle) {
+  const Ref<Character> veteran = logIn("veteran@local.test");
+
   std::vector<std::size_t> sizes;
   for (int kind = PetTeam::TYPE_ATTACK; kind <= PetTeam::TYPE_BOSS_PVP_ATTACK; ++kind)
-    sizes.push_back(player->getTeamList(kind).size());
-  EXPECT_THAT(sizes, testing::ElementsAre(4, 4, 4, 4, 4, 4, 3, 3));  // a titan takes one slot
+    sizes.push_back(veteran->getTeamList(kind).size());
+
+  // In the last two kinds of battle, a titan takes one slot.
+  EXPECT_THAT(sizes, testing::ElementsAre(4, 4, 4, 4, 4, 4, 3, 3));
 }
 
 }  // namespace

@@ -1,10 +1,7 @@
 #include <random>
 
-#include "dalcs/EquipmentDALC.h"
 #include "dalcs/PetDALC.h"
 #include "model/error/ErrorCode.h"
-#include "model/item/ItemReplies.h"
-#include "model/pet/PetRoster.h"
 #include "model/pet/PetTypeBook.h"
 #include "model/pet/PetUpgrades.h"
 #include "model/starLevel/StarLevelBook.h"
@@ -22,150 +19,135 @@
 #include "ui/starLevel/StarLevelWindow.h"
 #include "ui/utility/Layout.h"
 
-using namespace PetUpgrades;
+using testing::IsEmpty;
 
 namespace {
 
+constexpr int WEAPON = EquipmentRef::TYPE_WEAPON;
+
+// The tabs of a pet's profile with an upgrade, and the buttons that start it.
+constexpr struct {
+  int tab;
+  const char *tabButton, *upgradeButton;
+} UPGRADES[] = {{PetWindow::TAB_INFO, "infoTab", "expBtn"},
+                {PetWindow::TAB_FUSION, "fusionTab", "fuseBtn"},
+                {PetWindow::TAB_TRAINING, "trainingTab", "trainBtn"}};
+
 class Growth : public Veteran {
  protected:
-  static void setShards(int id, int count) {
-    player().setItemQty(ItemBook::lookup(id, ItemRef::ITEM_TYPE_SHARD), count);
-  }
-  static void open(const Ref<PetData>& pet, int tab, const PetList& list = {}) {
-    DialogManager::showDialog(make<PetWindow>(pet, list, tab));
+  // Opens the profile of a pet. Its arrows lead to the other pets in `browsed`.
+  static void openProfile(const Ref<PetData>& pet, int tab, const PetList& browsed = {}) {
+    DialogManager::showDialog(make<PetWindow>(pet, browsed, tab));
   }
 
-  // Returns everything that the pet screens can change.
-  static std::string record() {
-    std::string text = std::to_string(player().gold()) + " " + std::to_string(player().exp());
-    for (const Ref<PetData>& pet : player().pets()) {
-      for (int value : {pet->level(), pet->exp(), pet->fusion(), pet->training(),
-                        int(pet->powerlevel()), pet->getEquipmentSlotUID(0)})
-        text += " " + std::to_string(value);
-      text += "\n";
-    }
-    for (const Ref<ItemData>& stack : player().inventory().items())
-      text += " " + std::to_string(stack->qty());
-    return text + " " + std::to_string(player().equipment().size());
+  // Wins enough stars to raise the level cap of all pets. The player hasn't been told yet.
+  static void earnHigherLevelCap() {
+    constexpr int zone = 3, difficulty = 2, node = 1, stars = 3;
+    player().zones()->getZoneData(zone, difficulty)->setStarsForNode(node, stars);
   }
-  void expectTheServerAgrees() {
-    game.wait(1000);
-    const std::string shown = record();
-    game.restart();
-    game.login("veteran");
-    EXPECT_EQ(shown, record());
+
+  static std::vector<int> powerOfPets() {
+    std::vector<int> power;
+    for (const Ref<PetData>& pet : player().pets()) power.push_back(int(pet->powerlevel()));
+    return power;
   }
 };
 
-TEST_F(Growth, FusionCostsPriceOfNextGrade) {
-  const PetData& glimmoth = *pet(GLIMMOTH);
-  const Fusion next = nextFusion(glimmoth).value();
-  EXPECT_EQ(std::tuple(next.shards, next.gold, next.stars), std::tuple(15, 1000, 2));
-  const struct {
-    int shards, gold;
-    Lack lack;
-  } cases[] = {{15, 1000, Lack::nothing}, {15, 999, Lack::gold}, {14, 0, Lack::items}};
-  for (const auto& each : cases) {
-    setShards(GLIMMOTH, each.shards);
-    player().setGold(each.gold);
-    EXPECT_EQ(lackForFusion(player(), glimmoth), each.lack);
-    EXPECT_EQ(mayFuse(player(), glimmoth), each.lack != Lack::items);
-  }
-  setShards(WARHOOF, 99999);
-  EXPECT_FALSE(nextFusion(*pet(WARHOOF)));
-  EXPECT_FALSE(mayImprove(player(), *PetBook::lookup(WARHOOF)));
-}
+TEST_F(Growth, StatsInProfileAddUpToBattleStats) {
+  openProfile(pet(AURORIX), PetWindow::TAB_INFO);
 
-TEST_F(Growth, RosterIsSortedAndNotifiesOnceFirstFusionIsPossible) {
-  const auto names = [](const PetRoster::Kinds& kinds) {
-    std::string text;
-    for (const Record<PetRef>& kind : kinds) text += kind->name() + " ";
-    return text;
-  };
-  setShards(30, 80);
-  const PetRoster roster(player());
-  EXPECT_EQ(names(roster.summonable), "Duskstag Duneblade Gloomgill ");
-  // Among the missing pets, those with badges come first.
-  EXPECT_THAT(names(roster.missing), testing::StartsWith("Glitchling Orchidra "));
-  EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
-  const auto panel = make<DroskansPopupPanel>();
-  pet(GLIMMOTH)->setLevel(60);
-  panel->setTab(0);
-  EXPECT_TRUE(std::ranges::is_sorted(panel->ownedPets(), std::greater(), &PetData::powerlevel));
-
-  for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
-  setShards(GLOOMGILL, 79);
-  EXPECT_TRUE(canSummon(player(), *PetBook::lookup(GLOOMGILL)));
-  EXPECT_FALSE(PetRoster::canImproveAny(player()));
-  setShards(GLOOMGILL, 80);
-  EXPECT_TRUE(PetRoster::canImproveAny(player()));
-}
-
-TEST_F(Growth, StatsOnPageAddUpToBattleStats) {
-  open(pet(AURORIX), PetWindow::TAB_INFO);
   for (const auto& [stat, field] : SHOWN_STATS) {
-    const std::string panel = "HeroStatsPanel/" + std::string(field);
-    EXPECT_EQ(toInt(text(panel + "Txt")) + toInt(text(panel + "EquipTxt").substr(1)),
-              pet(AURORIX)->characterStat(stat));
+    const std::string path = "HeroStatsPanel/" + std::string(field);
+    const int value = toInt(text(path + "Txt"));
+    const int bonus = toInt(text(path + "EquipTxt").substr(1));  // after the plus sign
+    EXPECT_EQ(value + bonus, pet(AURORIX)->characterStat(stat)) << field;
   }
 }
 
 TEST_F(Growth, DoubleClickUpgradesOnce) {
-  open(pet(GLIMMOTH), PetWindow::TAB_INFO);
-  for (const auto& [tab, button] :
-       {std::pair("infoTab", "expBtn"), {"fusionTab", "fuseBtn"}, {"trainingTab", "trainBtn"}}) {
-    game.click(tab);
-    const Point at = game.aim(button);
-    game.click(at);
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_INFO);
+  const PetState before = pet(GLIMMOTH)->state();
+
+  for (const auto& upgrade : UPGRADES) {
+    game.click(upgrade.tabButton);
+    const Point button = game.aim(upgrade.upgradeButton);
+    game.click(button);
     game.wait(100);
-    game.click(at);
+    game.click(button);
     game.wait(2000);
   }
-  const PetState& state = pet(GLIMMOTH)->state();
-  EXPECT_EQ(std::tuple(state.level, state.fusion, state.training), std::tuple(9, 1, 1));
-  expectTheServerAgrees();
+
+  EXPECT_EQ(pet(GLIMMOTH)->level(), before.level + 1);
+  EXPECT_EQ(pet(GLIMMOTH)->fusion(), before.fusion + 1);
+  EXPECT_EQ(pet(GLIMMOTH)->training(), before.training + 1);
+  game.audit();
 }
 
 TEST_F(Growth, QuickLevelUpsAnimateOneAtATime) {
-  open(pet(GLIMMOTH), PetWindow::TAB_INFO);
-  for (int i = 0; i < 2; ++i) {
-    game.click("expBtn");
-    game.wait(500);
-    EXPECT_TRUE(game.has("LevelUpAnimation"));
-  }
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_INFO);
+
+  game.click("expBtn");
+  game.wait(500);
+  game.click("expBtn");
+  game.wait(500);
+
+  EXPECT_TRUE(game.has("LevelUpAnimation"));
   EXPECT_FALSE(game.has("LevelUpAnimation#2"));
 }
 
-TEST_F(Growth, SlotGlowsOnlyIfEquipmentIsAvailable) {
-  open(pet(GLIMMOTH), PetWindow::TAB_EQUIPMENT);
+TEST_F(Growth, EmptySlotGlowsOnlyIfPlayerHasEquipmentForIt) {
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_EQUIPMENT);
   EXPECT_TRUE(game.has("PetWindow/Weapon/Glow"));
-  for (const Ref<EquipmentData>& piece : std::vector(player().equipment()))
+
+  const EquipmentList pieces = player().equipment();
+  for (const Ref<EquipmentData>& piece : pieces)
     if (!player().getEquippedPet(piece->uid())) player().removeEquipment(piece->uid());
+
   EXPECT_FALSE(game.has("PetWindow/Weapon/Glow"));
 }
 
-TEST_F(Growth, AnswerCountsAfterItsWindowHasClosed) {
-  for (const auto& [tab, button] : {std::pair(PetWindow::TAB_INFO, "expBtn"),
-                                    {PetWindow::TAB_FUSION, "fuseBtn"},
-                                    {PetWindow::TAB_TRAINING, "trainBtn"}}) {
-    open(pet(GLIMMOTH), tab);
-    Util::click(&game.find(button));
+TEST_F(Growth, UpgradeCountsEvenIfWindowClosesBeforeAnswer) {
+  const PetState before = pet(GLIMMOTH)->state();
+
+  for (const auto& upgrade : UPGRADES) {
+    openProfile(pet(GLIMMOTH), upgrade.tab);
+    Util::click(&game.find(upgrade.upgradeButton));
     DialogManager::clearDialogs({.includeLoading = false});
     game.wait(1000);
   }
-  EXPECT_EQ(pet(GLIMMOTH)->training(), 1);
-  expectTheServerAgrees();
+
+  EXPECT_EQ(pet(GLIMMOTH)->level(), before.level + 1);
+  EXPECT_EQ(pet(GLIMMOTH)->fusion(), before.fusion + 1);
+  EXPECT_EQ(pet(GLIMMOTH)->training(), before.training + 1);
+  game.audit();
 }
 
-TEST_F(Growth, RejectedEquipmentChangeIsShownAndUndone) {
-  const Ref<PetData> fernfox = pet(FERNFOX);
-  const std::string before = record();
-  for (const Ref<EquipmentData>& piece : {player().getEquipment(133), Ref<EquipmentData>()}) {
-    refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
-    changeEquipment(player(), fernfox, EquipmentRef::TYPE_WEAPON, piece);
-    EXPECT_EQ(fernfox->getEquipmentSlot(EquipmentRef::TYPE_WEAPON), piece);
+TEST_F(Growth, ServerCalculatesSamePowerAfterUpgrade) {
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+  game.click("fuseBtn");
+  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(133));
+  game.wait(1000);
+  const std::vector<int> shownPower = powerOfPets();
+
+  game.restart();
+  game.login("veteran");
+
+  EXPECT_EQ(powerOfPets(), shownPower);
+}
+
+TEST_F(Growth, RejectedEquipmentChangeIsUndone) {
+  const Ref<EquipmentData> worn = pet(FERNFOX)->getEquipmentSlot(WEAPON);
+  const std::string before = game.holdings();
+  const Ref<EquipmentData> newPiece = player().getEquipment(133), nothing;
+
+  for (const Ref<EquipmentData>& piece : {newPiece, nothing}) {
+    refuseNext(game.server(), PetDALC::SET_EQUIPMENT_SLOT, ErrorCode::INSUFFICIENT_FUNDS);
+    PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, piece);
+    EXPECT_EQ(pet(FERNFOX)->getEquipmentSlot(WEAPON), piece);  // until the answer arrives
+
     game.expect("RevampedDialogWindow");
-    EXPECT_EQ(record(), before);
+    EXPECT_EQ(pet(FERNFOX)->getEquipmentSlot(WEAPON), worn);
+    EXPECT_EQ(game.holdings(), before);
     DialogManager::clearDialogs();
   }
 }
@@ -173,17 +155,22 @@ TEST_F(Growth, RejectedEquipmentChangeIsShownAndUndone) {
 // Sends several changes at once, each for a different slot.
 TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
   std::mt19937 dice;
+  const auto below = [&](int limit) { return int(dice() % limit); };
+
   for (unsigned seed = 1; seed <= 40; ++seed) {
     SCOPED_TRACE(seed);
     dice.seed(seed);
-    tellServer("lag " + std::to_string(50 + dice() % 500));
+    tellServer("lag " + std::to_string(50 + below(500)));
+
     for (int i = 0; i < 8; ++i) {
-      if (dice() % 3 == 0) refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
-      const Ref<EquipmentData> piece = player().equipment()[dice() % player().equipment().size()];
-      changeEquipment(player(), player().pets()[i / 2], i % 2,
-                      player().getEquippedPet(piece->uid()) ? nullptr : piece);
-      game.wait(dice() % 200);
+      if (below(3) == 0) refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
+      Ref<EquipmentData> piece = player().equipment()[below(int(player().equipment().size()))];
+      const bool isWorn = player().getEquippedPet(piece->uid());
+      if (isWorn) piece = nullptr;  // empty the slot instead
+      PetUpgrades::changeEquipment(player(), player().pets()[i / 2], i % 2, piece);
+      game.wait(below(200));
     }
+
     game.wait(2000);
     tellServer("refuse 0");
     tellServer("lag 0");
@@ -192,26 +179,37 @@ TEST_F(Growth, RejectedEquipmentChangeKeepsOtherChanges) {
   }
 }
 
-TEST_F(Growth, ReplacedEquipmentIsLostAndRemovingItCostsGold) {
+TEST_F(Growth, ReplacedEquipmentIsDestroyedForFree) {
   const int gold = player().gold();
-  changeEquipment(player(), pet(FERNFOX), EquipmentRef::TYPE_WEAPON, player().getEquipment(133));
-  EXPECT_FALSE(player().getEquipment(121));
+  const int oldPiece = pet(FERNFOX)->getEquipmentSlotUID(WEAPON);
+
+  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, player().getEquipment(133));
+
+  EXPECT_FALSE(player().getEquipment(oldPiece));
   EXPECT_EQ(player().gold(), gold);
-  changeEquipment(player(), pet(FERNFOX), EquipmentRef::TYPE_WEAPON, nullptr);
-  EXPECT_TRUE(player().getEquipment(133));
-  EXPECT_LT(player().gold(), gold);
-  expectTheServerAgrees();
+  game.audit();
 }
 
-TEST_F(Growth, UnownedPetCannotBeUpgraded) {
+TEST_F(Growth, RemovedEquipmentIsKeptButCostsGold) {
+  const int gold = player().gold();
+  const int oldPiece = pet(FERNFOX)->getEquipmentSlotUID(WEAPON);
+
+  PetUpgrades::changeEquipment(player(), pet(FERNFOX), WEAPON, nullptr);
+
+  EXPECT_TRUE(player().getEquipment(oldPiece));
+  EXPECT_LT(player().gold(), gold);
+  game.audit();
+}
+
+TEST_F(Growth, PetWithoutOwnerCannotBeUpgraded) {
   DialogManager::showItemData(item(ItemRef::ITEM_TYPE_PET, GLIMMOTH));
-  for (const auto& [tab, control] : {std::pair("infoTab", "expBtn"),
-                                     {"equipmentTab", "Weapon"},
-                                     {"fusionTab", "fuseBtn"},
-                                     {"trainingTab", "trainBtn"}}) {
-    game.click(tab);
-    game.expectGreyed(control);
+
+  for (const auto& upgrade : UPGRADES) {
+    game.click(upgrade.tabButton);
+    game.expectGreyed(upgrade.upgradeButton);
   }
+  game.click("equipmentTab");
+  game.expectGreyed("Weapon");
 }
 
 TEST_F(Growth, LockedSkillNamesMissingRequirement) {
@@ -219,145 +217,208 @@ TEST_F(Growth, LockedSkillNamesMissingRequirement) {
   xml.load_string(R"(<pet id="4" name="Moth"><skills>
       <skill id="1" link="mend" name="Mend" icon="mend.png" thumbnail="mend.png" levelReq="9"
         trainingReq="1"/></skills></pet>)");
-  const auto kind = std::make_shared<const PetRef>(xml.first_child());
-  for (const auto& [training, asked] : {std::pair(0, "TIER 2"), {1, "LEVEL 9"}}) {
-    open(make<PetData>(kind, PetState{.training = training}), PetWindow::TAB_INFO);
-    game.expect("requirementTxt", asked);
-    DialogManager::clearDialogs();
-  }
+  const auto moth = std::make_shared<const PetRef>(xml.first_child());
+
+  openProfile(make<PetData>(moth, PetState{.training = 0}), PetWindow::TAB_INFO);
+  game.expect("requirementTxt", "TIER 2");
+
+  DialogManager::clearDialogs();
+  openProfile(make<PetData>(moth, PetState{.training = 1}), PetWindow::TAB_INFO);
+  game.expect("requirementTxt", "LEVEL 9");
 }
 
 TEST_F(Growth, FusionWithoutGoldShowsErrorAndSendsNothing) {
-  open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   player().setGold(0);
+
   game.click("fuseBtn");
+
   game.expect("RevampedDialogWindow", "enough gold");
   EXPECT_EQ(pet(GLIMMOTH)->fusion(), 0);
 }
 
-TEST_F(Growth, ArrowsKeepTabAndStopAtEndOfList) {
-  open(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
-  EXPECT_FALSE(game.has("PetWindow/leftArrow"));
+TEST_F(Growth, ArrowKeepsTab) {
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
+
   game.click("PetWindow/rightArrow");
+
   game.expect("HeroPanel", "Aurorix");
   game.expect("maxTrainingTxt");
+}
+
+TEST_F(Growth, ArrowsStopAtEndsOfList) {
+  const PetList pets{pet(GLIMMOTH), pet(AURORIX)};
+
+  openProfile(pets.front(), PetWindow::TAB_INFO, pets);
+  EXPECT_FALSE(game.has("PetWindow/leftArrow"));
+  EXPECT_TRUE(game.has("PetWindow/rightArrow"));
+
+  DialogManager::clearDialogs();
+  openProfile(pets.back(), PetWindow::TAB_INFO, pets);
+  EXPECT_TRUE(game.has("PetWindow/leftArrow"));
   EXPECT_FALSE(game.has("PetWindow/rightArrow"));
 }
 
-TEST_F(Growth, PendingNoticesAppearAfterFusion) {
-  player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
-  open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+TEST_F(Growth, HigherLevelCapIsAnnouncedAfterFusion) {
+  earnHigherLevelCap();
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   game.wait(3000);
   EXPECT_FALSE(game.has("StarLevelUpPopup"));
+
   game.click("fuseBtn");
+
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
-TEST_F(Growth, PendingNoticesAppearAfterLeavingDuringTraining) {
-  player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
-  open(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
-  play({"click trainBtn", "click PetWindow/rightArrow", "expect StarLevelUpPopup"});
+TEST_F(Growth, HigherLevelCapIsAnnouncedEvenIfPlayerLeavesTrainedPet) {
+  earnHigherLevelCap();
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_TRAINING, {pet(GLIMMOTH), pet(AURORIX)});
+
+  game.click("trainBtn");
+  game.click("PetWindow/rightArrow");
+
+  game.expect("StarLevelUpPopup");
 }
 
-TEST_F(Growth, PendingNoticesAppearOnInfoTab) {
-  player().zones()->getZoneData(3, 2)->setStarsForNode(1, 3);
-  open(pet(GLIMMOTH), PetWindow::TAB_INFO);
+TEST_F(Growth, HigherLevelCapIsAnnouncedOnInfoTab) {
+  earnHigherLevelCap();
+
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_INFO);
+
   game.expect("StarLevelUpPopup", "increased to 60");
 }
 
-TEST_F(Growth, RejectedClaimKeepsRewards) {
+TEST_F(Growth, RejectedClaimOfStarRewardsCanBeRepeated) {
   const int claimed = player().lastStarLevelClaimed();
   DialogManager::showDialog(make<StarLevelWindow>());
+
   refuseNext(game.server(), ErrorCode::INSUFFICIENT_FUNDS);
   game.click("claimBtn");
   game.click("RevampedDialogWindow/\"Close\"");
   EXPECT_EQ(player().lastStarLevelClaimed(), claimed);
+
   game.click("claimBtn");
   game.expect("RevampedItemListWindow", "Star Rewards");
   EXPECT_EQ(player().lastStarLevelClaimed(), player().starLevelData()->level());
-  expectTheServerAgrees();
+  game.audit();
 }
 
-TEST_F(Growth, TopBarUpdatesAfterClaimingStarRewards) {
+TEST_F(Growth, TopBarShowsNextStarLevelAfterClaim) {
   game.click("storyBtn");
   game.expect("MenuStarLevelTile", "165");
   DialogManager::showDialog(make<StarLevelWindow>());
+
   game.click("claimBtn");
+
   game.expect("MenuStarLevelTile", "200");
 }
 
-TEST_F(Growth, BadgeBarKeepsItsSize) {
-  open(pet(GLIMMOTH), PetWindow::TAB_FUSION);
+TEST_F(Growth, ShardBarKeepsItsSizeWhenTabIsShownAgain) {
+  openProfile(pet(GLIMMOTH), PetWindow::TAB_FUSION);
   const double height = game.find("PetWindow/progress").height();
+
   game.click("infoTab");
   game.click("fusionTab");
+
   EXPECT_EQ(game.find("PetWindow/progress").height(), height);
 }
 
-TEST_F(Growth, RosterKeepsScrollPositionAndUpdates) {
+TEST_F(Growth, RosterKeepsItsPositionAndOffersPetThatCanBeSummonedNow) {
   game.click("Heroes");
   game.scroll("DroskansPopupPanel", "DroskTile\"Orchidra\"");
   game.click("DroskTile\"Orchidra\"");
+
   setShards(ORCHIDRA, 40);
   game.click("PetInfoWindow/closeBtn");
+
   game.expect("DroskTile\"Orchidra\"/summonBtn");
   EXPECT_FALSE(game.has("DroskTile\"Orchidra\"/progress"));
 }
 
-TEST_F(Growth, ElementIconsArePreloaded) {
-  for (const Record<PetTypeRef>& type : PetTypeBook::types())
-    EXPECT_TRUE(AssetLoader::urlIsCached(type->icon()) &&
-                AssetLoader::urlIsCached(type->thumbnail()))
-        << type->name();
+TEST_F(Growth, RosterIsSortedAgainWhenTabIsSelected) {
+  const auto roster = make<DroskansPopupPanel>();
+  pet(GLIMMOTH)->setLevel(60);
+
+  roster->setTab(0);
+
+  EXPECT_TRUE(std::ranges::is_sorted(roster->ownedPets(), std::greater(), &PetData::powerlevel));
 }
 
-TEST_F(Growth, LongestTextsFit) {
-  pugi::xml_document book;
-  const pugi::xml_node kind = book.append_copy(game.server().data.root("PetBook.xml"))
-                                  .child("pets")
-                                  .find_child_by_attribute("id", "25");
-  kind.attribute("name") = "Worldmother Wormwood II";
-  for (const pugi::xml_node& skill : kind.child("skills"))
-    skill.attribute("name") = "Overwhelming Vines";
-  std::string story;
-  while (story.size() < 300) story += "It sleeps. ";
-  kind.attribute("desc") = story.c_str();
-  for (int i = 0; i < 8; ++i)
-    kind.child("fusions").append_copy(kind.child("fusions").child("locator"));
-  XMLBook::addXML("PetBook.xml", std::move(book));
-  PetBook::init();
-  const auto pet = make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1});
-  player().addPet(pet);
-  const auto tile = make<DroskTile>(pet->petRef());
-  tile->standAtCenter();
-  const Ref<DisplayObject> windows[] = {
-      make<PetWindow>(pet),
-      make<PetInfoWindow>(pet->petRef()),
-      make<PetSkillsWindow>(pet),
-      make<PetShardLocatorWindow>(pet->petRef().get()),
-      make<RevampedPetSkillUnlockWindow>(pet->petRef()->getSkillRef(1), pet),
-      tile};
-  for (const Ref<DisplayObject>& window : windows) {
+TEST_F(Growth, ElementIconsArePreloaded) {
+  for (const Record<PetTypeRef>& type : PetTypeBook::types()) {
+    EXPECT_TRUE(AssetLoader::urlIsCached(type->icon())) << type->name();
+    EXPECT_TRUE(AssetLoader::urlIsCached(type->thumbnail())) << type->name();
+  }
+}
+
+TEST_F(Growth, LevelCapNoticeClosesByItselfOnlyIfAsked) {
+  constexpr int levelCap = 20;
+  for (const bool autoClose : {true, false}) {
+    DialogManager::showDialog(make<StarLevelUpPopup>(levelCap, autoClose));
+    game.wait(2800);
+    EXPECT_EQ(game.has("StarLevelUpPopup"), !autoClose);
+  }
+
+  constexpr Point besideNotice{5, 5};
+  game.click(besideNotice);
+  game.gone("StarLevelUpPopup");
+}
+
+// Replaces Orchidra's texts with the longest ones that the screens must have room for.
+class LongTexts : public Growth {
+ protected:
+  LongTexts() {
+    pugi::xml_document book;
+    const pugi::xml_node pets =
+        book.append_copy(game.server().data.root("PetBook.xml")).child("pets");
+    pugi::xml_node orchidra = pets.find_child_by_attribute("id", std::to_string(ORCHIDRA).c_str());
+
+    orchidra.attribute("name") = "Worldmother Wormwood II";
+    std::string story;
+    while (story.size() < 300) story += "It sleeps. ";
+    orchidra.attribute("desc") = story.c_str();
+    for (const pugi::xml_node& skill : orchidra.child("skills"))
+      skill.attribute("name") = "Overwhelming Vines";
+    pugi::xml_node fusions = orchidra.child("fusions");
+    for (int i = 0; i < 8; ++i) fusions.append_copy(fusions.child("locator"));
+
+    XMLBook::addXML("PetBook.xml", std::move(book));
+    PetBook::init();
+    orchidra_ = make<PetData>(PetBook::lookup(ORCHIDRA), PetState{.uid = 999, .training = 1});
+    player().addPet(orchidra_);
+  }
+
+  void expectToFit(const Ref<DisplayObject>& window) {
     DialogManager::showDialog(window);
     game.wait(1000);
-    EXPECT_THAT(game.flaws(), testing::IsEmpty());
-    if (game.has("nameBanner"))
-      EXPECT_LT(game.find("nameBanner").width(), game.find("HeroPanel").width());
-    if (game.has("descTxt") && game.has("attackTxt"))
-      EXPECT_LT(game.find("descTxt").bounds(nullptr).bottom(),
-                game.find("attackTxt").bounds(nullptr).y);
+    EXPECT_THAT(game.flaws(), IsEmpty());
+  }
+
+  Ref<PetData> orchidra_;
+};
+
+TEST_F(LongTexts, FitIntoPetWindows) {
+  const auto tile = make<DroskTile>(orchidra_->petRef());
+  tile->standAtCenter();
+  const Ref<DisplayObject> windows[] = {
+      make<PetSkillsWindow>(orchidra_), make<PetShardLocatorWindow>(orchidra_->petRef().get()),
+      make<RevampedPetSkillUnlockWindow>(orchidra_->petRef()->getSkillRef(1), orchidra_), tile};
+
+  for (const Ref<DisplayObject>& window : windows) {
+    expectToFit(window);
     DialogManager::clearDialogs();
   }
 }
 
-TEST_F(Growth, LevelCapNoticeStaysUnlessSetToClose) {
-  for (bool autoClose : {true, false}) {
-    DialogManager::showDialog(make<StarLevelUpPopup>(20, autoClose));
-    game.wait(2800);
-    EXPECT_EQ(game.has("StarLevelUpPopup"), !autoClose);
-  }
-  game.click(Point{5, 5});
-  game.gone("StarLevelUpPopup");
+TEST_F(LongTexts, FitIntoProfileAndPreview) {
+  expectToFit(make<PetWindow>(orchidra_));
+  EXPECT_LT(game.find("nameBanner").width(), game.find("HeroPanel").width());
+  DialogManager::clearDialogs();
+
+  expectToFit(make<PetInfoWindow>(orchidra_->petRef()));
+  const Rect description = game.find("descTxt").bounds(nullptr);
+  const Rect stats = game.find("attackTxt").bounds(nullptr);
+  EXPECT_LT(description.bottom(), stats.y);
 }
 
 }  // namespace

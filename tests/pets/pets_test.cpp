@@ -21,10 +21,50 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
-// Pet 3 has every attribute, and pet 5 has almost none.
+// Rex has every attribute, and Dot almost none.
+enum { TAG = 2, REX = 3, UNKNOWN_PET = 4, DOT = 5 };
+// Only the sword has a subtype.
+enum { SWORD = 1, RING = 2 };
+
+constexpr const char* PETS = R"(<x><pets>
+  <pet id="2" name="Tag"><fusions><fusion id="1"/></fusions></pet>
+  <pet id="3" name="Old"/>
+  <pet id="3" name="Rex" rarity="RARE" type="Tech" equipmentSubtypes="sword,gone"
+      exchangable="FALSE">
+    <stats attackBase="1"/>
+    <stats attackBase="50" attackGain="5" magicBase="20" magicGain="2" armorBase="30" armorGain="3"
+      resistBase="25" resistGain="2" healthBase="400" healthGain="40" luckBase="10" luckGain="1"/>
+    <skills>
+      <skill id="1" link="bite" name="Bite" icon="a.png" thumbnail="a.png"/>
+      <skill id="2" name="Roar" icon="a.png" levelReq="5" trainingReq="1" timedAttack="-2"/>
+      <skill id="4" link="gone" name="Nap" icon="a.png" thumbnail="a.png" trainingReq="1"/>
+    </skills>
+    <fusions>
+      <fusion id="0" maxLevel="10"/>
+      <fusion id="1" maxLevel="20" attackPerc="0.1" attackGain="10" healthPerc="0.1"
+        healthGain="50"/>
+      <locator text="Over there" objective="DEFEAT" target="zonenode" zoneID="2" nodeID="7"
+        difficulty="1"/>
+    </fusions>
+    <training>
+      <rank id="0" asset="a.svg" thumbnail="a.png" hitbox="10,20"/>
+      <rank id="1" asset="a.svg" icon="b.png" flipped="True" attackPerc="0.05" attackGain="5"
+          armorGain="5">
+        <reward text="More"/><reward text="And more"/>
+        <item type="material" id="4" qty="3"/><item type="material" id="5" qty="1"/>
+        <item type="nothing" id="4"/>
+      </rank>
+      <rank id="2" asset="c.svg" thumbnail="c.png"/>
+    </training>
+    <locator text="Not read"/>
+  </pet>
+  <pet id="5" name="Dot"/>
+</pets></x>)";
+
 class Pets : public testing::Test {
  protected:
   Pets() {
@@ -42,66 +82,55 @@ class Pets : public testing::Test {
     load<EquipmentSetBook>("EquipmentSetBook.xml", "<x/>");
     load<MaterialBook>("MaterialBook.xml",
                        "<x><materials><material id='4' name='Seed'/></materials></x>");
-    load<PetBook>("PetBook.xml", R"(<x><pets>
-      <pet id="2" name="Tag"><fusions><fusion id="1"/></fusions></pet>
-      <pet id="3" name="Old"/>
-      <pet id="3" name="Rex" rarity="RARE" type="Tech" equipmentSubtypes="sword,gone" exchangable="FALSE">
-        <stats attackBase="1"/>
-        <stats attackBase="50" attackGain="5" magicBase="20" magicGain="2" armorBase="30" armorGain="3"
-          resistBase="25" resistGain="2" healthBase="400" healthGain="40" luckBase="10" luckGain="1"/>
-        <skills>
-          <skill id="1" link="bite" name="Bite" icon="a.png" thumbnail="a.png"/>
-          <skill id="2" name="Roar" icon="a.png" levelReq="5" trainingReq="1" timedAttack="-2"/>
-          <skill id="4" link="gone" name="Nap" icon="a.png" thumbnail="a.png" trainingReq="1"/>
-        </skills>
-        <fusions>
-          <fusion id="0" maxLevel="10"/>
-          <fusion id="1" maxLevel="20" attackPerc="0.1" attackGain="10" healthPerc="0.1" healthGain="50"/>
-          <locator text="Over there" objective="DEFEAT" target="zonenode" zoneID="2" nodeID="7" difficulty="1"/>
-        </fusions>
-        <training>
-          <rank id="0" asset="a.svg" thumbnail="a.png" hitbox="10,20"/>
-          <rank id="1" asset="a.svg" icon="b.png" flipped="True" attackPerc="0.05" attackGain="5" armorGain="5">
-            <reward text="More"/><reward text="And more"/>
-            <item type="material" id="4" qty="3"/><item type="material" id="5" qty="1"/><item type="nothing" id="4"/>
-          </rank>
-          <rank id="2" asset="c.svg" thumbnail="c.png"/>
-        </training>
-        <locator text="Not read"/>
-      </pet>
-      <pet id="5" name="Dot"/>
-    </pets></x>)");
+    load<PetBook>("PetBook.xml", PETS);
     load<SkinBook>("SkinBook.xml", R"(<x><skins><skin id="1" name="Coat">
       <training id="1" asset="coat.svg"/></skin></skins></x>)");
-    load<PetRankBook>("PetRankBook.xml", R"(<x><ranks><rank id="0"/>
-      <rank id="2" attackPerc="0.02" upgradeRank="3" itemQty="9"/></ranks><items>
-      <item itemID="4" itemType="material" type="tech"/><item itemID="9" itemType="material" type="dark"/>
-      </items></x>)");
+    load<PetRankBook>("PetRankBook.xml", R"(<x>
+      <ranks><rank id="0"/><rank id="2" attackPerc="0.02" upgradeRank="3" itemQty="9"/></ranks>
+      <items><item itemID="4" itemType="material" type="tech"/>
+        <item itemID="9" itemType="material" type="dark"/></items></x>)");
     load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections>
-      <collection name="All"><rank count="1"><bonus type="tech" attackPerc="0.03" healthPerc="0.03"/>
-        <bonus type="dark" attackPerc="9"/><bonus rarity="common" attackPerc="9"/></rank></collection></collections></x>)");
+      <collection name="All"><rank count="1">
+        <bonus type="tech" attackPerc="0.03" healthPerc="0.03"/>
+        <bonus type="dark" attackPerc="9"/><bonus rarity="common" attackPerc="9"/></rank>
+      </collection></collections></x>)");
     load<VariableBook>("VariableBook.xml",
                        "<x><variables><petTeamSize>3</petTeamSize></variables></x>");
   }
   ~Pets() override { Character::setCurrent(nullptr); }
 
-  static Ref<EquipmentData> piece(int id, int uid) {
-    return make<EquipmentData>(EquipmentBook::lookup(id), uid, 100);
+  static Ref<Character> logIn() {
+    const auto player = make<Character>(1, "Rowan");
+    Character::setCurrent(player);
+    return player;
   }
-  // Returns a pet whose stats, with the bonus of collection(), are 160, 38, 62, 43, 947 and 19.
-  static Ref<PetData> rex() {
+
+  static Ref<EquipmentData> piece(int id, int uid) {
+    constexpr int quality = 100;
+    return make<EquipmentData>(EquipmentBook::lookup(id), uid, quality);
+  }
+
+  // Returns a Rex with all kinds of upgrades. Its attack is 50 + 9 * 5 at level 10, plus 10 for its
+  // fusion and 5 for its training. This sum grows by 10 % for its fusion, 5 % for its training, 2 %
+  // for its rank, and 3 % for the collection. Then 25 is added for its sword, and a bonus of 3.
+  static Ref<PetData> upgradedRex() {
     const auto pet = make<PetData>(
-        PetBook::lookup(3),
+        PetBook::lookup(REX),
         PetState{.uid = 7, .name = "Rexie", .rank = 2, .fusion = 1, .training = 1, .level = 10});
-    pet->setEquipmentSlot(piece(1, 12), EquipmentRef::TYPE_WEAPON);
+    pet->setEquipmentSlot(piece(SWORD, 12), EquipmentRef::TYPE_WEAPON);
     pet->setStatBonus(PetStats::STAT_ATTACK, 3);
     return pet;
   }
-  static Ref<PetCollection> collection() {
-    return make<PetCollection>(PetCollection::BestValues{0, 0, 0, 1}, PetCollection::BestValues{},
-                               PetCollection::BestValues{});
+
+  // Returns the collection of a player with one pet, which has reached a single rank.
+  static Ref<PetCollection> collectionWithRex() {
+    PetCollection::BestValues levels(REX + 1);
+    levels[REX] = 1;
+    return make<PetCollection>(levels, PetCollection::BestValues(), PetCollection::BestValues());
   }
-  static ServerObject wire(int petId) {
+
+  // Returns a pet in the format of the server.
+  static ServerObject serverPet(int petId) {
     using namespace EsConstants;
     ServerObject object;
     for (auto key :
@@ -115,44 +144,81 @@ class Pets : public testing::Test {
   }
 };
 
-TEST_F(Pets, ReadAttributesFromCatalog) {
-  EXPECT_EQ(PetBook::size(), 6);
-  EXPECT_FALSE(PetBook::lookup(4));
-  const Record<PetRef> rex = PetBook::lookup(3);
-  EXPECT_EQ(rex->name(), "Rex");
+TEST_F(Pets, LastEntryWithSameIdReplacesOthers) {
+  EXPECT_EQ(PetBook::lookup(REX)->name(), "Rex");
+  EXPECT_FALSE(PetBook::lookup(UNKNOWN_PET));
+  EXPECT_EQ(PetBook::size(), DOT + 1);
+}
+
+TEST_F(Pets, ReadElementRarityAndStats) {
+  const Record<PetRef> rex = PetBook::lookup(REX);
+
   EXPECT_EQ(rex->petTypeRef(), PetTypeBook::getTypeRef("tech"));
   EXPECT_EQ(rex->rarityRef(), RarityBook::lookup("rare"));
-  EXPECT_EQ(rex->stats().getStatBase(PetStats::STAT_ATTACK), 50);
-  EXPECT_FALSE(rex->exchangable());
-  EXPECT_TRUE(PetBook::lookup(5)->exchangable());
+  EXPECT_EQ(rex->stats().getStatBase(PetStats::STAT_ATTACK), 50);  // from the last <stats>
+}
+
+TEST_F(Pets, AreExchangeableByDefault) {
+  EXPECT_TRUE(PetBook::lookup(DOT)->exchangable());
+  EXPECT_FALSE(PetBook::lookup(REX)->exchangable());
+}
+
+TEST_F(Pets, ReadSkills) {
+  const Record<PetRef> rex = PetBook::lookup(REX);
 
   EXPECT_EQ(rex->getSkillRef(1)->skillRef(), SkillBook::lookupSkillLink("bite"));
-  EXPECT_FALSE(rex->getSkillRef(4)->skillRef());
-  EXPECT_EQ(rex->getSkillRef(2)->timedAttack(), 0);
+  EXPECT_FALSE(rex->getSkillRef(4)->skillRef());     // its link is unknown
+  EXPECT_EQ(rex->getSkillRef(2)->timedAttack(), 0);  // instead of -2
   EXPECT_THAT(rex->getLevelSkills(2, 5), ElementsAre(rex->getSkillRef(2)));
+}
 
-  const Record<PetTrainingRef> tier = rex->getTrainingRef(1);
-  EXPECT_THAT(tier->getRewardsText(), ElementsAre("More", "And more"));
-  ASSERT_EQ(tier->getRequiredItems().size(), 1u);
+TEST_F(Pets, TrainingRequiresOnlyExistingItems) {
+  const Record<PetTrainingRef> tier = PetBook::lookup(REX)->getTrainingRef(1);
+
+  ASSERT_THAT(tier->getRequiredItems(), SizeIs(1));
+  EXPECT_EQ(tier->getRequiredItems()[0]->itemRef(), MaterialBook::lookup(4));
   EXPECT_EQ(tier->getRequiredItems()[0]->qty(), 3);
+  EXPECT_THAT(tier->getRewardsText(), ElementsAre("More", "And more"));
+}
+
+TEST_F(Pets, ListTrainingsThatChangeAppearance) {
+  const Record<PetRef> rex = PetBook::lookup(REX);
+
   EXPECT_THAT(rex->getTrainingVisuals(),
               ElementsAre(rex->getTrainingRef(0), rex->getTrainingRef(2)));
-  EXPECT_EQ(rex->thumbnail(), rex->getLastTrainingRef()->display().thumbnail());
-  const Rect box = rex->getFirstTrainingRef()->display().hitbox();
+}
+
+TEST_F(Pets, CatalogueShowsLastTraining) {
+  const Record<PetRef> rex = PetBook::lookup(REX);
+
+  EXPECT_EQ(rex->thumbnail(), rex->getTrainingRef(2)->display().thumbnail());
+}
+
+TEST_F(Pets, HitboxWithoutSizeGetsDefaultSize) {
+  const Rect box = PetBook::lookup(REX)->getFirstTrainingRef()->display().hitbox();
+
   EXPECT_EQ(box.x, 10);
   EXPECT_EQ(box.width, 100);
+}
 
-  ASSERT_EQ(rex->shardLocators().size(), 1u);
-  const PetShardLocatorRef& hint = *rex->shardLocators()[0];
-  EXPECT_EQ(hint.desc(), "Over there");
-  EXPECT_EQ(hint.objective(), JobRef::OBJ_DEFEAT);
-  EXPECT_EQ(hint.target(), JobRef::TARGET_NODE_IN_ZONE);
-  EXPECT_EQ(hint.nodeID(), 7);
-  EXPECT_EQ(PetRef::animationLabelLookup("ATTACK2"), "Crit");
+TEST_F(Pets, ReadWhereShardsAreFound) {
+  const Record<PetRef> rex = PetBook::lookup(REX);
+
+  ASSERT_THAT(rex->shardLocators(), SizeIs(1));
+  const PetShardLocatorRef& place = *rex->shardLocators()[0];
+  EXPECT_EQ(place.desc(), "Over there");
+  EXPECT_EQ(place.objective(), JobRef::OBJ_DEFEAT);
+  EXPECT_EQ(place.target(), JobRef::TARGET_NODE_IN_ZONE);
+  EXPECT_EQ(place.nodeID(), 7);
+}
+
+TEST_F(Pets, AnimationNamesIgnoreCase) {
+  EXPECT_STREQ(PetRef::animationLabelLookup("ATTACK2").c_str(), PetRef::ANIMATION_ATTACK_TWO);
 }
 
 TEST_F(Pets, WithoutDataUseDefaults) {
-  const auto dot = make<PetData>(PetBook::lookup(5), PetState{.fusion = 9, .training = 9});
+  const auto dot = make<PetData>(PetBook::lookup(DOT), PetState{.fusion = 9, .training = 9});
+
   EXPECT_EQ(dot->getStatTotal(PetStats::STAT_HEALTH), 0);
   EXPECT_EQ(dot->getMaxLevel(), 1);
   EXPECT_EQ(dot->getMaxFusion(), 0);
@@ -162,216 +228,376 @@ TEST_F(Pets, WithoutDataUseDefaults) {
 }
 
 TEST_F(Pets, WithoutRarityCannotBeFused) {
-  EXPECT_FALSE(PetUpgrades::nextFusion(*make<PetData>(PetBook::lookup(2))));
+  const auto tag = make<PetData>(PetBook::lookup(TAG));
+
+  ASSERT_TRUE(tag->petRef()->getFusionRef(1));
+  EXPECT_FALSE(PetUpgrades::nextFusion(*tag));
 }
 
-TEST(PetExperience, MatchesLevelTable) {
+TEST(PetExperience, GrowsWithLevel) {
   const std::pair<int, int> levels[] = {{-5, 0},  {1, 0},   {2, 90},    {3, 155},   {4, 243},
                                         {5, 363}, {6, 521}, {10, 1700}, {15, 4988}, {20, 11200}};
+
   for (const auto& [level, exp] : levels) EXPECT_EQ(PetRef::getExpFromLevel(level), exp) << level;
-  EXPECT_EQ(PetRef::getLevelFromExp(362, 20), 4);
-  EXPECT_EQ(PetRef::getLevelFromExp(363, 20), 5);
+}
+
+TEST(PetExperience, DeterminesLevelUpToCap) {
+  const int expForLevel5 = PetRef::getExpFromLevel(5);
+
+  EXPECT_EQ(PetRef::getLevelFromExp(expForLevel5 - 1, 20), 4);
+  EXPECT_EQ(PetRef::getLevelFromExp(expForLevel5, 20), 5);
   EXPECT_EQ(PetRef::getLevelFromExp(100000, 3), 3);
-  EXPECT_EQ(PetRef::getLevelFromExp(50, 0), 1);
   EXPECT_EQ(PetRef::getLevelFromExp(-1, 10), 1);
+  EXPECT_EQ(PetRef::getLevelFromExp(50, 0), 1);  // the level is at least 1
 }
 
 TEST_F(Pets, StatsIncludeAllBonuses) {
-  const auto pet = rex();
-  const auto best = collection();
-  const int expected[] = {160, 38, 62, 43, 947, 19};
-  for (int stat = 1; stat <= 6; ++stat)
-    EXPECT_EQ(pet->getStatTotal(stat, best), expected[stat - 1]) << PetStats::getStatName(stat);
-  EXPECT_EQ(pet->getStatTotal(PetStats::STAT_ATTACK, best, {.pet = true, .equipment = false}), 135);
-  EXPECT_EQ(pet->getStatTotal(PetStats::STAT_ATTACK), 156);
-  EXPECT_EQ(pet->getStatMult(PetStats::STAT_ATTACK, 50, best), 80);
-  EXPECT_EQ(pet->getStatBonuses(PetStats::STAT_ATTACK), 28);
+  const Ref<PetData> rex = upgradedRex();
+  const Ref<PetCollection> collection = collectionWithRex();
+
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ATTACK, collection),
+            int((50 + 9 * 5 + 10 + 5) * (1 + 0.1 + 0.05 + 0.02 + 0.03) + 25 + 3));
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_MAGIC, collection), 20 + 9 * 2);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ARMOR, collection), 30 + 9 * 3 + 5);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_RESIST, collection), 25 + 9 * 2);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_HEALTH, collection),
+            int((400 + 9 * 40 + 50) * (1 + 0.1 + 0.04 + 0.03)));
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_LUCK, collection), 10 + 9 * 1);
 }
 
-TEST_F(Pets, KeepPowerFromServerUntilChanged) {
-  const auto unknown = PetData::fromEsObject(wire(3));
-  EXPECT_TRUE(std::isnan(unknown->powerlevel()));
+TEST_F(Pets, StatsCanLeaveOutSomeBonuses) {
+  const Ref<PetData> rex = upgradedRex();
+  const Ref<PetCollection> collection = collectionWithRex();
+  const int attack = rex->getStatTotal(PetStats::STAT_ATTACK, collection);
 
-  const auto player = make<Character>(1, "Rowan");
-  Character::setCurrent(player);
-  const auto read = PetData::fromEsObject(wire(3).setNumber(EsConstants::PET_POWER_LEVEL, 77));
-  EXPECT_EQ(read->powerlevel(), 77);
-  EXPECT_GT(unknown->powerlevel(), 100);
-  read->setRank(2);
-  EXPECT_EQ(read->powerlevel(), 77);
-  read->setLevel(2);
-  EXPECT_EQ(read->powerlevel(), PetData::calculateTeamPowerLevel({read, nullptr}));
-  player->setPetCollection(collection());
-  const auto worked = rex();
-  worked->updatePowerLevel();
-  EXPECT_EQ(worked->powerlevel(), 305);
-  EXPECT_EQ(worked->characterAttack(), 160);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ATTACK, collection, {.pet = true, .equipment = false}),
+            attack - 25);
+  EXPECT_EQ(rex->getStatTotal(PetStats::STAT_ATTACK),
+            int((50 + 9 * 5 + 10 + 5) * (1 + 0.1 + 0.05 + 0.02) + 25 + 3));
+  EXPECT_EQ(rex->getStatBonuses(PetStats::STAT_ATTACK), 25 + 3);
+  EXPECT_EQ(rex->getStatMult(PetStats::STAT_ATTACK, 50, collection), attack / 2);
+}
+
+TEST_F(Pets, CalculatePowerOnlyForLoggedInPlayer) {
+  const Ref<PetData> rex = PetData::fromEsObject(serverPet(REX));
+  EXPECT_TRUE(std::isnan(rex->powerlevel()));
+
+  const Ref<Character> player = logIn();
+
+  EXPECT_GT(rex->powerlevel(), 100);
+}
+
+TEST_F(Pets, KeepPowerFromServerUntilLevelChanges) {
+  const Ref<Character> player = logIn();
+  const Ref<PetData> rex =
+      PetData::fromEsObject(serverPet(REX).setNumber(EsConstants::PET_POWER_LEVEL, 77));
+
+  rex->setRank(2);
+  EXPECT_EQ(rex->powerlevel(), 77);
+
+  rex->setLevel(2);
+  EXPECT_EQ(rex->powerlevel(), PetData::calculateTeamPowerLevel({rex, nullptr}));
+  EXPECT_NE(rex->powerlevel(), 77);
+}
+
+TEST_F(Pets, PowerIsWeightedSumOfStats) {
+  const Ref<Character> player = logIn();
+  player->setPetCollection(collectionWithRex());
+  const Ref<PetData> rex = upgradedRex();
+
+  rex->updatePowerLevel();
+
+  const double sum = rex->characterAttack() + rex->characterArmor() / 4.0 +
+                     rex->characterResist() / 4.0 + rex->characterHealth() / 9.0 +
+                     rex->characterLuck() * 0.7;
+  EXPECT_EQ(rex->powerlevel(), std::round(sum));
 }
 
 TEST_F(Pets, DispatchEventsForChanges) {
-  const auto pet = rex();
-  std::string heard;
-  const auto listen = [&](Name type, char letter) {
-    pet->on(type, nullptr, Handler([&heard, letter] { heard += letter; }));
-  };
-  listen(event::change, 'c');
-  listen(PetEvent::FUSION_CHANGE, 'f');
-  listen(PetEvent::LEVEL_CHANGE, 'l');
-  listen(PetEvent::EXP_CHANGE, 'e');
-  listen(PetEvent::EQUIPMENT_CHANGE, 'q');
-  listen(PetEvent::SKILL_SLOTS_CHANGE, 's');
+  const Ref<PetData> rex = upgradedRex();
+  std::vector<std::string> heard;
+  for (Name type : {event::change, PetEvent::FUSION_CHANGE, PetEvent::LEVEL_CHANGE,
+                    PetEvent::EXP_CHANGE, PetEvent::EQUIPMENT_CHANGE, PetEvent::SKILL_SLOTS_CHANGE})
+    rex->on(type, nullptr, Handler([&heard, type] { heard.emplace_back(type.text()); }));
   const auto eventsOf = [&](auto change) {
     heard.clear();
     change();
     return heard;
   };
-  EXPECT_EQ(eventsOf([&] { pet->setTraining(2); }), "cf");
-  EXPECT_EQ(eventsOf([&] { pet->setLevel(pet->level()); }), "");
-  EXPECT_EQ(eventsOf([&] { pet->setLevel(11); }), "cl");
-  EXPECT_EQ(eventsOf([&] { pet->setExp(9); }), "e");
-  EXPECT_EQ(eventsOf([&] { pet->setEquipmentSlot(nullptr, 0); }), "q");
-  EXPECT_EQ(eventsOf([&] { pet->setEquipmentSlot(nullptr, 7); }), "");
-  EXPECT_EQ(eventsOf([&] { pet->setSkillSlot(2, 9); }), "s");
-  EXPECT_THAT(pet->skillSlots(), ElementsAre(0, 0, 9));
+
+  EXPECT_THAT(eventsOf([&] { rex->setTraining(2); }), ElementsAre("change", "FUSION_CHANGE"));
+  EXPECT_THAT(eventsOf([&] { rex->setLevel(rex->level()); }), IsEmpty());
+  EXPECT_THAT(eventsOf([&] { rex->setLevel(11); }), ElementsAre("change", "LEVEL_CHANGE"));
+  EXPECT_THAT(eventsOf([&] { rex->setExp(9); }), ElementsAre("EXP_CHANGE"));
+  EXPECT_THAT(eventsOf([&] { rex->setEquipmentSlot(nullptr, 0); }),
+              ElementsAre("EQUIPMENT_CHANGE"));
+  EXPECT_THAT(eventsOf([&] { rex->setSkillSlot(2, 9); }), ElementsAre("SKILL_SLOTS_CHANGE"));
 }
 
-TEST_F(Pets, ReadTheirEquipment) {
-  using namespace EsConstants;
+TEST_F(Pets, IgnoreEquipmentForUnknownSlot) {
+  const Ref<PetData> rex = upgradedRex();
+  const std::vector<int> before = rex->getEquipmentUIDs();
+
+  rex->setEquipmentSlot(piece(RING, 5), EquipmentRef::typeSize);
+
+  EXPECT_EQ(rex->getEquipmentUIDs(), before);
+}
+
+TEST_F(Pets, SkillSlotsAreAddedAsNeeded) {
+  const auto rex = make<PetData>(PetBook::lookup(REX));
+
+  rex->setSkillSlot(2, 9);
+
+  EXPECT_THAT(rex->skillSlots(), ElementsAre(0, 0, 9));
+}
+
+TEST_F(Pets, UnknownPetFromServerIsSkippedWithWarning) {
   Project::WARNINGS.clear();
-  EXPECT_FALSE(PetData::fromEsObject(wire(4)));
-  EXPECT_EQ(Project::WARNINGS.size(), 1u);
-  EXPECT_THROW(PetData::fromEsObject(wire(3).setString(PET_SKIN, "x")), std::exception);
 
-  const EquipmentList owned{piece(2, 5), piece(1, 12)};
-  const ServerObject object = wire(3).setIntegers(PET_EQUIPMENT_UIDS, {12, 0, 0, 99});
-  const auto pet = PetData::fromEsObject(object, &owned);
-  EXPECT_EQ(pet->name(), "Rex");
-  EXPECT_EQ(pet->getEquipmentSlot(0), owned[1]);
-  EXPECT_THAT(pet->getEquipmentUIDs(), ElementsAre(12, 0, 0, 0, 0, 0, 0));
-  EXPECT_FALSE(PetData::fromEsObject(object)->getEquipmentSlot(0));
-  EXPECT_EQ(pet->getDisplay()->asset(), "coat.svg");
-  for (int tier : {2, 3}) {  // the catalogue ends at 2
-    pet->setTraining(tier);
-    EXPECT_EQ(pet->getDisplay()->asset(), "c.svg");
-  }
+  EXPECT_FALSE(PetData::fromEsObject(serverPet(UNKNOWN_PET)));
+
+  EXPECT_THAT(Project::WARNINGS, SizeIs(1));
 }
 
-TEST_F(Pets, LearnSkillsByLevelAndTraining) {
-  const auto ids = [](const PetData::Skills& skills) {
+TEST_F(Pets, RejectWrongTypesFromServer) {
+  EXPECT_THROW(PetData::fromEsObject(serverPet(REX).setString(EsConstants::PET_SKIN, "x")),
+               std::exception);
+}
+
+TEST_F(Pets, WithoutNameAreNamedAfterTheirKind) {
+  EXPECT_EQ(PetData::fromEsObject(serverPet(REX))->name(), "Rex");
+}
+
+TEST_F(Pets, FindTheirEquipmentAmongOwnedPieces) {
+  const EquipmentList owned{piece(RING, 5), piece(SWORD, 12)};
+  constexpr int unknown = 99, empty = 0;
+  const ServerObject object =
+      serverPet(REX).setIntegers(EsConstants::PET_EQUIPMENT_UIDS, {12, empty, empty, unknown});
+
+  const Ref<PetData> rex = PetData::fromEsObject(object, &owned);
+
+  EXPECT_EQ(rex->getEquipmentSlot(0), owned[1]);
+  EXPECT_THAT(rex->getEquipmentUIDs(), ElementsAre(12, 0, 0, 0, 0, 0, 0));
+  EXPECT_FALSE(PetData::fromEsObject(object)->getEquipmentSlot(0));  // without the pieces
+}
+
+TEST_F(Pets, WearSkinOnlyInTrainingTiersThatItCovers) {
+  const auto rex = make<PetData>(PetBook::lookup(REX), PetState{.training = 1, .skinID = 1});
+  EXPECT_EQ(rex->getDisplay()->asset(), "coat.svg");
+
+  rex->setTraining(2);
+  EXPECT_EQ(rex->getDisplay()->asset(), "c.svg");
+}
+
+TEST_F(Pets, BeyondLastTrainingTierKeepItsAppearance) {
+  const auto rex = make<PetData>(PetBook::lookup(REX), PetState{.training = 3});
+
+  ASSERT_FALSE(rex->trainingRef());
+  EXPECT_EQ(rex->getDisplay()->asset(), "c.svg");
+}
+
+class PetSkills : public Pets {
+ protected:
+  static std::vector<int> ids(const PetData::Skills& skills) {
     std::vector<int> ids;
-    for (const auto& skill : skills) ids.push_back(skill->id());
+    for (const Record<PetSkillRef>& skill : skills) ids.push_back(skill->id());
     return ids;
-  };
-  const auto pet = make<PetData>(PetBook::lookup(3), PetState{.level = 6, .skillSlots = {4, 3, 1}});
-  EXPECT_THAT(ids(pet->getSkills()), ElementsAre(4, 1));
-  EXPECT_THAT(ids(pet->getUnequipedSkills()), ElementsAre(2));
-  EXPECT_THAT(ids(pet->getKnownSkills()), ElementsAre(2));  // its level is high enough
-  EXPECT_TRUE(pet->skillIsLocked(2));                       // its training is too low
-  EXPECT_FALSE(pet->skillIsLocked(3));
-  pet->setTraining(1);
-  EXPECT_THAT(ids(pet->getKnownSkills()), ElementsAre(2, 4));
-  EXPECT_FALSE(pet->skillIsLocked(2));
+  }
+};
+
+TEST_F(PetSkills, AreEitherEquippedOrNot) {
+  constexpr int unknown = 3;
+  const auto rex = make<PetData>(PetBook::lookup(REX), PetState{.skillSlots = {4, unknown, 1}});
+
+  EXPECT_THAT(ids(rex->getSkills()), ElementsAre(4, 1));
+  EXPECT_THAT(ids(rex->getUnequipedSkills()), ElementsAre(2));
+}
+
+TEST_F(PetSkills, CountAsLearntOnceLevelOrTrainingIsHighEnough) {
+  const auto rex = make<PetData>(PetBook::lookup(REX), PetState{.training = 0, .level = 6});
+  EXPECT_THAT(ids(rex->getKnownSkills()), ElementsAre(2));  // requires level 5
+
+  rex->setTraining(1);
+  EXPECT_THAT(ids(rex->getKnownSkills()), ElementsAre(2, 4));
+}
+
+TEST_F(PetSkills, AreLockedUntilLevelAndTrainingAreHighEnough) {
+  constexpr int roar = 2, unknown = 3;
+  const auto rex = make<PetData>(PetBook::lookup(REX), PetState{.training = 0, .level = 6});
+  EXPECT_TRUE(rex->skillIsLocked(roar));
+  EXPECT_FALSE(rex->skillIsLocked(unknown));
+
+  rex->setTraining(1);
+  EXPECT_FALSE(rex->skillIsLocked(roar));
 }
 
 TEST_F(Pets, CanWearOnlyFittingUnusedEquipment) {
-  const auto player = make<Character>(1, "Rowan");
-  Character::setCurrent(player);
-  const auto pet = make<PetData>(PetBook::lookup(3)), dot = make<PetData>(PetBook::lookup(5));
-  player->addPet(pet);
+  const Ref<Character> player = logIn();
+  const auto rex = make<PetData>(PetBook::lookup(REX)), dot = make<PetData>(PetBook::lookup(DOT));
+  player->addPet(rex);
   player->addPet(dot);
-  const EquipmentList pieces{nullptr, piece(1, 1), piece(1, 2), piece(2, 3)};
-  dot->setEquipmentSlot(pieces[1], EquipmentRef::TYPE_WEAPON);
-  EXPECT_THAT(pet->getEquippableItems(pieces), ElementsAre(pieces[2], pieces[3]));
-  EXPECT_THAT(dot->getEquippableItems(pieces), ElementsAre(pieces[3]));
-  EXPECT_TRUE(pet->hasEquippableItemSlot(EquipmentRef::TYPE_RING, pieces));
-  EXPECT_FALSE(pet->hasEquippableItemSlot(EquipmentRef::TYPE_HELM, pieces));
+  const Ref<EquipmentData> wornSword = piece(SWORD, 1), sword = piece(SWORD, 2),
+                           ring = piece(RING, 3);
+  const EquipmentList pieces{nullptr, wornSword, sword, ring};
+
+  dot->setEquipmentSlot(wornSword, EquipmentRef::TYPE_WEAPON);
+
+  EXPECT_THAT(rex->getEquippableItems(pieces), ElementsAre(sword, ring));
+  EXPECT_THAT(dot->getEquippableItems(pieces), ElementsAre(ring));
+  EXPECT_TRUE(rex->hasEquippableItemSlot(EquipmentRef::TYPE_RING, pieces));
+  EXPECT_FALSE(rex->hasEquippableItemSlot(EquipmentRef::TYPE_HELM, pieces));
 }
 
-TEST_F(Pets, FindTheirRankItem) {
-  EXPECT_EQ(PetRankBook::size(), 3);
-  EXPECT_FALSE(PetRankBook::lookup(1));
-  EXPECT_EQ(PetRankBook::lookup(0)->upgradeRank(), -1);
-  EXPECT_EQ(PetRankBook::lookup(0)->itemQty(), 1);
+TEST_F(Pets, RankItemDependsOnElement) {
   const Record<ItemRef> seed = MaterialBook::lookup(4);
-  EXPECT_EQ(PetRankBook::getRankItem(*rex()), seed);
+
+  EXPECT_EQ(PetRankBook::getRankItem(*make<PetData>(PetBook::lookup(REX))), seed);
+  EXPECT_FALSE(PetRankBook::getRankItem(*make<PetData>(PetBook::lookup(DOT))));
   EXPECT_TRUE(PetRankBook::isRankItem(seed));
-  EXPECT_FALSE(PetRankBook::getRankItem(*make<PetData>(PetBook::lookup(5))));
 }
 
-TEST_F(Pets, FormTeams) {
-  const auto player = make<Character>(1, "Rowan");
-  player->addPet(rex());
-  const auto team = make<PetTeam>(3, "", std::vector<int>{0, 7, 99, 0});
-  EXPECT_EQ(team->name(), "Team 4");
-  EXPECT_THAT(team->getPets(*player), ElementsAre(player->pets()[0]));
-  EXPECT_EQ(team->getOpenSlot(*player), 1);
+TEST_F(Pets, RanksUseDefaultsForMissingValues) {
+  const Record<PetRankRef> rank = PetRankBook::lookup(0);
 
-  const auto clone = team->clone();
-  clone->addPetToSlot(7, 5);
-  EXPECT_THAT(clone->petUIDs(), ElementsAre(0, 7, 99, 0, 0, 7));
-  clone->clearSlot(-1);
-  clone->clearSlot(6);
-  EXPECT_EQ(clone->petUIDs().size(), 6u);
-  EXPECT_EQ(team->petUIDs().size(), 4u);
+  EXPECT_EQ(rank->upgradeRank(), -1);
+  EXPECT_EQ(rank->itemQty(), 1);
+  EXPECT_FALSE(PetRankBook::lookup(1));
+}
+
+TEST_F(Pets, TeamContainsOnlyOwnedPets) {
+  const auto player = make<Character>(1, "Rowan");
+  const Ref<PetData> rex = upgradedRex();
+  player->addPet(rex);
+  constexpr int empty = 0, unknown = 99;
+
+  const auto team = make<PetTeam>(3, "", std::vector{empty, rex->uid(), unknown, empty});
+
+  EXPECT_THAT(team->getPets(*player), ElementsAre(rex));
+  EXPECT_EQ(team->getOpenSlot(*player), 1);
+  EXPECT_EQ(team->getPetSlot(unknown), 2);
   EXPECT_EQ(team->getSlot(4), -1);
-  EXPECT_EQ(team->getPetSlot(99), 2);
+}
+
+TEST_F(Pets, TeamWithoutNameIsNamedAfterItsNumber) {
+  EXPECT_EQ(make<PetTeam>(3, "", std::vector<int>())->name(), "Team 4");
+}
+
+TEST_F(Pets, TeamGrowsOnlyForPets) {
+  const auto team = make<PetTeam>(0, "", std::vector{5, 6});
+
+  team->addPetToSlot(7, 3);
+  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6, 0, 7));
+
+  team->clearSlot(-1);
+  team->clearSlot(4);
+  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6, 0, 7));
+}
+
+TEST_F(Pets, ChangingCopyOfTeamKeepsOriginal) {
+  const auto team = make<PetTeam>(0, "", std::vector{5, 6});
+
+  team->clone()->addPetToSlot(7, 0);
+
+  EXPECT_THAT(team->petUIDs(), ElementsAre(5, 6));
+}
+
+TEST_F(Pets, DefaultTeamIsEmpty) {
+  EXPECT_THAT(PetTeam::createDefault(0)->petUIDs(), SizeIs(3));
   EXPECT_FALSE(PetTeam::createDefault(0)->isValid());
 }
 
+// A collection for tech pets of level 5, with ranks for 2, 4 and 6 pets, and a collection whose
+// first rank is out of reach. D is the only rare pet, and F isn't a tech pet.
 class Collections : public Pets {
  protected:
+  enum { A = 1, B, C, D, E, F };
+
   Collections() {
     load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a" type="tech"/>
       <pet id="2" name="b" type="tech"/><pet id="3" name="c" type="tech"/>
       <pet id="4" name="d" type="tech" rarity="rare"/><pet id="5" name="e" type="tech"/>
       <pet id="6" name="f" type="dark"/></pets></x>)");
-    load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Tech">
-      <rank type="tech" count="2" level="5"><bonus attackGain="1"/></rank>
-      <rank type="tech" count="4" level="5"><bonus attackGain="10"/><bonus rarity="rare" attackGain="5"/></rank>
-      <rank type="tech" count="6" level="5"><bonus attackGain="100"/></rank></collection>
-      <collection name="Closed"><rank count="7"/><rank count="0"><bonus attackGain="1000"/></rank></collection>
-      </collections></x>)");
+    load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections>
+      <collection name="Tech">
+        <rank type="tech" count="2" level="5"><bonus attackGain="1"/></rank>
+        <rank type="tech" count="4" level="5"><bonus attackGain="10"/>
+          <bonus rarity="rare" attackGain="5"/></rank>
+        <rank type="tech" count="6" level="5"><bonus attackGain="100"/></rank></collection>
+      <collection name="Closed"><rank count="7"/>
+        <rank count="0"><bonus attackGain="1000"/></rank></collection></collections></x>)");
+
+    PetCollection::BestValues levels(F + 1);
+    levels[A] = levels[B] = levels[C] = 5;
+    levels[D] = 4;
+    levels[F] = 9;
+    best = make<PetCollection>(levels, PetCollection::BestValues(), PetCollection::BestValues());
   }
+
+  static Ref<PetData> grown(int id, int level) {
+    return make<PetData>(PetBook::lookup(id), PetState{.level = level});
+  }
+  int attackBonus(int pet) const {
+    return best->getPetBonusStats(*PetBook::lookup(pet)).getStatGain(PetStats::STAT_ATTACK);
+  }
+
+  Ref<PetCollection> best;
 };
 
-TEST_F(Collections, GrantBonusOfHighestRankReached) {
-  const auto best = make<PetCollection>(PetCollection::BestValues{0, 5, 5, 5, 4, 0, 9},
-                                        PetCollection::BestValues{}, PetCollection::BestValues{});
+TEST_F(Collections, ReachRankWithEnoughPets) {
   const Record<PetCollectionRef> tech = PetCollectionBook::lookup(0);
-  EXPECT_EQ(best->getCollectionRank(*tech), tech->getRankRef(0));
-  EXPECT_FALSE(best->getCollectionRank(*PetCollectionBook::lookup(1)));
-  EXPECT_EQ(best->getCollectionData(tech).nextRankCount, 3);
-  EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(6)).getStatGain(1), 1);
 
-  int changes = 0;
-  best->on(event::change, nullptr, Handler([&] { ++changes; }));
-  const auto grown = [](int id, int level) {
-    return make<PetData>(PetBook::lookup(id), PetState{.level = level});
-  };
-  EXPECT_FALSE(best->checkPet(grown(4, 4)));
-  EXPECT_FALSE(best->checkPet(nullptr));
-  EXPECT_TRUE(best->checkPets({grown(4, 5), grown(4, 3)}));
-  EXPECT_EQ(changes, 1);
-  EXPECT_TRUE(best->checkPet(grown(4, 6)));
-  EXPECT_EQ(changes, 1);
-  EXPECT_EQ(best->getPetLevel(4), 6);
-  EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(1)).getStatGain(1), 10);
-  EXPECT_EQ(best->getPetBonusStats(*PetBook::lookup(4)).getStatGain(1), 15);
-  EXPECT_EQ(best->getBonusStats(nullptr, nullptr).getStatGain(1), 10);
+  EXPECT_EQ(best->getCollectionRank(*tech), tech->getRankRef(0));
+  EXPECT_EQ(best->getCollectionData(tech).nextRankCount, 3);
 }
 
-TEST_F(Collections, CompletedCollectionStrengthensOtherPets) {
+TEST_F(Collections, DoNotSkipUnreachedRank) {
+  const Record<PetCollectionRef> closed = PetCollectionBook::lookup(1);
+
+  EXPECT_FALSE(best->getCollectionRank(*closed));
+}
+
+TEST_F(Collections, GrantBonusOfHighestRankOnly) {
+  EXPECT_EQ(attackBonus(F), 1);
+
+  best->checkPet(grown(D, 5));
+
+  EXPECT_EQ(attackBonus(A), 10);
+  EXPECT_EQ(attackBonus(D), 10 + 5);  // rare pets get more
+  EXPECT_EQ(best->getBonusStats(nullptr, nullptr).getStatGain(PetStats::STAT_ATTACK), 10);
+}
+
+TEST_F(Collections, RecordOnlyHigherValues) {
+  EXPECT_FALSE(best->checkPet(grown(D, 4)));
+  EXPECT_FALSE(best->checkPet(nullptr));
+  EXPECT_TRUE(best->checkPets({grown(D, 6), grown(D, 3)}));
+
+  EXPECT_EQ(best->getPetLevel(D), 6);
+}
+
+TEST_F(Collections, DispatchChangeForNewRankOnly) {
+  int changes = 0;
+  best->on(event::change, nullptr, Handler([&] { ++changes; }));
+
+  best->checkPet(grown(D, 5));
+  EXPECT_EQ(changes, 1);
+
+  best->checkPet(grown(D, 6));
+  EXPECT_EQ(changes, 1);
+}
+
+TEST_F(Collections, NewRankStrengthensOtherPets) {
   load<PetCollectionBook>("PetCollectionBook.xml", R"(<x><collections><collection name="Two">
     <rank count="2"><bonus attackGain="100"/></rank></collection></collections></x>)");
-  const auto player = make<Character>(1, "Rowan");
-  Character::setCurrent(player);
+  const Ref<Character> player = logIn();
   player->setPetCollection(make<PetCollection>(
       PetCollection::BestValues{}, PetCollection::BestValues{}, PetCollection::BestValues{}));
-  const auto first = make<PetData>(PetBook::lookup(1), PetState{.uid = 1, .level = 1});
+  const auto first = make<PetData>(PetBook::lookup(A), PetState{.uid = 1, .level = 1});
   player->addPet(first);
-  const double alone = first->powerlevel();
-  player->addPet(make<PetData>(PetBook::lookup(2), PetState{.uid = 2, .level = 1}));
-  EXPECT_EQ(first->powerlevel(), alone + 100);
+  const double before = first->powerlevel();
+
+  player->addPet(make<PetData>(PetBook::lookup(B), PetState{.uid = 2, .level = 1}));
+
+  EXPECT_EQ(first->powerlevel(), before + 100);
 }
 
 }  // namespace

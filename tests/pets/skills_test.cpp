@@ -17,10 +17,12 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::SizeIs;
 
 namespace {
 
+enum { FIRE = 1, TIDE = 2 };  // elements
+
+// The skill "Bolt" has every attribute. "Plain" is defined twice.
 class Skills : public testing::Test {
  protected:
   Skills() {
@@ -54,59 +56,93 @@ class Skills : public testing::Test {
   }
 };
 
-// The server refers to buffs and animations by these ids.
-TEST_F(Skills, UseSameBuffAndAnimationIdsAsServer) {
+// The server refers to buffs by these ids.
+TEST_F(Skills, NumberBuffsInOrderOfFile) {
   std::string names;
   for (int id = 0; const auto buff = SkillBook::lookupBuff(id); ++id) {
-    names += buff->name();
     EXPECT_EQ(buff->id(), id);
+    names += buff->name();
   }
+
   EXPECT_EQ(names, "ABCDE");
   EXPECT_FALSE(SkillBook::lookupBuff(-1));
-  EXPECT_TRUE(SkillBook::lookupBuff(0)->hasEffect(SkillEffectRef::TYPE_STUN));
+}
+
+// The server refers to animations by these ids.
+TEST_F(Skills, NumberAnimationsInOrderOfFile) {
+  EXPECT_EQ(SkillBook::lookupFX(0)->link(), "idle");
   EXPECT_EQ(SkillBook::lookupFX(1)->link(), "zap");
   EXPECT_FALSE(SkillBook::lookupFX(2));
 }
 
-TEST_F(Skills, ReadTargetsAndActions) {
+TEST_F(Skills, ReadWhomTheyCanTarget) {
   const Record<SkillRef> bolt = SkillBook::lookupSkillLink("BOLT");
+
   ASSERT_TRUE(bolt);
+  EXPECT_EQ(bolt->selectTarget(), BattleTarget::TYPE_ENEMY_TEAM);
   EXPECT_TRUE(bolt->selectDead());
   EXPECT_FALSE(bolt->selectAlive());
-  EXPECT_EQ(bolt->selectTarget(), BattleTarget::TYPE_ENEMY_TEAM);
-  EXPECT_TRUE(bolt->hasTargetType(PetTypeRef::FIRE));
-  EXPECT_FALSE(bolt->hasTargetType(2));
-  EXPECT_TRUE(bolt->hasExcludeType(PetTypeRef::FIRE));
+  EXPECT_TRUE(bolt->hasTargetType(FIRE));
+  EXPECT_FALSE(bolt->hasTargetType(TIDE));
+  EXPECT_TRUE(bolt->hasExcludeType(FIRE));
+}
+
+TEST_F(Skills, TargetAllElementsByDefault) {
+  const Record<SkillRef> plain = SkillBook::lookupSkillLink("Plain");
+
+  EXPECT_TRUE(plain->selectAlive());
+  EXPECT_TRUE(plain->hasTargetType(FIRE));
+  EXPECT_TRUE(plain->hasTargetType(TIDE));
+}
+
+TEST_F(Skills, LastOfSeveralWithSameLinkCounts) {
+  EXPECT_EQ(SkillBook::lookupSkillLink("Plain")->cooldown(), 2);  // 2.9 in the file
+}
+
+TEST_F(Skills, KnowBuffsOfTheirActionsButNotOfTriggers) {
+  const Record<SkillRef> bolt = SkillBook::lookupSkillLink("Bolt");
+
   EXPECT_TRUE(bolt->hasBuffType(SkillBuffRef::TYPE_NEGATIVE));
-  EXPECT_FALSE(bolt->hasBuffType(SkillBuffRef::TYPE_PASSIVE));  // passive only inside a trigger
-  const SkillActionRef& action = bolt->actions()[0];
-  EXPECT_EQ(action.fx, SkillBook::lookupFX(1));
+  EXPECT_FALSE(bolt->hasBuffType(SkillBuffRef::TYPE_PASSIVE));
+  EXPECT_TRUE(SkillBook::lookupBuff(0)->hasEffect(SkillEffectRef::TYPE_STUN));
+}
+
+TEST_F(Skills, FindAnimationAndSoundOfAction) {
+  const SkillActionRef& action = SkillBook::lookupSkillLink("Bolt")->actions()[0];
+
+  EXPECT_EQ(action.fx->link(), "zap");
   EXPECT_EQ(action.fx->sound(), SoundBook::lookup("zap"));
   EXPECT_FALSE(SkillBook::lookupFX(0)->hasSound());
+}
 
-  const Record<SkillRef> plain = SkillBook::lookupSkillLink("Plain");
-  EXPECT_EQ(plain->cooldown(), 2);
-  EXPECT_TRUE(plain->selectAlive());
-  EXPECT_TRUE(plain->hasTargetType(2));
+TEST_F(Skills, IndicatorsUseDefaultsForMissingValues) {
+  const SkillBuffIndicatorRef& first = SkillBook::indicators()[0];
+  const SkillBuffIndicatorRef& second = SkillBook::indicators()[1];
 
-  EXPECT_EQ(SkillBook::indicators()[0].effectType(), SkillEffectRef::TYPE_NONE);
-  EXPECT_EQ(SkillBook::indicators()[1].effectType(), -1);
-  EXPECT_EQ(SkillBook::indicators()[1].position(), SkillBuffIndicatorRef::POSITION_BOTTOM);
-  EXPECT_EQ(SkillBook::lookupModifierLink(1, 2)->damageMultiplier, -0.5);
-  EXPECT_FALSE(SkillBook::lookupModifierLink(2, 1));
+  EXPECT_EQ(first.effectType(), SkillEffectRef::TYPE_NONE);
+  EXPECT_EQ(second.effectType(), -1);
+  EXPECT_EQ(second.position(), SkillBuffIndicatorRef::POSITION_BOTTOM);
+}
+
+TEST_F(Skills, DamageDependsOnElements) {
+  EXPECT_EQ(SkillBook::lookupModifierLink(FIRE, TIDE)->damageMultiplier, -0.5);
+  EXPECT_FALSE(SkillBook::lookupModifierLink(TIDE, FIRE));
 }
 
 TEST_F(Skills, WarnAboutMistakesInData) {
-  SkillBook::lookupSkillLink("bolt");
+  SkillBook::lookupSkillLink("bolt");  // counts as used
   load<PetBook>("PetBook.xml", R"(<x><pets><pet id="1" name="a">
       <skills><skill name="Bolt" link="blot" icon="a.png" thumbnail="a.png"/></skills></pet></pets></x>)");
+
   SkillBook::checkUse();
+
   EXPECT_THAT(Project::WARNINGS,
               ElementsAre(HasSubstr("'gone'"), HasSubstr("'gone'"), "Buff 'D' has no icon.",
                           "Pet Skill 'Bolt' has the unknown link 'blot'",
                           "FX 'idle' is not being used", "Skill 'PLAIN' is not being used"));
 }
 
+// Pet 1 is a fire pet, pet 2 a rarer tide pet, and pet 3 has neither element nor rarity.
 class Battles : public Skills {
  protected:
   Battles() {
@@ -116,75 +152,127 @@ class Battles : public Skills {
   static Ref<PetData> pet(int id, int level = 1) {
     return make<PetData>(PetBook::lookup(id), PetState{.uid = id, .level = level});
   }
-  static bool allows(const std::string& rule, const Ref<PetData>& candidate, const PetList& team) {
-    pugi::xml_document document;
-    document.load_string(
-        ("<battle><restrictions><restriction " + rule + "/></restrictions></battle>").c_str());
-    const auto rules = BattleRestriction::parseXML(document.document_element());
-    return BattleRestriction::meetsRestrictionsSingle(rules, candidate, team);
-  }
 };
 
-TEST_F(Battles, SplitEnemiesIntoWaves) {
-  const auto enemy = [](int id, int wave) {
-    return ZoneNodePetRef{PetBook::lookup(id), wave, {}, false};
-  };
-  const BattleRef battle("", {enemy(1, 1), enemy(1, 1), enemy(2, 2), enemy(3, 4)}, 4);
+class Waves : public Battles {
+ protected:
+  static ZoneNodePetRef enemy(int pet, int wave) { return {PetBook::lookup(pet), wave, {}, false}; }
+
+  // Nobody fights in the third wave.
+  const BattleRef battle{"", {enemy(1, 1), enemy(1, 1), enemy(2, 2), enemy(3, 4)}, 4};
+};
+
+TEST_F(Waves, HaveDifferentSizes) {
   EXPECT_EQ(battle.getNextWaveSize(0), 2);
   EXPECT_EQ(battle.getNextWaveSize(1), 1);
   EXPECT_EQ(battle.getNextWaveSize(2), 0);
-  EXPECT_EQ(battle.getNextWaveSize(4), -1);
-  EXPECT_EQ(battle.getPetTypeCount(PetTypeRef::FIRE), 2);
-  EXPECT_FALSE(battle.hasPetType(5));
-  EXPECT_EQ(battle.getPetByID(2), &battle.pets()[2]);
-  EXPECT_FALSE(battle.getPetByID(9));
+  EXPECT_EQ(battle.getNextWaveSize(4), -1);  // there is no fifth wave
 }
 
-TEST_F(Battles, CheckTeamRestrictions) {
-  const PetList both{pet(1), pet(2)};
-  const struct {
-    const char* rule;
-    int candidate, level;
-    PetList team;
-    bool allowed;
-  } cases[] = {{"type='petCount' maxAmount='2'", 3, 1, both, false},
-               {"type='teamsize' maxAmount='3'", 3, 1, both, true},
-               {"type='petTypeLimit' value='FIRE' maxAmount='1'", 1, 1, both, false},
-               {"type='petTypeLimit' value='fire' maxAmount='1'", 2, 1, both, true},
-               {"type='petTypeLimit' value='fire'", 1, 1, both, true},
-               {"type='petTypeForce' value='fire'", 2, 1, {}, false},
-               {"type='petTypeForce' value='fire'", 1, 1, both, true},
-               {"type='petTypeForce' value='gone'", 2, 1, {}, true},  // ignores an unknown type
-               {"type='petLevel' minAmount='10' maxAmount='20'", 1, 9, {}, false},
-               {"type='petLevel' minAmount='10' maxAmount='20'", 1, 20, {}, true},
-               {"type='petLevel' minAmount='10' value='tide'", 1, 9, {}, true},
-               {"type='petLevel' minAmount='10' value='tide'", 2, 9, {}, false},
-               {"type='petRarity' maxAmount='1' value='a'", 2, 1, both, false},
-               {"type='skillRepeat' maxAmount='0'", 1, 1, both, true},
-               {"type='juggling' maxAmount='0'", 1, 1, both, true}};
-  for (const auto& [rule, candidate, level, team, allowed] : cases)
-    EXPECT_EQ(allows(rule, pet(candidate, level), team), allowed) << rule << " for " << candidate;
+TEST_F(Waves, AreSearchedForEnemies) {
+  constexpr int unknown = 9;
+
+  EXPECT_EQ(battle.getPetTypeCount(FIRE), 2);
+  EXPECT_FALSE(battle.hasPetType(5));
+  EXPECT_EQ(battle.getPetByID(2), &battle.pets()[2]);
+  EXPECT_FALSE(battle.getPetByID(unknown));
+}
+
+class Restrictions : public Battles {
+ protected:
+  // Returns true if a battle with this restriction allows the candidate to join the team.
+  static bool allows(const std::string& restriction, const Ref<PetData>& candidate,
+                     const PetList& team) {
+    pugi::xml_document document;
+    const std::string xml =
+        "<battle><restrictions><restriction " + restriction + "/></restrictions></battle>";
+    document.load_string(xml.c_str());
+    return BattleRestriction::meetsRestrictionsSingle(
+        BattleRestriction::parseXML(document.document_element()), candidate, team);
+  }
+
+  const PetList team{pet(1), pet(2)};
+};
+
+TEST_F(Restrictions, LimitNumberOfPets) {
+  EXPECT_FALSE(allows("type='petCount' maxAmount='2'", pet(3), team));
+  EXPECT_TRUE(allows("type='teamsize' maxAmount='3'", pet(3), team));
+}
+
+TEST_F(Restrictions, LimitPetsOfElement) {
+  EXPECT_FALSE(allows("type='petTypeLimit' value='FIRE' maxAmount='1'", pet(1), team));
+  EXPECT_TRUE(allows("type='petTypeLimit' value='fire' maxAmount='1'", pet(2), team));
+  EXPECT_TRUE(allows("type='petTypeLimit' value='fire'", pet(1), team));
+}
+
+TEST_F(Restrictions, AllowOnlyOneElement) {
+  EXPECT_FALSE(allows("type='petTypeForce' value='fire'", pet(2), {}));
+  EXPECT_TRUE(allows("type='petTypeForce' value='fire'", pet(1), team));
+}
+
+TEST_F(Restrictions, IgnoreUnknownElement) {
+  EXPECT_TRUE(allows("type='petTypeForce' value='gone'", pet(2), {}));
+}
+
+TEST_F(Restrictions, RequireLevel) {
+  EXPECT_FALSE(allows("type='petLevel' minAmount='10' maxAmount='20'", pet(1, 9), {}));
+  EXPECT_TRUE(allows("type='petLevel' minAmount='10' maxAmount='20'", pet(1, 20), {}));
+}
+
+TEST_F(Restrictions, CanRequireLevelOnlyForOneElement) {
+  EXPECT_TRUE(allows("type='petLevel' minAmount='10' value='tide'", pet(1, 9), {}));
+  EXPECT_FALSE(allows("type='petLevel' minAmount='10' value='tide'", pet(2, 9), {}));
+}
+
+TEST_F(Restrictions, LimitPetsOfRarity) {
+  EXPECT_FALSE(allows("type='petRarity' maxAmount='1' value='a'", pet(2), team));
+}
+
+TEST_F(Restrictions, IgnoreUnknownTypeButNeverAllowEmptyCandidate) {
+  EXPECT_TRUE(allows("type='juggling' maxAmount='0'", pet(1), team));
+  EXPECT_TRUE(allows("type='skillRepeat' maxAmount='0'", pet(1), team));
   EXPECT_FALSE(allows("type='juggling'", nullptr, {}));
 }
 
-TEST_F(Battles, RejectRestingPets) {
-  const double now = std::floor(ServerPlugin::getDate() / 1000);
-  const auto arena = ArenaPlayerInfo::fromEsob(
-      ServerObject()
-          .setInteger(EsConstants::EVENT_POINTS, 0)
-          .setInteger(EsConstants::EVENT_STREAK, 0)
-          .setInteger(EsConstants::EVENT_REPICK, 0)
-          .setNumber(EsConstants::EVENT_MULTIPLIER, 1)
-          .setObjects(EsConstants::EVENT_OPPONENTS, {})
-          .setObjects(EsConstants::EVENT_COOLDOWNS,
-                      {ServerObject()
-                           .setInteger(EsConstants::PET_UID, 2)
-                           .setNumber(EsConstants::EVENT_COOLDOWN_TIME, now + 60)}));
-  EXPECT_TRUE(BattleRestriction::meetsCooldownRestriction({pet(2)}, nullptr));
-  EXPECT_TRUE(BattleRestriction::meetsCooldownRestriction({pet(1)}, arena.get()));
-  EXPECT_FALSE(BattleRestriction::meetsCooldownRestriction({pet(1), pet(2)}, arena.get()));
-  arena->resetCooldownEndTime(2);
-  EXPECT_TRUE(BattleRestriction::meetsCooldownRestriction({pet(2)}, arena.get()));
+class RestingPets : public Battles {
+ protected:
+  static constexpr int RESTING = 2, READY = 1;
+
+  // The arena of a player whose pet RESTING can't fight for another minute.
+  static std::shared_ptr<ArenaPlayerInfo> arena() {
+    using namespace EsConstants;
+    const double now = std::floor(ServerPlugin::getDate() / 1000);
+    return ArenaPlayerInfo::fromEsob(
+        ServerObject()
+            .setInteger(EVENT_POINTS, 0)
+            .setInteger(EVENT_STREAK, 0)
+            .setInteger(EVENT_REPICK, 0)
+            .setNumber(EVENT_MULTIPLIER, 1)
+            .setObjects(EVENT_OPPONENTS, {})
+            .setObjects(EVENT_COOLDOWNS, {ServerObject()
+                                              .setInteger(PET_UID, RESTING)
+                                              .setNumber(EVENT_COOLDOWN_TIME, now + 60)}));
+  }
+  static bool mayFight(const PetList& team, const ArenaPlayerInfo* arena) {
+    return BattleRestriction::meetsCooldownRestriction(team, arena);
+  }
+};
+
+TEST_F(RestingPets, CannotFightInArena) {
+  const auto info = arena();
+
+  EXPECT_TRUE(mayFight({pet(READY)}, info.get()));
+  EXPECT_FALSE(mayFight({pet(READY), pet(RESTING)}, info.get()));
+}
+
+TEST_F(RestingPets, CanFightElsewhere) { EXPECT_TRUE(mayFight({pet(RESTING)}, nullptr)); }
+
+TEST_F(RestingPets, CanFightAfterReset) {
+  const auto info = arena();
+
+  info->resetCooldownEndTime(RESTING);
+
+  EXPECT_TRUE(mayFight({pet(RESTING)}, info.get()));
 }
 
 }  // namespace

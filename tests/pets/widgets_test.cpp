@@ -9,159 +9,259 @@
 
 namespace {
 
-using Widgets = Veteran;
-
 // Returns * for each filled star, o for an empty one and _ for a hidden one, with / between rows.
 std::string marks(const Sprite& row) {
   std::string text;
   for (int i = 0; i < row.count(); ++i) {
     const auto& star = dynamic_cast<RarityStar&>(*row.at(i));
-    if (i > 0 && star.y() != row.at(i - 1)->y()) text += '/';
-    text += !star.visible() ? '_' : star.filled() ? '*' : 'o';
+    const bool startsRow = i > 0 && star.y() != row.at(i - 1)->y();
+    if (startsRow) text += '/';
+
+    if (!star.visible())
+      text += '_';
+    else
+      text += star.filled() ? '*' : 'o';
   }
   return text;
 }
 
-std::string marks(const RarityStars* stars) {
-  return stars && !stars->stars().empty() ? marks(*stars->stars()[0]->parent()) : "";
+std::string marks(const RarityStars& stars) {
+  return stars.stars().empty() ? "" : marks(*stars.stars()[0]->parent());
 }
 
-TEST_F(Widgets, StarsShowRarityAndFusion) {
-  const struct {
-    int type, id, perRow, fusion;
-    const char* marks;
-  } cases[] = {{ItemRef::ITEM_TYPE_PET, GLIMMOTH, 4, 0, "*ooo/oo"},
-               {ItemRef::ITEM_TYPE_PET, FERNFOX, 4, 2, "****/*o"},
-               {ItemRef::ITEM_TYPE_PET, FERNFOX, 2, 99, "**/*/**/*"},
-               {ItemRef::ITEM_TYPE_PET, FERNFOX, 8, 0, "***ooo__"},
-               {ItemRef::ITEM_TYPE_EQUIPMENT, 1, 5, 3, "*____"},
-               {ItemRef::ITEM_TYPE_MATERIAL, 1, 5, 0, ""}};
-  for (const auto& each : cases) {
-    const auto stars =
-        make<RarityStars>(*ItemBook::lookup(each.id, each.type),
-                          RarityStarsOptions{.starsPerRow = each.perRow, .fusion = each.fusion});
-    EXPECT_EQ(marks(stars.get()), each.marks);
+// Creates single parts of screens. All tests share one game, so they must not change the player's
+// record.
+class Widgets : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    game = std::make_unique<Driver>();
+    game->login("veteran");
   }
+  static void TearDownTestSuite() { game.reset(); }
+  void TearDown() override {
+    game->wait(100);  // until pending pictures have loaded
+    EXPECT_THAT(game->unseenFlaws(), testing::IsEmpty());
+  }
+
+  static std::string starsOf(int type, int id, const RarityStarsOptions& options) {
+    return marks(*make<RarityStars>(*ItemBook::lookup(id, type), options));
+  }
+  static std::string starsOn(const PetPortrait& portrait) {
+    return marks(*portrait.petPortraitBase().stars());
+  }
+  static std::string valueOn(const Ref<ItemData>& item) {
+    const auto tile = make<ItemTile>(item);
+    tile->loadAssets();
+    return tile->child<TextField>("valueTxt").text();
+  }
+
+  static inline std::unique_ptr<Driver> game;
+};
+
+TEST_F(Widgets, StarsShowRarityAndFusionsOfPet) {
+  constexpr int type = ItemRef::ITEM_TYPE_PET;
+
+  EXPECT_EQ(starsOf(type, GLIMMOTH, {.starsPerRow = 4, .fusion = 0}), "*ooo/oo");
+  EXPECT_EQ(starsOf(type, FERNFOX, {.starsPerRow = 4, .fusion = 2}), "****/*o");
+  EXPECT_EQ(starsOf(type, FERNFOX, {.starsPerRow = 2, .fusion = 99}), "**/*/**/*");
+  EXPECT_EQ(starsOf(type, FERNFOX, {.starsPerRow = 8, .fusion = 0}), "***ooo__");
+}
+
+TEST_F(Widgets, StarsShowOnlyRarityOfEquipment) {
+  EXPECT_EQ(starsOf(ItemRef::ITEM_TYPE_EQUIPMENT, 1, {.starsPerRow = 5, .fusion = 3}), "*____");
+}
+
+TEST_F(Widgets, MaterialsHaveNoStars) {
+  EXPECT_EQ(starsOf(ItemRef::ITEM_TYPE_MATERIAL, 1, {.starsPerRow = 5}), "");
+}
+
+TEST_F(Widgets, StarsAreCentredWithRowsLikeBricks) {
   const auto stars =
       make<RarityStars>(*PetBook::lookup(FERNFOX), RarityStarsOptions{.starsPerRow = 4});
-  EXPECT_EQ(stars->stars()[4]->position(), (Point{32, 23}));
+
   EXPECT_NEAR(stars->bounds().center().x, 0, 1);
   EXPECT_NEAR(stars->bounds().center().y, 0, 1);
+  const Point firstInSecondRow = stars->stars()[4]->position();
+  EXPECT_EQ(firstInSecondRow, (Point{RarityStars::OFFSET_X, RarityStars::OFFSET_Y}));
+}
 
+TEST_F(Widgets, CountedStarsContinueInSecondRow) {
   EXPECT_EQ(marks(*RarityStars::createStarsToCount(2, 3)), "***oo");
   EXPECT_EQ(marks(*RarityStars::createStarsToCount(7, 0)), "*****/**");
-  EXPECT_TRUE(RarityStars::createStarsToCount(0, 0)->empty());
+  EXPECT_EQ(marks(*RarityStars::createStarsToCount(0, 0)), "");
 }
 
-TEST_F(Widgets, OnlyLargePortraitUpdatesWithItsPet) {
-  const auto large = make<PetPortrait>(pet(GLIMMOTH)),
-             still = make<PetPortrait>(pet(GLIMMOTH), PetPortraitOptions{.followUpdates = false});
-  const auto small = make<PetPortraitSmall>(pet(GLIMMOTH));
-  pet(GLIMMOTH)->setFusion(2);
-  EXPECT_EQ(marks(large->petPortraitBase().stars()), "***o/oo");
-  EXPECT_EQ(marks(still->petPortraitBase().stars()), "*ooo/oo");
-  EXPECT_EQ(marks(small->petPortraitBase().stars()), "*ooo/oo");
-  EXPECT_FALSE(
-      make<PetPortrait>(make<PetData>(PetBook::lookup(GLIMMOTH)))->petPortraitBase().stars());
+TEST_F(Widgets, OnlyLargePortraitFollowsItsPet) {
+  const Ref<PetData> glimmoth = pet(GLIMMOTH)->copy();
+  const auto large = make<PetPortrait>(glimmoth);
+  const auto still = make<PetPortrait>(glimmoth, PetPortraitOptions{.followUpdates = false});
+  const auto small = make<PetPortraitSmall>(glimmoth);
+
+  glimmoth->setFusion(2);
+
+  EXPECT_EQ(starsOn(*large), "***o/oo");
+  EXPECT_EQ(starsOn(*still), "*ooo/oo");
+  EXPECT_EQ(starsOn(*small), "*ooo/oo");
 }
 
-TEST_F(Widgets, CooldownUnlocksPortraitOnce) {
+TEST_F(Widgets, PetWithoutOwnerHasNoStars) {
+  const auto unowned = make<PetData>(PetBook::lookup(GLIMMOTH));
+
+  EXPECT_FALSE(make<PetPortrait>(unowned)->petPortraitBase().stars());
+}
+
+TEST_F(Widgets, CooldownKeepsPortraitThatIsLockedForAnotherReason) {
+  const auto portrait = make<PetPortrait>(pet(GLIMMOTH));
+  const auto timer = make<Dispatcher>();
+  portrait->addCooldownTimer(*timer, "tick");
+
+  portrait->lock();
+  timer->dispatch("tick");
+
+  EXPECT_TRUE(portrait->locked());
+}
+
+TEST_F(Widgets, TileShowsQuantityLevelOrQuality) {
+  const Ref<EquipmentData> piece = player().getEquipment(117);
+  const auto petOfNobody = make<PetData>(PetBook::lookup(GLIMMOTH));
+
+  EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_CURRENCY, 1, 12345)), "12,345");
+  EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_PET, GLIMMOTH, 3)), "3");
+  EXPECT_EQ(valueOn(item(ItemRef::ITEM_TYPE_MATERIAL, 1, 1)), "");  // a single item
+  EXPECT_EQ(valueOn(pet(GLIMMOTH)), "LVL 8");
+  EXPECT_EQ(valueOn(petOfNobody), "");
+  EXPECT_EQ(valueOn(piece), "75%");
+  EXPECT_EQ(valueOn(nullptr), "");
+}
+
+TEST_F(Widgets, TileMarksEquipmentOfBestQuality) {
+  const Ref<EquipmentData> piece = player().getEquipment(117)->copy();
+  const auto tile = make<ItemTileSmall>(piece);
+  tile->loadAssets();
+  EXPECT_FALSE(tile->child("leftCornerFrame").visible());
+
+  piece->setQuality(piece->equipmentRef()->maxQuality());
+
+  EXPECT_EQ(tile->child<TextField>("valueTxt").text(), "100%");
+  EXPECT_TRUE(tile->child("leftCornerFrame").visible());
+}
+
+TEST_F(Widgets, TileKnowsWhetherEquipmentIsWorn) {
+  EXPECT_TRUE(make<ItemTileSmall>(player().getEquipment(117))->isEquipped());
+}
+
+TEST_F(Widgets, EquipmentIsSortedByQualityOrTotalStat) {
+  const Ref<EquipmentData> piece = player().getEquipment(117);
+
+  EXPECT_EQ(itemSortValue(*piece, ItemSortKey::quality), piece->qualityPerc());
+  EXPECT_EQ(itemSortValue(*piece, ItemSortKey::attack), piece->getStatTotal(PetStats::STAT_ATTACK));
+}
+
+TEST_F(Widgets, OnlyBoostCanBeUsedIfAllowed) {
+  const Ref<ItemData> boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
+  const Ref<ItemData> material = item(ItemRef::ITEM_TYPE_MATERIAL, 1);
+  const auto hasUseButton = [](const Ref<ItemData>& item, bool allowUse) {
+    const auto window = make<ItemLootWindow>(item, ItemWindowOptions{.allowUse = allowUse});
+    return window->find("useBtn") != nullptr;
+  };
+
+  EXPECT_TRUE(hasUseButton(boost, true));
+  EXPECT_FALSE(hasUseButton(boost, false));
+  EXPECT_FALSE(hasUseButton(material, true));
+}
+
+TEST_F(Widgets, ItemListGrowsWithItsItemsUpToLimit) {
+  const auto heightFor = [](int count) {
+    return make<RevampedItemListPanel>(ItemList(count, pet(GLIMMOTH)))->height();
+  };
+
+  EXPECT_EQ(heightFor(1), 75);
+  EXPECT_EQ(heightFor(4), 270);
+  EXPECT_EQ(heightFor(5), 300);
+}
+
+TEST_F(Veteran, RestingPetCanBeClickedAndIsUnlockedAfterCooldown) {
   PetPortrait& portrait = show(make<PetPortrait>(pet(GLIMMOTH)));
   int clicks = 0;
   portrait.on(event::click, &portrait, [&] { ++clicks; });
   const auto timer = make<Dispatcher>();
   portrait.addCooldownTimer(*timer, "tick");
+
   portrait.setCooldown(2);
   game.click("Glimmoth");
   EXPECT_EQ(clicks, 1);
+
   timer->dispatch("tick");
   EXPECT_TRUE(portrait.locked());
   timer->dispatch("tick");
   EXPECT_FALSE(portrait.locked());
-  portrait.lock();
-  timer->dispatch("tick");
-  EXPECT_TRUE(portrait.locked());
 }
 
-TEST_F(Widgets, PortraitReportsDragsButNotClicks) {
+TEST_F(Veteran, PortraitReportsDragsButNotClicks) {
   PetPortraitBase& portrait =
       show(make<PetPortrait>(pet(GLIMMOTH), PetPortraitOptions{.draggable = true}))
           .petPortraitBase();
   std::string heard;
   portrait.on(ItemEvent::ITEM_DRAG_START, &portrait, [&] { heard += "start "; });
   portrait.on(ItemEvent::ITEM_DRAG_STOP, &portrait, [&] { heard += "stop"; });
-  game.click(Point{400, 240});
+  constexpr Point middle{400, 240}, elsewhere{600, 300};
+
+  game.click(middle);
   EXPECT_EQ(heard, "");
-  game.drag(Point{400, 240}, Point{600, 300});
+
+  game.drag(middle, elsewhere);
   EXPECT_EQ(heard, "start stop");
-  EXPECT_EQ(portrait.dragPoint(), (Point{600, 300}));
+  EXPECT_EQ(portrait.dragPoint(), elsewhere);
 }
 
-TEST_F(Widgets, TileShowsQuantityLevelOrQuality) {
-  const Ref<EquipmentData> piece = player().getEquipment(117);
-  const std::pair<Ref<ItemData>, const char*> cases[] = {
-      {nullptr, ""},
-      {item(ItemRef::ITEM_TYPE_MATERIAL, 1), ""},
-      {item(ItemRef::ITEM_TYPE_CURRENCY, 1, 12345), "12,345"},
-      {item(ItemRef::ITEM_TYPE_PET, GLIMMOTH, 3), "3"},
-      {pet(GLIMMOTH), "LVL 8"},
-      {make<PetData>(PetBook::lookup(GLIMMOTH)), ""},
-      {piece, "75%"}};
-  for (const auto& [record, text] : cases) {
-    const auto tile = make<ItemTile>(record);
-    tile->loadAssets();
-    EXPECT_EQ(tile->child<TextField>("valueTxt").text(), text);
-  }
-
-  const auto tile = make<ItemTileSmall>(piece);
-  tile->loadAssets();
-  EXPECT_TRUE(tile->isEquipped());
-  EXPECT_FALSE(tile->child("leftCornerFrame").visible());
-  piece->setQuality(piece->equipmentRef()->maxQuality());
-  EXPECT_EQ(tile->child<TextField>("valueTxt").text(), "100%");
-  EXPECT_TRUE(tile->child("leftCornerFrame").visible());
-  EXPECT_EQ(itemSortValue(*piece, ItemSortKey::quality), 1);
-  EXPECT_EQ(itemSortValue(*piece, ItemSortKey::attack), piece->getStatTotal(PetStats::STAT_ATTACK));
-}
-
-TEST_F(Widgets, TileOpensItemOnlyIfViewable) {
+TEST_F(Veteran, TileOpensItsItemOnlyIfViewable) {
   ItemTile& tile = show(make<ItemTile>(item(ItemRef::ITEM_TYPE_SHARD, ORCHIDRA, 7)));
   tile.loadAssets();
+
   game.click("ItemTile");
   EXPECT_FALSE(game.has("RevampedItemLootWindow"));
+
   tile.setViewable();
   game.click("ItemTile");
   game.expect("RevampedItemLootWindow/valueTxt", "7");
-  game.click("viewHeroBtn");
-  game.expect("PetInfoWindow", "Orchidra");
+}
 
-  DialogManager::showItemData(item(ItemRef::ITEM_TYPE_SHARD, GLIMMOTH));
+TEST_F(Veteran, ShardOfMissingPetLeadsToPreview) {
+  DialogManager::showItemData(item(ItemRef::ITEM_TYPE_SHARD, ORCHIDRA));
+
   game.click("viewHeroBtn");
+
+  game.expect("PetInfoWindow", "Orchidra");
+}
+
+TEST_F(Veteran, ShardOfOwnPetLeadsToProfile) {
+  DialogManager::showItemData(item(ItemRef::ITEM_TYPE_SHARD, GLIMMOTH));
+
+  game.click("viewHeroBtn");
+
   game.expect("PetWindow", "Glimmoth");
 }
 
-TEST_F(Widgets, OnlyBoostsHaveUseButtonThatClosesWindow) {
-  const auto boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
-  EXPECT_FALSE(make<ItemLootWindow>(boost)->find("useBtn"));
-  EXPECT_FALSE(make<ItemLootWindow>(item(ItemRef::ITEM_TYPE_MATERIAL, 1),
-                                    ItemWindowOptions{.allowUse = true})
-                   ->find("useBtn"));
+TEST_F(Veteran, UsingBoostClosesItsWindow) {
+  const Ref<ItemData> boost = item(ItemRef::ITEM_TYPE_TIMED_MODIFIER, 1);
+  const int held = player().getItemQty(boost->itemRef());
   DialogManager::showItemData(boost, {.allowUse = true});
+
   game.click("useBtn");
   game.click("\"Yes\"");
+
   game.gone("RevampedItemLootWindow");
-  EXPECT_EQ(player().getItemQty(boost->itemRef()), 1);
+  EXPECT_EQ(player().getItemQty(boost->itemRef()), held - 1);
 }
 
-TEST_F(Widgets, ListGrowsWithItemsThenScrolls) {
-  for (const auto& [count, height] : {std::pair(1, 75), {4, 270}, {5, 300}})
-    EXPECT_EQ(make<RevampedItemListPanel>(ItemList(count, pet(GLIMMOTH)))->height(), height);
-
+TEST_F(Veteran, LongItemListScrolls) {
   ItemList items(8, item(ItemRef::ITEM_TYPE_MATERIAL, 1));
   items.push_back(item(ItemRef::ITEM_TYPE_CURRENCY, 1, 2500));
   DialogManager::showDialog(make<RevampedItemListWindow>("Loot", items));
+
   game.scroll("RevampedItemListPanel", "ItemListTile\"2,500 Gold\"");
   game.click("ItemListTile\"2,500 Gold\"");
+
   game.expect("RevampedItemLootWindow", "Gold");
 }
 

@@ -1,0 +1,102 @@
+#include "model/pet/PetRoster.h"
+#include "model/pet/PetUpgrades.h"
+#include "model/rarity/RarityBook.h"
+#include "tests/pets/LocalAccounts.h"
+#include "tests/pets/VeteranPets.h"
+
+using namespace PetUpgrades;
+using testing::ElementsAre;
+
+namespace {
+
+// The rules for upgrading pets, with the veteran's pets as examples.
+class Upgrades : public LocalAccounts {
+ protected:
+  Upgrades() { logIn("veteran@local.test"); }
+
+  static std::vector<std::string> names(const PetRoster::Kinds& kinds) {
+    std::vector<std::string> names;
+    for (const Record<PetRef>& kind : kinds) names.push_back(kind->name());
+    return names;
+  }
+};
+
+TEST_F(Upgrades, FusionCostsPriceOfNextRarity) {
+  const Record<RarityRef> nextRarity =
+      RarityBook::lookupByID(pet(GLIMMOTH)->petRef()->rarityID() + 1);
+
+  const Fusion next = nextFusion(*pet(GLIMMOTH)).value();
+
+  EXPECT_EQ(next.shards, nextRarity->shards());
+  EXPECT_EQ(next.gold, nextRarity->fusionGold());
+  EXPECT_EQ(next.stars, 2);
+}
+
+TEST_F(Upgrades, FusionReportsMissingShardsBeforeMissingGold) {
+  const Fusion price = nextFusion(*pet(GLIMMOTH)).value();
+  const struct {
+    int shards, gold;
+    Lack lack;
+  } cases[] = {{price.shards, price.gold, Lack::nothing},
+               {price.shards, price.gold - 1, Lack::gold},
+               {price.shards - 1, price.gold - 1, Lack::items}};
+
+  for (const auto& [shards, gold, lack] : cases) {
+    setShards(GLIMMOTH, shards);
+    player().setGold(gold);
+    EXPECT_EQ(lackForFusion(player(), *pet(GLIMMOTH)), lack) << shards << " " << gold;
+  }
+}
+
+TEST_F(Upgrades, BadgeForFusionIgnoresGold) {
+  player().setGold(0);
+
+  setShards(GLIMMOTH, nextFusion(*pet(GLIMMOTH))->shards);
+  EXPECT_TRUE(mayFuse(player(), *pet(GLIMMOTH)));
+
+  setShards(GLIMMOTH, nextFusion(*pet(GLIMMOTH))->shards - 1);
+  EXPECT_FALSE(mayFuse(player(), *pet(GLIMMOTH)));
+}
+
+TEST_F(Upgrades, FullyGrownPetCannotBeImproved) {
+  setShards(WARHOOF, 99999);
+
+  EXPECT_FALSE(nextFusion(*pet(WARHOOF)));
+  EXPECT_FALSE(mayImprove(player(), *PetBook::lookup(WARHOOF)));
+}
+
+TEST_F(Upgrades, RosterListsSummonablePetsByRarity) {
+  setShards(DUSKSTAG, 80);
+
+  const PetRoster roster(player());
+
+  EXPECT_THAT(names(roster.summonable), ElementsAre("Duskstag", "Duneblade", "Gloomgill"));
+}
+
+TEST_F(Upgrades, RosterListsMissingPetsByProgress) {
+  setShards(ORCHIDRA, summonCost(*PetBook::lookup(ORCHIDRA)) - 1);
+
+  const PetRoster roster(player());
+
+  ASSERT_GT(roster.missing.size(), 1u);
+  EXPECT_EQ(roster.missing.front()->name(), "Orchidra");
+}
+
+TEST_F(Upgrades, RosterListsOwnedPetsByPower) {
+  const PetRoster roster(player());
+
+  EXPECT_TRUE(std::ranges::is_sorted(roster.owned, std::greater(), &PetData::powerlevel));
+}
+
+TEST_F(Upgrades, SummonablePetCountsAsImprovementOnceItCouldAlsoBeFused) {
+  for (const Ref<ItemData>& stack : player().inventory().items()) stack->setQty(0);
+
+  setShards(GLOOMGILL, 79);
+  EXPECT_TRUE(canSummon(player(), *PetBook::lookup(GLOOMGILL)));
+  EXPECT_FALSE(PetRoster::canImproveAny(player()));
+
+  setShards(GLOOMGILL, 80);
+  EXPECT_TRUE(PetRoster::canImproveAny(player()));
+}
+
+}  // namespace
