@@ -9,6 +9,23 @@
 #include "runtime/core/Numbers.h"
 #include "runtime/display/Events.h"
 
+namespace {
+
+template <class T>
+void addOnce(std::vector<T>& list, const T& entry) {
+  if (!std::ranges::count(list, entry)) list.push_back(entry);
+}
+
+// Returns how many of the pieces belong to the set.
+int countMembers(const EquipmentSetRef& set, const std::vector<Record<EquipmentRef>>& pieces) {
+  int count = 0;
+  for (const Record<EquipmentRef>& piece : pieces)
+    if (std::ranges::count(set.equipment(), piece)) ++count;
+  return count;
+}
+
+}  // namespace
+
 EquipmentData::EquipmentData(Record<EquipmentRef> record, int uid, int quality, Gems gems)
     : ItemData(record),
       record_(std::move(record)),
@@ -39,8 +56,9 @@ Ref<EquipmentData> EquipmentData::copy() const {
 }
 
 Ref<EquipmentData> EquipmentData::sample(Record<EquipmentRef> record) {
+  constexpr int noOwner = 0;
   const int quality = toInt(record->maxQuality() * 0.8);
-  return make<EquipmentData>(std::move(record), 0, quality);
+  return make<EquipmentData>(std::move(record), noOwner, quality);
 }
 
 void EquipmentData::setQuality(int quality) {
@@ -57,7 +75,8 @@ void EquipmentData::setGems(Gems gems) {
 
 // Returns the quality in units of 0.01%, where 10000 is the maximum quality.
 double EquipmentData::qualitySteps() const {
-  return roundHalfUp(double(quality_) / std::max(record_->maxQuality(), 1) * 10000);
+  const int maxQuality = std::max(record_->maxQuality(), 1);  // the data file may contain 0
+  return roundHalfUp(double(quality_) / maxQuality * 10000);
 }
 
 double EquipmentData::qualityPerc() const { return qualitySteps() / 10000; }
@@ -74,20 +93,25 @@ std::vector<int> EquipmentData::getGemIDs() const {
 double EquipmentData::getPowerLevel(const PetData* pet) const {
   const int attack = getStatTotal(PetStats::STAT_ATTACK);
   const int magic = getStatTotal(PetStats::STAT_MAGIC);
+
+  // For a pet, only its stronger kind of attack counts.
   const bool usesMagic = pet ? pet->characterMagic() > pet->characterAttack() : magic > attack;
-  return roundHalfUp((usesMagic ? magic : attack) + getStatTotal(PetStats::STAT_ARMOR) / 4.0 +
+  const int strength = usesMagic ? magic : attack;
+  return roundHalfUp(strength + getStatTotal(PetStats::STAT_ARMOR) / 4.0 +
                      getStatTotal(PetStats::STAT_RESIST) / 4.0 +
                      getStatTotal(PetStats::STAT_HEALTH) / 6.0 +
                      getStatTotal(PetStats::STAT_LUCK) * 0.7);
 }
 
 int EquipmentData::getUpgradeValue(const EquipmentData& target) const {
+  double multiplier = VariableBook::equipmentUpgradeMult();
   const Record<EquipmentSubtypeRef>& subtype = record_->equipmentSubtype();
-  double mult = VariableBook::equipmentUpgradeMult();
-  if (subtype && subtype == target.record_->equipmentSubtype())
-    mult += VariableBook::equipmentUpgradeBonusMult();
-  const int value =
-      std::max(toInt(roundHalfUp(quality_ * mult)), VariableBook::equipmentUpgradeValueMin());
+  const bool sameSubtype = subtype && subtype == target.record_->equipmentSubtype();
+  if (sameSubtype) multiplier += VariableBook::equipmentUpgradeBonusMult();
+
+  // Don't use std::clamp() here, because the data file may contain a minimum above the maximum.
+  int value = toInt(roundHalfUp(quality_ * multiplier));
+  value = std::max(value, VariableBook::equipmentUpgradeValueMin());
   return std::min(value, VariableBook::equipmentUpgradeValueMax());
 }
 
@@ -98,32 +122,30 @@ Ref<EquipmentData> EquipmentData::getEquipmentFromList(const EquipmentList& piec
 }
 
 PetBonusStats EquipmentData::getEquipmentSetBonusStats(const EquipmentList& pieces) {
-  const auto addOnce = [](auto& records, const auto& record) {
-    if (record && !std::ranges::count(records, record)) records.push_back(record);
-  };
+  // Several pieces of the same kind count only once.
   std::vector<Record<EquipmentRef>> worn;
   std::vector<Record<EquipmentSetRef>> sets;
   for (const Ref<EquipmentData>& piece : pieces) {
     if (!piece) continue;
-    addOnce(worn, piece->record_);
-    addOnce(sets, piece->record_->equipmentSetRef());
+    addOnce(worn, piece->equipmentRef());
+    const Record<EquipmentSetRef> set = piece->equipmentRef()->equipmentSetRef();
+    if (set) addOnce(sets, set);
   }
 
   PetBonusStats total;
   for (const Record<EquipmentSetRef>& set : sets) {
-    const auto members = std::ranges::count_if(worn, [&](const Record<EquipmentRef>& piece) {
-      return std::ranges::count(set->equipment(), piece) > 0;
-    });
+    const int count = countMembers(*set, worn);
     for (const EquipmentSetBonusRef& bonus : set->bonuses())
-      if (bonus.count <= members) total.addBonuses(bonus.stats);
+      if (count >= bonus.count) total.addBonuses(bonus.stats);
   }
   return total;
 }
 
 void EquipmentData::updateBonuses() {
+  gemBonuses_.clear();
   bonuses_.clear();
   bonuses_.addBonuses(record_->stats(), qualityPerc());
-  gemBonuses_.clear();
+
   for (const Record<GemRef>& gem : gems_) {
     if (!gem) continue;
     const PetBonusStats& stats = gem->getStatsForEquipType(record_->equipmentType());

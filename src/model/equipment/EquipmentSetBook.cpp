@@ -18,6 +18,7 @@ void EquipmentSetBook::init() {
   const Elements sets =
       elements(XMLBook::needXML("EquipmentSetBook.xml"), "equipmentsets", "equipmentset");
   build(sets);
+
   // If a piece is in several sets, it belongs to the last one in the file.
   for (const pugi::xml_node& element : sets)
     if (const Record<EquipmentSetRef> set = lookup(integer(element, "id")))

@@ -9,8 +9,9 @@ EquipmentUpgrade::EquipmentUpgrade(const EquipmentData& target, const EquipmentL
     : result(target.copy()) {
   double increase = 0;
   for (const Ref<EquipmentData>& piece : sacrifices) increase += piece->getUpgradeValue(target);
-  result->setQuality(
-      std::min(toInt(target.quality() + increase), target.equipmentRef()->maxQuality()));
+
+  const int quality = toInt(target.quality() + increase);
+  result->setQuality(std::min(quality, target.equipmentRef()->maxQuality()));
   cost = toInt(increase * VariableBook::upgradeCost());
 }
 

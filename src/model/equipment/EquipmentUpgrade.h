@@ -10,5 +10,5 @@ struct EquipmentUpgrade {
   static bool isPossible(const EquipmentData& piece);
 
   Ref<EquipmentData> result;  // copy of the target with the new quality
-  int cost;                   // in gold
+  int cost;                   // gold for all sacrifices, even if they exceed the maximum quality
 };

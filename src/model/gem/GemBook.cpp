@@ -10,7 +10,14 @@ using namespace XMLReader;
 namespace {
 
 // Returns the average of two colours, rounding each channel down.
-Color mix(Color a, Color b) { return (a & b) + (((a ^ b) & 0xFEFEFEFE) >> 1); }
+Color mix(Color a, Color b) {
+  Color mixed = 0;
+  for (int shift = 0; shift < 32; shift += 8) {
+    const Color channelOfA = a >> shift & 0xFF, channelOfB = b >> shift & 0xFF;
+    mixed |= (channelOfA + channelOfB) / 2 << shift;
+  }
+  return mixed;
+}
 
 }  // namespace
 

@@ -7,31 +7,43 @@
 
 namespace {
 
+bool endsInAny(std::string_view word, std::initializer_list<std::string_view> endings) {
+  return std::ranges::any_of(endings, [&](auto ending) { return word.ends_with(ending); });
+}
+
 // Returns the plural of a name, such as "Scrolls of Dawn" or "Lord of Dawn Badges". Returns the
 // name unchanged in languages that don't form the plural with "s".
-std::string plural(std::string name) {
-  if (!ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET).ends_with("s")) return name;
-  const std::size_t end =
-      name.ends_with(" Badge") ? name.size() : std::min(name.find(" of "), name.size());
-  const unsigned char last = end > 0 ? name[end - 1] : 0;
-  if (last < 'a' || last == 's') return name;  // already a plural, or a name such as "Seed II"
-  const auto endsIn = [word = name.substr(0, end)](std::initializer_list<const char*> endings) {
-    return std::ranges::any_of(endings, [&](const char* ending) { return word.ends_with(ending); });
-  };
-  if (endsIn({"y"}) && !endsIn({"ay", "ey", "oy", "uy"})) return name.replace(end - 1, 1, "ies");
-  return name.insert(end, endsIn({"ch", "sh", "x", "z"}) ? "es" : "s");
+std::string plural(const std::string& name) {
+  const bool pluralsEndInS = ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_PET).ends_with("s");
+  if (!pluralsEndInS) return name;
+
+  const bool isBadge = name.ends_with(" Badge");
+  const std::size_t end = isBadge ? name.size() : std::min(name.find(" of "), name.size());
+  const std::string word = name.substr(0, end), rest = name.substr(end);
+  const bool endsInLowerCase = !word.empty() && static_cast<unsigned char>(word.back()) >= 'a';
+  if (!endsInLowerCase) return name;  // such as "Seed II"
+  if (word.ends_with("s")) return name;
+
+  const bool endsInConsonantAndY =
+      word.ends_with("y") && !endsInAny(word, {"ay", "ey", "oy", "uy"});
+  if (endsInConsonantAndY) return word.substr(0, word.size() - 1) + "ies" + rest;
+  if (endsInAny(word, {"ch", "sh", "x", "z"})) return word + "es" + rest;
+  return word + "s" + rest;
 }
 
 }  // namespace
 
 std::string sayAmount(const std::string& name, int qty) {
-  return qty > 1 ? Util::numberFormat(qty) + " " + plural(name) : name;
+  if (qty <= 1) return name;
+  return Util::numberFormat(qty) + " " + plural(name);
 }
 
 std::string sayAmount(const ItemRef& item, int qty) {
-  const std::string name = item.name();
+  std::string name = item.name();
   if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY || qty == 0) return sayAmount(name, qty);
+
   // The names of currencies are plurals.
-  const bool one = qty == 1 && name.ends_with("s") && !name.ends_with("ss");
-  return Util::numberFormat(qty) + " " + (one ? name.substr(0, name.size() - 1) : name);
+  const bool endsInPluralS = name.ends_with("s") && !name.ends_with("ss");
+  if (qty == 1 && endsInPluralS) name.pop_back();
+  return Util::numberFormat(qty) + " " + name;
 }

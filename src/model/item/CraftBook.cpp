@@ -13,10 +13,11 @@ CraftRef::CraftRef(const pugi::xml_node& craft)
 
 bool CraftRef::isCraftable() const {
   const Character* player = Character::current();
-  return player && result_ && player->canAddItem(result_->itemRef()) &&
-         std::ranges::all_of(items_, [&](const Ref<ItemData>& item) {
-           return player->getItemQty(item->itemRef()) >= item->qty();
-         });
+  if (!player || !result_ || !player->canAddItem(result_->itemRef())) return false;
+
+  return std::ranges::all_of(items_, [&](const Ref<ItemData>& item) {
+    return player->getItemQty(item->itemRef()) >= item->qty();
+  });
 }
 
 void CraftBook::init() { build(elements(XMLBook::needXML("CraftBook.xml"), "craft")); }

@@ -5,7 +5,10 @@
 namespace Util {
 
 Ref<ItemData> getDisplayData(const Ref<ItemData>& item) {
-  if (dynamic_cast<PetData*>(item.get()) || dynamic_cast<EquipmentData*>(item.get())) return item;
+  const bool hasOwnData =
+      dynamic_cast<PetData*>(item.get()) || dynamic_cast<EquipmentData*>(item.get());
+  if (hasOwnData) return item;
+
   if (auto pet = std::dynamic_pointer_cast<const PetRef>(item->itemRef()))
     return make<PetData>(std::move(pet));
   if (auto piece = std::dynamic_pointer_cast<const EquipmentRef>(item->itemRef()))

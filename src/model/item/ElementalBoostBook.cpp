@@ -23,7 +23,8 @@ constexpr int defaultTypes[] = {1, 8, 11};
 // The name must match exactly, including case and spaces.
 int battleType(std::string_view key) {
   const auto found = std::ranges::find(battleTypes, key);
-  return found == std::end(battleTypes) ? 0 : static_cast<int>(found - battleTypes) + 1;
+  if (found == std::end(battleTypes)) return 0;
+  return static_cast<int>(found - std::begin(battleTypes)) + 1;
 }
 
 }  // namespace
@@ -37,11 +38,12 @@ ElementalBoostRef::ElementalBoostRef(const pugi::xml_node& boost)
       type_(text(boost, "type")),
       perc_(real(boost, "perc")),
       duration_(integer(boost, "duration")) {
-  if (has(boost, "battleTypeRestrictions"))
+  if (has(boost, "battleTypeRestrictions")) {
     for (const std::string& key : texts(boost, "battleTypeRestrictions"))
       battleTypes_.push_back(battleType(key));
-  else
+  } else {
     battleTypes_.assign(std::begin(defaultTypes), std::end(defaultTypes));
+  }
 }
 
 bool ElementalBoostRef::isValidForBattle(int battleType) const {
@@ -57,12 +59,15 @@ double ElementalBoostData::getSecondsRemaining() const {
 }
 
 int ElementalBoostData::compareExpire(const ElementalBoostData& a, const ElementalBoostData& b) {
-  return (a.expiration_ < b.expiration_) - (a.expiration_ > b.expiration_);
+  if (a.expiration_ > b.expiration_) return -1;
+  if (a.expiration_ < b.expiration_) return 1;
+  return 0;
 }
 
 std::vector<ElementalBoostData> ElementalBoostData::listFromEsObject(const ServerObject& object) {
   std::vector<ElementalBoostData> list;
   if (!object.has(EsConstants::ELEMENTAL_BOOSTS)) return list;
+
   for (const ServerObject& entry : object.getObjects(EsConstants::ELEMENTAL_BOOSTS)) {
     const int id = entry.getInteger(EsConstants::ELEMENTAL_BOOST_REF_ID);
     const double expiration = entry.getNumber(EsConstants::ELEMENTAL_BOOST_MILLISECONDS);

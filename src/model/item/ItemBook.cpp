@@ -16,37 +16,45 @@
 
 namespace {
 
+// Which functions return the items of a type, besides lookup().
+enum class Listed { byBoth, byGetAllItems, byNone };
+
 struct Source {
   int type;
-  bool listed, given;  // whether getItems() and getAllItems() include these items
+  Listed listed;
   Record<ItemRef> (*lookup)(int id);
   void (*addAll)(std::vector<Record<ItemRef>>& items);
 };
 
 template <class Book>
-constexpr Source source(int type, bool listed, bool given) {
-  return {type, listed, given, [](int id) -> Record<ItemRef> { return Book::lookup(id); },
-          [](std::vector<Record<ItemRef>>& items) {
-            for (const auto& item : Book::records())
-              if (item) items.push_back(item);
-          }};
+void addRecords(std::vector<Record<ItemRef>>& items) {
+  for (const auto& item : Book::records())
+    if (item) items.push_back(item);
+}
+
+template <class Book>
+constexpr Source source(int type, Listed listed = Listed::byBoth) {
+  return {.type = type,
+          .listed = listed,
+          .lookup = [](int id) -> Record<ItemRef> { return Book::lookup(id); },
+          .addAll = addRecords<Book>};
 }
 
 // getAllItems() returns the items in this order. Items of other types can't be looked up.
 constexpr Source sources[] = {
-    source<PetBook>(ItemRef::ITEM_TYPE_PET, true, true),
-    source<MaterialBook>(ItemRef::ITEM_TYPE_MATERIAL, true, true),
-    source<CurrencyBook>(ItemRef::ITEM_TYPE_CURRENCY, true, true),
-    source<ConsumableBook>(ItemRef::ITEM_TYPE_CONSUMABLE, false, true),
-    source<GrabBagBook>(ItemRef::ITEM_TYPE_GRABBAG, true, true),
-    source<SkinBook>(ItemRef::ITEM_TYPE_SKIN, true, true),
-    source<StarterPackBook>(ItemRef::ITEM_TYPE_STARTERPACK, false, true),
-    source<TimedModifierBook>(ItemRef::ITEM_TYPE_TIMED_MODIFIER, false, true),
-    source<EquipmentBook>(ItemRef::ITEM_TYPE_EQUIPMENT, true, true),
-    source<GemBook>(ItemRef::ITEM_TYPE_GEM, true, true),
-    source<ShardBook>(ItemRef::ITEM_TYPE_SHARD, true, true),
-    source<ElementalBoostBook>(ItemRef::ITEM_TYPE_ELEMENTAL_BOOST, false, false),
-    source<BattlefieldUnitBook>(ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT, false, false)};
+    source<PetBook>(ItemRef::ITEM_TYPE_PET),
+    source<MaterialBook>(ItemRef::ITEM_TYPE_MATERIAL),
+    source<CurrencyBook>(ItemRef::ITEM_TYPE_CURRENCY),
+    source<ConsumableBook>(ItemRef::ITEM_TYPE_CONSUMABLE, Listed::byGetAllItems),
+    source<GrabBagBook>(ItemRef::ITEM_TYPE_GRABBAG),
+    source<SkinBook>(ItemRef::ITEM_TYPE_SKIN),
+    source<StarterPackBook>(ItemRef::ITEM_TYPE_STARTERPACK, Listed::byGetAllItems),
+    source<TimedModifierBook>(ItemRef::ITEM_TYPE_TIMED_MODIFIER, Listed::byGetAllItems),
+    source<EquipmentBook>(ItemRef::ITEM_TYPE_EQUIPMENT),
+    source<GemBook>(ItemRef::ITEM_TYPE_GEM),
+    source<ShardBook>(ItemRef::ITEM_TYPE_SHARD),
+    source<ElementalBoostBook>(ItemRef::ITEM_TYPE_ELEMENTAL_BOOST, Listed::byNone),
+    source<BattlefieldUnitBook>(ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT, Listed::byNone)};
 
 }  // namespace
 
@@ -59,13 +67,13 @@ Record<ItemRef> ItemBook::lookup(int id, int itemType) {
 std::vector<Record<ItemRef>> ItemBook::getItems(int itemType) {
   std::vector<Record<ItemRef>> items;
   for (const Source& source : sources)
-    if (source.type == itemType && source.listed) source.addAll(items);
+    if (source.type == itemType && source.listed == Listed::byBoth) source.addAll(items);
   return items;
 }
 
 std::vector<Record<ItemRef>> ItemBook::getAllItems() {
   std::vector<Record<ItemRef>> items;
   for (const Source& source : sources)
-    if (source.given) source.addAll(items);
+    if (source.listed != Listed::byNone) source.addAll(items);
   return items;
 }

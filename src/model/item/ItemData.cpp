@@ -13,10 +13,18 @@
 
 namespace {
 
+// Returns null and warns staff if the catalogue doesn't contain the item.
 Record<ItemRef> find(int id, int itemType) {
   Record<ItemRef> item = ItemBook::lookup(id, itemType);
   if (!item) ItemRef::warnMissing(id, itemType);
   return item;
+}
+
+Ref<PetData> readPet(const ServerObject& object) {
+  // Use the player's own equipment objects, so that changing a piece also updates the pet that
+  // wears it.
+  const Character* player = Character::current();
+  return PetData::fromEsObject(object, player ? &player->equipment() : nullptr);
 }
 
 }  // namespace
@@ -35,6 +43,7 @@ Ref<ItemData> ItemData::fromXml(const pugi::xml_node& element) {
   const int type = ItemRef::getItemType(XMLReader::text(element, "type"));
   const Record<ItemRef> item = find(XMLReader::integer(element, "id"), type);
   if (!item) return nullptr;
+
   if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
     return EquipmentData::sample(std::static_pointer_cast<const EquipmentRef>(item));
   return make<ItemData>(item, XMLReader::integer(element, "qty", 1),
@@ -50,23 +59,21 @@ ItemList ItemData::fromXMLList(const XMLReader::Elements& elements) {
 
 Ref<ItemData> ItemData::fromEsObject(const ServerObject& object) {
   if (!object.has(EsConstants::ITEM_ID)) return nullptr;
+
   const int id = object.getInteger(EsConstants::ITEM_ID);
   const int type = object.getInteger(EsConstants::ITEM_TYPE);
   const int qty = object.getInteger(EsConstants::ITEM_QTY);
   const int skin = object.getInteger(EsConstants::PET_SKIN, 0);
 
   Ref<ItemData> item;
-  if (type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT) {
-    // Use the player's own equipment objects, so that changing a piece also updates the pet that
-    // wears it.
-    const Character* player = Character::current();
-    item = PetData::fromEsObject(object, player ? &player->equipment() : nullptr);
-  } else if (type == ItemRef::ITEM_TYPE_EQUIPMENT) {
+  if (type == ItemRef::ITEM_TYPE_PET || type == ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT)
+    item = readPet(object);
+  else if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
     item = EquipmentData::fromEsObject(object);
-  } else if (Record<ItemRef> record = find(id, type)) {
-    return make<ItemData>(std::move(record), qty, skin);
-  }
+  else if (const Record<ItemRef> record = find(id, type))
+    item = make<ItemData>(record, qty, skin);
   if (!item) return nullptr;
+
   item->setQty(qty);
   if (skin > 0) item->setSkin(skin);
   return item;
@@ -92,12 +99,14 @@ ServerObject& ItemData::listToEsObject(ServerObject& object, const ItemList& ite
 ItemList ItemData::condenseItems(const ItemList& items) {
   ItemList condensed;
   for (const Ref<ItemData>& item : items) {
-    const auto first = std::ranges::find_if(
-        condensed, [&](const auto& entry) { return entry->is(*item->itemRef()); });
-    if (first == condensed.end())
+    const auto stack = std::ranges::find_if(
+        condensed, [&](const auto& other) { return other->is(*item->itemRef()); });
+    if (stack == condensed.end()) {
       condensed.push_back(item);
-    else
-      (*first)->setQty(toInt(double((*first)->qty()) + item->qty()));
+    } else {
+      const double total = double((*stack)->qty()) + item->qty();  // could overflow an integer
+      (*stack)->setQty(toInt(total));
+    }
   }
   return condensed;
 }

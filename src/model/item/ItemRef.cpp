@@ -31,10 +31,11 @@ void warn(int id, int itemType, const std::string& what) {
   warnStaff("Item ID " + std::to_string(id) + " / Type '" + std::to_string(itemType) + "' " + what);
 }
 
-// Returns `usual`, unless AppInfo defines another word for pets.
+// Returns the word for pets from AppInfo, or `usual` for other items and if there is none.
 std::string word(int itemType, bool plural, const char* usual) {
-  const std::string own = itemType == ItemRef::ITEM_TYPE_PET ? AppInfo::PET_WORD(plural) : "";
-  return own.empty() ? usual : own;
+  if (itemType != ItemRef::ITEM_TYPE_PET) return usual;
+  const std::string petWord = AppInfo::PET_WORD(plural);
+  return petWord.empty() ? usual : petWord;
 }
 
 bool soldByPrice(int itemType) {
@@ -46,8 +47,9 @@ bool soldByPrice(int itemType) {
 
 ItemRef::ItemRef(int itemType, BaseRef base, Record<RarityRef> rarity, const ItemPrices& prices)
     : BaseRef(std::move(base)), itemType_(itemType), rarity_(std::move(rarity)), prices_(prices) {
-  if (const std::string own = name(); own.empty() || own == BLANK)
-    warn(id(), itemType_, "has no name");
+  const bool hasName = !name().empty() && name() != BLANK;
+  if (!hasName) warn(id(), itemType_, "has no name");
+
   if (soldByPrice(itemType_)) return;
   if (costGold() > 0) warn(id(), itemType_, "costGold = " + std::to_string(costGold()));
   if (costCredits() > 0) warn(id(), itemType_, "costCredits = " + std::to_string(costCredits()));
@@ -72,14 +74,16 @@ int ItemRef::getItemType(std::string_view key) {
 }
 
 std::string ItemRef::getItemName(int itemType) {
+  constexpr bool plural = false;
   for (const auto& type : types)
-    if (type.type == itemType) return word(itemType, false, type.name);
+    if (type.type == itemType) return word(itemType, plural, type.name);
   return "";
 }
 
 std::string ItemRef::getItemNamePlural(int itemType) {
+  constexpr bool plural = true;
   for (const auto& type : types)
-    if (type.type == itemType) return word(itemType, true, type.plural);
+    if (type.type == itemType) return word(itemType, plural, type.plural);
   return "";
 }
 

@@ -18,8 +18,10 @@ void updateWearer(const Character& player, const EquipmentData& piece) {
 }  // namespace
 
 void applyQualityUpgrade(Character& player, const ServerObject& reply) {
-  for (int uid : reply.getIntegers(EQUIPMENT_UIDS)) player.removeEquipment(uid, false);
+  constexpr bool notify = false;  // once for all pieces, below
+  for (int uid : reply.getIntegers(EQUIPMENT_UIDS)) player.removeEquipment(uid, notify);
   if (reply.has(CHARACTER_GOLD)) player.setGold(reply.getInteger(CHARACTER_GOLD));
+
   if (const Ref<EquipmentData> piece = player.getEquipment(reply.getInteger(EQUIPMENT_UID))) {
     piece->setQuality(reply.getInteger(EQUIPMENT_QUALITY));
     updateWearer(player, *piece);
@@ -28,7 +30,8 @@ void applyQualityUpgrade(Character& player, const ServerObject& reply) {
 }
 
 void applyGemSlot(Character& player, const ServerObject& reply) {
-  if (const Ref<ItemData> used = ItemData::fromEsObject(reply)) player.removeItem(*used);
+  if (const Ref<ItemData> usedGem = ItemData::fromEsObject(reply)) player.removeItem(*usedGem);
+
   const Ref<EquipmentData> piece = player.getEquipment(reply.getInteger(EQUIPMENT_UID));
   if (!piece) return;
   EquipmentData::Gems gems;
@@ -38,11 +41,14 @@ void applyGemSlot(Character& player, const ServerObject& reply) {
 }
 
 void applyShardGrind(Character& player, const ServerObject& reply) {
-  const int total = reply.getInteger(CHARACTER_FUSION_DUST);
-  if (const Record<ItemRef> dust = CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST))
-    player.addItem(make<ItemData>(dust, toInt(double(total) - player.getItemQty(dust))));
+  if (const Record<ItemRef> dust = CurrencyBook::lookup(CurrencyRef::CURRENCY_FUSION_DUST)) {
+    // The reply contains the new total, but addItem() needs the difference.
+    const double total = reply.getInteger(CHARACTER_FUSION_DUST);
+    player.addItem(make<ItemData>(dust, toInt(total - player.getItemQty(dust))));
+  }
+
   for (int pet : reply.getIntegers(FUSION_DUST_PETS_GRINDED)) {
-    if (const Record<ItemRef> shard = ShardBook::lookup(pet))
-      player.removeItem(*make<ItemData>(shard, player.getItemQty(shard)));
+    const Record<ItemRef> shard = ShardBook::lookup(pet);
+    if (shard) player.removeItem(*make<ItemData>(shard, player.getItemQty(shard)));
   }
 }

@@ -11,12 +11,14 @@ using namespace XMLReader;
 
 namespace {
 
+// The types of services, starting with type 1.
 constexpr struct {
-  const char *key, *name;
+  const char* key;   // in the data files
+  const char* name;  // shown to players
 } types[] = {{"plinko", "Arcade"}, {"teamslot", "Team Slot"},
              {"energy", "Energy"}, {"tickets", "Tickets"},
              {"gold", "Gold"},     {"skillreset", "Skill Reset"},
-             {"tokens", "Honor"},  {"name_change", "Name Change"}};  // the first one is type 1
+             {"tokens", "Honor"},  {"name_change", "Name Change"}};
 
 }  // namespace
 
@@ -34,7 +36,8 @@ int ServiceRef::getServiceType(std::string_view key) {
 }
 
 std::string ServiceRef::getServiceName(int serviceType) {
-  return serviceType > 0 && serviceType <= std::ssize(types) ? types[serviceType - 1].name : "";
+  const bool known = serviceType > 0 && serviceType <= std::ssize(types);
+  return known ? types[serviceType - 1].name : "";
 }
 
 void ServiceBook::init() {
@@ -60,11 +63,15 @@ Record<ServiceRef> ServiceBook::getServiceByTypeAndValue(int serviceType, int va
 }
 
 Record<ServiceRef> ServiceBook::getNameChange(int earlierNames) {
-  auto services = getServicesByType(ServiceRef::SERVICE_TYPE_NAME_CHANGE);
+  std::vector<Record<ServiceRef>> services =
+      getServicesByType(ServiceRef::SERVICE_TYPE_NAME_CHANGE);
   // The service with the id 0 isn't for sale.
   std::erase_if(services, [](const auto& service) { return service->id() == 0; });
   std::ranges::stable_sort(services, {}, &ServiceRef::costCredits);
-  return valueAt(services, std::min<int>(earlierNames, std::ssize(services) - 1));
+
+  // Each name change costs more than the previous one, up to the most expensive service.
+  const int mostExpensive = int(services.size()) - 1;
+  return valueAt(services, std::min(earlierNames, mostExpensive));
 }
 
 int ServiceBook::getServiceTypeHighestValue(int serviceType) {

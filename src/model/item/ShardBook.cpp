@@ -7,17 +7,21 @@
 namespace {
 
 // A shard's picture has the same file name as its pet's picture, but is in a different folder.
-std::string picture(std::string_view folder, std::string_view ofPet) {
-  const std::string_view file = ofPet.substr(ofPet.rfind('/') + 1);
-  return file.empty() ? std::string() : std::string(folder).append(file);
+std::string picture(const char* folder, const std::string& petPicture) {
+  const std::string file = petPicture.substr(petPicture.rfind('/') + 1);
+  return file.empty() ? "" : folder + file;
 }
 
 BaseRef describe(const PetRef& pet) {
+  const std::string name = pet.name() + " " + ItemRef::getItemName(ItemRef::ITEM_TYPE_SHARD);
+  const std::string description =
+      "Collect these to summon or increase the power of " + pet.name() + ".";
+
   const Record<PetTrainingRef> tier = pet.getFirstTrainingRef();
-  return BaseRef(pet.id(), pet.name() + " " + ItemRef::getItemName(ItemRef::ITEM_TYPE_SHARD),
-                 "Collect these to summon or increase the power of " + pet.name() + ".",
-                 tier ? picture(AssetURL::SHARD_THUMBNAIL, tier->display().thumbnail()) : "",
-                 tier ? picture(AssetURL::SHARD_ICON, tier->display().icon()) : "");
+  if (!tier) return BaseRef(pet.id(), name, description);
+  return BaseRef(pet.id(), name, description,
+                 picture(AssetURL::SHARD_THUMBNAIL, tier->display().thumbnail()),
+                 picture(AssetURL::SHARD_ICON, tier->display().icon()));
 }
 
 }  // namespace

@@ -14,6 +14,7 @@ using namespace XMLReader;
 
 namespace {
 
+// The types of modifiers. Their descriptions have a percentage between `before` and `after`.
 constexpr struct {
   const char *key, *before, *after;
 } types[] = {
@@ -23,9 +24,11 @@ constexpr struct {
 
 bool known(int type) { return type > 0 && type < std::ssize(types); }
 
-std::string percent(double value) {
-  const double number = roundHalfUp(value * 10000) / 100;
-  return number == roundHalfUp(number) ? Util::numberFormat(number) : decimal(number);
+// Formats a fraction as a percentage with up to two decimals, such as "12.5".
+std::string percent(double fraction) {
+  const double number = roundHalfUp(fraction * 10000) / 100;
+  const bool isWhole = number == roundHalfUp(number);
+  return isWhole ? Util::numberFormat(number) : decimal(number);
 }
 
 }  // namespace
