@@ -25,6 +25,11 @@ std::string text(const char* key, const A&... arguments) {
   return LangBook::lookupString("equipment", key, arguments...);
 }
 
+void showSocketsInsteadOfQuality(ItemTile& tile) {
+  tile.addSlotsToItemTile();
+  tile.removeValueText();
+}
+
 }  // namespace
 
 EquipmentSelectWindow::EquipmentSelectWindow(int slot, Subtypes subtypes, const Ref<PetData>& pet)
@@ -45,10 +50,13 @@ ItemList EquipmentSelectWindow::pieces() const {
   ItemList found;
   for (const Ref<EquipmentData>& piece : player().equipment()) {
     if (piece->equipmentRef()->equipmentType() != slot_) continue;
+
+    // Equipment without a subtype fits every pet.
     const Record<EquipmentSubtypeRef>& subtype = piece->equipmentRef()->equipmentSubtype();
-    if (subtype && subtypes_ && std::ranges::count(*subtypes_, subtype) == 0) continue;
+    const bool fits = !subtype || !subtypes_ || std::ranges::count(*subtypes_, subtype) > 0;
     const Ref<PetData> wearer = player().getEquippedPet(piece->uid());
-    if (!wearer || wearer == pet_) found.push_back(piece);
+    const bool isFree = !wearer || wearer == pet_;
+    if (fits && isFree) found.push_back(piece);
   }
   return found;
 }
@@ -58,33 +66,31 @@ void EquipmentSelectWindow::createBrowser() {
       make<SortDropdown>(std::vector<SortDropdown::Order>{{"New", {ItemSortKey::uid}}},
                          &SaveState::equipment_select_window_sort_preferences,
                          &SaveState::setEquipment_select_window_sort_preferences);
+  const auto select = [this](const Ref<ItemData>& item) {
+    setSelection(static_cast<EquipmentData*>(item.get()));
+  };
   browser_ =
       &ItemBrowser::in(child("placeholderBrowser"),
                        {.dropdown = order,
                         .items = [this, order] { return order->sorted(pieces()); },
-                        .clicked =
-                            [this](const Ref<ItemData>& item) {
-                              setSelection(static_cast<EquipmentData*>(item.get()));
-                            },
+                        .clicked = select,
                         .emptyText = "You have no spare piece for this slot. Battles bring more.",
-                        .prepare =
-                            [](ItemTile& tile) {
-                              tile.addSlotsToItemTile();
-                              tile.removeValueText();
-                            },
-                        .mark =
-                            [this](ItemTile& tile) {
-                              const bool selected = tile.itemData() == selected_;
-                              tile.setSelected(selected);
-                              if (tile.isEquipped()) tile.highlightMe();
-                              Util::setGlow(&tile, selected);
-                            }});
+                        .prepare = showSocketsInsteadOfQuality,
+                        .mark = [this](ItemTile& tile) { markTile(tile); }});
+}
+
+void EquipmentSelectWindow::markTile(ItemTile& tile) const {
+  const bool selected = tile.itemData() == selected_;
+  tile.setSelected(selected);
+  if (tile.isEquipped()) tile.highlightMe();
+  Util::setGlow(&tile, selected);
 }
 
 void EquipmentSelectWindow::setSelection(const Ref<EquipmentData>& piece) {
   if (selected_) selected_->off(event::change, this);
   selected_ = piece;
-  if (piece) piece->on(event::change, this, &EquipmentSelectWindow::onPieceChange);
+  if (selected_) selected_->on(event::change, this, &EquipmentSelectWindow::onPieceChange);
+
   showcase_->show(piece);
   browser_->markTiles();
   update();
@@ -98,16 +104,24 @@ void EquipmentSelectWindow::onPieceChange() {
 
 void EquipmentSelectWindow::update() {
   const PetBonusStats stats = selected_ ? selected_->bonuses() : PetBonusStats();
-  const bool compares = selected_ && worn_ && selected_->itemID() != worn_->itemID();
+  const bool isOtherKind = selected_ && worn_ && selected_->itemID() != worn_->itemID();
   stats_->setValues(stats);
-  stats_->setDifferences(stats, compares ? worn_->bonuses() : stats);
-  child<TextField>("powerLvlTxt")
-      .setText("POWER LEVEL: " +
-               (selected_ ? Util::numberFormat(selected_->getPowerLevel(pet_)) : "--"));
+  stats_->setDifferences(stats, isOtherKind ? worn_->bonuses() : stats);
 
-  auto &equipBtn = child<StateButton>("equipBtn"), &replaceBtn = child<StateButton>("replaceBtn");
-  replaceBtn.setVisible(selected_ && worn_);
-  equipBtn.setVisible(!replaceBtn.visible());
+  const std::string power = selected_ ? Util::numberFormat(selected_->getPowerLevel(pet_)) : "--";
+  child<TextField>("powerLvlTxt").setText("POWER LEVEL: " + power);
+
+  updateButtons();
+}
+
+void EquipmentSelectWindow::updateButtons() {
+  // The two buttons are in the same place.
+  auto& equipBtn = child<StateButton>("equipBtn");
+  auto& replaceBtn = child<StateButton>("replaceBtn");
+  const bool replaces = selected_ && worn_;
+  replaceBtn.setVisible(replaces);
+  equipBtn.setVisible(!replaces);
+
   Util::setButtonText(replaceBtn, selected_ == worn_ ? "Remove" : "Replace");
   Util::setButtonText(equipBtn, selected_ ? "Bind" : "---");
   Util::enableButton(&equipBtn, selected_ != nullptr);
@@ -122,20 +136,24 @@ void EquipmentSelectWindow::onUpgrade() {
 void EquipmentSelectWindow::onBonuses() { showBonuses(*selected_, pet_); }
 
 void EquipmentSelectWindow::askToBind() {
-  DialogManager::ask(text("bind_title"),
-                     text("bind_msg", selected_->itemRef()->name(), pet_->name()), this,
-                     [this] { dispatch(event::select); });
+  const std::string question = text("bind_msg", selected_->itemRef()->name(), pet_->name());
+  DialogManager::ask(text("bind_title"), question, this, [this] { dispatch(event::select); });
 }
 
 void EquipmentSelectWindow::askToReplace() {
-  if (selected_ == worn_) return askToRemove();
-  const auto question = DialogManager::ask(
-      text("replace_title"),
-      text("replace_msg", pet_->name(), worn_->itemRef()->name(), selected_->itemRef()->name()),
-      this, [this] { dispatch(event::select); });
+  if (selected_ == worn_) {
+    askToRemove();
+    return;
+  }
+
+  const std::string message =
+      text("replace_msg", pet_->name(), worn_->itemRef()->name(), selected_->itemRef()->name());
+  const auto question =
+      DialogManager::ask(text("replace_title"), message, this, [this] { dispatch(event::select); });
   Util::setButtonText(question->yesBtn(), "Replace");
   Util::setButtonText(question->noBtn(), "Remove");
   question->showCloseButton();
+
   // Listen for the click, not the answer, because the back key also answers "no".
   question->noBtn().on(event::click, this, [this] {
     setSelection(worn_);
@@ -146,15 +164,16 @@ void EquipmentSelectWindow::askToReplace() {
 void EquipmentSelectWindow::askToRemove() {
   const Record<RarityRef>& rarity = worn_->itemRef()->rarityRef();
   const int cost = rarity ? rarity->unbindCostGold() : 0;
-  const std::string price = cost > 0 ? text("remove_cost_msg", Util::numberFormat(cost)) : "";
-  DialogManager::ask(text("remove_title"),
-                     price + text("remove_msg", pet_->name(), worn_->itemRef()->name()), this,
-                     [this, cost] {
-                       if (cost > player().gold())
-                         DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_GOLD);
-                       else
-                         dispatch(event::clear);
-                     });
+  const auto remove = [this, cost] {
+    if (cost > player().gold())
+      DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_GOLD);
+    else
+      dispatch(event::clear);
+  };
+
+  std::string question = text("remove_msg", pet_->name(), worn_->itemRef()->name());
+  if (cost > 0) question = text("remove_cost_msg", Util::numberFormat(cost)) + question;
+  DialogManager::ask(text("remove_title"), question, this, remove);
 }
 
 RevampedEquipmentSelectWindow::RevampedEquipmentSelectWindow(const Ref<EquipmentSelectWindow>& view)
@@ -171,7 +190,7 @@ RevampedEquipmentSelectWindow::RevampedEquipmentSelectWindow(const Ref<Equipment
 }
 
 void RevampedEquipmentSelectWindow::showTitle() {
+  const std::string slot = EquipmentRef::getTypeName(view_->slot());
   const Ref<EquipmentData>& piece = view_->selectedData();
-  setTitle(EquipmentRef::getTypeName(view_->slot()) +
-           (piece ? ": " + piece->itemRef()->name() : ""));
+  setTitle(piece ? slot + ": " + piece->itemRef()->name() : slot);
 }

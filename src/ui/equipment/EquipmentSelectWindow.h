@@ -7,6 +7,7 @@
 
 class EquipmentShowcase;
 class ItemBrowser;
+class ItemTile;
 class StatLines;
 
 // Lets the player choose a piece of equipment for a pet. Dispatches `select` to equip
@@ -27,6 +28,8 @@ class EquipmentSelectWindow : public GameSprite {
  private:
   ItemList pieces() const;
   void createBrowser();
+  void markTile(ItemTile& tile) const;
+  void updateButtons();
   void onPieceChange();
   void onUpgrade();
   void onBonuses();

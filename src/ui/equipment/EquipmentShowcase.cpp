@@ -11,32 +11,40 @@
 
 EquipmentShowcase::EquipmentShowcase(const Parts& parts) : parts_(parts) {
   Art::fill(*this, "EquipmentShowcase");
-  DisplayObject& place = child("placeholderQuality");
-  bar_ = &RevampedGuildRaidHealthBar::in(place, 1, 0);
-  bar_->setCustomColors(0xFFD56B, 0xF57C18);
-  if (!parts.quality) {
-    // Close the gap between the name and the sockets.
-    const double gap = place.y() + place.height() - child("qualityTxt").y();
-    child("nameTxt").setY(child("nameTxt").y() + gap / 2);
-    child("placeholderGems").setY(child("placeholderGems").y() - gap / 2);
-  }
+
+  constexpr int max = 1, current = 0;  // until show()
+  constexpr Color yellow = 0xFFD56B, orange = 0xF57C18;
+  bar_ = &RevampedGuildRaidHealthBar::in(child("placeholderQuality"), max, current);
+  bar_->setCustomColors(yellow, orange);
+  if (!parts.quality) closeGapOfQuality();
+
   on(DroskansEvent::GEM_SET, this, &EquipmentShowcase::celebrate);
   show(nullptr);
+}
+
+// Moves the name and the sockets together if there is no quality between them.
+void EquipmentShowcase::closeGapOfQuality() {
+  const DisplayObject& bar = child("placeholderQuality");
+  const double gap = bar.y() + bar.height() - child("qualityTxt").y();
+
+  DisplayObject &name = child("nameTxt"), &sockets = child("placeholderGems");
+  name.setY(name.y() + gap / 2);
+  sockets.setY(sockets.y() - gap / 2);
 }
 
 void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   if (piece_) piece_->off(event::change, this);
   piece_ = piece;
+
   const EquipmentRef* record = piece ? piece->equipmentRef().get() : nullptr;
-  const bool hasSubtype = record && record->equipmentSubtype();
   showPictureAndStars(*this, record);
+  showName(record);
+  const bool hasSubtype = record && record->equipmentSubtype();
   Util::showPicture(child("placeholderSubtype"),
                     hasSubtype ? record->equipmentSubtype()->icon() : "");
   child("hintTxt").setVisible(!piece);
   child("placeholderQuality").setVisible(piece && parts_.quality);
-  auto& nameTxt = child<TextField>("nameTxt");
-  Util::setFittedHtml(nameTxt, record ? record->coloredName() : "");
-  nameTxt.setShift({0, (nameTxt.height() - nameTxt.textHeight()) / 2});
+
   if (piece) {
     piece->on(event::change, this, &EquipmentShowcase::update);
     bar_->setMaxValue(record->maxQuality());
@@ -45,9 +53,16 @@ void EquipmentShowcase::show(const Ref<EquipmentData>& piece) {
   update();
 }
 
+void EquipmentShowcase::showName(const EquipmentRef* record) {
+  auto& nameTxt = child<TextField>("nameTxt");
+  Util::setFittedHtml(nameTxt, record ? record->coloredName() : "");
+  const double unusedHeight = nameTxt.height() - nameTxt.textHeight();
+  nameTxt.setShift({0, unusedHeight / 2});
+}
+
 void EquipmentShowcase::update() {
-  child<TextField>("qualityTxt")
-      .setText(piece_ && parts_.quality ? "Quality: " + piece_->qualityDisplay() : "");
+  const bool showQuality = piece_ && parts_.quality;
+  child<TextField>("qualityTxt").setText(showQuality ? "Quality: " + piece_->qualityDisplay() : "");
   if (piece_) previewQuality(piece_->quality());
   GemSlotTile::showRow(child("placeholderGems"), parts_.sockets ? piece_ : nullptr, this);
 }
@@ -55,15 +70,18 @@ void EquipmentShowcase::update() {
 void EquipmentShowcase::previewQuality(int quality) { bar_->tweenToValue(quality); }
 
 void EquipmentShowcase::celebrate() {
-  constexpr double fadeTime = 0.25;  // seconds until the window above has faded out
-  Loop::later(fadeTime, this, [this] {
-    DisplayObject &picture = child("placeholderThumbnail"), &light = child("sunburst");
+  const auto play = [this] {
+    DisplayObject& picture = child("placeholderThumbnail");
     Util::flash(&picture);
     picture.setScale(1.4);
     animate(&picture, 0.6, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
+
+    DisplayObject& light = child("sunburst");
     light.setRotation(0);
     animate(&light, 1.5, {.rotation = 180});
-  });
+  };
+  constexpr double fadeTime = 0.25;  // seconds until the window above has faded out
+  Loop::later(fadeTime, this, play);
 }
 
 void showPictureAndStars(Sprite& view, const ItemRef* item) {
@@ -71,6 +89,7 @@ void showPictureAndStars(Sprite& view, const ItemRef* item) {
   light.setVisible(item != nullptr);
   tintByRarity(light, item);
   Util::showPicture(view.child("placeholderThumbnail"), item ? item->thumbnail() : "");
+
   Ref<DisplayObject> stars;
   if (item) {
     const int count = item->rarityID() + 1;  // a longer row would contain hidden stars

@@ -29,6 +29,9 @@ class EquipmentShowcase : public GameSprite {
   Rect contentBounds() const override { return child("itemBKG").bounds(this); }
 
  private:
+  void closeGapOfQuality();
+  void showName(const EquipmentRef* record);
+
   const Parts parts_;
   Ref<EquipmentData> piece_;
   RevampedGuildRaidHealthBar* bar_;

@@ -20,15 +20,17 @@
 
 EquipmentUpgradeWindow::EquipmentUpgradeWindow(const Ref<EquipmentData>& target) : target_(target) {
   Art::fill(*this, "EquipmentUpgradeWindow");
-  auto& button = child<StateButton>("upgradeBtn");
-  Util::onClick(button, this, &EquipmentUpgradeWindow::onUpgrade);
   showcase_ = &Util::showNew<EquipmentShowcase>(child("placeholderShowcase"),
                                                 EquipmentShowcase::Parts{.sockets = false});
   showcase_->show(target);
   stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::equipment);
   stats_->setValues(target->bonuses());
-  cost_ = &Util::showNew<GoldCost>(child("placeholderCost"), button);
   child<TextField>("qualityCurrentTxt").setText(target->qualityDisplay());
+
+  auto& button = child<StateButton>("upgradeBtn");
+  Util::onClick(button, this, &EquipmentUpgradeWindow::onUpgrade);
+  cost_ = &Util::showNew<GoldCost>(child("placeholderCost"), button);
+
   strip_ = &RowList::in(child("placeholderExchangePanel"), {.pitch = 65, .horizontal = true});
   strip_->useArrows(child("leftBtn"), child("rightBtn"));
   strip_->setEmptyText("Pick the pieces to give up.");
@@ -45,11 +47,12 @@ ItemList EquipmentUpgradeWindow::sparePieces() const {
 
 void EquipmentUpgradeWindow::createBrowser() {
   using enum ItemSortKey;
-  const auto order = make<SortDropdown>(
-      std::vector<SortDropdown::Order>{
-          {"New", {uid}}, {"Old", {uid}, true}, {"Quality", {quality, id}}},
-      &SaveState::equipment_upgrade_window_sort_preferences,
-      &SaveState::setEquipment_upgrade_window_sort_preferences);
+  const std::vector<SortDropdown::Order> orders{{.label = "New", .keys = {uid}},
+                                                {.label = "Old", .keys = {uid}, .ascending = true},
+                                                {.label = "Quality", .keys = {quality, id}}};
+  const auto order =
+      make<SortDropdown>(orders, &SaveState::equipment_upgrade_window_sort_preferences,
+                         &SaveState::setEquipment_upgrade_window_sort_preferences);
   browser_ = &ItemBrowser::in(
       child("placeholderBrowser"),
       {.dropdown = order,
@@ -57,14 +60,18 @@ void EquipmentUpgradeWindow::createBrowser() {
        .clicked =
            [this](const Ref<ItemData>& item) { toggle(static_cast<EquipmentData*>(item.get())); },
        .emptyText = "An upgrade uses up spare equipment, and you don't have any.",
-       .mark =
-           [this](ItemTile& tile) {
-             const bool chosen = isChosen(tile.itemData());
-             chosen ? tile.disable() : tile.enable();
-             tile.setClickable();
-             // Also fade the picture, because the red tint is hard to see on orange and red cards.
-             tile.child("placeholderThumbnail").setAlpha(chosen ? 0.3 : 1);
-           }});
+       .mark = [this](ItemTile& tile) { markTile(tile); }});
+}
+
+void EquipmentUpgradeWindow::markTile(ItemTile& tile) const {
+  const bool chosen = isChosen(tile.itemData());
+  if (chosen)
+    tile.disable();
+  else
+    tile.enable();
+  tile.setClickable();  // a click on a chosen piece takes it back
+  // Also fade the picture, because the red tint is hard to see on orange and red cards.
+  tile.child("placeholderThumbnail").setAlpha(chosen ? 0.3 : 1);
 }
 
 bool EquipmentUpgradeWindow::isChosen(const ItemData* piece) const {
@@ -72,16 +79,22 @@ bool EquipmentUpgradeWindow::isChosen(const ItemData* piece) const {
 }
 
 void EquipmentUpgradeWindow::toggle(const Ref<EquipmentData>& piece) {
-  const bool picked = !isChosen(piece);
-  if (!picked)
+  const bool wasChosen = isChosen(piece);
+  if (wasChosen) {
     std::erase(chosen_, piece);
-  else if (EquipmentUpgrade::isPossible(*EquipmentUpgrade(*target_, chosen_).result))
+  } else {
+    const EquipmentUpgrade upgrade(*target_, chosen_);
+    const bool hasBestQuality = !EquipmentUpgrade::isPossible(*upgrade.result);
+    if (hasBestQuality) {
+      DialogManager::showError(LangBook::lookupString("error", "max_quality"));
+      return;
+    }
     chosen_.push_back(piece);
-  else
-    return DialogManager::showError(LangBook::lookupString("error", "max_quality"));
+  }
+
   browser_->markTiles();
   showStrip();
-  if (picked) Util::tweenIn(strip_->reveal(strip_->count() - 1), {.dx = 30});
+  if (!wasChosen) Util::tweenIn(strip_->reveal(strip_->count() - 1), {.dx = 30});
   update();
 }
 
@@ -97,9 +110,11 @@ void EquipmentUpgradeWindow::showStrip() {
 void EquipmentUpgradeWindow::update() {
   const EquipmentUpgrade upgrade(*target_, chosen_);
   const EquipmentData& result = *upgrade.result;
-  const double gain = roundHalfUp((result.qualityPerc() - target_->qualityPerc()) * 10000) / 100;
+  const double gain = result.qualityPerc() - target_->qualityPerc();
+  const double percent = roundHalfUp(gain * 10000) / 100;  // with two decimals
+
   child<TextField>("qualityNextTxt").setText(result.qualityDisplay());
-  child<TextField>("qualityBonusTxt").setText("+" + decimal(gain) + "%");
+  child<TextField>("qualityBonusTxt").setText("+" + decimal(percent) + "%");
   showcase_->previewQuality(result.quality());
   stats_->setDifferences(result.bonuses(), target_->bonuses());
   cost_->setCost(upgrade.cost);
@@ -107,7 +122,10 @@ void EquipmentUpgradeWindow::update() {
 }
 
 void EquipmentUpgradeWindow::onUpgrade() {
-  if (!cost_->check(LangBook::lookupString("equipment", "upgrade_insufficient_gold_msg"))) return;
+  const bool canPay =
+      cost_->check(LangBook::lookupString("equipment", "upgrade_insufficient_gold_msg"));
+  if (!canPay) return;
+
   DialogManager::ask(
       LangBook::lookupString("equipment", "upgrade_title"),
       LangBook::lookupString("equipment", "upgrade_msg", target_->itemRef()->coloredName()), this,
@@ -127,8 +145,9 @@ void EquipmentUpgradeWindow::onUpgraded(DALCEvent& reply) {
   if (auto* chooser = DialogManager::getDialogByClass<RevampedEquipmentSelectWindow>())
     chooser->close();
   if (auto* details = DialogManager::getDialogByClass<RevampedEquipmentWindow>()) details->remove();
-  const Ref<EquipmentData> piece =
-      player().getEquipment(reply.esob.getInteger(EsConstants::EQUIPMENT_UID));
+
+  const int uid = reply.esob.getInteger(EsConstants::EQUIPMENT_UID);
+  const Ref<EquipmentData> piece = player().getEquipment(uid);
   if (!piece) return;
   const auto window =
       make<RevampedEquipmentWindow>(piece, EquipmentWindowOptions{.forceLoot = true});

@@ -7,6 +7,7 @@ class DALCEvent;
 class EquipmentShowcase;
 class GoldCost;
 class ItemBrowser;
+class ItemTile;
 class RowList;
 class StatLines;
 
@@ -19,6 +20,7 @@ class EquipmentUpgradeWindow : public GameSprite {
 
  private:
   void createBrowser();
+  void markTile(ItemTile& tile) const;
   ItemList sparePieces() const;
   bool isChosen(const ItemData* piece) const;
   void toggle(const Ref<EquipmentData>& piece);

@@ -40,26 +40,27 @@ EquipmentWindow::EquipmentWindow(const Ref<EquipmentData>& piece,
   if (options.shopOverride) Util::setButtonText(*upgradeBtn_, "Claim");
   upgradeBtn_->on(event::click, this, &EquipmentWindow::onUpgrade);
   Util::onClick(child("bonusesBtn"), this, [this] { showBonuses(*piece_); });
-  const bool mayShowBonuses = !options.forceLoot && !options.shopOverride;
-  placeButtons(mayShowBonuses && hasBonuses(*piece), !options.forceLoot);
+  const bool showsBonuses = !options.forceLoot && !options.shopOverride && hasBonuses(*piece);
+  if (!showsBonuses) removeBonusesButton();
+  if (options.forceLoot) upgradeBtn_->detach();
 
   piece->on(event::change, this, &EquipmentWindow::update);
   update();
 }
 
 void EquipmentWindow::showWearer() {
-  const Ref<PetData> pet = piece_->uid() > 0 ? player().getEquippedPet(piece_->uid()) : nullptr;
+  const bool playerOwnsPiece = piece_->uid() > 0;
+  const Ref<PetData> wearer = playerOwnsPiece ? player().getEquippedPet(piece_->uid()) : nullptr;
   auto& field = child<TextField>("equippedTxt");
-  Util::setFittedText(field, pet ? pet->name() : "-");
-  if (pet && pet->petRef()->rarityRef())
-    field.setTextColor(pet->petRef()->rarityRef()->colorUint());
+  Util::setFittedText(field, wearer ? wearer->name() : "-");
+
+  const Record<RarityRef> rarity = wearer ? wearer->petRef()->rarityRef() : nullptr;
+  if (rarity) field.setTextColor(rarity->colorUint());
 }
 
-void EquipmentWindow::placeButtons(bool bonuses, bool upgrade) {
-  if (bonuses) return;
+void EquipmentWindow::removeBonusesButton() {
   child("bonusesBtn").detach();
-  upgradeBtn_->setX(0);
-  if (!upgrade) upgradeBtn_->detach();
+  upgradeBtn_->setX(0);  // centres the remaining button
 }
 
 void EquipmentWindow::update() {
@@ -69,9 +70,12 @@ void EquipmentWindow::update() {
 }
 
 void EquipmentWindow::onUpgrade() {
-  if (shopOverride_) return dispatch(event::complete);
-  AudioManager::playClick();
-  DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece_));
+  if (shopOverride_) {
+    dispatch(event::complete);
+  } else {
+    AudioManager::playClick();
+    DialogManager::showDialog(make<RevampedEquipmentUpgradeWindow>(piece_));
+  }
 }
 
 RevampedEquipmentWindow::RevampedEquipmentWindow(const Ref<EquipmentData>& piece,

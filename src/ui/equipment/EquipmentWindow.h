@@ -16,7 +16,7 @@ class EquipmentWindow : public GameSprite {
 
  private:
   void showWearer();
-  void placeButtons(bool bonuses, bool upgrade);
+  void removeBonusesButton();
   void onUpgrade();
 
   const Ref<EquipmentData> piece_;

@@ -28,6 +28,7 @@ Record<GemRef> gemOf(const ItemData* item) {
   return item ? std::static_pointer_cast<const GemRef>(item->itemRef()) : nullptr;
 }
 
+// Subtracts the gold immediately, and later adopts the balance from the server's reply.
 void payFee(int gold) {
   player().setGold(player().gold() - gold);
   ask(CharacterDALC::doRemoveGold(gold), &player(), [] {},
@@ -39,17 +40,22 @@ void payFee(int gold) {
 // Pays 0 gold to get the player's current balance, because the server may have refunded the fee.
 void refreshGold() { payFee(0); }
 
+void setGem(const Ref<GemSlotTile>& socket, int slot, const Ref<EquipmentData>& piece,
+            const GemRef& gem) {
+  const auto onSet = [socket](DALCEvent& reply) {
+    applyGemSlot(player(), reply.esob);
+    socket->dispatch(DroskansEvent::GEM_SET);
+  };
+  // Don't cancel the request when the tile is removed, because the fee has already been paid.
+  constexpr Object* noOwner = nullptr;
+  ask(EquipmentDALC::doSetGemSlot(slot, *piece, &gem), noOwner, onSet, {.failed = refreshGold});
+}
+
 void chooseGem(GemSlotTile& socket, int slot, const Ref<EquipmentData>& piece) {
   const auto chooser =
       make<GemSelectWindow>(slot, piece->equipmentRef()->getSubtypeSlot(slot), piece);
-  // Don't cancel the request when the tile is removed, because the fee has already been paid.
-  chooser->on(event::select, chooser, [slot, piece, tile = Ref(&socket), chooser = chooser.get()] {
-    const auto* gem = static_cast<const GemRef*>(chooser->selectedData()->itemRef().get());
-    const auto show = [tile](DALCEvent& reply) {
-      applyGemSlot(player(), reply.esob);
-      tile->dispatch(DroskansEvent::GEM_SET);
-    };
-    ask(EquipmentDALC::doSetGemSlot(slot, *piece, gem), nullptr, show, {.failed = refreshGold});
+  chooser->on(event::select, chooser, [=, socket = Ref(&socket), chooser = chooser.get()] {
+    setGem(socket, slot, piece, dynamic_cast<const GemRef&>(*chooser->selectedData()->itemRef()));
   });
   DialogManager::showDialog(chooser, socket.getParentClass<RevampedEquipmentSelectWindow>());
 }
@@ -66,6 +72,7 @@ GemSelectWindow::GemSelectWindow(int slot, Record<GemSubtypeRef> subtype,
       current_(piece ? piece->getGem(slot) : nullptr) {
   setTitle(kind());
   setContent(Art::create("GemSelectWindow"));
+
   auto& button = content().child<StateButton>("equipBtn");
   button.on(event::click, this, &GemSelectWindow::onSocket);
   details_ = &Util::showNew<GemWindow>(content().child("placeholderGem"), nullptr, piece.get());
@@ -78,7 +85,8 @@ ItemList GemSelectWindow::gems() const {
   ItemList stacks = player().inventory().getItemsByType(ItemRef::ITEM_TYPE_GEM);
   std::erase_if(stacks, [this](const Ref<ItemData>& stack) {
     const Record<GemRef> gem = gemOf(stack);
-    return gem == current_ || (subtype_ && std::ranges::count(gem->subtypes(), subtype_) == 0);
+    const bool fits = !subtype_ || std::ranges::count(gem->subtypes(), subtype_) > 0;
+    return !fits || gem == current_;
   });
   return stacks;
 }
@@ -103,7 +111,8 @@ std::string GemSelectWindow::kind() const {
 bool GemSelectWindow::isChange() const { return selected_ && gemOf(selected_) != current_; }
 
 int GemSelectWindow::fee() const {
-  const RarityRef* rarity = isChange() ? selected_->itemRef()->rarityRef().get() : nullptr;
+  if (!isChange()) return 0;
+  const Record<RarityRef>& rarity = selected_->itemRef()->rarityRef();
   return rarity ? rarity->stoneGold() : 0;
 }
 
@@ -113,9 +122,11 @@ void GemSelectWindow::setSelection(const Ref<ItemData>& item) {
   browser_->markTiles();
   cost_->setCost(fee());
 
-  auto& heading = content().child<TextField>("nameTxt");
-  Util::setFittedHtml(heading, (piece_ ? piece_->itemRef()->coloredName() + " - " : "") + kind() +
-                                   (item ? ": " + item->itemRef()->coloredName() : ""));
+  std::string heading = kind();
+  if (piece_) heading = piece_->itemRef()->coloredName() + " - " + heading;
+  if (item) heading += ": " + item->itemRef()->coloredName();
+  Util::setFittedHtml(content().child<TextField>("nameTxt"), heading);
+
   auto& button = content().child<StateButton>("equipBtn");
   Util::setButtonText(button, "Socket " + stone());
   Util::enableButton(&button, isChange());
@@ -124,6 +135,7 @@ void GemSelectWindow::setSelection(const Ref<ItemData>& item) {
 std::string GemSelectWindow::question() const {
   const std::string gem = selected_->itemRef()->coloredName();
   if (!piece_) return LangBook::lookupString("gem", "add_confirm", gem);
+
   const std::string piece = piece_->itemRef()->coloredName();
   if (!current_) return LangBook::lookupString("gem", "add_equip_confirm", gem, piece);
   return LangBook::lookupString("gem", "add_replace_confirm", gem, piece, current_->coloredName(),
@@ -131,7 +143,9 @@ std::string GemSelectWindow::question() const {
 }
 
 void GemSelectWindow::onSocket() {
-  if (!cost_->check(LangBook::lookupString("gem", "insufficient_gold_msg"))) return;
+  const bool canPay = cost_->check(LangBook::lookupString("gem", "insufficient_gold_msg"));
+  if (!canPay) return;
+
   DialogManager::ask(LangBook::lookupString("gem", "add_title", stone()), question(), this,
                      [this] { confirm(); });
 }

@@ -14,9 +14,12 @@ GemSlotTile::GemSlotTile(int slot, const Ref<EquipmentData>& piece)
       piece_(piece) {
   name = "socket" + std::to_string(slot);
   loadAssets();
+
   const auto subtype = piece->equipmentRef()->getSubtypeSlot(slot);
-  Util::adjustColor(&child("border"), 1, subtype->colorUint());
+  constexpr double fully = 1;
+  Util::adjustColor(&child("border"), fully, subtype->colorUint());
   if (itemData()) return;
+
   // Show a faint picture of the matching gem for players who can't tell the colours apart.
   auto& stone = child("placeholderThumbnail");
   Util::showPicture(stone, subtype->icon());
@@ -27,16 +30,20 @@ void GemSlotTile::showRow(DisplayObject& placeholder, const Ref<EquipmentData>& 
                           Dispatcher* holder) {
   Util::showIn(placeholder, nullptr);
   if (!piece) return;
+
   constexpr double pitch = 1.1;  // distance between sockets, relative to their size
   const double size = placeholder.height();
-  const bool open = holder && piece->uid() > 0;
+  const bool playerOwnsPiece = piece->uid() > 0;
+  const bool canChange = holder && playerOwnsPiece;
+  const int slots = int(piece->equipmentRef()->slots().size());
+
   const auto row = make<Sprite>();
-  for (int slot = 0; slot < std::ssize(piece->equipmentRef()->slots()); ++slot) {
+  for (int slot = 0; slot < slots; ++slot) {
     auto& tile = row->add(make<GemSlotTile>(slot, piece));
     Util::fitInto(tile, {slot * pitch * size, 0, size, size});
-    tile.setClickable(open);
-    tile.child("plus").setVisible(open && !tile.itemData());
-    if (open)
+    tile.setClickable(canChange);
+    tile.child("plus").setVisible(canChange && !tile.itemData());
+    if (canChange)
       tile.on(DroskansEvent::GEM_SET, holder,
               [holder] { holder->dispatch(DroskansEvent::GEM_SET); });
   }

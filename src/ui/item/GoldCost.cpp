@@ -22,9 +22,10 @@ void GoldCost::setCost(int cost) {
 }
 
 bool GoldCost::check(const std::string& refusal) const {
-  if (player().gold() >= cost_) return true;
-  DialogManager::showMessage(LangBook::lookupString("general", "insufficient_gold"), refusal);
-  return false;
+  const bool enough = player().gold() >= cost_;
+  if (!enough)
+    DialogManager::showMessage(LangBook::lookupString("general", "insufficient_gold"), refusal);
+  return enough;
 }
 
 void GoldCost::update() {
@@ -32,7 +33,11 @@ void GoldCost::update() {
   auto& field = child<TextField>("costTxt");
   field.setTextColor(enough ? 0xFFFFFF : Util::LIGHT_RED);
   Util::setFittedText(field, std::to_string(cost_));
+
   // Turn the green artwork red, but keep some of its shading.
-  for (const Sprite* state : button_->states())
-    state->at(0)->setColor(enough ? ColorTransform{} : ColorTransform{0.6, 0.35, 0.6, 165, 10, 25});
+  const ColorTransform unchanged, greenToRed{0.6, 0.35, 0.6, 165, 10, 25};
+  for (const Sprite* state : button_->states()) {
+    DisplayObject& artwork = *state->at(0);
+    artwork.setColor(enough ? unchanged : greenToRed);
+  }
 }

@@ -9,15 +9,7 @@ ItemBrowser::ItemBrowser(double width, double height, Options options)
     : options_(std::move(options)) {
   Art::fill(*this, "ItemBrowser");
   Art::stretch(*this, "ItemBrowser", width, height);
-
-  DisplayObject& place = child("placeholderPanel");
-  const Point pitch = options_.small ? Point{65, 75} : Point{105, 125};
-  const auto list = make<RowList>(
-      place.width(), place.height(),
-      RowList::Layout{.pitch = pitch.y,
-                      .columns = static_cast<int>((place.width() - ScrollBar::WIDTH) / pitch.x)});
-  Util::usePlaceHolderPosition(&place, list);
-  list_ = list;
+  createList();
 
   DisplayObject& corner = child("placeholderDropdown");
   options_.dropdown->name = "dropdown";
@@ -29,6 +21,17 @@ ItemBrowser::ItemBrowser(double width, double height, Options options)
   searchTxt_ = &child<TextField>("searchTxt");
   searchTxt_->on(event::change, this, &ItemBrowser::showFromTop);
   layOut();
+}
+
+void ItemBrowser::createList() {
+  DisplayObject& place = child("placeholderPanel");
+  const Point pitch = options_.small ? Point{65, 75} : Point{105, 125};
+  const int columns = static_cast<int>((place.width() - ScrollBar::WIDTH) / pitch.x);
+
+  const auto list = make<RowList>(place.width(), place.height(),
+                                  RowList::Layout{.pitch = pitch.y, .columns = columns});
+  Util::usePlaceHolderPosition(&place, list);
+  list_ = list;
 }
 
 ItemBrowser& ItemBrowser::in(DisplayObject& placeholder, Options options) {
@@ -53,15 +56,15 @@ void ItemBrowser::showFromTop() {
 }
 
 void ItemBrowser::layOut() {
-  const std::string search = Util::upperCase(Util::removeExtraWhiteSpace(searchTxt_->text()));
   ItemList items = options_.items();
   list_->setEmptyText(items.empty() ? options_.emptyText : "Nothing here has that name.");
   child("searchNameTxt").setVisible(searchTxt_->blank());
-  if (!search.empty()) {
-    std::erase_if(items, [&](const Ref<ItemData>& item) {
-      return Util::upperCase(item->itemRef()->name()).find(search) == std::string::npos;
-    });
-  }
+
+  const std::string search = Util::upperCase(Util::removeExtraWhiteSpace(searchTxt_->text()));
+  std::erase_if(items, [&](const Ref<ItemData>& item) {
+    return Util::upperCase(item->itemRef()->name()).find(search) == std::string::npos;
+  });
+
   const int count = static_cast<int>(items.size());
   list_->refill(count, [this, items = std::move(items)](int i) { return tileOf(items[i]); });
 }
@@ -69,9 +72,12 @@ void ItemBrowser::layOut() {
 Ref<ItemTile> ItemBrowser::tileOf(const Ref<ItemData>& item) {
   Ref<ItemTile>& tile = tiles_[item];
   if (tile) return tile;
-  const ItemTileOptions following{.update = true};
-  tile = options_.small ? Ref<ItemTile>(make<ItemTileSmall>(item, following))
-                        : make<ItemTile>(item, following);
+
+  const ItemTileOptions options{.update = true};
+  if (options_.small)
+    tile = make<ItemTileSmall>(item, options);
+  else
+    tile = make<ItemTile>(item, options);
   tile->loadAssets();
   tile->on(event::click, this, [this, item] { options_.clicked(item); });
   if (options_.prepare) options_.prepare(*tile);

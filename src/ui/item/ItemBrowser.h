@@ -32,6 +32,7 @@ class ItemBrowser : public GameSprite {
   void markTiles();
 
  private:
+  void createList();
   void showFromTop();
   void layOut();
   Ref<ItemTile> tileOf(const Ref<ItemData>& item);

@@ -17,9 +17,9 @@ class ItemListTile : public ItemTileBase {
     Art::fill(*this, "ItemListTile");
     setViewable();
     const ItemRef& record = *item->itemRef();
+    const std::string thumbnail = record.thumbnail();
     tintByRarity(child<Sprite>("box").child("rarityBG"), &record);
-    Util::showPicture(child("placeholderIcon"),
-                      record.thumbnail().empty() ? record.icon() : record.thumbnail());
+    Util::showPicture(child("placeholderIcon"), thumbnail.empty() ? record.icon() : thumbnail);
     Util::setCenteredHtml(child<TextField>("nameTxt"), sayAmount(record, item->qty()));
   }
 };
@@ -30,35 +30,45 @@ class ItemSelectWindow : public GameSprite {
 
   ItemSelectWindow(ItemList items, bool view) {
     Art::fill(*this, "ItemSelectWindow");
-    std::erase_if(items, [](const Ref<ItemData>& item) {
-      return !item || item->itemType() == ItemRef::ITEM_TYPE_WELCOMEPACK ||
-             item->itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
-    });
+    std::erase_if(items, [](const Ref<ItemData>& item) { return !item || isPack(*item); });
+
     DisplayObject& place = child("placeholderTiles");
-    const int count = int(items.size()), maxColumns = int(place.width() / TILE_OFFSET_X);
+    const int count = int(items.size());
+    const int maxColumns = int(place.width() / TILE_OFFSET_X);
     const int columns = count == 0 ? maxColumns : std::min(count, maxColumns);
     const int rows = std::max(1, (count + columns - 1) / columns);
+
     // If there are only a few items, enlarge them and shrink the frame to fit.
     const double zoom = std::min(MAX_ZOOM, double(maxColumns) / columns);
-    const double unused = (maxColumns - columns * zoom) * TILE_OFFSET_X;
-    const double spare = place.height() - rows * zoom * TILE_OFFSET_Y;
-    Art::stretch(*this, "ItemSelectWindow", std::max(width() - unused, MIN_WIDTH),
-                 height() - std::max(spare, 0.0));
+    const double spareWidth = (maxColumns - columns * zoom) * TILE_OFFSET_X;
+    const double spareHeight = place.height() - rows * zoom * TILE_OFFSET_Y;
+    Art::stretch(*this, "ItemSelectWindow", std::max(width() - spareWidth, MIN_WIDTH),
+                 height() - std::max(spareHeight, 0.0));
+
+    const bool scrolls = spareHeight < 0;
     const auto grid = make<RowList>(place.width() / zoom, place.height() / zoom,
                                     RowList::Layout{.pitch = TILE_OFFSET_Y,
                                                     .columns = columns,
                                                     .columnPitch = TILE_OFFSET_X,
-                                                    .scrollBar = spare < 0});
+                                                    .scrollBar = scrolls});
     grid->setScale(zoom);
     Util::usePlaceHolderPosition(&place, grid);
     grid->setEmptyText("There are no items to show.");
-    grid->setRows(count, [items, view](int index) {
-      const auto tile = make<ItemTileSmall>(items[index]);
-      tile->setClickable(view);
-      tile->setViewable(view);
-      tile->loadAssets();
-      return tile;
-    });
+    grid->setRows(count, [items, view](int index) { return createTile(items[index], view); });
+  }
+
+ private:
+  static bool isPack(const ItemData& item) {
+    return item.itemType() == ItemRef::ITEM_TYPE_WELCOMEPACK ||
+           item.itemType() == ItemRef::ITEM_TYPE_STARTERPACK;
+  }
+
+  static Ref<ItemTile> createTile(const Ref<ItemData>& item, bool view) {
+    const auto tile = make<ItemTileSmall>(item);
+    tile->setClickable(view);
+    tile->setViewable(view);
+    tile->loadAssets();
+    return tile;
   }
 };
 
@@ -70,12 +80,14 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
   std::erase(items, nullptr);
   const double fullHeight = items.size() * pitch + 2 * ITEM_TILE_VERTICAL_BUFFER;
   const double height = std::min(maxHeight, fullHeight);
-  Sprite& ground = add(Art::create("PanelInteriorPlain"));
-  ground.setSize(PANEL_WIDTH, height);
-  ground.setPosition(PANEL_WIDTH / 2, height / 2);
-  RowList& list =
-      add(make<RowList>(PANEL_WIDTH, height - 2 * ITEM_TILE_VERTICAL_BUFFER,
-                        RowList::Layout{.pitch = pitch, .scrollBar = fullHeight > maxHeight}));
+
+  Sprite& background = add(Art::create("PanelInteriorPlain"));
+  background.setSize(PANEL_WIDTH, height);
+  background.setPosition(PANEL_WIDTH / 2, height / 2);
+
+  const bool scrolls = fullHeight > maxHeight;
+  RowList& list = add(make<RowList>(PANEL_WIDTH, height - 2 * ITEM_TILE_VERTICAL_BUFFER,
+                                    RowList::Layout{.pitch = pitch, .scrollBar = scrolls}));
   list.setY(ITEM_TILE_VERTICAL_BUFFER);
   list.setRows(int(items.size()), [this, items](int index) {
     const auto row = make<ItemListTile>(items[index]);
@@ -87,9 +99,11 @@ RevampedItemListPanel::RevampedItemListPanel(ItemList items, double maxHeight) {
 RevampedItemListWindow::RevampedItemListWindow(const std::string& title, ItemList items)
     : BasicWindow({.title = title}) {
   if (items.empty()) {
-    setContent(make<ItemSelectWindow>(ItemList(), false));  // says that there are no items
+    constexpr bool view = false;
+    setContent(make<ItemSelectWindow>(ItemList(), view));  // says that there are no items
     return;
   }
+
   const Ref<Sprite> content = Art::create("ItemListWindow");
   Util::showNew<RevampedItemListPanel>(content->child("placeholderList"), std::move(items));
   setContent(content);

@@ -37,16 +37,21 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOption
   tile->setClickable(false);
   Util::showIn(child("placeholderThumbnail"), tile);
 
-  DisplayObject &useBtn = child("useBtn"), &frame = child("itemDescTxtWindow");
-  if (record->desc() != BaseRef::BLANK) {
+  DisplayObject& useBtn = child("useBtn");
+  const bool hasDescription = record->desc() != BaseRef::BLANK;
+  if (hasDescription) {
     Util::setCenteredHtml(child<TextField>("itemDescTxt"), Util::parseString(record->desc()));
   } else {
+    DisplayObject& frame = child("itemDescTxtWindow");
     useBtn.setY(useBtn.y() - frame.height());
     frame.detach();
     child("itemDescTxt").detach();
   }
+
   Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
-  if (!options.allowUse || !record->usable()) useBtn.detach();
+  const bool canUse = options.allowUse && record->usable();
+  if (!canUse) useBtn.detach();
+
   // Start the animation only after the window has measured its content.
   if (options.zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
 }
@@ -56,9 +61,13 @@ RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item,
     : BasicWindow({.title = item->itemRef()->name()}) {
   setContent(make<ItemLootWindow>(item, options));
   on(DialogManager::ITEM_USED, this, [this] { closeWindow(); });
-  if (item->itemType() != ItemRef::ITEM_TYPE_SHARD) return;
+  // A shard has the same id as its pet.
+  if (item->itemType() == ItemRef::ITEM_TYPE_SHARD) addHeroButton(item->itemID());
+}
+
+void RevampedItemLootWindow::addHeroButton(int petID) {
   const auto button = Util::standardButton("StandardBlueButton", "viewHeroBtn", "View Hero");
-  button->on(event::click, this, [this, petID = item->itemID()] { viewHero(petID); });
+  button->on(event::click, this, [this, petID] { viewHero(petID); });
   setBottomContent(button);
 }
 

@@ -24,5 +24,6 @@ class RevampedItemLootWindow : public BasicWindow {
   explicit RevampedItemLootWindow(const Ref<ItemData>& item, const ItemWindowOptions& options = {});
 
  private:
+  void addHeroButton(int petID);
   void viewHero(int petID);
 };

@@ -33,15 +33,20 @@ ItemTileBase::ItemTileBase(Ref<ItemData> item) : item_(std::move(item)) {
 }
 
 void ItemTileBase::onClick() {
-  if (viewable_ && item_)
-    DialogManager::showItemData(ownOf(item_), {.parent = findParent_ ? findParent_() : nullptr});
+  if (!viewable_ || !item_) return;
+  DisplayObject* parent = findParent_ ? findParent_() : nullptr;
+  DialogManager::showItemData(ownOf(item_), {.parent = parent});
 }
 
 ItemTile::ItemTile(std::string_view symbol, Ref<ItemData> item, const ItemTileOptions& options)
     : ItemTileBase(std::move(item)), options_(options) {
   Art::fill(*this, symbol);
-  if (auto* card = dynamic_cast<Sprite*>(find("bg")); card && card->find("rarityBG"))
-    tintByRarity(card->child("rarityBG"), item_ ? item_->itemRef().get() : nullptr);
+
+  auto* card = dynamic_cast<Sprite*>(find("bg"));
+  DisplayObject* rarityBG = card ? card->find("rarityBG") : nullptr;
+  if (rarityBG) tintByRarity(*rarityBG, item_ ? item_->itemRef().get() : nullptr);
+
+  // The artwork contains two left corners.
   if (DisplayObject* right = find("rightCornerFrame")) right->setScaleX(-right->scaleX());
   showCornerFrames();
   setClickable();
@@ -53,43 +58,50 @@ EquipmentData* ItemTile::piece() const { return dynamic_cast<EquipmentData*>(ite
 void ItemTile::setClickable(bool clickable) { handCursor = mouseEnabled = clickable; }
 
 void ItemTile::loadAssets(bool hideText) {
-  if (std::exchange(loaded_, true)) return;
+  if (loaded_) return;
+  loaded_ = true;
+
   updateText(hideText);
   if (!item_) return;
   showStars();
   showPicture();
-  if (piece()) item_->on(event::change, this, &ItemTile::onChange);
   showSubtype();
+  if (piece()) item_->on(event::change, this, &ItemTile::onChange);
 }
 
 // Items without stars have a larger picture, which also takes up the place of the stars.
 void ItemTile::showPicture() {
   const bool hasStars = stars_ && !stars_->stars().empty();
-  DisplayObject* large = hasStars ? nullptr : find("placeholderLarge");
+  DisplayObject* largePlace = hasStars ? nullptr : find("placeholderLarge");
+  DisplayObject& place = largePlace ? *largePlace : child("placeholderThumbnail");
+
   const ItemRef& item = *item_->itemRef();
-  Util::showPicture(large ? *large : child("placeholderThumbnail"),
-                    options_.thumbnail ? item.thumbnail() : item.icon());
+  Util::showPicture(place, options_.thumbnail ? item.thumbnail() : item.icon());
 }
 
 void ItemTile::showSubtype() {
   DisplayObject* place = find("placeholderSubtype");
   if (!place) return;
+
   const ItemRef* item = item_->itemRef().get();
   if (auto* pet = dynamic_cast<const PetRef*>(item))
     Util::showIn(*place, make<PetTypeIcon>(pet->petTypeRef().get()));
-  if (auto* gear = dynamic_cast<const EquipmentRef*>(item); gear && gear->equipmentSubtype())
-    Util::showPicture(*place, gear->equipmentSubtype()->icon());
+
+  auto* equipment = dynamic_cast<const EquipmentRef*>(item);
+  if (equipment && equipment->equipmentSubtype())
+    Util::showPicture(*place, equipment->equipmentSubtype()->icon());
 }
 
 void ItemTile::showStars() {
   DisplayObject* place = find("placeholderStars");
   const ItemRef& item = *item_->itemRef();
   if (!place || item.itemType() == ItemRef::ITEM_TYPE_CURRENCY) return;
-  const auto* pet = dynamic_cast<PetData*>(item_.get());
-  const int oneRow = item.rarityID() + 1;
-  const int perRow = item.itemType() == ItemRef::ITEM_TYPE_PET ? 5 : oneRow;
-  const auto stars = make<RarityStars>(
-      item, RarityStarsOptions{.starsPerRow = perRow, .fusion = pet ? pet->fusion() : 0});
+
+  const bool isPet = item.itemType() == ItemRef::ITEM_TYPE_PET;
+  const auto* pet = dynamic_cast<PetData*>(item_.get());  // null for a plain item of type pet
+  const RarityStarsOptions options{.starsPerRow = isPet ? 5 : item.rarityID() + 1,
+                                   .fusion = pet ? pet->fusion() : 0};
+  const auto stars = make<RarityStars>(item, options);
   stars->standAt(*place);
   stars_ = stars;
   placeStars();
@@ -99,21 +111,27 @@ void ItemTile::showStars() {
 void ItemTile::placeStars() {
   const DisplayObject* value = find("valueTxt");
   if (!stars_ || !value) return;
-  stars_->setY(value->visible() ? child("placeholderStars").y() : value->bounds(this).center().y);
+
+  if (value->visible())
+    stars_->setY(child("placeholderStars").y());
+  else
+    stars_->setY(value->bounds(this).center().y);
 }
 
 void ItemTile::showCornerFrames() {
-  for (const char* corner : {"leftCornerFrame", "rightCornerFrame"}) {
-    if (DisplayObject* frame = find(corner))
-      frame->setVisible(piece() && piece()->qualityPerc() >= 1);
-  }
+  const bool bestQuality = piece() && piece()->qualityPerc() >= 1;
+  for (const char* corner : {"leftCornerFrame", "rightCornerFrame"})
+    if (DisplayObject* frame = find(corner)) frame->setVisible(bestQuality);
 }
 
 std::string ItemTile::valueText() const {
   if (!item_) return "";
-  if (const auto* pet = dynamic_cast<PetData*>(item_.get()))
-    return pet->uid() > 0 ? "LVL " + Util::numberFormat(pet->level()) : "";
-  return piece() ? piece()->qualityDisplay() : quantityText(item_->qty());
+  if (piece()) return piece()->qualityDisplay();
+
+  const auto* pet = dynamic_cast<PetData*>(item_.get());
+  if (!pet) return quantityText(item_->qty());
+  const bool hasOwner = pet->uid() > 0;
+  return hasOwner ? "LVL " + Util::numberFormat(pet->level()) : "";
 }
 
 void ItemTile::updateText(bool hide) {
@@ -166,16 +184,21 @@ bool ItemTile::isEquipped() const {
 }
 
 void ItemTile::clear() {
-  if (item_) std::exchange(item_, nullptr)->off(event::change, this);
+  if (item_) item_->off(event::change, this);
+  item_ = nullptr;
 }
 
 void ItemTile::onClick() {
   if (!viewable_ || !item_) return;
-  if (piece() || dynamic_cast<PetData*>(item_.get()))
-    return DialogManager::showItemData(ownOf(item_), {.parent = parent()});
-  DialogManager::showItem(
-      item_->itemRef(),
-      {.quantity = item_->qty(), .skin = item_->skin(), .forceLoot = options_.forceLoot});
+
+  const bool hasOwnData = piece() || dynamic_cast<PetData*>(item_.get());
+  if (hasOwnData) {
+    DialogManager::showItemData(ownOf(item_), {.parent = parent()});
+  } else {
+    DialogManager::showItem(
+        item_->itemRef(),
+        {.quantity = item_->qty(), .skin = item_->skin(), .forceLoot = options_.forceLoot});
+  }
 }
 
 ItemThumbnail::ItemThumbnail(Record<ItemRef> item, int qty, int skin, bool loadNow)
@@ -190,7 +213,10 @@ void ItemThumbnail::setQty(int qty) {
 }
 
 void ItemThumbnail::loadAssets() {
-  if (std::exchange(loaded_, true)) return;
+  if (loaded_) return;
+  loaded_ = true;
+
   const Record<ItemRef> skin = SkinBook::lookup(skin_);
-  Util::showPicture(child("placeholderIcon"), (skin ? skin : item_)->thumbnail());
+  const ItemRef& shown = skin ? *skin : *item_;
+  Util::showPicture(child("placeholderIcon"), shown.thumbnail());
 }

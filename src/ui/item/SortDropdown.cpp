@@ -13,6 +13,7 @@ std::vector<DropdownObject> entries(std::vector<SortDropdown::Order> orders) {
   orders.push_back({"Rarity", {rarity, id, quality}});
   for (ItemSortKey stat : {attack, armor, health, luck})
     orders.push_back({PetStats::getStatName(static_cast<int>(stat)), {stat, id, quality}});
+
   std::vector<DropdownObject> objects;
   for (const SortDropdown::Order& order : orders) objects.push_back({order.label, order});
   return objects;
@@ -29,15 +30,24 @@ SortDropdown::SortDropdown(std::vector<Order> first, int (SaveState::*load)() co
 
 ItemList SortDropdown::sorted(const ItemList& items, const EquipmentData* piece) const {
   const auto& order = std::any_cast<const Order&>(selectedObject()->data);
-  using Row = std::pair<std::vector<double>, ItemData*>;
-  std::vector<Row> rows;
+
+  // Calculate the values of each item only once.
+  struct Entry {
+    std::vector<double> values;  // sorted by the first one, then by the second one, and so on
+    Ref<ItemData> item;
+  };
+  std::vector<Entry> entries;
   for (const Ref<ItemData>& item : items) {
-    Row& row = rows.emplace_back(std::vector<double>(), item);
-    for (ItemSortKey key : order.keys)
-      row.first.push_back(itemSortValue(*item, key, piece) * (order.ascending ? 1 : -1));
+    Entry& entry = entries.emplace_back();
+    entry.item = item;
+    for (ItemSortKey key : order.keys) {
+      const double value = itemSortValue(*item, key, piece);
+      entry.values.push_back(order.ascending ? value : -value);
+    }
   }
-  std::ranges::stable_sort(rows, {}, &Row::first);
+  std::ranges::stable_sort(entries, {}, &Entry::values);
+
   ItemList result;
-  for (const Row& row : rows) result.push_back(row.second);
+  for (const Entry& entry : entries) result.push_back(entry.item);
   return result;
 }

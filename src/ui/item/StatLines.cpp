@@ -21,8 +21,10 @@ constexpr Line lines[] = {{PetStats::STAT_ATTACK, "attack", "StatAttack", true},
                           {PetStats::STAT_HEALTH, "health", "StatHealth", true},
                           {PetStats::STAT_LUCK, "luck", "StatSkill", true}};
 
+// Changes a text, and lets it flash if the player can see the change.
 void write(TextField& field, const std::string& text) {
-  if (field.stage() && text != field.text()) Util::flash(&field);
+  const bool seesChange = field.stage() && text != field.text();
+  if (seesChange) Util::flash(&field);
   Util::setFittedText(field, text);
 }
 
@@ -30,15 +32,18 @@ void write(TextField& field, const std::string& text) {
 
 StatLines::StatLines(Kind kind) {
   constexpr double gap = 4;
+  constexpr int columns = 2;
   for (const Line& each : lines) {
     if (kind == equipment && !each.onEquipment) continue;
-    const int place = count();
+
+    const int column = count() % columns, row = count() / columns;
     Sprite& line = add(Art::create("StatLine"));
     line.name = each.name;
-    line.setPosition(place % 2 * (line.width() + gap), place / 2 * (line.height() + gap));
+    line.setPosition(column * (line.width() + gap), row * (line.height() + gap));
     Util::showIn(line.child("placeholderIcon"), Art::create(each.icon));
-    line.child<TextField>("nameTxt").setText(
-        Util::upperCase(kind == gem ? each.name : PetStats::getStatName(each.stat)));
+
+    const std::string label = kind == gem ? each.name : PetStats::getStatName(each.stat);
+    line.child<TextField>("nameTxt").setText(Util::upperCase(label));
     lines_[each.stat] = &line;
   }
 }
@@ -53,9 +58,10 @@ void StatLines::setValues(const PetBonusStats& stats) {
 
 void StatLines::setDifferences(const PetBonusStats& stats, const PetBonusStats& base) {
   for (const auto& [stat, line] : lines_) {
-    const double by = double(stats.getStatGain(stat)) - base.getStatGain(stat);
+    const double difference = double(stats.getStatGain(stat)) - base.getStatGain(stat);
+    const std::string sign = difference > 0 ? "+" : "";
     auto& field = line->child<TextField>("bonusTxt");
-    field.setTextColor(by < 0 ? Util::LIGHT_RED : Util::LIGHT_GREEN);
-    write(field, by == 0 ? "" : (by > 0 ? "+" : "") + Util::numberFormat(by));
+    field.setTextColor(difference < 0 ? Util::LIGHT_RED : Util::LIGHT_GREEN);
+    write(field, difference == 0 ? "" : sign + Util::numberFormat(difference));
   }
 }
