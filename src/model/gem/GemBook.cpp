@@ -49,7 +49,7 @@ Color GemRef::getItemColor() const {
     case 2:
       return mix(subtypes_[0]->colorUint(), subtypes_[1]->colorUint());
     default:
-      return ItemRef::getItemColor();
+      return ItemRef::getItemColor();  // white
   }
 }
 

@@ -58,8 +58,10 @@ ItemRef::ItemRef(int itemType, BaseRef base, Record<RarityRef> rarity, const Ite
 ItemRef::ItemRef(int itemType, const pugi::xml_node& element, const PictureFolders& folders)
     : ItemRef(itemType, readRef(integer(element, "id"), element, folders, BLANK),
               RarityBook::lookup(text(element, "rarity")),
-              {integer(element, "costGold"), integer(element, "costCredits"),
-               integer(element, "sellGold"), integer(element, "sellCredits")}) {}
+              {.costGold = integer(element, "costGold"),
+               .costCredits = integer(element, "costCredits"),
+               .sellGold = integer(element, "sellGold"),
+               .sellCredits = integer(element, "sellCredits")}) {}
 
 int ItemRef::rarityID() const { return rarity_ ? rarity_->id() : 0; }
 

@@ -31,8 +31,10 @@ ServiceRef::ServiceRef(const pugi::xml_node& service)
 
 int ServiceRef::getServiceType(std::string_view key) {
   for (int i = 0; i < std::ssize(types); ++i)
-    if (sameIgnoringCase(key, types[i].key)) return i + 1;
-  return 0;
+    if (sameIgnoringCase(key, types[i].key)) return i + 1;  // the first type is 1
+
+  constexpr int unknown = 0;
+  return unknown;
 }
 
 std::string ServiceRef::getServiceName(int serviceType) {

@@ -16,10 +16,12 @@ const AtStartup registration([] {
   };
 });
 
+constexpr int NO_EQUIPMENT = -1;
+
 }  // namespace
 
 GemWindow::GemWindow(const Record<GemRef>& gem, const EquipmentData* piece)
-    : equipmentType_(piece ? piece->equipmentRef()->equipmentType() : -1) {
+    : equipmentType_(piece ? piece->equipmentRef()->equipmentType() : NO_EQUIPMENT) {
   Art::fill(*this, "GemWindow");
   stats_ = &Util::showNew<StatLines>(child("placeholderStats"), StatLines::gem);
   show(gem);
