@@ -1,16 +1,22 @@
 #include <gmock/gmock.h>
 
-#include "../Load.h"
 #include "es/EsConstants.h"
 #include "model/equipment/EquipmentData.h"
 #include "model/equipment/EquipmentSetBook.h"
 #include "model/rarity/RarityBook.h"
 #include "model/variable/VariableBook.h"
 #include "runtime/display/Events.h"
+#include "tests/Load.h"
 
 using testing::ElementsAre;
 
 namespace {
+
+// Blade and Fang are weapons with sockets, and Wand is a weapon without a subtype. Blade, Fang and
+// Cap belong to the set "Trio".
+enum { BLADE = 1, FANG, WAND, CAP, BOOTS };
+// Ruby gives other bonuses in some slots. Violet has two colours, Rainbow three, and Pebble none.
+enum { RUBY = 1, VIOLET, RAINBOW, PEBBLE };
 
 class Equipment : public testing::Test {
  protected:
@@ -57,114 +63,197 @@ class Equipment : public testing::Test {
   static Ref<EquipmentData> piece(int id, int quality, EquipmentData::Gems gems = {}, int uid = 0) {
     return make<EquipmentData>(EquipmentBook::lookup(id), uid, quality, std::move(gems));
   }
+  static int attackOf(const EquipmentData& piece) {
+    return piece.getStatTotal(PetStats::STAT_ATTACK);
+  }
 };
 
-TEST_F(Equipment, StatsDependOnQualityAndGems) {
-  const Ref<EquipmentData> blade = piece(1, 67, {GemBook::lookup(1), nullptr});
-  EXPECT_EQ(blade->qualityPerc(), 0.7444);
-  EXPECT_EQ(blade->qualityDisplay(), "74.44%");
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ATTACK), 131);
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ARMOR), 44);
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_HEALTH), 297);
-  EXPECT_DOUBLE_EQ(blade->bonuses().getStatPerc(PetStats::STAT_ATTACK), 0.03722);
-  EXPECT_EQ(blade->gemBonuses().getStatGain(PetStats::STAT_ATTACK), 20);
-  EXPECT_EQ(blade->getPowerLevel(), 192);
+TEST_F(Equipment, QualityIsShownInPercent) {
+  EXPECT_EQ(piece(BLADE, 67)->qualityPerc(), 0.7444);  // 67 of 90
+  EXPECT_EQ(piece(BLADE, 67)->qualityDisplay(), "74.44%");
+  EXPECT_EQ(piece(BOOTS, 1)->qualityDisplay(), "33.33%");  // 1 of 3
+  EXPECT_EQ(piece(FANG, 80)->qualityDisplay(), "80%");
+}
 
+TEST_F(Equipment, StatsDependOnQuality) {
+  const Ref<EquipmentData> blade = piece(BLADE, 67);
+  const double quality = 0.7444;
+
+  EXPECT_EQ(attackOf(*blade), int(150 * quality));
+  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ARMOR), int(60 * quality));
+  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_HEALTH), int(400 * quality));
+  EXPECT_DOUBLE_EQ(blade->bonuses().getStatPerc(PetStats::STAT_ATTACK), 0.05 * quality);
+  EXPECT_EQ(attackOf(*piece(FANG, 99)), 0);  // 0.99 is rounded down
+}
+
+TEST_F(Equipment, WithoutMaximumQualityHasNoStats) {
+  EXPECT_EQ(piece(CAP, 0)->getStatTotal(PetStats::STAT_LUCK), 0);
+}
+
+TEST_F(Equipment, GemsAddTheirStatsRegardlessOfQuality) {
+  const int attack = attackOf(*piece(BLADE, 67));
+
+  const Ref<EquipmentData> blade = piece(BLADE, 67, {GemBook::lookup(RUBY), nullptr});
+
+  EXPECT_EQ(attackOf(*blade), attack + 20);
+  EXPECT_EQ(blade->gemBonuses().getStatGain(PetStats::STAT_ATTACK), 20);
+}
+
+TEST_F(Equipment, PowerCountsStrongerKindOfAttack) {
+  EXPECT_EQ(piece(WAND, 99)->getPowerLevel(), 40);  // its magic, not its attack of 30
+  EXPECT_EQ(piece(BLADE, 90)->getPowerLevel(), std::round(150 + 60 / 4.0 + 400 / 6.0));
+}
+
+TEST_F(Equipment, ReportsNewQualityAndGems) {
+  const Ref<EquipmentData> blade = piece(BLADE, 67, {GemBook::lookup(RUBY)});
   int changes = 0;
   blade->on(event::change, nullptr, [&] { ++changes; });
-  blade->setQuality(90);
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ATTACK), 170);
-  blade->setGems({});
-  EXPECT_EQ(blade->getStatTotal(PetStats::STAT_ATTACK), 150);
-  EXPECT_EQ(changes, 2);
 
-  EXPECT_EQ(piece(5, 1)->qualityDisplay(), "33.33%");
-  EXPECT_EQ(piece(2, 99)->getStatTotal(PetStats::STAT_ATTACK), 0);  // rounded down
-  EXPECT_EQ(piece(2, 80)->qualityDisplay(), "80%");
-  EXPECT_EQ(piece(4, 0)->getStatTotal(PetStats::STAT_LUCK), 0);  // the maximum quality is 0
-  EXPECT_EQ(piece(3, 99)->getPowerLevel(), 40);
+  blade->setQuality(90);
+  EXPECT_EQ(changes, 1);
+  EXPECT_EQ(attackOf(*blade), 150 + 20);
+
+  blade->setGems({});
+  EXPECT_EQ(changes, 2);
+  EXPECT_EQ(attackOf(*blade), 150);
 }
 
 TEST_F(Equipment, ChangingCopyKeepsOriginal) {
-  const Ref<EquipmentData> blade = piece(1, 67, {GemBook::lookup(1)}, 12);
-  const Ref<EquipmentData> preview = blade->copy();
-  preview->setQuality(90);
-  preview->setGems({});
-  EXPECT_EQ(preview->uid(), 12);
+  const Ref<EquipmentData> blade = piece(BLADE, 67, {GemBook::lookup(RUBY)}, 12);
+
+  const Ref<EquipmentData> copy = blade->copy();
+  copy->setQuality(90);
+  copy->setGems({});
+
+  EXPECT_EQ(copy->uid(), 12);
   EXPECT_EQ(blade->quality(), 67);
-  EXPECT_THAT(blade->getGemIDs(), ElementsAre(1));
+  EXPECT_THAT(blade->getGemIDs(), ElementsAre(RUBY));
+}
+
+TEST_F(Equipment, SacrificeAddsPartOfItsQuality) {
+  const Ref<EquipmentData> blade = piece(BLADE, 67);
+
+  EXPECT_EQ(blade->getUpgradeValue(*piece(FANG, 1)), std::round(67 * 0.5));
+  EXPECT_EQ(blade->getUpgradeValue(*piece(BLADE, 1)), std::round(67 * (0.5 + 0.25)));
+}
+
+TEST_F(Equipment, SacrificeWithoutSubtypeNeverMatchesSubtype) {
+  EXPECT_EQ(piece(WAND, 67)->getUpgradeValue(*piece(WAND, 1)), std::round(67 * 0.5));
 }
 
 TEST_F(Equipment, SacrificeAddsLimitedQuality) {
-  const Ref<EquipmentData> blade = piece(1, 67);
-  EXPECT_EQ(blade->getUpgradeValue(*piece(1, 1)), 50);  // both have the same subtype
-  EXPECT_EQ(blade->getUpgradeValue(*piece(2, 1)), 34);
-  EXPECT_EQ(piece(3, 67)->getUpgradeValue(*piece(3, 1)), 34);  // neither has a subtype
-  EXPECT_EQ(piece(2, 1)->getUpgradeValue(*blade), 5);
-  EXPECT_EQ(piece(2, 1000)->getUpgradeValue(*blade), 60);
+  const Ref<EquipmentData> blade = piece(BLADE, 67);
+
+  EXPECT_EQ(piece(FANG, 1)->getUpgradeValue(*blade), 5);
+  EXPECT_EQ(piece(FANG, 1000)->getUpgradeValue(*blade), 60);
 }
 
 TEST_F(Equipment, SetBonusCountsDifferentPieces) {
   const auto luck = [](const EquipmentList& worn) {
     return EquipmentData::getEquipmentSetBonusStats(worn).getStatGain(PetStats::STAT_LUCK);
   };
-  const Ref<EquipmentData> blade = piece(1, 1), fang = piece(2, 1), wand = piece(3, 1),
-                           cap = piece(4, 1);
+  const Ref<EquipmentData> blade = piece(BLADE, 1), otherBlade = piece(BLADE, 50),
+                           fang = piece(FANG, 1), wand = piece(WAND, 1), cap = piece(CAP, 1);
+
   EXPECT_EQ(luck({nullptr, wand}), 0);
-  EXPECT_EQ(luck({blade, piece(1, 50)}), 1);
-  EXPECT_EQ(luck({blade, nullptr, fang}), 11);
-  EXPECT_EQ(luck({blade, fang, wand, cap}), 111);
-  EXPECT_EQ(EquipmentBook::lookup(1)->equipmentSetRef(), EquipmentSetBook::lookup(2));
-  EXPECT_FALSE(EquipmentBook::lookup(3)->equipmentSetRef());
-  EXPECT_EQ(EquipmentBook::lookup(5)->equipmentSetRef(), EquipmentSetBook::lookup(4));
+  EXPECT_EQ(luck({blade, otherBlade}), 1);
+  EXPECT_EQ(luck({blade, nullptr, fang}), 1 + 10);
+  EXPECT_EQ(luck({blade, fang, wand, cap}), 1 + 10 + 100);
 }
 
-TEST_F(Equipment, GemsMatchSocketsAndSlots) {
-  const Record<GemRef> ruby = GemBook::lookup(1);
-  const auto attack = [&](int slot) {
-    return ruby->getStatsForEquipType(slot).getStatGain(PetStats::STAT_ATTACK);
+TEST_F(Equipment, BelongsToLastSetThatContainsIt) {
+  EXPECT_EQ(EquipmentBook::lookup(BLADE)->equipmentSetRef(), EquipmentSetBook::lookup(2));
+  EXPECT_EQ(EquipmentBook::lookup(BOOTS)->equipmentSetRef(), EquipmentSetBook::lookup(4));
+  EXPECT_FALSE(EquipmentBook::lookup(WAND)->equipmentSetRef());
+}
+
+TEST_F(Equipment, GemBonusDependsOnSlot) {
+  const auto attackIn = [](int slot) {
+    const PetBonusStats& stats = GemBook::lookup(RUBY)->getStatsForEquipType(slot);
+    return stats.getStatGain(PetStats::STAT_ATTACK);
   };
-  EXPECT_EQ(attack(EquipmentRef::TYPE_WEAPON), 20);  // the first entry for this slot
-  EXPECT_EQ(attack(EquipmentRef::TYPE_RING), 20);
-  EXPECT_EQ(attack(EquipmentRef::TYPE_HELM), 3);  // the space in " helm" makes its entry invalid
-  EXPECT_EQ(attack(EquipmentRef::TYPE_BOOTS), 0);
-  EXPECT_EQ(attack(-1), 3);
-  const Record<GemRef> pebble = GemBook::lookup(4);
-  EXPECT_EQ(
-      pebble->getStatsForEquipType(EquipmentRef::TYPE_WEAPON).getStatGain(PetStats::STAT_LUCK), 1);
+  constexpr int noEquipment = -1;
 
-  EXPECT_EQ(ruby->getItemColor(), 0xFF0000u);
-  EXPECT_EQ(GemBook::lookup(2)->getItemColor() & 0xFFFFFF, 0x7F007Fu);
-  EXPECT_EQ(GemBook::lookup(3)->getItemColor(), 0xFFFFFFu);
-  EXPECT_EQ(pebble->getItemColor(), 0xFFFFFFu);
-  EXPECT_EQ(EquipmentBook::lookup(1)->getItemColor(), 0x102030u);
+  EXPECT_EQ(attackIn(EquipmentRef::TYPE_WEAPON), 20);  // the first entry for weapons
+  EXPECT_EQ(attackIn(EquipmentRef::TYPE_RING), 20);
+  EXPECT_EQ(attackIn(EquipmentRef::TYPE_HELM), 3);  // the space in " helm" makes its entry invalid
+  EXPECT_EQ(attackIn(EquipmentRef::TYPE_BOOTS), 0);
+  EXPECT_EQ(attackIn(noEquipment), 3);
+}
 
-  const Record<EquipmentRef> blade = EquipmentBook::lookup(1);
+// An entry for unknown slots counts for weapons.
+TEST_F(Equipment, GemEntryWithoutSlotsIsForWeapons) {
+  const PetBonusStats& stats =
+      GemBook::lookup(PEBBLE)->getStatsForEquipType(EquipmentRef::TYPE_WEAPON);
+
+  EXPECT_EQ(stats.getStatGain(PetStats::STAT_LUCK), 1);
+}
+
+TEST_F(Equipment, GemMixesTwoColors) {
+  constexpr Color white = 0xFFFFFF;
+
+  EXPECT_EQ(GemBook::lookup(RUBY)->getItemColor(), 0xFF0000u);
+  EXPECT_EQ(GemBook::lookup(VIOLET)->getItemColor() & 0xFFFFFF, 0x7F007Fu);
+  EXPECT_EQ(GemBook::lookup(RAINBOW)->getItemColor(), white);
+  EXPECT_EQ(GemBook::lookup(PEBBLE)->getItemColor(), white);
+}
+
+TEST_F(Equipment, HasColorOfItsSubtype) {
+  EXPECT_EQ(EquipmentBook::lookup(BLADE)->getItemColor(), 0x102030u);
+}
+
+TEST_F(Equipment, SocketsAcceptGemsOfSubtype) {
+  const Record<EquipmentRef> blade = EquipmentBook::lookup(BLADE);
+
   EXPECT_EQ(blade->getSubtypeSlot(0), GemBook::getSubtype("RED"));
-  EXPECT_EQ(blade->getSubtypeSlot(1), GemBook::lookupSubtype(1));
+  EXPECT_EQ(blade->getSubtypeSlot(1), GemBook::getSubtype("blue"));
   EXPECT_FALSE(blade->getSubtypeSlot(2));
   EXPECT_FALSE(blade->getSubtypeSlot(-1));
-  EXPECT_EQ(EquipmentBook::lookup(2)->slots().size(), 1u);
 }
 
-TEST_F(Equipment, IsReadFromServerObject) {
-  ServerObject object;
-  object.setInteger(EsConstants::EQUIPMENT_ID, 1)
-      .setInteger(EsConstants::EQUIPMENT_UID, 12)
-      .setInteger(EsConstants::EQUIPMENT_QUALITY, 45)
-      .setIntegers(EsConstants::EQUIPMENT_GEMS, {0, 4});
-  const Ref<EquipmentData> blade = EquipmentData::fromEsObject(object);
+TEST_F(Equipment, SocketWithUnknownSubtypeIsLeftOut) {
+  EXPECT_EQ(EquipmentBook::lookup(FANG)->slots().size(), 1u);  // "red, blue" contains a space
+}
+
+class ServerEquipment : public Equipment {
+ protected:
+  static ServerObject serverPiece(int id) {
+    constexpr int noGem = 0;
+    return ServerObject()
+        .setInteger(EsConstants::EQUIPMENT_ID, id)
+        .setInteger(EsConstants::EQUIPMENT_UID, 12)
+        .setInteger(EsConstants::EQUIPMENT_QUALITY, 45)
+        .setIntegers(EsConstants::EQUIPMENT_GEMS, {noGem, PEBBLE});
+  }
+};
+
+TEST_F(ServerEquipment, IsReadWithItsGems) {
+  const Ref<EquipmentData> blade = EquipmentData::fromEsObject(serverPiece(BLADE));
+
   ASSERT_TRUE(blade);
   EXPECT_EQ(blade->uid(), 12);
+  EXPECT_EQ(blade->quality(), 45);
   EXPECT_FALSE(blade->getGem(0));
-  EXPECT_EQ(blade->getGem(1), GemBook::lookup(4));
+  EXPECT_EQ(blade->getGem(1), GemBook::lookup(PEBBLE));
   EXPECT_FALSE(blade->getGem(2));
+}
+
+TEST_F(ServerEquipment, IsNullIfUnknown) {
+  EXPECT_FALSE(EquipmentData::fromEsObject(serverPiece(99)));
+}
+
+TEST_F(ServerEquipment, MustBeComplete) {
+  ServerObject object = serverPiece(BLADE);
+  object.remove(EsConstants::EQUIPMENT_GEMS);
+
+  EXPECT_ANY_THROW(EquipmentData::fromEsObject(object));
+}
+
+TEST_F(ServerEquipment, IsFoundInListByUid) {
+  const Ref<EquipmentData> blade = piece(BLADE, 1, {}, 12);
+
   EXPECT_EQ(EquipmentData::getEquipmentFromList({nullptr, blade}, 12), blade);
   EXPECT_FALSE(EquipmentData::getEquipmentFromList({nullptr, blade}, 13));
-
-  EXPECT_FALSE(EquipmentData::fromEsObject(object.setInteger(EsConstants::EQUIPMENT_ID, 99)));
-  object.remove(EsConstants::EQUIPMENT_GEMS);
-  EXPECT_ANY_THROW(EquipmentData::fromEsObject(object));
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "../Load.h"
 #include "es/EsConstants.h"
 #include "model/app/AppInfo.h"
 #include "model/equipment/EquipmentData.h"
@@ -15,11 +14,16 @@
 #include "model/item/TimedModifierBook.h"
 #include "model/rarity/RarityBook.h"
 #include "runtime/display/Events.h"
+#include "tests/Load.h"
 
 using testing::ElementsAre;
 using testing::Pair;
 
 namespace {
+
+constexpr int CURRENCY = ItemRef::ITEM_TYPE_CURRENCY, CONSUMABLE = ItemRef::ITEM_TYPE_CONSUMABLE,
+              EQUIPMENT = ItemRef::ITEM_TYPE_EQUIPMENT, GRAB_BAG = ItemRef::ITEM_TYPE_GRABBAG;
+constexpr int UNKNOWN = 99;  // id of an item that doesn't exist
 
 class Items : public testing::Test {
  protected:
@@ -38,7 +42,8 @@ class Items : public testing::Test {
   static Ref<ItemData> item(int type, int id, int qty) {
     return make<ItemData>(ItemBook::lookup(id, type), qty);
   }
-  static ServerObject reply(int type, int id, int qty) {
+  // Returns an item in the format of the server.
+  static ServerObject serverItem(int type, int id, int qty) {
     return ServerObject()
         .setInteger(EsConstants::ITEM_ID, id)
         .setInteger(EsConstants::ITEM_TYPE, type)
@@ -51,170 +56,281 @@ class Items : public testing::Test {
   }
 };
 
-TEST_F(Items, AmountsUseCorrectPlurals) {
-  load<CurrencyBook>("CurrencyBook.xml", R"(<x><currencies><currency id="1" name="Gold"/>
-      <currency id="2" name="Diamonds"/><currency id="3" name="Moonglass"/></currencies></x>)");
-  load<ConsumableBook>("ConsumableBook.xml", R"(<x><consumables><consumable id="1" name="Cake"/>
-      <consumable id="2" name="Ruby"/><consumable id="3" name="Key"/>
-      <consumable id="4" name="Box of Claws"/><consumable id="5" name="Boots"/>
-      <consumable id="6" name="Seed II"/><consumable id="7" name="Pâté"/>
-      <consumable id="8" name="Queen of the Night Sky Badge"/></consumables></x>)");
-  const auto said = [](int type, int id, int qty) {
-    return sayAmount(*ItemBook::lookup(id, type), qty);
-  };
-  for (const auto& [id, qty, text] :
-       std::initializer_list<std::tuple<int, int, const char*>>{{1, 1, "1 Gold"},
-                                                                {1, 1500, "1,500 Gold"},
-                                                                {2, 1, "1 Diamond"},
-                                                                {2, 0, "Diamonds"},
-                                                                {3, 1, "1 Moonglass"}})
-    EXPECT_EQ(said(ItemRef::ITEM_TYPE_CURRENCY, id, qty), text);
-  const char* several[] = {"3 Cakes", "3 Rubies",  "3 Keys",  "3 Boxes of Claws",
-                           "3 Boots", "3 Seed II", "3 Pâtés", "3 Queen of the Night Sky Badges"};
-  for (int id = 1; id <= 8; ++id)
-    EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, id, 3), several[id - 1]);
-  EXPECT_EQ(said(ItemRef::ITEM_TYPE_CONSUMABLE, 2, 1), "Ruby");
+class Amounts : public Items {
+ protected:
+  static std::string sayCurrency(const std::string& name, int qty) {
+    load<CurrencyBook>(
+        "CurrencyBook.xml",
+        ("<x><currencies><currency id='1' name='" + name + "'/></currencies></x>").c_str());
+    return sayAmount(*CurrencyBook::lookup(1), qty);
+  }
+};
+
+TEST_F(Amounts, OfCurrencyUseItsNameAsPlural) {
+  EXPECT_EQ(sayCurrency("Gold", 1), "1 Gold");
+  EXPECT_EQ(sayCurrency("Gold", 1500), "1,500 Gold");
+  EXPECT_EQ(sayCurrency("Diamonds", 1), "1 Diamond");
+  EXPECT_EQ(sayCurrency("Moonglass", 1), "1 Moonglass");
+}
+
+TEST_F(Amounts, WithoutQuantityAreOnlyNames) {
+  EXPECT_EQ(sayCurrency("Diamonds", 0), "Diamonds");
+  EXPECT_EQ(sayAmount("Ruby", 1), "Ruby");
+}
+
+TEST_F(Amounts, FormPluralsOfItems) {
+  EXPECT_EQ(sayAmount("Cake", 3), "3 Cakes");
+  EXPECT_EQ(sayAmount("Pâté", 3), "3 Pâtés");
+  EXPECT_EQ(sayAmount("Ruby", 3), "3 Rubies");
+  EXPECT_EQ(sayAmount("Key", 3), "3 Keys");
+  EXPECT_EQ(sayAmount("Box of Claws", 3), "3 Boxes of Claws");
+  EXPECT_EQ(sayAmount("Queen of the Night Sky Badge", 3), "3 Queen of the Night Sky Badges");
+}
+
+TEST_F(Amounts, KeepNamesThatAreAlreadyPluralsOrNumbered) {
+  EXPECT_EQ(sayAmount("Boots", 3), "3 Boots");
+  EXPECT_EQ(sayAmount("Seed II", 3), "3 Seed II");
+}
+
+TEST_F(Amounts, KeepNamesInOtherLanguages) {
   AppInfo::readSettings("<x><petWordPlural>Haustiere</petWordPlural></x>");
+
   EXPECT_EQ(sayAmount("Truhe", 5), "5 Truhe");
+
   AppInfo::readSettings("<x/>");
 }
 
 TEST_F(Items, AreFoundByTypeAndId) {
-  EXPECT_EQ(ItemBook::lookup(1, ItemRef::ITEM_TYPE_CURRENCY), CurrencyBook::lookup(1));
-  EXPECT_EQ(ItemBook::lookup(1, ItemRef::ITEM_TYPE_EQUIPMENT), EquipmentBook::lookup(1));
-  ASSERT_TRUE(ServiceBook::lookup(1));
-  EXPECT_FALSE(ItemBook::lookup(1, ItemRef::ITEM_TYPE_SERVICE));
-  EXPECT_FALSE(ItemBook::lookup(1, 0));
-  EXPECT_FALSE(ItemBook::lookup(9, ItemRef::ITEM_TYPE_CURRENCY));
+  constexpr int noType = 0;
 
-  EXPECT_EQ(ItemBook::getItems(ItemRef::ITEM_TYPE_CURRENCY).size(), 2u);
-  EXPECT_TRUE(ItemBook::getItems(ItemRef::ITEM_TYPE_CONSUMABLE).empty());
-  const auto all = ItemBook::getAllItems();
-  EXPECT_THAT(std::ranges::count(all, ItemRef::ITEM_TYPE_CONSUMABLE, &ItemRef::itemType), 2);
+  EXPECT_EQ(ItemBook::lookup(1, CURRENCY), CurrencyBook::lookup(1));
+  EXPECT_EQ(ItemBook::lookup(1, EQUIPMENT), EquipmentBook::lookup(1));
+  EXPECT_FALSE(ItemBook::lookup(UNKNOWN, CURRENCY));
+  EXPECT_FALSE(ItemBook::lookup(1, noType));
+}
+
+TEST_F(Items, DoNotIncludeServices) {
+  ASSERT_TRUE(ServiceBook::lookup(1));
+
+  EXPECT_FALSE(ItemBook::lookup(1, ItemRef::ITEM_TYPE_SERVICE));
+}
+
+TEST_F(Items, ListByTypeLeavesOutConsumables) {
+  EXPECT_EQ(ItemBook::getItems(CURRENCY).size(), 2u);
+  EXPECT_TRUE(ItemBook::getItems(CONSUMABLE).empty());
+}
+
+TEST_F(Items, CompleteListIsAlwaysUpToDate) {
+  const std::vector<Record<ItemRef>> all = ItemBook::getAllItems();
+  EXPECT_EQ(std::ranges::count(all, CONSUMABLE, &ItemRef::itemType), 2);
+
   load<ConsumableBook>("ConsumableBook.xml", "<x/>");
+
   EXPECT_EQ(ItemBook::getAllItems().size(), all.size() - 2);
 }
 
-TEST_F(Items, TypesHaveKeysAndNames) {
+TEST_F(Items, TypesAreFoundByKeyInAnyCase) {
+  constexpr int unknown = 0;
+
   EXPECT_EQ(ItemRef::getItemType("PET"), ItemRef::ITEM_TYPE_PET);
   EXPECT_EQ(ItemRef::getItemType("boost"), ItemRef::ITEM_TYPE_ELEMENTAL_BOOST);
-  EXPECT_EQ(ItemRef::getItemType(""), 0);
-  EXPECT_EQ(ItemRef::getItemType("pets"), 0);
+  EXPECT_EQ(ItemRef::getItemType("pets"), unknown);
+  EXPECT_EQ(ItemRef::getItemType(""), unknown);
+}
+
+TEST_F(Items, TypesHaveNamesForPlayers) {
   EXPECT_EQ(ItemRef::getItemName(ItemRef::ITEM_TYPE_GEM), "Stone");
-  EXPECT_EQ(ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_EQUIPMENT), "Equipment");
+  EXPECT_EQ(ItemRef::getItemNamePlural(EQUIPMENT), "Equipment");
   for (int type : {0, 15, 16, 17, 18}) EXPECT_EQ(ItemRef::getItemName(type), "") << type;
 }
 
-TEST_F(Items, LootTablesSkipUnknownItems) {
-  load<LootBook>("LootBook.xml", R"(<x>
-    <table link="a"><loot>
-      <item id="1" type="Currency"/><item id="1" type="equipment" qty="5" skin="3"/>
-      <item id="8" type="currency"/><item id="1" type="service"/><item id="1"/>
-      <item id="1" type="consumable" qty="4" skin="2"/></loot></table>
-    <table link="b"/>
-    <table link="a"/></x>)");
-  const Record<LootRef> a = LootBook::getLootByName("a");
-  ASSERT_TRUE(a);
-  EXPECT_EQ(a->id(), 0);
-  EXPECT_THAT(quantities(a->loot()),
+class LootTables : public Items {
+ protected:
+  LootTables() {
+    load<LootBook>("LootBook.xml", R"(<x>
+      <table link="a"><loot>
+        <item id="1" type="Currency"/><item id="1" type="equipment" qty="5" skin="3"/>
+        <item id="8" type="currency"/><item id="1" type="service"/><item id="1"/>
+        <item id="1" type="consumable" qty="4" skin="2"/></loot></table>
+      <table link="b"/>
+      <table link="a"/></x>)");
+  }
+};
+
+TEST_F(LootTables, SkipUnknownItems) {
+  const Record<LootRef> table = LootBook::getLootByName("a");
+
+  ASSERT_TRUE(table);
+  EXPECT_THAT(quantities(table->loot()),
               ElementsAre(Pair("Gold", 1), Pair("Blade", 1), Pair("Cake", 4)));
-  const auto* blade = dynamic_cast<EquipmentData*>(a->loot()[1].get());
+  EXPECT_EQ(table->loot()[2]->skin(), 2);
+}
+
+TEST_F(LootTables, ContainSampleOfEquipment) {
+  const Ref<ItemData> item = LootBook::getLootByName("a")->loot()[1];
+  const auto* blade = dynamic_cast<EquipmentData*>(item.get());
+
   ASSERT_TRUE(blade);
-  EXPECT_EQ(blade->quality(), 79);
+  EXPECT_EQ(blade->quality(), int(99 * 0.8));
   EXPECT_EQ(blade->skin(), 0);
-  EXPECT_EQ(a->loot()[2]->skin(), 2);
+}
 
+TEST_F(LootTables, AreFoundByNameOfFirst) {
+  const Record<LootRef> a = LootBook::getLootByName("a"), b = LootBook::getLootByName("b");
+
+  EXPECT_EQ(a->id(), 0);
   EXPECT_FALSE(LootBook::getLootByName("A"));
-  EXPECT_THAT(LootBook::parseString("b,c, a,a,a"), ElementsAre(LootBook::getLootByName("b"), a, a));
+  EXPECT_THAT(LootBook::parseString("b,c, a,a,a"), ElementsAre(b, a, a));  // " a" is unknown
+}
 
-  // Items with the same name count as equal.
-  EXPECT_TRUE(LootRef::isItemInVector(*ConsumableBook::lookup(3), a->loot()));
-  EXPECT_FALSE(LootRef::isItemInVector(*CurrencyBook::lookup(2), a->loot()));
+TEST_F(LootTables, TreatItemsWithSameNameAsEqual) {
+  const ItemList loot = LootBook::getLootByName("a")->loot();
 
+  EXPECT_TRUE(LootRef::isItemInVector(*ConsumableBook::lookup(3), loot));  // also called "Gold"
+  EXPECT_FALSE(LootRef::isItemInVector(*CurrencyBook::lookup(2), loot));
+}
+
+TEST_F(LootTables, MayBeMissing) {
   XMLBook::clear();
+
   LootBook::init();
+
   EXPECT_FALSE(LootBook::getLootByName("a"));
 }
 
-TEST_F(Items, GrabBagsListWeightedContents) {
+TEST_F(Items, GrabBagListsContentsWithTheirWeights) {
+  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small" roll="3"><items>
+    <item id="2" type="currency" qty="7" perc="2.5"/><item id="5" type="currency" perc="50"/>
+    <item id="1" type="currency" perc="5"/></items></grabbag></x>)");
+
+  const std::vector<ItemLoot>& contents = GrabBagBook::lookup(2)->items();
+
+  ASSERT_EQ(contents.size(), 2u);  // the currency 5 doesn't exist
+  EXPECT_EQ(contents[0].rarity(), 1);
+  EXPECT_EQ(ItemLoot::getListPercTotal(contents), 2.5 + 5);
+}
+
+TEST_F(Items, GrabBagSaysHowShopShowsContents) {
+  load<GrabBagBook>("GrabBagBook.xml", R"(<x><grabbag id="2" name="Small"><items>
+    <item id="2" type="currency" showInShop="no" topPrize="TRUE" offset="3,-4.5" scale="2"/>
+    <item id="1" type="currency"/></items></grabbag></x>)");
+
+  const ItemLoot &special = GrabBagBook::lookup(2)->items()[0],
+                 &usual = GrabBagBook::lookup(2)->items()[1];
+
+  EXPECT_FALSE(special.showInShop);
+  EXPECT_TRUE(special.topPrize);
+  EXPECT_EQ(special.offsetPoint, (Point{3, -4.5}));
+  EXPECT_EQ(special.scale, 2);
+  EXPECT_TRUE(usual.showInShop);
+  EXPECT_EQ(usual.scale, 1);
+}
+
+TEST_F(Items, GrabBagContainsOnlyBagsBeforeItInFile) {
   load<GrabBagBook>("GrabBagBook.xml", R"(<x>
-    <grabbag id="2" name="Small" roll="3"><items>
-      <item id="2" type="currency" qty="7" perc="2.5" showInShop="no" topPrize="TRUE" offset="3,-4.5"
-        scale="2"/>
-      <item id="5" type="currency" perc="50"/><item id="1" type="currency" perc="5"/></items></grabbag>
+    <grabbag id="2" name="Small"/>
     <grabbag id="1" name="Large"><items><item id="2" type="grabbag"/><item id="3" type="grabbag"/>
       </items></grabbag>
     <grabbag id="3" name="Late"/></x>)");
-  const auto& contents = GrabBagBook::lookup(2)->items();
-  ASSERT_EQ(contents.size(), 2u);
-  EXPECT_EQ(ItemLoot::getListPercTotal(contents), 7.5);
-  EXPECT_FALSE(contents[0].showInShop);
-  EXPECT_TRUE(contents[0].topPrize);
-  EXPECT_EQ(contents[0].offsetPoint, (Point{3, -4.5}));
-  EXPECT_EQ(contents[0].rarity(), 1);
-  EXPECT_TRUE(contents[1].showInShop);
-  EXPECT_EQ(contents[1].scale, 1);
-  // A grab bag can only contain bags that come before it in the file.
-  ASSERT_EQ(GrabBagBook::lookup(1)->items().size(), 1u);
-  EXPECT_EQ(GrabBagBook::lookup(1)->items()[0].itemID(), 2);
+
+  const std::vector<ItemLoot>& contents = GrabBagBook::lookup(1)->items();
+
+  ASSERT_EQ(contents.size(), 1u);
+  EXPECT_EQ(contents[0].itemID(), 2);
+  EXPECT_EQ(contents[0].itemType(), GRAB_BAG);
 }
 
-TEST_F(Items, AreReadFromServerObjects) {
-  EXPECT_FALSE(ItemData::listFromEsObject({}));
-  ServerObject object;
-  ItemData::listToEsObject(object, {});
-  EXPECT_TRUE(ItemData::listFromEsObject(object)->empty());
+class ServerItems : public Items {
+ protected:
+  static ItemList read(const std::vector<ServerObject>& items) {
+    return *ItemData::listFromEsObject(ServerObject().setObjects(EsConstants::ITEM_LIST, items));
+  }
+};
 
-  object.setObjects(EsConstants::ITEM_LIST, {reply(3, 1, 50),
-                                             {},
-                                             reply(3, 99, 1),
-                                             reply(5, 1, 2),
-                                             reply(11, 1, 1)
-                                                 .setInteger(EsConstants::EQUIPMENT_ID, 1)
-                                                 .setInteger(EsConstants::EQUIPMENT_UID, 8)
-                                                 .setInteger(EsConstants::EQUIPMENT_QUALITY, 3)
-                                                 .setIntegers(EsConstants::EQUIPMENT_GEMS, {})});
-  const ItemList items = *ItemData::listFromEsObject(object);
-  EXPECT_THAT(quantities(items), ElementsAre(Pair("Gold", 50), Pair("Cake", 2), Pair("Blade", 1)));
-  ASSERT_TRUE(dynamic_cast<EquipmentData*>(items[2].get()));
-  EXPECT_EQ(static_cast<EquipmentData*>(items[2].get())->uid(), 8);
-  EXPECT_TRUE(ItemData::containsItemType(items, ItemRef::ITEM_TYPE_CONSUMABLE));
+TEST_F(ServerItems, AreSkippedIfEmptyOrUnknown) {
+  const ItemList items = read({serverItem(CURRENCY, 1, 50), ServerObject(),
+                               serverItem(CURRENCY, UNKNOWN, 1), serverItem(CONSUMABLE, 1, 2)});
+
+  EXPECT_THAT(quantities(items), ElementsAre(Pair("Gold", 50), Pair("Cake", 2)));
+  EXPECT_TRUE(ItemData::containsItemType(items, CONSUMABLE));
   EXPECT_FALSE(ItemData::containsItemType(items, ItemRef::ITEM_TYPE_GEM));
-
-  ServerObject back;
-  ItemData::listToEsObject(back, {items[0]});
-  EXPECT_EQ(back.getObjects(EsConstants::ITEM_LIST)[0].getInteger(EsConstants::ITEM_QTY), 50);
-
-  ServerObject incomplete;
-  incomplete.setInteger(EsConstants::ITEM_ID, 1);
-  EXPECT_ANY_THROW(ItemData::fromEsObject(incomplete));
 }
 
-TEST_F(Items, CondensingMergesStacksIntoFirst) {
-  const Ref<ItemData> gold = item(3, 1, 10), cake = item(5, 1, 1);
+TEST_F(ServerItems, IncludeDataOfEquipment) {
+  const ItemList items = read({serverItem(EQUIPMENT, 1, 1)
+                                   .setInteger(EsConstants::EQUIPMENT_ID, 1)
+                                   .setInteger(EsConstants::EQUIPMENT_UID, 8)
+                                   .setInteger(EsConstants::EQUIPMENT_QUALITY, 3)
+                                   .setIntegers(EsConstants::EQUIPMENT_GEMS, {})});
+
+  const auto* blade = dynamic_cast<EquipmentData*>(items.at(0).get());
+
+  ASSERT_TRUE(blade);
+  EXPECT_EQ(blade->uid(), 8);
+}
+
+TEST_F(ServerItems, DifferBetweenEmptyAndMissingList) {
+  ServerObject emptyList;
+  ItemData::listToEsObject(emptyList, {});
+
+  EXPECT_TRUE(ItemData::listFromEsObject(emptyList)->empty());
+  EXPECT_FALSE(ItemData::listFromEsObject({}));
+}
+
+TEST_F(ServerItems, CanBeWrittenAgain) {
+  ServerObject object;
+
+  ItemData::listToEsObject(object, {item(CURRENCY, 1, 50)});
+
+  EXPECT_THAT(quantities(*ItemData::listFromEsObject(object)), ElementsAre(Pair("Gold", 50)));
+}
+
+TEST_F(ServerItems, MustHaveTypeAndQuantity) {
+  EXPECT_ANY_THROW(ItemData::fromEsObject(ServerObject().setInteger(EsConstants::ITEM_ID, 1)));
+}
+
+TEST_F(Items, CondensingAddsEqualItemsToFirstStack) {
+  const Ref<ItemData> gold = item(CURRENCY, 1, 10), cake = item(CONSUMABLE, 1, 1);
   int changes = 0;
   gold->on(event::change, nullptr, [&] { ++changes; });
-  const ItemList condensed = ItemData::condenseItems({gold, cake, item(3, 1, 5)});
+
+  const ItemList condensed = ItemData::condenseItems({gold, cake, item(CURRENCY, 1, 5)});
+
   EXPECT_THAT(condensed, ElementsAre(gold, cake));
-  EXPECT_EQ(gold->qty(), 15);
+  EXPECT_EQ(gold->qty(), 10 + 5);
   EXPECT_EQ(changes, 1);
 }
 
-TEST_F(Items, InventoryKeepsOneStackPerItem) {
-  ServerObject object;
-  object.setObjects(EsConstants::CHARACTER_INVENTORY_ITEMS,
-                    {reply(5, 1, 0), reply(5, 99, 1), reply(5, 3, 2)});
-  Inventory inventory = Inventory::fromEsObject(object);
-  EXPECT_EQ(inventory.items().size(), 2u);
-  EXPECT_EQ(inventory.getItem(1, 5)->qty(), 0);
-  EXPECT_EQ(inventory.getFirstItemByType(5)->itemID(), 3);
-  EXPECT_EQ(inventory.getItemsByType(5).size(), 1u);
-  EXPECT_FALSE(inventory.insertItem(ItemBook::lookup(1, 5), 7));
-  EXPECT_EQ(inventory.getItem(1, 5)->qty(), 0);
-  EXPECT_EQ(inventory.insertItem(ItemBook::lookup(2, 3), 7)->qty(), 7);
-  EXPECT_EQ(inventory.getItem(2, 3)->qty(), 7);
+// Contains no cakes, and two consumables called "Gold".
+class InventoryOfPlayer : public Items {
+ protected:
+  static constexpr int CAKE = 1, GOLD_CAKE = 3;
+
+  Inventory inventory = Inventory::fromEsObject(ServerObject().setObjects(
+      EsConstants::CHARACTER_INVENTORY_ITEMS,
+      {serverItem(CONSUMABLE, CAKE, 0), serverItem(CONSUMABLE, UNKNOWN, 1),
+       serverItem(CONSUMABLE, GOLD_CAKE, 2)}));
+};
+
+TEST_F(InventoryOfPlayer, SkipsUnknownItems) { EXPECT_EQ(inventory.items().size(), 2u); }
+
+TEST_F(InventoryOfPlayer, IgnoresEmptyStacksWhenSearchedByType) {
+  EXPECT_EQ(inventory.getItem(CAKE, CONSUMABLE)->qty(), 0);
+
+  EXPECT_EQ(inventory.getFirstItemByType(CONSUMABLE)->itemID(), GOLD_CAKE);
+  EXPECT_EQ(inventory.getItemsByType(CONSUMABLE).size(), 1u);
   EXPECT_FALSE(inventory.getFirstItemByType(ItemRef::ITEM_TYPE_GEM));
-  EXPECT_ANY_THROW(Inventory::fromEsObject({}));
 }
+
+TEST_F(InventoryOfPlayer, KeepsOneStackPerItem) {
+  EXPECT_FALSE(inventory.insertItem(ItemBook::lookup(CAKE, CONSUMABLE), 7));
+  EXPECT_EQ(inventory.getItem(CAKE, CONSUMABLE)->qty(), 0);
+
+  const Ref<ItemData> stack = inventory.insertItem(ItemBook::lookup(2, CURRENCY), 7);
+  EXPECT_EQ(stack->qty(), 7);
+  EXPECT_EQ(inventory.getItem(2, CURRENCY), stack);
+}
+
+TEST_F(InventoryOfPlayer, IsRequiredAtLogin) { EXPECT_ANY_THROW(Inventory::fromEsObject({})); }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "events/item/ItemEvent.h"
 #include "model/item/ItemSortKey.h"
+#include "tests/SharedGame.h"
 #include "tests/pets/Veteran.h"
 #include "ui/item/ItemListWindow.h"
 #include "ui/item/ItemLootWindow.h"
@@ -29,20 +30,9 @@ std::string marks(const RarityStars& stars) {
   return stars.stars().empty() ? "" : marks(*stars.stars()[0]->parent());
 }
 
-// Creates single parts of screens. All tests share one game, so they must not change the player's
-// record.
-class Widgets : public testing::Test {
+// Creates single parts of screens.
+class Widgets : public SharedGame {
  protected:
-  static void SetUpTestSuite() {
-    game = std::make_unique<Driver>();
-    game->login("veteran");
-  }
-  static void TearDownTestSuite() { game.reset(); }
-  void TearDown() override {
-    game->wait(100);  // until pending pictures have loaded
-    EXPECT_THAT(game->unseenFlaws(), testing::IsEmpty());
-  }
-
   static std::string starsOf(int type, int id, const RarityStarsOptions& options) {
     return marks(*make<RarityStars>(*ItemBook::lookup(id, type), options));
   }
@@ -54,8 +44,6 @@ class Widgets : public testing::Test {
     tile->loadAssets();
     return tile->child<TextField>("valueTxt").text();
   }
-
-  static inline std::unique_ptr<Driver> game;
 };
 
 TEST_F(Widgets, StarsShowRarityAndFusionsOfPet) {
