@@ -16,8 +16,10 @@ using namespace EsConstants;
 
 namespace {
 
+// Logs the player in, and returns the reply. `player` is null if the login or password is wrong.
 Json enter(Session& session, const ServerObject& request, Player* player) {
   if (!player) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+
   player->state()["_platform"] = request.getInteger(USER_PLATFORM, -1);
   creditWebPayments(session.server, *player);
   return session.enterGame(*player);
@@ -27,73 +29,80 @@ Json logInByEmail(Session& session, const ServerObject& request) {
   const std::string& email = request.getString(CHARACTER_EMAIL);
   // Platform users have logins such as "7/rowan", and the token of a test user isn't secret.
   if (email.find('@') == email.npos) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
-  return enter(session, request,
-               session.server.accounts.find(email, request.getString(CHARACTER_PASSWORD)));
+
+  Player* player = session.server.accounts.find(email, request.getString(CHARACTER_PASSWORD));
+  return enter(session, request, player);
 }
 
 // Sets up one of the test users in platformUsers.json. Does nothing for other users.
 void addPlatformUser(Server& server, const std::string& login, const std::string& token) {
   const Json user = server.readAccountFile("../platformUsers.json").value(login, Json());
   if (user.is_string()) server.accounts.link(login, token, *server.accounts.withLogin(user));
-  if (!user.is_object()) return;
-  const Json state = stateLike(server, user);
-  server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
+  if (user.is_object()) {
+    const Json state = stateLike(server, user);
+    server.accounts.create(login, token, [&](int id) { return newPlayer(server, id, state); });
+  }
 }
 
-// A login through a platform. There is no real platform to check the token, so the first token that
-// a user sends becomes their password.
 struct PlatformLogin {
   std::string name, token;
   Player* player;  // null for a new user
-
-  PlatformLogin(Session& session, int platform, const std::string& id, const std::string& token)
-      : name(std::to_string(platform) + "/" + id), token(token) {
-    // Reject platform logins on an open server, because anybody could create an account or take
-    // over a test user.
-    if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
-    constexpr std::size_t longest = 200;
-    if (id.size() > longest) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-    Accounts& accounts = session.server.accounts;
-    if (!accounts.exists(name)) addPlatformUser(session.server, name, token);
-    player = accounts.find(name, token);
-    if (id.empty() || (!player && accounts.exists(name)))
-      throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
-  }
 };
 
+// Checks a login through a platform. There is no real platform to check the token, so the first
+// token that a user sends becomes their password.
+PlatformLogin checkLogin(Session& session, int platform, const std::string& id,
+                         const std::string& token) {
+  // Reject platform logins on an open server, because anybody could create an account or take over
+  // a test user.
+  if (session.server.open) throw Refusal{ErrorCode::LOGIN_ERROR};
+  constexpr std::size_t MAX_LENGTH = 200;
+  if (id.size() > MAX_LENGTH) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
+
+  const std::string name = std::to_string(platform) + "/" + id;
+  Accounts& accounts = session.server.accounts;
+  if (!accounts.exists(name)) addPlatformUser(session.server, name, token);
+  Player* player = accounts.find(name, token);
+  const bool isTokenWrong = !player && accounts.exists(name);
+  if (id.empty() || isTokenWrong) throw Refusal{ErrorCode::PASSWORD_OR_USERNAME_INCORRECT};
+  return {name, token, player};
+}
+
 PlatformLogin readUser(Session& session, const ServerObject& request) {
-  return {session, request.getInteger(USER_PLATFORM), request.getString(USER_ID),
-          request.getString(USER_TOKEN)};
+  return checkLogin(session, request.getInteger(USER_PLATFORM), request.getString(USER_ID),
+                    request.getString(USER_TOKEN));
 }
 
 PlatformLogin readLink(Session& session, const ServerObject& request) {
-  return {session, request.getInteger(LINK_PLATFORM), request.getString(LINK_ID),
-          request.getString(LINK_TOKEN)};
+  return checkLogin(session, request.getInteger(LINK_PLATFORM), request.getString(LINK_ID),
+                    request.getString(LINK_TOKEN));
 }
 
 Json logInByPlatform(Session& session, const ServerObject& request) {
-  const PlatformLogin user = readUser(session, request);
   Server& server = session.server;
-  return enter(
-      session, request,
-      user.player ? user.player : &server.accounts.create(user.name, user.token, [&](int id) {
-        return newPlayer(server, id);
-      }));
+  PlatformLogin user = readUser(session, request);
+  if (!user.player)
+    user.player = &server.accounts.create(user.name, user.token,
+                                          [&](int id) { return newPlayer(server, id); });
+  return enter(session, request, user.player);
+}
+
+// Describes a player, so that the user can choose between two.
+Json describeChoice(const Player& player, int platform) {
+  return {{CHARACTER_ID, player.id},
+          {CHARACTER_NAME, player.state().at(CHARACTER_NAME)},
+          {USER_PLATFORM, platform}};
 }
 
 // Links two logins to one player. If both already have a player, returns both players, so that the
 // user can choose one.
 Json linkPlatform(Session& session, const ServerObject& request) {
   const PlatformLogin user = readUser(session, request), link = readLink(session, request);
-  if (user.player && link.player && user.player != link.player) {
-    const auto describe = [](const Player& player, int platform) -> Json {
-      return {{CHARACTER_ID, player.id},
-              {CHARACTER_NAME, player.state().at(CHARACTER_NAME)},
-              {USER_PLATFORM, platform}};
-    };
-    return {{USER_DATA, describe(*user.player, request.getInteger(USER_PLATFORM))},
-            {LINK_DATA, describe(*link.player, request.getInteger(LINK_PLATFORM))}};
-  }
+  const bool mustChoose = user.player && link.player && user.player != link.player;
+  if (mustChoose)
+    return {{USER_DATA, describeChoice(*user.player, request.getInteger(USER_PLATFORM))},
+            {LINK_DATA, describeChoice(*link.player, request.getInteger(LINK_PLATFORM))}};
+
   Accounts& accounts = session.server.accounts;
   if (link.player)
     accounts.link(user.name, user.token, *link.player);
@@ -121,9 +130,10 @@ Json create(Session& session, const ServerObject& request) {
     throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   if (email.find('@') == std::string::npos) throw Refusal{ErrorCode::CREATION_ERROR};
   if (server.accounts.exists(email)) throw Refusal{ErrorCode::EMAIL_IN_USE};
-  return enter(session, request,
-               &server.accounts.create(email, request.getString(CHARACTER_PASSWORD),
-                                       [&](int id) { return newPlayer(server, id); }));
+
+  Player& player = server.accounts.create(email, request.getString(CHARACTER_PASSWORD),
+                                          [&](int id) { return newPlayer(server, id); });
+  return enter(session, request, &player);
 }
 
 Json logOut(Session& session, const ServerObject&) {
@@ -157,16 +167,20 @@ Json disconnect(Session& session, const ServerObject&) {
 Json needsNoAnswer(Session&, const ServerObject&) { return nullptr; }
 
 // Reads a password from the rest of the line. Throws an exception if it can't be typed into the
-// login form, or if the server is open and friends know the password.
-std::string readPassword(const Server& server, std::istream& words, bool open) {
+// login form.
+std::string readPassword(std::istream& words) {
   std::string password;
   std::getline(words >> std::ws, password);
   if (!isName(password))
     throw std::runtime_error("a password has 1 to 45 characters: letters, digits, - and _");
-  const std::string published = server.readAccountFile("newcomer.json").at("password");
-  if (open && (password == published || password == server.settings.adminPassword))
-    throw std::runtime_error("your friends know this password, so choose another one");
   return password;
+}
+
+// Throws an exception if friends who play on this server know the password.
+void requireSecret(const Server& server, const std::string& password) {
+  const std::string published = server.readAccountFile("newcomer.json").at("password");
+  if (password == published || password == server.settings.adminPassword)
+    throw std::runtime_error("your friends know this password, so choose another one");
 }
 
 const Player& playerWithLogin(Server& server, const std::string& login) {
@@ -183,12 +197,15 @@ void setPassword(Server& server, const std::string& login, const std::string& pa
 // password LOGIN NEW: changes a password. Example: password robin@isles.example n3w
 void changePassword(Server& server, std::istream& words) {
   const std::string login = readWord<std::string>(words);
-  setPassword(server, login, readPassword(server, words, server.open));
+  const std::string password = readPassword(words);
+  if (server.open) requireSecret(server, password);
+  setPassword(server, login, password);
 }
 
 // open NEW: gives all starting accounts this password, and lets in other users of this machine.
 void openToOthers(Server& server, std::istream& words) {
-  const std::string password = readPassword(server, words, true);
+  const std::string password = readPassword(words);
+  requireSecret(server, password);
   // Check all logins first, so that either all passwords change or none.
   for (const std::string& login : server.startingLogins) playerWithLogin(server, login);
   for (const std::string& login : server.startingLogins) setPassword(server, login, password);

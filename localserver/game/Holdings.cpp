@@ -296,6 +296,12 @@ bool isWorn(const Player& player, int uid) {
   return false;
 }
 
+void destroyPiece(Player& player, int uid) {
+  Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
+  const std::size_t index = &pieceOf(player, uid) - &pieces[0];
+  pieces.erase(index);
+}
+
 double nextRandom(Player& player) {
   const int draws = player.state().value("_draws", 0);
   player.state()["_draws"] = draws + 1;

@@ -91,6 +91,8 @@ void keepBest(Player& player, const Json& pet);
 // piece.
 Json& pieceOf(Player& player, int uid);
 bool isWorn(const Player& player, int uid);
+// Removes the piece of equipment with this uid. Throws a Refusal if there is no such piece.
+void destroyPiece(Player& player, int uid);
 
 // Returns a random number in the range [0, 1). Each player has their own sequence, which is the
 // same on every machine.

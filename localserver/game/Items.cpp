@@ -18,6 +18,7 @@ namespace {
 
 // Key in a player's state for the gold that they have paid in advance for inserting a gem.
 constexpr const char* FEES = "_feesPaid";
+constexpr int NO_GEM = -1;
 
 pugi::xml_node definitionOf(const Server& server, const Json& piece) {
   return findEquipment(server, piece.at(EQUIPMENT_ID));
@@ -27,7 +28,8 @@ pugi::xml_node definitionOf(const Server& server, const Json& piece) {
 
 // Refunds the fee if the gem wasn't inserted, for example because the connection dropped.
 void returnFee(const Server& server, Player& player) {
-  if (const int fee = player.state().value(FEES, 0)) give(server, player, {CURRENCY, GOLD, fee});
+  const int fee = player.state().value(FEES, 0);
+  if (fee != 0) give(server, player, {CURRENCY, GOLD, fee});
   player.state().erase(FEES);
 }
 
@@ -47,31 +49,37 @@ Json removeGold(Session& session, const ServerObject& request) {
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
 }
 
-// Inserts a gem into a socket, and replaces any previous gem. The id -1 empties the socket.
+// Takes a gem for a socket of this kind from the player. Returns its entry for the reply.
+Json useGem(Session& session, int id, const std::string& socket) {
+  Player& player = *session.player;
+  const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
+  const bool fits = std::ranges::count(XMLReader::texts(gem, "subtypes"), socket) > 0;
+  if (!fits) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
+  const int fee = gradeOf(session.server, gem).attribute("stoneGold").as_int();
+  if (player.state().value(FEES, 0) < fee) throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+
+  const Item used(GEM, id, 1);
+  pay(player, used, ErrorCode::INVALID_GEM_COUNT);
+  return used.toJson();
+}
+
+// Inserts a gem into a socket, and replaces any previous gem. NO_GEM empties the socket.
 Json setGem(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& piece = pieceOf(player, request.getInteger(EQUIPMENT_UID));
-  const int slot = request.getInteger(EQUIPMENT_GEM_SLOT),
-            id = request.getInteger(EQUIPMENT_GEM_ID);
+  const int slot = request.getInteger(EQUIPMENT_GEM_SLOT);
+  const int id = request.getInteger(EQUIPMENT_GEM_ID);
   const auto sockets = XMLReader::texts(definitionOf(session.server, piece), "slots");
   if (slot < 0 || slot >= std::ssize(sockets)) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
   Json& gems = piece.at(EQUIPMENT_GEMS);
-  while (gems.size() < sockets.size()) gems.push_back(-1);
+  while (gems.size() < sockets.size()) gems.push_back(NO_GEM);
 
   Json reply = Json::object();
-  if (id != -1 && gems[slot] != id) {
-    const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
-    if (std::ranges::count(XMLReader::texts(gem, "subtypes"), sockets[slot]) == 0)
-      throw Refusal{ErrorCode::INVALID_GEM_SLOT};
-    if (player.state().value(FEES, 0) <
-        gradeOf(session.server, gem).attribute("stoneGold").as_int())
-      throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
-    const Item used(GEM, id, 1);
-    pay(player, used, ErrorCode::INVALID_GEM_COUNT);
-    reply = used.toJson();
-  }
+  const bool needsGem = id != NO_GEM && gems[slot] != id;
+  if (needsGem) reply = useGem(session, id, sockets[slot]);
   player.state().erase(FEES);
   gems[slot] = id;
+
   reply[EQUIPMENT_UID] = piece[EQUIPMENT_UID];
   reply[EQUIPMENT_GEMS] = gems;
   return reply;
@@ -79,17 +87,20 @@ Json setGem(Session& session, const ServerObject& request) {
 
 // Upgrades
 
+// Returns the quality that a piece adds to `target` when it is sacrificed.
 int upgradeValue(const Server& server, const Json& piece, const pugi::xml_node& target) {
   const pugi::xml_node variables = server.data.root("VariableBook.xml").child("variables");
-  const std::string_view subtype = definitionOf(server, piece).attribute("subtype").value();
   double share = variables.child("equipmentUpgradeMult").text().as_double();
-  if (!subtype.empty() && subtype == target.attribute("subtype").value())
-    share += variables.child("equipmentUpgradeBonusMult").text().as_double();
+  const std::string_view subtype = definitionOf(server, piece).attribute("subtype").value();
+  const bool isSameKind = !subtype.empty() && subtype == target.attribute("subtype").value();
+  if (isSameKind) share += variables.child("equipmentUpgradeBonusMult").text().as_double();
+
   const double value = std::floor(piece.at(EQUIPMENT_QUALITY).get<int>() * share + 0.5);
   return std::clamp(static_cast<int>(value), variable(server, "equipmentUpgradeValueMin"),
                     variable(server, "equipmentUpgradeValueMax"));
 }
 
+// Improves a piece of equipment by sacrificing others.
 Json upgrade(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int target = request.getInteger(EQUIPMENT_UID);
@@ -97,18 +108,17 @@ Json upgrade(Session& session, const ServerObject& request) {
   const int before = pieceOf(player, target).at(EQUIPMENT_QUALITY);
   const int best = XMLReader::integer(definition, "maxQuality", 100);
   if (before >= best) throw Refusal{ErrorCode::EQUIPMENT_MAX_QUALITY};
-
   const std::vector<int> sacrifices = request.getIntegers(EQUIPMENT_UIDS);
   if (sacrifices.empty()) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  Json& pieces = player.state().at(CHARACTER_EQUIPMENT);
+
   int increase = 0;
   for (int uid : sacrifices) {
     if (uid == target || isWorn(player, uid)) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
-    const Json& piece = pieceOf(player, uid);
-    increase += upgradeValue(session.server, piece, definition);
-    pieces.erase(&piece - &pieces[0]);
+    increase += upgradeValue(session.server, pieceOf(player, uid), definition);
+    destroyPiece(player, uid);
   }
   payGold(player, increase * variable(session.server, "upgradeCost"));
+
   const int quality = std::min(before + increase, best);
   pieceOf(player, target)[EQUIPMENT_QUALITY] = quality;
   reportDeed(player, {.kind = Deed::UPGRADE_EQUIPMENT});
@@ -120,17 +130,22 @@ Json upgrade(Session& session, const ServerObject& request) {
 
 // Shards
 
+// Turns the badges of fully fused pets into fusion dust.
 Json grind(Session& session, const ServerObject&) {
   Player& player = *session.player;
   std::vector<int> ground;
-  for (const Json& pet : Json(player.state().at(CHARACTER_PETS))) {
-    const int id = pet.at(PET_ID), shards = countOf(player, SHARD, id);
+  const Json pets = player.state().at(CHARACTER_PETS);
+  for (const Json& pet : pets) {
+    const int id = pet.at(PET_ID);
+    const int shards = countOf(player, SHARD, id);
     const pugi::xml_node definition = findPet(session.server, id);
-    const int next = pet.at(PET_FUSION).get<int>() + 1;
-    if (shards == 0 || !definition || withId(definition.child("fusions"), next)) continue;
+    const int nextFusion = pet.at(PET_FUSION).get<int>() + 1;
+    const bool canFuse = withId(definition.child("fusions"), nextFusion);
+    if (shards == 0 || !definition || canFuse) continue;
+
     pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);
-    const double dust =
-        shards * gradeOf(session.server, definition).attribute("fusionDust").as_double();
+    const pugi::xml_node grade = gradeOf(session.server, definition);
+    const double dust = shards * grade.attribute("fusionDust").as_double();
     give(session.server, player, Item(CURRENCY, FUSION_DUST, toInt(dust)));
     ground.push_back(id);
   }

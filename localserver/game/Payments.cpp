@@ -31,24 +31,31 @@ bool isGenuine(const Server& server, const std::string& receipt, const std::stri
   return isSigned(server.settings.storeKey, receipt, signature);
 }
 
+// Returns the bundles and starter packs of all variants of the shop.
+std::vector<Offer> allOffers(const Server& server) {
+  std::vector<Offer> offers;
+  for (const pugi::xml_node& bundle : server.data.root("BundleBook.xml").children("bundle"))
+    offers.push_back({bundle.attribute("id").as_int(), bundle});
+  for (const pugi::xml_node& pack :
+       server.data.root("StarterPackBook.xml").children("starterPack")) {
+    const int id = Offer::FIRST_PACK + pack.attribute("id").as_int();
+    for (const pugi::xml_node& pool : XMLReader::elements(pack, "pools", "pool"))
+      offers.push_back({id, pool});
+  }
+  return offers;
+}
+
 // Returns the offer with this product id. Prefers the player's variant of the shop, but also finds
 // products of the other variant.
 std::optional<Offer> findProduct(const Server& server, const Player& player,
                                  const std::string& id) {
+  if (id.empty()) return std::nullopt;
+
   std::optional<Offer> found;
-  const auto look = [&](const char* file, const char* query, auto offerOf) {
-    for (const pugi::xpath_node& each : server.data.root(file).select_nodes(query)) {
-      const Offer offer = offerOf(each.node());
-      const bool has = !id.empty() && offer.productID() == id;
-      if (has && (!found || offer.isFor(player))) found = offer;
-    }
-  };
-  look("BundleBook.xml", "bundle", [](pugi::xml_node bundle) {
-    return Offer{bundle.attribute("id").as_int(), bundle};
-  });
-  look("StarterPackBook.xml", "starterPack/pools/pool", [](pugi::xml_node pool) {
-    return Offer{Offer::FIRST_PACK + pool.parent().parent().attribute("id").as_int(), pool};
-  });
+  for (const Offer& offer : allOffers(server)) {
+    if (offer.productID() != id) continue;
+    if (!found || offer.isFor(player)) found = offer;
+  }
   return found;
 }
 
@@ -60,6 +67,7 @@ Json redeem(Server& server, Player& player, const Json& receipt) {
   if (redeemed.find(order)) return verdict(REDEEMED);
   const std::optional<Offer> offer = findProduct(server, player, receipt.at("productId"));
   if (!offer || !canDeliver(server, player, *offer)) return verdict(SERVER_ERROR);
+
   redeemed.edit(order) = player.id;
   Json reply = deliver(server, player, *offer);
   reply.update({{PURCHASE_ERROR, CREDITED},
@@ -101,13 +109,15 @@ Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 // immediately.
 Json startPurchase(Session& session, const ServerObject& request) {
   Player& player = *session.player;
-  if (player.state().at("_platform") != AppInfo::PLATFORM_LOCAL) return Json::object();
+  const bool isLocal = player.state().at("_platform") == AppInfo::PLATFORM_LOCAL;
+  if (!isLocal) return Json::object();
+
   const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
   if (!offer.costsMoney() || !mayBuy(session.server, player, offer))
     throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
-  Json goods = deliver(session.server, player, offer);
-  goods.update(verdict(CREDITED));
-  session.push(ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, goods);
+  Json delivery = deliver(session.server, player, offer);
+  delivery.update(verdict(CREDITED));
+  session.push(ServerPlugin::BUNDLE_DALC, BundleDALC::CHECK_WEB, delivery);
   return Json::object();
 }
 
@@ -138,6 +148,7 @@ Json rewardVideo(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const pugi::xml_node offer = findVideoOffer(server, request);
   if (nextVideo(player, offer) > Loop::wallClock()) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+
   nextVideo(player, offer) = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
   const Offer bundle = findOffer(server, player, offer.attribute("bundleID").as_int());
   Json reply = giveContents(server, player, bundle).at(0);
@@ -162,15 +173,19 @@ const Answers answers{
 
 bool takeWebPayment(Server& server, const std::string& text, const std::string& signature) {
   if (!isGenuine(server, text, signature)) return false;
+
   const Json receipt = Json::parse(text);
-  Player* player = server.accounts.withLogin(receipt.at("platform").dump() + "/" +
-                                             receipt.at("user").get<std::string>());
+  const std::string login =
+      receipt.at("platform").dump() + "/" + receipt.at("user").get<std::string>();
+  Player* player = server.accounts.withLogin(login);
+  const std::string order = receipt.at("orderId");
+  if (!player) return false;
+
   // Ignore payments that have already been credited. Otherwise checkWeb() would find them instead
   // of the player's next payment.
-  const std::string order = receipt.at("orderId");
-  if (player && !server.accounts.shelf(REDEEMED_ORDERS).find(order))
-    player->state()[WEB_PAYMENTS][order] = receipt;
-  return player;
+  const bool isCredited = server.accounts.shelf(REDEEMED_ORDERS).find(order);
+  if (!isCredited) player->state()[WEB_PAYMENTS][order] = receipt;
+  return true;
 }
 
 void creditWebPayments(Server& server, Player& player) {

@@ -22,53 +22,72 @@ static_assert(std::size(PET_BONUS_KEYS) == STAT_COUNT);
 
 // Returns the bonuses of a gem, which can depend on the type of equipment.
 pugi::xml_node gemIn(const pugi::xml_node& gem, const pugi::xml_node& piece) {
-  const int kind = EquipmentRef::getType(piece.attribute("type").value());
-  for (const pugi::xml_node& other : gem.children("equipment"))
-    if (std::ranges::count(XMLReader::texts(other, "types"), kind, EquipmentRef::getType))
-      return other;
+  const int pieceType = EquipmentRef::getType(piece.attribute("type").value());
+  for (const pugi::xml_node& special : gem.children("equipment"))
+    for (const std::string& type : XMLReader::texts(special, "types"))
+      if (EquipmentRef::getType(type) == pieceType) return special;
   return gem;
+}
+
+// Adds the bonuses of a piece of equipment and its gems.
+void addPiece(PetBonusStats& bonuses, const Server& server, const Json& piece) {
+  const pugi::xml_node definition = findEquipment(server, piece.at(EQUIPMENT_ID));
+  const int best = std::max(definition.attribute("maxQuality").as_int(100), 1);
+  const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() / best;
+  bonuses.addBonuses(definition, std::round(quality * 10'000) / 10'000);
+  for (int gem : piece.at(EQUIPMENT_GEMS))
+    bonuses.addBonuses(gemIn(findRecord(server, "GemBook.xml", "items", gem), definition));
+}
+
+// Adds the bonuses for wearing several pieces of the same set. `worn` contains the ids of the
+// pieces.
+void addSets(PetBonusStats& bonuses, const Server& server, const std::set<int>& worn) {
+  const pugi::xml_node sets = server.data.root("EquipmentSetBook.xml").child("equipmentsets");
+  for (const pugi::xml_node& set : sets) {
+    int members = 0;
+    for (int id : worn)
+      if (withId(set.child("items"), id)) ++members;
+    for (const pugi::xml_node& bonus : set.child("bonuses"))
+      if (bonus.attribute("count").as_int() <= members) bonuses.addBonuses(bonus);
+  }
 }
 
 PetBonusStats fromEquipment(const Server& server, const Json& pet, const Player& owner) {
   PetBonusStats bonuses;
   std::set<int> worn;
   for (const Json& piece : owner.state().at(CHARACTER_EQUIPMENT)) {
-    if (!std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), piece.at(EQUIPMENT_UID))) continue;
-    const pugi::xml_node record = findEquipment(server, piece.at(EQUIPMENT_ID));
-    const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() /
-                           std::max(record.attribute("maxQuality").as_int(100), 1);
-    bonuses.addBonuses(record, std::round(quality * 10'000) / 10'000);
-    for (int gem : piece.at(EQUIPMENT_GEMS))
-      bonuses.addBonuses(gemIn(findRecord(server, "GemBook.xml", "items", gem), record));
+    const bool isWorn = std::ranges::count(pet.at(PET_EQUIPMENT_UIDS), piece.at(EQUIPMENT_UID)) > 0;
+    if (!isWorn) continue;
+    addPiece(bonuses, server, piece);
     worn.insert(piece.at(EQUIPMENT_ID).get<int>());
   }
-  for (const pugi::xml_node& set :
-       server.data.root("EquipmentSetBook.xml").child("equipmentsets")) {
-    const auto members =
-        std::ranges::count_if(worn, [&](int id) { return bool(withId(set.child("items"), id)); });
-    for (const pugi::xml_node& bonus : set.child("bonuses"))
-      if (bonus.attribute("count").as_int() <= members) bonuses.addBonuses(bonus);
-  }
+  addSets(bonuses, server, worn);
   return bonuses;
 }
 
 // True if the pet has the element and the grade that the filter requires, if any.
 bool passes(const pugi::xml_node& definition, const pugi::xml_node& filter) {
-  return std::ranges::all_of(std::array{"type", "rarity"}, [&](const char* name) {
+  const auto matches = [&](const char* name) {
     const std::string_view wanted = filter.attribute(name).value();
     return wanted.empty() || wanted == definition.attribute(name).value();
-  });
+  };
+  return matches("type") && matches("rarity");
 }
 
+// True if the player has had enough pets of the kind, level and so on that a <rank> of a collection
+// requires.
 bool hasReached(const Server& server, const Player& player, const pugi::xml_node& rank) {
+  const Json& best = player.state().at(PET_COLLECTION);
   int count = 0;
   for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
-    const auto best = [&](std::string_view list) {
-      return numberAt(player.state().at(PET_COLLECTION).at(list), pet.attribute("id").as_uint());
+    const auto reaches = [&](std::string_view list, int needed) {
+      return numberAt(best.at(list), pet.attribute("id").as_uint()) >= needed;
     };
-    count += passes(pet, rank) && best(PET_LEVELS) >= rank.attribute("level").as_int(1) &&
-             best(PET_TRAINING) >= rank.attribute("training").as_int() &&
-             best(PET_FUSIONS) >= rank.attribute("fusion").as_int();
+    const bool counts = passes(pet, rank) &&
+                        reaches(PET_LEVELS, rank.attribute("level").as_int(1)) &&
+                        reaches(PET_TRAINING, rank.attribute("training").as_int()) &&
+                        reaches(PET_FUSIONS, rank.attribute("fusion").as_int());
+    if (counts) ++count;
   }
   return count >= rank.attribute("count").as_int();
 }
@@ -102,21 +121,22 @@ Stats statsOf(const Server& server, const Json& pet, const Player* owner) {
   }
 
   const PetStats own(definition.child("stats"));
-  const int levels = pet.at(PET_LEVEL).get<int>() - 1;
+  const int levelsGained = pet.at(PET_LEVEL).get<int>() - 1;
   Stats stats{};
   for (int stat = ATTACK; stat < STAT_COUNT; ++stat) {
-    const double base =
-        own.getStatBase(stat) + double(own.getStatGain(stat)) * levels + grown.getStatGain(stat);
-    stats[stat] = toInt(base * (1 + (grown.getStatPerc(stat) + worn.getStatPerc(stat))) +
-                        (worn.getStatGain(stat) + pet.at(PET_BONUS_KEYS[stat]).get<int>()));
+    const double fromLevels = double(own.getStatGain(stat)) * levelsGained;
+    const double base = own.getStatBase(stat) + fromLevels + grown.getStatGain(stat);
+    const double factor = 1 + (grown.getStatPerc(stat) + worn.getStatPerc(stat));
+    const double fixedBonus = worn.getStatGain(stat) + pet.at(PET_BONUS_KEYS[stat]).get<int>();
+    stats[stat] = toInt(base * factor + fixedBonus);
   }
   return stats;
 }
 
 int powerOf(const Stats& stats) {
-  return static_cast<int>(std::lround(std::max(stats[ATTACK], stats[MAGIC]) + stats[ARMOR] / 4.0 +
-                                      stats[RESIST] / 4.0 + stats[HEALTH] / 9.0 +
-                                      stats[LUCK] * 0.7));
+  const double power = std::max(stats[ATTACK], stats[MAGIC]) + stats[ARMOR] / 4.0 +
+                       stats[RESIST] / 4.0 + stats[HEALTH] / 9.0 + stats[LUCK] * 0.7;
+  return static_cast<int>(std::lround(power));
 }
 
 Json publicPet(const Server& server, Json pet, const Player& owner) {

@@ -20,34 +20,38 @@ namespace {
 
 constexpr std::size_t SHOWN_PETS = 4;
 
-// Returns the name, or throws a Refusal if it is invalid or taken. `owner` is the player who has
-// this name now, or null.
-std::string checkFree(const Session& session, const std::string& name, const Player* owner,
-                      int taken) {
+// Throws a Refusal if the player can't have this name. `owner` is the player who has it now, or
+// null.
+void requireFree(const Session& session, const std::string& name, const Player* owner,
+                 int errorIfTaken) {
   if (!isName(name)) throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
-  if (owner && owner != session.player) throw Refusal{taken};
-  return name;
+  const bool isTaken = owner && owner != session.player;
+  if (isTaken) throw Refusal{errorIfTaken};
 }
 
-std::string checkName(const Session& session, const std::string& name) {
-  return checkFree(session, name, session.server.accounts.withName(name), ErrorCode::NAME_IN_USE);
+void requireFreeName(const Session& session, const std::string& name) {
+  requireFree(session, name, session.server.accounts.withName(name), ErrorCode::NAME_IN_USE);
 }
 
 // The first name costs nothing. Later changes cost diamonds.
 Json chooseName(Session& session, const ServerObject& request) {
   Json& name = session.player->state().at(CHARACTER_NAME);
   if (name != "") throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
-  name = checkName(session, request.getString(CHARACTER_NAME));
+  const std::string& wanted = request.getString(CHARACTER_NAME);
+  requireFreeName(session, wanted);
+
+  name = wanted;
   confirmStep(session, MAIN_RAIL, NAME_STEP);
   return {{CHARACTER_NAME, name}};
 }
 
 Json changePlayerId(Session& session, const ServerObject& request) {
-  Json& id = session.player->state().at(CHARACTER_PLAYER_ID);
   const std::string& wanted = request.getString(CHARACTER_PLAYER_ID);
-  id = checkFree(session, wanted, session.server.accounts.withPlayerId(wanted),
-                 ErrorCode::PLAYER_ID_TAKEN);
-  return {{CHARACTER_PLAYER_ID, id}};
+  requireFree(session, wanted, session.server.accounts.withPlayerId(wanted),
+              ErrorCode::PLAYER_ID_TAKEN);
+
+  session.player->state()[CHARACTER_PLAYER_ID] = wanted;
+  return {{CHARACTER_PLAYER_ID, wanted}};
 }
 
 Json& earlierNames(Player& player) {
@@ -64,16 +68,20 @@ Json getEarlierNames(Session& session, const ServerObject& request) {
 // Returns the service that the player has to buy for their next name change. Each change costs more
 // than the last, up to a maximum.
 pugi::xml_node nextRename(const Server& server, std::size_t renames) {
-  std::vector<pugi::xml_node> services;
-  for (const pugi::xml_node& service :
-       server.data.root("ServiceBook.xml").child("services").children("service"))
-    if (service.attribute("type").value() == std::string_view("name_change") &&
-        service.attribute("id").as_int() != 0)  // id 0 is not for sale
-      services.push_back(service);
-  std::ranges::stable_sort(services, {}, [](const pugi::xml_node& service) {
+  const auto priceOf = [](const pugi::xml_node& service) {
     return service.attribute("costCredits").as_int();
-  });
-  return services.empty() ? pugi::xml_node() : services[std::min(renames, services.size() - 1)];
+  };
+  std::vector<pugi::xml_node> renamings;
+  for (const pugi::xml_node& service :
+       server.data.root("ServiceBook.xml").child("services").children("service")) {
+    const bool isRenaming = service.attribute("type").value() == std::string_view("name_change");
+    const bool isForSale = service.attribute("id").as_int() != 0;
+    if (isRenaming && isForSale) renamings.push_back(service);
+  }
+  if (renamings.empty()) return {};
+
+  std::ranges::stable_sort(renamings, {}, priceOf);
+  return renamings[std::min(renames, renamings.size() - 1)];
 }
 
 // Name changes are the only service that clients offer.
@@ -81,38 +89,47 @@ Json buyService(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& names = earlierNames(player);
   const pugi::xml_node service = nextRename(session.server, names.size());
-  if (!service || service.attribute("id").as_int() != request.getInteger(ITEM_ID) ||
-      request.getInteger(CURRENCY_ID) != CREDITS)
+  const bool isOffered = service && service.attribute("id").as_int() == request.getInteger(ITEM_ID);
+  if (!isOffered || request.getInteger(CURRENCY_ID) != CREDITS)
     throw Refusal{ErrorCode::INVALID_ITEM};
   pay(player, {CURRENCY, CREDITS, service.attribute("costCredits").as_int()});
+  const std::string& wanted = request.getString(SERVICE_DATA);
+  requireFreeName(session, wanted);
+
   Json& name = player.state().at(CHARACTER_NAME);
   names.push_back({{CHARACTER_ID, player.id},
                    {PREVIOUS_NAME, name},
                    {LAST_DATE_NAME_WAS_VALID, std::floor(Loop::wallClock())}});
-  name = checkName(session, request.getString(SERVICE_DATA));
+  name = wanted;
   return {{CHARACTER_CREDITS, player.state().at(CHARACTER_CREDITS)}};
 }
 
 std::vector<Json> strongestPets(const Server& server, const Player& player) {
-  std::vector<Json> pets = player.state().at(CHARACTER_PETS);
-  for (Json& pet : pets) pet = publicPet(server, pet, player);
-  std::ranges::stable_sort(pets, std::greater(),
-                           [](const Json& pet) { return pet.at(PET_POWER_LEVEL).get<int>(); });
+  std::vector<Json> pets;
+  for (const Json& pet : player.state().at(CHARACTER_PETS))
+    pets.push_back(publicPet(server, pet, player));
+
+  const auto power = [](const Json& pet) { return pet.at(PET_POWER_LEVEL).get<int>(); };
+  std::ranges::stable_sort(pets, std::greater(), power);
   pets.resize(std::min(pets.size(), SHOWN_PETS));
   return pets;
 }
 
-Json getProfile(Session& session, const ServerObject& request) {
-  Accounts& accounts = session.server.accounts;
+Player& requestedPlayer(Accounts& accounts, const ServerObject& request) {
   Player* player = request.has(CHARACTER_PLAYER_ID)
                        ? accounts.withPlayerId(request.getString(CHARACTER_PLAYER_ID))
                        : accounts.withId(request.getInteger(CHARACTER_ID));
   if (!player) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
-  Json profile = whoIs(session.server, *player);
-  profile.update({{CHARACTER_LAST_LOGIN, player->state().at(CHARACTER_LAST_LOGIN)},
-                  {ZONE_STARS, countStars(*player)},
-                  {CHARACTER_PUBLIC_PETS, strongestPets(session.server, *player)}});
-  runHooks(&Hook::profile, session.server, *player, profile);
+  return *player;
+}
+
+Json getProfile(Session& session, const ServerObject& request) {
+  Player& player = requestedPlayer(session.server.accounts, request);
+  Json profile = whoIs(session.server, player);
+  profile.update({{CHARACTER_LAST_LOGIN, player.state().at(CHARACTER_LAST_LOGIN)},
+                  {ZONE_STARS, countStars(player)},
+                  {CHARACTER_PUBLIC_PETS, strongestPets(session.server, player)}});
+  runHooks(&Hook::profile, session.server, player, profile);
   return profile;
 }
 

@@ -15,6 +15,7 @@ using namespace EsConstants;
 
 Json stateLike(const Server& server, const Json& account) {
   if (!account.contains("like")) return account.at("state");
+
   Json state = server.readAccountFile(account.at("like")).at("state");
   state.merge_patch(account.at("state"));
   return state;
@@ -33,10 +34,14 @@ Json newPlayer(Server& server, int id, const Json& changes) {
   player[CHARACTER_ID] = id;
   player[CHARACTER_USERNAME] = "keeper" + std::to_string(id);
   player[CHARACTER_PLAYER_ID] = freePlayerId(server, id);
-  player[CHARACTER_CREATE_TIME] = player[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
-  if (player.at(CHARACTER_DAILY_TIME) == "today") {  // today's reward counts as claimed
-    player[CHARACTER_DAILY_TIME] = player[CHARACTER_CREATE_TIME];
-    player[CHARACTER_DAILY] = std::stoi(today().substr(8));
+
+  const std::string now = dateText(Loop::wallClock());
+  player[CHARACTER_CREATE_TIME] = now;
+  player[CHARACTER_LAST_LOGIN] = now;
+  const bool hasTodaysReward = player.at(CHARACTER_DAILY_TIME) == "today";
+  if (hasTodaysReward) {
+    player[CHARACTER_DAILY_TIME] = now;
+    player[CHARACTER_DAILY] = std::stoi(today().substr(8));  // the day of the month
   }
   return player;
 }
@@ -72,11 +77,13 @@ Json runningBoosts(const Player& player) {
 }
 
 bool isName(const std::string& text) {
-  constexpr int maxLength = 45;
-  return !text.empty() && text.size() <= maxLength && std::ranges::all_of(text, [](char c) {
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '-' ||
-           c == '_';
-  });
+  constexpr std::size_t MAX_LENGTH = 45;
+  const auto isAllowed = [](char c) {
+    const bool isDigit = c >= '0' && c <= '9';
+    const bool isLetter = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+    return isDigit || isLetter || c == '-' || c == '_';
+  };
+  return !text.empty() && text.size() <= MAX_LENGTH && std::ranges::all_of(text, isAllowed);
 }
 
 int countStars(const Player& player) {
@@ -88,11 +95,12 @@ int countStars(const Player& player) {
 }
 
 pugi::xml_node starLevelOf(const Server& server, const Player& player) {
+  const int stars = countStars(player);
   pugi::xml_node reached;
-  for (const pugi::xml_node& level : server.data.root("StarLevelBook.xml").children("starLevel"))
-    if (level.attribute("minStars").as_int() <= countStars(player) &&
-        level.attribute("minStars").as_int() >= reached.attribute("minStars").as_int())
-      reached = level;
+  for (const pugi::xml_node& level : server.data.root("StarLevelBook.xml").children("starLevel")) {
+    const int needed = level.attribute("minStars").as_int();
+    if (needed <= stars && needed >= reached.attribute("minStars").as_int()) reached = level;
+  }
   return reached;
 }
 

@@ -19,64 +19,79 @@ namespace {
 
 constexpr int WEEK = 7;
 
-// New players receive the rewards of the first week in order. After that, each day of the month has
-// its own reward.
+// Returns the rewards for the days of a month, which is a number from 1 to 12.
+pugi::xml_node rewardsOfMonth(const pugi::xml_node& book, int month) {
+  pugi::xml_node found;
+  for (const pugi::xml_node& each : book.children("month"))
+    if (Util::getMonthValue(each.attribute("month").value()) == month - 1) found = each;
+  return found;
+}
+
+// Gives today's reward. New players receive the rewards of the first week in order. After that,
+// each day of the month has its own reward.
+Json giveDaily(Session& session) {
+  Json& state = session.player->state();
+  const std::string now = dateText(Loop::wallClock());  // such as "2024-05-31 18:00:00"
+  const pugi::xml_node book = session.server.data.root("DailyBook.xml");
+  pugi::xml_node list = book.child("week");
+  int day = state.at(CHARACTER_DAILY).get<int>() + 1;
+  const bool isFirstWeek = state.at(CHARACTER_DAILY_ONE_WEEK) == 0 && day <= WEEK;
+  if (!isFirstWeek) {
+    state[CHARACTER_DAILY_ONE_WEEK] = 1;
+    list = rewardsOfMonth(book, std::stoi(now.substr(5, 2)));
+    day = std::stoi(now.substr(8, 2));
+  }
+  state[CHARACTER_DAILY] = day;
+  state[CHARACTER_DAILY_TIME] = now;
+
+  const pugi::xml_node items = withNumber(list, "day", day).child("items");
+  const Json given = giveRewards(session.server, *session.player, items);
+  // If an item isn't in the data files, reject the claim in the first week, because the player can
+  // try again later. Rewards for a day of the month expire, so give the remaining items.
+  if (isFirstWeek || given.empty()) requireKnown(session.server, items);
+  return {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
+}
+
 Json claimDaily(Session& session, const ServerObject&) {
   Json& state = session.player->state();
-  const std::string now = dateText(Loop::wallClock());
+  const std::string lastClaim = state.at(CHARACTER_DAILY_TIME);
   Json reply = Json::object();
-  if (!state.at(CHARACTER_DAILY_TIME).get<std::string>().starts_with(today())) {
-    const pugi::xml_node book = session.server.data.root("DailyBook.xml");
-    int day = state.at(CHARACTER_DAILY).get<int>() + 1;
-    pugi::xml_node list = book.child("week");
-    if (state.at(CHARACTER_DAILY_ONE_WEEK) != 0 || day > WEEK) {
-      state[CHARACTER_DAILY_ONE_WEEK] = 1;
-      list = {};
-      for (const pugi::xml_node& each : book.children("month"))
-        if (Util::getMonthValue(each.attribute("month").value()) == std::stoi(now.substr(5)) - 1)
-          list = each;
-      day = std::stoi(now.substr(8, 2));
-    }
-    state[CHARACTER_DAILY] = day;
-    state[CHARACTER_DAILY_TIME] = now;
-    const pugi::xml_node items = withNumber(list, "day", day).child("items");
-    const Json given = giveRewards(session.server, *session.player, items);
-    // If an item isn't in the data files, reject the claim in the first week, because the player
-    // can try again later. Rewards for a day of the month expire, so give the remaining items.
-    if (state.at(CHARACTER_DAILY_ONE_WEEK) == 0 || given.empty())
-      requireKnown(session.server, items);
-    reply = {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
-  }
-  reply[CHARACTER_DAILY] = state[CHARACTER_DAILY];
-  reply[CHARACTER_DAILY_ONE_WEEK] = state[CHARACTER_DAILY_ONE_WEEK];
+  if (!lastClaim.starts_with(today())) reply = giveDaily(session);
+  reply[CHARACTER_DAILY] = state.at(CHARACTER_DAILY);
+  reply[CHARACTER_DAILY_ONE_WEEK] = state.at(CHARACTER_DAILY_ONE_WEEK);
   return reply;
 }
 
 // Claims the rewards of all star levels that the player has reached.
 Json claimStars(Session& session, const ServerObject&) {
   Player& player = *session.player;
+  const int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
   const int reached = starLevelOf(session.server, player).attribute("id").as_int();
-  int claimed = player.state().at(STAR_LAST_LEVEL_CLAIMED);
+  if (claimed >= reached) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+
   Json items = Json::array();
-  // True if the player has reached new levels, but none of them has rewards.
-  bool onlyRaised = claimed < reached;
-  while (claimed < reached) {
-    const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), ++claimed);
+  bool hasRewards = false;
+  for (int id = claimed + 1; id <= reached; ++id) {
+    const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), id);
     requireKnown(session.server, level.child("rewards"));
-    if (level.select_node("*/*")) onlyRaised = false;  // this also finds misspelt rewards
-    for (Json& item : giveRewards(session.server, player, level.child("rewards")))
-      items.push_back(std::move(item));
+    if (level.select_node("*/*")) hasRewards = true;  // this also finds misspelt rewards
+    const Json given = giveRewards(session.server, player, level.child("rewards"));
+    items.insert(items.end(), given.begin(), given.end());
   }
-  if (items.empty() && !onlyRaised) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
-  player.state()[STAR_LAST_LEVEL_CLAIMED] = claimed;
+  // Levels without rewards can be claimed, too, but not levels whose rewards can't be given.
+  if (hasRewards && items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+
+  player.state()[STAR_LAST_LEVEL_CLAIMED] = reached;
   reportDeed(player, {.kind = Deed::CLAIM_STAR_REWARDS});
-  return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, claimed}};
+  return {{ITEM_LIST, items}, {STAR_LAST_LEVEL_CLAIMED, reached}};
 }
 
-bool changeTheSame(const pugi::xml_node& boost, const pugi::xml_node& other) {
-  return std::ranges::any_of(boost.child("modifiers").children(), [&](const pugi::xml_node& each) {
-    return other.child("modifiers").find_child_by_attribute("type", each.attribute("type").value());
-  });
+bool changeTheSame(const pugi::xml_node& potion, const pugi::xml_node& other) {
+  for (const pugi::xml_node& modifier : potion.child("modifiers").children()) {
+    const char* type = modifier.attribute("type").value();
+    if (other.child("modifiers").find_child_by_attribute("type", type)) return true;
+  }
+  return false;
 }
 
 // Uses a potion, which replaces all active potions that change the same values.
@@ -90,8 +105,8 @@ Json usePotion(Session& session, const ServerObject& request) {
   Json running = Json::array();
   for (const Json& boost : player.state().value("_boosts", Json::array()))
     if (!changeTheSame(effect, withId(book, boost.at(ITEM_ID)))) running.push_back(boost);
-  running.push_back({{ITEM_ID, potion.id},
-                     {"end", Loop::wallClock() + effect.attribute("milliseconds").as_double()}});
+  const double end = Loop::wallClock() + effect.attribute("milliseconds").as_double();
+  running.push_back({{ITEM_ID, potion.id}, {"end", end}});
   player.state()["_boosts"] = running;
 
   Json reply = potion.toJson();

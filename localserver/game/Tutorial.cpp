@@ -38,9 +38,13 @@ bool isDone(Player& player, int step) {
   return railOf(player, MAIN_RAIL).at(TUTORIAL_STEPS_COMPLETED).at(step);
 }
 
+// Completes the first step for using a skill that isn't completed yet.
 void confirmNextMove(Session& session) {
-  for (int step : MOVE_STEPS)
-    if (!isDone(*session.player, step)) return confirmStep(session, MAIN_RAIL, step);
+  for (int step : MOVE_STEPS) {
+    if (isDone(*session.player, step)) continue;
+    confirmStep(session, MAIN_RAIL, step);
+    return;
+  }
 }
 
 Json finishStep(Player& player, int rail, int step) {
@@ -51,10 +55,13 @@ Json finishStep(Player& player, int rail, int step) {
 }
 
 Json reportStep(Session& session, const ServerObject& request) {
+  Player& player = *session.player;
   const int rail = request.getInteger(RAIL_ID), step = request.getInteger(TUTORIAL_STEP);
-  if (rail != MAIN_RAIL || step != LEVEL_STEP) return finishStep(*session.player, rail, step);
-  if (isDoneWith(session.server, *session.player, LEVEL_JOB, {.kind = Deed::LEVEL_PET}))
-    payJob(session.server, *session.player, LEVEL_JOB);
+  const bool endsQuest = rail == MAIN_RAIL && step == LEVEL_STEP;
+  if (!endsQuest) return finishStep(player, rail, step);
+
+  if (isDoneWith(session.server, player, LEVEL_JOB, {.kind = Deed::LEVEL_PET}))
+    payJob(session.server, player, LEVEL_JOB);
   confirmStep(session, rail, step);  // must be last, because the next step shows the next quest
   return nullptr;
 }
@@ -74,10 +81,13 @@ int giftFor(const Server& server, Player& player) {
     return findPet(server, id) && !findEntry(player.state().at(CHARACTER_PETS), PET_ID, id);
   };
   if (isNew(GIFT)) return GIFT;
-  if (!railOf(player, GIFT_RAIL).at(TUTORIAL_IS_COMPLETED))
-    for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet"))
-      if (const int id = pet.attribute("id").as_int(); XMLReader::flag(pet, "visible") && isNew(id))
-        return id;
+
+  const bool hasFinished = railOf(player, GIFT_RAIL).at(TUTORIAL_IS_COMPLETED);
+  if (hasFinished) throw Refusal{ErrorCode::PET_OWNED};
+  for (const pugi::xml_node& pet : server.data.root("PetBook.xml").child("pets").children("pet")) {
+    const int id = pet.attribute("id").as_int();
+    if (XMLReader::flag(pet, "visible") && isNew(id)) return id;
+  }
   throw Refusal{ErrorCode::PET_OWNED};
 }
 
@@ -86,6 +96,7 @@ Json summonGift(Session& session, const ServerObject&) {
   Player& player = *session.player;
   if (player.state().value("_gift", false)) throw Refusal{ErrorCode::PET_OWNED};
   const int gift = giftFor(session.server, player);
+
   player.state()["_gift"] = true;
   // Finish the step here, in case the reply is lost.
   finishStep(player, GIFT_RAIL, GIFT_STEP);
@@ -99,21 +110,26 @@ Json summonGift(Session& session, const ServerObject&) {
 // Ignores the client's list of tutorial steps, because the player's record already contains them.
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }
 
-// Adds tutorial steps that are new in this version to the records of all players.
-void addNewSteps(Server& server) {
-  const Json newcomer = server.readAccountFile("newcomer.json").at("state");
-  for (auto& [number, player] : server.accounts.players)
-    for (const Json& model : newcomer.at(TUTORIAL_ALL_RAILS)) {
-      const int id = model.at(RAIL_ID);
-      const Json* rail =
-          findEntry(std::as_const(player).state().at(TUTORIAL_ALL_RAILS), RAIL_ID, id);
-      if (!rail || rail->at(TUTORIAL_IS_COMPLETED)) continue;
-      while (rail->at(TUTORIAL_STEPS_COMPLETED).size() < model.at(TUTORIAL_STEPS_COMPLETED).size())
-        railOf(player, id).at(TUTORIAL_STEPS_COMPLETED).push_back(false);
-    }
+// Adds the steps of one part of the tutorial that are new in this version to a player's record.
+// `model` is that part in the record of a new player.
+void addNewSteps(Player& player, const Json& model) {
+  const int id = model.at(RAIL_ID);
+  const std::size_t stepCount = model.at(TUTORIAL_STEPS_COMPLETED).size();
+  const Json& rails = std::as_const(player).state().at(TUTORIAL_ALL_RAILS);
+  const Json* rail = findEntry(rails, RAIL_ID, id);
+  if (!rail || rail->at(TUTORIAL_IS_COMPLETED)) return;
+
+  while (rail->at(TUTORIAL_STEPS_COMPLETED).size() < stepCount)
+    railOf(player, id).at(TUTORIAL_STEPS_COMPLETED).push_back(false);
 }
 
-const Hooks hooks{{.start = addNewSteps}};
+void updateTutorials(Server& server) {
+  const Json newcomer = server.readAccountFile("newcomer.json").at("state");
+  for (auto& [id, player] : server.accounts.players)
+    for (const Json& rail : newcomer.at(TUTORIAL_ALL_RAILS)) addNewSteps(player, rail);
+}
+
+const Hooks hooks{{.start = updateTutorials}};
 const Answers answers{
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS, reportStep},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_COMPLETE, reportRail},
@@ -124,15 +140,18 @@ const Answers answers{
 }  // namespace
 
 bool inTutorial(Player& player) {
-  return railOf(player, MAIN_RAIL).at(TUTORIAL_IS_COMPLETED) == false &&
-         !isDone(player, *std::rbegin(VICTORY_STEPS));
+  const bool hasFinished = railOf(player, MAIN_RAIL).at(TUTORIAL_IS_COMPLETED);
+  const int lastStep = *std::rbegin(VICTORY_STEPS);
+  return !hasFinished && !isDone(player, lastStep);
 }
 
 void adaptToTutorial(BattleTerms& terms, Player& player, int zone, int node) {
-  if (zone != FIRST_ZONE || node < 1 || node > std::ssize(VICTORY_STEPS) || !inTutorial(player))
-    return;
+  const bool belongsToTutorial =
+      zone == FIRST_ZONE && node >= 1 && node <= std::ssize(VICTORY_STEPS);
+  if (!belongsToTutorial || !inTutorial(player)) return;
   const int step = VICTORY_STEPS[node - 1];
   if (isDone(player, step)) return;
+
   terms.mayRevive = false;
   if (node == 1) terms.afterSkill = confirmNextMove;
   terms.onEnd = [step, reward = terms.onEnd](const BattleEnd& end) {
