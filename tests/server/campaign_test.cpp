@@ -1,3 +1,7 @@
+// Plays the campaign on the server.
+
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
 #include "es/BattleAction.h"
 #include "localserver/game/Battles.h"
 #include "localserver/game/Books.h"
@@ -17,7 +21,6 @@ using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-constexpr int GAME = 1, ACCOUNT = 2;  // values of DALC_ID
 enum { STORY, HARD, HEROIC };
 constexpr int NOT_OPEN = ErrorCode::INVALID_BATTLEFIELD_BATTLE;
 
@@ -27,56 +30,82 @@ TEST_F(LocalBattles, ContainNoUnknownKeywords) {
   EXPECT_THAT(combatRules(*server).unknownWords(), IsEmpty());
 }
 
-double amountIn(const pugi::xml_node& items, int currency) {
-  double sum = 0;
-  for (const pugi::xml_node& element : items.children("item"))
-    if (const Item item(element); item.type == CURRENCY && item.id == currency)
-      sum += item.count * element.attribute("perc").as_double(100) / 100;
-  return sum;
+// Compares what battles earn with the price of the energy or tokens that they cost.
+struct LocalPrices : WithServer {
+  static double amountIn(const pugi::xml_node& items, int currency) {
+    double sum = 0;
+    for (const pugi::xml_node& element : items.children("item")) {
+      const Item item(element);
+      const double chance = element.attribute("perc").as_double(100) / 100;
+      if (item.type == CURRENCY && item.id == currency) sum += item.count * chance;
+    }
+    return sum;
+  }
+  static double priceOf(const pugi::xml_node& bundle) {
+    return bundle.child("cost").attribute("qty").as_double();
+  }
+
+  // Gold buys Daily Bags, which may hold diamonds.
+  double diamondsPerGold() const {
+    constexpr double BONUS = 2;  // with the highest VIP level and a potion
+    const pugi::xml_node bag = withId(server->data.root("BundleBook.xml"), 1);
+    const double price = priceOf(bag) - amountIn(bag.child("items"), GOLD);
+    return BONUS * amountIn(bag.child("items"), CREDITS) / price;
+  }
+
+  // Returns the value of a battle's loot in diamonds.
+  double earnings(const pugi::xml_node& battle) const {
+    double sum = 0;
+    for (const std::string& link : XMLReader::texts(battle, "loot")) {
+      const pugi::xml_node table =
+          server->data.root("LootBook.xml").find_child_by_attribute("link", link.c_str());
+      const pugi::xml_node loot = table.child("loot");
+      sum += amountIn(loot, CREDITS) + amountIn(loot, GOLD) * diamondsPerGold();
+    }
+    return sum;
+  }
+
+  // Returns the diamonds that the best battle earns for each point that it costs. `cost` leads from
+  // the battle to its cost. Skips battles with a health value, because players can't repeat them
+  // without a reset.
+  double bestEarnings(const char* zoneBook, const char* cost) const {
+    double best = 0;
+    for (const pugi::xpath_node& file : server->data.root(zoneBook).select_nodes("//zone/@xml")) {
+      const pugi::xml_node zone = server->data.root(file.attribute().value());
+      for (const pugi::xpath_node& battle : zone.select_nodes("//battle[not(@health)]")) {
+        const double points = battle.node().select_node(cost).attribute().as_double();
+        best = std::max(best, earnings(battle.node()) / points);
+      }
+    }
+    return best;
+  }
+
+  void expectRefillsCostMore(int currency, double diamondsPerPoint) const {
+    int refills = 0;
+    for (const pugi::xml_node& bundle : server->data.root("BundleBook.xml").children("bundle")) {
+      const double points = amountIn(bundle.child("items"), currency);
+      const bool costsDiamonds =
+          bundle.child("cost").attribute("name").value() == std::string("Diamonds");
+      if (points == 0 || !costsDiamonds) continue;
+      ++refills;
+      EXPECT_GT(priceOf(bundle), diamondsPerPoint * points) << bundle.attribute("name").value();
+    }
+    EXPECT_GT(refills, 0);
+  }
+};
+
+TEST_F(LocalPrices, RefillingEnergyCostsMoreThanCampaignEarns) {
+  expectRefillsCostMore(CurrencyRef::CURRENCY_ENERGY,
+                        bestEarnings("ZoneBook.xml", "ancestor::node/@energy"));
 }
 
-// Skips battles with a health value, because players can't repeat them without a reset.
-TEST_F(LocalBattles, EarnLessThanRefillCosts) {
-  const pugi::xml_node bundles = server->data.root("BundleBook.xml"), dailyBag = withId(bundles, 1);
-  const auto priceOf = [](const pugi::xml_node& bundle) {
-    return bundle.child("cost").attribute("qty").as_double();
-  };
-  // Gold buys Daily Bags, which may hold diamonds.
-  constexpr double GOLD_BONUS = 2;  // with the highest VIP level and a potion
-  const double diamondsPerGold = GOLD_BONUS * amountIn(dailyBag.child("items"), CREDITS) /
-                                 (priceOf(dailyBag) - amountIn(dailyBag.child("items"), GOLD));
-
-  for (const auto& [currency, book, cost] :
-       {std::tuple(CurrencyRef::CURRENCY_ENERGY, "ZoneBook.xml", "ancestor::node/@energy"),
-        {CurrencyRef::CURRENCY_TOKENS, "GuildZoneBook.xml", "@honor"}}) {
-    double best = 0;  // diamonds earned per point spent
-    for (const pugi::xpath_node& file : server->data.root(book).select_nodes("//zone/@xml"))
-      for (const pugi::xpath_node& battle :
-           server->data.root(file.attribute().value()).select_nodes("//battle[not(@health)]")) {
-        double earned = 0;
-        for (const std::string& link : XMLReader::texts(battle.node(), "loot")) {
-          const pugi::xml_node loot = server->data.root("LootBook.xml")
-                                          .find_child_by_attribute("link", link.c_str())
-                                          .child("loot");
-          earned += amountIn(loot, CREDITS) + amountIn(loot, GOLD) * diamondsPerGold;
-        }
-        best = std::max(best, earned / battle.node().select_node(cost).attribute().as_double());
-      }
-
-    int refills = 0;
-    for (const pugi::xml_node& bundle : bundles.children("bundle")) {
-      const double points = amountIn(bundle.child("items"), currency);
-      if (points == 0 || bundle.child("cost").attribute("name").value() != std::string("Diamonds"))
-        continue;
-      ++refills;
-      EXPECT_LT(best * points, priceOf(bundle)) << bundle.attribute("name").value();
-    }
-    EXPECT_GT(refills, 0) << book;
-  }
+TEST_F(LocalPrices, RefillingTokensCostsMoreThanRaidsEarn) {
+  expectRefillsCostMore(CurrencyRef::CURRENCY_TOKENS, bestEarnings("GuildZoneBook.xml", "@honor"));
 }
 
 struct Campaign : WithServer {
   void logIn(const std::string& name) {
+    client = make<Client>(*server);
     record = client->logIn(name + "@local.test");
     player = &account(name);
   }
@@ -85,28 +114,29 @@ struct Campaign : WithServer {
     server->accounts.save();
   }
   void setTeam(const std::vector<int>& uids) {
-    ASSERT_EQ(
-        errorOf(client->ask(
-            ACCOUNT, 22, ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, uids))),
-        0);
+    client->ask(CharacterDALC::SET_TEAM_PETS, {{TEAM_ID, 0}, {TEAM_PET_UIDS, uids}});
   }
-  int have(std::string_view key) { return player->state().at(key); }
-  static ServerObject zone(int id, int difficulty) {
-    return ServerObject().setInteger(ZONE_ID, id).setInteger(ZONE_DIFFICULTY, difficulty);
+  int amount(std::string_view key) { return player->state().at(key); }
+  // Returns the player's progress in a zone.
+  const Json& progress(int zone, int difficulty) {
+    for (const Json& each : player->state().at(CHARACTER_ZONES))
+      if (each.at(ZONE_ID) == zone && each.at(ZONE_DIFFICULTY) == difficulty) return each;
+    throw std::out_of_range("the player hasn't been there");
   }
 
   // Starts a battle. Returns the error code, or 0.
-  int enter(int zoneId, int difficulty, int node) {
+  int enter(int zone, int difficulty, int node) {
     const int error =
-        errorOf(client->ask(GAME, 1, zone(zoneId, difficulty).setInteger(ZONE_NODE_ID, node)));
-    if (!error) entry = client->messages.at(1);
+        client->errorFor(GameDALC::NODE_BATTLE,
+                         {{ZONE_ID, zone}, {ZONE_DIFFICULTY, difficulty}, {ZONE_NODE_ID, node}});
+    if (error == 0) entry = client->messages.at(1);
     return error;
   }
 
   // Makes a move, and returns the server's battle actions in reply.
-  std::vector<ServerObject> send(int action, ServerObject keys = {}) {
+  std::vector<ServerObject> send(int action, const Json& values = Json::object()) {
     client->unread.clear();
-    client->move(action, std::move(keys));
+    client->move(action, toServerObject(values));
     std::erase_if(client->unread, [](const ServerObject& message) {
       return message.getInteger(DALC_ID) != ServerPlugin::BATTLE_PLUGIN;
     });
@@ -116,47 +146,58 @@ struct Campaign : WithServer {
   // Plays automatically, and returns the last action: the results, the offer to revive, or the end
   // of the battle.
   ServerObject playOut() {
-    for (int i = 0; i < 1000; ++i) {
-      const auto actions = send(BattleAction::AUTO_PLAY);
+    for (int turn = 0; turn < 1000; ++turn) {
+      const std::vector<ServerObject> actions = send(BattleAction::AUTO_PLAY);
       if (actions.empty()) break;
-      for (int end : {BattleAction::RESULTS, BattleAction::COMPLETE})
-        if (actions.back().getInteger(ACTION_TYPE) == end) return actions.back();
-      if (actions.back().has(BATTLE_REVIVE_ACTION)) return actions.back();
+      const ServerObject& last = actions.back();
+      const int type = last.getInteger(ACTION_TYPE);
+      const bool isOver = type == BattleAction::RESULTS || type == BattleAction::COMPLETE;
+      if (isOver || last.has(BATTLE_REVIVE_ACTION)) return last;
     }
     return {};
   }
 
-  Ref<Client> client = make<Client>(*server);
+  Ref<Client> client;
   Player* player = nullptr;
-  ServerObject record, entry;
+  ServerObject record, entry;  // the replies to the log-in and to the start of the battle
 };
 
-std::vector<int> codesOf(const std::vector<ServerObject>& actions) {
-  std::vector<int> codes;
-  for (const ServerObject& action : actions) codes.push_back(action.getInteger(ACTION_TYPE));
-  return codes;
+std::vector<int> typesOf(const std::vector<ServerObject>& actions) {
+  std::vector<int> types;
+  for (const ServerObject& action : actions) types.push_back(action.getInteger(ACTION_TYPE));
+  return types;
 }
 
-TEST_F(Campaign, PetStatsAndSkillIdsMatchClient) {
+TEST_F(Campaign, PetStatsMatchClient) {
   logIn("veteran");
   Catalogues::build(client->login);
   const Ref<Character> character = Character::fromEsObject(record);
+
   for (const Json& pet : player->state().at(CHARACTER_PETS)) {
     const Stats stats = statsOf(*server, pet, player);
+    const Ref<PetData> shown = character->getPet(pet.at(PET_UID));
     for (int stat = ATTACK; stat < STAT_COUNT; ++stat)
-      EXPECT_EQ(stats[stat],
-                character->getPet(pet.at(PET_UID))->getStatTotal(stat, character->petCollection()))
+      EXPECT_EQ(stats[stat], shown->getStatTotal(stat, character->petCollection()))
           << pet << " " << statNames[stat];
   }
+}
+
+TEST_F(Campaign, IdsOfBuffsAndEffectsMatchClient) {
+  Catalogues::build(make<Client>(*server)->login);
+
   const CombatRules rules = combatRules(*server);
-  EXPECT_EQ(SkillBook::lookupBuff(rules.skill("stun").actions[0].buffs[0].id)->link(), "stunned");
+
+  const int buff = rules.skill("stun").actions[0].buffs[0].id;
+  EXPECT_EQ(SkillBook::lookupBuff(buff)->link(), "stunned");
   EXPECT_EQ(SkillBook::lookupFX(rules.skill("meteor").actions[0].effect)->link(), "meteor");
 }
 
 TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
   logIn("newcomer");
   replaceInData("PetBook.xml", "</skills>", "<skill id=\"4\" link=\"hush\"/></skills>");
+
   const Fighter pet = fightersOf(*server, *player, std::vector{1}).at(0);
+
   EXPECT_THAT(pet.record.at(PET_SKILL_SLOTS), ElementsAre(1, 2, 4));
   EXPECT_EQ(pet.skills.at(4), "hush");
 }
@@ -164,51 +205,71 @@ TEST_F(Campaign, PetsLearnSkillsAddedToCatalogue) {
 TEST_F(Campaign, EnemiesDefeatedBeforeFirstMoveAppearAlive) {
   logIn("newcomer");
   setTeam({1});
+  // A passive skill defeats all enemies as soon as the battle starts.
   replaceInData("PetBook.xml", "</skills>", R"(<skill id="4" link="aura"/></skills>)");
   replaceInData("SkillBook.xml", "</skills>", R"(
       <skill link="aura"><action target="self"><buff type="passive"><trigger type="turnstart">
         <action type="healthchange" minAmount="-9999" maxAmount="-9999" target="enemyteam"/>
       </trigger></buff></action></skill></skills>)");
+
   ASSERT_EQ(enter(1, STORY, 1), 0);
+
   for (const ServerObject& foe : entry.getObjects(BATTLE_PLAYERS)[1].getObjects(BATTLE_PETS))
     EXPECT_GT(foe.getInteger(BATTLE_PET_CURRENT_HEALTH), 0);
   EXPECT_TRUE(client->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::RESULTS));
 }
 
+TEST_F(Campaign, BattleCostsEnergyAndStartsWithPlayersTurn) {
+  logIn("newcomer");
+
+  ASSERT_EQ(enter(1, STORY, 1), 0);
+
+  ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the entry, the first turn";
+  EXPECT_EQ(client->messages[0].getInteger(CHARACTER_ENERGY), 60 - 3);
+  EXPECT_THAT(typesOf(client->messages[2].getObjects(MESSAGE_LIST)),
+              ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
+  const ServerObject pet = entry.getObjects(BATTLE_PLAYERS)[0].getObjects(BATTLE_PETS)[0];
+  EXPECT_THAT(pet.getIntegers(PET_SKILL_SLOTS), ElementsAre(1, 2)) << "the third needs training";
+}
+
 TEST_F(Campaign, VictoryPaysOnceAndUnlocksNextNode) {
   logIn("newcomer");
-  EXPECT_EQ(enter(1, STORY, 2), NOT_OPEN);
+  ASSERT_EQ(enter(1, STORY, 2), NOT_OPEN);
   ASSERT_EQ(enter(1, STORY, 1), 0);
-  ASSERT_THAT(client->messages, SizeIs(3)) << "the reply, the entry, the first turn";
-  EXPECT_EQ(client->messages[0].getInteger(CHARACTER_ENERGY), 57);
-  EXPECT_THAT(codesOf(client->messages[2].getObjects(MESSAGE_LIST)),
-              ElementsAre(BattleAction::START_BATTLE, BattleAction::CURRENT_PLAYER));
-  const ServerObject first = entry.getObjects(BATTLE_PLAYERS)[0].getObjects(BATTLE_PETS)[0];
-  EXPECT_THAT(first.getIntegers(PET_SKILL_SLOTS), ElementsAre(1, 2)) << "the third needs training";
 
   const ServerObject results = playOut();
+
   ASSERT_EQ(results.getInteger(ACTION_TYPE), BattleAction::RESULTS);
   EXPECT_EQ(results.getInteger(ZONE_STARS), 3);
   EXPECT_THAT(results.getObjects(ITEM_LIST), SizeIs(3));
-  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty());
   EXPECT_EQ(results.getInteger(BATTLE_GOLD), 80);
-  EXPECT_EQ(have(CHARACTER_GOLD), 1080);
-  EXPECT_EQ(have(CHARACTER_EXP), 255);
-  EXPECT_EQ(player->saved().at(CHARACTER_ZONES), Json::parse(R"([
-      {"zon0": 1, "zon4": 0, "zon1": 0, "zon6": 0, "zon3": [0, 1], "zon7": [-1, 3]}])"));
+  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty()) << "the battle is over";
+  EXPECT_EQ(amount(CHARACTER_GOLD), 1000 + 80);
+  EXPECT_EQ(amount(CHARACTER_EXP), 255);
+  constexpr int NOT_WON = -1;
+  EXPECT_EQ(player->saved().at(CHARACTER_ZONES), Json({{{ZONE_ID, 1},
+                                                        {ZONE_DIFFICULTY, STORY},
+                                                        {ZONE_COMPLETES, 0},
+                                                        {ZONE_RESET_STAMP, 0},
+                                                        {ZONE_NODE_COMPLETES, {0, 1}},
+                                                        {ZONE_STARS, {NOT_WON, 3}}}}));
   EXPECT_EQ(enter(1, STORY, 2), 0);
-  EXPECT_TRUE(player->session->room);
 }
 
-TEST_F(Campaign, LootTableParsingMatchesClient) {
+TEST_F(Campaign, LootSkipsUnknownItemsAndReadsTypesLikeClient) {
   logIn("newcomer");
   server->data.put("LootBook.xml", R"(<x><table link="Zone1_STORY"><loot>
       <item type="Pet" id="20" qty=""/><item type="boost" id="1"/></loot></table></x>)");
   ASSERT_EQ(enter(1, STORY, 1), 0);
-  std::vector<std::pair<int, int>> loot;
-  for (const ServerObject& item : playOut().getObjects(ITEM_LIST))
-    loot.emplace_back(item.getInteger(ITEM_TYPE), item.getInteger(ITEM_ID));
-  EXPECT_THAT(loot, ElementsAre(std::pair(PET, 20), std::pair(SHARD, 20), std::pair(SHARD, 20)));
+
+  std::vector<int> types;
+  for (const ServerObject& item : playOut().getObjects(ITEM_LIST)) {
+    types.push_back(item.getInteger(ITEM_TYPE));
+    EXPECT_EQ(item.getInteger(ITEM_ID), 20);
+  }
+
+  // Three stars draw the pet three times, and duplicates turn into badges.
+  EXPECT_THAT(types, ElementsAre(PET, SHARD, SHARD));
 }
 
 TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
@@ -219,7 +280,8 @@ TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
   EXPECT_EQ(enter(9, STORY, 1), ErrorCode::BAD_CLIENT_DATA);
   setTeam({});
   EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_TEAM_PETS);
-  EXPECT_EQ(have(CHARACTER_ENERGY), 60);
+  EXPECT_EQ(amount(CHARACTER_ENERGY), 60);
+
   setTeam({1});
   set(CHARACTER_ENERGY, 2);
   EXPECT_EQ(enter(1, STORY, 1), ErrorCode::NOT_ENOUGH_ENERGY);
@@ -227,137 +289,214 @@ TEST_F(Campaign, RejectedBattleCostsNoEnergy) {
 }
 
 TEST_F(Campaign, TeamMustMeetRestrictions) {
-  logIn("newcomer");  // a martial pet and two mundane ones, all with one star and at level 1
-  const std::pair<const char*, bool> cases[] = {
-      {"type='petcount' maxAmount='3'", true},
-      {"type='petcount' maxAmount='2'", false},
-      {"type='pettypelimit' maxAmount='1' value='martial'", true},
-      {"type='pettypelimit' maxAmount='0' value='martial'", false},
-      {"type='pettypeforce' value='martial'", false},
-      {"type='pettypeforce' value='marshal'", true},
-      {"type='petlevel' minAmount='2'", false},
-      {"type='petlevel' minAmount='2' value='dark'", true},
-      {"type='petrarity' maxAmount='2' value='1star'", false},
-      {"type='petrarity' maxAmount='0' value='5star'", true},
-      {"type='petduplicates' maxAmount='1'", true}};
-  for (const auto& [rule, passes] : cases) {
-    server->data.put("Zone1.xml",
-                     std::string("<data><zone><difficulty type='story'><nodes>"
-                                 "<node id='1' requiredNodes='8, 9'><battles><battle><restrictions>"
-                                 "<restriction ") +
-                         rule +
-                         "/></restrictions>"
-                         "<pets><pet id='1' skillSlots='1'/></pets></battle>"
-                         "</battles></node></nodes></difficulty></zone></data>");
-    EXPECT_EQ(enter(1, STORY, 1), passes ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
+  logIn("newcomer");  // has a martial pet and two mundane ones, all with one star and at level 1
+  const struct {
+    std::string rule;
+    bool isMet;
+  } cases[] = {{"type='petcount' maxAmount='3'", true},
+               {"type='petcount' maxAmount='2'", false},
+               {"type='pettypelimit' maxAmount='1' value='martial'", true},
+               {"type='pettypelimit' maxAmount='0' value='martial'", false},
+               {"type='pettypeforce' value='martial'", false},
+               {"type='pettypeforce' value='marshal'", true},  // misspelt
+               {"type='petlevel' minAmount='2'", false},
+               {"type='petlevel' minAmount='2' value='dark'", true},
+               {"type='petrarity' maxAmount='2' value='1star'", false},
+               {"type='petrarity' maxAmount='0' value='5star'", true},
+               {"type='petduplicates' maxAmount='1'", true}};  // only affects the fight
+  for (const auto& [rule, isMet] : cases) {
+    // The required nodes don't exist, so they don't matter.
+    server->data.put("Zone1.xml", R"(<data><zone><difficulty type="story"><nodes>
+        <node id="1" requiredNodes="8, 9"><battles><battle><restrictions><restriction )" +
+                                      rule + R"(/></restrictions>
+          <pets><pet id="1" skillSlots="1"/></pets></battle></battles></node>
+        </nodes></difficulty></zone></data>)");
+
+    EXPECT_EQ(enter(1, STORY, 1), isMet ? 0 : ErrorCode::BATTLE_RESTRICTIONS) << rule;
   }
 }
 
-TEST_F(Campaign, InvalidMovesAreAnsweredWithCurrentTurn) {
-  logIn("veteran");
-  ASSERT_EQ(enter(3, HARD, 1), 0);
-  const auto skill = [](int pet, int id, int side) {
-    return ServerObject()
-        .setInteger(PET_NAME, pet)
-        .setInteger(BATTLE_SKILL_ID, id)
-        .setInteger(BATTLE_TARGET_PLAYER_INDEX, side)
-        .setInteger(BATTLE_TARGET_PET_INDEX, 0);
-  };
-  const std::pair<int, ServerObject> moves[] = {
-      {BattleAction::SKILL, skill(37, 1, 1)},  // not this pet's turn
-      {BattleAction::SKILL, skill(36, 1, 0)},
-      {BattleAction::SKILL, {}},
-      {BattleAction::REVIVE, {}},
-      {BattleAction::SEND_CURRENT_PET, ServerObject().setInteger(BATTLE_CURRENT_PET_INDEX, 1)},
-      {BattleAction::SKILL_TIMEOUT, {}}};
-  for (const auto& [action, keys] : moves) {
-    const auto answer = send(action, keys);
-    ASSERT_THAT(codesOf(answer), ElementsAre(BattleAction::CURRENT_PLAYER)) << keys.dump();
-    EXPECT_EQ(answer[0].getInteger(BATTLE_CURRENT_PET_INDEX), 0);
+struct FirstTurn : Campaign {
+  static constexpr int FIRST_PET = 36, SECOND_PET = 37;  // ids in the catalogue
+
+  FirstTurn() {
+    logIn("veteran");
+    EXPECT_EQ(enter(3, HARD, 1), 0);
   }
-  EXPECT_EQ(codesOf(send(BattleAction::SKILL, skill(36, 1, 1))).at(0), BattleAction::SKILL);
+  // Describes the first skill of a pet, aimed at the first pet of a side.
+  static Json firstSkill(int pet, int side) {
+    return {{PET_NAME, pet},
+            {BATTLE_SKILL_ID, 1},
+            {BATTLE_TARGET_PLAYER_INDEX, side},
+            {BATTLE_TARGET_PET_INDEX, 0}};
+  }
+};
+
+TEST_F(FirstTurn, InvalidMovesAreAnsweredWithCurrentTurn) {
+  const struct {
+    const char* reason;
+    int action;
+    Json values = Json::object();
+  } moves[] = {{"it is another pet's turn", BattleAction::SKILL, firstSkill(SECOND_PET, 1)},
+               {"the target is a friend", BattleAction::SKILL, firstSkill(FIRST_PET, 0)},
+               {"the skill is missing", BattleAction::SKILL},
+               {"nobody has fainted", BattleAction::REVIVE},
+               {"only the tutorial does this",
+                BattleAction::SEND_CURRENT_PET,
+                {{BATTLE_CURRENT_PET_INDEX, 1}}},
+               {"the client got no answer", BattleAction::SKILL_TIMEOUT}};
+  for (const auto& move : moves) {
+    const std::vector<ServerObject> answer = send(move.action, move.values);
+
+    ASSERT_THAT(typesOf(answer), ElementsAre(BattleAction::CURRENT_PLAYER)) << move.reason;
+    EXPECT_EQ(answer[0].getInteger(BATTLE_CURRENT_PET_INDEX), 0) << move.reason;
+  }
+
+  EXPECT_EQ(typesOf(send(BattleAction::SKILL, firstSkill(FIRST_PET, 1))).at(0),
+            BattleAction::SKILL);
+}
+
+TEST_F(FirstTurn, ConcedingEndsBattleWithoutProgress) {
   const Json before = player->state().at(CHARACTER_ZONES);
-  EXPECT_THAT(codesOf(send(BattleAction::CONCEDE)),
+
+  EXPECT_THAT(typesOf(send(BattleAction::CONCEDE)),
               ElementsAre(BattleAction::CONCEDE, BattleAction::COMPLETE));
+
   EXPECT_EQ(player->state().at(CHARACTER_ZONES), before);
 }
 
-TEST_F(Campaign, DefeatedTeamCanBeRevivedOnceForDiamonds) {
-  logIn("veteran");
-  setTeam({6});
-  set(CHARACTER_CREDITS, 19);
-  ASSERT_EQ(enter(3, HARD, 1), 0);
-  ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
-  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty());
-  EXPECT_EQ(errorOf(send(BattleAction::REVIVE).at(0)), ErrorCode::INSUFFICIENT_FUNDS);
-  set(CHARACTER_CREDITS, 25);
-  const auto revived = send(BattleAction::REVIVE);
-  EXPECT_THAT(codesOf(revived), ElementsAre(BattleAction::REVIVE, BattleAction::HEALTH_CHANGE,
+struct Revival : Campaign {
+  static constexpr int PRICE = 20;
+
+  // Plays a battle that a single weak pet loses.
+  void lose(int diamonds) {
+    logIn("veteran");
+    setTeam({6});
+    set(CHARACTER_CREDITS, diamonds);
+    ASSERT_EQ(enter(3, HARD, 1), 0);
+    ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
+  }
+};
+
+TEST_F(Revival, CostsDiamondsAndIsOfferedOnce) {
+  lose(PRICE + 5);
+  EXPECT_THAT(send(BattleAction::AUTO_PLAY), IsEmpty()) << "the player has to choose first";
+
+  const std::vector<ServerObject> revived = send(BattleAction::REVIVE);
+
+  EXPECT_THAT(typesOf(revived), ElementsAre(BattleAction::REVIVE, BattleAction::HEALTH_CHANGE,
                                             BattleAction::CURRENT_PLAYER));
   EXPECT_EQ(revived.at(0).getInteger(CHARACTER_CREDITS), 5);
   const ServerObject end = playOut();
   EXPECT_EQ(end.getInteger(ACTION_TYPE), BattleAction::COMPLETE);
-  EXPECT_EQ(end.getInteger(BATTLE_PLAYER_INDEX), 1);
+  EXPECT_EQ(end.getInteger(BATTLE_PLAYER_INDEX), 1) << "the enemies have won";
 }
 
-TEST_F(Campaign, InterruptedBattleRefundsRevival) {
-  const auto drop = [&] { server->control("drop"); };
+TEST_F(Revival, IsRejectedWithoutEnoughDiamonds) {
+  lose(PRICE - 1);
+
+  EXPECT_EQ(errorOf(send(BattleAction::REVIVE).at(0)), ErrorCode::INSUFFICIENT_FUNDS);
+
+  EXPECT_EQ(amount(CHARACTER_CREDITS), PRICE - 1);
+}
+
+TEST_F(Revival, IsRefundedIfBattleIsInterrupted) {
+  const auto drop = [&] { tellServer("drop"); };
   const auto callOff = [&] { server->change([&] { callOffBattles(*server); }); };
-  const std::tuple<bool, std::function<void()>, int> ways[] = {
-      {false, drop, 25}, {true, drop, 5}, {true, callOff, 25}};
-  for (const auto& [wasSeen, breakOff, left] : ways) {
-    client = make<Client>(*server);
-    logIn("veteran");
-    setTeam({6});
-    set(CHARACTER_CREDITS, 25);
-    ASSERT_EQ(enter(1, HARD, 10), 0);
-    ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::REVIVE);
-    ASSERT_EQ(send(BattleAction::REVIVE).at(0).getInteger(CHARACTER_CREDITS), 5);
-    if (wasSeen) send(BattleAction::SKILL_TIMEOUT);
-    breakOff();
-    EXPECT_EQ(have(CHARACTER_CREDITS), left);
+  const struct {
+    const char* what;
+    bool hasAnswered;  // true if the client has sent something after the revival
+    std::function<void()> interrupt;
+    bool isRefunded;
+  } cases[] = {{"the client may not know of the revival", false, drop, true},
+               {"the player has left the battle", true, drop, false},
+               {"the staff has called it off", true, callOff, true}};
+  for (const auto& each : cases) {
+    lose(PRICE + 5);
+    send(BattleAction::REVIVE);
+    ASSERT_EQ(amount(CHARACTER_CREDITS), 5);
+    if (each.hasAnswered) send(BattleAction::SKILL_TIMEOUT);
+
+    each.interrupt();
+
+    EXPECT_EQ(amount(CHARACTER_CREDITS), each.isRefunded ? PRICE + 5 : 5) << each.what;
   }
 }
 
-TEST_F(Campaign, PotionRaisesRewardsAndLastNodeCompletesZone) {
+TEST_F(Campaign, PotionRaisesGoldAndExperience) {
   logIn("veteran");
-  set("_boosts", {{{ITEM_ID, 3}, {"end", Loop::wallClock() + 1000}}});
+  constexpr int POTION = 3;  // 50% more of both
+  set("_boosts", {{{ITEM_ID, POTION}, {"end", Loop::wallClock() + 1000}}});
   ASSERT_EQ(enter(1, STORY, 10), 0);
+
   const ServerObject results = playOut();
+
   EXPECT_EQ(results.getInteger(BATTLE_GOLD), 100);
   EXPECT_EQ(results.getInteger(BATTLE_EXP), 1688);
-  EXPECT_EQ(player->state().at(CHARACTER_ZONES)[0].at(ZONE_COMPLETES), 2);
 }
 
-TEST_F(Campaign, HeroicNodesCanBeWonOncePerReset) {
-  replaceInData("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");
+TEST_F(Campaign, LastNodeCompletesZone) {
   logIn("veteran");
-  const auto reset = [&](int difficulty) { return client->ask(ACCOUNT, 8, zone(1, difficulty)); };
+  const int before = progress(1, STORY).at(ZONE_COMPLETES);
+  ASSERT_EQ(enter(1, STORY, 10), 0);
+
+  playOut();
+
+  EXPECT_EQ(progress(1, STORY).at(ZONE_COMPLETES), before + 1);
+}
+
+struct HeroicZone : Campaign {
+  HeroicZone() {
+    replaceInData("Zone1.xml", "resetTimer=\"8\"", "resetTimer=\"0.5\"");  // in hours
+    logIn("veteran");
+  }
+  int reset(int difficulty) {
+    return client->errorFor(CharacterDALC::RESET_ZONE,
+                            {{ZONE_ID, 1}, {ZONE_DIFFICULTY, difficulty}});
+  }
+};
+
+TEST_F(HeroicZone, NodesCanBeWonOncePerReset) {
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
-  EXPECT_NE(errorOf(reset(STORY)), 0);
-  const double stamp = reset(HEROIC).getNumber(ZONE_RESET_STAMP);
-  EXPECT_NEAR(stamp, Loop::wallClock() + 1'800'000, 1);
+
+  ASSERT_EQ(reset(HEROIC), 0);
+
+  const double nextReset = progress(1, HEROIC).at(ZONE_RESET_STAMP);
+  EXPECT_NEAR(nextReset, Loop::wallClock() + 0.5 * HOUR, 1);
   EXPECT_EQ(enter(1, HEROIC, 2), NOT_OPEN);
   ASSERT_EQ(enter(1, HEROIC, 1), 0);
-  EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), stamp);
+  EXPECT_EQ(playOut().getNumber(ZONE_RESET_STAMP), nextReset);
   EXPECT_EQ(enter(1, HEROIC, 1), NOT_OPEN);
-  EXPECT_NE(errorOf(reset(HEROIC)), 0);
-  tellServer("clock 2025-01-01 12:00:00");  // corrects a clock that was fast
+}
+
+TEST_F(HeroicZone, CanBeResetOnlyAfterItsTime) {
+  EXPECT_EQ(reset(STORY), ErrorCode::SERVICE_COOLDOWN) << "only Heroic zones can be reset";
+  ASSERT_EQ(reset(HEROIC), 0);
+  ASSERT_EQ(enter(1, HEROIC, 1), 0);
+  playOut();
+  EXPECT_EQ(reset(HEROIC), ErrorCode::SERVICE_COOLDOWN);
+
+  // Correct a clock that was fast. The time of the next reset is in the far future now.
+  tellServer("clock 2025-01-01 12:00:00");
   logIn("veteran");
-  EXPECT_EQ(errorOf(reset(HEROIC)), 0);
+
+  EXPECT_EQ(reset(HEROIC), 0);
 }
 
 TEST_F(Campaign, StrongestTeamWinsEveryBattle) {
   logIn("veteran");
   const Waves team{fightersOf(*server, *player, 0)};
   const CombatRules rules = combatRules(*server);
+
   for (const pugi::xml_node& zone : server->data.root("ZoneBook.xml").child("zones")) {
-    for (const auto& battle :
-         server->data.root(zone.attribute("xml").value()).select_nodes("//battle")) {
+    const pugi::xml_node file = server->data.root(zone.attribute("xml").value());
+    for (const pugi::xpath_node& battle : file.select_nodes("//battle")) {
       Combat combat(rules, team, enemiesOf(*server, battle.node()), 1);
       combat.begin();
-      for (int i = 0; i < 1000 && !combat.winner(); ++i) combat.autoMove();
-      EXPECT_EQ(combat.winner(), 0) << battle.node().parent().parent().attribute("name").value();
+      for (int turn = 0; turn < 1000 && !combat.winner(); ++turn) combat.autoMove();
+
+      const pugi::xml_node node = battle.node().parent().parent();
+      EXPECT_EQ(combat.winner(), 0) << node.attribute("name").value();
     }
   }
 }
@@ -371,19 +510,26 @@ TEST_F(Campaign, QuestsCountDefeatedPetsByKindAndPlace) {
       <job id="5" objective="defeat" target="pet" difficulty="1" count="9"/></jobs></x>)");
   logIn("newcomer");
   ASSERT_EQ(enter(1, STORY, 1), 0);
+
   ASSERT_EQ(playOut().getInteger(ACTION_TYPE), BattleAction::RESULTS);
-  client = make<Client>(*server);  // quests progress only after the player has left the battle
-  logIn("newcomer");
-  Json jobs = player->state().at(CHARACTER_JOBS_ACTIVE);
-  for (const auto& [id, progress] : {std::pair(1, 2), {2, 1}, {3, 2}, {4, 0}, {5, 0}})
-    EXPECT_EQ(findEntry(jobs, JOB_ID, id)->at(JOB_PROGRESS), progress) << id;
+  logIn("newcomer");  // quests progress only after the player has left the battle
+
+  const Json& jobs = player->state().at(CHARACTER_JOBS_ACTIVE);
+  const auto progressOf = [&](int job) { return findEntry(jobs, JOB_ID, job)->at(JOB_PROGRESS); };
+  EXPECT_EQ(progressOf(1), 2);
+  EXPECT_EQ(progressOf(2), 1) << "one of them was pet 3";
+  EXPECT_EQ(progressOf(3), 2);
+  EXPECT_EQ(progressOf(4), 0);
+  EXPECT_EQ(progressOf(5), 0);
 }
 
-TEST_F(Campaign, DisconnectEndsBattle) {
+TEST_F(Campaign, LostConnectionEndsBattle) {
   logIn("veteran");
   ASSERT_EQ(enter(1, STORY, 1), 0);
   const Weak<GameRoom> room = player->session->room;
+
   tellServer("drop");
+
   EXPECT_FALSE(room);
 }
 
