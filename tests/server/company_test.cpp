@@ -9,20 +9,24 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::Le, testing::SizeIs;
+using testing::Each, testing::Le, testing::SizeIs;
 
 namespace {
 
-int profiles = 0;
-const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profiles; }}};
+int profileCount = 0;  // profiles that the server has sent
+const Hooks hooks{{.profile = [](Server&, const Player&, Json&) { ++profileCount; }}};
 
 struct SharedServer : WithServer {
   // Sends a request many times, without waiting for the answers.
-  void flood(const DALCAction& action, int count, const ServerObject& request) {
-    ServerObject message = request;
-    message.setInteger(DALC_ID, ServerPlugin::CHARACTER_DALC).setInteger(ACTION_TYPE, action.code);
+  static void flood(Client& client, const DALCAction& action, int count, const Json& values) {
+    ServerObject message = toServerObject(values);
+    message.setInteger(DALC_ID, action.dalc).setInteger(ACTION_TYPE, action.code);
     for (int i = 0; i < count; ++i)
-      rude->connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), message);
+      client.connection->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), message);
+  }
+
+  asio::ip::tcp::endpoint gameAddress() const {
+    return {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())};
   }
 
   Ref<Client> rude = make<Client>(*server), polite = make<Client>(*server);
@@ -30,130 +34,65 @@ struct SharedServer : WithServer {
 
 }  // namespace
 
+// Floods
+
 TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
   rude->logIn("newcomer@local.test");
   polite->logIn("veteran@local.test");
-  profiles = 0;
-  flood(CharacterDALC::GET_PUBLIC_PROFILE, 1000, ServerObject().setInteger(CHARACTER_ID, 2));
-  polite->ask(ServerPlugin::GAME_DALC, GameDALC::IDLE.code);
-  EXPECT_LT(profiles, 500);
+  profileCount = 0;
+
+  flood(*rude, CharacterDALC::GET_PUBLIC_PROFILE, 1000, {{CHARACTER_ID, 2}});
+  polite->ask(GameDALC::IDLE);
+
+  EXPECT_LT(profileCount, 500) << "the polite player waited for most of the flood";
 }
 
-TEST_F(SharedServer, PasswordGuessingDoesNotDelayOtherPlayers) {
+TEST_F(SharedServer, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
   polite->logIn("veteran@local.test");
-  std::vector<Ref<Client>> all;
+  std::vector<Ref<Client>> guessers;
   for (int i = 0; i < 20; ++i) {
-    all.push_back(rude = make<Client>(*server));
-    rude->catchUp();
-    flood(CharacterDALC::LOGIN_EMAIL, 10,
-          ServerObject()
-              .setString(CHARACTER_EMAIL, "veteran@local.test")
-              .setString(CHARACTER_PASSWORD, "guess"));
+    guessers.push_back(make<Client>(*server));
+    guessers.back()->catchUp();
+    flood(*guessers.back(), CharacterDALC::LOGIN_EMAIL, 10,
+          {{CHARACTER_EMAIL, "veteran@local.test"}, {CHARACTER_PASSWORD, "guess"}});
   }
-  const auto answered = [&](std::size_t times) {
-    return std::ranges::all_of(all, [&](auto& each) { return each->unread.size() == times; });
+  const auto allHaveAnswers = [&](std::size_t count) {
+    return std::ranges::all_of(guessers,
+                               [&](const auto& each) { return each->unread.size() == count; });
   };
-  EXPECT_TRUE(until([&] { return answered(3); }));
+
+  // After the third wrong password, the server answers only one guess each second.
+  EXPECT_TRUE(until([&] { return allHaveAnswers(3); }));
   polite->catchUp();
-  EXPECT_TRUE(answered(3));
+  EXPECT_TRUE(allHaveAnswers(3));
   Loop::step(1000);
-  EXPECT_TRUE(until([&] { return answered(4); }));
+  EXPECT_TRUE(until([&] { return allHaveAnswers(4); }));
 }
 
 TEST_F(SharedServer, SilentConnectionsDoNotBlockLogIn) {
   polite->logIn("veteran@local.test");
+
   std::vector<asio::ip::tcp::socket> silent;
   for (int i = 0; i < 350; ++i) {
     silent.emplace_back(Network::context());
-    silent.back().connect(
-        {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
+    silent.back().connect(gameAddress());
     Loop::step(0);
   }
+
   logIn("newcomer");
-  EXPECT_THAT(server->sessions, SizeIs(Le(102u)));
+  EXPECT_THAT(server->sessions, SizeIs(Le(100u + 2))) << "100 strangers and two players";
   EXPECT_FALSE(polite->closed);
-}
-
-TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
-  constexpr uid_t nobody = 65534;
-  if (geteuid() != 0) GTEST_SKIP() << "only root can act as another user";
-  using asio::ip::tcp, asio::ip::make_address_v4;
-  const auto greet = [&](uid_t user, const char* address) {
-    tcp::socket stranger(Network::context());
-    EXPECT_EQ(seteuid(user), 0);
-    stranger.open(tcp::v4());
-    EXPECT_EQ(seteuid(0), 0);
-    stranger.bind({make_address_v4(address), 0});
-    stranger.connect(
-        {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
-    stranger.non_blocking(true);
-    asio::error_code error;
-    char greeting[4];
-    EXPECT_TRUE(until([&] {
-      stranger.read_some(asio::buffer(greeting), error);
-      return error != asio::error::would_block;
-    }));
-    return error;
-  };
-  for (const bool open : {false, true}) {
-    if (open) tellServer("open n3w");
-    const asio::error_code expected = open ? asio::error_code() : asio::error::eof;
-    EXPECT_EQ(greet(nobody, "127.0.0.1"), expected);
-    EXPECT_EQ(greet(0, "127.0.0.2"), expected);
-  }
-}
-
-// The README contains the passwords of the initial accounts, and platform accounts need no
-// password.
-TEST_F(SharedServer, RejectsPublishedPasswordsWhileOpen) {
-  const auto logInByPlatform = [&](const char* id) {
-    return errorOf(make<Client>(*server)->ask(ServerPlugin::CHARACTER_DALC,
-                                              CharacterDALC::LOGIN_PLATFORM.code,
-                                              ServerObject()
-                                                  .setInteger(USER_PLATFORM, 7)
-                                                  .setString(USER_ID, id)
-                                                  .setString(USER_TOKEN, "")));
-  };
-  EXPECT_EQ(logInByPlatform("fern"), 0);
-  for (const std::string word :
-       {"", " ", "pets", "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
-    EXPECT_NE(server->control("open " + word), "ok") << word;
-  EXPECT_FALSE(server->open);
-  EXPECT_EQ(errorOf(polite->logIn("staff@local.test")), 0);
-
-  for (const std::string password : {"n3w", "Newer_1"}) {
-    tellServer("open " + password);
-    for (const std::string name : {"newcomer", "veteran", "staff"}) {
-      EXPECT_NE(errorOf(make<Client>(*server)->logIn(name + "@local.test")), 0) << name;
-      EXPECT_EQ(errorOf(make<Client>(*server)->logIn(name + "@local.test", password)), 0) << name;
-    }
-  }
-  EXPECT_NE(server->control("password staff@local.test pets"), "ok");
-  for (const char* id : {"fern", "rowan"}) EXPECT_NE(logInByPlatform(id), 0) << id;
-  // Platform users are stored beside the others, with their token as the password.
-  EXPECT_NE(
-      errorOf(make<Client>(*server)->ask(
-          ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL.code,
-          ServerObject().setString(CHARACTER_EMAIL, "7/fern").setString(CHARACTER_PASSWORD, ""))),
-      0);
-}
-
-TEST_F(SharedServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
-  server->startingLogins.push_back("damaged@local.test");
-
-  EXPECT_NE(server->control("open n3w"), "ok");
-
-  EXPECT_FALSE(server->open);
-  EXPECT_EQ(errorOf(polite->logIn("staff@local.test", "pets")), 0);
 }
 
 TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
   testing::internal::CaptureStderr();
   for (int i = 0; i < 60; ++i)
-    flood(CharacterDALC::SEND_ERROR_REPORT, 1,
-          ServerObject().setString(ERR_LOG_LIST, std::to_string(i) + std::string(100'000, 'x')));
-  flood(CharacterDALC::CUSTOMIZE, 1, ServerObject());
+    flood(*rude, CharacterDALC::SEND_ERROR_REPORT, 1,
+          {{ERR_LOG_LIST, std::to_string(i) + std::string(100'000, 'x')}});
+  // The answer to this request shows that the server has read all reports.
+  flood(*rude, CharacterDALC::CUSTOMIZE, 1, Json::object());
   EXPECT_TRUE(until([&] { return !rude->unread.empty(); }));
+
   EXPECT_THAT(testing::internal::GetCapturedStderr(), SizeIs(Le(200'000u)));
 }
 
@@ -163,5 +102,93 @@ TEST(LogDeathTest, LimitsNumberOfLines) {
     for (int i = 0; i < 100'000; ++i) logLine(std::to_string(i));
     std::exit(0);
   };
+
   EXPECT_EXIT(logForDays(), testing::ExitedWithCode(0), SizeIs(Le(50'000u)));
+}
+
+// An evening with friends
+
+TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
+  constexpr uid_t ROOT = 0, NOBODY = 65534;
+  if (geteuid() != ROOT) GTEST_SKIP() << "only root can act as another user";
+
+  // Connects from this address as this user. Returns the error that ends the connection, or none if
+  // the server sends its greeting.
+  const auto connect = [&](uid_t user, const char* address) {
+    asio::ip::tcp::socket stranger(Network::context());
+    EXPECT_EQ(seteuid(user), 0);
+    stranger.open(asio::ip::tcp::v4());
+    EXPECT_EQ(seteuid(ROOT), 0);
+    stranger.bind({asio::ip::make_address_v4(address), 0});
+    stranger.connect(gameAddress());
+    stranger.non_blocking(true);
+
+    asio::error_code error;
+    char greeting[4];
+    EXPECT_TRUE(until([&] {
+      stranger.read_some(asio::buffer(greeting), error);
+      return error != asio::error::would_block;
+    }));
+    return error;
+  };
+
+  EXPECT_EQ(connect(NOBODY, "127.0.0.1"), asio::error::eof);
+  EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error::eof);
+  tellServer("open n3w");
+  EXPECT_EQ(connect(NOBODY, "127.0.0.1"), asio::error_code());
+  EXPECT_EQ(connect(ROOT, "127.0.0.2"), asio::error_code());
+}
+
+struct OpenServer : SharedServer {
+  int logInByPlatform(const char* id) {
+    return make<Client>(*server)->errorFor(CharacterDALC::LOGIN_PLATFORM,
+                                           {{USER_PLATFORM, 7}, {USER_ID, id}, {USER_TOKEN, ""}});
+  }
+  int logInWith(const std::string& name, const std::string& password) {
+    return errorOf(make<Client>(*server)->logIn(name + "@local.test", password));
+  }
+};
+
+TEST_F(OpenServer, StaysClosedWithPasswordThatFriendsKnowOrCannotType) {
+  for (const std::string password :
+       {"", " ", "pets", "two words", "grün", "n3w!", server->settings.adminPassword.c_str()})
+    EXPECT_NE(server->control("open " + password), "ok") << password;
+
+  EXPECT_FALSE(server->open);
+  EXPECT_EQ(logInWith("staff", "pets"), 0);
+}
+
+TEST_F(OpenServer, StaysClosedWithOldPasswordsIfStartingLoginIsDamaged) {
+  server->startingLogins.push_back("damaged@local.test");
+
+  EXPECT_NE(server->control("open n3w"), "ok");
+
+  EXPECT_FALSE(server->open);
+  EXPECT_EQ(logInWith("staff", "pets"), 0);
+}
+
+TEST_F(OpenServer, GivesStartingAccountsNewPassword) {
+  for (const std::string password : {"n3w", "Newer_1"}) {
+    tellServer("open " + password);
+    for (const char* name : {"newcomer", "veteran", "staff"}) {
+      EXPECT_EQ(logInWith(name, "pets"), ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) << name;
+      EXPECT_EQ(logInWith(name, password), 0) << name;
+    }
+  }
+
+  EXPECT_NE(server->control("password staff@local.test pets"), "ok") << "friends know it";
+}
+
+// Platform users need no password.
+TEST_F(OpenServer, RejectsPlatformUsers) {
+  ASSERT_EQ(logInByPlatform("fern"), 0);
+
+  tellServer("open n3w");
+
+  EXPECT_EQ(logInByPlatform("fern"), ErrorCode::LOGIN_ERROR);
+  EXPECT_EQ(logInByPlatform("rowan"), ErrorCode::LOGIN_ERROR) << "a user who hasn't played yet";
+  // Platform users are stored beside the others, with their token as the password.
+  EXPECT_EQ(polite->errorFor(CharacterDALC::LOGIN_EMAIL,
+                             {{CHARACTER_EMAIL, "7/fern"}, {CHARACTER_PASSWORD, ""}}),
+            ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
 }

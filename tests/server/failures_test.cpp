@@ -15,24 +15,30 @@ using testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
-std::string failing;  // name of the place where pass() throws once
+std::string failing;  // name of the place where failIfPlanned() throws once
 
-void pass(const char* place) {
+void failIfPlanned(const char* place) {
   if (failing != place) return;
   failing.clear();
   throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 }
 
-const Hooks hooks{{.record = [](Server&, Player&, Json&) { pass("record"); },
-                   .entered = [](Server&, Player&) { pass("entered"); },
-                   .left = [](Server&, Player&) { pass("left"); }}};
+const Hooks hooks{{.record = [](Server&, Player&, Json&) { failIfPlanned("record"); },
+                   .entered = [](Server&, Player&) { failIfPlanned("entered"); },
+                   .left = [](Server&, Player&) { failIfPlanned("left"); }}};
 
-// A battle between two players. At its end, the winner gets 10 gold and the loser 1.
-struct Failures : WithServer {
-  Failures() {
-    server->change([&] { veteran.state()[CHARACTER_GOLD] = staff.state()[CHARACTER_GOLD] = 0; });
+// A battle between the veteran and the staff. At its end, each player has as much gold as they
+// receive.
+struct Duel : WithServer {
+  static constexpr int FOR_VICTORY = 10, FOR_DEFEAT = 1;
+
+  Duel() {
+    server->change([&] {
+      veteran.state()[CHARACTER_GOLD] = 0;
+      staff.state()[CHARACTER_GOLD] = 0;
+    });
   }
-  ~Failures() override { failing.clear(); }
+  ~Duel() override { failing.clear(); }
 
   void start() {
     const auto sideOf = [&](Player& player) {
@@ -40,9 +46,9 @@ struct Failures : WithServer {
                                   {fightersOf(*server, player, PetTeam::TYPE_ATTACK)});
     };
     const auto onEnd = [](const BattleEnd& end) {
-      end.player.state()[CHARACTER_GOLD] = end.won ? 10 : 1;
+      end.player.state()[CHARACTER_GOLD] = end.won ? FOR_VICTORY : FOR_DEFEAT;
       reportDeed(end.player, {.kind = Deed::DEFEAT_PETS});
-      pass(end.won ? "victory" : "defeat");
+      failIfPlanned(end.won ? "victory" : "defeat");
       return Json();
     };
     server->change([&] {
@@ -51,69 +57,89 @@ struct Failures : WithServer {
                             .sides = {sideOf(veteran), sideOf(staff)},
                             .onEnd = onEnd,
                             .turnSeconds = 1});
-      pass("start");
+      failIfPlanned("start");
     });
     first->catchUp();
     second->catchUp();
   }
-  static int goldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
+  static int savedGoldOf(const Player& player) { return player.saved().at(CHARACTER_GOLD); }
 
-  Player &veteran = *server->accounts.withId(2), &staff = *server->accounts.withId(3);
+  Player &veteran = account("veteran"), &staff = account("staff");
   Ref<Client> first = logIn("veteran"), second = logIn("staff");
 };
 
-TEST_F(Failures, LogInDuringBattleIncludesItsRewards) {
+TEST_F(Duel, LogInDuringBattleIncludesItsRewards) {
   start();
+
   const auto newer = make<Client>(*server);
-  EXPECT_EQ(newer->logIn("veteran@local.test").getInteger(CHARACTER_GOLD), goldOf(veteran));
+  const ServerObject record = newer->logIn("veteran@local.test");
+
+  EXPECT_EQ(savedGoldOf(veteran), FOR_DEFEAT);
+  EXPECT_EQ(record.getInteger(CHARACTER_GOLD), FOR_DEFEAT);
   EXPECT_THAT(newer->messages, SizeIs(1)) << "no reward may arrive after the record";
-  EXPECT_GT(goldOf(veteran), 0);
   second->catchUp();
   EXPECT_TRUE(second->heard(ServerPlugin::BATTLE_PLUGIN, BattleAction::COMPLETE));
-  EXPECT_EQ(goldOf(staff), 10);
+  EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
 }
 
-TEST_F(Failures, RejectedLogInLeavesPlayerLoggedOut) {
+TEST_F(Duel, RejectedLogInLeavesPlayerLoggedOut) {
   first->leave();
   const auto client = make<Client>(*server);
   failing = "entered";
+
   EXPECT_NE(errorOf(client->logIn("veteran@local.test")), 0);
+
   EXPECT_EQ(veteran.session, nullptr);
   EXPECT_EQ(errorOf(client->logIn("veteran@local.test")), 0);
 }
 
-TEST_F(Failures, InvalidMoveDoesNotCostOpponentTheVictory) {
+TEST_F(Duel, InvalidMoveDoesNotCostOpponentTheVictory) {
   start();
-  first->connection->sendToRoom(*first->connection->room(1, veteran.session->room->id),
-                                "BattlePlugin", ServerObject().setString(ACTION_TYPE, "?"));
+  const Room room = *first->connection->room(1, veteran.session->room->id);
+  const ServerObject invalid = ServerObject().setString(ACTION_TYPE, "?");
+  first->connection->sendToRoom(room, "BattlePlugin", invalid);
+
   first->move(BattleAction::CONCEDE);
-  EXPECT_EQ(goldOf(staff), 10);
+
+  EXPECT_EQ(savedGoldOf(staff), FOR_VICTORY);
 }
 
-struct BrokenBattle : Failures, testing::WithParamInterface<std::pair<std::string, std::string>> {};
+// A battle in which something happens that makes the server fail at some place.
+struct Failure {
+  std::string cause, place;
+};
+struct BrokenDuel : Duel, testing::WithParamInterface<Failure> {
+  void cause(const std::string& event) {
+    if (event == "concession") first->move(BattleAction::CONCEDE);
+    if (event == "lost connection") first->leave();
+    if (event == "log-in") {
+      EXPECT_NE(errorOf(make<Client>(*server)->logIn("veteran@local.test")), 0);
+    }
+    if (event == "clock") {  // the computer moves for players who do nothing
+      for (int turn = 0; turn < 500 && !failing.empty(); ++turn) Loop::step(1000);
+    }
+  }
+};
 
-TEST_P(BrokenBattle, PaysNobodyAndDisconnectsBothPlayers) {
-  const auto& [cause, place] = GetParam();
-  failing = place;
+TEST_P(BrokenDuel, PaysNobodyAndDisconnectsBothPlayers) {
+  failing = GetParam().place;
+
   start();
-  if (cause == "concession") first->move(BattleAction::CONCEDE);
-  if (cause == "lost connection") first->leave();
-  if (cause == "log-in") EXPECT_NE(errorOf(make<Client>(*server)->logIn("veteran@local.test")), 0);
-  for (int turn = 0; cause == "clock" && turn < 500 && !failing.empty(); ++turn) Loop::step(1000);
+  cause(GetParam().cause);
 
-  EXPECT_EQ(failing, "");
+  EXPECT_EQ(failing, "") << "the server hasn't failed";
   EXPECT_TRUE(until([&] { return first->closed && second->closed; }));
   for (Player* player : {&veteran, &staff}) {
-    EXPECT_EQ(goldOf(*player), 0);
+    EXPECT_EQ(savedGoldOf(*player), 0);
     EXPECT_EQ(errorOf(make<Client>(*server)->logIn(*player)), 0);
   }
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    , BrokenBattle,
-    testing::Values(std::pair("", "start"), std::pair("concession", "defeat"),
-                    std::pair("concession", "victory"), std::pair("clock", "victory"),
-                    std::pair("lost connection", "left"), std::pair("log-in", "defeat"),
-                    std::pair("log-in", "record"), std::pair("log-in", "entered")));
+    , BrokenDuel,
+    testing::Values(Failure{"nothing", "start"}, Failure{"concession", "defeat"},
+                    Failure{"concession", "victory"}, Failure{"clock", "victory"},
+                    Failure{"lost connection", "left"}, Failure{"log-in", "defeat"},
+                    Failure{"log-in", "record"}, Failure{"log-in", "entered"}));
 
 }  // namespace
