@@ -146,7 +146,7 @@ void MenuScreen::doLogout() {
         leave();
       },
       {.failed = [this] {
-        Droskans::PROJECT()->relog = false;
+        Droskans::PROJECT()->relog = false;  // a later log-out doesn't have to log in again
         enable();
       }});
 }

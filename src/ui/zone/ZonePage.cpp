@@ -38,6 +38,27 @@ const AtStartup registration([] {
 
 MenuScreen& menu() { return *MenuScreen::current(); }
 
+// Returns the current rail of the opening tutorial, or null if the player may already go home.
+const TutorialRail* openingRail() {
+  const TutorialRailManager& rails = *player().railManager();
+  return rails.homePageUnlocked() ? nullptr : rails.getActiveRail();
+}
+
+// Returns true if the tutorial only continues after the player has won the third battle.
+bool awaitsThirdBattle() {
+  const TutorialRail* rail = openingRail();
+  if (!rail || rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL) return false;
+  return player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) <= 0;
+}
+
+void hideBackButtonInTutorial() {
+  const TutorialRail* rail = openingRail();
+  if (!rail) return;
+
+  const bool onMainRail = rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
+  if (onMainRail || awaitsThirdBattle()) menu().backBtn().setVisible(false);
+}
+
 bool isRevealingZone() {
   const Page* map = menu().getPage(Page::PAGE_QUEST);
   return map && dynamic_cast<const ZonePage&>(*map).isOpening();
@@ -175,7 +196,7 @@ void ZonePage::onBattleClosed() {
     }
   }
   update();
-  applyBackButtonRule();
+  hideBackButtonInTutorial();
 }
 
 // Reveals the new zone as soon as the player can see the map.
@@ -199,25 +220,13 @@ void ZonePage::onShown() {
   if (menu().battleScreen()) return;
 
   menu().displayNewJobFlag();
-  const bool playerMustFight = applyBackButtonRule();
-  if (playerMustFight && !menu().zoneWindow()) RevampedZoneWindow::open(ZoneBook::getStarterZone());
+  hideBackButtonInTutorial();
+  if (awaitsThirdBattle() && !menu().zoneWindow())
+    RevampedZoneWindow::open(ZoneBook::getStarterZone());
 }
 
 // Shows the back button if the tutorial ends while this page is open.
 void ZonePage::onTutorialProgress() {
   if (menu().pageID() == PAGE_QUEST && player().railManager()->homePageUnlocked())
     menu().backBtn().setVisible(true);
-}
-
-// Hides the back button during the opening tutorial. Returns true if the tutorial is only waiting
-// for the third battle.
-bool ZonePage::applyBackButtonRule() {
-  const TutorialRail* rail = player().railManager()->getActiveRail();
-  if (player().railManager()->homePageUnlocked() || !rail) return false;
-
-  const bool onMainRail = rail->railID() < TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-  const bool wonThirdBattle =
-      player().zones()->storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
-  if (onMainRail || !wonThirdBattle) menu().backBtn().setVisible(false);
-  return !onMainRail && !wonThirdBattle;
 }

@@ -34,7 +34,6 @@ class ZonePage : public Page {
   void onBattleClosed();
   void openZone();
   int countCompletedZones() const;
-  bool applyBackButtonRule();
 
   Ref<Asset> asset_;
   Ref<Panel> panel_;
