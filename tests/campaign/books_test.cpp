@@ -212,14 +212,15 @@ TEST_F(AchievementRecords, ReadTargetAndViewId) {
 }
 
 TEST_F(AchievementRecords, AreCompleteAtHighestRank) {
-  constexpr int unknown = 99;
   const Ref<AchievementData> started = withRank(1, 1), complete = withRank(2, 1);
+  const Ref<AchievementData> unknown = withRank(99, 0);
+  const Ref<AchievementData> tooHigh = withRank(2, 2);  // the achievement has only one rank
 
-  const Achievements achievements({started, complete, withRank(unknown, 0), withRank(2, 2)});
+  const Achievements achievements({started, complete, unknown, tooHigh});
 
   EXPECT_THAT(achievements.currAchievements(), ElementsAre(started));
   EXPECT_THAT(achievements.completeAchievements(), ElementsAre(complete));
-  EXPECT_FALSE(withRank(unknown, 0)->isComplete());
+  EXPECT_FALSE(unknown->isComplete());
 }
 
 TEST_F(AchievementRecords, AreFoundByIdOfGamesService) {

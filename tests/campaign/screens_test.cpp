@@ -166,7 +166,14 @@ TEST_F(ZoneWindow, BlocksCoveredButtonsWithoutGreyingThem) {
 
   EXPECT_EQ(menu().zoneDifficultySelect().selected(), ZoneDifficultyRef::TYPE_STORY);
   EXPECT_EQ(heroicButton.color(), ColorTransform());
-  EXPECT_THROW(menu().zoneDifficultySelect().setSelect(3), std::invalid_argument);
+}
+
+TEST_F(PlayTest, DifficultySelectRejectsUnknownDifficulty) {
+  const auto buttons = make<DifficultySelect>();
+
+  EXPECT_THROW(buttons->setSelect(3), std::invalid_argument);
+
+  EXPECT_EQ(buttons->selected(), ZoneDifficultyRef::TYPE_STORY);
 }
 
 TEST_F(ZoneWindow, ScrollsToNode) {

@@ -145,10 +145,16 @@ TEST_F(Campaign, UnknownEnemiesAreSkippedWithTheirWave) {
   ASSERT_EQ(battle->pets().size(), 2u);  // without pet 9
   EXPECT_EQ(battle->maxWaveNumber(), 3);
   EXPECT_EQ(battle->pets()[0].wave, 1);
-  EXPECT_THAT(battle->pets()[0].skills, ElementsAre(0));
-  EXPECT_THAT(battle->pets()[1].skills, ElementsAre(1, 2));
-  EXPECT_EQ(ZoneNodePetRef::getMaxWave({}), 1);
 }
+
+TEST_F(Campaign, EnemiesHaveSkillsFromFile) {
+  const Record<ZoneNodeBattleRef> battle = node(1)->getBattleRef(0);
+
+  EXPECT_THAT(battle->pets()[0].skills, ElementsAre(0));  // by default
+  EXPECT_THAT(battle->pets()[1].skills, ElementsAre(1, 2));
+}
+
+TEST(Waves, ExistEvenWithoutEnemies) { EXPECT_EQ(ZoneNodePetRef::getMaxWave({}), 1); }
 
 // The player's progress in the story of the first zone.
 class StoryProgress : public Campaign {

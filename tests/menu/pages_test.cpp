@@ -145,7 +145,15 @@ TEST_F(Pages, StayInMemoryOnlyIfPersistent) {
 
   EXPECT_EQ(menu().currentPage(), home.get());
   EXPECT_FALSE(guild);
-  EXPECT_THROW(menu().setPage(5), std::invalid_argument);  // there is no such page
+}
+
+TEST_F(Pages, RejectUnknownId) {
+  constexpr int unknown = 5;
+  game.login("veteran");
+
+  EXPECT_THROW(menu().setPage(unknown), std::invalid_argument);
+
+  EXPECT_EQ(menu().pageID(), Page::PAGE_HOME);
 }
 
 TEST_F(Pages, CloseWindowsOnlyIfPageChanges) {
@@ -292,7 +300,7 @@ TEST_F(MainScreen, ExpiredPotionLeavesRow) {
   game.wait(3100);
 
   EXPECT_FALSE(game.has("TimedModifierTile#2"));
-  EXPECT_EQ(text("TimedModifierTile/timeTxt"), "2h");
+  EXPECT_EQ(text("TimedModifierTile/timeTxt"), "2h");  // rounded up
   EXPECT_EQ(game.find("TimedModifierTile").x(), firstPlace);
 }
 
@@ -414,10 +422,11 @@ TEST_F(MainScreen, ScreenIsNeverBlackWhileLoggingInAgain) {
 
   constexpr double frame = 34;
   for (double waited = 0; !game.has("MenuScreen") && waited < 7000; waited += frame) {
-    const unsigned color = game.screenshot()->at(250, 70) & 0xFFFFFF;
-    ASSERT_NE(color, 0u) << "after " << waited << " ms\n" << game.tree();
+    const unsigned background = game.screenshot()->at(250, 70) & 0xFFFFFF;
+    ASSERT_NE(background, 0u) << "after " << waited << " ms\n" << game.tree();
     game.wait(frame);
   }
+  game.until("HomePage");
 }
 
 TEST_F(Pages, WindowedPageOpensOverScreenshot) {
@@ -484,9 +493,13 @@ TEST_F(PageButtons, OpenPagesUnlessDisabled) {
   story->enable();
   game.click("PageButton#1/hitbox");
   EXPECT_EQ(menu().pageID(), Page::PAGE_QUEST);
+}
 
+TEST_F(PageButtons, AreRemovedByRespawn) {
   row->respawnPageButtons();
+
   EXPECT_FALSE(row->getPageButton(Page::PAGE_QUEST));
+  EXPECT_FALSE(game.has("PageButton"));
 }
 
 TEST_F(MainScreen, IsHiddenUntilSeasonalBackdropHasLoaded) {

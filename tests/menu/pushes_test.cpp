@@ -241,17 +241,17 @@ TEST_F(Pushes, TakeEffectDuringBattle) {
 }
 
 TEST_F(Pushes, ChangeNothingIfTheyContainAnError) {
-  const std::pair<std::string_view, int> error = {ACTION_ERROR, ErrorCode::LOGIN_ERROR};
   tellServer("guild veteran none");
   game.login("veteran");
   const auto jobs = player().jobs();
   const int gold = player().gold();
 
   for (const Push& message : allPushes()) {
-    push(message.action, {{error.first, error.second}});
-    Json withData = message.data;
-    withData[error.first] = error.second;
-    push(message.action, withData);
+    push(message.action, {{ACTION_ERROR, ErrorCode::LOGIN_ERROR}});
+
+    Json withError = message.data;
+    withError[ACTION_ERROR] = ErrorCode::LOGIN_ERROR;
+    push(message.action, withError);
   }
 
   EXPECT_EQ(player().jobs(), jobs);
@@ -383,6 +383,22 @@ class Ticker : public MainScreen {
  protected:
   static GameNotification& ticker() { return *Droskans::PROJECT()->notification(); }
   std::string shownText() { return text("GameNotification/messageTxt"); }
+
+  // Returns the paths of all texts on the screen that the ticker covers.
+  static std::vector<std::string> coveredTexts() {
+    std::vector<std::string> covered;
+    const Rect strip = Sight::shownBox(ticker().child("strip"));
+    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
+      const auto* field = dynamic_cast<TextField*>(&object);
+      const bool hasText = field && !field->text().empty();
+      if (!hasText || ticker().contains(field) || !Sight::reach(object)) return;
+
+      const double emptyMargin = 0.15 * field->textHeight() * Droskans::STAGE_SCALE();
+      const Rect letters = Sight::shownBox(object).grown(-emptyMargin);
+      if (letters.intersects(strip)) covered.push_back(Sight::pathOf(object));
+    });
+    return covered;
+  }
 };
 
 TEST_F(Ticker, IgnoresMarkupInNames) {
@@ -405,6 +421,7 @@ TEST_F(Ticker, ShowsMessagesInOrderAndDisappears) {
   push(GameDALC::NOTIFICATION, {{NOTIFICATION_TYPE, GameNotification::TYPE_GLOBAL_MESSAGE},
                                 {NOTIFICATION_DATA, "Сервер закрывается на две минуты"}});
 
+  // Each message is shown for almost 12 seconds.
   game.wait(11'500);
   EXPECT_EQ(shownText(), "Ada has logged in");
   game.wait(400);
@@ -447,17 +464,7 @@ TEST_F(Ticker, DoesNotCoverReadableText) {
     game.wait(1000);
     EXPECT_EQ(ticker().y(), 0);
     EXPECT_FALSE(Sight::reach(ticker())) << "clicks must pass through the ticker";
-
-    const Rect strip = Sight::shownBox(ticker().child("strip"));
-    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
-      const auto* field = dynamic_cast<TextField*>(&object);
-      const bool hasText = field && !field->text().empty();
-      if (!hasText || ticker().contains(field) || !Sight::reach(object)) return;
-
-      const double emptyMargin = 0.15 * field->textHeight() * Droskans::STAGE_SCALE();
-      const Rect letters = Sight::shownBox(object).grown(-emptyMargin);
-      EXPECT_FALSE(letters.intersects(strip)) << Sight::pathOf(object);
-    });
+    EXPECT_THAT(coveredTexts(), IsEmpty());
   }
 }
 
@@ -609,6 +616,7 @@ TEST_F(FirstWindows, CreditDailyRewardThatIsMissingInCatalogue) {
   const int before = player().gold();
   purchaseChecks = 0;
 
+  // The main screen only waits for the answer to its own request, so pass this message on.
   CharacterDALC::once(CharacterDALCEvent::DAILY_REWARD, &menu(), &MenuScreen::onDailyReward);
   push(CharacterDALC::DAILY_REWARD, {{CHARACTER_DAILY, unknownDay},
                                      {CHARACTER_DAILY_ONE_WEEK, 1},

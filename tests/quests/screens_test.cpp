@@ -199,7 +199,7 @@ TEST_F(Reward, IsPaidOnceAfterDoubleClick) {
 
   game.expect("RevampedJobCompleteWindow");
   expectGold(initialGold + reward);
-  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+  EXPECT_FALSE(game.has("RevampedDialogWindow")) << "the second click causes an error";
 }
 
 TEST_F(Reward, IsShownEvenIfServerSendsNoQuests) {
@@ -338,10 +338,11 @@ TEST_F(Calendar, RequestsNextRewardAtMidnight) {
 TEST_F(Calendar, RequestsRewardAgainAfterRejection) {
   play({"server clock 2037-02-01 00:00:10", "login veteran"});
   game.skip(24 * 3'600'000);  // the next reward is available, but hasn't been requested yet
-  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
+  refuseNext(game.server(), CharacterDALC::DAILY_REWARD, ErrorCode::ERROR_CLAIMING_DAILY_REWARD);
 
   openCalendar();
-  play({"wait 3000", "expect timerTxt 23:59", "click DailyRewardsWindow/closeBtn"});
+  play({"wait 3000", "expect timerTxt 23:59"});  // counts down to the next midnight
+  game.click("DailyRewardsWindow/closeBtn");
 
   openCalendar();
   game.expect("currentClaimBtn");
@@ -487,11 +488,10 @@ TEST_F(Quests, LongStoryFitsOnScroll) {
   std::string task, story;
   while (task.size() < 110) task += "Win every battle. ";
   while (story.size() < 300) story += "The tide was late again. ";
-  game.server().data.spoil("JobBook.xml", "<x><jobs><job id='15' desc='" + task + "'><lore>" +
-                                              story +
-                                              "</lore></job></jobs><questlines><questline id='1' "
-                                              "name='Tides'><job id='15'/></questline></questlines>"
-                                              "</x>");
+  const std::string job = "<job id='15' desc='" + task + "'><lore>" + story + "</lore></job>";
+  const std::string questline = "<questline id='1' name='Tides'><job id='15'/></questline>";
+  game.server().data.spoil(
+      "JobBook.xml", "<x><jobs>" + job + "</jobs><questlines>" + questline + "</questlines></x>");
   setValue("veteran", CHARACTER_JOBS_ACTIVE, newJobs({15}));
   game.login("veteran");
 
