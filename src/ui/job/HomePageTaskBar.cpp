@@ -53,6 +53,7 @@ HomePageTaskBar* HomePageTaskBar::current() {
 
 bool HomePageTaskBar::checkJobStatus() { return player().jobs()->canCollectDailyTask(); }
 
+// Enables the button once the second zone is unlocked.
 void HomePageTaskBar::completeSetUp() {
   constexpr int secondZone = 2;
   const auto story = ZoneBook::lookupDifficulty(secondZone, ZoneDifficultyRef::TYPE_STORY);

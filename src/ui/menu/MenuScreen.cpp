@@ -214,6 +214,7 @@ void MenuScreen::replaceSnapshot() {
 // Shows falling snow in winter. Clicks and the back key pass through it.
 void MenuScreen::showSeasonalOverlay() {
   if (VariableBook::season() != Seasonal::SEASON_WINTER) return;
+
   const Ref<SWFAsset> snow = AssetLoader::getSWFAsset(Seasonal::OVERLAY_SNOW);
   snow->canDoBack = false;
   snow->standAtCenter();

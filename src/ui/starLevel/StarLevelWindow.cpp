@@ -186,6 +186,7 @@ void StarLevelWindow::onClaimed(DALCEvent& answer) {
   if (!itemsOf(answer.esob).empty())
     DialogManager::showDialog(RevampedItemListWindow::collected("Star Rewards", answer.esob));
   refreshBottomBar();
+  // The server has paid for all levels that the player has reached.
   Util::disableButton(&child("claimBtn"));
 }
 

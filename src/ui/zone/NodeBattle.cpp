@@ -17,6 +17,7 @@ void enterNodeBattle(const ZoneNodeRef& node) {
   if (!MenuScreen::current() || pending) return;
 
   pending = make<Object>();
+  // The battle may start before the answer to this request arrives.
   GameDALC::once(GameDALCEvent::ENTER_BATTLE, pending, [] { pending = nullptr; });
 
   // The loading window stays open after the answer, until the battle starts.
