@@ -374,8 +374,10 @@ TEST_F(Player, NewPetJoinsTeamOnlyIfServerSaysSo) {
 
 class Friends : public Player {
  protected:
+  static constexpr int FERN = 3;
+
   const Ref<FriendData> fern = FriendData::fromEsObject(ServerObject()
-                                                            .setInteger(FRIEND_CHARID, 3)
+                                                            .setInteger(FRIEND_CHARID, FERN)
                                                             .setString(FRIEND_NAME, "Fern")
                                                             .setString(CHARACTER_PLAYER_ID, "K3")
                                                             .setInteger(FRIEND_LEVEL, 2)
@@ -397,7 +399,7 @@ TEST_F(Friends, ReportWhenTheyComeOnline) {
   constexpr int stranger = 4;
 
   EXPECT_EQ(eventsOf([&] { player->setFriendOnline(stranger, true); }), "");
-  EXPECT_EQ(eventsOf([&] { player->setFriendOnline(3, true); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->setFriendOnline(FERN, true); }), "FRIEND_CHANGE ");
 
   EXPECT_TRUE(fern->online());
 }
@@ -405,9 +407,9 @@ TEST_F(Friends, ReportWhenTheyComeOnline) {
 TEST_F(Friends, CanBeRemoved) {
   player->addFriendData(fern);
 
-  EXPECT_EQ(eventsOf([&] { player->removeFriendData(3); }), "FRIEND_CHANGE ");
+  EXPECT_EQ(eventsOf([&] { player->removeFriendData(FERN); }), "FRIEND_CHANGE ");
 
-  EXPECT_FALSE(player->getFriendData(3));
+  EXPECT_FALSE(player->getFriendData(FERN));
 }
 
 TEST_F(Player, IgnoresEachChatterOnce) {
