@@ -19,15 +19,17 @@ constexpr std::string_view linkStart = "charLink,";
 
 std::optional<ChatLine> ChatLine::fromEsObject(const ServerObject& object) {
   if (!object.has(CHARACTER_ID) || !object.has(CHARACTER_NAME) || !object.has(CHAT_MESSAGE))
-    return {};
-  return ChatLine{
-      .charID = object.getInteger(CHARACTER_ID),
-      .name = Util::parseName(Util::plainName(object.getString(CHARACTER_NAME)),
-                              Util::plainName(object.getString(GUILD_INITIALS, ""))),
-      .message = Filter::filter(Util::plainLine(object.getString(CHAT_MESSAGE), MAX_LENGTH)),
-      .moderator = object.getBoolean(CHARACTER_MODERATOR, false),
-      .admin = object.getBoolean(CHARACTER_ADMIN, false),
-      .time = Util::dateToNumber()};
+    return std::nullopt;
+
+  const std::string name = Util::plainName(object.getString(CHARACTER_NAME));
+  const std::string initials = Util::plainName(object.getString(GUILD_INITIALS, ""));
+  const std::string text = Util::plainLine(object.getString(CHAT_MESSAGE), MAX_LENGTH);
+  return ChatLine{.charID = object.getInteger(CHARACTER_ID),
+                  .name = Util::parseName(name, initials),
+                  .message = Filter::filter(text),
+                  .moderator = object.getBoolean(CHARACTER_MODERATOR, false),
+                  .admin = object.getBoolean(CHARACTER_ADMIN, false),
+                  .time = Util::dateToNumber()};
 }
 
 std::optional<ChatLine> ChatLine::fromHistory(const ServerObject& object,
@@ -52,19 +54,25 @@ const char* ChatLine::getNameColor(bool dark) const {
   return dark ? TEXT_COLOR_CHAT_OTHERS_DARK : TEXT_COLOR_CHAT_OTHERS_LIGHT;
 }
 
-std::string ChatLine::markup(bool withTime) const {
-  std::string line = colored(Util::isolateDirection(Util::escapeHTML(name)), getNameColor());
-  if (!isOwn())
-    line =
-        "<a href='event:" + std::string(linkStart) + std::to_string(charID) + "'>" + line + "</a>";
-  if (withTime && !std::isnan(time))
-    line = colored(Util::timeOfDay(time) + " - ", TEXT_COLOR_TIME) + line;
-  return line + ": " + Util::isolateDirection(Util::escapeHTML(message));
+std::string ChatLine::markup() const {
+  if (std::isnan(time)) return markupWithoutTime();
+  return colored(Util::timeOfDay(time) + " - ", TEXT_COLOR_TIME) + markupWithoutTime();
+}
+
+std::string ChatLine::markupWithoutTime() const {
+  std::string sender = colored(Util::isolateDirection(Util::escapeHTML(name)), getNameColor());
+  if (!isOwn()) {
+    const std::string target = std::string(linkStart) + std::to_string(charID);
+    sender = "<a href='event:" + target + "'>" + sender + "</a>";
+  }
+  return sender + ": " + Util::isolateDirection(Util::escapeHTML(message));
 }
 
 std::string ChatLine::whisperMarkup() const {
-  return colored(Util::isolateDirection(Util::escapeHTML(name)), getNameColor(false)) + ": " +
-         Util::isolateDirection(Util::escapeHTML(message));
+  constexpr bool dark = false;
+  const std::string sender =
+      colored(Util::isolateDirection(Util::escapeHTML(name)), getNameColor(dark));
+  return sender + ": " + Util::isolateDirection(Util::escapeHTML(message));
 }
 
 int ChatLine::charIDOfLink(std::string_view target) {
@@ -74,8 +82,10 @@ int ChatLine::charIDOfLink(std::string_view target) {
 std::string ChatLine::refusal(const ServerObject& reply) {
   const int code = reply.getInteger(ACTION_ERROR, 0);
   std::string text = ErrorCode::getErrorMessage(code);
-  if (code == ErrorCode::CHAT_MUTE)
-    text += Util::timeFormatShort(reply.getNumber(CHARACTER_CHAT_MUTE_TIME, 0)) + " for " +
-            VariableBook::getChatMuteReason(reply.getInteger(CHARACTER_CHAT_MUTE_REASON, -1));
+  if (code == ErrorCode::CHAT_MUTE) {
+    const double seconds = reply.getNumber(CHARACTER_CHAT_MUTE_TIME, 0);
+    const int reason = reply.getInteger(CHARACTER_CHAT_MUTE_REASON, -1);
+    text += Util::timeFormatShort(seconds) + " for " + VariableBook::getChatMuteReason(reason);
+  }
   return colored(text, TEXT_COLOR_ERROR);
 }

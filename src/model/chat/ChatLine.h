@@ -37,7 +37,8 @@ struct ChatLine {
 
   const char* getNameColor(bool dark = true) const;
   // Returns markup such as "09:05:07 - [ABC]Rex: Hello". The names of other players are links.
-  std::string markup(bool withTime = true) const;
+  std::string markup() const;
+  std::string markupWithoutTime() const;
   // Returns markup such as "Rex: Hello".
   std::string whisperMarkup() const;
   // Returns the id of the player that a name links to, or 0 if the link isn't a name.

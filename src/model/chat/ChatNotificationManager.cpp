@@ -12,7 +12,8 @@ void ChatNotificationManager::messageReceived(int charID) {
 }
 
 void ChatNotificationManager::markMessagesRead(int charID) {
-  if (std::erase(missedMessages, charID)) ChatDALC::removeFriendFromMissedMessages(charID);
+  const bool wasUnread = std::erase(missedMessages, charID) > 0;
+  if (wasUnread) ChatDALC::removeFriendFromMissedMessages(charID);
   player().dispatch(UNREAD_CHANGE);
 }
 
@@ -27,6 +28,8 @@ bool ChatNotificationManager::hasUnread(const FriendData& from) {
 
 // Ignores messages from former friends, because the player can't open them.
 bool ChatNotificationManager::hasDirectMessageNotification() {
-  return !player().requests().empty() ||
-         std::ranges::any_of(player().friends(), [](const auto& each) { return hasUnread(*each); });
+  if (!player().requests().empty()) return true;
+
+  const auto isUnread = [](const Ref<FriendData>& each) { return hasUnread(*each); };
+  return std::ranges::any_of(player().friends(), isUnread);
 }

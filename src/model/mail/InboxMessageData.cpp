@@ -23,7 +23,11 @@ InboxMessageData::InboxMessageData(const ServerObject& message)
   const std::string link = message.getString(MESSAGE_GONOW_URL, "");
   if (messageType == MESSAGE_GO_NOW) goNowLocation = link;
   if (messageType == MESSAGE_READ_MORE) readMoreUrl = link;
-  if (messageType != MESSAGE_ERROR) return;
+  if (messageType == MESSAGE_ERROR) explainError();
+}
+
+// Fills in the texts that the server couldn't load.
+void InboxMessageData::explainError() {
   if (subject.empty()) subject = R"(<font color="#FF4444">Error</font>)";
   if (innerTextMessage.empty())
     innerTextMessage =
@@ -40,10 +44,11 @@ InboxMessageData::List InboxMessageData::listFromEsObject(const ServerObject& an
 }
 
 bool InboxMessageData::isOffered() const {
-  return isActive && (std::isnan(dateExpires) || dateExpires > Util::dateToNumber());
+  const bool hasExpired = !std::isnan(dateExpires) && dateExpires <= Util::dateToNumber();
+  return isActive && !hasExpired;
 }
 
 bool InboxMessageData::hasItemsToClaim() const {
-  return messageType == MESSAGE_ITEMS && !rewardsClaimed && itemsAttached &&
-         !itemsAttached->empty();
+  const bool hasItems = itemsAttached && !itemsAttached->empty();
+  return messageType == MESSAGE_ITEMS && hasItems && !rewardsClaimed;
 }

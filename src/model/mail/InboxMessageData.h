@@ -40,4 +40,7 @@ struct InboxMessageData {
   const int recipient;
   // A picture on the content host, a web address and the name of a page. Empty if not used.
   std::string imageUrl, readMoreUrl, goNowLocation;
+
+ private:
+  void explainError();
 };

@@ -6,14 +6,18 @@ using namespace XMLReader;
 
 void SocialBook::init() {
   records_.clear();
-  for (const pugi::xml_node& post :
-       elements(XMLBook::getXML("SocialBook.xml"), "feedposts", "feedpost")) {
-    const int id = integer(post, "id");
+  const pugi::xml_node book = XMLBook::getXML("SocialBook.xml");
+  for (const pugi::xml_node& post : elements(book, "feedposts", "feedpost")) {
+    const auto record = std::make_shared<const SocialReference>(
+        SocialReference{.id = integer(post, "id"),
+                        .event = text(post, "event"),
+                        .title = text(post, "title"),
+                        .description = text(post, "description"),
+                        .caption = text(post, "caption"),
+                        .linkURL = text(post, "link"),
+                        .iconURL = text(post, "image")});
     // If the id is already taken, append the post instead of replacing the earlier one.
-    records_.put(std::max(id, size()),
-                 std::make_shared<const SocialReference>(SocialReference{
-                     id, text(post, "event"), text(post, "title"), text(post, "description"),
-                     text(post, "caption"), text(post, "link"), text(post, "image")}));
+    records_.put(std::max(record->id, size()), record);
   }
 }
 

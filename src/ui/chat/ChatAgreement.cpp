@@ -39,14 +39,18 @@ Ref<RevampedDialogWindow> confirm(const std::string& text, const Object* owner,
                             std::move(yes));
 }
 
+// Hides the chat's buttons for good.
+void hideChatButtons() {
+  Droskans::SAVE_STATE().setTooYoungToChat(true);
+  MenuScreen& menu = *MenuScreen::current();
+  menu.chatButton().setVisible(false);
+  if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
+}
+
+// Asks players who haven't confirmed their age whether they really are too young.
 void askIfTooYoung(const Object* owner) {
-  if (VariableBook::chatAgeDoubleConfirm().empty()) return;
-  confirm(VariableBook::chatAgeDoubleConfirm(), owner, [] {
-    Droskans::SAVE_STATE().setTooYoungToChat(true);
-    MenuScreen& menu = *MenuScreen::current();
-    menu.chatButton().setVisible(false);
-    if (menu.battleScreen()) menu.battleScreen()->child("chatBtn").setVisible(false);
-  });
+  const std::string question = VariableBook::chatAgeDoubleConfirm();
+  if (!question.empty()) confirm(question, owner, hideChatButtons);
 }
 
 // The server disables the age confirmation by sending an empty string.

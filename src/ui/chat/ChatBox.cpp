@@ -26,16 +26,17 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int messageMax = 5;
-constexpr double messageDelay = 2000;
+constexpr int messageMax = 5;          // number of messages that can be sent at once
+constexpr double messageDelay = 2000;  // milliseconds until the player can send another message
 
 }  // namespace
 
 ChatBox::ChatBox(std::string_view symbol) : ChatPane(symbol, MAX_LINES) {
-  for (const auto& sent : {ChatDALCEvent::GLOBAL_MESSAGE, ChatDALCEvent::ONE_TO_ONE_MESSAGE})
-    ChatDALC::on(sent, this, [this](DALCEvent& message) {
-      if (message.error()) allowRepeat();
-    });
+  const auto onAnswer = [this](DALCEvent& message) {
+    if (message.error()) allowRepeat();
+  };
+  ChatDALC::on(ChatDALCEvent::GLOBAL_MESSAGE, this, onAnswer);
+  ChatDALC::on(ChatDALCEvent::ONE_TO_ONE_MESSAGE, this, onAnswer);
 }
 
 void ChatBox::send(const std::string& text) {
@@ -45,14 +46,17 @@ void ChatBox::send(const std::string& text) {
     return refuse("You cannot send the same message twice!");
   if (runChatCommand(*this, text)) return;
   if (messageCount_ >= messageMax) return refuse("Whoa! Slow down buddy!");
+
   countMessage();
   previousMessage_ = text;
   sendLine(text);
 }
 
+// Counts a recent message. The timer forgets one of them at a time.
 void ChatBox::countMessage() {
   ++messageCount_;
   if (messageTimer_ && messageTimer_->running()) return;
+
   messageTimer_ = Timer::every(messageDelay, this, [this] {
     if (messageCount_ > 0)
       --messageCount_;
@@ -75,9 +79,11 @@ void WorldChat::addChannels() {
   auto& dropdown = RevampedDropdown::in(child("placeholderDropdown"), "Language", channels,
                                         {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
   dropdown.setIndex(player().chatChannel());
+
   const auto join = [this, &dropdown] {
     const int channel = dropdown.selectedIndex();
     if (channel == player().chatChannel()) return;
+
     clearChat();
     player().setChatChannel(channel);
     CharacterDALC::doSaveConfig(player());
@@ -113,11 +119,13 @@ OneToOneChat::OneToOneChat() : ChatBox("OneToOneChat") {
     DialogManager::showDialog(make<FriendWindow>(), getParentClass<BasicWindow>());
   });
   FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this](DALCEvent& reply) {
-    if (!reply.error() && reply.esob.getInteger(CHARACTER_ID, 0) == charIDToSend_) clearChat();
+    const bool isPartner = reply.esob.getInteger(CHARACTER_ID, 0) == charIDToSend_;
+    if (isPartner && !reply.error()) clearChat();
   });
   awaitChoice();
 }
 
+// Disables the chat until the player selects a friend.
 void OneToOneChat::awaitChoice() {
   friends_->setCurrentlyChatting(0);
   setClosed("Select a friend to chat!");
@@ -134,48 +142,73 @@ void OneToOneChat::sendLine(const std::string& text) {
 
 void OneToOneChat::refuse(std::string_view why) {
   if (sentTo_ == typingTo_) return ChatPane::refuse(why);
-  if (std::string& draft = drafts_[sentTo_]; draft.empty()) draft = sent();
+
+  std::string& draft = drafts_[sentTo_];
+  if (draft.empty()) draft = sent();
 }
 
+// Switches to a friend. If the friend's messages are already shown, opens their profile instead.
 void OneToOneChat::onPicked(int charID) {
-  if (charID != charIDToSend_ || log().lines().empty()) return updateChatPanel(charID);
-  RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
+  const bool isShown = charID == charIDToSend_ && !log().lines().empty();
+  if (isShown)
+    RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
+  else
+    updateChatPanel(charID);
 }
 
 void OneToOneChat::updateChatPanel(int charID) {
-  const Ref<FriendData> recipient = player().getFriendData(charID);
-  if (!recipient) return;
+  const Ref<FriendData> partner = player().getFriendData(charID);
+  if (!partner) return;
+
   if (charID != typingTo_) allowRepeat();
-  drafts_[std::exchange(typingTo_, charID)] = input().text();
-  setTyped(drafts_[charID]);
+  switchDraft(charID);
   charIDToSend_ = 0;
   friends_->setCurrentlyChatting(charID);
   clearChat();
   setClosed("");
   takeFocus();
-  const std::string name = recipient->name();
-  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this,
-      [=, this](DALCEvent& reply) {
-        charIDToSend_ = charID;
-        showHistory(reply.esob, name);
-        ChatNotificationManager::markMessagesRead(charID);
-      },
+  loadHistory(*partner);
+}
+
+// Keeps the text that the player was typing, and restores the one for the new friend.
+void OneToOneChat::switchDraft(int charID) {
+  drafts_[typingTo_] = input().text();
+  typingTo_ = charID;
+  setTyped(drafts_[charID]);
+}
+
+void OneToOneChat::loadHistory(const FriendData& partner) {
+  const int charID = partner.charID();
+  const std::string name = partner.name();
+  const auto show = [this, charID, name](DALCEvent& reply) {
+    charIDToSend_ = charID;
+    showHistory(reply.esob, name);
+    ChatNotificationManager::markMessagesRead(charID);
+  };
+  ask(ChatDALC::doLoadOneToOneMessages(player().id(), charID, name), this, show,
       {.failed = [this] { awaitChoice(); }});
 }
 
 void OneToOneChat::showHistory(const ServerObject& reply, const std::string& name) {
   clearChat();  // the history replaces the messages shown so far
   showError("Your chat with " + Util::escapeHTML(name));
-  eachObject(reply, ONE_ON_ONE_MSG_OBJECT, [&](ServerObject entry) {
-    const bool own = entry.getInteger(CHARACTER_ID, 0) == player().id();
-    entry.setString(CHARACTER_NAME, Util::escapeHTML(own ? player().name() : name));
-    const std::optional<ChatLine> line = ChatLine::fromHistory(entry, MESSAGE_CREATE_DATE);
-    if (line && !line->isIgnored())
-      addOneToOneMessage(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
-  });
+  eachObject(reply, ONE_ON_ONE_MSG_OBJECT,
+             [&](const ServerObject& entry) { addFromHistory(entry, name); });
+}
+
+void OneToOneChat::addFromHistory(ServerObject entry, const std::string& name) {
+  // The history doesn't contain the names.
+  const bool isOwn = entry.getInteger(CHARACTER_ID, 0) == player().id();
+  entry.setString(CHARACTER_NAME, Util::escapeHTML(isOwn ? player().name() : name));
+
+  const std::optional<ChatLine> line = ChatLine::fromHistory(entry, MESSAGE_CREATE_DATE);
+  if (line && !line->isIgnored()) addOneToOneMessage(*line, entry.getInteger(MESSAGE_RECIPIENT, 0));
 }
 
 void OneToOneChat::addOneToOneMessage(const ChatLine& line, int recipient) {
-  const int partner = line.isOwn() ? recipient : recipient == player().id() ? line.charID : 0;
-  if (partner && partner == charIDToSend_) addText(line.markup());
+  if (charIDToSend_ == 0) return;  // no messages are shown yet
+
+  const bool wasSent = line.isOwn() && recipient == charIDToSend_;
+  const bool wasReceived = recipient == player().id() && line.charID == charIDToSend_;
+  if (wasSent || wasReceived) addText(line.markup());
 }

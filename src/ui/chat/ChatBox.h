@@ -6,6 +6,7 @@
 #include "ui/chat/ChatPane.h"
 
 class ServerObject;
+class FriendData;
 class FriendList;
 struct ChatLine;
 
@@ -61,9 +62,15 @@ class OneToOneChat : public ChatBox {
   void sendLine(const std::string& text) override;
   void awaitChoice();
   void onPicked(int charID);
+  void switchDraft(int charID);
+  void loadHistory(const FriendData& partner);
   void showHistory(const ServerObject& reply, const std::string& name);
+  void addFromHistory(ServerObject entry, const std::string& name);
 
   FriendList* friends_;
-  int charIDToSend_ = 0, typingTo_ = 0, sentTo_ = 0;
+  // These are character ids of friends.
+  int charIDToSend_ = 0;               // whose messages are shown, or 0 until they have loaded
+  int typingTo_ = 0;                   // for whom the text in the input field is meant
+  int sentTo_ = 0;                     // who was to receive the last message
   std::map<int, std::string> drafts_;  // unsent messages, keyed by the friend's character id
 };

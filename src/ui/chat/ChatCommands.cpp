@@ -14,7 +14,9 @@
 
 namespace {
 
-enum Index { HELP, WHISPER, CLEAR };
+enum Command { HELP, WHISPER, CLEAR, UNKNOWN };
+
+// The commands in the order of the enum.
 const struct {
   std::vector<std::string> words;  // the command's name, followed by its aliases
   const char* desc;
@@ -27,7 +29,7 @@ const struct {
 int getCommand(const std::string& word) {
   for (int i = 0; i < std::ssize(commands); ++i)
     if (std::ranges::count(commands[i].words, word)) return i;
-  return -1;
+  return UNKNOWN;
 }
 
 std::string help() {
@@ -36,36 +38,53 @@ std::string help() {
   return text;
 }
 
+// Returns the id of a player that the chat knows, or 0. The player may also have entered an id.
+int findPlayer(const std::string& nameOrID) {
+  const int known = MenuPushes::of<ChatPushes>()->findByName(nameOrID);
+  if (known) return known;
+
+  const bool isID = nameOrID.find_first_not_of("0123456789") == std::string::npos;
+  return isID ? toInt(nameOrID) : 0;
+}
+
+void whisperToMember(ChatPane& pane, const std::vector<GuildMemberData>& members,
+                     const std::string& name, const std::string& message) {
+  for (const GuildMemberData& member : members) {
+    if (sameIgnoringCase(member.name, name)) {
+      ChatDALC::doPrivateMessage(message, member.charID);
+      return;
+    }
+  }
+  pane.refuse("Couldn't find anybody called " + Util::escapeHTML(name) + ".");
+}
+
 void whisper(ChatPane& pane, std::string name, const std::string& message) {
   // Remove the guild's initials, which the log shows before the name.
   name.erase(0, name.find(']') + 1);
-  int known = MenuPushes::of<ChatPushes>()->findByName(name);
-  // The player may have entered an id instead of a name.
-  if (!known && name.find_first_not_of("0123456789") == name.npos) known = toInt(name);
-  if (known) return void(ChatDALC::doPrivateMessage(message, known));
-  const auto findAmong = [=, &pane](const std::vector<GuildMemberData>& members) {
-    const auto found = std::ranges::find_if(
-        members, [&](const auto& member) { return sameIgnoringCase(member.name, name); });
-    if (found == members.end())
-      pane.refuse("Couldn't find anybody called " + Util::escapeHTML(name) + ".");
-    else
-      ChatDALC::doPrivateMessage(message, found->charID);
+
+  if (const int charID = findPlayer(name)) {
+    ChatDALC::doPrivateMessage(message, charID);
+    return;
+  }
+  if (!player().guildData()) return whisperToMember(pane, {}, name, message);
+
+  const auto search = [&pane, name, message](DALCEvent& reply) {
+    whisperToMember(pane, GuildMemberData::listFromEsObject(reply.esob), name, message);
   };
-  if (!player().guildData()) return findAmong({});
-  ask(GuildDALC::doLoadMembers(), &pane,
-      [=](DALCEvent& reply) { findAmong(GuildMemberData::listFromEsObject(reply.esob)); },
-      {.loading = false, .showError = false, .failed = [&pane] {
-         pane.refuse("Your message was not sent. Please try again.");
-       }});
+  const auto giveUp = [&pane] { pane.refuse("Your message was not sent. Please try again."); };
+  ask(GuildDALC::doLoadMembers(), &pane, search,
+      {.loading = false, .showError = false, .failed = giveUp});
 }
 
 }  // namespace
 
 bool runChatCommand(ChatPane& pane, const std::string& line) {
   if (!line.starts_with('/')) return false;
+
   std::istringstream words(line.substr(1));
   std::string command, target, message;
-  std::getline(words >> command >> target >> std::ws, message);
+  words >> command >> target >> std::ws;
+  std::getline(words, message);
   switch (getCommand(lowerCase(command))) {
     case HELP:
       pane.showError(help());

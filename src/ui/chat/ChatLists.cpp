@@ -20,6 +20,7 @@
 
 namespace {
 
+// Shows a tile of this class for each player.
 template <class Tile, class Player>
 void showPlayers(RowList& list, const std::vector<Player>& players) {
   list.renew(int(players.size()), [players](int i) { return make<Tile>(players[i]); });
@@ -42,11 +43,11 @@ class ChatMuteTile : public PlayerTile {
  private:
   void askToUnmute() {
     const std::string name = Util::escapeHTML(Util::parseName(muted_.name, muted_.initials));
-    DialogManager::ask(
-        LangBook::lookupString("chat", "unmute_title"),
-        LangBook::lookupString("chat", "unmute_msg", name), this,
-        [this] { ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList, asModerator()); });
+    DialogManager::ask(LangBook::lookupString("chat", "unmute_title"),
+                       LangBook::lookupString("chat", "unmute_msg", name), this,
+                       [this] { unmute(); });
   }
+  void unmute() { ask(ChatDALC::doUnmute(muted_.charID), this, refreshMuteList, asModerator()); }
 
   const ChatMuteData muted_;
 };
@@ -56,6 +57,7 @@ class RevampedChatMuteWindow : public BasicWindow {
   RevampedChatMuteWindow() : BasicWindow({.title = "Mute List"}) {
     RowList* list = &setPlayerList(*this, "ChatMuteWindow");
     list->setEmptyText("Nobody is muted. The isles are at peace!", "FriendlyPets");
+
     const auto show = [list](DALCEvent& reply) {
       showPlayers<ChatMuteTile>(*list, ChatMuteData::listFromEsObject(reply.esob));
     };
@@ -86,19 +88,21 @@ class RevampedChatOptionsWindow : public BasicWindow {
     list_->setEmptyText(
         "You aren't ignoring anybody. Press a name in the chat to hide that player's messages.",
         "FriendlyPets");
-    if (player().admin() || player().moderator()) {
-      const auto muteList = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");
-      Util::onClick(*muteList, this, [] {
-        DialogManager::showOn(GameContainer::LAYER_CHAT, make<RevampedChatMuteWindow>());
-      });
-      setBottomContent(muteList);
-    }
+    if (player().admin() || player().moderator()) addMuteList();
     player().on(CharacterEvent::CHAT_CHANGE, this, [this] { update(); });
     update();
   }
 
  private:
   void update() override { showPlayers<ChatIgnoreTile>(*list_, player().chatIgnores()); }
+
+  void addMuteList() {
+    const auto button = Util::standardButton("StandardBlueButton", "muteListBtn", "Mute List");
+    Util::onClick(*button, this, [] {
+      DialogManager::showOn(GameContainer::LAYER_CHAT, make<RevampedChatMuteWindow>());
+    });
+    setBottomContent(button);
+  }
 
   RowList* list_;
 };
@@ -124,10 +128,11 @@ void refreshMuteList() {
 }
 
 AskOptions asModerator() {
-  return {.showError = false, .failed = [](DALCEvent& reply) {
-            if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
-              DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
-            else if (reply.error())
-              DialogManager::showErrorCode(reply.error());
-          }};
+  const auto showReason = [](DALCEvent& reply) {
+    if (reply.error() == ErrorCode::GUILD_PERMISSIONS)
+      DialogManager::showError(LangBook::lookupString("chat", "mute_denied"));
+    else if (reply.error())
+      DialogManager::showErrorCode(reply.error());
+  };
+  return {.showError = false, .failed = showReason};
 }

@@ -18,15 +18,18 @@ ChatPane::ChatPane(std::string_view symbol, int maxLines)
   log_.maxLines = maxLines;
   log_.clearLines();
   log_.field().tabEnabled = false;
+
   input_.setText("");
   input_.setMaxLength(ChatLine::MAX_LENGTH);
   input_.on(event::change, this, &ChatPane::updateInput);
   Util::onEnter(input_, this, [this] { submit(); });
   child("hintTxt").mouseEnabled = false;
   Util::onClick(child("sendBtn"), this, &ChatPane::submit);
+
   // Keep the keyboard focus in the input when the player clicks the log or a button.
   on(event::release, this, [this] {
-    if (!log_.field().marked() && !stage()->wantsText()) takeFocus();
+    const bool isSelecting = log_.field().marked();
+    if (!isSelecting && !stage()->wantsText()) takeFocus();
   });
   log_.field().on(event::copy, this, [this] {
     takeFocus();
@@ -54,19 +57,21 @@ std::string ChatPane::text() const {
   return all;
 }
 
-// Does nothing on phones, because their keyboard would cover the log.
 void ChatPane::takeFocus() {
-  if (stage() && input_.editable() && !AppInfo::isMobile()) stage()->setFocus(&input_);
+  if (AppInfo::isMobile()) return;  // the phone's keyboard would cover the log
+  if (stage() && input_.editable()) stage()->setFocus(&input_);
 }
 
 void ChatPane::setClosed(const std::string& notice) {
   const bool open = notice.empty();
   auto& cover = child<Sprite>("closedMC");
   cover.setVisible(!open);
-  child("isles").setVisible(open);
   cover.child<TextField>("noticeTxt").setText(notice);
+  child("isles").setVisible(open);
+
   input_.setEditable(open);
-  if (!open && stage() && stage()->focus() == &input_) stage()->setFocus(nullptr);
+  const bool hasFocus = stage() && stage()->focus() == &input_;
+  if (!open && hasFocus) stage()->setFocus(nullptr);
   Util::adjustColor(&child("inputTextBorder"), open ? 0 : 0.5);
   updateInput();
 }
@@ -78,13 +83,17 @@ void ChatPane::setTyped(const std::string& text) {
 
 void ChatPane::submit() {
   if (input_.text().empty() || !input_.editable()) return;
+
   sent_ = input_.text();
   setTyped("");
   log_.scrollToNextLine = true;
+
   const std::string text = Util::stripHTML(sent_);
-  if (Util::removeExtraWhiteSpace(text).empty())
-    return showError("You cannot send blank messages!");
-  send(text);
+  const bool isBlank = Util::removeExtraWhiteSpace(text).empty();
+  if (isBlank)
+    showError("You cannot send blank messages!");
+  else
+    send(text);
 }
 
 void ChatPane::updateInput() {

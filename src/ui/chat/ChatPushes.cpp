@@ -25,7 +25,8 @@ namespace {
 // Returns nullopt if the message is malformed or the player ignores its sender.
 std::optional<ChatLine> wanted(const ServerObject& message) {
   const std::optional<ChatLine> line = ChatLine::fromEsObject(message);
-  return line && !line->isIgnored() ? line : std::nullopt;
+  if (!line || line->isIgnored()) return std::nullopt;
+  return line;
 }
 
 }  // namespace
@@ -47,6 +48,8 @@ ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
   take<GameDALC>(GameDALCEvent::NOTIFICATION, &ChatPushes::onNotification);
   ChatNotificationManager::watch(this, {this, &ChatPushes::updateBadge});
   updateBadge();
+
+  // Closing the chat window only hides it, so destroy it together with the main screen.
   menu.once(event::close, &menu, [self = Ref(this)] {
     if (self->window_) self->window_->discard();
   });
@@ -55,44 +58,54 @@ ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
 ChatPushes::~ChatPushes() = default;
 
 void ChatPushes::open() {
-  if (!window_) {
-    window_ = make<RevampedChatWindow>();
-    for (const ChatLine& line : std::exchange(persistentChatMessages_, {}))
-      window_->worldChat().addText(line.markup());
-  }
+  if (!window_) createWindow();
   window_->show();
-  for (int charID : std::exchange(unseenWhispers_, {}))
-    DialogManager::showConversation(player().getConversation(charID));
+  showUnseenWhispers();
   updateBadge();
+}
+
+void ChatPushes::createWindow() {
+  window_ = make<RevampedChatWindow>();
+  for (const ChatLine& line : persistentChatMessages_) window_->worldChat().addText(line.markup());
+  persistentChatMessages_.clear();
+}
+
+void ChatPushes::showUnseenWhispers() {
+  const std::set<int> senders = std::exchange(unseenWhispers_, {});
+  for (int charID : senders) DialogManager::showConversation(player().getConversation(charID));
 }
 
 int ChatPushes::findByName(const std::string& name) const {
   for (const Ref<FriendData>& each : player().friends())
     if (sameIgnoringCase(each->name(), name)) return each->charID();
+
   const auto writer = writers_.find(lowerCase(name));
   return writer == writers_.end() ? 0 : writer->second;
 }
 
 void ChatPushes::offerToTicker(const ChatLine& line) {
-  if (!line.isIgnored() && !(window_ && window_->isOpen())) ticker().updateText(line);
+  const bool isChatOpen = window_ && window_->isOpen();
+  if (!isChatOpen && !line.isIgnored()) ticker().updateText(line);
 }
 
 // Returns the ticker of the current battle. If there is no battle, returns the main screen's
 // ticker.
 PersistentChatScroller& ChatPushes::ticker() {
-  using Ticker = PersistentChatScroller;
   GameSprite* battle = menu_.battleScreen();
-  DisplayObject& button = battle ? battle->child("chatBtn") : menu_.chatButton();
-  Sprite& screen = *button.parent();
-  if (Ticker* known = Util::getChildByClass<Ticker>(&screen)) return *known;
-  const auto made = make<Ticker>(button);
-  screen.insert(made, screen.indexOf(&button));
-  return *made;
+  DisplayObject& chatButton = battle ? battle->child("chatBtn") : menu_.chatButton();
+  Sprite& screen = *chatButton.parent();
+  auto* existing = Util::getChildByClass<PersistentChatScroller>(&screen);
+  if (existing) return *existing;
+
+  const auto ticker = make<PersistentChatScroller>(chatButton);
+  screen.insert(ticker, screen.indexOf(&chatButton));  // behind the button
+  return *ticker;
 }
 
 void ChatPushes::updateBadge() {
-  menu_.chatButton().homePageIcon().makeIndicatorVisible(
-      ChatNotificationManager::hasDirectMessageNotification() || !unseenWhispers_.empty());
+  const bool hasNews =
+      ChatNotificationManager::hasDirectMessageNotification() || !unseenWhispers_.empty();
+  menu_.chatButton().homePageIcon().makeIndicatorVisible(hasNews);
 }
 
 void ChatPushes::onGlobalMessage(Message message) {
@@ -101,39 +114,60 @@ void ChatPushes::onGlobalMessage(Message message) {
     return;
   }
   const std::optional<ChatLine> line = wanted(message);
-  const bool enabled = player().globalChatEnabled();
+  if (!line) return;
+
   // Creating the chat window enables the chat, so keep messages that arrive before that.
-  if (!line || (window_ && !enabled)) return;
+  const bool enabled = player().globalChatEnabled();
+  if (window_ && !enabled) return;
+
   writers_[lowerCase(Util::plainName(message.getString(CHARACTER_NAME)))] = line->charID;
-  if (window_) {
-    window_->worldChat().addText(line->markup());
-  } else {
-    persistentChatMessages_.push_back(*line);
-    if (persistentChatMessages_.size() > ChatBox::MAX_LINES) persistentChatMessages_.pop_front();
-  }
-  if (enabled && (window_ || menu_.battleScreen())) offerToTicker(*line);
+  addToWorldChat(*line);
+
+  // On the main screen, the ticker shows world messages only once the chat has been opened.
+  const bool hasTicker = window_ || menu_.battleScreen();
+  if (enabled && hasTicker) offerToTicker(*line);
 }
 
+// Shows a message in the chat window, or keeps it until the window exists.
+void ChatPushes::addToWorldChat(const ChatLine& line) {
+  if (window_) return window_->worldChat().addText(line.markup());
+
+  persistentChatMessages_.push_back(line);
+  if (persistentChatMessages_.size() > ChatBox::MAX_LINES) persistentChatMessages_.pop_front();
+}
+
+// Receives whispers from others, and the server's answers to the player's own.
 void ChatPushes::onPrivateMessage(Message message) {
   const int error = errorOf(message);
-  if (error && !message.has(CHAT_PLAYER_CHAR_ID))
+  const bool hasConversation = message.has(CHAT_PLAYER_CHAR_ID);
+  if (error && !hasConversation)
     return DialogManager::whenUndisturbed(this, [error] { DialogManager::showErrorCode(error); });
+
   std::optional<ChatLine> line = ChatLine::fromEsObject(message);
   if (!line) return;
   line->name = Util::plainName(message.getString(CHARACTER_NAME));  // without the guild's initials
-  const Ref<Conversation> conversation =
-      player().conversationWith(message.getInteger(CHAT_PLAYER_CHAR_ID),
-                                Util::plainName(message.getString(CHAT_PLAYER_NAME)));
+
+  const int partnerID = message.getInteger(CHAT_PLAYER_CHAR_ID);
+  const std::string partner = Util::plainName(message.getString(CHAT_PLAYER_NAME));
+  const Ref<Conversation> conversation = player().conversationWith(partnerID, partner);
   writers_[lowerCase(conversation->name())] = conversation->charID();
   conversation->addText(line->whisperMarkup());
   if (error) conversation->addText(ChatLine::refusal(message));
-  if (DialogManager::openConversation(conversation->charID())) return;
-  if (!mayChat() || line->isIgnored()) {
-    unseenWhispers_.insert(conversation->charID());
-  } else {
-    unseenWhispers_.erase(conversation->charID());
+
+  const bool isOpen = DialogManager::openConversation(conversation->charID());
+  if (!isOpen) announceWhisper(conversation, *line);
+}
+
+// Opens the conversation when this doesn't disturb the player. If the player doesn't want to see
+// it, only marks the chat button.
+void ChatPushes::announceWhisper(const Ref<Conversation>& conversation, const ChatLine& line) {
+  const int charID = conversation->charID();
+  if (mayChat() && !line.isIgnored()) {
+    unseenWhispers_.erase(charID);
     DialogManager::whenUndisturbed(
         this, [conversation] { DialogManager::showConversation(conversation); });
+  } else {
+    unseenWhispers_.insert(charID);
   }
   updateBadge();
 }
@@ -144,18 +178,23 @@ void ChatPushes::onOneToOneMessage(Message message) {
     return;
   }
   if (!message.has(CHARACTER_ID) || !message.has(MESSAGE_RECIPIENT)) return;
-  const int sender = message.getInteger(CHARACTER_ID),
-            recipient = message.getInteger(MESSAGE_RECIPIENT);
+
+  const int sender = message.getInteger(CHARACTER_ID);
+  const int recipient = message.getInteger(MESSAGE_RECIPIENT);
   const std::optional<ChatLine> line = wanted(message);
-  if (recipient == player().id() && (line || !player().getChatData(sender)))
-    ChatNotificationManager::messageReceived(sender);
+  // Messages without a text count as unread, too.
+  const bool isIgnored = !line && player().getChatData(sender);
+  if (recipient == player().id() && !isIgnored) ChatNotificationManager::messageReceived(sender);
+
   if (!line || !window_) return;
   window_->onOneToOneMessage(*line, recipient);
   if (player().globalChatEnabled()) offerToTicker(*line);
 }
 
+// Shows the staff's announcements in the world chat.
 void ChatPushes::onNotification(Message message) {
-  if (message.getInteger(NOTIFICATION_TYPE) == GameNotification::TYPE_GLOBAL_MESSAGE && window_ &&
-      player().globalChatEnabled())
+  if (message.getInteger(NOTIFICATION_TYPE) != GameNotification::TYPE_GLOBAL_MESSAGE) return;
+
+  if (window_ && player().globalChatEnabled())
     window_->worldChat().showError(message.getString(NOTIFICATION_DATA, ""));
 }

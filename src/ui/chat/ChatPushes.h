@@ -8,6 +8,7 @@
 #include "runtime/core/AtStartup.h"
 #include "ui/menu/MenuPushes.h"
 
+class Conversation;
 class PersistentChatScroller;
 class RevampedChatWindow;
 
@@ -27,8 +28,13 @@ class ChatPushes : public MenuPushes {
 
  private:
   void open();
+  void createWindow();
+  void showUnseenWhispers();
   PersistentChatScroller& ticker();
   void updateBadge();
+
+  void addToWorldChat(const ChatLine& line);
+  void announceWhisper(const Ref<Conversation>& conversation, const ChatLine& line);
 
   void onGlobalMessage(Message message);
   void onPrivateMessage(Message message);

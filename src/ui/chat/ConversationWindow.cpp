@@ -15,11 +15,13 @@ class ConversationWindow : public ChatPane {
       : ChatPane("ConversationWindow", Conversation::MAX_LINES), conversation_(conversation) {
     for (const std::string& line : conversation->lines()) addText(line);
     conversation->on(event::change, this, [this] { addText(conversation_->lines().back()); });
+
     child("inputTxt").once(event::toStage, this, &ConversationWindow::takeFocus);
     // Take focus again if the player has clicked something else while the window was appearing.
     Loop::later(0.5, this, [this] {
       if (stage() && !stage()->wantsText()) takeFocus();
     });
+
     // Keep unsent text, no matter how the window closes.
     setTyped(conversation->draft);
     input().on(event::change, this, [this] { conversation_->draft = input().text(); });

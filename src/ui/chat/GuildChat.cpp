@@ -25,18 +25,29 @@ class GuildChat : public ChatPane {
 
   void onGuildChange() {
     const int id = player().guildData() ? player().guildData()->guildID : NO_GUILD;
-    if (std::exchange(guildID_, id) == id) return;
+    if (id == guildID_) return;
+
+    guildID_ = id;
     membership_ = make<Object>();
     clearChat();
-    setClosed(id == NO_GUILD ? LangBook::lookupString("chat", "guild_chat_error") : "");
-    if (id == NO_GUILD) return;
+    if (id == NO_GUILD) {
+      setClosed(LangBook::lookupString("chat", "guild_chat_error"));
+    } else {
+      setClosed("");
+      loadLog();
+    }
+  }
+
+  void loadLog() {
     showError("Loading messages...");
+    const auto show = [this](DALCEvent& reply) { showLog(reply.esob); };
+    const auto sayFailed = [this] {
+      clearChat();
+      showError("Earlier messages could not be loaded.");
+    };
     // Don't show the loading window, because the player may be in a battle.
-    ask(ChatDALC::doLoadGuildLogs(), membership_, [this](DALCEvent& reply) { showLog(reply.esob); },
-        {.loading = false, .showError = false, .failed = [this] {
-           clearChat();
-           showError("Earlier messages could not be loaded.");
-         }});
+    ask(ChatDALC::doLoadGuildLogs(), membership_, show,
+        {.loading = false, .showError = false, .failed = sayFailed});
   }
 
   // Replaces all messages, because the log also contains the latest ones.
@@ -45,6 +56,7 @@ class GuildChat : public ChatPane {
     eachObject(reply, EsConstants::GUILD_MSG_OBJ, [this](const ServerObject& entry) {
       const auto line = ChatLine::fromHistory(entry, EsConstants::GUILD_MSG_TIME);
       if (!line) return;
+
       addText(line->markup());
       if (line->isSinceLastLogin()) MenuPushes::of<ChatPushes>()->offerToTicker(*line);
     });
@@ -52,8 +64,10 @@ class GuildChat : public ChatPane {
 
   void onMessage(DALCEvent& message) {
     if (message.error()) return refuse(ChatLine::refusal(message.esob));
+
     const auto line = ChatLine::fromEsObject(message.esob);
     if (!line || guildID_ == NO_GUILD) return;
+
     addText(line->markup());
     MenuPushes::of<ChatPushes>()->offerToTicker(*line);
   }
@@ -63,6 +77,7 @@ class GuildChat : public ChatPane {
   }
 
   int guildID_ = 0;  // the guild whose log is shown
+  // Owns the request for the log, so that the log of a former guild is never shown.
   Ref<Object> membership_;
 };
 

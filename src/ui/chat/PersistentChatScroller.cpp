@@ -28,12 +28,15 @@ PersistentChatScroller::PersistentChatScroller(DisplayObject& button) : button_(
 
 void PersistentChatScroller::updateText(const ChatLine& line) {
   const double now = Util::dateToNumber();
-  if (!isAbleToBeSeen() || std::abs(now - dateLastUpdated_) < CHAT_UPDATE_TIME) return;
+  const bool isTooSoon = std::abs(now - dateLastUpdated_) < CHAT_UPDATE_TIME;
+  if (isTooSoon || !isAbleToBeSeen()) return;
   dateLastUpdated_ = now;
+
   const DisplayObject& place = button_->parent()->child("placeholderChatLine");
   setPosition(place.position());
   write(line, place.width());
-  Tween::stop(this);
+
+  Tween::stop(this);  // the fading of the previous message
   setAlpha(1);
   setVisible(true);
   animate(this, FADE_TIME, {.alpha = 0},
@@ -46,18 +49,34 @@ bool PersistentChatScroller::isAbleToBeSeen() const {
 
 // Writes a message. If it is too wide, shortens first the sender's name and then the text.
 void PersistentChatScroller::write(ChatLine line, double widest) {
-  auto& field = child<TextField>("lineTxt");
-  const auto width = [&] { return field.textWidth() + 2 * field.x(); };
-  const std::string fullText = line.message;
-  field.setHtmlText(line.markup(false));
-  if (width() > widest) {
+  show(line);
+  if (lineWidth() > widest) {
     line.name = Util::shortName(line.name);
-    field.setHtmlText(line.markup(false));
+    show(line);
   }
-  for (int kept = Util::countCharacters(fullText); width() > widest && kept > 0;) {
-    kept = std::min(kept - 1, toInt(kept * widest / width()));
+  if (lineWidth() > widest) shortenMessage(line, widest);
+  child("background").setWidth(lineWidth());
+}
+
+// Leaves out the end of the message, so that the line fits.
+void PersistentChatScroller::shortenMessage(ChatLine line, double widest) {
+  const std::string fullText = line.message;
+  int kept = Util::countCharacters(fullText);
+  while (lineWidth() > widest && kept > 0) {
+    // Characters have different widths, so the estimate may still be too high.
+    const int estimate = toInt(kept * widest / lineWidth());
+    kept = std::min(kept - 1, estimate);
     line.message = Util::firstCharacters(fullText, kept) + " ...";
-    field.setHtmlText(line.markup(false));
+    show(line);
   }
-  child("background").setWidth(width());
+}
+
+void PersistentChatScroller::show(const ChatLine& line) {
+  child<TextField>("lineTxt").setHtmlText(line.markupWithoutTime());
+}
+
+// Returns the width of the text, including a margin on each side.
+double PersistentChatScroller::lineWidth() const {
+  const auto& field = child<TextField>("lineTxt");
+  return field.textWidth() + 2 * field.x();
 }

@@ -15,6 +15,9 @@ class PersistentChatScroller : public GameSprite {
  private:
   bool isAbleToBeSeen() const;
   void write(ChatLine line, double widest);
+  void shortenMessage(ChatLine line, double widest);
+  void show(const ChatLine& line);
+  double lineWidth() const;
 
   const Weak<DisplayObject> button_;
   double dateLastUpdated_ = 0;

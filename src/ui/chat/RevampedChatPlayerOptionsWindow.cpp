@@ -19,13 +19,15 @@
 #include "utility/Format.h"
 
 void RevampedChatPlayerOptionsWindow::createChatPlayerOptions(int charID, DisplayObject& opener) {
-  ask(CharacterDALC::doGetPublicProfileFromCharID(charID), &opener, [&opener](DALCEvent& reply) {
+  const auto open = [&opener](DALCEvent& reply) {
     if (!opener.stage()) return;  // a battle has started in the meantime
-    DialogManager::showAbove(make<RevampedChatPlayerOptionsWindow>(
-                                 CharProfileData::fromEsObject(reply.esob),
-                                 Util::standardButton("StandardRedButton", "ignoreBtn", "Ignore")),
-                             &opener);
-  });
+
+    const auto ignoreBtn = Util::standardButton("StandardRedButton", "ignoreBtn", "Ignore");
+    const auto window =
+        make<RevampedChatPlayerOptionsWindow>(CharProfileData::fromEsObject(reply.esob), ignoreBtn);
+    DialogManager::showAbove(window, &opener);
+  };
+  ask(CharacterDALC::doGetPublicProfileFromCharID(charID), &opener, open);
 }
 
 RevampedChatPlayerOptionsWindow::RevampedChatPlayerOptionsWindow(const CharProfileData& profile,
@@ -44,7 +46,10 @@ void RevampedChatPlayerOptionsWindow::update() {
 
 void RevampedChatPlayerOptionsWindow::toggleIgnore() {
   const int charID = profileData().charID;
-  player().getChatData(charID) ? unignore(charID) : ignore(charID);
+  if (player().getChatData(charID))
+    unignore(charID);
+  else
+    ignore(charID);
 }
 
 void RevampedChatPlayerOptionsWindow::addAdminPanel() {
@@ -53,25 +58,31 @@ void RevampedChatPlayerOptionsWindow::addAdminPanel() {
   Util::setFittedText(id, "ID: " + profileData().playerID);
   id.setSelectable(true);
 
+  Util::onClick(panel->child("messageBtn"), this, [this] {
+    DialogManager::showConversation(
+        player().conversationWith(profileData().charID, profileData().name));
+  });
+  addMuting(*panel);
+  content().add(panel);
+  resize();
+}
+
+// Adds the dropdowns for the duration and the reason, and the button to mute the player.
+void RevampedChatPlayerOptionsWindow::addMuting(const Sprite& panel) {
   std::vector<DropdownObject> durations, reasons;
   for (int seconds : VariableBook::chatMuteSeconds())
     durations.push_back({Util::timeFormatShort(seconds), seconds});
   for (const std::string& reason : VariableBook::chatMuteReasons())
     reasons.push_back({Util::upperCase(reason)});
-  auto& duration = RevampedDropdown::in(panel->child("placeholderDuration"), "Duration", durations,
-                                        {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
-  auto& reason = RevampedDropdown::in(panel->child("placeholderReason"), "Reason", reasons,
-                                      {.isOldStyle = true, .layer = GameContainer::LAYER_CHAT});
 
-  Util::onClick(panel->child("messageBtn"), this, [this] {
-    DialogManager::showConversation(
-        player().conversationWith(profileData().charID, profileData().name));
+  const DropdownOptions inChat{.isOldStyle = true, .layer = GameContainer::LAYER_CHAT};
+  auto& duration =
+      RevampedDropdown::in(panel.child("placeholderDuration"), "Duration", durations, inChat);
+  auto& reason = RevampedDropdown::in(panel.child("placeholderReason"), "Reason", reasons, inChat);
+  Util::onClick(panel.child("muteBtn"), this, [this, &duration, &reason] {
+    const int seconds = std::any_cast<int>(duration.selectedObject()->data);
+    mute(seconds, reason.selectedIndex());
   });
-  Util::onClick(panel->child("muteBtn"), this, [this, &duration, &reason] {
-    mute(std::any_cast<int>(duration.selectedObject()->data), reason.selectedIndex());
-  });
-  content().add(panel);
-  resize();
 }
 
 void RevampedChatPlayerOptionsWindow::mute(int seconds, int reason) {

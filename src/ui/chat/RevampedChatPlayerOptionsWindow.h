@@ -16,6 +16,7 @@ class RevampedChatPlayerOptionsWindow : public CharacterPublicProfileWindow {
   void update() override;
   void toggleIgnore();
   void addAdminPanel();
+  void addMuting(const Sprite& panel);
   void mute(int seconds, int reason);
 
   const Ref<StateButton> ignoreBtn_;

@@ -27,7 +27,8 @@ RevampedChatWindow::~RevampedChatWindow() = default;
 
 void RevampedChatWindow::show() {
   if (isOpen()) return;
-  remove();
+
+  remove();  // it may still be sliding out
   setVisible(true);
   DialogManager::showDialog(this);
   Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
@@ -49,13 +50,18 @@ void RevampedChatWindow::onTabSelected() {
   if (auto* pane = dynamic_cast<ChatPane*>(&content())) pane->takeFocus();
 }
 
+// Called when the player clicks a name. Opens the conversation with a friend, or else the player's
+// profile.
 void RevampedChatWindow::onLink(const LinkEvent& link) {
   const int charID = ChatLine::charIDOfLink(link.address);
   if (charID <= 0 || charID == player().id()) return;
-  const bool staff = player().admin() || player().moderator();
-  if (staff || selectedTabIndex() == MESSAGING || !player().getFriendData(charID))
-    return RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
-  talkTo(charID);
+
+  const bool isStaff = player().admin() || player().moderator();  // may want to mute the player
+  const bool isTalking = selectedTabIndex() == MESSAGING;
+  if (!isStaff && !isTalking && player().getFriendData(charID))
+    talkTo(charID);
+  else
+    RevampedChatPlayerOptionsWindow::createChatPlayerOptions(charID, *this);
 }
 
 void RevampedChatWindow::talkTo(int friendID) {
@@ -64,8 +70,8 @@ void RevampedChatWindow::talkTo(int friendID) {
 }
 
 void RevampedChatWindow::markRead() {
-  if (isOpen() && visible() && selectedTabIndex() == MESSAGING)
-    ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
+  const bool isReading = isOpen() && visible() && selectedTabIndex() == MESSAGING;
+  if (isReading) ChatNotificationManager::markMessagesRead(oneToOneChat_->charIDToSend());
 }
 
 void RevampedChatWindow::updateBadging() {

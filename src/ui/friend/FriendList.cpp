@@ -19,12 +19,14 @@ class FriendListTile : public PlayerTile {
  public:
   FriendListTile(const FriendData& data, bool chatting)
       : PlayerTile("FriendListTile", data.charID(), data.name(), data.guildInitials()) {
-    const bool unread = ChatNotificationManager::hasUnread(data);
+    constexpr Color darkBlue = 0x2D3F76;
     child("onlineIcon").setVisible(data.online());
     child("offlineIcon").setVisible(data.offline());
+    if (data.offline()) Util::adjustColor(&child("medalMC"), 0.45, darkBlue);
+
+    const bool unread = ChatNotificationManager::hasUnread(data);
     child("chattingIcon").setVisible(chatting);
     child("unreadIcon").setVisible(unread);
-    if (data.offline()) Util::adjustColor(&child("medalMC"), 0.45, 0x2D3F76);
     Util::setGlow(&child("plate"), unread, {.inner = true});
     Util::makeClickable(*this);
   }
@@ -34,8 +36,8 @@ class FriendListRequestTile : public GameSprite {
  public:
   explicit FriendListRequestTile(int count) {
     Art::fill(*this, "FriendListRequestTile");
-    Util::setFittedText(child<TextField>("countTxt"),
-                        std::to_string(count) + " NEW FRIEND REQUEST" + (count > 1 ? "S" : ""));
+    const std::string what = count > 1 ? " NEW FRIEND REQUESTS" : " NEW FRIEND REQUEST";
+    Util::setFittedText(child<TextField>("countTxt"), std::to_string(count) + what);
     Util::makeClickable(*this);
     Util::onClick(*this, this, [] { DialogManager::showDialog(make<FriendRequestWindow>()); });
   }
@@ -70,18 +72,27 @@ void FriendList::invalidate() { Loop::phases().once(event::frame, this, &FriendL
 void FriendList::update() {
   // Wait until the mouse button is released. Otherwise the click would be lost.
   if (stage() && stage()->pointerPressed()) return invalidate();
+
   std::vector<Ref<FriendData>> friends = player().friends();
   std::ranges::sort(friends, {}, [](const Ref<FriendData>& each) {
     return std::pair(each->offline(), std::string_view(each->name()));
   });
-  const int requests = player().requests().size(), first = requests > 0;
-  std::vector<RequestData> players(first);
-  for (const Ref<FriendData>& each : friends) players.push_back({each->charID(), each->name()});
-  list_.renew(players, [=, this](int index) -> Ref<DisplayObject> {
-    if (index < first) return make<FriendListRequestTile>(requests);
-    const FriendData& data = *friends[index - first];
-    const auto tile = make<FriendListTile>(data, data.charID() == chatting_);
-    Util::onClick(*tile, this, [this, charID = data.charID()] { pick_(charID); });
-    return tile;
+
+  // The tile for new requests comes first. It has no player, so renew() gets an empty entry for it.
+  const int requests = player().requests().size();
+  const int firstFriend = requests > 0 ? 1 : 0;
+  std::vector<RequestData> entries(firstFriend);
+  for (const Ref<FriendData>& each : friends) entries.push_back({each->charID(), each->name()});
+
+  list_.renew(entries, [=, this](int index) -> Ref<DisplayObject> {
+    if (index < firstFriend) return make<FriendListRequestTile>(requests);
+    return createTile(friends[index - firstFriend]);
   });
+}
+
+Ref<DisplayObject> FriendList::createTile(const Ref<FriendData>& data) {
+  const int charID = data->charID();
+  const auto tile = make<FriendListTile>(*data, charID == chatting_);
+  Util::onClick(*tile, this, [this, charID] { pick_(charID); });
+  return tile;
 }

@@ -4,6 +4,7 @@
 
 #include "ui/game/GameSprite.h"
 
+class FriendData;
 class RowList;
 
 // Lists the player's friends, with those online first. A tile at the top shows new friend requests.
@@ -19,6 +20,7 @@ class FriendList : public GameSprite {
  private:
   void invalidate();
   void update() override;
+  Ref<DisplayObject> createTile(const Ref<FriendData>& data);
 
   RowList& list_;
   const Pick pick_;

@@ -23,10 +23,13 @@ using namespace EsConstants;
 
 namespace {
 
+// Returns the time that has passed since the date in a field of the reply.
 std::string timeSince(const ServerObject& reply, std::string_view key) {
   const double date = Util::parseServerDate(reply.getString(key, ""));
   if (std::isnan(date)) return "Never";
-  return Util::timeFormatShort((Util::dateToNumber() - date) / 1000);
+
+  const double seconds = (Util::dateToNumber() - date) / 1000;
+  return Util::timeFormatShort(seconds);
 }
 
 }  // namespace
@@ -41,6 +44,7 @@ FriendOptionsWindow::FriendOptionsWindow(const Ref<FriendData>& data)
                 [charID] { DialogManager::showPublicProfile(charID); });
   Util::onClick(content().child("removeBtn"), this,
                 [this] { askToRemoveFriend(friend_->charID(), friend_->name(), this); });
+
   player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
   update();
   ask(FriendDALC::doFriendDates(charID), this, [this](DALCEvent& reply) { showDates(reply.esob); },
@@ -51,12 +55,15 @@ FriendOptionsWindow::~FriendOptionsWindow() = default;
 
 void FriendOptionsWindow::update() {
   if (!player().getFriendData(friend_->charID())) return closeWindow();
-  const auto membership = player().guildPlayerData();
+
   content().child("onlineMC").setVisible(friend_->online());
   content().child("offlineMC").setVisible(friend_->offline());
   Util::enableButton(&content().child("chatBtn"), friend_->online());
-  Util::enableButton(&content().child("inviteBtn"),
-                     !invited_ && friend_->guildID() <= 0 && membership && membership->guildID > 0);
+
+  const auto membership = player().guildPlayerData();
+  const bool isInGuild = membership && membership->guildID > 0;
+  const bool friendIsFree = friend_->guildID() <= 0 && !invited_;
+  Util::enableButton(&content().child("inviteBtn"), isInGuild && friendIsFree);
 }
 
 void FriendOptionsWindow::showDates(const ServerObject& reply) {
@@ -67,16 +74,22 @@ void FriendOptionsWindow::showDates(const ServerObject& reply) {
 }
 
 void FriendOptionsWindow::chat() {
-  checkChat(this, [this] {
-    const int id = friend_->charID();
-    closeWindow();
-    if (!ChatNotificationManager::hasUnread(*friend_))
-      return void(DialogManager::showConversation(player().conversationWith(id, friend_->name())));
-    if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
-    MenuOpeners::get().openChat();
-    // Unread messages are shown in the chat window, not in a whisper window.
-    MenuPushes::of<ChatPushes>()->window()->talkTo(id);
-  });
+  checkChat(this, [this] { openChat(); });
+}
+
+// Opens a whisper window, or the chat window if there are unread messages, because only that shows
+// them.
+void FriendOptionsWindow::openChat() {
+  const int charID = friend_->charID();
+  closeWindow();
+  if (!ChatNotificationManager::hasUnread(*friend_)) {
+    DialogManager::showConversation(player().conversationWith(charID, friend_->name()));
+    return;
+  }
+
+  if (auto* friends = DialogManager::getDialogByClass<FriendWindow>()) friends->close();
+  MenuOpeners::get().openChat();
+  MenuPushes::of<ChatPushes>()->window()->talkTo(charID);
 }
 
 void FriendOptionsWindow::invite() {

@@ -5,8 +5,8 @@
 class FriendData;
 class ServerObject;
 
-// Shows when a friend last logged in and when they last sent a gift, with buttons to chat with
-// them, invite them to the guild or remove them.
+// Shows when a friend last logged in and when the player last sent them a gift. Has buttons to chat
+// with the friend, invite them to the guild or remove them.
 class FriendOptionsWindow : public BasicWindow {
  public:
   explicit FriendOptionsWindow(const Ref<FriendData>& data);
@@ -16,6 +16,7 @@ class FriendOptionsWindow : public BasicWindow {
   void update() override;
   void showDates(const ServerObject& reply);
   void chat();
+  void openChat();
   void invite();
 
   const Ref<FriendData> friend_;

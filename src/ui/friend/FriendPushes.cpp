@@ -46,8 +46,10 @@ void FriendPushes::onFriendAdded(Message message) {
 
 void FriendPushes::onFriendLogin(Message message) {
   if (!message.has(CHARACTER_ID)) return;
+
   const Ref<FriendData> known = player().getFriendData(message.getInteger(CHARACTER_ID));
   if (!known) return;
+
   player().setFriendOnline(known->charID(), true);
   broadcast(known->charID(), Util::escapeHTML(known->name()), GameNotification::TYPE_FRIEND_LOGIN);
 }

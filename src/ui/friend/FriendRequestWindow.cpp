@@ -24,9 +24,15 @@ class FriendRequestTile : public PlayerTile {
 FriendRequestWindow::FriendRequestWindow()
     : BasicWindow({.title = "FRIEND REQUESTS"}),
       list_(setPlayerList(*this, "FriendRequestContent")) {
-  player().on(CharacterEvent::REQUEST_CHANGE, this,
-              [this] { player().requests().empty() ? remove() : updateTiles(); });
+  player().on(CharacterEvent::REQUEST_CHANGE, this, &FriendRequestWindow::onChange);
   updateTiles();
+}
+
+void FriendRequestWindow::onChange() {
+  if (player().requests().empty())
+    remove();
+  else
+    updateTiles();
 }
 
 void FriendRequestWindow::updateTiles() {

@@ -10,6 +10,7 @@ class FriendRequestWindow : public BasicWindow {
   FriendRequestWindow();
 
  private:
+  void onChange();
   void updateTiles();
 
   RowList& list_;

@@ -33,28 +33,33 @@ FriendWindow::FriendWindow() : BasicWindow({.title = "Friends"}) {
     if (const Ref<FriendData> picked = player().getFriendData(charID))
       DialogManager::showDialog(make<FriendOptionsWindow>(picked));
   });
-  auto& input = content().child<TextField>("friendNameTxt");
-  input.setMaxLength(RevampedCharacterWindow::INPUT_MAX_CHARS);
-  input.on(event::change, this, [this] { update(); });
-  Util::onEnter(input, this, [this] { addFriend(); });
-  content().child("hintTxt").mouseEnabled = false;
   Util::setFittedText(content().child<TextField>("ownIdTxt"), "Your ID: " + player().playerID());
   Util::onClick(content().child("addBtn"), this, &FriendWindow::addFriend);
   Util::onClick(content().child("collectBtn"), this, &FriendWindow::collect);
   Util::onClick(content().child("giftAllBtn"), this, &FriendWindow::giftAll);
   player().on(CharacterEvent::FRIEND_CHANGE, this, [this] { update(); });
-  input.setText("");
+  setUpInput();
   update();
+
   showGiftCount(0);
   content().child<TextField>("giftCountTxt").setText("...");  // until the server has replied
   doGiftCount();
 }
 
+void FriendWindow::setUpInput() {
+  auto& input = content().child<TextField>("friendNameTxt");
+  input.setText("");
+  input.setMaxLength(RevampedCharacterWindow::INPUT_MAX_CHARS);
+  input.on(event::change, this, [this] { update(); });
+  Util::onEnter(input, this, [this] { addFriend(); });
+  content().child("hintTxt").mouseEnabled = false;
+}
+
 void FriendWindow::update() {
   const std::size_t count = player().friends().size();
-  content()
-      .child<TextField>("friendCountTxt")
-      .setText(std::to_string(count) + "/" + std::to_string(VariableBook::friendsMax()));
+  const std::string share =
+      std::to_string(count) + "/" + std::to_string(VariableBook::friendsMax());
+  content().child<TextField>("friendCountTxt").setText(share);
   Util::enableButton(&content().child("giftAllBtn"), count > 0);
   content().child("hintTxt").setVisible(content().child<TextField>("friendNameTxt").blank());
 }
@@ -64,16 +69,16 @@ void FriendWindow::addFriend() {
   const std::string playerID = Util::trimSpacing(input.text());
   if (playerID.empty())
     return DialogManager::showError(LangBook::lookupString("error", "friend_id"));
+
   input.select(0, input.length());  // typing another id replaces this one
   sendFriendRequest(playerID);
 }
 
 void FriendWindow::doGiftCount() {
-  ask(FriendDALC::doLoadGiftCount(), this,
-      [this](DALCEvent& reply) {
-        showGiftCount(reply.esob.getInteger(EsConstants::FRIEND_GIFT_COUNT, 0));
-      },
-      {.loading = false, .showError = false});
+  const auto show = [this](DALCEvent& reply) {
+    showGiftCount(reply.esob.getInteger(EsConstants::FRIEND_GIFT_COUNT, 0));
+  };
+  ask(FriendDALC::doLoadGiftCount(), this, show, {.loading = false, .showError = false});
 }
 
 void FriendWindow::showGiftCount(int count) {
@@ -83,16 +88,20 @@ void FriendWindow::showGiftCount(int count) {
 }
 
 void FriendWindow::collect() {
-  ask(FriendDALC::doClaimGifts(), this,
-      [this](DALCEvent& reply) {
-        showGiftCount(0);
-        DialogManager::showDialog(
-            make<RevampedItemSelectWindow>(itemsOf(reply.esob), "Gifts Claimed", true));
-      },
+  ask(FriendDALC::doClaimGifts(), this, &FriendWindow::showCollected,
       {.apply = [](DALCEvent& reply) { creditReward(reply.esob); }});
 }
 
+void FriendWindow::showCollected(DALCEvent& reply) {
+  showGiftCount(0);
+  constexpr bool opensItems = true;
+  DialogManager::showDialog(
+      make<RevampedItemSelectWindow>(itemsOf(reply.esob), "Gifts Claimed", opensItems));
+}
+
 void FriendWindow::giftAll() {
-  ask(FriendDALC::doSendGift(0, true), this,
+  constexpr int nobody = 0;
+  constexpr bool toAll = true;
+  ask(FriendDALC::doSendGift(nobody, toAll), this,
       [] { DialogManager::showSuccess(LangBook::lookupString("friend", "gift_sent")); });
 }

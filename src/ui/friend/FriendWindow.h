@@ -2,6 +2,8 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
+class DALCEvent;
+
 // Shows the player's friends and gifts, with a field for adding a friend by player id.
 class FriendWindow : public BasicWindow {
  public:
@@ -9,9 +11,11 @@ class FriendWindow : public BasicWindow {
 
  private:
   void update() override;
+  void setUpInput();
   void addFriend();
   void doGiftCount();
   void showGiftCount(int count);
   void collect();
+  void showCollected(DALCEvent& reply);
   void giftAll();
 };

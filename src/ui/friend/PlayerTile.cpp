@@ -11,11 +11,14 @@
 
 PlayerTile::PlayerTile(std::string_view symbol, int charID, const std::string& name,
                        const std::string& initials) {
-  constexpr Color colors[] = {0x3D9BF2, 0x6CC934, 0xFFA22C, 0xF0503F, 0xA565F0, 0x22C4B4, 0xF56AB0};
   Art::fill(*this, symbol);
   Util::writeName(child<TextField>("nameTxt"), Util::parseName(name, initials));
+
+  // A player's medal always has the same colour.
+  constexpr Color colors[] = {0x3D9BF2, 0x6CC934, 0xFFA22C, 0xF0503F, 0xA565F0, 0x22C4B4, 0xF56AB0};
+  const Color color = colors[unsigned(charID) % std::size(colors)];
   auto& medal = child<Sprite>("medalMC");
-  Util::colorize(&medal.child("face"), colors[unsigned(charID) % std::size(colors)]);
+  Util::colorize(&medal.child("face"), color);
   Util::setFittedText(medal.child<TextField>("letterTxt"),
                       Util::upperCase(Util::firstCharacters(name, 1)));
 }

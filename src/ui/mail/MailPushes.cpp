@@ -19,8 +19,8 @@ class MailPushes : public MenuPushes {
     MailWindow::refreshOpen(MailWindow::KEEP_POSITION, {.loading = false, .showError = false});
   }
   void onMessagesReceived(DALCEvent& reply) {
-    MailWindow::showIndicator(
-        MailWindow::determineVisibilityOfIndicator(InboxMessageData::listFromEsObject(reply.esob)));
+    const auto messages = InboxMessageData::listFromEsObject(reply.esob);
+    MailWindow::showIndicator(MailWindow::determineVisibilityOfIndicator(messages));
   }
 };
 

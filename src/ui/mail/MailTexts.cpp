@@ -8,15 +8,19 @@
 #include "utility/UntrustedText.h"
 
 void MailTexts::writeHtmlLine(TextField& field, std::string_view html) {
-  constexpr std::size_t longest = 2000;
+  constexpr std::size_t maxBytes = 2000;
   const double size = field.format().size;
-  field.setHtmlText(html.substr(0, longest));
-  field.setTextSize(size);
-  if (!Util::fitsOneLine(field)) Util::writeLine(field, Util::plainLine(html, 200));
+  field.setHtmlText(html.substr(0, maxBytes));
+  field.setTextSize(size);  // the markup may have changed it
+  if (Util::fitsOneLine(field)) return;
+
+  constexpr int maxCharacters = 200;
+  Util::writeLine(field, Util::plainLine(html, maxCharacters));
 }
 
 std::string MailTexts::age(const InboxMessageData& message) {
   if (std::isnan(message.dateSent)) return "";
-  return Util::timeFormatShort(
-      std::max(0.0, std::trunc((Util::dateToNumber() - message.dateSent) / 1000)));
+
+  const double seconds = std::trunc((Util::dateToNumber() - message.dateSent) / 1000);
+  return Util::timeFormatShort(std::max(0.0, seconds));
 }

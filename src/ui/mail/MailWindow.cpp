@@ -31,18 +31,14 @@ class InboxMessageTile : public GameSprite {
     Util::writeLine(child<TextField>("fromTxt"), Util::plainName(message_->senderString));
     MailTexts::writeHtmlLine(child<TextField>("subjectTxt"), message_->subject);
     child<TextField>("timeSentTxt").setText(MailTexts::age(*message_));
-    if (message_->hasItemsToClaim())
-      Util::showPicture(child("placeholderGift"),
-                        message_->itemsAttached->front()->itemRef()->thumbnail());
+    if (message_->hasItemsToClaim()) {
+      const ItemData& gift = *message_->itemsAttached->front();
+      Util::showPicture(child("placeholderGift"), gift.itemRef()->thumbnail());
+    }
+
     for (const char* part : {"opener", "viewBtn", "viewNewBtn"})
       Util::onClick(child(part), this, &InboxMessageTile::onView);
-    // Leave out the area behind a message's Delete button. Otherwise a double click on Delete would
-    // also open the next message.
-    Sprite& opener = child<Sprite>("opener");
-    const Rect area = opener.bounds();
-    opener.handCursor = true;
-    opener.graphics().fill(0, 0);
-    opener.graphics().rect(area.x, area.y, area.width, area.height);
+    makeOpenerClickable();
     update();
   }
 
@@ -52,9 +48,23 @@ class InboxMessageTile : public GameSprite {
   }
 
  private:
+  // Makes the tile clickable, except for the area behind a message's Delete button. Otherwise a
+  // double click on Delete would also open the next message.
+  void makeOpenerClickable() {
+    constexpr Color anyColor = 0;
+    constexpr double invisible = 0;
+    Sprite& opener = child<Sprite>("opener");
+    const Rect area = opener.bounds();
+    opener.handCursor = true;
+    opener.graphics().fill(anyColor, invisible);
+    opener.graphics().rect(area.x, area.y, area.width, area.height);
+  }
+
   void onView() {
     DialogManager::showDialog(make<SpecificInboxMessageWindow>(message_));
-    if (std::exchange(message_->isOpened, true)) return;
+    if (message_->isOpened) return;
+
+    message_->isOpened = true;
     MailDALC::doUpdateReadStatus(message_->messageID);
     update();
     MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
@@ -71,6 +81,7 @@ MailWindow::MailWindow()
   list_ = &RowList::in(panel->child("placeholderList"), {.pitch = InboxMessageTile::PITCH});
   list_->scrollBar().setVisible(false);
   setContent(panel);
+
   const auto show = [this](DALCEvent& reply) {
     setMail(InboxMessageData::listFromEsObject(reply.esob));
   };
@@ -80,6 +91,7 @@ MailWindow::MailWindow()
 
 void MailWindow::refresh(Scroll scroll, AskOptions options) {
   scroll_ = scroll;
+  // Don't say that the inbox is empty if its messages couldn't be loaded.
   options.failed = [this] {
     if (!serverContent_->isDone()) content().child("emptyMC").setVisible(false);
   };
@@ -103,13 +115,13 @@ void MailWindow::showIndicator(bool on) {
 
 void MailWindow::setMail(InboxMessageData::List messages) {
   showIndicator(determineVisibilityOfIndicator(messages));
+
   std::erase_if(messages, [](const auto& message) { return !message->isOffered(); });
-  const int count = int(messages.size());
-  const auto tile = [messages = std::move(messages)](int i) {
-    return make<InboxMessageTile>(messages[i]);
-  };
   if (scroll_ == SCROLL_TO_TOP) list_->scrollTo(0);
-  list_->renew(count, tile);
-  content().child("emptyMC").setVisible(count == 0);
-  if (count == 0) Util::zoomIn(&content().child("emptyMC"));
+  list_->renew(int(messages.size()),
+               [messages](int i) { return make<InboxMessageTile>(messages[i]); });
+
+  DisplayObject& emptySign = content().child("emptyMC");
+  emptySign.setVisible(messages.empty());
+  if (messages.empty()) Util::zoomIn(&emptySign);
 }

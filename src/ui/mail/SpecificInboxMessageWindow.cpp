@@ -44,18 +44,28 @@ class SpecificInboxMessageWindowContent : public GameSprite {
   explicit SpecificInboxMessageWindowContent(const InboxMessageData& message) {
     Art::fill(*this, "SpecificInboxMessageWindowContent");
     showHeader(message);
-    const bool hasItems = message.hasItemsToClaim();
-    child(hasItems ? "plainMC" : "giftMC").detach();
-    showBody(child<Sprite>(hasItems ? "giftMC" : "plainMC").child("placeholderBody"), message);
-    if (hasItems) showItems(child<Sprite>("giftMC"), *message.itemsAttached);
+
+    // The drawing contains two layouts, one of them with room for items.
+    if (message.hasItemsToClaim()) {
+      child("plainMC").detach();
+      Sprite& layout = child<Sprite>("giftMC");
+      showBody(layout.child("placeholderBody"), message);
+      showItems(layout, *message.itemsAttached);
+    } else {
+      child("giftMC").detach();
+      showBody(child<Sprite>("plainMC").child("placeholderBody"), message);
+    }
   }
 
  private:
-  static constexpr double ITEM_BUFFER = 20;
+  static constexpr double ITEM_BUFFER = 20;  // minimum distance between two items
+  static constexpr double GAP = 8;           // below the text and the picture
 
   void showHeader(const InboxMessageData& message) {
     MailTexts::writeHtmlLine(child<TextField>("subjectTxt"), message.subject);
-    auto &from = child<TextField>("fromTxt"), &date = child<TextField>("dateTxt");
+
+    auto& from = child<TextField>("fromTxt");
+    auto& date = child<TextField>("dateTxt");
     const std::string age = MailTexts::age(message);
     Util::writeLine(from, Util::plainName(message.senderString) + ": ");
     date.setText(age.empty() ? "" : age + " ago");
@@ -64,43 +74,60 @@ class SpecificInboxMessageWindowContent : public GameSprite {
 
   // Shows the text below the picture. Links in the text can't be clicked.
   void showBody(DisplayObject& area, const InboxMessageData& message) {
-    constexpr double line = 22, gap = 8;
+    constexpr double lineHeight = 22;
+    RowList& list = RowList::in(area, {.pitch = lineHeight, .centered = true});
     auto& text = child<TextField>("bodyTxt");
-    RowList& list = RowList::in(area, {.pitch = line, .centered = true});
     text.mouseEnabled = false;
     text.setWidth(list.panel().width());
     text.setHtmlText(message.innerTextMessage);
-    text.setHeight(text.textHeight() + gap);
-    const auto show = [&list, text = Ref(&text)](const Ref<DisplayObject>& above) {
-      std::vector<Ref<DisplayObject>> rows{text};
-      if (above) rows.insert(rows.begin(), above);
-      list.setRows(
-          int(rows.size()), [rows](int i) { return rows[i]; },
-          [&](int i) { return rows[i]->height() + gap; });
-      list.scrollBar().setVisible(!list.atStart() || !list.atEnd());
-    };
-    if (message.imageUrl.empty()) return show(nullptr);
-    show(Art::create("LoadingCircle"));
-    const Ref<DisplayAsset> picture = AssetLoader::getDisplayAsset(message.imageUrl);
-    whenLoaded(picture, &list, [=, &list] {
-      if (!picture || picture->width() <= 0) return show(nullptr);
+    text.setHeight(text.textHeight() + GAP);
+
+    if (message.imageUrl.empty())
+      showRows(list, {&text});
+    else
+      loadPicture(list, text, message.imageUrl);
+  }
+
+  // Shows a loading circle above the text until the picture has loaded.
+  static void loadPicture(RowList& list, TextField& text, const std::string& url) {
+    showRows(list, {Art::create("LoadingCircle"), &text});
+    const Ref<DisplayAsset> picture = AssetLoader::getDisplayAsset(url);
+    whenLoaded(picture, &list, [picture, &list, text = Ref(&text)] {
+      const bool hasLoaded = picture && picture->width() > 0;
+      if (!hasLoaded) return showRows(list, {text});
+
       picture->setScale(list.panel().width() / picture->width());
-      show(picture);
+      showRows(list, {picture, text});
     });
   }
 
-  static void showItems(Sprite& strip, const ItemList& items) {
+  static void showRows(RowList& list, const std::vector<Ref<DisplayObject>>& rows) {
+    list.setRows(
+        int(rows.size()), [rows](int i) { return rows[i]; },
+        [&rows](int i) { return rows[i]->height() + GAP; });
+    const bool fits = list.atStart() && list.atEnd();
+    list.scrollBar().setVisible(!fits);
+  }
+
+  static void showItems(Sprite& layout, const ItemList& items) {
     std::vector<Ref<DisplayObject>> tiles;
     double pitch = 0;
-    for (const Ref<ItemData>& item : items)
-      pitch =
-          std::max(pitch, tiles.emplace_back(make<MailItemLootTile>(*item))->width() + ITEM_BUFFER);
-    const bool fit = pitch * tiles.size() <= strip.child("placeholderItems").width();
-    DisplayObject& place = strip.child(fit ? "placeholderItems" : "placeholderManyItems");
-    // Adjust the distance so that no item is cut off at the edge.
-    if (!fit) pitch = place.width() / std::floor(place.width() / pitch);
+    for (const Ref<ItemData>& item : items) {
+      tiles.push_back(make<MailItemLootTile>(*item));
+      pitch = std::max(pitch, tiles.back()->width() + ITEM_BUFFER);
+    }
+
+    // If the items don't fit, the list is narrower and has arrows beside it.
+    const bool fit = pitch * tiles.size() <= layout.child("placeholderItems").width();
+    DisplayObject& place = layout.child(fit ? "placeholderItems" : "placeholderManyItems");
+    if (!fit) {
+      // Adjust the distance so that no item is cut off at the edge.
+      const double visibleItems = std::floor(place.width() / pitch);
+      pitch = place.width() / visibleItems;
+    }
+
     RowList& list = RowList::in(place, {.pitch = pitch, .horizontal = true, .centered = true});
-    list.useArrows(strip.child("leftBtn"), strip.child("rightBtn"), 1);
+    list.useArrows(layout.child("leftBtn"), layout.child("rightBtn"), 1);
     list.setRows(std::move(tiles));
   }
 };
@@ -114,41 +141,48 @@ SpecificInboxMessageWindow::SpecificInboxMessageWindow(std::shared_ptr<InboxMess
   showButtons();
 }
 
-auto SpecificInboxMessageWindow::choices() const -> std::pair<Choice, Choice> {
+SpecificInboxMessageWindow::Choices SpecificInboxMessageWindow::choices() const {
   using W = SpecificInboxMessageWindow;
-  const Choice none, discard{"Delete", &W::deleteMessage};
-  if (message_->hasItemsToClaim()) return {{"Claim", &W::claim}, none};
+  const Choice discard{"Delete", &W::deleteMessage};
+  if (message_->hasItemsToClaim()) return {.green = {"Claim", &W::claim}};
+
   switch (message_->messageType) {
     case InboxMessageData::MESSAGE_NONE:
     case InboxMessageData::MESSAGE_ITEMS:
-      return {none, discard};
+      return {.red = discard};
     case InboxMessageData::MESSAGE_GUILD_INVITE:
-      if (message_->rewardsClaimed) return {none, discard};
-      return {{"Accept", &W::accept}, {"Decline", &W::decline}};
+      if (message_->rewardsClaimed) return {.red = discard};  // has been answered
+      return {.green = {"Accept", &W::accept}, .red = {"Decline", &W::decline}};
     case InboxMessageData::MESSAGE_GO_NOW:
-      return {{"Go Now", &W::goNow}, discard};
+      return {.green = {"Go Now", &W::goNow}, .red = discard};
     case InboxMessageData::MESSAGE_READ_MORE:
-      return {{"Read More", &W::readMore}, discard};
+      return {.green = {"Read More", &W::readMore}, .red = discard};
     default:
-      return {{"Support", &W::openSupport}, none};
+      return {.green = {"Support", &W::openSupport}};
   }
 }
 
 void SpecificInboxMessageWindow::showButtons() {
-  auto &green = content().child<StateButton>("greenButton"),
-       &red = content().child<StateButton>("redButton");
-  const auto [first, second] = choices();
-  if (!first.caption || !second.caption) {
-    const double middle = (green.x() + red.x()) / 2;
-    green.setX(middle);
-    red.setX(middle);
+  auto& greenButton = content().child<StateButton>("greenButton");
+  auto& redButton = content().child<StateButton>("redButton");
+  const auto [green, red] = choices();
+
+  // A single button is in the middle.
+  if (!green.caption || !red.caption) {
+    const double middle = (greenButton.x() + redButton.x()) / 2;
+    greenButton.setX(middle);
+    redButton.setX(middle);
   }
-  for (const auto& [button, choice] : {std::pair(&green, first), std::pair(&red, second)}) {
-    button->setVisible(choice.caption);
-    if (!choice.caption) continue;
-    Util::setButtonText(*button, choice.caption);
-    Util::onClick(*button, this, choice.action);
-  }
+  showButton(greenButton, green);
+  showButton(redButton, red);
+}
+
+void SpecificInboxMessageWindow::showButton(StateButton& button, const Choice& choice) {
+  button.setVisible(choice.caption);
+  if (!choice.caption) return;
+
+  Util::setButtonText(button, choice.caption);
+  Util::onClick(button, this, choice.action);
 }
 
 void SpecificInboxMessageWindow::claim() {
@@ -158,7 +192,7 @@ void SpecificInboxMessageWindow::claim() {
        .failed = Handler(this, &SpecificInboxMessageWindow::onRefused)});
 }
 
-void SpecificInboxMessageWindow::answer(bool accept) {
+void SpecificInboxMessageWindow::answerInvitation(bool accept) {
   ask(MailDALC::doGuildInvite(message_->messageID, accept), this,
       &SpecificInboxMessageWindow::onClaimed,
       {.showError = false, .failed = Handler(this, &SpecificInboxMessageWindow::onRefused)});
@@ -166,34 +200,45 @@ void SpecificInboxMessageWindow::answer(bool accept) {
 
 // ERROR_IN_CLAIMING_ITEM means that the message has expired or was answered on another device.
 void SpecificInboxMessageWindow::onRefused(DALCEvent& reply) {
-  if (reply.error() != ErrorCode::ERROR_IN_CLAIMING_ITEM)
-    return void(DialogManager::showErrorCode(reply.error()));
-  DialogManager::showError(LangBook::lookupString("error", "message_settled"));
-  MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
+  const bool isSettled = reply.error() == ErrorCode::ERROR_IN_CLAIMING_ITEM;
+  if (isSettled) {
+    DialogManager::showError(LangBook::lookupString("error", "message_settled"));
+    MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
+  } else {
+    DialogManager::showErrorCode(reply.error());
+  }
 }
 
+// Opens the message again with other buttons, and shows the items that it contained.
 void SpecificInboxMessageWindow::onClaimed(DALCEvent& reply) {
   message_->rewardsClaimed = true;
   remove();
   const auto view = make<SpecificInboxMessageWindow>(message_);
   DialogManager::showDialog(view);
   MailWindow::refreshOpen(MailWindow::KEEP_POSITION);
-  if (message_->itemsAttached)
-    DialogManager::showDialog(RevampedItemListWindow::collected("Items Collected", reply.esob),
-                              view);
+
+  if (message_->itemsAttached) {
+    const auto items = RevampedItemListWindow::collected("Items Collected", reply.esob);
+    DialogManager::showDialog(items, view);
+  }
 }
 
 // The link is the name of a page or the id of a quest.
 void SpecificInboxMessageWindow::goNow() {
   const std::string& link = message_->goNowLocation;
-  if (const int page = Page::getPageIDFromLink(link); page >= 0) {
-    if (auto* inbox = DialogManager::getDialogByClass<MailWindow>()) inbox->close();
-    return MenuScreen::current()->setPage(page);
-  }
-  int id = -1;
-  if (std::from_chars(link.data(), link.data() + link.size(), id).ptr != link.data() + link.size())
-    return;
-  if (const Record<JobRef> job = JobBook::lookup(id)) job->gotoObjective();
+  const int page = Page::getPageIDFromLink(link);
+  if (page >= 0) return goToPage(page);
+
+  int jobID = -1;
+  const char* end = link.data() + link.size();
+  const bool isNumber = std::from_chars(link.data(), end, jobID).ptr == end;
+  const Record<JobRef> job = isNumber ? JobBook::lookup(jobID) : nullptr;
+  if (job) job->gotoObjective();
+}
+
+void SpecificInboxMessageWindow::goToPage(int page) {
+  if (auto* inbox = DialogManager::getDialogByClass<MailWindow>()) inbox->close();
+  MenuScreen::current()->setPage(page);
 }
 
 void SpecificInboxMessageWindow::readMore() { showWebPage(message_->readMoreUrl); }

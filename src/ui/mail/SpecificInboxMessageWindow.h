@@ -16,16 +16,21 @@ class SpecificInboxMessageWindow : public BasicWindow {
     Action action = nullptr;
   };
 
-  std::pair<Choice, Choice> choices() const;  // green button first, then the red one
+  struct Choices {
+    Choice green{}, red{};
+  };
+  Choices choices() const;
   void showButtons();
+  void showButton(StateButton& button, const Choice& choice);
 
   void claim();
-  void accept() { answer(true); }
-  void decline() { answer(false); }
-  void answer(bool accept);
+  void accept() { answerInvitation(true); }
+  void decline() { answerInvitation(false); }
+  void answerInvitation(bool accept);
   void onClaimed(DALCEvent& reply);
   void onRefused(DALCEvent& reply);
   void goNow();
+  void goToPage(int page);
   void readMore();
   void openSupport();
   void deleteMessage();

@@ -1,5 +1,7 @@
 #include "ui/social/FacebookLogin.h"
 
+#include <sstream>
+
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
 #include "runtime/device/Device.h"
@@ -11,13 +13,15 @@ namespace {
 constexpr Point viewShare{0.6, 0.85};  // size of the web view relative to the screen
 
 // Returns the access token in an address such as "…#state=1&access_token=abc".
-std::string tokenIn(std::string_view location) {
+std::string tokenIn(const std::string& location) {
   constexpr std::string_view key = "access_token=";
+  const std::size_t fragment = location.find('#');
+  if (fragment == std::string::npos) return "";
+
   std::string token;
-  for (std::size_t at = location.find('#'); at != location.npos; at = location.find('&', at + 1)) {
-    const std::string_view pair = location.substr(at + 1, location.find('&', at + 1) - at - 1);
+  std::istringstream pairs(location.substr(fragment + 1));
+  for (std::string pair; std::getline(pairs, pair, '&');)
     if (pair.starts_with(key)) token = pair.substr(key.size());
-  }
   return token;
 }
 
@@ -41,9 +45,12 @@ void FacebookLogin::place() {
   DisplayObject& frame = child("frame");
   frame.setWidth(width + 2 * rim);
   frame.setHeight(height + 2 * rim);
+
   // The web view covers everything that the game draws, so put the button next to it.
-  child("closeBtn").setPosition(width / 2 + rim + child("closeBtn").width() / 2, -height / 2);
-  const double scale = Droskans::STAGE_SCALE();
+  DisplayObject& closeBtn = child("closeBtn");
+  closeBtn.setPosition(width / 2 + rim + closeBtn.width() / 2, -height / 2);
+
+  const double scale = Droskans::STAGE_SCALE();  // the web view measures in pixels
   view_->setViewPort({(screen.width - width) / 2 * scale, (screen.height - height) / 2 * scale,
                       width * scale, height * scale});
 }
@@ -52,7 +59,9 @@ void FacebookLogin::place() {
 // address.
 void FacebookLogin::onLocation() {
   const std::string location = view_->location();
-  if (location.substr(0, location.find_first_of("?#")) != AppInfo::FB_REDIRECT_URL()) return;
+  const std::string page = location.substr(0, location.find_first_of("?#"));
+  if (page != AppInfo::FB_REDIRECT_URL()) return;
+
   accessToken_ = tokenIn(location);
   remove();
 }

@@ -27,11 +27,11 @@ SharingLibrary* library() {
 
 // Dispatches a SocialEvent at the end of each login.
 struct Network : Dispatcher {
-  std::string desktopToken;
-  std::function<void()> pendingPost;
+  std::string desktopToken;           // empty if the player isn't logged in on this computer
+  std::function<void()> pendingPost;  // called after the next successful login
 
   void tell(int status) {
-    endBonds();
+    endBonds();  // stops waiting for the library
     const auto post = std::exchange(pendingPost, {});
     if (post && status == SocialUtil::LOGIN_STATUS_OK) post();
     dispatch(SocialEvent(status));
@@ -39,12 +39,14 @@ struct Network : Dispatcher {
 
   void authenticate(SharingLibrary& library) {
     endBonds();
-    library.on(SharingLibrary::LOGGED_IN, this, [this] { tell(SocialUtil::LOGIN_STATUS_OK); });
+    const auto succeed = [this] { tell(SocialUtil::LOGIN_STATUS_OK); };
     const auto fail = [this] { tell(SocialUtil::LOGIN_STATUS_ERROR); };
-    for (Name failure : {SharingLibrary::LOGGED_OUT, SharingLibrary::LOGIN_CANCELLED,
-                         SharingLibrary::LOGIN_FAILED})
-      library.on(failure, this, fail);
+    library.on(SharingLibrary::LOGGED_IN, this, succeed);
+    library.on(SharingLibrary::LOGGED_OUT, this, fail);
+    library.on(SharingLibrary::LOGIN_CANCELLED, this, fail);
+    library.on(SharingLibrary::LOGIN_FAILED, this, fail);
     Loop::later(LOGIN_TIMEOUT, this, fail);
+
     library.init(AppInfo::FB_APP_ID());
     library.authenticate("public_profile");
   }
@@ -53,7 +55,8 @@ struct Network : Dispatcher {
     const auto window = make<FacebookLogin>();
     window->once(event::close, this, [this, window = window.get()] {
       desktopToken = window->accessToken();
-      tell(desktopToken.empty() ? SocialUtil::LOGIN_STATUS_ERROR : SocialUtil::LOGIN_STATUS_OK);
+      const bool failed = desktopToken.empty();
+      tell(failed ? SocialUtil::LOGIN_STATUS_ERROR : SocialUtil::LOGIN_STATUS_OK);
     });
     DialogManager::showDialog(window);
   }
@@ -70,43 +73,61 @@ bool isAboutAchievement(const SocialReference& post) {
   return post.event == SocialBook::SOCIAL_ACHIEVEMENT_COMPLETE;
 }
 
+// Returns the name of a record, or an empty string if it is null.
+std::string nameOf(const auto& record) { return record ? record->name() : std::string(); }
+
+// Replaces the first occurrence of a placeholder.
+void replace(std::string& pattern, std::string_view placeholder, const std::string& value) {
+  const std::size_t at = pattern.find(placeholder);
+  if (at != std::string::npos) pattern.replace(at, placeholder.size(), value);
+}
+
+// Fills the placeholders of a post, which depend on its event. The last two parameters are those of
+// postToFacebookFeedRequest().
 std::string fill(std::string pattern, const SocialReference& post, int referenceID,
                  const std::string& text) {
-  const auto put = [&](std::string_view mark, const std::string& value) {
-    if (const std::size_t at = pattern.find(mark); at != pattern.npos)
-      pattern.replace(at, mark.size(), value);
-  };
-  const auto nameOf = [](const auto& record) { return record ? record->name() : std::string(); };
-  put("{*PLAYERNAME*}", nameOf(Character::current()));
-  if (isAboutPet(post)) put("{*CURIONAME*}", nameOf(PetBook::lookup(referenceID)));
+  replace(pattern, "{*PLAYERNAME*}", nameOf(Character::current()));
+  if (isAboutPet(post)) replace(pattern, "{*CURIONAME*}", nameOf(PetBook::lookup(referenceID)));
   if (isAboutAchievement(post))
-    put("{*ACHIEVEMENTNAME*}", nameOf(AchievementBook::lookup(referenceID)));
-  if (post.event == SocialBook::SOCIAL_PVP_VICTORY) put("{*PVPOPPONENTNAME*}", text);
-  if (post.event == SocialBook::SOCIAL_REFERRAL_CODE) put("{*REFERRALCODE*}", text);
+    replace(pattern, "{*ACHIEVEMENTNAME*}", nameOf(AchievementBook::lookup(referenceID)));
+  if (post.event == SocialBook::SOCIAL_PVP_VICTORY) replace(pattern, "{*PVPOPPONENTNAME*}", text);
+  if (post.event == SocialBook::SOCIAL_REFERRAL_CODE) replace(pattern, "{*REFERRALCODE*}", text);
   return pattern;
+}
+
+// Shares a post with the phone's library. Asks the player to log in first if necessary.
+void share(SharingLibrary& library, std::function<void()> showDialog) {
+  if (!SocialUtil::facebookAccessToken().empty()) return showDialog();
+
+  network().pendingPost = std::move(showDialog);
+  network().authenticate(library);
 }
 
 }  // namespace
 
 void SocialUtil::facebookLogin(const Object* owner, Handler done) {
-  network().once(SocialEvent::STATUS, owner, std::move(done));
-  network().pendingPost = nullptr;
-  if (!library() && !(AppInfo::isDesktop() && Device::current().openWebView))
-    network().tell(LOGIN_STATUS_NOTSUPPORTED);
+  Network& facebook = network();
+  facebook.once(SocialEvent::STATUS, owner, std::move(done));
+  facebook.pendingPost = nullptr;
+
+  const bool hasWebView = AppInfo::isDesktop() && Device::current().openWebView;
+  if (!library() && !hasWebView)
+    facebook.tell(LOGIN_STATUS_NOTSUPPORTED);
   else if (!facebookAccessToken().empty())
-    network().tell(LOGIN_STATUS_LOGGEDIN);
+    facebook.tell(LOGIN_STATUS_LOGGEDIN);
   else if (library())
-    network().authenticate(*library());
+    facebook.authenticate(*library());
   else
-    network().showLoginWindow();
+    facebook.showLoginWindow();
 }
 
 void SocialUtil::facebookLogout() {
   if (facebookAccessToken().empty()) return;
   if (library()) return library()->logOut();
-  WebRequest::get(
-      AppInfo::FB_LOGOUT_URL(std::exchange(network().desktopToken, {})), nullptr,
-      [](const WebReply&) {}, withToken());
+
+  const std::string token = std::exchange(network().desktopToken, {});
+  const auto ignoreReply = [](const WebReply&) {};
+  WebRequest::get(AppInfo::FB_LOGOUT_URL(token), nullptr, ignoreReply, withToken());
 }
 
 std::string SocialUtil::facebookAccessToken() {
@@ -115,41 +136,43 @@ std::string SocialUtil::facebookAccessToken() {
 
 void SocialUtil::fetchBusinessToken(const std::string& accessToken, const Object* owner,
                                     std::function<void(const std::string& id)> done) {
-  WebRequest::get(
-      AppInfo::FB_GRAPH_BUSINESS_URL() + escapeAddress(accessToken), owner,
-      [done = std::move(done)](const WebReply& reply) {
-        done(reply.ok() ? UntrustedJson::parse(reply.body)["token_for_business"].text() : "");
-      },
-      withToken());
+  const auto readID = [done = std::move(done)](const WebReply& reply) {
+    done(reply.ok() ? UntrustedJson::parse(reply.body)["token_for_business"].text() : "");
+  };
+  const std::string address = AppInfo::FB_GRAPH_BUSINESS_URL() + escapeAddress(accessToken);
+  WebRequest::get(address, owner, readID, withToken());
 }
 
 void SocialUtil::postToFacebookFeedRequest(const Record<SocialReference>& post, int referenceID,
                                            int fusionID, const std::string& text) {
   if (!post || !AppInfo::canFacebookShare()) return;
+
   const std::string title = fill(post->title, *post, referenceID, text);
   const std::string description = fill(post->description, *post, referenceID, text);
   const std::string picture = getIconURL(*post, referenceID, fusionID);
   if (library()) {
-    const auto share = [=, link = AppInfo::FB_URL() + post->linkURL] {
+    const std::string link = AppInfo::FB_URL() + post->linkURL;
+    share(*library(), [title, description, link, picture] {
       library()->showShareDialog(title, description, link, picture);
-    };
-    if (!facebookAccessToken().empty()) return share();
-    network().pendingPost = share;
-    network().authenticate(*library());
+    });
   } else if (HostPage* page = Device::current().page) {
-    page->call("showFBFeed",
-               {title, fill(post->caption, *post, referenceID, text), description, picture, ""});
+    const std::string caption = fill(post->caption, *post, referenceID, text);
+    page->call("showFBFeed", {title, caption, description, picture, ""});
   }
 }
 
 std::string SocialUtil::getIconURL(const SocialReference& post, int referenceID, int fusionID) {
   if (!post.iconURL.empty()) return post.iconURL;
-  const Record<PetRef> pet = isAboutPet(post) ? PetBook::lookup(referenceID) : nullptr;
-  if (const Record<PetTrainingRef> look = pet ? pet->getTrainingRef(fusionID) : nullptr)
-    return AppInfo::WEB_URL() + look->display().thumbnail();
-  if (const auto achievement =
-          isAboutAchievement(post) ? AchievementBook::lookup(referenceID) : nullptr)
-    return AppInfo::WEB_URL() + achievement->thumbnail();
+
+  if (isAboutPet(post)) {
+    const Record<PetRef> pet = PetBook::lookup(referenceID);
+    const Record<PetTrainingRef> look = pet ? pet->getTrainingRef(fusionID) : nullptr;
+    if (look) return AppInfo::WEB_URL() + look->display().thumbnail();
+  }
+  if (isAboutAchievement(post)) {
+    const auto achievement = AchievementBook::lookup(referenceID);
+    if (achievement) return AppInfo::WEB_URL() + achievement->thumbnail();
+  }
   return Util::cacheBreak(AppInfo::getIconURL());
 }
 
