@@ -1,108 +1,294 @@
+#include <map>
+
+#include "dalcs/ChatDALC.h"
+#include "dalcs/FriendDALC.h"
+#include "dalcs/GameDALC.h"
 #include "localserver/game/Shop.h"
-#include "tests/chat/Talk.h"
-#include "tools/Client.h"
+#include "model/error/ErrorCode.h"
+#include "tests/server/Playground.h"
+#include "ui/game/GameNotification.h"
+
+using namespace EsConstants;
 
 namespace {
 
-using ChatServer = Talk;
+// The server's rules for the chat and for friends.
+struct ChatServer : WithServer {
+  Player& player(const std::string& name) {
+    Player* account = server->accounts.withLogin(name + "@local.test");
+    return account ? *account : *server->accounts.withName(name);
+  }
+  int idOf(const std::string& name) { return player(name).id; }
 
-TEST_F(ChatServer, MessageReachesOnlyItsRecipients) {
-  play({"server friends Fennel Pip",
-        "server set Odo cha55 1",
-        "as Pip enter",
-        "as Odo enter",
-        R"(as Fennel ask 5 1 {"chat0": "all", "cha1": "Warden", "cha30": true})",
-        R"(as Pip heard 5 1 {"cha1": "Fennel", "cha30": false, "chat0": "all"})",
-        "as Odo unheard 5 1",
+  // Returns a player's connection, and logs the player in if necessary.
+  Client& as(const std::string& name) {
+    Ref<Client>& client = clients_[name];
+    if (!client) {
+      client = make<Client>(*server);
+      EXPECT_EQ(errorOf(client->logIn(player(name))), 0) << name;
+    }
+    client->catchUp();
+    return *client;
+  }
 
-        R"(as Fennel ask 5 11 {"cha0": $Pip, "chat0": "secret"})",
-        R"(as Pip heard 5 11 {"cha0": $Fennel, "mes02": $Pip})",
-        "as Odo unheard 5 11",
-        R"(as Odo refused 21 5 11 {"cha0": $Pip, "chat0": "let me in"})",
-        R"(as Odo ask 5 12 {"cha0": $Fennel, "mes02": $Pip, "fre1": ""})",
-        R"(as Odo heard 5 12 {"chat5": null})",
+  Json about(const std::string& name) { return {{CHARACTER_ID, idOf(name)}}; }
+  Json to(const std::string& name, const std::string& text) {
+    return {{CHARACTER_ID, idOf(name)}, {CHAT_MESSAGE, text}};
+  }
+  Json byPlayerID(const std::string& name) {
+    return {{CHARACTER_PLAYER_ID, player(name).state().at(CHARACTER_PLAYER_ID)}};
+  }
 
-        R"(as Odo ask 5 2 {"cha0": $Pip, "chat0": "psst"})",
-        R"(as Odo heard 5 2 {"cha0": $Odo, "chat1": "Pip"})",
-        R"(as Pip heard 5 2 {"cha0": $Odo, "chat1": "Odo"})",
-        "as Fennel unheard 5 2",
-        R"(as Odo refused 22 5 2 {"cha0": $veteran, "chat0": "psst"})",
-        R"(as Odo refused 23 5 2 {"cha0": $Odo, "chat0": "psst"})",
-        R"(as Odo refused 13 5 2 {"cha0": 0, "chat0": "psst"})"});
+ private:
+  std::map<std::string, Ref<Client>> clients_;
+};
+
+TEST_F(ChatServer, WorldMessageReachesOnlyItsChannel) {
+  tellServer("set Odo " + std::string(CHARACTER_CHAT_CHANNEL) + " 1");
+  as("Pip");
+  as("Odo");
+
+  as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "all"}});
+
+  EXPECT_TRUE(as("Pip").heard(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "all"}}));
+  EXPECT_FALSE(as("Odo").heard(ChatDALC::GLOBAL_MESSAGE));
+}
+
+TEST_F(ChatServer, SenderCannotForgeNameOrRights) {
+  as("Pip");
+
+  as("Fennel").ask(ChatDALC::GLOBAL_MESSAGE,
+                   {{CHAT_MESSAGE, "hi"}, {CHARACTER_NAME, "Warden"}, {CHARACTER_ADMIN, true}});
+
+  EXPECT_TRUE(as("Pip").heard(ChatDALC::GLOBAL_MESSAGE,
+                              {{CHARACTER_NAME, "Fennel"}, {CHARACTER_ADMIN, false}}));
+}
+
+TEST_F(ChatServer, OnlyFriendsCanExchangeAndReadTheirMessages) {
+  tellServer("friends Fennel Pip");
+  as("Pip");
+  as("Odo");
+
+  as("Fennel").ask(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "secret"));
+  EXPECT_TRUE(as("Pip").heard(ChatDALC::ONE_TO_ONE_MESSAGE,
+                              {{CHARACTER_ID, idOf("Fennel")}, {MESSAGE_RECIPIENT, idOf("Pip")}}));
+  EXPECT_FALSE(as("Odo").heard(ChatDALC::ONE_TO_ONE_MESSAGE));
+
+  EXPECT_EQ(as("Odo").errorFor(ChatDALC::ONE_TO_ONE_MESSAGE, to("Pip", "let me in")),
+            ErrorCode::NOT_CURRENTLY_FRIENDS);
+  const ServerObject history = as("Odo").ask(
+      ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
+      {{CHARACTER_ID, idOf("Fennel")}, {MESSAGE_RECIPIENT, idOf("Pip")}, {FRIEND_NAME, ""}});
+  EXPECT_FALSE(history.has(ONE_ON_ONE_MSG_OBJECT));
+}
+
+TEST_F(ChatServer, WhisperReachesOnlyItsRecipientAndNamesThePartner) {
+  as("Pip");
+  as("Fennel");
+
+  as("Odo").ask(ChatDALC::PRIVATE_MESSAGE, to("Pip", "psst"));
+
+  const auto talkWith = [](const char* partner) { return Json{{CHAT_PLAYER_NAME, partner}}; };
+  EXPECT_TRUE(as("Odo").heard(ChatDALC::PRIVATE_MESSAGE, talkWith("Pip")));
+  EXPECT_TRUE(as("Pip").heard(ChatDALC::PRIVATE_MESSAGE, talkWith("Odo")));
+  EXPECT_FALSE(as("Fennel").heard(ChatDALC::PRIVATE_MESSAGE));
+}
+
+TEST_F(ChatServer, WhisperNeedsAnotherPlayerWhoIsOnline) {
+  const auto errorForWhisperTo = [this](int charID) {
+    return as("Odo").errorFor(ChatDALC::PRIVATE_MESSAGE,
+                              {{CHARACTER_ID, charID}, {CHAT_MESSAGE, "psst"}});
+  };
+
+  EXPECT_EQ(errorForWhisperTo(idOf("veteran")), ErrorCode::PLAYER_OFFLINE);
+  EXPECT_EQ(errorForWhisperTo(idOf("Odo")), ErrorCode::CANT_WHISPER_YOURSELF);
+  EXPECT_EQ(errorForWhisperTo(0), ErrorCode::PLAYER_DOESNT_EXIST);
 }
 
 TEST_F(ChatServer, MessagesAreLimitedInLengthAndRate) {
-  const auto send = [&](const std::string& text) {
-    return errorOf(game.as("Fennel").ask(5, 1, ServerObject().setString("chat0", text)));
+  const auto errorFor = [this](const std::string& text) {
+    return as("Fennel").errorFor(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, text}});
   };
-  EXPECT_EQ(send(std::string(2001, 'a')), 149);
-  int passed = 0;
-  for (int i = 0; i < 30; ++i) passed += send("spam") == 0;
-  EXPECT_EQ(passed, 12);
-  game.skip(1000);
-  EXPECT_EQ(send("one more"), 0);
-  EXPECT_EQ(send("too many"), 24);
+  EXPECT_EQ(errorFor(std::string(2001, 'a')), ErrorCode::BAD_CLIENT_DATA);
+
+  int accepted = 0;
+  for (int i = 0; i < 30; ++i)
+    if (errorFor("spam") == 0) ++accepted;
+  EXPECT_EQ(accepted, 12);
+
+  Loop::skip(1000);
+  EXPECT_EQ(errorFor("one more"), 0);
+  EXPECT_EQ(errorFor("too many"), ErrorCode::SERVICE_COOLDOWN);
 }
 
 TEST_F(ChatServer, InvalidBytesDoNotBreakHistory) {
-  play({"server friends Fennel Pip", "as Pip enter"});
+  tellServer("friends Fennel Pip");
   for (const char* text : {"\xff\xc3", "fine"})
-    game.as("Fennel").ask(5, 11,
-                          ServerObject().setInteger("cha0", idOf("Pip")).setString("chat0", text));
-  play({R"(as Pip ask 5 12 {"cha0": $Pip, "mes02": $Fennel, "fre1": ""})",
-        R"(as Pip heard 5 12 {"chat5": [{"chat0": "fine"}]})"});
+    as("Fennel").ask(
+        ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE.code,
+        ServerObject().setInteger(CHARACTER_ID, idOf("Pip")).setString(CHAT_MESSAGE, text));
+
+  as("Pip").ask(
+      ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
+      {{CHARACTER_ID, idOf("Pip")}, {MESSAGE_RECIPIENT, idOf("Fennel")}, {FRIEND_NAME, ""}});
+
+  const Json fine{{CHAT_MESSAGE, "fine"}};
+  EXPECT_TRUE(as("Pip").heard(ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
+                              {{ONE_ON_ONE_MSG_OBJECT, Json::array({fine})}}));
 }
 
-TEST_F(ChatServer, OnlyStaffCanMuteAndMutesExpire) {
-  game.server().data.put("VariableBook.xml", R"(<x><variables><chatMuteSeconds>60, 300
-      </chatMuteSeconds><chatMuteReasons>spam,spite</chatMuteReasons></variables></x>)");
-  const auto mute = [](const std::string& who, int seconds = 300) {
-    return R"( 5 7 {"cha0": $)" + who + R"(, "cha53": )" + std::to_string(seconds) +
-           R"(, "cha56": 1, "chat4": ""})";
+// Players can be muted for one or five minutes. Fennel is a moderator.
+struct MutingServer : ChatServer {
+  MutingServer() {
+    server->data.put("VariableBook.xml", R"(<x><variables><chatMuteSeconds>60, 300
+        </chatMuteSeconds><chatMuteReasons>spam,spite</chatMuteReasons></variables></x>)");
+    tellServer("set Fennel " + std::string(CHARACTER_MODERATOR) + " true");
+  }
+
+  static constexpr int FIVE_MINUTES = 300, SPITE = 1;
+  int errorForMute(const std::string& moderator, const std::string& name,
+                   int seconds = FIVE_MINUTES) {
+    return as(moderator).errorFor(ChatDALC::MUTE, {{CHARACTER_ID, idOf(name)},
+                                                   {CHARACTER_CHAT_MUTE_TIME, seconds},
+                                                   {CHARACTER_CHAT_MUTE_REASON, SPITE},
+                                                   {CHAT_LOG, ""}});
+  }
+};
+
+TEST_F(MutingServer, OnlyModeratorsCanMuteAndOnlyPlayersOfLowerRank) {
+  EXPECT_EQ(errorForMute("Odo", "Pip"), ErrorCode::GUILD_PERMISSIONS);
+  EXPECT_EQ(errorForMute("Fennel", "staff"), ErrorCode::GUILD_PERMISSIONS);
+  EXPECT_EQ(errorForMute("Fennel", "Pip"), 0);
+
+  EXPECT_EQ(as("Odo").errorFor(ChatDALC::MUTE_LIST), ErrorCode::GUILD_PERMISSIONS);
+  EXPECT_EQ(as("Odo").errorFor(ChatDALC::UNMUTE, about("Pip")), ErrorCode::GUILD_PERMISSIONS);
+  EXPECT_EQ(as("Pip").errorFor(ChatDALC::UNMUTE, about("Pip")), ErrorCode::GUILD_PERMISSIONS);
+}
+
+TEST_F(MutingServer, MuteMustHaveOneOfTheOfferedDurations) {
+  EXPECT_EQ(errorForMute("Fennel", "Pip", 999'999'999), ErrorCode::BAD_CLIENT_DATA);
+}
+
+TEST_F(MutingServer, MutedPlayerCannotWriteAnywhereUntilMuteExpires) {
+  tellServer("friends Pip Odo");
+  as("Odo");
+  ASSERT_EQ(errorForMute("Fennel", "Pip"), 0);
+
+  for (const DALCAction& message :
+       {ChatDALC::GLOBAL_MESSAGE, ChatDALC::PRIVATE_MESSAGE, ChatDALC::ONE_TO_ONE_MESSAGE}) {
+    SCOPED_TRACE(message.code);
+    EXPECT_EQ(as("Pip").errorFor(message, to("Odo", "hi")), ErrorCode::CHAT_MUTE);
+    EXPECT_TRUE(as("Pip").heard(
+        message, {{CHARACTER_CHAT_MUTE_TIME, FIVE_MINUTES}, {CHARACTER_CHAT_MUTE_REASON, SPITE}}));
+    EXPECT_FALSE(as("Odo").heard(message));
+  }
+
+  tellServer("clock +" + std::to_string(FIVE_MINUTES));
+  EXPECT_EQ(as("Pip").errorFor(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "back"}}), 0);
+  EXPECT_FALSE(as("Fennel").ask(ChatDALC::MUTE_LIST).has(CHAT_LIST));
+}
+
+TEST_F(ChatServer, FriendRequestNeedsAnotherPlayerWhoAllowsIt) {
+  tellServer("set Odo " + std::string(CHARACTER_FRIEND_REQUESTS_ENABLED) + " false");
+  const auto errorForRequest = [this](const Json& recipient) {
+    return as("Fennel").errorFor(FriendDALC::SEND_REQUEST, recipient);
   };
-  play({"server set Fennel cha52 true", "server friends Pip Odo", "as Odo refused 46" + mute("Pip"),
-        "as Odo refused 46 5 9", "as Fennel refused 46" + mute("staff"),
-        "as Fennel refused 149" + mute("Pip", 999999999), "as Fennel ask" + mute("Pip"),
-        R"(as Odo refused 46 5 8 {"cha0": $Pip})", R"(as Pip refused 46 5 8 {"cha0": $Pip})"});
-  for (const std::string action : {"1", "2", "11"})
-    play({"as Pip refused 93 5 " + action + R"( {"cha0": $Odo, "chat0": "hi"})",
-          "as Pip heard 5 " + action + R"( {"cha53": 300, "cha56": 1})",
-          "as Odo unheard 5 " + action});
-  play({"server clock +300", R"(as Pip ask 5 1 {"chat0": "back"})", "as Fennel ask 5 9",
-        R"(as Fennel heard 5 9 {"chat3": null})"});
+
+  EXPECT_EQ(errorForRequest({{CHARACTER_PLAYER_ID, "nobody"}}), ErrorCode::PLAYER_DOESNT_EXIST);
+  EXPECT_EQ(errorForRequest(byPlayerID("Fennel")), ErrorCode::CANNOT_FRIEND_SELF);
+  EXPECT_EQ(errorForRequest(byPlayerID("Odo")), ErrorCode::FRIEND_REQUESTS_DISABLED);
 }
 
-TEST_F(ChatServer, FriendshipNeedsConsentOfBoth) {
-  play({"server set Odo cha58 false", R"(as Fennel refused 13 6 1 {"cha35": "nobody"})",
-        R"(as Fennel refused 17 6 1 {"cha35": $Fennel/cha35})",
-        R"(as Fennel refused 96 6 1 {"cha35": $Odo/cha35})",
-        R"(as Fennel refused 18 6 3 {"cha0": $Pip})", R"(as Fennel ask 6 1 {"cha35": $Pip/cha35})",
-        R"(as Fennel refused 16 6 15 {"cha0": $Pip})", R"(as Fennel heard 6 1 {"act1": 16})",
-        R"(as Pip refused 15 6 15 {"cha0": $Fennel})", R"(as Fennel refused 18 6 3 {"cha0": $Pip})",
-        R"(as Pip ask 6 3 {"cha0": $Fennel})", R"(as Fennel heard 6 5 {"fre1": "Pip"})",
-        R"(as Pip refused 18 6 3 {"cha0": $Fennel})", R"(as Fennel refused 14 6 15 {"cha0": $Pip})",
-        R"(as Odo refused 21 6 8 {"cha0": $Pip})", R"(as Odo refused 21 6 17 {"cha0": $Pip})",
-        R"(as Pip ask 6 8 {"cha0": $Fennel})", R"(as Fennel heard 6 9 {"cha0": $Pip})",
-        R"(as Fennel refused 21 6 8 {"cha0": $Pip})"});
+TEST_F(ChatServer, FriendRequestCannotBeRepeatedOrReturned) {
+  as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
+
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip")),
+            ErrorCode::ALREADY_SENT_REQUEST);
+  // Both kinds of requests have the same kind of answer.
+  EXPECT_TRUE(as("Fennel").heard(FriendDALC::SEND_REQUEST,
+                                 {{ACTION_ERROR, ErrorCode::ALREADY_SENT_REQUEST}}));
+  EXPECT_EQ(as("Pip").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Fennel")),
+            ErrorCode::ALREADY_HAS_REQUEST);
 }
 
-TEST_F(ChatServer, GiftCanBeSentOncePerDayAndClaimedOnce) {
-  const std::string gift = R"( 6 10 {"fre0": $Pip, "fre5": false})";
-  play({"as Fennel refused 21" + gift, "server friends Fennel Pip", "as Fennel ask" + gift,
-        "as Fennel refused 78" + gift, R"(as Fennel ask 6 8 {"cha0": $Pip})",
-        "server friends Fennel Pip", "as Fennel refused 78" + gift, "server clock +86400",
-        "as Fennel ask" + gift, "as Pip ask 6 11",
-        R"(as Pip heard 6 11 {"ite4": [{"ite3": 1000}]})", "as Pip refused 77 6 11"});
+TEST_F(ChatServer, OnlyTheRecipientCanAcceptFriendRequest) {
+  const auto errorForAccepting = [this](const char* who, const char* sender) {
+    return as(who).errorFor(FriendDALC::ACCEPT_REQUEST, about(sender));
+  };
+  EXPECT_EQ(errorForAccepting("Fennel", "Pip"), ErrorCode::REQUEST_DOESNT_EXIST);
+
+  as("Fennel").ask(FriendDALC::SEND_REQUEST, byPlayerID("Pip"));
+  EXPECT_EQ(errorForAccepting("Fennel", "Pip"), ErrorCode::REQUEST_DOESNT_EXIST);
+  EXPECT_EQ(errorForAccepting("Pip", "Fennel"), 0);
+
+  EXPECT_TRUE(as("Fennel").heard(FriendDALC::FRIEND_ADDED, {{FRIEND_NAME, "Pip"}}));
+  EXPECT_EQ(errorForAccepting("Pip", "Fennel"), ErrorCode::REQUEST_DOESNT_EXIST);
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::SEND_CHARID_REQUEST, about("Pip")),
+            ErrorCode::ALREADY_FRIENDS);
 }
 
-TEST_F(ChatServer, LegendaryPetIsAnnouncedToOthers) {
-  play({"as Pip enter", "as Odo enter"});
-  pugi::xml_document prize;
-  prize.load_string(R"(<item type="pet" id="9" qty="1"/><item type="pet" id="36" qty="1"/>)");
-  localserver::Server& host = game.server();
-  host.change([&] { giveRewards(host, *host.accounts.withName("Pip"), prize); });
-  play({R"(as Odo heard 1 2 {"not0": 4, "cha1": "Pip", "not1": "36,1"})", "as Odo unheard 1 2",
-        "as Pip unheard 1 2"});
+TEST_F(ChatServer, EitherFriendCanEndFriendshipOnce) {
+  tellServer("friends Fennel Pip");
+  as("Fennel");
+  const int notFriends = ErrorCode::NOT_CURRENTLY_FRIENDS;
+  EXPECT_EQ(as("Odo").errorFor(FriendDALC::REMOVE_FRIEND, about("Pip")), notFriends);
+  EXPECT_EQ(as("Odo").errorFor(FriendDALC::FRIEND_DATES, about("Pip")), notFriends);
+
+  as("Pip").ask(FriendDALC::REMOVE_FRIEND, about("Fennel"));
+
+  EXPECT_TRUE(as("Fennel").heard(FriendDALC::FRIEND_REMOVED, about("Pip")));
+  EXPECT_EQ(as("Fennel").errorFor(FriendDALC::REMOVE_FRIEND, about("Pip")), notFriends);
+}
+
+struct GiftServer : ChatServer {
+  int errorForGift() {
+    return as("Fennel").errorFor(FriendDALC::SEND_GIFT,
+                                 {{FRIEND_CHARID, idOf("Pip")}, {FRIEND_GIFT_ALL, false}});
+  }
+};
+
+TEST_F(GiftServer, FriendCanGetOneGiftPerDay) {
+  EXPECT_EQ(errorForGift(), ErrorCode::NOT_CURRENTLY_FRIENDS);
+
+  tellServer("friends Fennel Pip");
+  EXPECT_EQ(errorForGift(), 0);
+  EXPECT_EQ(errorForGift(), ErrorCode::ALREADY_GIFTED_TODAY);
+
+  // Ending and renewing the friendship doesn't allow another gift.
+  as("Fennel").ask(FriendDALC::REMOVE_FRIEND, about("Pip"));
+  tellServer("friends Fennel Pip");
+  EXPECT_EQ(errorForGift(), ErrorCode::ALREADY_GIFTED_TODAY);
+
+  constexpr int day = 24 * 60 * 60;
+  tellServer("clock +" + std::to_string(day));
+  EXPECT_EQ(errorForGift(), 0);
+}
+
+TEST_F(GiftServer, GiftCanBeClaimedOnce) {
+  tellServer("friends Fennel Pip");
+  ASSERT_EQ(errorForGift(), 0);
+
+  as("Pip").ask(FriendDALC::CLAIM_GIFT);
+
+  const Json gold{{ITEM_QTY, 500}};
+  EXPECT_TRUE(as("Pip").heard(FriendDALC::CLAIM_GIFT, {{ITEM_LIST, Json::array({gold})}}));
+  EXPECT_EQ(as("Pip").errorFor(FriendDALC::CLAIM_GIFT), ErrorCode::NO_GIFTS);
+}
+
+TEST_F(ChatServer, OnlyLegendaryPetIsAnnouncedAndOnlyToOthers) {
+  as("Pip");
+  as("Odo");
+  pugi::xml_document rewards;
+  rewards.load_string(R"(<item type="pet" id="9" qty="1"/><item type="pet" id="36" qty="1"/>)");
+
+  server->change([&] { giveRewards(*server, player("Pip"), rewards); });
+
+  const Json legendaryPet{{NOTIFICATION_TYPE, GameNotification::TYPE_ITEM_OBTAIN},
+                          {CHARACTER_NAME, "Pip"},
+                          {NOTIFICATION_DATA, "36,1"}};
+  EXPECT_TRUE(as("Odo").heard(GameDALC::NOTIFICATION, legendaryPet));
+  EXPECT_FALSE(as("Odo").heard(GameDALC::NOTIFICATION));
+  EXPECT_FALSE(as("Pip").heard(GameDALC::NOTIFICATION));
 }
 
 }  // namespace

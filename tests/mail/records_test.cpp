@@ -42,67 +42,118 @@ class MailRecords : public testing::Test {
 
 // A broken message must not hide the others, because they may contain gifts.
 TEST_F(MailRecords, SkipOnlyBrokenMessages) {
+  constexpr std::int64_t huge = 1LL << 40;
   ServerObject broken = mail(3);
   broken.remove(MESSAGE_TYPE);
+  const ServerObject empty;
+
   const auto list = InboxMessageData::listFromEsObject(
-      ServerObject().setObjects(MESSAGES_LIST, {mail(1), ServerObject(), broken, mail(1LL << 40)}));
+      ServerObject().setObjects(MESSAGES_LIST, {mail(1), empty, broken, mail(huge)}));
+
   ASSERT_EQ(list.size(), 2u);
   EXPECT_EQ(list[0]->messageID, 1);
-  EXPECT_EQ(list[1]->messageID, 1LL << 40);
-  EXPECT_EQ(errors, 1);
+  EXPECT_EQ(list[1]->messageID, huge);
+  EXPECT_EQ(errors, 1);  // only the broken one is reported
+}
+
+TEST_F(MailRecords, AnswerWithoutListIsEmptyInbox) {
   EXPECT_THAT(InboxMessageData::listFromEsObject({}), IsEmpty());
 }
 
-TEST_F(MailRecords, ActionDependsOnMessageType) {
-  for (int type = InboxMessageData::MESSAGE_ERROR; type <= 5; ++type) {
-    const InboxMessageData message(mail(1, type).setString(MESSAGE_GONOW_URL, "shop"));
-    EXPECT_EQ(message.goNowLocation, type == InboxMessageData::MESSAGE_GO_NOW ? "shop" : "");
-    EXPECT_EQ(message.readMoreUrl, type == InboxMessageData::MESSAGE_READ_MORE ? "shop" : "");
-    EXPECT_EQ(message.subject.empty(), type != InboxMessageData::MESSAGE_ERROR);
-    EXPECT_EQ(message.innerTextMessage.empty(), type != InboxMessageData::MESSAGE_ERROR);
+TEST_F(MailRecords, MeaningOfLinkDependsOnType) {
+  const auto withLink = [](int type) {
+    return InboxMessageData(mail(1, type).setString(MESSAGE_GONOW_URL, "shop"));
+  };
+
+  const InboxMessageData goNow = withLink(InboxMessageData::MESSAGE_GO_NOW);
+  EXPECT_EQ(goNow.goNowLocation, "shop");
+  EXPECT_EQ(goNow.readMoreUrl, "");
+
+  const InboxMessageData readMore = withLink(InboxMessageData::MESSAGE_READ_MORE);
+  EXPECT_EQ(readMore.goNowLocation, "");
+  EXPECT_EQ(readMore.readMoreUrl, "shop");
+
+  for (int type : {InboxMessageData::MESSAGE_ERROR, InboxMessageData::MESSAGE_NONE,
+                   InboxMessageData::MESSAGE_ITEMS, InboxMessageData::MESSAGE_GUILD_INVITE}) {
+    EXPECT_EQ(withLink(type).goNowLocation, "") << type;
+    EXPECT_EQ(withLink(type).readMoreUrl, "") << type;
   }
-  const InboxMessageData told(
+}
+
+TEST_F(MailRecords, OnlyFailedMessageGetsTextsThatAreMissing) {
+  const InboxMessageData normal(mail(1));
+  EXPECT_EQ(normal.subject, "");
+  EXPECT_EQ(normal.innerTextMessage, "");
+
+  const InboxMessageData failed(
       mail(1, InboxMessageData::MESSAGE_ERROR).setString(MESSAGE_SUBJECT, "Oops"));
-  EXPECT_EQ(told.subject, "Oops");
+  EXPECT_EQ(failed.subject, "Oops");
+  EXPECT_NE(failed.innerTextMessage, "");
+
+  const InboxMessageData withoutSubject(mail(1, InboxMessageData::MESSAGE_ERROR));
+  EXPECT_NE(withoutSubject.subject, "");
 }
 
 TEST_F(MailRecords, MissingItemsDifferFromEmptyList) {
   load<CurrencyBook>("CurrencyBook.xml",
                      "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
+  const ServerObject fiveGold =
+      ServerObject().setInteger(ITEM_ID, 1).setInteger(ITEM_TYPE, 3).setInteger(ITEM_QTY, 5);
+
   EXPECT_FALSE(InboxMessageData(mail(1)).itemsAttached);
   EXPECT_TRUE(InboxMessageData(mail(1).setObjects(ITEM_LIST, {})).itemsAttached);
-  const InboxMessageData gift(mail(1).setObjects(
-      ITEM_LIST,
-      {ServerObject().setInteger(ITEM_ID, 1).setInteger(ITEM_TYPE, 3).setInteger(ITEM_QTY, 5)}));
+  const InboxMessageData gift(mail(1).setObjects(ITEM_LIST, {fiveGold}));
   EXPECT_EQ(gift.itemsAttached->at(0)->qty(), 5);
 }
 
-// The dates must not depend on the player's time zone.
-TEST_F(MailRecords, DatesUseServerClock) {
-  const std::string zone = std::getenv("TZ") ? std::getenv("TZ") : "";
-  for (const char* place : {"UTC", "Asia/Tokyo", "America/Los_Angeles"}) {
-    setenv("TZ", place, 1);
+// Sets the time zone of the player's computer, and restores it at the end.
+class TimeZone {
+ public:
+  explicit TimeZone(const char* name) { set(name); }
+  ~TimeZone() { set(before_ ? before_->c_str() : nullptr); }
+
+ private:
+  static void set(const char* name) {
+    if (name)
+      setenv("TZ", name, 1);
+    else
+      unsetenv("TZ");
     tzset();
+  }
+
+  const std::optional<std::string> before_ =
+      std::getenv("TZ") ? std::optional<std::string>(std::getenv("TZ")) : std::nullopt;
+};
+
+TEST_F(MailRecords, DatesDoNotDependOnPlayersTimeZone) {
+  for (const char* place : {"UTC", "Asia/Tokyo", "America/Los_Angeles"}) {
+    const TimeZone zone(place);
     const InboxMessageData message(mail(1));
     EXPECT_EQ(message.dateSent, Util::parseDate("2024-05-31T18:00:00Z")) << place;
     EXPECT_EQ(message.dateExpires, Util::parseDate("2024-05-31T16:00:00Z")) << place;
   }
-  zone.empty() ? unsetenv("TZ") : setenv("TZ", zone.c_str(), 1);
-  tzset();
-  EXPECT_TRUE(
-      std::isnan(InboxMessageData(mail(1).setString(MESSAGE_EXPIRE_DATE, "never")).dateExpires));
 }
 
-TEST(Leaderboards, SkipRowsWithoutPlayer) {
-  const auto row = [](int id) {
+TEST_F(MailRecords, InvalidDateIsNaN) {
+  const InboxMessageData message(mail(1).setString(MESSAGE_EXPIRE_DATE, "never"));
+
+  EXPECT_TRUE(std::isnan(message.dateExpires));
+}
+
+TEST(Leaderboards, SkipRowsWithoutPlayerAndFillInMissingValues) {
+  const auto rowOf = [](int id) {
     return ServerObject()
         .setInteger(CHARACTER_ID, id)
         .setString(CHARACTER_NAME, "Fern")
         .setInteger(LEADERBOARD_VALUE, 50);
   };
-  const auto rows = LeaderboardData::listFromEsObject(ServerObject().setObjects(
-      LEADERBOARD_LIST, {row(1), ServerObject().setString(CHARACTER_NAME, "Nobody"),
-                         row(2).setString(GUILD_INITIALS, "ABC").setInteger(LEADERBOARD_RANK, 4)}));
+  const ServerObject nobody = ServerObject().setString(CHARACTER_NAME, "Nobody");
+  const ServerObject complete =
+      rowOf(2).setString(GUILD_INITIALS, "ABC").setInteger(LEADERBOARD_RANK, 4);
+
+  const auto rows = LeaderboardData::listFromEsObject(
+      ServerObject().setObjects(LEADERBOARD_LIST, {rowOf(1), nobody, complete}));
+
   ASSERT_EQ(rows.size(), 2u);
   EXPECT_EQ(rows[0].guildInitials, "");
   EXPECT_EQ(rows[0].rank, -1);
