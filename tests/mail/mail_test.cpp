@@ -86,13 +86,17 @@ struct TroubledClaim : Mail {
     play({"click InboxMessageTile/viewBtn", "click greenButton",
           "click RevampedItemListWindow/closeBtn"});
     EXPECT_EQ(wealth(), afterGift());
+    expectDeletable();
   }
   void expectClaimed() {
     EXPECT_EQ(wealth(), afterGift());
     openInbox();
     play({"click InboxMessageTile/viewBtn", "expect SpecificInboxMessageWindow",
           "gone greenButton"});
+    expectDeletable();
   }
+  // Only letters without unclaimed items have a button to delete them.
+  void expectDeletable() { play({"click redButton", "expect noMailTxt"}); }
 
   Wealth before;
 };
