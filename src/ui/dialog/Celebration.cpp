@@ -18,8 +18,9 @@ Celebration::Celebration(std::string_view symbol) {
 }
 
 void Celebration::fadeIn(bool autoClose) {
-  constexpr double delay = 0.5;
-  Util::fadeIn(this, 0.5, delay);
-  letClicksThrough(delay + 0.4);
+  constexpr double delay = 0.5, seconds = 0.5;
+  constexpr double timeToNotice = 0.4;  // before a click closes the announcement
+  Util::fadeIn(this, seconds, delay);
+  letClicksThrough(delay + timeToNotice);
   if (autoClose) animate(this, 0.7, {.alpha = 0}, {.delay = 2, .done = [this] { remove(); }});
 }

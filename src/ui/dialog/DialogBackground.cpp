@@ -5,26 +5,36 @@
 #include "ui/assets/AssetLoader.h"
 #include "ui/utility/Effects.h"
 
+static void fadeToBlack(SWFAsset& background) {
+  Util::fadeScreenToColor(&background, {.centered = true});
+}
+
+static void replaceClip(SWFAsset& background, const Ref<Asset>& next) {
+  background.clip()->setVisible(false);
+  background.add(next);
+}
+
 // Plays a background once and then replaces it with `next`. If `next` is null, the background fades
 // to black and stops.
 static void playOnce(SWFAsset& background, const Ref<Asset>& next) {
   Clip* clip = background.clip();
   if (!clip) return;
-  if (!next)
-    clip->onFrame(clip->frames() * 9 / 10 + 1, &background,
-                  [&background] { Util::fadeScreenToColor(&background, {.centered = true}); });
+
+  if (!next) {
+    const int nearEnd = clip->frames() * 9 / 10 + 1;
+    clip->onFrame(nearEnd, &background, [&background] { fadeToBlack(background); });
+  }
   clip->onFrame(clip->frames(), &background, [&background, clip, next] {
     clip->stopAll();
-    if (!next) return;
-    clip->setVisible(false);
-    background.add(next);
+    if (next) replaceClip(background, next);
   });
 }
 
 Ref<Asset> makeDialogBackground(const DialogFrameRef& frame) {
   const Ref<Asset> background = AssetLoader::getCenteredAsset(frame.getBGAsset());
   const Ref<Asset> next = AssetLoader::getCenteredAsset(frame.getLoopAsset());
-  if (auto* clip = dynamic_cast<SWFAsset*>(background.get()); clip && (frame.stop || next))
-    clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
+  auto* clip = dynamic_cast<SWFAsset*>(background.get());
+  const bool playsOnce = frame.stop || next;
+  if (clip && playsOnce) clip->once(event::complete, clip, [clip, next] { playOnce(*clip, next); });
   return background;
 }

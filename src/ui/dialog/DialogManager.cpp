@@ -1,6 +1,7 @@
 #include "ui/dialog/DialogManager.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Droskans.h"
 #include "model/app/AppInfo.h"
@@ -23,14 +24,69 @@ Watcher& watcher() {
   return *watcher;
 }
 
+void stopWatching(DisplayObject* window) {
+  window->off(event::removed, &watcher());
+  window->off(BasicWindow::START_TWEEN, &watcher());
+}
+
 bool holds(const DisplayObject* window, const DisplayObject* field) {
   const auto* sprite = dynamic_cast<const Sprite*>(window);
   return sprite && sprite->contains(field);
 }
 
-void stopWatching(DisplayObject* window) {
-  window->off(event::removed, &watcher());
-  window->off(BasicWindow::START_TWEEN, &watcher());
+// True if a new window takes the keyboard focus from the current text field.
+bool takesFocus(const DisplayObject& window, int layer) {
+  const bool needsInput = window.mouseEnabled && !dynamic_cast<const LoadingWindow*>(&window);
+  if (!needsInput) return false;
+
+  // Let the player go on typing in a window that stays in front of the new one.
+  const DisplayObject* front = DialogManager::getFrontDialog();
+  const bool opensBehind = Droskans::CONTAINER()->layerOf(front) > layer;
+  return !opensBehind || !holds(front, Droskans::STAGE()->focus());
+}
+
+// The type of the dialog for an error that the player can do something about, and the caption and
+// action of its main button.
+struct Remedy {
+  int code;
+  RevampedDialogWindow::Type type;
+  const char* caption;
+  void (*act)();
+};
+
+void updateApp() {
+  DialogManager::showPlatform();
+  Droskans::close();
+}
+
+// Returns null if the player can't do anything about the error.
+const Remedy* remedyFor(int code) {
+  constexpr auto message = RevampedDialogWindow::TYPE_OK;
+  constexpr auto question = RevampedDialogWindow::TYPE_YES_NO;
+  constexpr auto buyCredits = DialogManager::purchaseCredits;
+  constexpr auto buyResources = DialogManager::purchaseResources;
+  static const Remedy remedies[] = {
+      {ErrorCode::VERSION, message, "Update", updateApp},
+      {ErrorCode::SWF_VERSION, message, "Refresh", Droskans::close},
+      {ErrorCode::INVALID_SERVER, message, "Close", Droskans::close},
+      {ErrorCode::INSUFFICIENT_FUNDS, question, "Yes", buyCredits},
+      {ErrorCode::NOT_ENOUGH_ENERGY, question, "Yes", buyResources},
+      {ErrorCode::NOT_ENOUGH_TOKENS, question, "Yes", buyResources},
+      {ErrorCode::NOT_ENOUGH_GOLD, question, "Yes", buyResources},
+      {ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS, question, "Yes", buyResources},
+  };
+  const auto* found = std::ranges::find(remedies, code, &Remedy::code);
+  return found == std::end(remedies) ? nullptr : found;
+}
+
+void offerRemedy(RevampedDialogWindow& dialog, const Remedy& remedy) {
+  if (remedy.type == RevampedDialogWindow::TYPE_YES_NO) {
+    Util::setButtonText(dialog.yesBtn(), remedy.caption);
+    dialog.on(DialogEvent::DIALOG_YES, nullptr, remedy.act);
+  } else {
+    Util::setButtonText(dialog.closeBtn(), remedy.caption);
+    dialog.on(DialogEvent::DIALOG_CLOSE, nullptr, remedy.act);
+  }
 }
 
 }  // namespace
@@ -49,19 +105,17 @@ DialogManager::Entry* DialogManager::find(const DisplayObject* window) {
 
 void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* parent,
                                const DialogOptions& options) {
-  if (!window || (Droskans::DISCONNECTED() && !options.force)) return;
-  const int layer = options.layer < 0 ? int(GameContainer::LAYER_DIALOG) : options.layer;
-  Stage& stage = *Droskans::STAGE();
-  const Weak<TextField> previousFocus = stage.focus();
-  // Take the keyboard focus from the current text field if the new window needs input and opens in
-  // front of the field.
-  const DisplayObject* front = getFrontDialog();
-  const bool below = Droskans::CONTAINER()->layerOf(front) > layer && holds(front, stage.focus());
-  if (window->mouseEnabled && !below && !dynamic_cast<LoadingWindow*>(window.get()))
-    stage.setFocus(nullptr);
+  if (!window) return;
+  if (Droskans::DISCONNECTED() && !options.force) return;
+
+  const int layer = options.layer < 0 ? GameContainer::LAYER_DIALOG : options.layer;
+  const Weak<TextField> previousFocus = Droskans::STAGE()->focus();
+  if (takesFocus(*window, layer)) Droskans::STAGE()->setFocus(nullptr);
+
   Droskans::CONTAINER()->addToLayer(window, layer);
   entries().push_back({window, parent, previousFocus});
   if (parent) parent->setVisible(false);
+
   DisplayObject* shown = window;
   window->on(event::removed, &watcher(), [shown] { onRemoved(shown); });
   window->on(BasicWindow::START_TWEEN, &watcher(), [shown] { onClosing(shown); });
@@ -69,8 +123,8 @@ void DialogManager::showDialog(const Ref<DisplayObject>& window, DisplayObject* 
 }
 
 void DialogManager::showAbove(const Ref<DisplayObject>& window, const DisplayObject* control) {
-  showOn(std::max<int>(Droskans::CONTAINER()->layerOf(control), GameContainer::LAYER_DIALOG),
-         window);
+  const int layer = Droskans::CONTAINER()->layerOf(control);
+  showOn(std::max<int>(layer, GameContainer::LAYER_DIALOG), window);
 }
 
 bool DialogManager::isPlayerBusy() {
@@ -79,24 +133,31 @@ bool DialogManager::isPlayerBusy() {
 }
 
 void DialogManager::whenUndisturbed(const Object* owner, std::function<void()> open) {
-  if (isPlayerBusy())
-    return Loop::nextFrame(owner,
-                           [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
+  if (isPlayerBusy()) {
+    Loop::nextFrame(owner, [owner, open = std::move(open)] { whenUndisturbed(owner, open); });
+    return;
+  }
+
   const auto before = entries();
   open();
-  for (const Entry& entry : entries())
-    if (!std::ranges::count(before, entry.window, &Entry::window) &&
-        entry.window != LoadingWindow::shared())
-      entry.window->letClicksThrough();
+  for (const Entry& entry : entries()) {
+    const bool isNew = !std::ranges::count(before, entry.window, &Entry::window);
+    const bool isLoadingWindow = entry.window == LoadingWindow::shared();
+    if (isNew && !isLoadingWindow) entry.window->letClicksThrough();
+  }
 }
 
 // Returns the keyboard focus to the previous text field, except on phones, where the keyboard would
 // cover the window.
 void DialogManager::restoreFocus(Entry& closing) {
+  TextField* field = closing.previousFocus.get();
+  closing.previousFocus = {};  // don't restore it again when the window has slid out
+  if (!field || AppInfo::isMobile()) return;
+
   Stage& stage = *Droskans::STAGE();
-  TextField* field = std::exchange(closing.previousFocus, {}).get();
-  if (!field || AppInfo::isMobile() || (stage.focus() && !holds(closing.window, stage.focus())))
-    return;
+  const bool typesElsewhere = stage.focus() && !holds(closing.window, stage.focus());
+  if (typesElsewhere) return;
+
   const DisplayObject* front = getFrontDialog();
   if (!front || holds(front, field)) stage.setFocus(field);
 }
@@ -105,6 +166,7 @@ void DialogManager::onClosing(DisplayObject* window) {
   window->off(BasicWindow::START_TWEEN, &watcher());
   Entry* entry = find(window);
   if (!entry) return;
+
   window->leaving = true;
   DisplayObject* parent = entry->parent.get();
   if (parent && !parent->leaving) {  // the parent may be closing too
@@ -118,30 +180,38 @@ void DialogManager::onClosing(DisplayObject* window) {
 void DialogManager::onRemoved(DisplayObject* window) {
   const Ref<DisplayObject> keep = window;
   stopWatching(window);
+
   // Text fields in a closed window must not receive any more keys.
   Stage& stage = *Droskans::STAGE();
   if (holds(window, stage.focus())) stage.setFocus(nullptr);
+
   if (const Entry* entry = find(window)) {
     Entry closed = *entry;
+    // Remove the entry first, so that restoreFocus() doesn't see the window as open.
     std::erase_if(entries(), [&](const Entry& each) { return each.window == window; });
     restoreFocus(closed);
   }
+
   // Let the window that is now in front restore its keyboard focus.
   if (DisplayObject* front = getFrontDialog()) front->dispatch(event::focusIn);
 }
 
 DisplayObject* DialogManager::getLastDialog() {
-  const auto open = std::find_if(entries().rbegin(), entries().rend(),
-                                 [](const Entry& entry) { return !entry.window->leaving; });
-  return open == entries().rend() ? nullptr : open->window.get();
+  for (const Entry& entry : entries() | std::views::reverse) {
+    if (!entry.window->leaving) return entry.window;
+  }
+  return nullptr;
 }
 
+// Returns the topmost visible window for which `counts` is true.
 DisplayObject* DialogManager::frontWhere(bool (*counts)(const DisplayObject& window)) {
   DisplayObject* front = nullptr;
   int highest = -1;
   for (const Entry& entry : entries()) {
+    const bool isOpen = entry.window->visible() && !entry.window->leaving;
+    if (!isOpen || !counts(*entry.window)) continue;
     const int layer = Droskans::CONTAINER()->layerOf(entry.window);
-    if (layer < highest || !counts(*entry.window)) continue;
+    if (layer < highest) continue;
     highest = layer;
     front = entry.window;
   }
@@ -149,14 +219,11 @@ DisplayObject* DialogManager::frontWhere(bool (*counts)(const DisplayObject& win
 }
 
 DisplayObject* DialogManager::getFrontDialog() {
-  return frontWhere(
-      [](const DisplayObject& window) { return !window.leaving && window.visible(); });
+  return frontWhere([](const DisplayObject&) { return true; });
 }
 
 DisplayObject* DialogManager::getFrontSeenDialog() {
-  return frontWhere([](const DisplayObject& window) {
-    return !window.leaving && window.visible() && !window.unseen();
-  });
+  return frontWhere([](const DisplayObject& window) { return !window.unseen(); });
 }
 
 DisplayObject* DialogManager::getLastParent() {
@@ -171,8 +238,10 @@ void DialogManager::clearDialogs(const ClearOptions& options) {
       entries().push_back(entry);
       continue;
     }
+
     stopWatching(entry.window);
-    if (!options.includeLoading && dynamic_cast<LoadingWindow*>(entry.window.get())) continue;
+    const bool isLoadingWindow = dynamic_cast<LoadingWindow*>(entry.window.get());
+    if (isLoadingWindow && !options.includeLoading) continue;
     Util::removeObject(entry.window);
     if (entry.parent) entry.parent->setVisible(true);
   }
@@ -180,11 +249,14 @@ void DialogManager::clearDialogs(const ClearOptions& options) {
 }
 
 void DialogManager::clearForPage() {
-  clearDialogs(
-      {.keep = [](DisplayObject* window) { return window->unseen() || isConversation(window); }});
+  const auto stays = [](DisplayObject* window) {
+    return window->unseen() || isConversation(window);
+  };
+  clearDialogs({.keep = stays});
 }
 
 bool DialogManager::goBack() {
+  // The player can't mean a window that has just opened by itself.
   DisplayObject* front = getFrontSeenDialog();
   const auto* sprite = dynamic_cast<GameSprite*>(front);
   auto* window = dynamic_cast<GameDisplay*>(front);
@@ -199,9 +271,13 @@ void DialogManager::showLoading() {
 }
 
 void DialogManager::showLoadingWithoutTimeout() {
-  if (LoadingWindow::shared()) return Util::bringToTop(LoadingWindow::shared());
+  if (LoadingWindow::shared()) {
+    Util::bringToTop(LoadingWindow::shared());
+    return;
+  }
   // No window can open while disconnected, so don't create one.
   if (Droskans::DISCONNECTED()) return;
+
   const auto window = make<LoadingWindow>();
   showOn(GameContainer::LAYER_LOADING, window);
   LoadingWindow::shared() = window;
@@ -216,6 +292,7 @@ void DialogManager::fadeOutLoading() {
   const Ref<LoadingWindow> window = LoadingWindow::shared();
   // Don't fade out an invisible window, because that would delay whatever opens next.
   if (!window || window->alpha() <= 0) return hideLoading();
+
   LoadingWindow::shared() = nullptr;
   Util::tweenOut(window);
 }
@@ -227,18 +304,20 @@ bool DialogManager::isLoading() { return static_cast<bool>(LoadingWindow::shared
 int DialogManager::messageLayer() {
   GameContainer& root = *Droskans::CONTAINER();
   const DisplayObject* warning = root.getLayer(GameContainer::LAYER_WARNINGS).at(0);
-  if (warning && !dynamic_cast<const RevampedDialogWindow*>(warning))
-    return GameContainer::LAYER_WARNINGS;
-  for (int layer : {GameContainer::LAYER_CONVERSATION, GameContainer::LAYER_CHAT})
+  const bool isDialog = dynamic_cast<const RevampedDialogWindow*>(warning);
+  if (warning && !isDialog) return GameContainer::LAYER_WARNINGS;
+
+  for (int layer : {GameContainer::LAYER_CONVERSATION, GameContainer::LAYER_CHAT}) {
     if (!root.getLayer(layer).empty()) return layer;
+  }
   return GameContainer::LAYER_DIALOG;
 }
 
 void DialogManager::showError(const std::string& text, const ErrorOptions& options) {
-  showDialog(make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_OK,
-                                        LangBook::lookupString("general", "error"), text,
-                                        RevampedDialogOptions{.closeApp = options.closeApp}),
-             nullptr, {.force = options.force, .layer = messageLayer()});
+  const auto message = make<RevampedDialogWindow>(
+      RevampedDialogWindow::TYPE_OK, LangBook::lookupString("general", "error"), text,
+      RevampedDialogOptions{.closeApp = options.closeApp});
+  showDialog(message, nullptr, {.force = options.force, .layer = messageLayer()});
 }
 
 void DialogManager::showMessage(const std::string& title, const std::string& text) {
@@ -262,51 +341,29 @@ Ref<RevampedDialogWindow> DialogManager::ask(const std::string& title, const std
                                              DisplayObject* parent) {
   const auto question = make<RevampedDialogWindow>(RevampedDialogWindow::TYPE_YES_NO, title, text);
   question->on(DialogEvent::DIALOG_YES, owner, std::move(yes));
-  if (auto* screen = dynamic_cast<const DisplayObject*>(owner))
-    const_cast<DisplayObject*>(screen)->on(event::close, question,
-                                           [question = question.get()] { question->remove(); });
+
+  // Close the question together with the screen that asks it.
+  if (const auto* screen = dynamic_cast<const DisplayObject*>(owner)) {
+    auto* dispatcher = const_cast<DisplayObject*>(screen);  // owners are const, but on() is not
+    dispatcher->on(event::close, question, [question = question.get()] { question->remove(); });
+  }
+
   showDialog(question, parent, {.layer = messageLayer()});
   return question;
 }
 
 Ref<RevampedDialogWindow> DialogManager::showErrorCode(int code, const ErrorOptions& options) {
   if (code == ErrorCode::PET_LIMIT) return {};
-  // The caption and action of the dialog's main button for an error code.
-  struct Remedy {
-    int code;
-    RevampedDialogWindow::Type type;
-    const char* caption;
-    void (*act)();
-  };
-  constexpr auto message = RevampedDialogWindow::TYPE_OK;
-  constexpr auto question = RevampedDialogWindow::TYPE_YES_NO;
-  static const Remedy remedies[] = {
-      {ErrorCode::VERSION, message, "Update",
-       [] {
-         showPlatform();
-         Droskans::close();
-       }},
-      {ErrorCode::SWF_VERSION, message, "Refresh", Droskans::close},
-      {ErrorCode::INVALID_SERVER, message, "Close", Droskans::close},
-      {ErrorCode::INSUFFICIENT_FUNDS, question, "Yes", purchaseCredits},
-      {ErrorCode::NOT_ENOUGH_ENERGY, question, "Yes", purchaseResources},
-      {ErrorCode::NOT_ENOUGH_TOKENS, question, "Yes", purchaseResources},
-      {ErrorCode::NOT_ENOUGH_GOLD, question, "Yes", purchaseResources},
-      {ErrorCode::NOT_ENOUGH_BATTLEFIELD_TOKENS, question, "Yes", purchaseResources},
-  };
-  const auto remedy = std::find_if(std::begin(remedies), std::end(remedies),
-                                   [&](const Remedy& each) { return each.code == code; });
-  const std::string text = ErrorCode::getErrorMessage(code);
-  const bool known = remedy != std::end(remedies);
-  const auto dialog = make<RevampedDialogWindow>(
-      known ? remedy->type : message, LangBook::lookupString("general", "error"),
-      text.empty() ? LangBook::lookupString("general", "error_occurred") : text,
-      RevampedDialogOptions{.closeApp = options.closeApp});
-  if (known) {
-    const bool asks = remedy->type == question;
-    Util::setButtonText(asks ? dialog->yesBtn() : dialog->closeBtn(), remedy->caption);
-    dialog->on(asks ? DialogEvent::DIALOG_YES : DialogEvent::DIALOG_CLOSE, nullptr, remedy->act);
-  }
-  showOn(messageLayer(), dialog);
+
+  std::string text = ErrorCode::getErrorMessage(code);
+  if (text.empty()) text = LangBook::lookupString("general", "error_occurred");
+  const Remedy* remedy = remedyFor(code);
+  const auto dialog =
+      make<RevampedDialogWindow>(remedy ? remedy->type : RevampedDialogWindow::TYPE_OK,
+                                 LangBook::lookupString("general", "error"), text,
+                                 RevampedDialogOptions{.closeApp = options.closeApp});
+  if (remedy) offerRemedy(*dialog, *remedy);
+
+  showDialog(dialog, nullptr, {.force = options.force, .layer = messageLayer()});
   return dialog;
 }

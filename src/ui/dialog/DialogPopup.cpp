@@ -42,47 +42,66 @@ class DialogFrame : public GameSprite {
       right{"right", {.dx = 2 * Util::TWEEN_POSITION_OFFSET}},
       center{"center", {.dScale = -Util::TWEEN_SCALE_OFFSET}};
 
+  static const Layout& layoutOf(const DialogFrameRef& frame);
+  void showSpeaker(const DialogFrameRef& frame);
+
   const Layout& layout_;
 };
 
-DialogFrame::DialogFrame(const DialogFrameRef& frame)
-    : layout_(frame.position == DialogFrameRef::POSITION_LEFT    ? left
-              : frame.position == DialogFrameRef::POSITION_RIGHT ? right
-                                                                 : center) {
+DialogFrame::DialogFrame(const DialogFrameRef& frame) : layout_(layoutOf(frame)) {
   Art::fill(*this, "DialogFrame");
-  for (const Layout* other : {&left, &right, &center})
+  for (const Layout* other : {&left, &right, &center}) {
     if (other != &layout_) child(other->name).detach();
-  const Sprite& shown = child<Sprite>(layout_.name);
+  }
 
-  TextField& content = shown.child<TextField>("contentTxt");
-  const std::string text = Util::parseString(
-      Util::fillIn(frame.text, "%character_name%", Util::stripHTML(player().name())));
+  TextField& content = child<Sprite>(layout_.name).child<TextField>("contentTxt");
+  const std::string playerName = Util::stripHTML(player().name());
+  const std::string text =
+      Util::parseString(Util::fillIn(frame.text, "%character_name%", playerName));
   Util::setFittedHtml(content, text);
-  if (&layout_ == &center) {
+  if (&layout_ == &center)
     Util::verticalAlignTextfield(content, text);
-    return;
-  }
+  else
+    showSpeaker(frame);
+}
 
-  Sprite& plate = shown.child<Sprite>("plate");
-  TextField& speaker = plate.child<TextField>("nameTxt");
-  frame.portrait ? speaker.setText(player().name())
-                 : speaker.setHtmlText(Util::parseString(frame.name));
-  Util::resizeText(speaker, 0);
-  plate.setVisible(!speaker.text().empty());
-  if ((portrait = AssetLoader::getCenteredAsset(frame.getImageAsset()))) {
-    if (&layout_ == &right) portrait->setScaleX(-1);
-    Util::usePlaceHolderPosition(&shown.child<Sprite>("holder").child("placeholderImage"),
-                                 portrait);
+const DialogFrame::Layout& DialogFrame::layoutOf(const DialogFrameRef& frame) {
+  switch (frame.position) {
+    case DialogFrameRef::POSITION_LEFT:
+      return left;
+    case DialogFrameRef::POSITION_RIGHT:
+      return right;
+    default:
+      return center;
   }
+}
+
+void DialogFrame::showSpeaker(const DialogFrameRef& frame) {
+  const Sprite& shown = child<Sprite>(layout_.name);
+  Sprite& plate = shown.child<Sprite>("plate");
+  TextField& name = plate.child<TextField>("nameTxt");
+  const bool isPlayer = frame.portrait;
+  if (isPlayer)
+    name.setText(player().name());
+  else
+    name.setHtmlText(Util::parseString(frame.name));
+  Util::resizeText(name, 0);
+  plate.setVisible(!name.text().empty());
+
+  portrait = AssetLoader::getCenteredAsset(frame.getImageAsset());
+  if (!portrait) return;
+  if (&layout_ == &right) portrait->setScaleX(-1);  // look at the other speaker
+  DisplayObject& placeholder = shown.child<Sprite>("holder").child("placeholderImage");
+  Util::usePlaceHolderPosition(&placeholder, portrait);
 }
 
 }  // namespace
 
 DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) {
   Art::fill(*this, "DialogPopup");
-  Util::anchor(&child("prompt"), Util::POSITION_BOTTOM_CENTER);
-  child<Sprite>("prompt")
-      .child<TextField>("promptTxt")
+  Sprite& prompt = child<Sprite>("prompt");
+  Util::anchor(&prompt, Util::POSITION_BOTTOM_CENTER);
+  prompt.child<TextField>("promptTxt")
       .setText(AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
   // Hide the windows and buttons below, so that the story stands alone.
   addBG({.alpha = 1});
@@ -97,6 +116,7 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   if (dialog_) dialog_->setShown(true);
   if (dialog_ && !dialog_->frames().empty()) showFrame(dialog_->getFrame(0));
   once(event::toStage, this, [this] {
+    // Close a conversation without frames in the next frame, so that the caller can add listeners.
     if (!frame_) Loop::nextFrame(this, [this] { close(); });
     player().railManager()->continueTutorialRail(this);
   });
@@ -111,7 +131,8 @@ Ref<DialogPopup> DialogPopup::play(const Record<DialogRef>& dialog) {
 }
 
 void DialogPopup::showFrame(const DialogFrameRef* frame) {
-  if (background_ && (!frame || frame->bg != frame_->bg)) {
+  const bool keepsBackground = frame && frame_ && frame->bg == frame_->bg;
+  if (background_ && !keepsBackground) {
     const Ref<Asset> old = std::exchange(background_, nullptr);
     Util::tweenOut(old, {.scale = old->scaleX()});
   }
@@ -126,6 +147,7 @@ void DialogPopup::showFrame(const DialogFrameRef* frame) {
   insert(view, indexOf(&child("prompt")));
   Util::tweenIn(view, view->entrance());
   if (!background_) showBackground(*frame);
+
   // Load the other portraits while the player is reading.
   whenLoaded(view->portrait, this, [this] {
     for (const DialogFrameRef& each : dialog_->frames())
@@ -152,8 +174,10 @@ void DialogPopup::onTap() {
 }
 
 void DialogPopup::close() {
+  if (ended_) return;
+  ended_ = true;
+
   KeepAlive keep;
-  if (std::exchange(ended_, true)) return;
   dispatch(event::clear);
   Util::tweenOut(this);
   AudioManager::stopSound();
@@ -166,8 +190,12 @@ void DialogPopup::doStoryStep(DialogPopup*) {
 
 void DialogPopup::updateTutorial() {
   const Character* player = Character::current();
-  const TutorialRail* rail =
-      player ? player->railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL) : nullptr;
-  if (rail && !rail->getStepByStepID(TutorialRail::STORY_PANEL_STEP_ID)->isCompleted)
-    rail->sendTutorialStepCompleteMessage(TutorialRail::STORY_PANEL_STEP_ID, true);
+  if (!player) return;
+  const TutorialRail* rail = player->railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
+  if (!rail) return;
+
+  constexpr bool waitForServer = true;
+  const int step = TutorialRail::STORY_PANEL_STEP_ID;
+  if (!rail->getStepByStepID(step)->isCompleted)
+    rail->sendTutorialStepCompleteMessage(step, waitForServer);
 }

@@ -11,18 +11,42 @@
 
 namespace {
 
-// Shrinks a field to fit its text, with lines of similar length. Reduces the font size first if the
-// text is too tall.
-void fitBox(TextField& field, double minWidth) {
-  constexpr double maxHeight = 310, smallestText = 14, step = 10;
-  while (field.textHeight() > maxHeight && field.format().size > smallestText)
+constexpr double MAX_TEXT_HEIGHT = 310;
+
+void shrinkTallText(TextField& field) {
+  constexpr double smallestText = 14;
+  while (field.textHeight() > MAX_TEXT_HEIGHT && field.format().size > smallestText)
     field.setTextSize(field.format().size - 1);
+}
+
+// Makes the field narrower as long as its text doesn't need another line. This gives the lines a
+// similar length.
+void balanceLines(TextField& field, double minWidth) {
+  constexpr double step = 10;
   const double height = field.textHeight();
-  field.setHeight(std::min(height, maxHeight));
-  while (height <= maxHeight && field.width() - step >= minWidth) {
+  while (field.width() - step >= minWidth) {
     field.setWidth(field.width() - step);
-    if (field.textHeight() > height) return field.setWidth(field.width() + step);
+    if (field.textHeight() > height) {
+      field.setWidth(field.width() + step);
+      return;
+    }
   }
+}
+
+// Returns a panel with the text. The text scrolls if it is too long.
+Ref<Panel> makeTextPanel(const Ref<TextField>& text, double minWidth) {
+  shrinkTallText(*text);
+  const bool scrolls = text->textHeight() > MAX_TEXT_HEIGHT;
+  text->setHeight(std::min(text->textHeight(), MAX_TEXT_HEIGHT));
+  if (!scrolls) balanceLines(*text, minWidth);
+
+  constexpr double margin = 20;
+  const auto panel = make<Panel>(Panel::UNCLIPPED);
+  panel->setSize(text->width() + 2 * margin, text->height() + 2 * margin);
+  panel->addRevampedBackground();
+  panel->add(text).setPosition(margin, margin);
+  if (scrolls) ScrolledText::over(*text);
+  return panel;
 }
 
 }  // namespace
@@ -33,34 +57,38 @@ RevampedDialogWindow::RevampedDialogWindow(Type type, const std::string& title,
       type_(type),
       options_(std::move(options)) {
   const Ref<Sprite> parts = Art::create("DialogWindow");
+  yes_ = makeButton(*parts, "yesBtn", "Yes", DialogEvent::DIALOG_YES);
+  no_ = makeButton(*parts, "noBtn", "No", DialogEvent::DIALOG_NO);
+  ok_ = makeButton(*parts, "closeBtn", "Close", DialogEvent::DIALOG_CLOSE);
   const auto buttons = make<Sprite>();
-  const auto take = [&](const char* name, const char* caption, Name event, bool shown) {
-    const Ref<StateButton> button = &parts->child<StateButton>(name);
-    Util::setButtonText(*button, caption);
-    Util::onClick(*button, this, [this, event] { answer(event); });
-    if (shown) buttons->add(button);
-    return button;
-  };
-  yes_ = take("yesBtn", "Yes", DialogEvent::DIALOG_YES, type == TYPE_YES_NO);
-  no_ = take("noBtn", "No", DialogEvent::DIALOG_NO, type == TYPE_YES_NO);
-  ok_ = take("closeBtn", "Close", DialogEvent::DIALOG_CLOSE, type == TYPE_OK);
+  if (type == TYPE_YES_NO) {
+    buttons->add(yes_);
+    buttons->add(no_);
+  } else {
+    buttons->add(ok_);
+  }
 
-  constexpr double margin = 20, titleMargin = 20;
   const Ref<TextField> text = &parts->child<TextField>("descTxt");
   text->setHtmlText(body);
-  fitBox(*text, std::max(parts->child("narrowest").width(),
-                         child<TextField>("titleTxt").textWidth() + titleMargin));
-  const auto panel = make<Panel>(Panel::UNCLIPPED);
-  panel->setSize(text->width() + 2 * margin, text->height() + 2 * margin);
-  panel->addRevampedBackground();
-  panel->add(text).setPosition(margin, margin);
-  if (text->textHeight() > text->height()) ScrolledText::over(*text);
+  constexpr double titleMargin = 20;
+  const double titleWidth = child<TextField>("titleTxt").textWidth() + titleMargin;
+  const double minWidth = std::max(parts->child("narrowest").width(), titleWidth);
+  const Ref<Panel> panel = makeTextPanel(text, minWidth);
 
   BasicWindow::closeBtn().setVisible(false);
   // Prevent close() from dismissing a yes/no question, because the player must answer it.
   if (type == TYPE_YES_NO) BasicWindow::closeBtn().off(event::click, this);
   setBottomContent(buttons);
   setContent(panel);
+}
+
+// Takes a button from the artwork, and makes it give an answer.
+Ref<StateButton> RevampedDialogWindow::makeButton(Sprite& artwork, const char* name,
+                                                  const char* caption, Name event) {
+  const Ref<StateButton> button = &artwork.child<StateButton>(name);
+  Util::setButtonText(*button, caption);
+  Util::onClick(*button, this, [this, event] { answer(event); });
+  return button;
 }
 
 void RevampedDialogWindow::showCloseButton() {

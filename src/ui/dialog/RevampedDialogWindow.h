@@ -39,6 +39,7 @@ class RevampedDialogWindow : public BasicWindow {
   void closeWindow() override;
 
  private:
+  Ref<StateButton> makeButton(Sprite& artwork, const char* name, const char* caption, Name event);
   void answer(Name event);
 
   const Type type_;

@@ -19,16 +19,43 @@
 
 namespace {
 
+// Creates a window with one of DialogManager::openers(), and shows it. Does nothing if no feature
+// has registered the opener.
 template <class F, class... A>
 void open(const ShowItemOptions& options, const F& opener, A&&... what) {
-  if (opener)
-    DialogManager::showDialog(opener(std::forward<A>(what)...), options.parent,
-                              {.layer = options.layer});
+  if (!opener) return;
+  const Ref<DisplayObject> window = opener(std::forward<A>(what)...);
+  DialogManager::showDialog(window, options.parent, {.layer = options.layer});
 }
 
 template <class T>
 Record<T> as(const Record<ItemRef>& item) {
   return std::dynamic_pointer_cast<const T>(item);
+}
+
+// Returns the pet itself, or a new one if the item only has the type of the pet.
+Ref<PetData> petOf(const Ref<ItemData>& item) {
+  if (auto* pet = dynamic_cast<PetData*>(item.get())) return pet;
+  return make<PetData>(as<PetRef>(item->itemRef()));
+}
+
+// Returns the piece itself, or a sample if the item only has the type of the piece.
+Ref<EquipmentData> equipmentOf(const Ref<ItemData>& item) {
+  if (auto* piece = dynamic_cast<EquipmentData*>(item.get())) return piece;
+  return EquipmentData::sample(as<EquipmentRef>(item->itemRef()));
+}
+
+// True for an open window that the player can use, but not for messages and questions.
+bool isInteractive(const Ref<DisplayObject>& window) {
+  const bool isMessage = dynamic_cast<RevampedDialogWindow*>(window.get());
+  return window->mouseEnabled && !window->leaving && !isMessage;
+}
+
+// Updates the player's items and boosts after a boost was used.
+void applyBoost(Character& player, const ServerObject& answer) {
+  const auto used = ItemData::fromEsObject(answer);
+  if (used) player.removeItem(*used);
+  player.setTimedModifiers(TimedModifierData::listFromEsObject(answer));
 }
 
 constexpr const char* conversationPrefix = "Conversation ";
@@ -50,17 +77,11 @@ DialogManager::Openers& DialogManager::openers() {
 void DialogManager::showItemData(const Ref<ItemData>& item, const ShowItemOptions& options) {
   const Openers& windows = openers();
   switch (item->itemType()) {
-    case ItemRef::ITEM_TYPE_PET: {
-      Ref<PetData> pet = dynamic_cast<PetData*>(item.get());
-      if (!pet) pet = make<PetData>(as<PetRef>(item->itemRef()));
-      return open(options, windows.petData, pet);
-    }
-    case ItemRef::ITEM_TYPE_EQUIPMENT: {
-      Ref<EquipmentData> piece = dynamic_cast<EquipmentData*>(item.get());
-      if (!piece) piece = EquipmentData::sample(as<EquipmentRef>(item->itemRef()));
-      return open(options, windows.equipment, piece,
+    case ItemRef::ITEM_TYPE_PET:
+      return open(options, windows.petData, petOf(item));
+    case ItemRef::ITEM_TYPE_EQUIPMENT:
+      return open(options, windows.equipment, equipmentOf(item),
                   EquipmentWindowOptions{.forceLoot = !options.allowUse});
-    }
     case ItemRef::ITEM_TYPE_GEM:
       return open(options, windows.gem, as<GemRef>(item->itemRef()));
     default:
@@ -108,15 +129,17 @@ bool DialogManager::isConversation(const DisplayObject* window) {
 }
 
 Ref<DisplayObject> DialogManager::openConversation(int charID) {
-  for (const Entry& entry : entries())
-    if (entry.window->name == conversationName(charID) && !entry.window->leaving)
-      return entry.window;
+  const std::string name = conversationName(charID);
+  for (const Entry& entry : entries()) {
+    if (entry.window->name == name && !entry.window->leaving) return entry.window;
+  }
   return nullptr;
 }
 
 Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conversation) {
   if (const Ref<DisplayObject> open = openConversation(conversation->charID())) return open;
   if (!openers().conversation) return nullptr;
+
   const Ref<DisplayObject> window = openers().conversation(conversation);
   window->name = conversationName(conversation->charID());
   showOn(GameContainer::LAYER_CONVERSATION, window);
@@ -125,30 +148,31 @@ Ref<DisplayObject> DialogManager::showConversation(const Ref<Conversation>& conv
 
 void DialogManager::openShopPage(int tab) {
   static auto* shop = new Weak<BasicTabbedWindow>;
-  if (find(shop->get()) && !(*shop)->leaving) {
+  const bool isOpen = find(shop->get()) && !(*shop)->leaving;
+  if (isOpen) {
     (*shop)->selectTab(tab);
     closeAbove(shop->get());
-  } else if (openers().shop) {
-    const Ref<BasicTabbedWindow> window = openers().shop(tab);
-    *shop = window.get();
-    // The shop doesn't shade the top of the screen, where the resources are shown. If another
-    // interactive window is open, add a full shade to cover it.
-    if (std::ranges::any_of(entries(), [](const Entry& entry) {
-          return entry.window->mouseEnabled && !entry.window->leaving &&
-                 !dynamic_cast<RevampedDialogWindow*>(entry.window.get());
-        }))
-      window->addBG();
-    showDialog(window);
+    return;
   }
+  if (!openers().shop) return;
+
+  const Ref<BasicTabbedWindow> window = openers().shop(tab);
+  *shop = window.get();
+  // The shop doesn't shade the top of the screen, where the resources are shown. If another
+  // interactive window is open, add a full shade to cover it.
+  if (std::ranges::any_of(entries(), isInteractive, &Entry::window)) window->addBG();
+  showDialog(window);
 }
 
 void DialogManager::closeAbove(const DisplayObject* window) {
   const KeepAlive keep;
-  std::vector<DisplayObject*> above;
-  for (auto entry = entries().rbegin(); entry->window != window; ++entry)
-    above.push_back(entry->window);
+  const auto windows = entries();  // copied, because closing a window changes the entries
+  const auto isThis = [window](const Entry& entry) { return entry.window == window; };
+  const auto below = std::ranges::find_if(windows, isThis);
+
   // Close the oldest window first, so that no hidden parent reappears for a moment.
-  for (DisplayObject* each : above | std::views::reverse) {
+  for (const Entry& entry : std::ranges::subrange(below + 1, windows.end())) {
+    DisplayObject* each = entry.window;
     if (auto* framed = dynamic_cast<BasicWindow*>(each)) {
       framed->close();
     } else if (!dynamic_cast<LoadingWindow*>(each)) {
@@ -162,6 +186,7 @@ void DialogManager::doUseItem(const Record<ItemRef>& item) {
   const auto boost = as<TimedModifierRef>(item);
   const Character* player = Character::current();
   if (!boost || !player) return;
+
   std::vector<std::string> replaced;
   for (const auto& running : player->getTimedModifiersWithMatchingModifiers(boost->modifiers())) {
     if (running->isActive()) replaced.push_back(running->timedModifierRef()->coloredName());
@@ -176,10 +201,8 @@ void DialogManager::doUseItem(const Record<ItemRef>& item) {
 void DialogManager::doUseTimedModifier(const TimedModifierRef& boost) {
   if (!Character::current()) return;
   ::ask(CharacterDALC::doUseTimedModifier(boost), nullptr, [](DALCEvent& answer) {
-    Character* player = Character::current();
-    if (!player) return;
-    if (const auto used = ItemData::fromEsObject(answer.esob)) player->removeItem(*used);
-    player->setTimedModifiers(TimedModifierData::listFromEsObject(answer.esob));
+    if (!Character::current()) return;
+    applyBoost(*Character::current(), answer.esob);
     const auto open = entries();  // copied, because listeners may close windows
     for (const Entry& entry : open) entry.window->dispatch(ITEM_USED);
   });

@@ -11,6 +11,7 @@ ButtonSparkle::ButtonSparkle(DisplayObject* button) : button_(button) {
   onFrame(frames() - 1, this, [this] { rest(); });
 }
 
+// Called at the end of the sparkle, which starts again after two seconds.
 void ButtonSparkle::rest() {
   goStop(1);
   Loop::later(2, this, [this] {
@@ -21,6 +22,7 @@ void ButtonSparkle::rest() {
 void Util::addButtonSparkleTo(DisplayObject* button, double scaleX, double scaleY) {
   removeButtonSparkleFrom(button);
   if (!button->parent()) return;
+
   const auto sparkle = make<ButtonSparkle>(button);
   sparkle->setPosition(button->position());
   sparkle->setScaleX(scaleX);
@@ -30,8 +32,11 @@ void Util::addButtonSparkleTo(DisplayObject* button, double scaleX, double scale
 
 void Util::removeButtonSparkleFrom(DisplayObject* button) {
   const Sprite* container = button->parent();
-  for (int i = 0; container && i < container->count(); ++i) {
+  if (!container) return;
+  for (int i = 0; i < container->count(); ++i) {
     auto* sparkle = dynamic_cast<ButtonSparkle*>(container->at(i));
-    if (sparkle && sparkle->button() == button) return sparkle->remove();
+    if (!sparkle || sparkle->button() != button) continue;
+    sparkle->remove();
+    return;
   }
 }

@@ -14,6 +14,56 @@ namespace Util {
 namespace {
 
 std::string iconName(const TextField& field) { return field.name + "Icon"; }
+
+bool fits(const TextField& field, double margin) {
+  if (field.wordWrap()) return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
+  return field.textWidth() + margin <= field.width();
+}
+
+// Returns enough spaces to leave room for an icon in front of the text. Replaces the field's text.
+std::string roomForIcon(TextField& field) {
+  constexpr double iconWidth = 1.6;  // relative to the font size
+  field.setText(" ");
+  const double count = std::ceil(iconWidth * field.format().size / field.textWidth());
+  return std::string(static_cast<std::size_t>(count), ' ');
+}
+
+// Shows an icon over the first spaces of a field.
+void addIcon(TextField& field, const std::string& icon, std::size_t spaces) {
+  const Rect space = *field.characterBounds(0);
+  const double size = 0.9 * spaces * space.width;
+  const auto picture = make<ImageLoader>(
+      icon, ImageLoader::Options{.width = size, .height = size, .keepRatio = true});
+  picture->name = iconName(field);
+  picture->setPosition(field.x() + space.x + size / 2, field.y() + space.center().y);
+  picture->mouseEnabled = picture->mouseChildren = false;
+  field.parent()->add(picture);
+}
+
+// Returns the picture of a plain button in one of its states.
+Ref<Sprite> plainPicture(double width, double height, std::string_view text,
+                         const PlainButton& look, double alpha) {
+  const auto picture = make<Sprite>();
+  if (look.border > 0) picture->graphics().line(look.border);
+  picture->graphics().fill(look.fill, alpha);
+  picture->graphics().rect(0, 0, width, height);
+
+  auto& caption = picture->add(make<TextField>(width, height));
+  caption.setFormat({.font = "Lilita One", .size = 16, .align = TextAlign::center});
+  caption.setText(text);
+  caption.setY((height - caption.textHeight()) / 2);
+  return picture;
+}
+
+// Changes the look of `target` whenever `object` dispatches an event of this type.
+void changeLookOn(Name type, DisplayObject* object, DisplayObject* target, double brightness,
+                  double scale) {
+  object->on(type, target, [=] {
+    offsetColorTransform(target, brightness);
+    target->setSqueeze(scale);
+  });
+}
+
 }  // namespace
 
 std::string upperCase(std::string_view text) {
@@ -57,8 +107,9 @@ void disableTextScrolling(const Sprite& container) {
 }
 
 void enableTextTabs(const Sprite& container, bool enabled) {
-  for (int i = 0; i < container.count(); ++i)
+  for (int i = 0; i < container.count(); ++i) {
     if (auto* field = dynamic_cast<TextField*>(container.at(i))) field->tabEnabled = enabled;
+  }
 }
 
 std::vector<TextField*> getCaptions(const StateButton& button) {
@@ -119,19 +170,9 @@ void removeButtonColor(StateButton& button) {
 Ref<StateButton> createButton(double width, double height, std::string_view text,
                               const PlainButton& look) {
   auto button = make<StateButton>();
-  for (const auto& [state, alpha] : {std::pair{StateButton::up, look.upAlpha},
-                                     {StateButton::over, look.overAlpha},
-                                     {StateButton::down, look.downAlpha}}) {
-    const auto picture = make<Sprite>();
-    if (look.border > 0) picture->graphics().line(look.border);
-    picture->graphics().fill(look.fill, alpha);
-    picture->graphics().rect(0, 0, width, height);
-    auto& caption = picture->add(make<TextField>(width, height));
-    caption.setFormat({.font = "Lilita One", .size = 16, .align = TextAlign::center});
-    caption.setText(text);
-    caption.setY((height - caption.textHeight()) / 2);
-    button->setState(state, picture);
-  }
+  button->setState(StateButton::up, plainPicture(width, height, text, look, look.upAlpha));
+  button->setState(StateButton::over, plainPicture(width, height, text, look, look.overAlpha));
+  button->setState(StateButton::down, plainPicture(width, height, text, look, look.downAlpha));
   return button;
 }
 
@@ -151,36 +192,39 @@ void enableButton(DisplayObject* object, bool enabled) {
 }
 
 void disableButtons(const Sprite* container) {
-  for (int i = 0; i < container->count(); ++i)
+  for (int i = 0; i < container->count(); ++i) {
     if (auto* button = dynamic_cast<StateButton*>(container->at(i))) disableButton(button);
+  }
 }
 
 void enableButtons(const Sprite* container) {
-  for (int i = 0; i < container->count(); ++i)
+  for (int i = 0; i < container->count(); ++i) {
     if (auto* button = dynamic_cast<StateButton*>(container->at(i))) enableButton(button);
+  }
 }
 
 void setTab(DisplayObject* tab, bool current) {
-  adjustColor(tab, current ? 0 : 0.35);
+  const double darkness = current ? 0 : 0.35;
+  adjustColor(tab, darkness);
   tab->mouseEnabled = !current;
 }
 
 void resizeText(TextField& field, double margin, double smallest) {
   if (field.autoSize() != TextField::AutoSize::none) return;
-  const bool wraps = field.wordWrap();
-  const auto fits = [&] {
-    if (!wraps) return field.textWidth() + margin <= field.width();
-    return field.textWidth() <= field.width() && field.maxScrollLine() <= 1;
-  };
-  // Move single-line text down as it shrinks, so that it stays vertically centred.
-  const double shiftPerPoint = wraps ? 0 : 0.5;
-  const double full = field.format().size + field.shrunkBy,
-               y = field.y() - field.shrunkBy * shiftPerPoint;
-  if (field.shrunkBy) field.setTextSize(full);
-  while (!fits() && field.format().size > smallest)
-    field.setTextSize(std::max(smallest, std::ceil(field.format().size) - 1));
-  field.shrunkBy = full - field.format().size;
-  field.setY(y + field.shrunkBy * shiftPerPoint);
+
+  // Start at the original size, because an earlier text may have been shrunk.
+  const double fullSize = field.format().size + field.shrunkBy;
+  // Move a single line down as it shrinks, so that it stays vertically centred.
+  const double shiftPerPoint = field.wordWrap() ? 0 : 0.5;
+  const double fullSizeY = field.y() - field.shrunkBy * shiftPerPoint;
+  if (field.shrunkBy) field.setTextSize(fullSize);
+
+  while (!fits(field, margin) && field.format().size > smallest) {
+    const double nextSize = std::ceil(field.format().size) - 1;
+    field.setTextSize(std::max(smallest, nextSize));
+  }
+  field.shrunkBy = fullSize - field.format().size;
+  field.setY(fullSizeY + field.shrunkBy * shiftPerPoint);
 }
 
 void verticalAlignTextfield(TextField& field, std::string_view html) {
@@ -191,25 +235,18 @@ void verticalAlignTextfield(TextField& field, std::string_view html) {
 }
 
 void setIconText(TextField& field, std::string_view html, const std::string& icon) {
-  Sprite& holder = *field.parent();
-  removeObject(holder.find(iconName(field)));
-  // Reserve room for the icon with leading spaces, so that the icon and the text are centred
-  // together.
-  constexpr double iconWidth = 1.6;  // relative to the font size
-  field.setText(" ");
-  const double blanks =
-      icon.empty() ? 0 : std::ceil(iconWidth * field.format().size / field.textWidth());
-  field.setHtmlText(std::string(static_cast<std::size_t>(blanks), ' ').append(html));
+  removeObject(field.parent()->find(iconName(field)));
+  if (icon.empty()) {
+    field.setHtmlText(html);
+    resizeText(field);
+    return;
+  }
+
+  // The spaces belong to the text, so the icon and the text are centred together.
+  const std::string spaces = roomForIcon(field);
+  field.setHtmlText(spaces + std::string(html));
   resizeText(field);
-  if (icon.empty()) return;
-  const Rect blank = *field.characterBounds(0);
-  const double size = 0.9 * blanks * blank.width;
-  const auto loader = make<ImageLoader>(
-      icon, ImageLoader::Options{.width = size, .height = size, .keepRatio = true});
-  loader->name = iconName(field);
-  loader->setPosition(field.x() + blank.x + size / 2, field.y() + blank.center().y);
-  loader->mouseEnabled = loader->mouseChildren = false;
-  holder.add(loader);
+  addIcon(field, icon, spaces.size());
 }
 
 void setButtonCost(StateButton& button, double cost, const std::string& icon,
@@ -223,17 +260,12 @@ void setButtonCost(StateButton& button, double cost, const std::string& icon,
 }
 
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback, DisplayObject* skin) {
+  constexpr double normalBrightness = 0, normalScale = 1;
   DisplayObject* target = skin ? skin : object;
-  const auto look = [=](Name type, double offset, double squeeze) {
-    object->on(type, target, [=] {
-      offsetColorTransform(target, offset);
-      target->setSqueeze(squeeze);
-    });
-  };
-  look(event::over, feedback.over, 1);
-  look(event::press, feedback.down, feedback.scale);
-  look(event::release, 0, 1);
-  look(event::out, 0, 1);
+  changeLookOn(event::over, object, target, feedback.over, normalScale);
+  changeLookOn(event::press, object, target, feedback.down, feedback.scale);
+  changeLookOn(event::release, object, target, normalBrightness, normalScale);
+  changeLookOn(event::out, object, target, normalBrightness, normalScale);
 }
 
 }  // namespace Util

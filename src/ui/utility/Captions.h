@@ -110,8 +110,8 @@ void setIconText(TextField& field, std::string_view html, const std::string& ico
 struct PressFeedback {
   double over = 15, down = -15, scale = 0.97;
 };
-// Changes the look of an object while it is hovered or pressed. If `skin` is not null, changes only
-// that part of the object.
+// Changes the look of an object while it is hovered or pressed. If `skin` is not null, it is
+// changed instead of the object.
 void addPressFeedback(DisplayObject* object, const PressFeedback& feedback = {},
                       DisplayObject* skin = nullptr);
 

@@ -19,6 +19,7 @@ CheckBox::CheckBox(const std::string& text, bool checked, bool changable) : chan
 CheckBox& CheckBox::in(DisplayObject& placeholder, const std::string& text) {
   const Rect place = placeholder.bounds();
   CheckBox& box = dynamic_cast<Sprite&>(placeholder).add(make<CheckBox>(text));
+  // An invisible rectangle, so that a click anywhere in the placeholder toggles the box.
   box.graphics().fill(0, 0);
   box.graphics().rect(place.x, place.y, place.width, place.height);
   return box;

@@ -18,11 +18,13 @@ CountDownTimer::CountDownTimer(TextField* field, Format format, double tickMilli
 
 void CountDownTimer::setTextField(TextField* field) {
   static constexpr Name takenOver{"countDownTakenOver"};
-  const Ref<CountDownTimer> self = this;
+  const Ref<CountDownTimer> self = this;  // the old field may hold the last reference
   if (field_) field_->off(takenOver, this);
   field_ = field;
   if (!field) return;
+
   field->dispatch(takenOver);
+  // The listener keeps this timer alive as long as it writes to the field.
   field->once(takenOver, this, [self] { self->field_ = {}; });
 }
 
@@ -39,8 +41,8 @@ void CountDownTimer::setCountDownTo(double date) {
 void CountDownTimer::start(double count) {
   countedAt_ = Loop::now();
   write(count);
-  const bool ahead = date_ >= ServerPlugin::getDate();  // false if date_ is NaN
-  if (remaining_ == 0 && !ahead)
+  const bool isDateAhead = date_ >= ServerPlugin::getDate();  // false if date_ is NaN
+  if (remaining_ == 0 && !isDateAhead)
     finish();
   else if (!timer_)
     timer_ = Timer::every(period_, this, [this] { tick(); });
@@ -48,8 +50,10 @@ void CountDownTimer::start(double count) {
 
 void CountDownTimer::tick() {
   // Use the clock instead of counting ticks, because the machine may have been asleep.
-  const double ticks = std::max(std::round((Loop::now() - countedAt_) / period_), 1.0);
-  const double count = std::isnan(date_) ? remaining_ - ticks * step_ : secondsTo(date_);
+  const double elapsedTicks = std::round((Loop::now() - countedAt_) / period_);
+  const double ticks = std::max(elapsedTicks, 1.0);
+  const bool hasDate = !std::isnan(date_);
+  const double count = hasDate ? secondsTo(date_) : remaining_ - ticks * step_;
   countedAt_ = Loop::now();
   write(count);
   if (count < 0) finish();

@@ -15,9 +15,23 @@ namespace {
 constexpr double threshold = 8;
 
 RowList* listAround(const DisplayObject& object) {
-  for (Sprite* at = object.parent(); at; at = at->parent())
+  for (Sprite* at = object.parent(); at; at = at->parent()) {
     if (auto* list = dynamic_cast<RowList*>(at)) return list;
+  }
   return nullptr;
+}
+
+// True if the player scrolls the list around an object, instead of dragging the object out of it.
+// `distance` is how far the pointer has moved along each axis.
+bool scrollsList(const DisplayObject& object, Point distance) {
+  RowList* list = listAround(object);
+  if (!list || !list->scrollBar().listensForSwipe()) return false;
+  const bool everythingFits = list->atStart() && list->atEnd();
+  if (everythingFits) return false;
+
+  // Players also drag tiles diagonally out of a horizontal list, so scroll the list only if the
+  // movement is almost horizontal.
+  return list->horizontal() ? distance.x > 4 * distance.y : distance.y > 2 * distance.x;
 }
 
 // Follows the pointer from press to release. During a drag, it moves a copy of the object and
@@ -42,25 +56,21 @@ class Gesture : public GameSprite {
   void onMove(const MouseEvent& event) {
     const Point at = Droskans::CONTAINER()->toLocal(event.stage);
     if (!copy_) {
-      const Point delta{std::fabs(at.x - start_.x), std::fabs(at.y - start_.y)};
-      if (std::hypot(delta.x, delta.y) <= threshold) return;
-      if (scrollsList(delta) || !begin()) return remove();
+      const Point distance{std::fabs(at.x - start_.x), std::fabs(at.y - start_.y)};
+      if (std::hypot(distance.x, distance.y) <= threshold) return;
+      if (!scrollsList(*source_.get(), distance)) startDragging();
+      if (!copy_) return remove();
     }
-    Util::fitInto(*copy_, {at.x, at.y, 0, 0}, Fit::none);
+
+    const Rect pointer{at.x, at.y, 0, 0};
+    Util::fitInto(*copy_, pointer, Fit::none);
   }
 
-  bool scrollsList(Point delta) const {
-    RowList* list = listAround(*source_.get());
-    if (!list || !list->scrollBar().listensForSwipe() || (list->atStart() && list->atEnd()))
-      return false;
-    // Players also drag tiles diagonally out of a horizontal list, so scroll the list only if the
-    // movement is almost horizontal.
-    return list->horizontal() ? delta.x > 4 * delta.y : delta.y > 2 * delta.x;
-  }
-
-  bool begin() {
+  void startDragging() {
     const Ref<DisplayObject> copy = drag_.copy();
-    if (!copy || isRemoved()) return false;
+    const bool cancelled = !copy || isRemoved();  // drag_.copy() may have removed the source
+    if (cancelled) return;
+
     copy_ = copy;
     if (RowList* list = listAround(*source_.get())) list->scrollBar().stopSwipe();
     sourceAlpha_ = source_->alpha();
@@ -68,19 +78,18 @@ class Gesture : public GameSprite {
     addBGCantCloseByClickingOutside();
     mouseChildren = false;
     add(copy_);
-    return true;
   }
 
   void onRelease(const MouseEvent& event) {
-    const bool carried = copy_;
+    const bool wasDragging = copy_;
     remove();
-    if (carried) drag_.dropped(event.stage);
+    if (wasDragging) drag_.dropped(event.stage);
   }
 
   const Weak<DisplayObject> source_;
   const Drag drag_;
   const Point start_;
-  Ref<DisplayObject> copy_;
+  Ref<DisplayObject> copy_;  // null until the press becomes a drag
   double sourceAlpha_ = 1;
 };
 
@@ -95,9 +104,10 @@ void Util::makeDraggable(DisplayObject* object, Drag drag) {
 }
 
 bool Util::liesOn(Point at, const DisplayObject& target) {
+  if (!target.stage() || !target.hit(at)) return false;
   for (const DisplayObject* each = &target; each; each = each->parent()) {
-    if (!each->visible()) return false;
-    if (each->clip() && !each->clip()->contains(each->toLocal(at))) return false;
+    const bool isCutOff = each->clip() && !each->clip()->contains(each->toLocal(at));
+    if (!each->visible() || isCutOff) return false;
   }
-  return target.stage() && target.hit(at);
+  return true;
 }

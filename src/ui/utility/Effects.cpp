@@ -22,13 +22,28 @@ double blue(Color color) { return color & 255; }
 
 // Animates the object's shift(), an offset that is added to its position.
 void slide(DisplayObject* object, double seconds, Point to, TweenOptions options = {}) {
-  const auto from = std::make_shared<Point>();
-  Tween::run(
-      object, seconds, [=] { *from = object->shift(); },
-      [=](double t) {
-        object->setShift({from->x + (to.x - from->x) * t, from->y + (to.y - from->y) * t});
-      },
-      std::move(options));
+  const auto from = std::make_shared<Point>();  // not known until the delay is over
+  const auto begin = [=] { *from = object->shift(); };
+  const auto apply = [=](double t) {
+    object->setShift({from->x + (to.x - from->x) * t, from->y + (to.y - from->y) * t});
+  };
+  Tween::run(object, seconds, begin, apply, std::move(options));
+}
+
+void finishSlidingOut(DisplayObject* object, bool destroy) {
+  object->setShift({});
+  if (destroy) {
+    removeObject(object);
+  } else {
+    object->leaving = false;  // it may be shown again
+    object->detach();
+  }
+}
+
+// Fades an object out and then detaches it.
+void fadeAway(DisplayObject* object, double seconds) {
+  object->leaving = true;
+  animate(object, seconds, {.alpha = 0}, {.done = [object] { object->detach(); }});
 }
 
 constexpr Name highlightEnd{"highlightEnd"};
@@ -37,6 +52,7 @@ Glow* glowOf(const DisplayObject* object) {
   return getChildByClass<Glow>(dynamic_cast<const Sprite*>(object));
 }
 
+// Adds a transparent rectangle as large as the screen.
 Ref<Sprite> screenShade(Sprite* container, Color color) {
   auto shade = make<Sprite>();
   const Rect bounds = Droskans::BOUNDS();
@@ -45,6 +61,17 @@ Ref<Sprite> screenShade(Sprite* container, Color color) {
   shade->setAlpha(0);
   container->add(shade);
   return shade;
+}
+
+constexpr const char* badgeName = "badge";
+
+Ornament& addBadge(Sprite& object) {
+  auto& badge = object.add(make<Ornament>());
+  badge.name = badgeName;
+  Art::fill(badge, "Badge");
+  badge.setScale(0);
+  animate(&badge, 0.35, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
+  return badge;
 }
 
 }  // namespace
@@ -72,8 +99,10 @@ void offsetColorTransform(DisplayObject* object, double offset) {
 
 void adjustColor(DisplayObject* object, double amount, Color color) {
   const double rest = 1 - amount;
-  object->setColor({rest, rest, rest, roundHalfUp(red(color) * amount),
-                    roundHalfUp(green(color) * amount), roundHalfUp(blue(color) * amount)});
+  const double redOffset = roundHalfUp(red(color) * amount);
+  const double greenOffset = roundHalfUp(green(color) * amount);
+  const double blueOffset = roundHalfUp(blue(color) * amount);
+  object->setColor({rest, rest, rest, redOffset, greenOffset, blueOffset});
 }
 
 void colorize(DisplayObject* object, Color color) {
@@ -115,19 +144,16 @@ void tweenIn(DisplayObject* object, const SlideIn& in) {
 
 void tweenOut(DisplayObject* object, const SlideOut& out) {
   if (!object->parent()) return;
-  if (auto* sprite = dynamic_cast<GameSprite*>(object); sprite && sprite->disabled()) return;
-  const double seconds = TWEEN_DURATION * out.durationFactor, scale = out.scale + out.dScale;
+  const auto* sprite = dynamic_cast<GameSprite*>(object);
+  if (sprite && sprite->disabled()) return;
+
+  const double seconds = TWEEN_DURATION * out.durationFactor;
+  const double scale = out.scale + out.dScale;
   Tween::stop(object);
   object->leaving = true;
   slide(object, seconds, {out.dx, out.dy});
   animate(object, seconds, {.scaleX = scale, .scaleY = scale, .alpha = 0},
-          {.done =
-               [object, destroy = out.destroy] {
-                 object->setShift({});
-                 if (destroy) return removeObject(object);
-                 object->leaving = false;
-                 object->detach();
-               },
+          {.done = [object, destroy = out.destroy] { finishSlidingOut(object, destroy); },
            .stopped = [object] { object->leaving = false; }});
 }
 
@@ -147,15 +173,17 @@ void zoomIn(DisplayObject* object, double scale, std::function<void()> done) {
 }
 
 void shake(DisplayObject* object, double duration, double amplitude) {
-  if (duration <= 0.25) return;
+  constexpr double shortest = 0.25;
+  if (duration <= shortest) return;
+
   object->setShift({});
   const double step = 0.075 * duration;
   double delay = 0;
-  for (double swing : {8.0, -6.0, 4.0, -2.0}) {
-    slide(object, step, {swing * amplitude, 0}, {.delay = delay, .ease = ease::linear});
+  for (double offset : {8.0, -6.0, 4.0, -2.0}) {
+    slide(object, step, {offset * amplitude, 0}, {.delay = delay, .ease = ease::linear});
     delay += step;
   }
-  slide(object, step, {}, {.delay = delay});
+  slide(object, step, {}, {.delay = delay});  // back to the object's position
 }
 
 void highlight(DisplayObject* object) {
@@ -166,7 +194,9 @@ void highlight(DisplayObject* object) {
   object->on(highlightEnd, pulse, [pulse] { pulse->endBonds(); });
   for (Name type : {event::press, event::close})
     object->on(type, pulse, [object] { disableHighlight(object); });
-  Tween::value(pulse, 0, 40, 0.5, [object](double offset) { offsetColorTransform(object, offset); },
+  constexpr double darkest = 0, brightest = 40, seconds = 0.5;
+  Tween::value(pulse, darkest, brightest, seconds,
+               [object](double offset) { offsetColorTransform(object, offset); },
                {.ease = ease::linear, .reverse = true});
 }
 
@@ -189,8 +219,10 @@ Glow* addGlow(DisplayObject* object, const GlowLook& look) {
 void glow(DisplayObject* object, DisplayObject* trigger, bool highlightToo, const GlowLook& look) {
   Glow* glow = addGlow(object, look);
   if (!glow) return;
-  DisplayObject* ends = trigger ? trigger : object;
-  for (Name type : {event::press, event::close}) ends->once(type, glow, [glow] { glow->remove(); });
+
+  if (!trigger) trigger = object;
+  for (Name type : {event::press, event::close})
+    trigger->once(type, glow, [glow] { glow->remove(); });
   if (highlightToo) highlight(object);
 }
 
@@ -200,9 +232,10 @@ void removeGlow(DisplayObject* object) {
 
 void clearPriorTutorialHighlightedObject() {
   const Character* player = Character::current();
-  const TutorialRailManager* rails = player ? player->railManager() : nullptr;
-  TutorialRail* rail = rails ? rails->getActiveRail() : nullptr;
+  if (!player || !player->railManager()) return;
+  TutorialRail* rail = player->railManager()->getActiveRail();
   if (!rail) return;
+
   removeGlow(rail->lastHighlightedObject.get());
   rail->lastHighlightedObject = {};
 }
@@ -215,16 +248,10 @@ void setGlow(DisplayObject* object, bool on, const GlowLook& look) {
 }
 
 void setBadge(Sprite* object, bool on, const BadgeLook& look) {
-  constexpr const char* name = "badge";
-  auto* badge = dynamic_cast<Ornament*>(object->find(name));
+  auto* badge = dynamic_cast<Ornament*>(object->find(badgeName));
   if (!on) return removeObject(badge);
-  if (!badge) {
-    badge = &object->add(make<Ornament>());
-    badge->name = name;
-    Art::fill(*badge, "Badge");
-    badge->setScale(0);
-    animate(badge, 0.35, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backOut});
-  }
+  if (!badge) badge = &addBadge(*object);
+
   constexpr double fromTop = 6;
   const Rect box = object->bounds();
   badge->setPosition(box.right() - look.fromRight, box.y + fromTop);
@@ -237,10 +264,7 @@ void flashScreenToWhite(Sprite* container) { flashScreenToColor(container, 0xF2F
 
 void flashScreenToColor(Sprite* container, Color color, double time, double backTime) {
   DisplayObject* shade = screenShade(container, color);
-  animate(shade, time, {.alpha = 1}, {.done = [shade, backTime] {
-            shade->leaving = true;
-            animate(shade, backTime, {.alpha = 0}, {.done = [shade] { shade->detach(); }});
-          }});
+  animate(shade, time, {.alpha = 1}, {.done = [=] { fadeAway(shade, backTime); }});
 }
 
 void fadeScreenToColor(Sprite* container, const ScreenFade& fade) {
@@ -255,18 +279,20 @@ void flashyCircle(Sprite* container, double radius, double delay, Color color) {
   graphics.radialGradient({{color, 1, 0}, {color, 0.95, 230.0 / 255}, {color, 0, 1}}, {0, 0},
                           radius);
   graphics.circle(0, 0, radius);
-  graphics.detail = 128 / radius;
+  graphics.detail = 128 / radius;  // a low resolution is enough for a soft gradient
   circle->setPosition(Droskans::CENTER());
   circle->setAlpha(0);
   circle->setScale(0.3);
   container->add(circle);
-  DisplayObject* burst = circle;
-  animate(burst, 0.5, {.scaleX = 1.1, .scaleY = 1.1, .rotation = 275, .alpha = 1},
-          {.delay = delay, .done = [burst] {
-             burst->leaving = true;
-             animate(burst, 0.35, {.scaleX = 1.5, .scaleY = 1.5, .alpha = 0},
-                     {.ease = ease::backIn, .done = [burst] { burst->detach(); }});
-           }});
+
+  DisplayObject* shown = circle;
+  const auto burst = [shown] {
+    shown->leaving = true;
+    animate(shown, 0.35, {.scaleX = 1.5, .scaleY = 1.5, .alpha = 0},
+            {.ease = ease::backIn, .done = [shown] { shown->detach(); }});
+  };
+  animate(shown, 0.5, {.scaleX = 1.1, .scaleY = 1.1, .rotation = 275, .alpha = 1},
+          {.delay = delay, .done = burst});
 }
 
 }  // namespace Util

@@ -30,7 +30,8 @@ void colorize(DisplayObject* object, Color color);
 // Turns the object white for a moment.
 void flash(DisplayObject* object);
 
-// Parameters of tweenIn() and tweenOut(). Offsets are relative to the object's position.
+// Parameters of tweenIn() and tweenOut(). Offsets are relative to the object's position. Both also
+// set the object's scale, so pass `scale` if it isn't 1.
 struct SlideIn {
   double dx = 0, dy = 0, dScale = 0, alpha = 1, scale = 1, durationFactor = 1;
 };

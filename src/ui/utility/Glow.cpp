@@ -7,6 +7,29 @@
 #include "ui/utility/Layout.h"
 #include "ui/utility/Pictures.h"
 
+namespace {
+
+std::vector<DisplayObject*> visibleOrnaments(const DisplayObject& object) {
+  std::vector<DisplayObject*> ornaments;
+  const auto* holder = dynamic_cast<const Sprite*>(&object);
+  for (int i = 0; holder && i < holder->count(); ++i) {
+    DisplayObject* child = holder->at(i);
+    if (dynamic_cast<Ornament*>(child) && child->visible()) ornaments.push_back(child);
+  }
+  return ornaments;
+}
+
+// Returns a picture of an object without its ornaments, because they aren't part of its shape.
+Ref<Bitmap> pictureOf(const DisplayObject& object, const Shadow& look) {
+  const std::vector<DisplayObject*> ornaments = visibleOrnaments(object);
+  for (DisplayObject* each : ornaments) each->setVisible(false);
+  const Ref<Bitmap> picture = Util::getBitmap(object, look);
+  for (DisplayObject* each : ornaments) each->setVisible(true);
+  return picture;
+}
+
+}  // namespace
+
 Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
     : target_(target),
       look_{.color = look.color,
@@ -17,29 +40,27 @@ Glow::Glow(DisplayObject* target, const Util::GlowLook& look)
   name = "glow";
   Loop::phases().on(event::layout, this, &Glow::follow);
   Loop::phases().on(event::frame, this, &Glow::pulse);
+  // Redraw the glow when the object's picture has arrived.
   for (Name arrived : {event::render, event::complete})
     target->on(arrived, this, [this] { drawnScale_ = 0; });
 }
 
+// Redraws the glow if the object's size or picture, or the scale of the screen, has changed.
 void Glow::follow() {
   if (!target_ || !Util::isShown(this)) return;
+
   const Rect bounds = target_->bounds();
+  const bool isChanging = bounds != seenBounds_;
+  seenBounds_ = bounds;
   // Wait until the size stops changing, instead of redrawing the glow in every frame.
-  const bool moving = std::exchange(seenBounds_, bounds) != bounds;
-  if ((bounds == drawnBounds_ || moving) && drawnScale_ == Droskans::STAGE_SCALE()) return;
+  const bool hasNewSize = bounds != drawnBounds_ && !isChanging;
+  const bool isOutdated = drawnScale_ != Droskans::STAGE_SCALE();
+  if (!hasNewSize && !isOutdated) return;
+
   drawnBounds_ = bounds;
   drawnScale_ = Droskans::STAGE_SCALE();
-
-  // Hide other ornaments while taking the picture, because they aren't part of the object's shape.
-  std::vector<DisplayObject*> ornaments;
-  const auto* holder = dynamic_cast<const Sprite*>(target());
-  for (int i = 0; holder && i < holder->count(); ++i)
-    if (dynamic_cast<Ornament*>(holder->at(i)) && holder->at(i)->visible())
-      ornaments.push_back(holder->at(i));
-  for (DisplayObject* each : ornaments) each->setVisible(false);
   removeChildren();
-  add(Util::getBitmap(*target(), look_));
-  for (DisplayObject* each : ornaments) each->setVisible(true);
+  add(pictureOf(*target(), look_));
 }
 
 void Glow::pulse() {

@@ -3,9 +3,13 @@
 #include "runtime/display/Stage.h"
 
 void Util::onEnter(DisplayObject& field, const Object* owner, std::function<void()> call) {
-  constexpr int enter = 13;
+  constexpr int enterKey = 13;
   field.on(event::keyUp, owner, [&field, call = std::move(call)](KeyEvent& key) {
-    if (key.code != enter || key.ctrl || !field.stage()) return;
-    if (&field.stage()->objectAt(field.bounds(nullptr).center()) == &field) call();
+    const bool isEnter = key.code == enterKey && !key.ctrl;
+    if (!isEnter || !field.stage()) return;
+
+    const Point centerOnStage = field.bounds(nullptr).center();
+    const bool isCovered = &field.stage()->objectAt(centerOnStage) != &field;
+    if (!isCovered) call();
   });
 }

@@ -1,6 +1,7 @@
 #include "ui/utility/Layout.h"
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "Droskans.h"
@@ -15,13 +16,41 @@ namespace {
 
 // Returns the offset between a part of the screen and the same part of the design area.
 Point shiftOf(int position) {
-  const double dw = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
-  const double dh = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
-  const double dx = Droskans::CENTER().x - Droskans::DEFAULT_CENTER.x;
-  const double dy = Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y;
-  const Point shifts[] = {{0, 0},   {dx, 0}, {dw, 0}, {dw, dy}, {dw, dh},
-                          {dx, dh}, {0, dh}, {0, dy}, {dx, dy}};
-  return position < 0 || position > POSITION_CENTER ? Point{} : shifts[position];
+  if (position < 0 || position > POSITION_CENTER) return {};
+  const double left = 0, top = 0;
+  const double right = Droskans::BOUNDS().width - Droskans::DEFAULT_BOUNDS.width;
+  const double bottom = Droskans::BOUNDS().height - Droskans::DEFAULT_BOUNDS.height;
+  const double centerX = Droskans::CENTER().x - Droskans::DEFAULT_CENTER.x;
+  const double centerY = Droskans::CENTER().y - Droskans::DEFAULT_CENTER.y;
+  const Point shifts[] = {// in the order of `Position`
+                          {left, top},      {centerX, top},  {right, top},
+                          {right, centerY}, {right, bottom}, {centerX, bottom},
+                          {left, bottom},   {left, centerY}, {centerX, centerY}};
+  return shifts[position];
+}
+
+// Removes every GameDisplay inside an object, and the object itself if it is one.
+void removeDisplays(DisplayObject& object) {
+  if (auto* display = dynamic_cast<GameDisplay*>(&object)) return display->remove();
+  const auto* holder = dynamic_cast<Sprite*>(&object);
+  if (!holder) return;
+  for (int i = holder->count() - 1; i >= 0; --i) {
+    const bool exists = i < holder->count();  // removing a child may also remove its siblings
+    if (exists) removeDisplays(*holder->at(i));
+  }
+}
+
+// Adds the wanted objects below a point to `found`, until it contains `limit` objects.
+void findObjects(const Sprite& container, Point global,
+                 const std::function<bool(const DisplayObject&)>& wanted, std::size_t limit,
+                 std::vector<DisplayObject*>& found) {
+  for (int i = container.count() - 1; i >= 0 && found.size() < limit; --i) {
+    DisplayObject* object = container.at(i);
+    if (!object->visible() || !object->hitShape(global)) continue;
+    if (const auto* sprite = dynamic_cast<Sprite*>(object))
+      findObjects(*sprite, global, wanted, limit, found);
+    if (found.size() < limit && wanted(*object)) found.push_back(object);
+  }
 }
 
 }  // namespace
@@ -37,11 +66,11 @@ void reposition(DisplayObject* element, int position) {
 }
 
 void anchor(DisplayObject* element, int position, int parentPosition) {
-  followScreen(element, [=, moved = Point{}]() mutable {
+  followScreen(element, [=, previous = Point{}]() mutable {
     const Point own = shiftOf(position), parents = shiftOf(parentPosition);
     const Point shift{own.x - parents.x, own.y - parents.y};
-    element->setPosition(element->x() - moved.x + shift.x, element->y() - moved.y + shift.y);
-    moved = shift;
+    element->setPosition(element->x() - previous.x + shift.x, element->y() - previous.y + shift.y);
+    previous = shift;
   });
 }
 
@@ -51,8 +80,8 @@ void coverScreen(DisplayObject* picture, double minScale) {
   followScreen(picture, [picture, minScale] {
     const auto* scene = dynamic_cast<const Sprite*>(picture);
     const DisplayObject* extent = scene ? scene->find("extent") : nullptr;
-    const Rect own = extent ? extent->bounds(picture) : picture->bounds(),
-               screen = Droskans::BOUNDS();
+    const Rect own = extent ? extent->bounds(picture) : picture->bounds();
+    const Rect screen = Droskans::BOUNDS();
     picture->setScale(std::max({minScale, screen.width / own.width, screen.height / own.height}));
   });
 }
@@ -78,13 +107,18 @@ void usePlaceholderResizeWithinBounds(DisplayObject* placeholder, const Ref<Disp
   placeholder->setVisible(false);
   const Rect box = object->bounds();
   if (box.empty()) return;
+
   double scaleX = placeholder->width() / object->width();
   double scaleY = placeholder->height() / object->height();
   if (keepRatio) scaleX = scaleY = std::min(scaleX, scaleY);
-  const double width = object->width() * scaleX, height = object->height() * scaleY;
+  const double width = object->width() * scaleX;
+  const double height = object->height() * scaleY;
   object->setSize(width, height);
-  object->setPosition(placeholder->x() + (-box.x / box.width - 0.5) * width,
-                      placeholder->y() + (-box.y / box.height - 0.5) * height);
+
+  // Centre the object, whose origin may be anywhere in its box.
+  const double originX = -box.x / box.width, originY = -box.y / box.height;  // from 0 to 1
+  object->setPosition(placeholder->x() + (originX - 0.5) * width,
+                      placeholder->y() + (originY - 0.5) * height);
 }
 
 Ref<Sprite> replaceOldBackgroundWithNew(const DisplayObject& old, bool stroke) {
@@ -112,8 +146,9 @@ Point localizePoint(const DisplayObject* target, const DisplayObject* source, Po
 
 bool isShown(const DisplayObject* object) {
   if (!object || !object->stage()) return false;
-  for (; object; object = object->parent())
-    if (!object->visible()) return false;
+  for (const DisplayObject* each = object; each; each = each->parent()) {
+    if (!each->visible()) return false;
+  }
   return true;
 }
 
@@ -138,14 +173,7 @@ void removeObject(DisplayObject* object) {
 void destroyObjects(DisplayObject* object) {
   if (!object) return;
   const KeepAlive keep;
-  const auto tearDown = [](const auto& self, DisplayObject& each) -> void {
-    if (auto* display = dynamic_cast<GameDisplay*>(&each)) return display->remove();
-    const auto* holder = dynamic_cast<Sprite*>(&each);
-    // Check the count each time, because removing a child may also remove its siblings.
-    for (int i = holder ? holder->count() - 1 : -1; i >= 0; i = std::min(i, holder->count()) - 1)
-      self(self, *holder->at(i));
-  };
-  tearDown(tearDown, *object);
+  removeDisplays(*object);
   object->detach();
 }
 
@@ -163,26 +191,19 @@ void bringToTop(DisplayObject* object) {
 }
 
 int getDrawCount(const Sprite* container) {
-  int count = 0;
-  for (int i = 0; container && i < container->count(); ++i)
-    count += 1 + getDrawCount(dynamic_cast<const Sprite*>(container->at(i)));
+  if (!container) return 0;
+  int count = container->count();
+  for (int i = 0; i < container->count(); ++i)
+    count += getDrawCount(dynamic_cast<const Sprite*>(container->at(i)));
   return count;
 }
 
 std::vector<DisplayObject*> getObjectsUnderPoint(
     const Sprite& container, Point global, const std::function<bool(const DisplayObject&)>& wanted,
     int limit) {
+  const std::size_t most = limit > 0 ? limit : std::numeric_limits<std::size_t>::max();
   std::vector<DisplayObject*> found;
-  const auto full = [&] { return limit > 0 && static_cast<int>(found.size()) >= limit; };
-  const auto search = [&](const auto& self, const Sprite& holder) -> void {
-    for (int i = holder.count() - 1; i >= 0 && !full(); --i) {
-      DisplayObject* object = holder.at(i);
-      if (!object->visible() || !object->hitShape(global)) continue;
-      if (const auto* sprite = dynamic_cast<Sprite*>(object)) self(self, *sprite);
-      if (!full() && wanted(*object)) found.push_back(object);
-    }
-  };
-  search(search, container);
+  findObjects(container, global, wanted, most, found);
   return found;
 }
 
@@ -199,8 +220,9 @@ double roundToNearest(double step, double value) { return roundHalfUp(value / st
 int pingPong(int min, int max, int value) {
   const int range = max - min;
   if (range == 0) return min;
-  const int rest = value % range;
-  return value / range % 2 == 0 ? rest + min : max - rest;
+  const int distance = value % range;
+  const bool rises = value / range % 2 == 0;
+  return rises ? distance + min : max - distance;
 }
 
 }  // namespace Util

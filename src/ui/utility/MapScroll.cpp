@@ -9,31 +9,36 @@
 MapScroll::MapScroll(Panel& panel) : panel_(&panel), bar_(make<ScrollBar>()) {
   bar_->listenForWheel(&panel);
   bar_->listenForSwipe(&panel, ScrollBar::HORIZONTAL);
-  bar_->on(event::change, this, &MapScroll::place);
+  bar_->on(event::change, this, &MapScroll::placeMap);
 }
 
 MapScroll::~MapScroll() = default;
 
 void MapScroll::setWidth(double width) {
-  // Minimum number of scroll bar units in view. One notch of the mouse wheel scrolls by one unit.
-  constexpr double unitsInView = 5;
-  const double share = bar_->scrollPosition() / bar_->trackSize();
-  const double units = std::max(std::ceil(width / (panel_->width() / unitsInView)), 1.0);
+  // One notch of the mouse wheel scrolls by one unit of the scroll bar, so a unit is at most a
+  // fifth of the panel.
+  const double largestUnit = panel_->width() / 5;
+  const double units = std::max(std::ceil(width / largestUnit), 1.0);
+  const double scrolledShare = bar_->scrollPosition() / bar_->trackSize();
+
   unit_ = width / units;
   bar_->setTrackSize(units);
   bar_->setThumbSize(panel_->width() / unit_);
-  bar_->setScrollPosition(share * units);
-  place();
+  bar_->setScrollPosition(scrolledShare * units);
+  placeMap();
 }
 
-void MapScroll::moveTo(double x, double place, double seconds) {
-  const double position = (x - place) / unit_;
-  if (seconds > 0) return bar_->tweenTo(position, seconds);
-  bar_->setScrollPosition(position);
-  this->place();
+void MapScroll::moveTo(double mapX, double panelX, double seconds) {
+  const double position = (mapX - panelX) / unit_;
+  if (seconds > 0) {
+    bar_->tweenTo(position, seconds);
+  } else {
+    bar_->setScrollPosition(position);
+    placeMap();
+  }
 }
 
-void MapScroll::place() {
+void MapScroll::placeMap() {
   panel_->contents().setX(-bar_->scrollPosition() * unit_);
   dispatch(event::change);
 }

@@ -15,12 +15,12 @@ class MapScroll : public Dispatcher {
   // Sets the width of the map and keeps the relative scroll position. Call it again when the
   // panel's width changes.
   void setWidth(double width);
-  // Scrolls the map so that its x coordinate `x` appears at the panel's x coordinate `place`, or as
-  // close to it as possible.
-  void moveTo(double x, double place, double seconds = 0);
+  // Scrolls the map so that its x coordinate `mapX` appears at the panel's x coordinate `panelX`,
+  // or as close to it as possible.
+  void moveTo(double mapX, double panelX, double seconds = 0);
 
  private:
-  void place();
+  void placeMap();
 
   const Ref<Panel> panel_;
   const Ref<ScrollBar> bar_;  // never shown, only keeps the scroll position

@@ -12,15 +12,19 @@ bool fitsOneLine(const TextField& field) {
 
 void writeLine(TextField& field, std::string_view text) {
   field.setText(text);
-  for (int count = countCharacters(text); !fitsOneLine(field) && count > 0;) {
-    count = std::min(count - 1, toInt(count * field.width() / field.textWidth()));
+  int count = countCharacters(text);
+  while (!fitsOneLine(field) && count > 0) {
+    // Estimate how many characters fit, but remove at least one each time.
+    const int estimate = toInt(count * field.width() / field.textWidth());
+    count = std::min(count - 1, estimate);
     field.setText(firstCharacters(text, count) + "…");
   }
 }
 
 void writeName(TextField& field, std::string_view name) {
+  constexpr double margin = 0, smallestText = 12;
   field.setText(name);
-  resizeText(field, 0, 12);
+  resizeText(field, margin, smallestText);
   if (!fitsOneLine(field)) writeLine(field, name);
 }
 

@@ -25,17 +25,37 @@ auto fingerprint(const Pixels& shape, const Shadow& look) {
                     look.strength, look.inner, look.knockout);
 }
 
-// Reuses existing pictures, because blurring is slow and the tiles of a list often look alike.
+// Returns a picture with its shadow. `room` is the space that the shadow needs at each side. Reuses
+// existing pictures, because blurring is slow and the tiles of a list often look alike.
 Ref<Pixels> withShadow(const Pixels& shape, const Shadow& look, int room) {
   static std::map<decltype(fingerprint(shape, look)), Weak<Pixels>> shown;
-  std::erase_if(shown, [](const auto& each) { return !each.second; });
+  std::erase_if(shown, [](const auto& entry) { return !entry.second; });
   Weak<Pixels>& known = shown[fingerprint(shape, look)];
   if (known) return known.get();
-  const Ref<Pixels> drawn =
-      shape.cut(-room, -room, shape.width() + 2 * room, shape.height() + 2 * room)
-          ->withShadow(look);
+
+  const int width = shape.width() + 2 * room, height = shape.height() + 2 * room;
+  const Ref<Pixels> drawn = shape.cut(-room, -room, width, height)->withShadow(look);
   known = drawn.get();
   return drawn;
+}
+
+// Makes a letter of a text fall into place. `text` is a picture of the whole text, and `box` the
+// letter's place in its field.
+void dropLetter(const TextField& field, const Pixels& text, const Rect& box, Sprite& parent,
+                const TweenOptions& timing, double duration) {
+  const double scale = pictureScale();
+  const Ref<Pixels> pixels = text.cut(toInt(box.x * scale), toInt(box.y * scale),
+                                      toInt(box.width * scale) + 1, toInt(box.height * scale) + 1);
+  const auto picture = make<Bitmap>(pixels, scale);
+  picture->setPosition(-box.width / 2, -box.height / 2);
+
+  const auto letter = make<Sprite>();
+  letter->add(picture);
+  letter->setPosition(field.x() + box.center().x, field.y() + box.center().y);
+  letter->setAlpha(0);
+  letter->setScale(2.5);
+  parent.add(letter);
+  animate(letter, duration, {.scaleX = 1, .scaleY = 1, .alpha = 1}, timing);
 }
 
 }  // namespace
@@ -52,6 +72,7 @@ Ref<Bitmap> getBitmap(const DisplayObject& object, Shadow shadow) {
   auto bitmap = getBitmap(object);
   const Ref<Pixels> shape = bitmap->pixels();
   if (!shape) return bitmap;
+
   const double scale = pictureScale();
   const int room = shadow.inner ? 0 : toInt((shadow.distance + shadow.blur) * scale);
   shadow.distance *= scale;
@@ -72,48 +93,42 @@ Ref<Pixels> cropBitmap(const Pixels& picture) {
   int left = picture.width(), top = picture.height(), right = 0, bottom = 0;
   for (int y = 0; y < picture.height(); ++y) {
     for (int x = 0; x < picture.width(); ++x) {
-      if ((picture.at(x, y) & 0xFFFFFF) == 0) continue;
+      const bool isBlack = (picture.at(x, y) & 0xFFFFFF) == 0;
+      if (isBlack) continue;
       left = std::min(left, x);
       top = std::min(top, y);
       right = std::max(right, x + 1);
       bottom = y + 1;
     }
   }
-  return right ? picture.cut(left, top, right - left, bottom - top) : nullptr;
+  const bool isBlack = right == 0;
+  return isBlack ? nullptr : picture.cut(left, top, right - left, bottom - top);
 }
 
 void scrollBitmap(Pixels& picture, int dx, int dy) {
-  const auto start = [](int shift, int length) { return (length - shift % length) % length; };
-  const int width = picture.width(), fromX = start(dx, width);
-  const int rows = start(dy, picture.height()) * width;
-  std::rotate(picture.data(), picture.data() + rows, picture.data() + width * picture.height());
-  for (int y = 0; y < picture.height(); ++y)
-    std::rotate(&picture.at(0, y), &picture.at(fromX, y), &picture.at(0, y) + width);
+  const int width = picture.width(), height = picture.height();
+  // The column and row that move to the left and upper edge.
+  const int firstColumn = (width - dx % width) % width;
+  const int firstRow = (height - dy % height) % height;
+
+  std::rotate(picture.data(), picture.data() + firstRow * width, picture.data() + width * height);
+  for (int y = 0; y < height; ++y) {
+    std::uint32_t* row = &picture.at(0, y);
+    std::rotate(row, row + firstColumn, row + width);
+  }
   picture.changed();
 }
 
 void animateText(TextField* field, double duration, double stagger) {
   Sprite* parent = field->parent();
-  const double scale = pictureScale();
-  const Ref<Pixels> text = field->snapshot(scale);
+  const Ref<Pixels> text = field->snapshot(pictureScale());
   if (!parent || !text) return;
+
   const Ref<TextField> keep = field;
   field->detach();
   for (int i = 0; i < field->length(); ++i) {
     const Rect box = field->characterBounds(i).value_or(Rect{});
-    if (box.empty()) continue;
-    const auto picture =
-        make<Bitmap>(text->cut(toInt(box.x * scale), toInt(box.y * scale),
-                               toInt(box.width * scale) + 1, toInt(box.height * scale) + 1),
-                     scale);
-    picture->setPosition(-box.width / 2, -box.height / 2);
-    const auto letter = make<Sprite>();
-    letter->add(picture);
-    letter->setPosition(field->x() + box.center().x, field->y() + box.center().y);
-    letter->setAlpha(0);
-    letter->setScale(2.5);
-    parent->add(letter);
-    animate(letter, duration, {.scaleX = 1, .scaleY = 1, .alpha = 1}, {.delay = i * stagger});
+    if (!box.empty()) dropLetter(*field, *text, box, *parent, {.delay = i * stagger}, duration);
   }
 }
 

@@ -42,16 +42,17 @@ double RevampedGuildRaidHealthBar::ratio() const {
 }
 
 void RevampedGuildRaidHealthBar::showFill(double ratio) {
-  if (customColors_) {
-    // Keep the custom colours.
-  } else if (options_.showHealth || ratio <= 0.4) {
-    bar_.setColors(0xFF4A3D, 0xBE000A);
-  } else if (ratio <= 0.8) {
-    bar_.setColors(0xFFF000, 0xCDBE00);
-  } else {
-    bar_.setColors(0x7DFA3C, 0x009600);
-  }
+  if (!customColors_) showColors(ratio);
   bar_.setProgress(ratio);
+}
+
+void RevampedGuildRaidHealthBar::showColors(double ratio) {
+  if (options_.showHealth || ratio <= 0.4)
+    bar_.setColors(0xFF4A3D, 0xBE000A);  // red
+  else if (ratio <= 0.8)
+    bar_.setColors(0xFFF000, 0xCDBE00);  // yellow
+  else
+    bar_.setColors(0x7DFA3C, 0x009600);  // green
 }
 
 std::string RevampedGuildRaidHealthBar::caption() const {
@@ -97,7 +98,9 @@ void RevampedGuildRaidHealthBar::tweenToValue(double value, std::function<void()
   };
   Tween::value(&bar_, bar_.progress(), ratio(), 0.4, [this](double ratio) { showFill(ratio); },
                {.delay = delay, .done = std::move(done), .stopped = interrupted});
+
   Loop::later(delay, this, [this] {
-    if (const std::string text = caption(); !text.empty()) setText(text);
+    const std::string text = caption();
+    if (!text.empty()) setText(text);
   });
 }

@@ -40,6 +40,7 @@ class RevampedGuildRaidHealthBar : public GameSprite {
  private:
   double ratio() const;
   void showFill(double ratio);
+  void showColors(double ratio);
   std::string caption() const;
 
   double max_, current_ = 0;

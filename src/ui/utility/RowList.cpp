@@ -24,6 +24,16 @@ Point middleOf(const DisplayObject& tile) {
   return {middle.x * tile.scaleX(), middle.y * tile.scaleY()};
 }
 
+constexpr const char* SACK = "emptyMC";  // default picture of an empty list
+
+void replaceSack(Sprite& emptyList, std::string_view symbol) {
+  DisplayObject& sack = emptyList.child(SACK);
+  const Ref<Sprite> picture = Art::create(symbol);
+  picture->name = SACK;
+  picture->setPosition(sack.position());
+  emptyList.replace(&sack, picture);
+}
+
 }  // namespace
 
 RowList::RowList(double width, double height, const Layout& layout)
@@ -51,10 +61,13 @@ void RowList::resize(double width, double height, double padding) {
 }
 
 void RowList::showBar(bool shown) {
-  panel_->setSize(box_.width - (shown ? ScrollBar::WIDTH + 4 : 0), box_.height);
+  constexpr double gap = 4;
+  const double barWidth = shown ? ScrollBar::WIDTH + gap : 0;
+  panel_->setSize(box_.width - barWidth, box_.height);
   panel_->addBG();
   panel_->revalidate();
   if (!shown) return scrollBar_->detach();
+
   scrollBar_->setPosition(box_.width - ScrollBar::WIDTH, 0);
   scrollBar_->setHeight(box_.height);
   add(scrollBar_);
@@ -96,45 +109,55 @@ void RowList::layOut(int count, const OwnRow& ownRow) {
     for (int i = 0; i < count; ++i) length += ownRow ? ownRow(i) : layout_.pitch;
     showBar(length > box_.height);
   }
+
+  const double end = createCells(count, ownRow);
+  const double spare = visibleLength() - end - layout_.padding;
+  if (layout_.centered && spare > 0) {
+    for (Cell& cell : cells_) cell.start += spare / 2;
+  }
+
+  scrollBar_->setThumbSize(visibleLength() / layout_.pitch);
+  scrollBar_->setTrackSize((end + layout_.padding) / layout_.pitch);
+}
+
+// Chooses the places of all tiles, and returns where the last row ends.
+double RowList::createCells(int count, const OwnRow& ownRow) {
   const double breadth = layout_.horizontal ? panel_->height() : panel_->width();
   const double step = layout_.columnPitch > 0 ? layout_.columnPitch : breadth / layout_.columns;
   const double margin = std::max(0.0, (breadth - step * layout_.columns) / 2);
+
   cells_.clear();
   double end = layout_.padding;
-  for (int i = 0, column = 0; i < count; ++i) {
-    if (const double length = ownRow ? ownRow(i) : 0; length > 0) {
-      cells_.push_back({end, length, breadth / 2});
-      end += length;
+  int column = 0;
+  for (int i = 0; i < count; ++i) {
+    const double ownLength = ownRow ? ownRow(i) : 0;
+    if (ownLength > 0) {
+      cells_.push_back({end, ownLength, breadth / 2});
+      end += ownLength;
       column = 0;
-      continue;
+    } else {
+      const double start = column == 0 ? end : cells_.back().start;
+      cells_.push_back({start, layout_.pitch, margin + (column + 0.5) * step});
+      end = start + layout_.pitch;
+      column = (column + 1) % layout_.columns;
     }
-    const double start = column == 0 ? end : cells_.back().start;
-    cells_.push_back({start, layout_.pitch, margin + (column + 0.5) * step});
-    end = start + layout_.pitch;
-    column = (column + 1) % layout_.columns;
   }
-  if (const double spare = visibleLength() - end - layout_.padding; layout_.centered && spare > 0)
-    for (Cell& cell : cells_) cell.start += spare / 2;
-  scrollBar_->setThumbSize(visibleLength() / layout_.pitch);
-  scrollBar_->setTrackSize((end + layout_.padding) / layout_.pitch);
+  return end;
 }
 
 void RowList::setEmptyText(std::string_view text, std::string_view picture) {
   if (empty_) empty_->detach();
   empty_ = &add(Art::create("RowList"));
   empty_->mouseEnabled = empty_->mouseChildren = false;
-  if (!picture.empty()) {
-    DisplayObject& sack = empty_->child("emptyMC");
-    const Ref<Sprite> other = Art::create(picture);
-    other->name = sack.name;
-    other->setPosition(sack.position());
-    empty_->replace(&sack, other);
-  }
+  if (!picture.empty()) replaceSack(*empty_, picture);
+
   auto& field = empty_->child<TextField>("emptyTxt");
   field.setWidth(std::min(field.width(), panel_->width()));
   field.setX(-field.width() / 2);
   Util::verticalAlignTextfield(field, text);
-  if (empty_->height() > box_.height) empty_->child("emptyMC").detach();
+
+  // A low list has room only for the text.
+  if (empty_->height() > box_.height) empty_->child(SACK).detach();
   Util::fitInto(*empty_, box_, Fit::none);
   empty_->setVisible(cells_.empty());
 }
@@ -159,7 +182,10 @@ void RowList::scrollTo(int index, bool smoothly) {
 
 DisplayObject* RowList::reveal(int index) {
   const Cell& cell = cells_[index];
-  jumpTo(std::min(cell.start, std::max(scrolled(), cell.start + cell.length - visibleLength())));
+  // The smallest and largest offsets at which the whole tile is visible.
+  const double smallest = cell.start + cell.length - visibleLength();
+  const double largest = cell.start;
+  jumpTo(std::min(largest, std::max(scrolled(), smallest)));
   return row(index);
 }
 
@@ -172,47 +198,75 @@ bool RowList::atEnd() const {
 
 void RowList::useArrows(DisplayObject& back, DisplayObject& forth, int rows) {
   const double page = std::max(1.0, std::floor(visibleLength() / layout_.pitch + epsilon));
-  for (const auto& [button, direction] : {std::pair{&back, -1}, {&forth, 1}}) {
-    Util::onClick(*button, this, [this, by = direction * (rows > 0 ? rows : page)] {
-      scrollBar_->tweenTo(scrollBar_->targetPosition() + by);
-    });
-    const auto update = [this, arrow = button, onwards = direction > 0] {
-      arrow->setVisible(!atStart() || !atEnd());
-      Util::enableButton(arrow, onwards ? !atEnd() : !atStart());
-    };
-    on(event::scroll, button, update);
-    update();
-  }
+  const double step = rows > 0 ? rows : page;
+  useArrow(back, -step);
+  useArrow(forth, step);
+}
+
+void RowList::useArrow(DisplayObject& arrow, double rows) {
+  Util::onClick(arrow, this,
+                [=, this] { scrollBar_->tweenTo(scrollBar_->targetPosition() + rows); });
+
+  const auto update = [this, &arrow, rows] {
+    const bool everythingFits = atStart() && atEnd();
+    const bool isAtEdge = rows > 0 ? atEnd() : atStart();
+    arrow.setVisible(!everythingFits);
+    Util::enableButton(&arrow, !isAtEdge);
+  };
+  on(event::scroll, &arrow, update);
+  update();
 }
 
 void RowList::place() {
   const double from = scrolled(), to = from + visibleLength();
-  panel_->contents().setPosition(layout_.horizontal ? -from : 0, layout_.horizontal ? 0 : -from);
-  const auto countWhile = [this](const auto& holds) {
-    return static_cast<int>(std::ranges::partition_point(cells_, holds) - cells_.begin());
+  if (layout_.horizontal)
+    panel_->contents().setPosition(-from, 0);
+  else
+    panel_->contents().setPosition(0, -from);
+
+  // The cells are sorted, so the visible ones are next to each other.
+  const auto endsBefore = [=](const Cell& cell) {
+    return cell.start + cell.length <= from + epsilon;
   };
-  const int first = countWhile([=](const Cell& c) { return c.start + c.length <= from + epsilon; });
-  const int last = countWhile([=](const Cell& c) { return c.start < to - epsilon; });
-  const int firstBefore = std::exchange(first_, first), lastBefore = std::exchange(last_, last);
-  for (int i = firstBefore; i < lastBefore; ++i)
-    if ((i < first || i >= last) && row(i)) row(i)->setVisible(false);
-  for (int i = first; i < last; ++i)
-    if (i < firstBefore || i >= lastBefore) show(i);
+  const auto startsBefore = [=](const Cell& cell) { return cell.start < to - epsilon; };
+  const auto first = std::ranges::partition_point(cells_, endsBefore) - cells_.begin();
+  const auto last = std::ranges::partition_point(cells_, startsBefore) - cells_.begin();
+  showCells(static_cast<int>(first), static_cast<int>(last));
   dispatch(event::scroll);
 }
 
-void RowList::show(int index) {
-  if (!row(index)) {
-    const Ref<DisplayObject> tile = create_(index);
-    if (!tile) return;
-    Cell& cell = cells_[index];
-    cell.tile = tile;
-    if (layout_.autoHideBar) tile->setScale(panel_->width() / box_.width);
-    const double along = cell.start + cell.length / 2;
-    const Point middle = middleOf(*tile);
-    tile->setPosition((layout_.horizontal ? along : cell.across) - middle.x,
-                      (layout_.horizontal ? cell.across : along) - middle.y);
-    panel_->add(tile);
+// Shows the tiles from `first` to the one before `last`, and hides all others.
+void RowList::showCells(int first, int last) {
+  const int firstBefore = first_, lastBefore = last_;
+  first_ = first;
+  last_ = last;
+  for (int i = firstBefore; i < lastBefore; ++i) {
+    const bool isVisible = i >= first && i < last;
+    if (!isVisible && row(i)) row(i)->setVisible(false);
   }
-  row(index)->setVisible(true);
+  for (int i = first; i < last; ++i) {
+    const bool wasVisible = i >= firstBefore && i < lastBefore;
+    if (!wasVisible) show(i);
+  }
+}
+
+void RowList::show(int index) {
+  if (!row(index)) createTile(index);
+  if (row(index)) row(index)->setVisible(true);
+}
+
+void RowList::createTile(int index) {
+  const Ref<DisplayObject> tile = create_(index);
+  if (!tile) return;
+
+  Cell& cell = cells_[index];
+  cell.tile = tile;
+  if (layout_.autoHideBar) tile->setScale(panel_->width() / box_.width);
+  const double along = cell.start + cell.length / 2;
+  const Point middle = middleOf(*tile);
+  if (layout_.horizontal)
+    tile->setPosition(along - middle.x, cell.across - middle.y);
+  else
+    tile->setPosition(cell.across - middle.x, along - middle.y);
+  panel_->add(tile);
 }

@@ -46,8 +46,13 @@ class RowList : public Sprite {
   void renew(const std::vector<T>& players, Create create) {
     std::vector<int> ids;
     for (const T& each : players) ids.push_back(each.charID);
-    const bool moved = std::exchange(players_, ids) != ids;
-    moved ? renew(int(ids.size()), create) : refill(int(ids.size()), create);
+    const int count = static_cast<int>(ids.size());
+    const bool isUnchanged = ids == players_;
+    players_ = std::move(ids);
+    if (isUnchanged)
+      refill(count, std::move(create));
+    else
+      renew(count, std::move(create));
   }
   // Sets the text and picture to show while the list is empty. `picture` is an artwork symbol, by
   // default an empty sack.
@@ -85,9 +90,14 @@ class RowList : public Sprite {
   double scrolled() const { return scrollBar_->scrollPosition() * layout_.pitch; }
   void showBar(bool shown);
   void layOut(int count, const OwnRow& ownRow);
+  double createCells(int count, const OwnRow& ownRow);
   void jumpTo(double offset);
+  // Makes an arrow scroll the list by a number of rows, which is negative for the start.
+  void useArrow(DisplayObject& arrow, double rows);
   void place();
+  void showCells(int first, int last);
   void show(int index);
+  void createTile(int index);
 
   Rect box_;
   Layout layout_;

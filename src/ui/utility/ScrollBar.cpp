@@ -60,9 +60,9 @@ void ScrollBar::setEnabled(bool enabled) {
 void ScrollBar::layout() {
   down_.setY(height() - down_.height() / 2);
   trackLength_ = height() - 2 * INSET_LENGTH;
-  thumbLength_ = std::max(
-      MIN_THUMB_LENGTH,
-      std::min(roundHalfUp(thumbSize_ / std::max(trackSize_, 1e-9) * trackLength_), trackLength_));
+  const double total = std::max(trackSize_, 1e-9);  // not 0, because it is a divisor
+  const double proportional = roundHalfUp(thumbSize_ / total * trackLength_);
+  thumbLength_ = std::max(MIN_THUMB_LENGTH, std::min(proportional, trackLength_));
   thumb_.setSize(WIDTH, thumbLength_);
   track_.setPosition(track_.x(), INSET_LENGTH);
   track_.setSize(WIDTH, std::max(trackLength_, 0.0));
@@ -70,9 +70,9 @@ void ScrollBar::layout() {
 }
 
 void ScrollBar::placeThumb() {
-  const double offset =
-      sizeSpan() > 0 ? std::clamp(position_ / sizeSpan() * travel(), 0.0, std::max(travel(), 0.0))
-                     : 0;
+  double offset = 0;
+  if (sizeSpan() > 0)
+    offset = std::clamp(position_ / sizeSpan() * travel(), 0.0, std::max(travel(), 0.0));
   thumb_.setPosition(0, roundHalfUp(INSET_LENGTH + offset));
 }
 
@@ -85,8 +85,12 @@ void ScrollBar::applyEnabled() {
 }
 
 void ScrollBar::showThumb() {
-  const double look = !canMove() ? 0 : dragging_ ? -30 : thumbOver_ ? 30 : 0;
-  Util::offsetColorTransform(&thumb_, look);
+  double brightness = 0;
+  if (canMove() && dragging_)
+    brightness = -30;
+  else if (canMove() && thumbOver_)
+    brightness = 30;
+  Util::offsetColorTransform(&thumb_, brightness);
 }
 
 void ScrollBar::moveTo(double position) {
@@ -103,13 +107,14 @@ void ScrollBar::setScrollPosition(double position) {
 }
 
 void ScrollBar::tweenTo(double position, double duration, bool force) {
+  constexpr double defaultDuration = 0.4;
   stopTween();
   target_ = std::clamp(position, 0.0, sizeSpan());
-  if (duration > 0 || force)
-    Tween::value(this, position_, target_, duration > 0 ? duration : 0.4,
-                 [this](double at) { moveTo(at); });
-  else
-    moveTo(target_);
+  const bool isSmooth = duration > 0 || force;
+  if (!isSmooth) return moveTo(target_);
+
+  const double seconds = duration > 0 ? duration : defaultDuration;
+  Tween::value(this, position_, target_, seconds, [this](double at) { moveTo(at); });
 }
 
 // Returns the pointer position in the coordinates of the swiped object, which may be scaled.
@@ -132,19 +137,16 @@ void ScrollBar::onDragStart() {
 
 void ScrollBar::onDragMove() {
   if (!stage() || travel() <= 0) return;
-  const double y =
-      std::clamp(toLocal(stage()->pointer()).y - grip_, INSET_LENGTH, INSET_LENGTH + travel());
+  const double pointerY = toLocal(stage()->pointer()).y;
+  const double y = std::clamp(pointerY - grip_, INSET_LENGTH, INSET_LENGTH + travel());
   thumb_.setY(y);
+
   const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
-  if (position != position_) {
-    position_ = target_ = position;
-    reportedStop_ = false;
-    dispatch(event::change);
-  } else if (!reportedStop_) {
-    // Dispatch once more when the thumb stops moving.
-    reportedStop_ = true;
-    dispatch(event::change);
-  }
+  const bool hasMoved = position != position_;
+  const bool hasJustStopped = !hasMoved && !reportedStop_;
+  reportedStop_ = !hasMoved;
+  if (hasMoved) position_ = target_ = position;
+  if (hasMoved || hasJustStopped) dispatch(event::change);
 }
 
 void ScrollBar::onDragEnd() {
@@ -180,10 +182,11 @@ void ScrollBar::repeatStep() {
 }
 
 void ScrollBar::onMoveScroll(double steps) {
-  const double to = std::clamp(target_ + (repeatDown_ ? steps : -steps), 0.0, sizeSpan());
-  if (to == target_) return;
+  const double distance = repeatDown_ ? steps : -steps;
+  const double position = std::clamp(target_ + distance, 0.0, sizeSpan());
+  if (position == target_) return;
   if (repeatPeriod_ > fastestRepeat) repeatPeriod_ *= 0.8;
-  tweenTo(to, 0.2);
+  tweenTo(position, 0.2);
 }
 
 void ScrollBar::listenForWheel(DisplayObject* object) {
@@ -193,8 +196,9 @@ void ScrollBar::listenForWheel(DisplayObject* object) {
 }
 
 void ScrollBar::onWheel(MouseEvent& event) {
-  const bool sideways = horizontal_ && std::fabs(event.sideways) > std::fabs(event.delta);
-  tweenTo(target_ + (sideways ? event.sideways : -event.delta) / wheelNotch);
+  const bool isSideways = std::fabs(event.sideways) > std::fabs(event.delta);
+  const double distance = horizontal_ && isSideways ? event.sideways : -event.delta;
+  tweenTo(target_ + distance / wheelNotch);
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
@@ -214,7 +218,10 @@ void ScrollBar::onSwipePress() {
   Droskans::STAGE()->on(event::move, this, &ScrollBar::onSwipeMove);
   Droskans::STAGE()->on(event::release, this, &ScrollBar::onSwipeRelease);
   Loop::phases().on(event::frame, this, &ScrollBar::onSwipeFrame);
-  swipeMoves_ = Tween::running(this) && std::fabs(target_ - position_) > unitsIn(swipeThreshold);
+
+  // Touching a list that is still moving stops it. This counts as a swipe, not as a click.
+  const double distanceLeft = std::fabs(target_ - position_);
+  swipeMoves_ = Tween::running(this) && distanceLeft > unitsIn(swipeThreshold);
   if (!swipeMoves_) return;
   target_ = position_;
   onSwipeMove();
@@ -222,32 +229,38 @@ void ScrollBar::onSwipePress() {
 
 void ScrollBar::onSwipeMove() {
   if (!swipeObject_) return stopSwipe();
+
   const Point at = pointer(), delta{at.x - swipeAt_.x, at.y - swipeAt_.y};
   if (!swipeMoves_) {
-    if (dragging_ || std::hypot(delta.x, delta.y) <= swipeThreshold) return;
+    const bool isFarEnough = std::hypot(delta.x, delta.y) > swipeThreshold;
+    if (dragging_ || !isFarEnough) return;
     swipeMoves_ = true;
     target_ = position_;  // stop a list that is still moving
   }
+
   setContentsInput(false);  // so that the release doesn't click a tile
-  tweenTo(target_ - unitsIn(horizontal_ ? delta.x : delta.y), 0);
+  constexpr double immediately = 0;
+  tweenTo(target_ - unitsIn(horizontal_ ? delta.x : delta.y), immediately);
   swipeAt_ = at;
   dispatch(ScrollbarEvent::SWIPE_BEGIN);
   dispatch(ScrollbarEvent::TRIGGERED);
 }
 
-// Averages the speed over several frames, because the pointer usually slows down just before the
-// player releases it.
+// Measures the speed once per frame, not per event, because each release sends another move event,
+// usually without any movement.
 void ScrollBar::onSwipeFrame() {
   if (!swipeMoves_ || !swipeObject_) return;
   const Point at = pointer();
-  swipeDiff_ = (swipeDiff_ + (horizontal_ ? at.x - frameAt_.x : at.y - frameAt_.y)) / 2;
+  const double distance = horizontal_ ? at.x - frameAt_.x : at.y - frameAt_.y;
+  swipeDiff_ = (swipeDiff_ + distance) / 2;
   frameAt_ = at;
 }
 
 void ScrollBar::onSwipeRelease() {
   stopSwipe();
   const double fling = std::trunc(swipeDiff_ / flingDivisor);
-  if (fling != 0) tweenTo(target_ - fling, 1);
+  constexpr double seconds = 1;
+  if (fling != 0) tweenTo(target_ - fling, seconds);
 }
 
 void ScrollBar::stopSwipe() {

@@ -30,6 +30,7 @@ class ScrollBar : public Component {
   bool isMoving() const { return dragging_ || swipeMoves_ || Tween::running(this); }
   // Stops any movement and sets the position without dispatching `change`.
   void setScrollPosition(double position);
+  // Scrolls smoothly, or immediately if the duration is 0 and `force` is false.
   void tweenTo(double position, double duration = 0.4, bool force = false);
   void stopTween() { Tween::stop(this); }
 

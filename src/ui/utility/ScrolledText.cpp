@@ -7,19 +7,22 @@
 
 ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
     : field_(add(field)), bar_(add(make<ScrollBar>())) {
-  constexpr double gap = 6;
+  // Receive the mouse wheel everywhere, not only over the text.
   const double width = field_.width(), height = field_.height();
   graphics().fill(0, 0);
   graphics().rect(0, 0, width, height);
+
+  constexpr double gap = 6;
   field_.setPosition(0, 0);
   field_.setWordWrap(true);
   field_.setWidth(width - ScrollBar::WIDTH - gap);
   if (field_.editable()) field_.frame.width += ScrollBar::WIDTH + gap;
   field_.wheelScrolls = false;
+  field_.setSelectable(selectable);
+
   bar_.setX(width - ScrollBar::WIDTH);
   bar_.setHeight(height);
   bar_.listenForWheel(this);
-  field_.setSelectable(selectable);
   if (!selectable) bar_.listenForSwipe(&field_);
   bar_.on(event::change, this, &ScrolledText::follow);
   field_.on(event::scroll, this, [this] { showFrom(field_.scrollLine() - 1); });
@@ -57,11 +60,15 @@ bool ScrolledText::followsNewLines() const {
 
 void ScrolledText::addLine(std::string markup) {
   lines_.push_back(std::move(markup));
-  if (!stage() && !autoscroll)
-    scrollToNextLine = true;  // show the new line when the text is visible again
-  while (lines_.size() > (followsNewLines() ? 1 : 5) * maxLines) lines_.pop_front();
-  if (!std::exchange(stale_, true))
-    Loop::phases().on(event::layout, this, &ScrolledText::showLines);
+  // Show the new line when the text is visible again.
+  if (!stage() && !autoscroll) scrollToNextLine = true;
+
+  const std::size_t limit = followsNewLines() ? maxLines : 5 * maxLines;
+  while (lines_.size() > limit) lines_.pop_front();
+
+  if (stale_) return;
+  stale_ = true;
+  Loop::phases().on(event::layout, this, &ScrolledText::showLines);
 }
 
 void ScrolledText::clearLines() {
@@ -69,16 +76,21 @@ void ScrolledText::clearLines() {
   setText("");
 }
 
+// Called in every frame until the player lets go of the text.
 void ScrolledText::showLines() {
-  if (!stage() || stage()->pointerPressed() || bar_.isMoving() || field_.marked()) return;
-  const double place = followsNewLines() ? INFINITY : field_.scrollLine() - 1;
+  const bool isBeingUsed = stage() && (stage()->pointerPressed() || bar_.isMoving());
+  if (!stage() || isBeingUsed || field_.marked()) return;
+
+  const double firstLine = followsNewLines() ? INFINITY : field_.scrollLine() - 1;
   // Append the lines one by one, because each call accepts only a limited amount of text.
   field_.setText("");
-  for (const std::string& line : lines_)
-    field_.appendHtmlText(&line == &lines_.front() ? line : "<br>" + line);
+  for (const std::string& line : lines_) {
+    const bool isFirst = &line == &lines_.front();
+    field_.appendHtmlText(isFirst ? line : "<br>" + line);
+  }
   stale_ = false;
   Loop::phases().off(event::layout, this);
-  showFrom(place);
+  showFrom(firstLine);
 }
 
 void ScrolledText::showFrom(double line) {

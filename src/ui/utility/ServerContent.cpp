@@ -22,8 +22,9 @@ ServerContent& ServerContent::of(DisplayObject& placeholder, Send send, Handler 
 
 ServerContent& ServerContent::forListener(DisplayObject& placeholder, Send send,
                                           AskOptions options) {
-  ServerContent& serverContent = of(
-      placeholder, std::move(send), [] {}, std::move(options));
+  const Handler leaveToListener([] {});
+  ServerContent& serverContent =
+      of(placeholder, std::move(send), leaveToListener, std::move(options));
   serverContent.isForListener_ = true;
   return serverContent;
 }
@@ -36,60 +37,67 @@ ServerContent::ServerContent(DisplayObject& placeholder, Send send, Handler show
   Art::fill(*this, "ServerContent");
   Util::onClick(child<Sprite>("unread").child("retryBtn"), this, &ServerContent::ask);
   on(event::toStage, this, [this] {
-    if (!done_ && !waiting_) this->ask();
+    const bool hasFailed = !done_ && !waiting_;
+    if (hasFailed) this->ask();
   });
 }
 
 void ServerContent::ask() {
-  const int number = ++latest_;
-  const auto fail = [this, number](DALCEvent& refusal) {
-    if (number == latest_) {
-      showReason(refusal.error());
-      setState(false, false);
-    }
-    if (options.failed) (*options.failed)(refusal);
-  };
+  const int request = ++latest_;
   AskOptions asked = options;
-  asked.failed = fail;
-  const auto take = [this, number](DALCEvent& answer) {
-    show_(answer);
-    if (isForListener_ && number == latest_)
-      throw std::runtime_error("no listener has shown this answer");
-    setState(true, waiting_ && number != latest_);
-  };
-  ::ask(send_(), this, take, std::move(asked));
-  setState(done_, true);
-  Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, number, fail] {
+  asked.failed = [this, request](DALCEvent& refusal) { onFailure(request, refusal); };
+  const auto onSuccess = [this, request](DALCEvent& answer) { onAnswer(request, answer); };
+  ::ask(send_(), this, onSuccess, std::move(asked));
+  setState({.done = done_, .waiting = true});
+
+  Loop::later(ServerPlugin::TIMEOUT / 1000, this, [this, request] {
     const ServerObject nothing;
     DALCEvent silence(Name{"ANSWER"}, nothing);
-    if (waiting_ && number == latest_) fail(silence);
+    if (waiting_ && request == latest_) onFailure(request, silence);
   });
 }
 
+void ServerContent::onAnswer(int request, DALCEvent& answer) {
+  show_(answer);
+  const bool isLatest = request == latest_;
+  // If the listener had shown the answer, it would have called settle(), which changes latest_.
+  if (isForListener_ && isLatest) throw std::runtime_error("no listener has shown this answer");
+  setState({.done = true, .waiting = waiting_ && !isLatest});
+}
+
+void ServerContent::onFailure(int request, DALCEvent& refusal) {
+  if (request == latest_) {
+    showReason(refusal.error());
+    setState({.done = false, .waiting = false});
+  }
+  if (options.failed) (*options.failed)(refusal);
+}
+
 void ServerContent::showReason(int error) {
+  const bool mayRetry = !ErrorCode::isFinal(error);
+  std::string reason;  // empty for the usual text
+  if (!mayRetry) reason = ErrorCode::getErrorMessage(error);
+  if (!mayRetry && error == ErrorCode::GUILD_PERMISSIONS) reason = "You don't have access to this.";
+
   const Sprite& unread = child<Sprite>("unread");
-  const bool final = ErrorCode::isFinal(error);
-  const std::string reason = !final ? ""
-                             : error == ErrorCode::GUILD_PERMISSIONS
-                                 ? "You don't have access to this."
-                                 : ErrorCode::getErrorMessage(error);
   unread.child("unreadTxt").setVisible(reason.empty());
-  unread.child("retryBtn").setVisible(!final);
+  unread.child("retryBtn").setVisible(mayRetry);
   Util::verticalAlignTextfield(unread.child<TextField>("reasonTxt"), reason);
 }
 
 void ServerContent::settle() {
-  ++latest_;
-  setState(true, false);
+  ++latest_;  // earlier requests no longer matter, even if they fail
+  setState({.done = true, .waiting = false});
 }
 
-void ServerContent::setState(bool done, bool waiting) {
-  const bool wasWaiting = waiting_ && !done_;
-  done_ = done;
-  waiting_ = waiting;
-  if (placeholder_) placeholder_->setVisible(done);
-  setVisible(!done);
-  child("loadingIcon").setVisible(waiting);
-  if (waiting && !wasWaiting) Util::fadeInAfterMoment(&child("loadingIcon"));
-  child("unread").setVisible(!waiting);
+void ServerContent::setState(const State& state) {
+  const bool wasLoading = waiting_ && !done_;
+  done_ = state.done;
+  waiting_ = state.waiting;
+
+  if (placeholder_) placeholder_->setVisible(done_);
+  setVisible(!done_);
+  child("loadingIcon").setVisible(waiting_);
+  if (waiting_ && !wasLoading) Util::fadeInAfterMoment(&child("loadingIcon"));
+  child("unread").setVisible(!waiting_);
 }

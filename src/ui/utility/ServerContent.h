@@ -32,7 +32,13 @@ class ServerContent : public GameSprite {
   friend Ref<T> make(A&&... arguments);
 
   ServerContent(DisplayObject& placeholder, Send send, Handler show, AskOptions asked);
-  void setState(bool done, bool waiting);
+  struct State {
+    bool done;     // the placeholder shows the data
+    bool waiting;  // for an answer
+  };
+  void setState(const State& state);
+  void onAnswer(int request, DALCEvent& answer);
+  void onFailure(int request, DALCEvent& refusal);
   void showReason(int error);
 
   const Weak<DisplayObject> placeholder_;

@@ -35,10 +35,12 @@ double Slider::placeOf(double value) const {
 }
 
 void Slider::setHigh(double high) {
-  const double value = low_ + (high_ - low_) * percent(), before = place_;
+  const double value = low_ + (high_ - low_) * percent();
+  const double placeBefore = place_;
   high_ = high;
   setPlace(placeOf(value));
-  grip_ += (before - place_) * length_;
+  // The knob has moved under the pointer, so adapt a drag in progress.
+  grip_ += (placeBefore - place_) * length_;
 }
 
 void Slider::setValueText(const std::string& text) { valueTxt_->setText(text); }
@@ -51,18 +53,29 @@ double Slider::pointer(const MouseEvent& event) const {
 
 void Slider::setPlace(double place) {
   place_ = std::clamp(place, 0.0, 1.0);
-  const double along = place_ * length_;
-  knob_->setPosition(track_->x() + (vertical_ ? 0 : along), track_->y() - (vertical_ ? along : 0));
-  child("level").setWidth(std::max(along, knob_->width() / 2));  // the knob hides the extra width
+  const double distance = place_ * length_;
+  if (vertical_)
+    knob_->setPosition(track_->x(), track_->y() - distance);
+  else
+    knob_->setPosition(track_->x() + distance, track_->y());
+
+  // The knob hides the extra width.
+  child("level").setWidth(std::max(distance, knob_->width() / 2));
   dispatch(event::change);
 }
 
 // Starts dragging the knob. If the press is elsewhere on the track, moves the knob there first.
 void Slider::onPress(const MouseEvent& event) {
   const bool onKnob = knob_->hit(event.stage);
-  if (!onKnob && (child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage))) return;
-  grip_ = onKnob ? pointer(event) - place_ * length_ : 0;
-  if (!onKnob) onMove(event);
+  const bool onText = child("nameTxt").hit(event.stage) || valueTxt_->hit(event.stage);
+  if (onText && !onKnob) return;
+
+  if (onKnob) {
+    grip_ = pointer(event) - place_ * length_;
+  } else {
+    grip_ = 0;
+    onMove(event);
+  }
   Droskans::STAGE()->on(event::move, this, &Slider::onMove);
   Droskans::STAGE()->once(event::release, this, &Slider::onRelease);
 }

@@ -8,6 +8,7 @@
 namespace Util {
 namespace {
 
+// Destroys the contents of a placeholder.
 Sprite& emptied(DisplayObject& placeholder) {
   auto& holder = dynamic_cast<Sprite&>(placeholder);
   destroyChildren(holder);
@@ -21,9 +22,10 @@ void fitInto(DisplayObject& object, const Rect& box, Fit fit) {
   if (fit != Fit::none && !own.empty()) {
     double scale = std::min(box.width / own.width, box.height / own.height);
     if (fit == Fit::shrink) scale = std::min(scale, 1.0);
-    object.setScaleX(std::copysign(scale, object.scaleX()));
+    object.setScaleX(std::copysign(scale, object.scaleX()));  // a mirrored object stays mirrored
     object.setScaleY(scale);
   }
+
   const Point middle = own.empty() ? Point{} : own.center();
   object.setPosition(box.center().x - middle.x * object.scaleX(),
                      box.center().y - middle.y * object.scaleY());
@@ -42,6 +44,7 @@ void showIn(DisplayObject& placeholder, const Ref<DisplayObject>& object, Fit fi
 ImageLoader* showPicture(DisplayObject& placeholder, const std::string& path) {
   Sprite& holder = emptied(placeholder);
   if (path.empty()) return nullptr;
+
   const Rect box = holder.bounds();
   auto& picture = holder.add(make<ImageLoader>(
       path, ImageLoader::Options{.width = box.width, .height = box.height, .keepRatio = true}));

@@ -7,6 +7,20 @@
 #include "runtime/display/Motion.h"
 #include "runtime/display/TextField.h"
 
+namespace {
+
+void drawTail(Graphics& graphics, Point start, Point tip, Point end) {
+  for (const Point& point : {start, tip, end}) graphics.lineTo(point.x, point.y);
+}
+
+// Draws a straight side up to `start`, and then a curve around the corner.
+void drawCorner(Graphics& graphics, Point start, Point corner, Point end) {
+  graphics.lineTo(start.x, start.y);
+  graphics.curveTo(corner.x, corner.y, end.x, end.y);
+}
+
+}  // namespace
+
 SpeechBubble::SpeechBubble(std::string_view text, double x, double y, bool mirrored, Hook hook)
     : text_(&Art::fill(*this, "SpeechBubble").child<TextField>("contentTxt")),
       background_(make<Sprite>()),
@@ -31,6 +45,7 @@ void SpeechBubble::showText(std::string_view html, double fadeTime, double fadeD
   text_->setHtmlText(html);
   text_->setY(text_->lineCount() > 1 ? -text_->height() / 2 : textY_);
   drawBG(text_->textWidth() + 2 * margin, text_->textHeight() + margin);
+
   setScale(1.5);
   animate(this, 0.15, {.alpha = 1});
   animate(this, 0.3, {.scaleX = 1, .scaleY = 1}, {.ease = ease::backInOut});
@@ -44,42 +59,22 @@ void SpeechBubble::drawBG(double width, double height) {
   const double middle = left + toInt(width / 2);
   // Half the width of a tail on the left or right, which must fit between the rounded corners.
   const double side = std::min(hook, height - 2 * corner) / 2;
+
   Graphics& graphics = background_->graphics();
   graphics.clear();
   graphics.line(2);
   graphics.linearGradient({{0xFFFFFF, 1, 0}, {0xCCCCCC, 1, 1}}, {0, 0}, {0, height});
 
-  // The sides in clockwise order, each followed by its corner.
-  const struct {
-    Hook side;
-    Point hook[3], end, corner, next;
-  } sides[] = {
-      {HOOK_TOP,
-       {{middle - hook, top}, {middle, top - hook}, {middle, top}},
-       {right - corner, top},
-       {right, top},
-       {right, top + corner}},
-      {HOOK_RIGHT,
-       {{right, -side}, {right + hook, side}, {right, side}},
-       {right, bottom - corner},
-       {right, bottom},
-       {right - corner, bottom}},
-      {HOOK_BOTTOM,
-       {{middle, bottom}, {middle, bottom + hook}, {middle - hook, bottom}},
-       {left + corner, bottom},
-       {left, bottom},
-       {left, bottom - corner}},
-      {HOOK_LEFT,
-       {{left, side}, {left - hook, side}, {left, -side}},
-       {left, top + corner},
-       {left, top},
-       {left + corner, top}},
-  };
+  // Draw the outline clockwise.
   graphics.moveTo(left + corner, top);
-  for (const auto& side : sides) {
-    if (side.side == hook_)
-      for (const Point& point : side.hook) graphics.lineTo(point.x, point.y);
-    graphics.lineTo(side.end.x, side.end.y);
-    graphics.curveTo(side.corner.x, side.corner.y, side.next.x, side.next.y);
-  }
+  if (hook_ == HOOK_TOP)
+    drawTail(graphics, {middle - hook, top}, {middle, top - hook}, {middle, top});
+  drawCorner(graphics, {right - corner, top}, {right, top}, {right, top + corner});
+  if (hook_ == HOOK_RIGHT) drawTail(graphics, {right, -side}, {right + hook, side}, {right, side});
+  drawCorner(graphics, {right, bottom - corner}, {right, bottom}, {right - corner, bottom});
+  if (hook_ == HOOK_BOTTOM)
+    drawTail(graphics, {middle, bottom}, {middle, bottom + hook}, {middle - hook, bottom});
+  drawCorner(graphics, {left + corner, bottom}, {left, bottom}, {left, bottom - corner});
+  if (hook_ == HOOK_LEFT) drawTail(graphics, {left, side}, {left - hook, side}, {left, -side});
+  drawCorner(graphics, {left, top + corner}, {left, top}, {left + corner, top});
 }

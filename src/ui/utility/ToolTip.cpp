@@ -10,10 +10,11 @@
 namespace Util {
 
 void addToolTip(DisplayObject* object, std::function<void()> show, double milliseconds) {
-  const auto timer = std::make_shared<Ref<Timer>>();
+  const auto timer = std::make_shared<Ref<Timer>>();  // null until the object is pressed
   const auto cancel = [timer] {
     if (*timer) (*timer)->stop();
   };
+
   object->on(event::press, object, [=] {
     cancel();
     *timer = Timer::once(milliseconds, object, show);

@@ -34,12 +34,17 @@ TransitionScreen::TransitionScreen(Ref<DisplayObject> hide, Ref<DisplayObject> s
 
 void TransitionScreen::step() {
   if (waiting_) {
-    if (!asset_->loaded() && !asset_->isRemoved()) return;
-    showWaiting(false);
+    const bool mayGoOn = asset_->loaded() || asset_->isRemoved();
+    if (!mayGoOn) return;
+    stopWaiting();
   }
+
   next();
   if (label() == "toggle" && !toggled_) swap();
-  if (frame() < frames()) return;
+  if (frame() >= frames()) finish();
+}
+
+void TransitionScreen::finish() {
   timer_->stop();
   timer_ = nullptr;
   remove();
@@ -53,29 +58,36 @@ void TransitionScreen::swap() {
   if (hide_) hide_->setVisible(false);
   if (show_) show_->setVisible(true);
   dispatch(event::toggle);
-  if (asset_ && !asset_->loaded()) showWaiting(true);
+  if (asset_ && !asset_->loaded()) wait();
 }
 
 void TransitionScreen::showPerc() {
   percTxt_->setText(decimal(roundHalfUp(asset_->loadedPerc() * 100)) + "%");
 }
 
-void TransitionScreen::showWaiting(bool waiting) {
-  waiting_ = waiting;
-  if (waiting) {
+// Covers the screen until the art has loaded. If the progress stops for too long, the session ends.
+void TransitionScreen::wait() {
+  waiting_ = true;
+  showPerc();
+  stallTimer_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
+  asset_->on(event::change, this, [this] {
     showPerc();
-    stallTimer_ = Timer::once(ServerPlugin::TIMEOUT, this, ServerPlugin::timeOut);
-    asset_->on(event::change, this, [this] {
-      showPerc();
-      stallTimer_->restart();
-    });
-  } else {
-    stallTimer_->stop();
-  }
+    stallTimer_->restart();
+  });
+  fadeTexts(1);
+}
+
+void TransitionScreen::stopWaiting() {
+  waiting_ = false;
+  stallTimer_->stop();
+  fadeTexts(0);
+}
+
+void TransitionScreen::fadeTexts(double alpha) {
   for (TextField* field : {loadingTxt_.get(), percTxt_.get()}) {
     Tween::stop(field);
     field->setVisible(true);
-    animate(field, 0.5, {.alpha = waiting ? 1.0 : 0.0});
+    animate(field, 0.5, {.alpha = alpha});
   }
 }
 

@@ -25,7 +25,10 @@ class TransitionScreen : public GameMovieClip {
  private:
   void step();
   void swap();
-  void showWaiting(bool waiting);
+  void finish();
+  void wait();
+  void stopWaiting();
+  void fadeTexts(double alpha);
   void showPerc();
 
   Ref<DisplayObject> hide_, show_;
