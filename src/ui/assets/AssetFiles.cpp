@@ -16,19 +16,27 @@ PictureFile::~PictureFile() { allBytes -= decodedBytes(); }
 std::size_t PictureFile::decodedBytes() const { return pixels_ ? bytesOf(*pixels_) : 0; }
 
 std::size_t FigureFile::decodedBytes() const {
+  if (!model_) return 0;
   std::size_t bytes = 0;
-  if (model_)
-    for (const Ref<Pixels>& page : model_->pages) bytes += bytesOf(*page);
+  for (const Ref<Pixels>& page : model_->pages) bytes += bytesOf(*page);
   return bytes;
+}
+
+// Halves a picture until it needs at most a quarter of the memory that is left.
+static RawPicture shrunkToFit(RawPicture picture) {
+  const std::size_t free = Budget::pictures - std::min(allBytes, Budget::pictures);
+  const std::size_t pixelsLeft = free / 4;  // with four bytes each
+  const std::size_t limit = std::max<std::size_t>(pixelsLeft / 4, 1);
+  while (picture.data.size() > limit) picture = picture.half();
+  return picture;
 }
 
 void PictureFile::decode(const Bytes& bytes) {
   const std::span file(reinterpret_cast<const std::uint8_t*>(bytes->data()), bytes->size());
   Background::run(
       this, [bytes, file] { return RawPicture::decode(file); },
-      [this](RawPicture picture) {
-        const std::size_t room = (Budget::pictures - std::min(allBytes, Budget::pictures)) / 4;
-        while (picture.data.size() > std::max<std::size_t>(room / 4, 1)) picture = picture.half();
+      [this](RawPicture decoded) {
+        RawPicture picture = shrunkToFit(std::move(decoded));
         if (picture.width) pixels_ = make<Pixels>(std::move(picture));
         allBytes += decodedBytes();
         end(bool(pixels_));

@@ -8,8 +8,9 @@
 
 namespace {
 
-// Maximum number of decoded bytes to cache for each kind of file. This is enough for the largest
-// picture allowed by Budget::pictures.
+// Maximum number of decoded bytes to cache for each kind of file. This leaves room in
+// Budget::pictures for a picture of Budget::pixelsToRead. Otherwise, new pictures would be scaled
+// down.
 constexpr std::size_t budget = 128 << 20;
 
 // A cached file. `kept` is null after the cache has released the file. `file` remains valid as long
@@ -38,22 +39,30 @@ void eachKind(Call call) {
 template <class File>
 void trim() {
   std::vector<Cached<File>*> kept;
-  for (auto& [path, cached] : files<File>())
+  for (auto& [path, cached] : files<File>()) {
     if (cached.kept && cached.kept->decodedBytes()) kept.push_back(&cached);
+  }
   std::ranges::sort(kept, std::greater(), &Cached<File>::lastRequest);
+
   std::size_t total = 0;
-  for (Cached<File>* cached : kept)
-    if ((total += cached->kept->decodedBytes()) > budget) cached->kept = nullptr;
+  for (Cached<File>* cached : kept) {
+    total += cached->kept->decodedBytes();
+    if (total > budget) cached->kept = nullptr;
+  }
 }
 
+// Returns a file, and starts to load it if necessary.
 template <class File>
 Ref<File> file(const std::string& path, bool loadLocal) {
-  static std::uint64_t count = 0;
+  static std::uint64_t requestCount = 0;
   Cached<File>& cached = files<File>()[path];
-  const bool known = bool(cached.file);
-  const Ref<File> file = known ? Ref<File>(cached.file.get()) : make<File>(path, loadLocal);
-  cached = {file, file, ++count};
-  if (!known) file->on(event::complete, nullptr, [] { trim<File>(); });
+  Ref<File> file = cached.file.get();
+  if (!file) {
+    file = make<File>(path, loadLocal);
+    file->on(event::complete, nullptr, [] { trim<File>(); });
+  }
+
+  cached = {.file = file, .kept = file, .lastRequest = ++requestCount};
   file->load();
   return file;
 }
@@ -62,6 +71,10 @@ template <class File>
 bool isCached(const std::string& path) {
   const auto cached = files<File>().find(path);
   return cached != files<File>().end() && cached->second.file;
+}
+
+std::int64_t bytesLoaded(const ContentFile& file) {
+  return static_cast<std::int64_t>(file.bytesLoaded());
 }
 
 }  // namespace
@@ -96,10 +109,12 @@ Ref<Asset> AssetLoader::getCenteredAsset(const AssetPath& art) {
 
 Ref<Asset> AssetLoader::getFigure(const AssetPath& art) {
   const Ref<Asset> figure = getCenteredAsset(art);
-  if (dynamic_cast<DisplayAsset*>(figure.get()))
-    whenLoaded(figure, figure, [picture = figure.get()] {
-      if (DisplayObject* bitmap = picture->object()) bitmap->setY(-bitmap->height());
-    });
+  const bool isPicture = dynamic_cast<DisplayAsset*>(figure.get());
+  if (!isPicture) return figure;
+
+  whenLoaded(figure, figure, [picture = figure.get()] {
+    if (DisplayObject* bitmap = picture->object()) bitmap->setY(-bitmap->height());
+  });
   return figure;
 }
 
@@ -117,22 +132,23 @@ void AssetLoader::clearCache() {
 }
 
 void AssetLoader::clearFailures() {
-  eachKind([](auto& files) {
-    std::erase_if(files, [](const auto& entry) {
-      const ContentFile* file = entry.second.file.get();
-      return !file || !file->loaded() || file->failed();
-    });
-  });
+  const auto isUseless = [](const auto& entry) {
+    const ContentFile* file = entry.second.file.get();
+    return !file || !file->loaded() || file->failed();
+  };
+  eachKind([&](auto& files) { std::erase_if(files, isUseless); });
 }
 
 void AssetLoader::clearLocalCache() {
-  eachKind([](auto& files) {
-    std::erase_if(files, [](const auto& entry) {
-      if (!entry.second.file) return true;
-      const ContentFile& file = *entry.second.file.get();
-      if (file.local())
-        ContentFile::allBytesLoaded -= static_cast<std::int64_t>(file.bytesLoaded());
-      return file.local();
-    });
+  const auto isLocal = [](const auto& entry) {
+    const ContentFile* file = entry.second.file.get();
+    return file && file->local();
+  };
+  const auto isGone = [](const auto& entry) { return !entry.second.file; };
+  eachKind([&](auto& files) {
+    for (const auto& entry : files) {
+      if (isLocal(entry)) ContentFile::allBytesLoaded -= bytesLoaded(*entry.second.file.get());
+    }
+    std::erase_if(files, [&](const auto& entry) { return isGone(entry) || isLocal(entry); });
   });
 }

@@ -36,7 +36,7 @@ ImageLoader::ImageLoader(const std::string& url, const Options& options)
 }
 
 void ImageLoader::fitLoading() {
-  constexpr double share = 0.6;
+  constexpr double share = 0.6;  // of the box
   constexpr int largest = 100;
   const double side = std::max(width_, height_);
   if (side <= 0) return;
@@ -53,20 +53,26 @@ void ImageLoader::place() {
   else
     Util::usePlaceHolderPosition(&box, asset_);
   removeLoading();
-  if (asset_ && (width_ < 0 || height_ < 0)) {
+
+  const bool takesSizeOfArt = width_ < 0 || height_ < 0;
+  if (asset_ && takesSizeOfArt) {
     width_ = asset_->width();
     height_ = asset_->height();
     applyAnchor();
   }
-  dispatch(Event(event::render, true));
+
+  constexpr bool bubbles = true;
+  dispatch(Event(event::render, bubbles));
 }
 
 void ImageLoader::applyAnchor() {
-  // Offsets from the parent's origin to the centre of the box, in units of half the box's size.
+  if (anchor_ == ANCHOR_CENTER) return;
+  // Offsets from the parent's origin to the centre of the box, in units of half the box's size and
+  // in the order of `Anchor`.
   static constexpr Point middles[] = {{0, 0}, {1, 1},  {-1, 1}, {1, -1}, {-1, -1},
                                       {0, 1}, {-1, 0}, {0, -1}, {1, 0}};
   const Point& middle = middles[anchor_];
-  if (anchor_ != ANCHOR_CENTER) setPosition(middle.x * width_ / 2, middle.y * height_ / 2);
+  setPosition(middle.x * width_ / 2, middle.y * height_ / 2);
 }
 
 void ImageLoader::removeLoading() {

@@ -10,8 +10,23 @@
 // progress even on a busy screen.
 constexpr double overtime = 5;
 
+// Draws the frames of an asset from `frame` on. When the frame budget is used up, returns false and
+// sets `frame` to the next one to draw.
+static bool drawFrames(Painter& painter, const Asset& asset, int& frame) {
+  auto* clip = dynamic_cast<Clip*>(asset.object());
+  const int frames = clip ? clip->frames() : 1;
+  // Skip frames of long clips, because they change little from one frame to the next.
+  const int step = 1 + frames / 30;
+  for (; frame <= frames; frame += step) {
+    if (painter.frameBudget() <= -overtime) return false;
+    if (clip) clip->goStop(frame);
+    asset.paint(painter);
+  }
+  return true;
+}
+
 Rehearsal::Rehearsal() {
-  setAlpha(1e-4);
+  setAlpha(1e-4);  // invisible, but not 0, because objects without any opacity aren't drawn
   mouseEnabled = mouseChildren = false;
   standAtCenter();
 }
@@ -29,17 +44,17 @@ void Rehearsal::draw(Painter& painter) const {
   for (int i = 0; i < count(); ++i) {
     auto& asset = static_cast<Asset&>(*at(i));
     if (!asset.loaded() || !asset.visible()) continue;
-    auto& [frame, secondPass] = progress_[&asset];
-    if (secondPass && frame == 1 && Background::running()) continue;
-    auto* clip = dynamic_cast<Clip*>(asset.object());
-    // Skip frames of long clips, because they change little from one frame to the next.
-    const int frames = clip ? clip->frames() : 1, step = 1 + frames / 30;
-    for (; frame <= frames; frame += step) {
-      if (painter.frameBudget() <= -overtime) return;
-      if (clip) clip->goStop(frame);
-      asset.paint(painter);
-    }
-    frame = 1;
-    if (std::exchange(secondPass, true) || !Background::running()) asset.setVisible(false);
+
+    Progress& progress = progress_[&asset];
+    const bool waitsForResults =
+        progress.secondPass && progress.frame == 1 && Background::running();
+    if (waitsForResults) continue;
+
+    const bool allDrawn = drawFrames(painter, asset, progress.frame);
+    if (!allDrawn) return;
+    progress.frame = 1;
+    const bool isDone = progress.secondPass || !Background::running();
+    progress.secondPass = true;
+    if (isDone) asset.setVisible(false);
   }
 }

@@ -34,13 +34,16 @@ SWFAsset::Span SWFAsset::span(std::string_view label) const {
   const auto found = std::ranges::find(labels, label, &Timeline::Label::name);
   if (found == labels.end()) return {};
   const auto next = found + 1;
-  return {found->frame, next == labels.end() ? clip()->frames() : next->frame - 1};
+  const int last = next == labels.end() ? clip()->frames() : next->frame - 1;
+  return {found->frame, last};
 }
 
 void SWFAsset::playAnimation(std::string_view label, const AnimationOptions& options) {
   const std::string name = lowerCase(label);
   const Span span = this->span(name);
-  if (playing_ || !span.first) return;
+  const bool exists = span.first != 0;
+  if (playing_ || !exists) return;
+
   clip()->goStop(options.randomFrame ? Util::randomInt(span.first, span.last) : span.first);
   start(name, span, options.loop, options.speed == 1 ? Pace::own : Pace::factor);
   endLabel_ = options.endLabel;
@@ -91,7 +94,11 @@ void SWFAsset::forceStopAnimation() {
   if (clip()) clip()->goStop(1);
 }
 
-double SWFAsset::elapsed() { return Loop::now() - std::exchange(clock_, Loop::now()); }
+double SWFAsset::elapsed() {
+  const double before = clock_;
+  clock_ = Loop::now();
+  return clock_ - before;
+}
 
 bool SWFAsset::atEnd() const {
   const int frame = clip()->frame();
@@ -110,11 +117,13 @@ void SWFAsset::step() {
 
 void SWFAsset::stepTimer() {
   position_ += speed_ * elapsed() / Loop::frameRate();
-  if (clip()->frame() < clip()->frames()) {
-    clip()->goStop(toInt(roundHalfUp(position_)));
-    if (clip()->frame() >= span_.first && clip()->frame() <= span_.last) return;
-  }
-  end();
+  const bool isAtLastFrame = clip()->frame() == clip()->frames();
+  if (isAtLastFrame) return end();
+
+  clip()->goStop(toInt(roundHalfUp(position_)));
+  const int frame = clip()->frame();
+  const bool isPlaying = frame >= span_.first && frame <= span_.last;
+  if (!isPlaying) end();
 }
 
 void SWFAsset::end() {
@@ -136,7 +145,9 @@ void SWFAsset::end() {
 double SWFAsset::getAnimationLength(std::string_view label) const {
   const Span span = this->span(label);
   if (!span.first) return 0;
-  return span.last == clip()->frames() ? span.last - span.first : span.last + 1 - span.first;
+  // Don't count the clip's last frame, because the animation ends as soon as it is reached.
+  const bool isLastAnimation = span.last == clip()->frames();
+  return isLastAnimation ? span.last - span.first : span.last + 1 - span.first;
 }
 
 double SWFAsset::getAnimationSeconds(std::string_view label) const {

@@ -6,6 +6,19 @@
 #include "ui/assets/AssetFiles.h"
 #include "utility/Random.h"
 
+namespace {
+
+// Lets the figure return smoothly to its idle animation.
+void blendIntoIdle(Figure& figure) {
+  constexpr double seconds = 0.2;
+  figure.setBlend(PetRef::ANIMATION_ATTACK, PetRef::ANIMATION_IDLE, seconds);
+  for (const char* name : {PetRef::ANIMATION_ATTACK_TWO, PetRef::ANIMATION_HIT}) {
+    if (figure.duration(name)) figure.setBlend(name, PetRef::ANIMATION_IDLE, seconds);
+  }
+}
+
+}  // namespace
+
 SpineAsset::SpineAsset(const Ref<FigureFile>& file) : Asset(file) {}
 
 Figure* SpineAsset::figure() const { return static_cast<Figure*>(object()); }
@@ -14,12 +27,7 @@ Ref<DisplayObject> SpineAsset::createObject() {
   const Ref<Figure::Model>& model = static_cast<const FigureFile&>(*file_).model();
   if (!model) return nullptr;
   const auto figure = make<Figure>(model);
-  guarded([&] {
-    constexpr double seconds = 0.2;
-    figure->setBlend(PetRef::ANIMATION_ATTACK, PetRef::ANIMATION_IDLE, seconds);
-    for (const char* name : {PetRef::ANIMATION_ATTACK_TWO, PetRef::ANIMATION_HIT})
-      if (figure->duration(name)) figure->setBlend(name, PetRef::ANIMATION_IDLE, seconds);
-  });
+  guarded([&] { blendIntoIdle(*figure); });
   figure->on(event::complete, this, [this] { animationEnded(); });
   return figure;
 }

@@ -19,12 +19,14 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
     old.tab->off(event::click, this);
     old.tab->detach();
   }
+
   tabs_ = std::move(tabs);
   selected_ = -1;
   for (const TabContent& each : tabs_) {
     minWidth = std::max(minWidth, each.content->width());
     minHeight = std::max(minHeight, each.content->height());
   }
+
   const int lowest = indexOf(&background());
   for (int i = 0; i < static_cast<int>(tabs_.size()); ++i) {
     tabs_[i].tab->on(event::click, this, [this, i] { selectTab(i); });
@@ -35,8 +37,10 @@ void BasicTabbedWindow::setAllTabs(std::vector<TabContent> tabs, int selected) {
 
 void BasicTabbedWindow::remove() {
   const KeepAlive keep;
-  for (const TabContent& each : tabs_)
-    if (!each.content->parent()) Util::destroyObjects(each.content);
+  for (const TabContent& each : tabs_) {
+    const bool isHidden = !each.content->parent();
+    if (isHidden) Util::destroyObjects(each.content);
+  }
   BasicWindow::remove();
 }
 
@@ -48,12 +52,15 @@ void BasicTabbedWindow::resize() {
   BasicWindow::resize();
   constexpr double left = 42, right = 30;  // distances from the frame's corners
   constexpr double widest = 128, gap = 2;
+  const double count = std::max<double>(tabs_.size(), 1);
   const double room = background().width() - left - right;
-  const double width = std::min(widest, room / std::max<double>(tabs_.size(), 1) - gap);
+  const double width = std::min(widest, room / count - gap);
+
   double x = left - background().width() / 2;
+  const double y = -background().height() / 2 - tabHeight / 2 - 5;
   for (const TabContent& each : tabs_) {
     each.tab->setWidth(width);
-    each.tab->setPosition(x + width / 2, -background().height() / 2 - tabHeight / 2 - 5);
+    each.tab->setPosition(x + width / 2, y);
     x += width + gap;
   }
 }

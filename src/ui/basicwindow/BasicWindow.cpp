@@ -1,7 +1,6 @@
 #include "ui/basicwindow/BasicWindow.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "runtime/art/Art.h"
 #include "ui/dialog/DialogManager.h"
@@ -12,6 +11,7 @@
 
 namespace {
 constexpr double titleMiddle = 15.5, shelfMiddle = 21;  // distances from the upper and lower edge
+constexpr double corner = 50;  // space for the corner ornaments and the close button
 }  // namespace
 
 struct BasicWindow::Frame {
@@ -29,9 +29,10 @@ const BasicWindow::Frame& BasicWindow::frame(const std::string& type) {
       {panelSlanted, "StonePanelPlain", 10, 49.5, 49.5, 26},
       {panelSmall, "StonePanelSmall", 20, 50.5, 23.5, 0},
   };
-  const auto found = std::find_if(std::begin(frames), std::end(frames),
-                                  [&](const Frame& each) { return each.type == type; });
-  return found == std::end(frames) ? frames[0] : *found;
+  for (const Frame& each : frames) {
+    if (each.type == type) return each;
+  }
+  return frames[0];
 }
 
 BasicWindow::BasicWindow(const BasicWindowOptions& options)
@@ -51,18 +52,22 @@ BasicWindow::BasicWindow(const BasicWindowOptions& options)
 
   setBottomContent(options.bottomContents);
   setTitle(options.title);
+  addShade(options);
   Util::onClick(*closeBtn_, this, [this] { closeWindow(); });
+  listenForBack([this] { closeWindow(); });
+  if (tweening_) once(event::toStage, this, [this] { slideIn(); });
+}
+
+void BasicWindow::addShade(const BasicWindowOptions& options) {
   if (!options.canClickOutsideToClose)
     addBGCantCloseByClickingOutside();
   else if (options.showResources)
     addBGAroundResources();
   else
     addBG();
-  listenForBack([this] { closeWindow(); });
-  if (tweening_)
-    once(event::toStage, this,
-         [this] { Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET}); });
 }
+
+void BasicWindow::slideIn() { Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET}); }
 
 void BasicWindow::setContent(const Ref<Sprite>& content) {
   replace(content_, content);
@@ -89,25 +94,33 @@ void BasicWindow::setTitle(const std::string& title) {
 
 void BasicWindow::resize() {
   const Rect content = content_->matrix().apply(content_->bounds());
-  const double above = frame_.top, below = frame_.bottom - (hasStrip_ ? 0 : frame_.shelf);
+  const double above = frame_.top;
+  const double below = hasStrip_ ? frame_.bottom : frame_.bottom - frame_.shelf;
   const double width = std::max(content.width, minWidth) + 2 * frame_.sides;
   const double height = std::max(content.height, minHeight) + above + below;
   content_->setPosition(content_->x() - content.center().x,
                         content_->y() - content.center().y + (above - below) / 2);
+
   Art::stretch(*background_, frame_.artwork, width, height);
   if (frame_.shelf > 0) background_->child("shelf").setVisible(hasStrip_);
   closeBtn_->setPosition(width / 2 - 5, 5 - height / 2);
+  placeTitle(width, height);
+  placeStrip(width, height);
+}
 
-  constexpr double corner = 50;  // space for the corner ornaments and the close button
+void BasicWindow::placeTitle(double width, double height) {
   titleTxt_->setWidth(width - 2 * corner);
   Util::resizeText(*titleTxt_, 0);
   titleTxt_->setPosition(-titleTxt_->width() / 2,
                          titleMiddle - height / 2 - titleTxt_->textHeight() / 2);
+}
 
-  constexpr double stripHeight = 34;
+void BasicWindow::placeStrip(double width, double height) {
   const Rect strip = bottom_->bounds();
   bottom_->setVisible(hasStrip_);
   if (strip.empty()) return;
+
+  constexpr double stripHeight = 34;
   const double scale =
       std::min({1.0, stripHeight / strip.height, (width - 2 * corner) / strip.width});
   bottom_->setScale(scale);
@@ -118,8 +131,19 @@ void BasicWindow::resize() {
 void BasicWindow::close() { Util::click(closeBtn_); }
 
 void BasicWindow::closeWindow() {
-  if (!tweening_) return removeOnClose ? remove() : detach();
+  if (tweening_)
+    slideOut();
+  else if (removeOnClose)
+    remove();
+  else
+    detach();
+}
+
+void BasicWindow::slideOut() {
   if (!parent() || disabled()) return;
   Util::tweenOut(this, {.dy = Util::TWEEN_POSITION_OFFSET, .destroy = removeOnClose});
-  removeOnClose ? dispatch(START_TWEEN) : DialogManager::onClosing(this);
+  if (removeOnClose)
+    dispatch(START_TWEEN);
+  else
+    DialogManager::onClosing(this);
 }

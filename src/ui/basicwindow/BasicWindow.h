@@ -62,6 +62,11 @@ class BasicWindow : public GameSprite {
  private:
   struct Frame;
   static const Frame& frame(const std::string& type);
+  void addShade(const BasicWindowOptions& options);
+  void placeTitle(double width, double height);
+  void placeStrip(double width, double height);
+  void slideIn();
+  void slideOut();
 
   const Frame& frame_;
   std::string title_;

@@ -89,19 +89,20 @@ void RevampedDropdown::click() {
     openList();
 }
 
+// Creates the list with its frame. Calls `choose` when an entry is clicked.
 Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
                                          std::function<void(int)> choose) {
   constexpr double border = 5, gap = 3;
   const int count = static_cast<int>(objects_.size());
   const double length = count * pitch + 2 * gap;
   const double height = std::min(length, maxHeight - 2 * border);
-  const auto rows =
-      make<RowList>(width - 2 * border, height,
-                    RowList::Layout{.pitch = pitch, .scrollBar = length > height, .padding = gap});
+  const RowList::Layout layout{.pitch = pitch, .scrollBar = length > height, .padding = gap};
+  const auto rows = make<RowList>(width - 2 * border, height, layout);
+
   const double tileWidth = rows->panel().width();
   rows->setRows(count, [=, this](int index) {
-    const Ref<Sprite> tile =
-        createTile(objects_[index], tileWidth, !options_.isOldStyle && index == selected_);
+    const bool isSelected = index == selected_ && !options_.isOldStyle;
+    const Ref<Sprite> tile = createTile(objects_[index], tileWidth, isSelected);
     Util::onClick(*tile, tile, [=] { choose(index); });
     return Ref<DisplayObject>(tile);
   });
@@ -115,44 +116,54 @@ Ref<Sprite> RevampedDropdown::createList(double width, double maxHeight,
 }
 
 void RevampedDropdown::openList() {
-  constexpr double maxHeight = 200, overlap = 3;
-  const Rect header = bounds(Droskans::CONTAINER());
+  constexpr double maxHeight = 200;
   const auto list = make<GameSprite>();
   list_ = list;
   GameSprite* opened = list;
-  const auto close = [opened] { opened->remove(); };
-  list->add(createList(header.width, maxHeight, [=, this](int index) {
-    close();
+  const double width = bounds(Droskans::CONTAINER()).width;
+  list->add(createList(width, maxHeight, [=, this](int index) {
+    opened->remove();
     setIndex(index);
   }));
-  // Open the list above the header if there is no room below.
-  const double height = list->height();
-  const bool below = header.bottom() + height <= Droskans::BOUNDS().height;
-  list->setPosition(header.x, below ? header.bottom() - overlap : header.y - height + overlap);
-
-  // Close the list when the player presses elsewhere, or when the header disappears. Ignore presses
-  // on the header, because its click handler closes the list itself.
-  Stage* stage = Droskans::STAGE();
-  stage->on(event::press, list, [this, opened](MouseEvent& event) {
-    if (!opened->hitShape(event.stage) && !hit(event.stage)) opened->remove();
-  });
-  stage->on(event::resize, list, close);
-  on(event::fromStage, list, close);
-  if (auto* window = getParentClass<BasicWindow>())
-    window->on(BasicWindow::START_TWEEN, list, close);
-  list->listenForBack(close);
+  placeList(*list);
+  closeWhenLeft(*list);
   DialogManager::showOn(Droskans::CONTAINER()->layerOf(this), list);
+}
+
+// Places the list below the header, or above if there is no room.
+void RevampedDropdown::placeList(GameSprite& list) const {
+  constexpr double overlap = 3;
+  const Rect header = bounds(Droskans::CONTAINER());
+  const double height = list.height();
+  const bool fitsBelow = header.bottom() + height <= Droskans::BOUNDS().height;
+  const double y = fitsBelow ? header.bottom() - overlap : header.y - height + overlap;
+  list.setPosition(header.x, y);
+}
+
+// Closes the list when the player presses elsewhere, or when the header moves or disappears.
+void RevampedDropdown::closeWhenLeft(GameSprite& list) {
+  const auto close = [&list] { list.remove(); };
+  Stage* stage = Droskans::STAGE();
+  stage->on(event::press, &list, [this, &list](MouseEvent& event) {
+    // Ignore presses on the header, because its click handler closes the list itself.
+    const bool isElsewhere = !list.hitShape(event.stage) && !hit(event.stage);
+    if (isElsewhere) list.remove();
+  });
+  stage->on(event::resize, &list, close);
+  on(event::fromStage, &list, close);
+  if (auto* window = getParentClass<BasicWindow>())
+    window->on(BasicWindow::START_TWEEN, &list, close);
+  list.listenForBack(close);
 }
 
 void RevampedDropdown::openWindow() {
   constexpr double width = 300, maxHeight = 300;
   const auto window = make<BasicWindow>(BasicWindowOptions{.title = name_});
   BasicWindow* opened = window;
-  const auto close = [opened] { opened->remove(); };
   window->setContent(createList(width, maxHeight, [=, this](int index) {
-    close();
+    opened->remove();
     setIndex(index);
   }));
-  on(event::fromStage, window, close);
+  on(event::fromStage, window, [opened] { opened->remove(); });
   DialogManager::showOn(options_.layer, window);
 }

@@ -48,6 +48,8 @@ class RevampedDropdown : public RevampedSimpleButtonWithSkin {
   void showSelected();
   Ref<Sprite> createList(double width, double maxHeight, std::function<void(int)> choose);
   void openList();
+  void placeList(GameSprite& list) const;
+  void closeWhenLeft(GameSprite& list);
   void openWindow();
 
   std::string name_;

@@ -21,12 +21,13 @@ class LayerHolder : public Sprite {
       const DisplayObject& window = *at(i);
       Shade* shade = Shade::of(&window);
       if (shade) shade->drawnByLayer = true;
-      const bool fades = window.alpha() > 0 && window.alpha() < 1 && shade;
+
       shades_.paint(painter, i);
       paintHidden(painter, i);
-      if (fades) painter.beginGroup();
+      const bool isFading = shade && window.alpha() > 0 && window.alpha() < 1;
+      if (isFading) painter.beginGroup();
       window.paint(painter);
-      if (fades) painter.endGroup();
+      if (isFading) painter.endGroup();
     }
     shades_.paint(painter, count());
   }
@@ -47,10 +48,13 @@ class LayerHolder : public Sprite {
   // Blocks clicks on a window that is still fading in, and on everything behind it. Otherwise the
   // second half of a double click could press a button that the player hasn't seen yet.
   DisplayObject* pointerTarget(Point local) override {
-    constexpr double seen = 0.9;  // minimum alpha at which a window looks fully visible
-    DisplayObject *target = Sprite::pointerTarget(local), *window = target;
+    DisplayObject* target = Sprite::pointerTarget(local);
+    const DisplayObject* window = target;
     while (window && window->parent() != this) window = window->parent();
-    return window && window->alpha() < seen && Tween::running(window) ? this : target;
+
+    constexpr double looksVisible = 0.9;  // minimum alpha
+    const bool isFadingIn = window && window->alpha() < looksVisible && Tween::running(window);
+    return isFadingIn ? this : target;
   }
 
   LayerShades shades_;
@@ -71,9 +75,12 @@ GameContainer::GameContainer() : shadedAt_(Loop::now()) {
 }
 
 void GameContainer::shade() {
-  constexpr double perMillisecond = 0.003;
-  const double now = Loop::now();
-  LayerShades::Front front{(now - std::exchange(shadedAt_, now)) * perMillisecond};
+  constexpr double changePerMillisecond = 0.003;
+  const double elapsed = Loop::now() - shadedAt_;
+  shadedAt_ = Loop::now();
+
+  // From front to back, because each layer needs to know the shades in front of it.
+  LayerShades::Front front{.change = elapsed * changePerMillisecond};
   for (auto layer = layers_.rbegin(); layer != layers_.rend(); ++layer)
     static_cast<LayerHolder&>(*layer->second).shade(front);
 }
@@ -83,13 +90,19 @@ void GameContainer::addToLayer(const Ref<DisplayObject>& object, int layer) {
 }
 
 Sprite& GameContainer::getLayer(int layer) {
-  const auto above = layers_.lower_bound(layer);
-  if (above != layers_.end() && above->first == layer) return *above->second;
-  if (!inner_) add(inner_ = makeHolder<Sprite>());
-  const Ref<Sprite> container = layers_[layer] = makeHolder<LayerHolder>();
-  inner_->insert(container,
-                 above == layers_.end() ? inner_->count() : inner_->indexOf(above->second));
-  return *container;
+  const auto existing = layers_.find(layer);
+  if (existing != layers_.end()) return *existing->second;
+
+  if (!inner_) {
+    inner_ = makeHolder<Sprite>();
+    add(inner_);
+  }
+  const auto above = layers_.upper_bound(layer);
+  const int index = above == layers_.end() ? inner_->count() : inner_->indexOf(above->second);
+  const Ref<Sprite> holder = makeHolder<LayerHolder>();
+  layers_[layer] = holder;
+  inner_->insert(holder, index);
+  return *holder;
 }
 
 // Also releases the layers, so that no more windows can be displayed.

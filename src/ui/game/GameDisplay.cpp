@@ -42,9 +42,10 @@ void GameDisplay::remove() {
   KeepAlive keep;
   const Ref<Sprite> self(&sprite());  // keeps the sprite alive for its own listeners
   sprite().detach();
-  // Check the count each time, because removing a child may also remove its siblings.
-  for (int i = sprite().count() - 1; i >= 0; i = std::min(i, sprite().count()) - 1)
-    Util::destroyObjects(sprite().at(i));
+  for (int i = sprite().count() - 1; i >= 0; --i) {
+    const bool exists = i < sprite().count();  // removing a child may also remove its siblings
+    if (exists) Util::destroyObjects(sprite().at(i));
+  }
   isRemoved_ = true;
   sprite().dispatch(event::close);
   sprite().endBonds();

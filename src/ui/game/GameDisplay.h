@@ -38,8 +38,8 @@ class GameDisplay {
   // Adds a shade that leaves the resources at the top of the screen visible.
   Sprite& addBGAroundResources() { return addBG({.gradient = true, .margin = Backdrop::bottom}); }
 
-  // Removes the object and everything in it from the display, dispatches `close`, removes its
-  // listeners and cancels its requests.
+  // Removes the object and everything in it from the display, dispatches `close`, and removes its
+  // listeners and timers. Requests that were already sent still take effect.
   virtual void remove();
   bool isRemoved() const { return isRemoved_; }
 

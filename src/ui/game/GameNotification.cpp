@@ -92,12 +92,15 @@ void GameNotification::addToQueue(int /*charID*/, const std::string& name, int t
   if (Droskans::SAVE_STATE().reducedNotifications()) return;
   const std::string text = textOf(type, escapedName(name), data);
   if (text.empty()) return;
+
   setVisible(true);
   Tween::stop(this);
   animate(this, 0.5, {.y = 0, .alpha = 1});
+
   const double seconds =
       Util::countCharacters(text) * ANIMATION_DELAY + ANIMATION_SPEED + READING_TIME;
-  queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, true);
+  constexpr bool start = true;  // even if the queue was empty
+  queue_->insert({[=, this] { showNotification(text, seconds); }, seconds}, start);
 }
 
 // Shows a notice, and scrolls it if it is wider than the screen.
@@ -108,10 +111,12 @@ void GameNotification::showNotification(const std::string& text, double seconds)
   const double room = std::min(field.width(), Droskans::BOUNDS().width - 2 * margin);
   field.setX(-room / 2);
   Util::fadeIn(&field, 0.3);
-  constexpr double still = 2;
-  if (field.width() > room)
-    animate(&field, seconds - 2 * still, {.x = room / 2 - field.width()},
-            {.delay = still, .ease = ease::linear});
+
+  if (field.width() > room) {
+    constexpr double rest = 2;  // seconds without movement at the beginning and the end
+    const double end = room / 2 - field.width();
+    animate(&field, seconds - 2 * rest, {.x = end}, {.delay = rest, .ease = ease::linear});
+  }
   animate(&child("strip"), 0.5, {.width = room + 200});
 }
 

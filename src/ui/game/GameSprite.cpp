@@ -11,7 +11,9 @@ void GameSprite::standAtCenter() {
 }
 
 void GameSprite::convertToBitmap() {
-  if (std::exchange(converted_, true)) return;
+  if (converted_) return;
+  converted_ = true;
+
   const Ref<Bitmap> picture = Util::getBitmap(*this);
   removeChildren();
   graphics().clear();

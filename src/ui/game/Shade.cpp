@@ -10,7 +10,8 @@ Shade::Shade() { Loop::phases().on(event::layout, this, &Shade::follow); }
 
 Shade* Shade::of(const DisplayObject* window) {
   const auto* holder = dynamic_cast<const Sprite*>(window);
-  return holder && holder->visible() ? dynamic_cast<Shade*>(holder->at(0)) : nullptr;
+  if (!holder || !holder->visible()) return nullptr;
+  return dynamic_cast<Shade*>(holder->at(0));  // addBG() keeps the shade behind everything else
 }
 
 void Shade::show(const Backdrop& backdrop) {
@@ -23,7 +24,8 @@ void Shade::draw(Painter& painter) const {
 }
 
 DisplayObject* Shade::pointerTarget(Point local) {
-  if (leavesTopClear() && local.y + Droskans::CENTER().y < CLEAR_TOP) return nullptr;
+  const double fromTop = local.y + Droskans::CENTER().y;
+  if (leavesTopClear() && fromTop < CLEAR_TOP) return nullptr;
   return Sprite::pointerTarget(local);
 }
 
@@ -42,15 +44,23 @@ void Shade::follow() {
 void Shade::cover() {
   constexpr double margin = 40;  // extra area around the screen, for windows that slide
   const Point center = Droskans::CENTER();
-  const Rect bounds = bounds_ = Droskans::BOUNDS();
+  const Rect screen = Droskans::BOUNDS();
+  bounds_ = screen;
   place_ = parent()->position();
+  setPosition(center.x - place_.x, center.y - place_.y);
+
   const Rect area{backdrop_.leftCut - center.x - margin, -center.y - margin,
-                  bounds.width + 2 * margin - backdrop_.leftCut, bounds.height + 2 * margin};
+                  screen.width + 2 * margin - backdrop_.leftCut, screen.height + 2 * margin};
   graphics().clear();
   fill(area);
-  setPosition(center.x - place_.x, center.y - place_.y);
-  if (!backdrop_.hole) return graphics().rect(area.x, area.y, area.width, area.height);
-  const Rect hole = backdrop_.hole->bounds(this).intersection(area);
+  if (backdrop_.hole)
+    drawAround(backdrop_.hole->bounds(this).intersection(area), area);
+  else
+    graphics().rect(area.x, area.y, area.width, area.height);
+}
+
+// Draws four rectangles around a hole.
+void Shade::drawAround(const Rect& hole, const Rect& area) {
   graphics().rect(area.x, area.y, hole.x - area.x, area.height);
   graphics().rect(hole.right(), area.y, area.right() - hole.right(), area.height);
   graphics().rect(hole.x, area.y, hole.width, hole.y - area.y);
@@ -58,19 +68,22 @@ void Shade::cover() {
 }
 
 void Shade::fill(const Rect& area) {
-  const double a = backdrop_.alpha;
+  const double alpha = backdrop_.alpha;
   graphics().detail = 0.25;  // low resolution is enough for a soft gradient
-  if (!backdrop_.gradient)
-    graphics().fill(0, a);
-  else if (backdrop_.margin == Backdrop::left)
-    graphics().linearGradient({{0, a, 0}, {0, 0.4 * a, 0.635}, {0, 0, 1}}, {area.x, 0},
-                              {area.right(), 0});
-  else if (backdrop_.margin == Backdrop::right)
-    graphics().linearGradient({{0, 0, 0}, {0, 0.4 * a, 0.325}, {0, a, 1}}, {area.x, 0},
-                              {area.right(), 0});
-  else
-    graphics().linearGradient({{0, 0, 0}, {0, a, 0.635}, {0, a, 1}}, {0, area.y},
-                              {0, area.bottom()});
+  if (!backdrop_.gradient) return graphics().fill(0, alpha);
+
+  const Point left{area.x, 0}, right{area.right(), 0};
+  const Point top{0, area.y}, bottom{0, area.bottom()};
+  switch (backdrop_.margin) {
+    case Backdrop::left:
+      return graphics().linearGradient({{0, alpha, 0}, {0, 0.4 * alpha, 0.635}, {0, 0, 1}}, left,
+                                       right);
+    case Backdrop::right:
+      return graphics().linearGradient({{0, 0, 0}, {0, 0.4 * alpha, 0.325}, {0, alpha, 1}}, left,
+                                       right);
+    case Backdrop::bottom:
+      return graphics().linearGradient({{0, 0, 0}, {0, alpha, 0.635}, {0, alpha, 1}}, top, bottom);
+  }
 }
 
 void LayerShades::find(const Sprite& layer) {
@@ -95,10 +108,11 @@ void LayerShades::find(const Sprite& layer) {
 bool LayerShades::update(const Sprite& layer, Front& front) {
   find(layer);
   bool changed = false;
+  // From front to back, because each shade depends on those in front of it.
   for (auto veil = veils_.rbegin(); veil != veils_.rend(); ++veil) {
     const double before = veil->drawn;
     fade(*veil, layer, front);
-    changed |= veil->drawn != before;
+    if (veil->drawn != before) changed = true;
   }
   std::erase_if(veils_, [](const Veil& veil) { return !veil.open && veil.dark <= 0; });
   return changed;
@@ -106,20 +120,10 @@ bool LayerShades::update(const Sprite& layer, Front& front) {
 
 void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
   double goal = veil.dark;
-  if (veil.open) {
-    const double full = veil.shade->strength(), window = layer.at(veil.index)->alpha();
-    const bool leaves = window < std::exchange(veil.window, window);
-    if (leaves) {
-      goal = std::min(goal, full * window);
-    } else {
-      // Start as dark as the shades in front, so that nothing flickers when they fade out.
-      veil.dark = std::max(veil.dark, std::min(full, front.dark));
-      goal = window > 0 ? full : veil.dark;
-      front.fadingIn |= veil.dark < full;
-    }
-  } else if (!front.fadingIn) {
+  if (veil.open)
+    goal = goalOfOpen(veil, layer, front);
+  else if (!front.fadingIn)
     goal = 0;
-  }
   veil.dark += std::clamp(goal - veil.dark, -front.change, front.change);
 
   const double above = veil.open ? front.dark : front.darkest;
@@ -128,16 +132,33 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
   if (veil.shade->coversAll()) front.dark = std::max(front.dark, veil.dark);
 }
 
+// Returns how dark the shade of an open window should become.
+double LayerShades::goalOfOpen(Veil& veil, const Sprite& layer, Front& front) {
+  const double full = veil.shade->strength();
+  const double alpha = layer.at(veil.index)->alpha();
+  const bool isFadingOut = alpha < veil.window;
+  veil.window = alpha;
+  if (isFadingOut) return std::min(veil.dark, full * alpha);
+
+  // Start as dark as the shades in front, so that nothing flickers when they fade out.
+  veil.dark = std::max(veil.dark, std::min(full, front.dark));
+  if (veil.dark < full) front.fadingIn = true;
+  return alpha > 0 ? full : veil.dark;
+}
+
 double LayerShades::remainingOpacity(const Sprite& layer, int index) const {
   const DisplayObject* window = layer.at(index);
   const DisplayObject* next = index + 1 < layer.count() ? layer.at(index + 1) : nullptr;
-  const auto isOf = [&](const Veil& veil) { return veil.shade->parent() == window; };
-  if (window->visible() || !next || !next->visible() || std::ranges::none_of(veils_, isOf))
-    return 0;
+  const bool isReplaced = !window->visible() && next && next->visible();
+  if (!isReplaced) return 0;
+
+  const auto belongsToWindow = [&](const Veil& veil) { return veil.shade->parent() == window; };
+  if (std::ranges::none_of(veils_, belongsToWindow)) return 0;
   return window->alpha() * (1 - next->alpha() * next->alpha());
 }
 
 void LayerShades::paint(Painter& painter, int index) const {
-  for (const Veil& veil : veils_)
+  for (const Veil& veil : veils_) {
     if (veil.index == index && veil.drawn > 0) veil.shade->darken(painter, veil.drawn);
+  }
 }

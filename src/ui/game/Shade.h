@@ -34,6 +34,7 @@ class Shade : public Sprite {
  private:
   void follow();
   void cover();
+  void drawAround(const Rect& hole, const Rect& area);
   void fill(const Rect& area);
 
   Backdrop backdrop_;
@@ -73,6 +74,7 @@ class LayerShades {
   };
   void find(const Sprite& layer);
   static void fade(Veil& veil, const Sprite& layer, Front& front);
+  static double goalOfOpen(Veil& veil, const Sprite& layer, Front& front);
 
   std::vector<Veil> veils_;  // from back to front
 };
