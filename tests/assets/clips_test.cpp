@@ -3,109 +3,139 @@
 
 namespace {
 
-using testing::ElementsAre;
-
 constexpr double frame = 1000.0 / 30;
 
+// A clip with three animations: "idle" in frames 1 to 20, "attack" in 21 to 40, "hit" in 41 to 60.
 class Clips : public Host {
  protected:
-  Ref<SWFAsset> load() {
-    const std::string path = "zembo_assets/swfs/pets/hero.svg";
+  Clips() {
     files[path] =
         "<svg viewBox='0 0 9 9' data-frames='60' data-labels='idle:1 attack:21 hit:41'>"
         "<rect id='body' width='9' height='9'/></svg>";
-    const auto asset = AssetLoader::getSWFAsset(path);
+    asset = AssetLoader::getSWFAsset(path);
     settle();
     EXPECT_TRUE(asset->clip());
-    return asset;
   }
+  int shownFrame() const { return asset->clip()->frame(); }
+
+  const std::string path = "zembo_assets/swfs/pets/hero.svg";
+  Ref<SWFAsset> asset;
+  int completed = 0;
 };
 
-TEST_F(Clips, CopiesLoadLaterAndPlayIndependently) {
-  const auto first = load();
-  const auto second = AssetLoader::getSWFAsset(first->url().substr(first->url().find("zembo")));
+TEST_F(Clips, CompleteLaterEvenIfTheirFileIsLoaded) {
+  const auto second = AssetLoader::getSWFAsset(path);
   EXPECT_FALSE(second->loaded());
+
   Loop::step(1);
-  ASSERT_TRUE(second->loaded());
-  first->clip()->goStop(5);
-  second->clip()->goStop(9);
-  EXPECT_EQ(first->clip()->frame(), 5);
+  EXPECT_TRUE(second->loaded());
 }
 
-TEST_F(Clips, FinishedAnimationSwitchesToEndLabel) {
-  const auto asset = load();
-  int completed = 0;
+TEST_F(Clips, PlayIndependentlyOfOtherCopies) {
+  const auto second = AssetLoader::getSWFAsset(path);
+  Loop::step(1);
+
+  asset->clip()->goStop(5);
+  second->clip()->goStop(9);
+
+  EXPECT_EQ(shownFrame(), 5);
+}
+
+TEST_F(Clips, PlayNextAnimationAfterTheFirst) {
   asset->playAnimation("Attack",
                        {.loop = false, .endLabel = "idle", .onComplete = [&] { ++completed; }});
-  EXPECT_EQ(asset->label(), "attack");
-  asset->playAnimation("hit");  // ignored while another animation plays
-  EXPECT_EQ(asset->label(), "attack");
   Loop::step(19 * frame);
   EXPECT_EQ(completed, 0);
   EXPECT_EQ(asset->getCurrentLabel(), "attack");
+
   Loop::step(2 * frame);
   EXPECT_EQ(completed, 1);
   EXPECT_EQ(asset->label(), "idle");
-  Loop::step(1000);
+
+  Loop::step(1000);  // the second animation repeats
   EXPECT_EQ(asset->getCurrentLabel(), "idle");
   EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Clips, LastAnimationStopsAtItsEndOrLoops) {
-  const auto asset = load();
+TEST_F(Clips, IgnoreAnotherAnimationWhilePlaying) {
+  asset->playAnimation("attack");
+
+  asset->playAnimation("hit");
+
+  EXPECT_EQ(asset->label(), "attack");
+}
+
+TEST_F(Clips, StopAtEndOfLastAnimation) {
   asset->playAnimation("hit", {.loop = false});
   Loop::step(1000);
-  EXPECT_EQ(asset->clip()->frame(), 60);
+
+  EXPECT_EQ(shownFrame(), 60);
+}
+
+TEST_F(Clips, RepeatLastAnimationUntilTheyAreStopped) {
   asset->playAnimation("hit");
   Loop::step(1000);
   EXPECT_EQ(asset->getCurrentLabel(), "hit");
   EXPECT_EQ(asset->label(), "hit");
+
   asset->forceStopAnimation();
-  EXPECT_EQ(asset->clip()->frame(), 1);
+  EXPECT_EQ(shownFrame(), 1);
 }
 
-TEST_F(Clips, CallbackAtChangedSpeedWaitsForNextAnimation) {
-  const auto asset = load();
-  int completed = 0;
+TEST_F(Clips, CompleteAtChangedSpeedOnlyWhenNextAnimationStarts) {
   asset->playAnimation("attack", {.loop = false, .speed = 2, .onComplete = [&] { ++completed; }});
   Loop::step(5 * frame);
-  EXPECT_NEAR(asset->clip()->frame(), 21 + 11, 1);
+  EXPECT_NEAR(shownFrame(), 21 + 2 * 5, 2);
+
   Loop::step(10 * frame);
   EXPECT_EQ(asset->label(), "");
-  EXPECT_EQ(asset->clip()->frame(), 40);
+  EXPECT_EQ(shownFrame(), 40);
   EXPECT_EQ(completed, 0);
+
   asset->playAnimation("idle");
   EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Clips, FixedFrameRateFollowsClock) {
-  const auto asset = load();
-  asset->playAnimationFPS("Attack", 10);
-  EXPECT_EQ(asset->label(), "");  // only playAnimation() ignores case
-  asset->playAnimationFPS("attack", 10);
+TEST_F(Clips, FollowClockAtFixedFrameRate) {
+  constexpr double framesPerSecond = 10;
+  asset->playAnimationFPS("attack", framesPerSecond);
   Loop::step(1040);
-  EXPECT_EQ(asset->clip()->frame(), 31);
+  EXPECT_EQ(shownFrame(), 21 + 10);
+
   Loop::step(2000);
-  EXPECT_EQ(asset->clip()->frame(), 40);
+  EXPECT_EQ(shownFrame(), 40);
   EXPECT_EQ(asset->label(), "");
-  asset->playAnimationFPS("idle", 0);
-  Loop::step(2100);
-  EXPECT_EQ(asset->clip()->frame(), 3);
 }
 
-TEST_F(Clips, ReportLengthsAndStartAtRandomFrames) {
-  const auto asset = load();
-  std::vector<double> lengths;
-  for (const char* label : {"idle", "attack", "hit", "Idle"})
-    lengths.push_back(asset->getAnimationLength(label));
-  EXPECT_THAT(lengths, ElementsAre(20, 20, 19, 0));
-  EXPECT_NEAR(asset->getAnimationSeconds("Attack"), 0.667, 0.001);
+TEST_F(Clips, ShowOneFramePerSecondIfRateIsZero) {
+  asset->playAnimationFPS("idle", 0);
+  Loop::step(2100);
+
+  EXPECT_EQ(shownFrame(), 1 + 2);
+}
+
+TEST_F(Clips, MustKnowExactLabelForFixedFrameRate) {
+  asset->playAnimationFPS("Attack", 10);
+
+  EXPECT_EQ(asset->label(), "");
+}
+
+TEST_F(Clips, KnowLengthsOfTheirAnimations) {
+  EXPECT_EQ(asset->getAnimationLength("idle"), 20);
+  EXPECT_EQ(asset->getAnimationLength("attack"), 20);
+  EXPECT_EQ(asset->getAnimationLength("hit"), 19);  // without the last frame of the clip
+  EXPECT_EQ(asset->getAnimationLength("Idle"), 0);
+  EXPECT_NEAR(asset->getAnimationSeconds("Attack"), 20 / 30.0, 0.001);
+}
+
+TEST_F(Clips, CanStartAtRandomFrames) {
   std::set<int> starts;
   for (int i = 0; i < 200; ++i) {
     asset->playAnimation("attack", {.randomFrame = true});
-    starts.insert(asset->clip()->frame());
+    starts.insert(shownFrame());
     asset->stopAnimation();
   }
+
   EXPECT_GE(*starts.begin(), 21);
   EXPECT_LE(*starts.rbegin(), 40);
   EXPECT_GT(starts.size(), 10);

@@ -32,21 +32,35 @@ TEST_F(Host, LoadingCircleFitsBoxAndFollowsAnchor) {
   }
 }
 
-TEST_F(Host, LoadedPictureReplacesPlaceholder) {
+TEST_F(Host, LoadedPictureTakesSizeOfBox) {
   files[picture] = png(100, 60);
-  const auto sized = make<ImageLoader>(picture, ImageLoader::Options{.width = 50, .height = 50});
-  const auto free = make<ImageLoader>(
+  const auto loader = make<ImageLoader>(picture, ImageLoader::Options{.width = 50, .height = 50});
+  int placed = 0;
+  loader->on(event::render, nullptr, [&] { ++placed; });
+
+  settle();
+
+  EXPECT_EQ(placed, 1);
+  EXPECT_EQ(loader->bounds(), (Rect{-25, -25, 50, 50}));
+  EXPECT_FALSE(loader->find("loadingCircle"));
+}
+
+TEST_F(Host, LoadedPictureCanKeepItsSize) {
+  files[picture] = png(100, 60);
+  const auto loader = make<ImageLoader>(
       picture,
       ImageLoader::Options{.anchor = ImageLoader::ANCHOR_TOP_LEFT, .usePlaceholder = false});
-  const auto none = make<ImageLoader>("", ImageLoader::Options{});
-  int placed = 0;
-  sized->on(event::render, nullptr, [&] { ++placed; });
+
   settle();
-  EXPECT_EQ(placed, 1);
-  EXPECT_EQ(sized->bounds(), (Rect{-25, -25, 50, 50}));
-  EXPECT_EQ(free->bounds(), (Rect{-50, -30, 100, 60}));
-  EXPECT_EQ(free->position(), (Point{50, 30}));
-  for (const auto& loader : {sized, free, none}) EXPECT_FALSE(loader->find("loadingCircle"));
+
+  EXPECT_EQ(loader->bounds(), (Rect{-50, -30, 100, 60}));
+  EXPECT_EQ(loader->position(), (Point{50, 30}));
+}
+
+TEST_F(Host, LoaderWithoutPathShowsNoLoadingCircle) {
+  const auto loader = make<ImageLoader>("", ImageLoader::Options{});
+
+  EXPECT_FALSE(loader->find("loadingCircle"));
 }
 
 TEST_F(Host, TransitionSwapsViewsAndWaitsForArt) {
@@ -134,56 +148,106 @@ TEST_P(SlowDownload, KeepsTransitionWaiting) {
 
 INSTANTIATE_TEST_SUITE_P(, SlowDownload, testing::Bool());
 
-TEST_F(Host, ButtonSparklesWhileVisible) {
-  const auto stage = make<Stage>(800, 480);
-  const auto page = make<Sprite>(), button = make<Sprite>();
-  Util::addButtonSparkleTo(button);  // does nothing without a parent
-  stage->add(page).add(button).setPosition(70, 80);
-  Util::addButtonSparkleTo(button, 2);
-  Util::addButtonSparkleTo(button, 2);
-  page->detach();
-  stage->add(page);
-  ASSERT_EQ(page->count(), 2);
-  auto& sparkle = dynamic_cast<ButtonSparkle&>(*page->at(1));
-  EXPECT_EQ(sparkle.position(), (Point{70, 80}));
-  EXPECT_TRUE(sparkle.playing());
+struct SparklingButton : Host {
+  SparklingButton() {
+    stage->add(page).add(button).setPosition(70, 80);
+    Util::addButtonSparkleTo(button, 2);
+  }
+  ButtonSparkle& sparkle() { return dynamic_cast<ButtonSparkle&>(*page->at(1)); }
+
+  const Ref<Stage> stage = make<Stage>(800, 480);
+  const Ref<Sprite> page = make<Sprite>(), button = make<Sprite>();
+};
+
+TEST_F(SparklingButton, SparklesAgainAfterTwoSeconds) {
+  EXPECT_EQ(sparkle().position(), (Point{70, 80}));
+  EXPECT_TRUE(sparkle().playing());
+
   Loop::step(1000);
-  EXPECT_FALSE(sparkle.playing());
-  EXPECT_EQ(sparkle.frame(), 1);
+  EXPECT_FALSE(sparkle().playing());
+  EXPECT_EQ(sparkle().frame(), 1);
+
   Loop::step(1900);
-  EXPECT_TRUE(sparkle.playing());
+  EXPECT_TRUE(sparkle().playing());
+}
+
+TEST_F(SparklingButton, RestsWhileHidden) {
   button->setVisible(false);
   Loop::step(5000);
-  EXPECT_FALSE(sparkle.playing());
+
+  EXPECT_FALSE(sparkle().playing());
+}
+
+TEST_F(SparklingButton, KeepsSingleSparkleUntilItIsRemoved) {
+  Util::addButtonSparkleTo(button, 2);
+  EXPECT_EQ(page->count(), 2);
+
+  page->detach();  // the whole page disappears for a while
+  stage->add(page);
+  EXPECT_EQ(page->count(), 2);
+
   button->detach();
   EXPECT_TRUE(page->empty());
 }
 
-TEST_F(Host, SpeechBubblePopsUpAndFades) {
-  const auto bubble = make<SpeechBubble>("", 10, 20, true);
+TEST_F(SparklingButton, NeedsParentToSparkle) {
+  const auto loose = make<Sprite>();
+
+  Util::addButtonSparkleTo(loose);
+
+  EXPECT_FALSE(loose->parent());
+}
+
+struct Bubble : Host {
+  static constexpr double fadeTime = 1, fadeDelay = 1;
+  const Ref<SpeechBubble> bubble = make<SpeechBubble>();
+  const TextField& text = bubble->child<TextField>("contentTxt");
+};
+
+TEST_F(Bubble, IsHiddenUntilItHasText) {
   EXPECT_FALSE(bubble->visible());
-  bubble->showText("Fireball!", 1, 1);
-  auto& text = bubble->child<TextField>("contentTxt");
-  const double oneLine = text.y();
-  EXPECT_NEAR(text.x() + text.width() / 2, 0, 1);
+
+  bubble->showText("Ward!");
+  EXPECT_TRUE(bubble->visible());
+}
+
+TEST_F(Bubble, PopsUpAndFades) {
+  bubble->showText("Fireball!", fadeTime, fadeDelay);
   Loop::step(900);
   EXPECT_EQ(bubble->alpha(), 1);
   EXPECT_EQ(bubble->scaleX(), 1);
-  Loop::step(300);
-  bubble->showText("Two<br>lines", 1, 1);
-  EXPECT_NEAR(text.y(), -text.height() / 2, 1e-6);
-  Loop::step(500);
-  EXPECT_EQ(bubble->alpha(), 1);
-  Loop::step(2000);
+
+  Loop::step(1200);
   EXPECT_FALSE(bubble->visible());
-  bubble->showText("Ward!");
-  EXPECT_EQ(text.y(), oneLine);
 }
 
-TEST_F(Host, BannerTextIsCentered) {
+TEST_F(Bubble, StartsAgainWithNewText) {
+  bubble->showText("Fireball!", fadeTime, fadeDelay);
+  Loop::step(1200);  // it has begun to fade
+
+  bubble->showText("Ward!", fadeTime, fadeDelay);
+  Loop::step(500);
+
+  EXPECT_EQ(bubble->alpha(), 1);
+}
+
+TEST_F(Bubble, KeepsTextCentered) {
+  bubble->showText("Fireball!");
+  const double singleLineY = text.y();
+  EXPECT_NEAR(text.x() + text.width() / 2, 0, 1);
+
+  bubble->showText("Two<br>lines");
+  EXPECT_NEAR(text.y(), -text.height() / 2, 1e-6);
+
+  bubble->showText("Ward!");
+  EXPECT_EQ(text.y(), singleLineY);
+}
+
+TEST_F(Host, BannerShowsCenteredCapitals) {
   const auto banner = make<PurpleBanner>("Mossback");
   const auto& text = banner->child<TextField>("bannerTxt");
   EXPECT_EQ(text.text(), "MOSSBACK");
+
   banner->setBannerText("Titanbloom of the Isles");
   EXPECT_NEAR(text.x() + text.width() / 2, 0, 1e-6);
 }

@@ -44,42 +44,66 @@ class Figures : public Host {
 
 TEST_F(Figures, AttackBlendsBackIntoIdle) {
   const auto asset = load(packed(runner()));
-  EXPECT_EQ(place(*asset), 0);
   int completed = 0;
   asset->playAnimation("Attack",
                        {.loop = false, .endLabel = "Idle", .onComplete = [&] { ++completed; }});
-  Loop::step(500);
+
+  Loop::step(500);  // half of the attack
   EXPECT_NEAR(place(*asset), 50, 4);
   EXPECT_EQ(completed, 0);
-  Loop::step(535);
+
+  Loop::step(535);  // just after its end
   EXPECT_EQ(completed, 1);
   EXPECT_GT(place(*asset), 75);
-  Loop::step(100);
+
+  Loop::step(100);  // half of the transition
   EXPECT_NEAR(place(*asset), 50, 20);
   Loop::step(200);
   EXPECT_EQ(place(*asset), 0);
+}
 
-  asset->playAnimation("idle");  // ignored, because names are case-sensitive
+TEST_F(Figures, StoppedAnimationReturnsToRestPose) {
+  const auto asset = load(packed(runner()));
   asset->playAnimation("Crit");
   Loop::step(400);
   EXPECT_EQ(place(*asset), 50);
+
   asset->stopAnimation();
+
   EXPECT_EQ(place(*asset), 0);
-  EXPECT_EQ(completed, 1);
 }
 
-TEST_F(Figures, ReportSizeAndAnimationLengths) {
+TEST_F(Figures, UnknownAnimationIsIgnored) {
   const auto asset = load(packed(runner()));
+  asset->playAnimation("Crit");
+
+  asset->playAnimation("idle");  // names are case-sensitive
+  Loop::step(400);
+
+  EXPECT_EQ(place(*asset), 50);
+}
+
+TEST_F(Figures, KnowLengthsOfTheirAnimations) {
+  const auto asset = load(packed(runner()));
+  constexpr double unknown = 0.5;
+
   EXPECT_EQ(asset->getAnimationLength("Attack"), 1);
-  EXPECT_EQ(asset->getAnimationLength("attack2"), 0.7);
-  EXPECT_EQ(asset->getAnimationLength("Hit"), 0.5);
+  EXPECT_EQ(asset->getAnimationLength("attack2"), 0.7);  // what skills call "Crit"
+  EXPECT_EQ(asset->getAnimationLength("Hit"), unknown);
   EXPECT_EQ(asset->getAnimationSeconds("attack2"), 0.7);
   EXPECT_EQ(asset->getAnimationSeconds("Crit"), 0.7);
-  EXPECT_TRUE(asset->hasAnimation("Crit") && !asset->hasAnimation("Hit"));
+  EXPECT_TRUE(asset->hasAnimation("Crit"));
+  EXPECT_FALSE(asset->hasAnimation("Hit"));
+}
+
+TEST_F(Figures, MirroredFigureHasNegativeWidth) {
+  const auto asset = load(packed(runner()));
+
   asset->setScaleX(-0.5);
   asset->setScaleY(0.5);
-  EXPECT_EQ(asset->width(), -5);
-  EXPECT_EQ(asset->height(), 10);
+
+  EXPECT_EQ(asset->width(), -0.5 * 10);
+  EXPECT_EQ(asset->height(), 0.5 * 20);
 }
 
 // Damages one entry at a time by replacing `text` with `instead`.
@@ -113,9 +137,13 @@ TEST_F(Figures, DamagedPackageShowsNothing) {
     EXPECT_EQ(asset->width(), 0);
     asset->playAnimation("Idle");
   }
+}
+
+TEST_F(Figures, IncompletePackageShowsNothing) {
   const std::string whole = packed(runner());
-  EXPECT_FALSE(load(whole.substr(0, whole.size() / 2))->object());
+
   EXPECT_TRUE(load(whole)->object());
+  EXPECT_FALSE(load(whole.substr(0, whole.size() / 2))->object());
 }
 
 TEST(FigureFiles, AreRejectedIfTooLarge) {

@@ -10,21 +10,33 @@ struct Captions : Screen {
   Sprite& layer = container->getLayer(GameContainer::LAYER_DIALOG);
 };
 
-TEST_F(Captions, PlainButtonHasRequestedSize) {
-  const auto button = Util::createButton(120, 40, "Go", {.fill = 0x203060, .border = 2});
-  layer.add(button).setPosition(50, 50);
+struct PlainButtons : Captions {
+  PlainButtons() { layer.add(button).setPosition(50, 50); }
+  const Ref<StateButton> button =
+      Util::createButton(120, 40, "Go", {.fill = 0x203060, .border = 2});
+};
+
+TEST_F(PlainButtons, CanBeClickedInRequestedArea) {
   int clicks = 0;
   button->on(event::click, stage, [&] { ++clicks; });
-  for (const Point at : {Point{51, 51}, {169, 89}, {172, 70}}) click(at);
+
+  click({51, 51});
+  click({169, 89});
   EXPECT_EQ(clicks, 2);
+
+  click({172, 70});  // beside the button
+  EXPECT_EQ(clicks, 2);
+}
+
+TEST_F(PlainButtons, CanShowSmallerTextWhilePressed) {
   EXPECT_EQ(Util::getButtonText(*button), "Go");
 
   Util::setButtonDownStateTextSize(*button, 12);
+
   const auto captions = Util::getCaptions(*button);
   ASSERT_EQ(captions.size(), 3u);
   EXPECT_EQ(captions[0]->format().size, 16);
   EXPECT_EQ(captions[1]->format().size, 12);
-  move({100, 70});
   shoot("plainbutton");
 }
 
@@ -34,8 +46,10 @@ TEST_F(Captions, FieldReplacesPlaceholder) {
   old.setFormat({.size = 21});
   old.setPosition(10.4, 5.6);
   window->add(make<Sprite>());
+
   const auto field = make<TextField>();
   Util::useTextFieldPlaceHolder(old, field);
+
   EXPECT_EQ(window->at(0), field);
   EXPECT_EQ(field->position(), (Point{10, 6}));
   EXPECT_EQ(field->width(), 80);
@@ -47,7 +61,9 @@ TEST_F(Captions, WheelCanBeDisabledForAllTexts) {
   const auto window = make<Sprite>(), inner = make<Sprite>();
   window->add(inner);
   auto& field = inner->add(make<TextField>());
+
   Util::disableTextScrolling(*window);
+
   EXPECT_FALSE(field.wheelScrolls);
 }
 
@@ -56,6 +72,7 @@ TEST_F(Captions, CounterShowsRateOfLastSecond) {
   layer.add(counter);
   const auto text = [&] { return dynamic_cast<TextField&>(*counter->at(0)).text(); };
   EXPECT_EQ(text(), "30.0 FPS");
+
   Loop::setFrameRate(15);
   wait(900);
   EXPECT_EQ(text(), "30.0 FPS");

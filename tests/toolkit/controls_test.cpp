@@ -31,11 +31,14 @@ struct Controls : Screen {
 
 struct Dropdowns : Controls {
   Dropdowns() { count(dropdown, {event::change}); }
+
   static std::vector<DropdownObject> entries(int count) {
     std::vector<DropdownObject> all;
     for (int i = 0; i < count; ++i) all.push_back({"Entry " + std::to_string(i), i});
     return all;
   }
+
+  // The open list, or null.
   DisplayObject* list() { return DialogManager::getLastDialog(); }
   // Returns the position of an entry in the open list.
   Point entry(int index) {
@@ -46,160 +49,279 @@ struct Dropdowns : Controls {
   RevampedDropdown& dropdown = put(make<RevampedDropdown>("Sort", entries(10)), 400, 100);
 };
 
-TEST_F(Dropdowns, ShowEntriesAndSelectOne) {
+TEST_F(Dropdowns, SelectFirstEntryByDefault) {
   EXPECT_EQ(std::any_cast<int>(dropdown.selectedObject()->data), 0);
+}
+
+TEST_F(Dropdowns, SelectClickedEntry) {
   click(dropdown);
   ASSERT_TRUE(list());
   shoot("dropdown");
-  click(entry(0));  // the selected entry can't be chosen again
-  ASSERT_TRUE(list());
+
   click(entry(2));
+
   EXPECT_FALSE(list());
   EXPECT_EQ(dropdown.selectedIndex(), 2);
   EXPECT_EQ(heard, "c");
-  EXPECT_EQ(sounds.size(), 2u);
+  EXPECT_THAT(sounds, ElementsAre("click", "click"));
+}
 
+TEST_F(Dropdowns, IgnoreClickOnSelectedEntry) {
+  click(dropdown);
+
+  click(entry(0));
+
+  EXPECT_TRUE(list());
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(Dropdowns, CloseTheirListWhenClickedAgain) {
   click(dropdown);
   EXPECT_TRUE(list());
+
   click(dropdown);
   EXPECT_FALSE(list());
+}
+
+TEST_F(Dropdowns, ScrollLongListWithoutSelectingEntry) {
   click(dropdown);
-  drag(entry(3), entry(-3));  // scrolls without choosing an entry
+
+  drag(entry(3), entry(-3));
   wait(1100);
   ASSERT_TRUE(list());
+  EXPECT_EQ(dropdown.selectedIndex(), 0);
+
   click(entry(3));
   EXPECT_GT(dropdown.selectedIndex(), 4);
 }
 
-TEST_F(Dropdowns, CloseWithoutSelection) {
-  const auto window = make<BasicWindow>();
-  const auto holder = rectangle({0, 0, 300, 200});
-  holder->add(Ref<DisplayObject>(&dropdown)).setPosition(120, 30);
-  window->setContent(holder);
-  DialogManager::showDialog(window);
-  wait(600);
-  const auto ways = {+[](Screen& s, BasicWindow&) {
-                       s.click(Point{10, 470});
-                     },
-                     +[](Screen& s, BasicWindow&) { s.goBack(); },
-                     +[](Screen& s, BasicWindow&) { s.resize(s.stage->stageWidth() + 10, 480); },
-                     +[](Screen&, BasicWindow& w) { w.close(); }};
-  for (const auto& close : ways) {
+struct DropdownsInWindow : Dropdowns {
+  DropdownsInWindow() {
+    const auto holder = rectangle({0, 0, 300, 200});
+    holder->add(Ref<DisplayObject>(&dropdown)).setPosition(120, 30);
+    window->setContent(holder);
+    DialogManager::showDialog(window);
+    wait(600);
     click(dropdown);
     EXPECT_NE(list(), window);
-    close(*this, *window);
-    EXPECT_EQ(list(), window->leaving ? nullptr : window.get());
   }
+  const Ref<BasicWindow> window = make<BasicWindow>();
+};
+
+TEST_F(DropdownsInWindow, CloseTheirListWhenPlayerClicksElsewhere) {
+  click(Point{10, 470});
+
+  EXPECT_EQ(list(), window);
   EXPECT_EQ(heard, "");
 }
 
-TEST_F(Dropdowns, OpenWhereThereIsRoom) {
-  for (const auto& [y, below] : {std::pair{30, true}, {250, true}, {300, false}, {460, false}}) {
+TEST_F(DropdownsInWindow, CloseTheirListWithBackKey) {
+  goBack();
+
+  EXPECT_EQ(list(), window);
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(DropdownsInWindow, CloseTheirListWhenScreenChanges) {
+  resize(810, 480);
+
+  EXPECT_EQ(list(), window);
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(DropdownsInWindow, CloseTheirListTogetherWithWindow) {
+  window->close();
+
+  EXPECT_FALSE(list());
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(Dropdowns, OpenTheirListWhereThereIsRoom) {
+  const struct {
+    double y;
+    bool opensBelow;
+  } cases[] = {{30, true}, {250, true}, {300, false}, {460, false}};
+  for (const auto& [y, opensBelow] : cases) {
     dropdown.setY(y);
     click(dropdown);
+
     const Rect box = list()->bounds(container);
-    EXPECT_EQ(box.y > y, below) << y;
+    EXPECT_EQ(box.y > y, opensBelow) << y;
     EXPECT_GE(box.y, 0);
     EXPECT_LE(box.bottom(), 480);
-    click(Point{10, 10});
+
+    click(Point{10, 10});  // closes the list
   }
 }
 
-TEST_F(Dropdowns, ShortListDoesNotScroll) {
+TEST_F(Dropdowns, DoNotScrollShortList) {
   click(put(make<RevampedDropdown>("Sort", entries(3)), 400, 300));
-  const auto& rows =
-      *Util::getChildByClass<RowList>(dynamic_cast<Sprite*>(dynamic_cast<Sprite&>(*list()).at(0)));
+
+  const auto* frame = dynamic_cast<Sprite*>(dynamic_cast<Sprite&>(*list()).at(0));
+  const auto& rows = *Util::getChildByClass<RowList>(frame);
   EXPECT_TRUE(rows.atStart() && rows.atEnd());
 }
 
-TEST_F(Dropdowns, CanBeControlledByCode) {
+TEST_F(Dropdowns, ReportOnlyChangesOfSelection) {
+  constexpr int entryCount = 10;
   dropdown.setIndex(3);
-  for (int index : {3, -1, 10}) dropdown.setIndex(index);
   EXPECT_EQ(heard, "c");
-  dropdown.setEnabled(false);
-  click(dropdown);
-  dropdown.click();
-  EXPECT_FALSE(list());
-  RevampedDropdown& empty = put(make<RevampedDropdown>("None", entries(0)), 400, 300);
-  EXPECT_FALSE(empty.selectedObject());
-  click(empty);
-  click(Point{10, 10});
+
+  for (int unchangedOrInvalid : {3, -1, entryCount}) dropdown.setIndex(unchangedOrInvalid);
+  EXPECT_EQ(heard, "c");
 }
 
-TEST_F(Dropdowns, OpenWindowInOldStyle) {
+TEST_F(Dropdowns, StayClosedWhileDisabled) {
+  dropdown.setEnabled(false);
+
+  click(dropdown);
+  dropdown.click();
+
+  EXPECT_FALSE(list());
+}
+
+TEST_F(Dropdowns, CanBeEmpty) {
+  RevampedDropdown& empty = put(make<RevampedDropdown>("None", entries(0)), 400, 300);
+  EXPECT_FALSE(empty.selectedObject());
+
+  click(empty);
+  click(Point{10, 10});
+  EXPECT_FALSE(list());
+}
+
+struct OldDropdowns : Dropdowns {
+  OldDropdowns() {
+    heard = "";
+    count(old, {event::change});
+    click(old);
+    wait(600);
+  }
   RevampedDropdown& old =
       put(make<RevampedDropdown>(
               "Language", entries(12),
               DropdownOptions{.isOldStyle = true, .layer = GameContainer::LAYER_CHAT}),
           400, 300);
-  count(old, {event::change});
-  click(old);
-  wait(600);
+};
+
+TEST_F(OldDropdowns, OpenWindowOnRequestedLayer) {
   shoot("dropdown-old-style");
   EXPECT_EQ(container->layerOf(list()), GameContainer::LAYER_CHAT);
-  dynamic_cast<BasicWindow&>(*list()).close();
-  wait(600);
-  EXPECT_EQ(heard, "");
-  click(old);
-  wait(600);
+}
+
+TEST_F(OldDropdowns, SelectClickedEntry) {
   click(Point{400, 220});
+
   EXPECT_FALSE(list());
   EXPECT_EQ(heard, "c");
 }
 
-TEST_F(Controls, CheckBoxesToggle) {
-  CheckBox& box = put(make<CheckBox>("Reduced animations", true), 100, 100);
-  count(box, {event::change, event::select});
-  click(Point{111, 111});
-  EXPECT_FALSE(box.checked());
-  click(Point{200, 111});  // on the label
-  EXPECT_TRUE(box.checked());
-  box.setChecked(true);
-  EXPECT_EQ(heard, "scscc");
-  box.setEnabled(false);
-  click(Point{111, 111});
-  box.setEnabled(true);
-  click(Point{111, 111});
-  EXPECT_EQ(heard, "scsccsc");
-  EXPECT_EQ(sounds.size(), 3u);
+TEST_F(OldDropdowns, KeepSelectionWhenWindowIsClosed) {
+  dynamic_cast<BasicWindow&>(*list()).close();
 
-  heard = "";
-  CheckBox& fixed = put(make<CheckBox>("Fixed", true, false), 100, 200);
+  EXPECT_FALSE(list());
+  EXPECT_EQ(heard, "");
+}
+
+struct CheckBoxes : Controls {
+  CheckBoxes() { count(box, {event::change, event::select}); }
+
+  const Point mark{111, 111}, label{200, 111};
+  CheckBox& box = put(make<CheckBox>("Reduced animations", true), 100, 100);
+};
+
+TEST_F(CheckBoxes, ToggleWithClickOnMarkOrLabel) {
+  click(mark);
+  EXPECT_FALSE(box.checked());
+  EXPECT_EQ(heard, "sc");  // "select", then "change"
+
+  click(label);
+  EXPECT_TRUE(box.checked());
+  EXPECT_THAT(sounds, ElementsAre("click", "click"));
+}
+
+TEST_F(CheckBoxes, ReportChangesByCodeAsWell) {
+  box.setChecked(false);
+
+  EXPECT_EQ(heard, "c");
+}
+
+TEST_F(CheckBoxes, IgnoreClicksWhileDisabled) {
+  box.setEnabled(false);
+  click(mark);
+  EXPECT_TRUE(box.checked());
+  EXPECT_EQ(heard, "");
+
+  box.setEnabled(true);
+  click(mark);
+  EXPECT_FALSE(box.checked());
+}
+
+TEST_F(CheckBoxes, OnlyReportClickIfTheyCannotBeChanged) {
+  constexpr bool checked = true, changable = false;
+  CheckBox& fixed = put(make<CheckBox>("Fixed", checked, changable), 100, 200);
   count(fixed, {event::change, event::select});
+
   click(Point{111, 211});
+
   EXPECT_TRUE(fixed.checked());
   EXPECT_EQ(heard, "s");
 }
 
-TEST_F(Controls, SlidersFollowPointer) {
+// The track is 200 units long and starts at the slider's position.
+struct Sliders : Controls {
+  Sliders() { count(slider, {event::change}); }
   Slider& slider = put(make<Slider>(0, 100, "MUSIC", 37), 100, 100);
-  count(slider, {event::change});
-  const DisplayObject& knob = slider.child("slider");
+};
+
+TEST_F(Sliders, FollowPointerUntilItIsReleased) {
+  press(middle(slider.child("slider")));
   EXPECT_EQ(slider.currentValue(), 37);
-  press(middle(knob));
-  EXPECT_EQ(slider.currentValue(), 37);
+
   move({184, 300});
-  EXPECT_EQ(slider.currentValue(), 42);
+  EXPECT_EQ(slider.currentValue(), (184 - 100) / 2);
   move({999, 100});
   EXPECT_EQ(slider.currentValue(), 100);
+
   release();
   move({150, 100});
   EXPECT_EQ(slider.currentValue(), 100);
-  click(Point{150, 112});  // next to the thin track
-  EXPECT_EQ(slider.currentValue(), 25);
-  for (const char* text : {"nameTxt", "valueTxt"}) click(middle(slider.child(text)));
-  EXPECT_EQ(slider.currentValue(), 25);
-  EXPECT_EQ(heard, "ccc");
-
-  Slider& flipped = put(make<Slider>(0, 1, "", 7, true), 100, 200);
-  EXPECT_EQ(flipped.currentValue(), 1);  // at the start of the track
-  click(Point{100 + 200.0 / 3, 200});
-  EXPECT_EQ(flipped.currentValue(), 0.67);
-  Slider& upright = put(make<Slider>(0, 10, "", 5, false, "y"), 500, 300);
-  click(Point{500, 300 - 160});
-  EXPECT_EQ(upright.currentValue(), 8);
-  EXPECT_EQ(make<Slider>(3, 3)->currentValue(), 3);
+  EXPECT_EQ(heard, "cc");
 }
+
+TEST_F(Sliders, JumpToClickNearTheirTrack) {
+  click(Point{150, 112});
+
+  EXPECT_EQ(slider.currentValue(), (150 - 100) / 2);
+}
+
+TEST_F(Sliders, IgnoreClicksOnTheirTexts) {
+  for (const char* text : {"nameTxt", "valueTxt"}) click(middle(slider.child(text)));
+
+  EXPECT_EQ(slider.currentValue(), 37);
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(Sliders, CanRunFromHighToLow) {
+  constexpr double tooHigh = 7;
+  constexpr bool flip = true;
+  Slider& flipped = put(make<Slider>(0, 1, "", tooHigh, flip), 100, 200);
+  EXPECT_EQ(flipped.currentValue(), 1);  // at the start of the track
+
+  click(Point{100 + 200.0 / 3, 200});
+
+  EXPECT_EQ(flipped.currentValue(), 0.67);
+}
+
+TEST_F(Sliders, CanBeVertical) {
+  constexpr bool flip = false;
+  Slider& upright = put(make<Slider>(0, 10, "", 5, flip, "y"), 500, 300);
+
+  click(Point{500, 300 - 160});
+
+  EXPECT_EQ(upright.currentValue(), 10 * 160 / 200);
+}
+
+TEST_F(Sliders, CanHaveSingleValue) { EXPECT_EQ(make<Slider>(3, 3)->currentValue(), 3); }
 
 struct Countdowns : Controls {
   Countdowns() { count(*timer, {event::complete}); }
@@ -260,27 +382,41 @@ TEST_F(Countdowns, CanShowNumbers) {
   EXPECT_EQ(field->text(), "0");
 }
 
-TEST_F(Controls, LongPressShowsToolTip) {
-  int shown = 0;
+struct ToolTips : Controls {
+  ToolTips() {
+    Util::addToolTip(&tile, [this] { ++shown; });
+  }
+  const Point onTile{120, 120}, elsewhere{10, 10};
   Sprite& tile = put(rectangle({0, 0, 50, 50}), 100, 100);
-  Util::addToolTip(&tile, [&] { ++shown; });
-  press({120, 120});
-  wait(200);
-  release();
-  wait(500);
-  EXPECT_EQ(shown, 0);
-  press({120, 120});
-  wait(200);
-  move({10, 10});  // off the tile
-  wait(500);
-  release();
-  EXPECT_EQ(shown, 0);
-  press({120, 120});
+  int shown = 0;
+};
+
+TEST_F(ToolTips, AppearOnceDuringLongPress) {
+  press(onTile);
   wait(301);
   EXPECT_EQ(shown, 1);
+
   release();
   wait(500);
   EXPECT_EQ(shown, 1);
+}
+
+TEST_F(ToolTips, DoNotAppearAfterClick) {
+  press(onTile);
+  wait(200);
+  release();
+  wait(500);
+
+  EXPECT_EQ(shown, 0);
+}
+
+TEST_F(ToolTips, DoNotAppearIfPointerLeaves) {
+  press(onTile);
+  wait(200);
+  move(elsewhere);
+  wait(500);
+
+  EXPECT_EQ(shown, 0);
 }
 
 struct HealthBars : Controls {
@@ -319,46 +455,74 @@ TEST_F(HealthBars, ShowTextInChosenFormat) {
   }
 }
 
-TEST_F(HealthBars, GrowToNewValue) {
+TEST_F(HealthBars, MoveToNewValueAfterDelay) {
   auto& shown = bar(100, 20, {.showHealth = true, .healthName = "XP"});
   int done = 0;
-  shown.tweenToValue(20, [&] { ++done; });
-  EXPECT_EQ(done, 1);
+  constexpr double delay = 0.5;
   shown.tweenToValue(
-      80, [&] { ++done; }, 0.5);
+      80, [&] { ++done; }, delay);
+
   wait(450);
   EXPECT_EQ(text(shown), "20/100 XP");
   EXPECT_DOUBLE_EQ(fill(shown), 0.2);
+
   wait(150);
   EXPECT_EQ(text(shown), "80/100 XP");
   EXPECT_GT(fill(shown), 0.4);
+
   wait(400);
   EXPECT_DOUBLE_EQ(fill(shown), 0.8);
-  EXPECT_EQ(done, 2);
+  EXPECT_EQ(done, 1);
+}
+
+TEST_F(HealthBars, AreDoneAtOnceIfValueIsUnchanged) {
+  int done = 0;
+
+  bar(100, 20).tweenToValue(20, [&] { ++done; });
+
+  EXPECT_EQ(done, 1);
+}
+
+TEST_F(HealthBars, StopMovingWhenValueIsSet) {
+  auto& shown = bar(100, 20);
   shown.tweenToValue(100);
   wait(100);
+
   shown.setHealth(10);
   wait(500);
+
   EXPECT_DOUBLE_EQ(fill(shown), 0.1);
 }
 
-TEST_F(Controls, ButtonsReactToPointerWithAnySkin) {
+struct SkinnedButtons : Controls {
+  SkinnedButtons() {
+    button.setWidth(90);
+    button.on(event::click, nullptr, [this] { ++clicks; });
+  }
   const Ref<Sprite> skin = Art::create("StoneTile");
-  auto& button = put(make<RevampedSimpleButtonWithSkin>(skin), 200, 200);
-  button.setWidth(90);
+  RevampedSimpleButtonWithSkin& button = put(make<RevampedSimpleButtonWithSkin>(skin), 200, 200);
   int clicks = 0;
-  button.on(event::click, nullptr, [&] { ++clicks; });
+};
+
+TEST_F(SkinnedButtons, ChangeTheirLookWithPointer) {
   move({200, 200});
   EXPECT_EQ(skin->color().redOffset, 20);
+
   press({200, 200});
   EXPECT_EQ(skin->color().redOffset, -20);
   EXPECT_DOUBLE_EQ(skin->squeeze(), 0.95);
+
   move({10, 10});
   EXPECT_EQ(skin->color().redOffset, 0);
   EXPECT_EQ(skin->squeeze(), 1);
   release();
   EXPECT_EQ(clicks, 0);
+}
+
+TEST_F(SkinnedButtons, IgnoreClicksWhileDisabled) {
   click(button);
+  EXPECT_EQ(clicks, 1);
+
   button.setEnabled(false);
   click(button);
   EXPECT_EQ(clicks, 1);

@@ -21,55 +21,84 @@ struct Effects : Screen {
   const Ref<GameSprite> box = make<GameSprite>();
 };
 
-TEST_F(Effects, SlideAlwaysEndsInPlace) {
+TEST_F(Effects, ObjectSlidesInFromOffset) {
   Util::tweenIn(box, {.dx = 5, .dy = -20});
-  EXPECT_EQ(box->bounds(&layer), (Rect{105, 80, 40, 40}));
+  EXPECT_EQ(box->bounds(&layer), (Rect{100 + 5, 100 - 20, 40, 40}));
   EXPECT_EQ(box->alpha(), 0);
+
+  wait(600);
+  EXPECT_EQ(box->bounds(&layer), (Rect{100, 100, 40, 40}));
+  EXPECT_EQ(box->alpha(), 1);
+}
+
+TEST_F(Effects, InterruptedSlidesEndInPlace) {
+  Util::tweenIn(box, {.dy = -20});
   wait(100);
-  Util::tweenIn(box, {.dy = 20});  // interrupts the first slide
+  Util::tweenIn(box, {.dy = 20});
   wait(100);
   Util::shake(box);
   wait(50);
+
   box->setX(400);  // the layout changes during the slide
   wait(1000);
+
   EXPECT_EQ(box->bounds(&layer), (Rect{400, 100, 40, 40}));
   EXPECT_EQ(box->alpha(), 1);
 }
 
-TEST_F(Effects, SlideOutRemovesOrKeepsObject) {
-  Util::tweenOut(box, {.dy = 20, .destroy = false});
+TEST_F(Effects, ObjectIsRemovedAfterSlidingOut) {
+  Util::tweenOut(box);
   EXPECT_TRUE(box->leaving);
-  wait(600);
-  EXPECT_FALSE(box->parent());
-  EXPECT_FALSE(box->leaving);
-  EXPECT_EQ(box->position(), (Point{100, 100}));
-  layer.add(box);
-  box->disable();
-  Util::tweenOut(box);
-  wait(600);
-  EXPECT_TRUE(box->parent());
-  box->enable();
-  Util::tweenOut(box);
+
   wait(600);
   EXPECT_TRUE(box->isRemoved());
 }
 
-TEST_F(Effects, GlowEndsWithClickOrOnRequest) {
-  const auto glows = [&, own = box->count()] { return box->count() - own; };
+TEST_F(Effects, ObjectCanBeShownAgainAfterSlidingOut) {
+  Util::tweenOut(box, {.dy = 20, .destroy = false});
+  wait(600);
+
+  EXPECT_FALSE(box->parent());
+  EXPECT_FALSE(box->isRemoved());
+  EXPECT_FALSE(box->leaving);
+  EXPECT_EQ(box->position(), (Point{100, 100}));
+}
+
+TEST_F(Effects, DisabledObjectDoesNotSlideOut) {
+  box->disable();
+
+  Util::tweenOut(box);
+  wait(600);
+
+  EXPECT_TRUE(box->parent());
+}
+
+struct Glows : Effects {
+  int count() { return box->count() - countWithoutGlow; }
+  const int countWithoutGlow = box->count();
+};
+
+TEST_F(Glows, PulseUntilObjectIsPressed) {
   Util::glow(box);
-  Util::glow(box);
-  EXPECT_EQ(glows(), 1);
+  Util::glow(box);  // replaces the first one
+  EXPECT_EQ(count(), 1);
   wait(400);
   EXPECT_GT(box->color().redOffset, 0);  // the object pulses too
   shoot("glow");
+
   click(*box);
-  EXPECT_EQ(glows(), 0);
+
+  EXPECT_EQ(count(), 0);
   EXPECT_EQ(box->color(), ColorTransform{});
+}
+
+TEST_F(Glows, CanStayUntilTheyAreRemoved) {
   Util::addGlow(box);
   click(*box);
-  EXPECT_EQ(glows(), 1);
+  EXPECT_EQ(count(), 1);
+
   Util::removeGlow(box);
-  EXPECT_EQ(glows(), 0);
+  EXPECT_EQ(count(), 0);
 }
 
 TEST_F(Effects, EqualShapesShareTheirShadow) {
@@ -106,27 +135,47 @@ TEST_F(Effects, ColorsBlend) {
   EXPECT_EQ(Util::interpolateColor(0xFF000010, 0x00FF0020, 0.5), 0x7F7F0018u);
 }
 
-TEST_F(Effects, ButtonCaptionsFit) {
-  const Ref<Sprite> sprite = Art::create("StandardBlueButton");
-  auto& button = dynamic_cast<StateButton&>(*sprite);
-  const TextField& caption = *Util::getTextField(button.states()[0]);
-  const double size = caption.format().size, middle = caption.y() + caption.textHeight() / 2;
-  Util::setButtonText(button, "Überlange Aufschrift hier");
-  EXPECT_EQ(Util::getButtonText(button), "ÜBERLANGE AUFSCHRIFT HIER");
-  EXPECT_LT(caption.format().size, size);
-  EXPECT_LE(caption.textWidth() + 21, caption.width());
-  EXPECT_NEAR(caption.y() + caption.textHeight() / 2, middle, 0.01);
-  Util::setButtonText(button, "ok");
-  EXPECT_EQ(caption.format().size, size);
-  EXPECT_NEAR(caption.y() + caption.textHeight() / 2, middle, 0.01);
-  Util::setButtonText(button, std::string(300, 'w'));  // too long for any text size
-  EXPECT_EQ(caption.format().size, 6);
+struct ButtonCaptions : Effects {
+  double middle() const { return caption.y() + caption.textHeight() / 2; }
 
-  Util::disableButton(&button);
-  EXPECT_FALSE(button.mouseEnabled);
-  Util::enableButton(&button);
-  EXPECT_TRUE(button.mouseEnabled);
-  EXPECT_EQ(button.alpha(), 1);
+  const Ref<Sprite> sprite = Art::create("StandardBlueButton");
+  StateButton& button = dynamic_cast<StateButton&>(*sprite);
+  const TextField& caption = *Util::getTextField(button.states()[0]);
+};
+
+TEST_F(ButtonCaptions, AreCapitals) {
+  Util::setButtonText(button, "Überlange Aufschrift");
+
+  EXPECT_EQ(Util::getButtonText(button), "ÜBERLANGE AUFSCHRIFT");
+}
+
+TEST_F(ButtonCaptions, ShrinkToFitAndStayCentered) {
+  const double sizeBefore = caption.format().size, middleBefore = middle();
+
+  Util::setButtonText(button, "Overlong caption is here");
+  constexpr double margin = 21;
+  EXPECT_LT(caption.format().size, sizeBefore);
+  EXPECT_LE(caption.textWidth() + margin, caption.width());
+  EXPECT_NEAR(middle(), middleBefore, 0.01);
+
+  Util::setButtonText(button, "ok");
+  EXPECT_EQ(caption.format().size, sizeBefore);
+  EXPECT_NEAR(middle(), middleBefore, 0.01);
+}
+
+TEST_F(ButtonCaptions, KeepMinimumSizeHoweverLongTheyAre) {
+  Util::setButtonText(button, std::string(300, 'w'));
+
+  EXPECT_EQ(caption.format().size, 6);
+}
+
+TEST_F(Effects, DisabledButtonCanBeEnabledAgain) {
+  Util::disableButton(box);
+  EXPECT_FALSE(box->mouseEnabled);
+
+  Util::enableButton(box);
+  EXPECT_TRUE(box->mouseEnabled);
+  EXPECT_EQ(box->alpha(), 1);
 }
 
 TEST_F(Effects, ButtonsResizeWithoutDistortion) {
@@ -142,24 +191,40 @@ TEST_F(Effects, ButtonsResizeWithoutDistortion) {
   EXPECT_NEAR(caption.bounds(button).center().y, 0, 2);
 }
 
-TEST_F(Effects, PricesShowCurrencyIcon) {
+struct Prices : Effects {
+  Prices() { layer.add(sprite).setPosition(300, 300); }
+  DisplayObject* icon() const { return button.states()[0]->find("textIcon"); }
+
   const Ref<Sprite> sprite = Art::create("StandardGreenButton");
-  auto& button = dynamic_cast<StateButton&>(*sprite);
-  layer.add(sprite).setPosition(300, 300);
-  const auto icon = [&] { return button.states()[0]->find("textIcon"); };
+  StateButton& button = dynamic_cast<StateButton&>(*sprite);
+};
+
+TEST_F(Prices, ShowCurrencyIconBeforeNumber) {
   Util::setButtonCost(button, 1500, "gems.png");
   EXPECT_TRUE(Util::getButtonText(button).ends_with(" 1,500"));
-  Util::setButtonCost(button, 250, "gems.png");
+
   ASSERT_TRUE(icon());
   const TextField& caption = *Util::getTextField(button.states()[0]);
-  const Rect digit = *caption.characterBounds(caption.length() - 3);
-  EXPECT_LT(icon()->x(), caption.x() + digit.x);
+  const int firstDigit = caption.length() - 5;
+  EXPECT_LT(icon()->x(), caption.x() + caption.characterBounds(firstDigit)->x);
   shoot("price");
+}
+
+TEST_F(Prices, HaveNoIconIfFree) {
+  Util::setButtonCost(button, 250, "gems.png");
+
   Util::setButtonCost(button, 0, "gems.png", "Enter");
+
   EXPECT_EQ(Util::getButtonText(button), "ENTER");
   EXPECT_FALSE(icon());
+}
+
+TEST_F(Prices, DisappearWithTheirIconWhenCaptionChanges) {
   Util::setButtonCost(button, 250, "gems.png");
+
   Util::setButtonText(button, "Sold");
+
+  EXPECT_EQ(Util::getButtonText(button), "SOLD");
   EXPECT_FALSE(icon());
 }
 
@@ -172,89 +237,138 @@ TEST_F(Effects, TextsStayVerticallyCentered) {
   }
 }
 
-TEST_F(Effects, ElementsFollowTheirEdge) {
-  resize(1000, 480);  // 100 more units on each side
-  const double x[] = {0, 100, 200, 200, 200, 100, 0, 0, 100};
-  for (int position = -1; position <= 9; ++position) {
-    box->setPosition(0, 0);
-    Util::reposition(box, position);
-    EXPECT_EQ(box->position(), (Point{position >= 0 && position <= 8 ? x[position] : 0, 0}));
+struct Placeholders : Effects {
+  Placeholders() {
+    holder->add(make<Sprite>());
+    holder->add(area).setPosition(10.4, 20.6);
+    holder->add(make<Sprite>());
   }
-}
+  const Ref<Sprite> holder = make<Sprite>();
+  const Ref<Sprite> area = rectangle({-30, -20, 60, 40});
+};
 
-TEST_F(Effects, PlaceholdersAreReplacedInPlace) {
-  const auto holder = make<Sprite>(), below = make<Sprite>(), above = make<Sprite>();
-  const auto area = rectangle({-30, -20, 60, 40});
-  holder->add(below);
-  holder->add(area).setPosition(10.4, 20.6);
-  holder->add(above);
-  Util::usePlaceHolder(area, nullptr);
-  EXPECT_EQ(area->parent(), holder);
-  Util::usePlaceholderResizeWithinBounds(area, box);
-  EXPECT_EQ(box->width(), 40);
-  const Rect fitted = box->bounds(holder);
-  EXPECT_NEAR(fitted.center().x, 10.4, 1e-9);
-  EXPECT_NEAR(fitted.center().y, 20.6, 1e-9);
+TEST_F(Placeholders, GiveTheirPlaceAndSizeToObject) {
   Util::usePlaceHolder(area, box);
+
   EXPECT_EQ(holder->indexOf(box), 1);
   EXPECT_FALSE(area->parent());
   EXPECT_EQ(box->position(), (Point{10, 21}));
   EXPECT_EQ(box->width(), 60);
+}
+
+TEST_F(Placeholders, StayIfThereIsNoObject) {
+  Util::usePlaceHolder(area, nullptr);
+
+  EXPECT_EQ(area->parent(), holder);
+}
+
+TEST_F(Placeholders, CanBeFilledWithoutDistortion) {
+  Util::usePlaceholderResizeWithinBounds(area, box);
+
+  const Rect fitted = box->bounds(holder);
+  EXPECT_EQ(box->width(), 40);
+  EXPECT_NEAR(fitted.center().x, 10.4, 1e-9);
+  EXPECT_NEAR(fitted.center().y, 20.6, 1e-9);
+}
+
+TEST_F(Placeholders, CannotBeFilledWithoutParent) {
+  area->detach();
+
   EXPECT_THROW(Util::usePlaceholderResizeWithinBounds(area, box), std::logic_error);
 }
 
-TEST_F(Effects, BackKeyHasOneHandler) {
+TEST_F(Effects, BackKeyCallsFirstHandlerUntilItIsCleared) {
   std::string calls;
   EXPECT_FALSE(box->doBack());
-  box->listenForBack([&] { calls += 'a'; });
-  box->listenForBack([&] { calls += 'b'; });
+
+  box->listenForBack([&] { calls += "first "; });
+  box->listenForBack([&] { calls += "second "; });
   EXPECT_TRUE(box->doBack());
+
+  box->clearBackListener();
+  box->listenForBack([&] { calls += "third "; });
+  EXPECT_TRUE(box->doBack());
+  EXPECT_EQ(calls, "first third ");
+}
+
+TEST_F(Effects, BackKeyIsIgnoredWhileObjectIsDisabled) {
+  box->listenForBack([] {});
+
   box->disable();
   EXPECT_FALSE(box->doBack());
+
   box->enable();
-  box->clearBackListener();
-  box->listenForBack([&] { calls += 'c'; });
   EXPECT_TRUE(box->doBack());
-  EXPECT_EQ(calls, "ac");
 }
 
 TEST_F(Effects, PagesAreFoundByLink) {
   EXPECT_EQ(Page::getPageIDFromLink("market"), Page::PAGE_SHOP);
   EXPECT_EQ(Page::getPageIDFromLink("shop"), -1);
+}
+
+TEST_F(Effects, SomePagesHaveNoNameOrLabel) {
   EXPECT_STREQ(Page::getPageName(Page::PAGE_GUILD_ZONE), "Guild Zone");
-  EXPECT_FALSE(Page::getPageName(Page::PAGE_HOME));
   EXPECT_FALSE(Page::getPageLabel(Page::PAGE_GUILD_ZONE));
-  const auto page = make<Page>(Page::PAGE_SHOP),
-             open = make<Page>(Page::PAGE_HOME, PageOptions{.persistant = true, .windowed = false});
-  EXPECT_EQ(page->position(), Droskans::CENTER());
-  EXPECT_EQ(open->position(), Point{});
+  EXPECT_FALSE(Page::getPageName(Page::PAGE_HOME));
+}
+
+TEST_F(Effects, OnlyWindowedPagesStandAtCenter) {
+  const auto windowed = make<Page>(Page::PAGE_SHOP);
+  const auto partOfScreen = make<Page>(Page::PAGE_HOME, PageOptions{.windowed = false});
+
+  EXPECT_EQ(windowed->position(), Droskans::CENTER());
+  EXPECT_EQ(partOfScreen->position(), Point{});
+}
+
+TEST_F(Effects, BackKeyLeavesPage) {
+  const auto page = make<Page>(Page::PAGE_SHOP);
   int left = 0;
   page->on(event::clear, nullptr, [&] { ++left; });
+
   EXPECT_TRUE(page->doBack());
+
   EXPECT_EQ(left, 1);
 }
 
 TEST_F(Effects, RemovingObjectRemovesDescendants) {
-  std::vector<std::string> ended;
-  const auto inner = make<GameSprite>(), sibling = make<GameSprite>();
+  const auto inner = make<GameSprite>();
   const auto plain = make<Sprite>();
-  box->add(sibling);
+  box->add(inner);
   box->add(plain);
+
+  box->remove();
+
+  EXPECT_EQ(box->count(), 0);
+  EXPECT_TRUE(inner->isRemoved());
+  EXPECT_FALSE(plain->parent());
+}
+
+TEST_F(Effects, DescendantMayRemoveItsSiblingWhileBothAreRemoved) {
+  std::vector<std::string> closed;
+  const auto inner = make<GameSprite>(), sibling = make<GameSprite>();
+  box->add(sibling);
+  box->add(make<Sprite>());
   box->add(inner);
   inner->on(event::close, nullptr, [&] {
-    ended.push_back("inner");
-    sibling->remove();  // before the box removes it
+    closed.push_back("inner");
+    sibling->remove();
   });
-  sibling->on(event::close, nullptr, [&] { ended.push_back("sibling"); });
-  box->on(event::close, nullptr, [&] { ended.push_back("box"); });
-  int heard = 0;
-  Loop::phases().on(event::frame, box, [&] { ++heard; });
+  sibling->on(event::close, nullptr, [&] { closed.push_back("sibling"); });
+  box->on(event::close, nullptr, [&] { closed.push_back("box"); });
+
   box->remove();
-  EXPECT_THAT(ended, ElementsAre("inner", "sibling", "box"));
-  EXPECT_EQ(box->count(), 0);
-  EXPECT_FALSE(plain->parent());
+
+  EXPECT_THAT(closed, ElementsAre("inner", "sibling", "box"));
+}
+
+TEST_F(Effects, RemovedObjectHearsNothing) {
+  int frames = 0;
+  Loop::phases().on(event::frame, box, [&] { ++frames; });
+
+  box->remove();
   wait(100);
-  EXPECT_EQ(heard, 0);
+
+  EXPECT_EQ(frames, 0);
 }
 
 }  // namespace

@@ -35,11 +35,14 @@ struct Errors : Screen {
 };
 
 TEST_F(Errors, AreReportedInGrowingBatchesWithCounts) {
+  const std::string long1 = std::string(3000, 'x') + "1", long2 = std::string(3000, 'x') + "2";
+
+  fail("a");     // reported at once
+  fail("b", 2);  // reported together
   fail("a");
-  fail("b", 2);
-  fail("a");
-  fail(std::string(3000, 'x') + "1");
-  fail(std::string(3000, 'x') + "2");
+  fail(long1);
+  fail(long2);  // counts as the same error, because long texts are cut
+
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(1), ElementsAre(2), ElementsAre(1, 2)));
 }
 
@@ -56,6 +59,7 @@ TEST_F(Errors, WaitForConnection) {
   Droskans::setDisconnected(true);
   fail("a", 4);
   EXPECT_TRUE(reports.empty());
+
   Droskans::setDisconnected(false);
   fail("b");
   EXPECT_THAT(counts(), ElementsAre(ElementsAre(4, 1)));
@@ -96,16 +100,26 @@ TEST_F(Errors, OfCrashAreReportedOnceByNextRun) {
   unsetenv("XDG_DATA_HOME");
 }
 
-TEST_F(Errors, ContainReportedDetails) {
+TEST_F(Errors, ContainTypeAndContext) {
   tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
-  tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", true);
+
+  const ServerObject& log = reports.at(0)[0];
+  EXPECT_EQ(log.getInteger(ERR_LOG_TYPE), ErrorLog::BATTLE_ERROR);
+  EXPECT_EQ(log.getString(ERR_LOG_CONTEXT), "No victory");
+}
+
+TEST_F(Errors, ContainStackTraceOfEventOnlyOnRequest) {
+  constexpr bool withTrace = true;
+  tracker.trackErrorEvent(ErrorLog::BATTLE_ERROR, "No victory");
+  tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "", withTrace);
   tracker.trackErrorEvent(ErrorLog::ANALYTICS_ERROR, "");
-  const ServerObject &battle = reports[0][0], &traced = reports[1][0], &bare = reports[1][1];
-  EXPECT_EQ(battle.getInteger(ERR_LOG_TYPE), 2);
-  EXPECT_EQ(battle.getString(ERR_LOG_CONTEXT), "No victory");
+
+  const ServerObject &battle = reports.at(0)[0], &traced = reports.at(1)[0];
+  const ServerObject& bare = reports.at(1)[1];
   EXPECT_FALSE(battle.has(ERR_LOG_STACK_TRACE));
   EXPECT_THAT(traced.getString(ERR_LOG_STACK_TRACE), HasSubstr("test_toolkit"));
-  EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE) || bare.has(ERR_LOG_CONTEXT));
+  EXPECT_FALSE(bare.has(ERR_LOG_STACK_TRACE));
+  EXPECT_FALSE(bare.has(ERR_LOG_CONTEXT));
 }
 
 }  // namespace

@@ -56,50 +56,84 @@ TEST_F(Layout, ShadesCoverEveryScreen) {
   EXPECT_EQ(window->count(), 1);
 }
 
-TEST_F(Layout, LayersStackByNumberAndEndWithContainer) {
-  const auto battle = make<GameContainer>();
-  layer.add(battle);
-  auto high = make<GameSprite>(), low = make<GameSprite>();
-  battle->addToLayer(high, 11);
-  battle->addToLayer(low, 1);
-  EXPECT_EQ(battle->layerOf(high), 11);
-  Sprite& layers = *low->parent()->parent();
-  EXPECT_LT(layers.indexOf(low->parent()), layers.indexOf(high->parent()));
-  for (int i = 0; i < 2; ++i) battle->addToLayer(make<Sprite>(), 1);
-  battle->setChildIndexInLayer(low, 99, 1);
-  EXPECT_EQ(battle->getChildIndexInLayer(low, 1), 2);
+TEST_F(Layout, LayersStackByNumberInAnyOrderOfCreation) {
+  const auto high = make<GameSprite>(), low = make<GameSprite>();
+  container->addToLayer(high, 99);
+  container->addToLayer(low, 98);
 
-  const Weak<GameSprite> shown = high;
-  high = nullptr;
-  battle->remove();
-  EXPECT_FALSE(shown);
-  EXPECT_EQ(battle->layerOf(low), -1);
-  battle->addToLayer(low, 1);  // as a late answer would do
-  EXPECT_FALSE(low->stage());
+  const Sprite& layers = *low->parent()->parent();
+  EXPECT_LT(layers.indexOf(low->parent()), layers.indexOf(high->parent()));
+  EXPECT_EQ(container->layerOf(high), 99);
+  EXPECT_EQ(container->layerOf(stage), -1);
 }
 
-TEST_F(Layout, ObjectsAreFoundUnderPoint) {
-  resize(1600, 960);
-  const auto holder = make<Sprite>();
-  layer.add(holder).setPosition(100, 100);
-  for (const char* name : {"below", "hidden", "aside", "top"})
-    holder->add(rectangle({0, 0, 50, 50})).name = name;
-  holder->child("hidden").setVisible(false);
-  holder->child("aside").setX(60);
-  const auto names = [&](int limit) {
-    std::vector<std::string> found;
-    for (const DisplayObject* object : Util::getObjectsUnderPoint(
-             layer, container->toGlobal({110, 110}),
-             [](const DisplayObject& each) { return each.name != "below" || each.x() == 0; },
-             limit))
-      found.push_back(object == holder ? "holder" : object->name);
-    return found;
-  };
-  EXPECT_THAT(names(0), ElementsAre("top", "below", "holder"));
-  EXPECT_THAT(names(1), ElementsAre("top"));
-  EXPECT_EQ(Util::getDrawCount(holder), 4);
+TEST_F(Layout, ObjectsCanMoveToTopOfTheirLayer) {
+  const auto first = make<Sprite>();
+  container->addToLayer(first, 99);
+  for (int i = 0; i < 2; ++i) container->addToLayer(make<Sprite>(), 99);
+
+  constexpr int beyondLast = 50;
+  container->setChildIndexInLayer(first, beyondLast, 99);
+
+  EXPECT_EQ(container->getChildIndexInLayer(first, 99), 2);
+}
+
+TEST_F(Layout, LayersAreReleasedWithTheirContainer) {
+  const auto battle = make<GameContainer>();
+  layer.add(battle);
+  auto shown = make<GameSprite>();
+  battle->addToLayer(shown, 1);
+
+  const Weak<GameSprite> released = shown;
+  shown = nullptr;
+  battle->remove();
+  EXPECT_FALSE(released);
+
+  const auto late = make<GameSprite>();
+  battle->addToLayer(late, 1);  // as a late answer would do
+  EXPECT_FALSE(late->stage());
+}
+
+struct ObjectsUnderPoint : Layout {
+  ObjectsUnderPoint() {
+    resize(1600, 960);
+    layer.add(holder).setPosition(100, 100);
+    for (const char* name : {"below", "hidden", "aside", "unwanted", "top"})
+      holder->add(rectangle({0, 0, 50, 50})).name = name;
+    holder->child("hidden").setVisible(false);
+    holder->child("aside").setX(60);
+  }
+
+  std::vector<std::string> find(int limit) {
+    const auto isWanted = [](const DisplayObject& each) { return each.name != "unwanted"; };
+    std::vector<std::string> names;
+    for (const DisplayObject* object :
+         Util::getObjectsUnderPoint(layer, container->toGlobal({110, 110}), isWanted, limit))
+      names.push_back(object == holder ? "holder" : object->name);
+    return names;
+  }
+  const Ref<Sprite> holder = make<Sprite>();
+};
+
+TEST_F(ObjectsUnderPoint, AreFoundFromTopToBottom) {
+  constexpr int noLimit = 0;
+  EXPECT_THAT(find(noLimit), ElementsAre("top", "below", "holder"));
+
   Util::bringToTop(&holder->child("below"));
-  EXPECT_THAT(names(2), ElementsAre("below", "top"));
+  EXPECT_THAT(find(noLimit), ElementsAre("below", "top", "holder"));
+}
+
+TEST_F(ObjectsUnderPoint, AreFoundUpToLimit) {
+  EXPECT_THAT(find(1), ElementsAre("top"));
+  EXPECT_THAT(find(2), ElementsAre("top", "below"));
+}
+
+TEST_F(Layout, AllDescendantsAreCounted) {
+  const auto outer = make<Sprite>();
+  outer->add(make<Sprite>()).add(make<Sprite>());
+  outer->add(make<Sprite>());
+
+  EXPECT_EQ(Util::getDrawCount(outer), 3);
 }
 
 TEST_F(Layout, ClipsAreFoundAtEveryDepthButOnlyInClips) {
@@ -115,12 +149,18 @@ TEST_F(Layout, ClipsAreFoundAtEveryDepthButOnlyInClips) {
   EXPECT_FALSE(GameDisplay::getChildMC(later, "wanted"));
 }
 
-TEST(Arithmetic, HandlesPingPongRoundingAndAngles) {
-  EXPECT_EQ(Util::pingPong(0, 10, 13), 7);
+TEST(Arithmetic, PingPongMovesBackAndForth) {
+  EXPECT_EQ(Util::pingPong(0, 10, 3), 3);
+  EXPECT_EQ(Util::pingPong(0, 10, 13), 10 - 3);
   EXPECT_EQ(Util::pingPong(0, 10, 25), 5);
   EXPECT_EQ(Util::pingPong(4, 4, 99), 4);
-  EXPECT_EQ(Util::roundToNearest(5, 12.5), 15);
-  EXPECT_TRUE(Util::isOdd(-3));
+}
+
+TEST(Arithmetic, RoundsHalvesUpToNearestStep) { EXPECT_EQ(Util::roundToNearest(5, 12.5), 15); }
+
+TEST(Arithmetic, NegativeNumbersCanBeOdd) { EXPECT_TRUE(Util::isOdd(-3)); }
+
+TEST(Arithmetic, PointBelowAnotherIsAtNinetyDegrees) {
   EXPECT_DOUBLE_EQ(Util::getRotation(0, 5, 0, 0), 90);
 }
 

@@ -29,32 +29,50 @@ struct ScrollBars : Screen {
 };
 
 TEST_F(ScrollBars, ThumbShowsPosition) {
-  EXPECT_EQ(thumb().height(), 80);
+  EXPECT_EQ(thumb().height(), 4 * 20);
+
   bar->setScrollPosition(3);
-  EXPECT_EQ(thumb().y(), 76);
-  bar->setScrollPosition(99);
-  EXPECT_EQ(bar->scrollPosition(), 6);
+  EXPECT_EQ(thumb().y(), ScrollBar::INSET_LENGTH + 3 * 20);
   EXPECT_EQ(changes, 0);
-  bar->setHeight(40);  // too short for the minimum size of the thumb
-  wait(40);
-  EXPECT_EQ(thumb().height(), 16);
 }
 
-TEST_F(ScrollBars, ThumbFollowsPointer) {
+TEST_F(ScrollBars, PositionEndsWithLastUnitInView) {
+  bar->setScrollPosition(99);
+
+  EXPECT_EQ(bar->scrollPosition(), 10 - 4);
+}
+
+TEST_F(ScrollBars, ThumbKeepsMinimumLengthInShortBar) {
+  bar->setHeight(40);
+  wait(40);
+
+  EXPECT_EQ(thumb().height(), ScrollBar::MIN_THUMB_LENGTH);
+}
+
+TEST_F(ScrollBars, ThumbFollowsPointerUntilItIsReleased) {
   const Point grip = middle(thumb());
   press(grip);
-  move({grip.x + 90, grip.y + 60});
+  move({grip.x + 90, grip.y + 3 * 20});
   EXPECT_EQ(bar->scrollPosition(), 3);
   move({grip.x, grip.y + 500});
   EXPECT_EQ(bar->scrollPosition(), 6);
   EXPECT_EQ(changes, 2);
-  // Dragging past the end is reported once more, because some lists then load more rows.
-  move({grip.x, grip.y + 600});
-  move({grip.x, grip.y + 700});
-  EXPECT_EQ(changes, 3);
+
   release();
   move(grip);
   EXPECT_EQ(bar->scrollPosition(), 6);
+}
+
+// Some lists then load more rows.
+TEST_F(ScrollBars, DraggingThumbPastEndIsReportedOnce) {
+  const Point grip = middle(thumb());
+  press(grip);
+  move({grip.x, grip.y + 500});
+  EXPECT_EQ(changes, 1);
+
+  move({grip.x, grip.y + 600});
+  move({grip.x, grip.y + 700});
+  EXPECT_EQ(changes, 2);
 }
 
 TEST_F(ScrollBars, TrackMovesThumbToPointer) {
@@ -101,37 +119,49 @@ TEST_F(ScrollBars, WheelMovesOneUnitPerNotch) {
   EXPECT_EQ(events, std::vector<std::string>(4, "TRIGGERED"));
 }
 
-TEST_F(ScrollBars, SwipeDragsAndKeepsScrolling) {
+TEST_F(ScrollBars, SwipeStartsAfterTwelveUnits) {
   press({200, 250});
-  move({200, 238});  // 12 units aren't a swipe yet
+  move({200, 250 - 12});
   EXPECT_EQ(bar->scrollPosition(), 0);
+
   release();
   EXPECT_THAT(events, ElementsAre("SWIPE_END"));
+}
 
-  // Swipes in three frames. A distance of 50 scrolls the bar by one unit.
-  const auto pull = [this](double way) {
+// A distance of 50 scrolls the bar by one unit.
+struct Swipes : ScrollBars {
+  // Moves the pointer up by 60 in three frames.
+  Swipes() {
     press({200, 280});
-    for (double part : {1, 2, 3}) {
-      move({200, 280 - way * part / 3});
+    for (double distance : {20, 40, 60}) {
+      move({200, 280 - distance});
       wait(1000 / 30.0);
     }
-    move({200, 280 - way});  // the system repeats the last position before the release
-  };
-  pull(60);
-  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1.2);
+    move({200, 280 - 60});  // the system repeats the last position before the release
+  }
+};
+
+TEST_F(Swipes, KeepScrollingAfterRelease) {
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 60 / 50.0);
+
   release();
   EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2 + 2);
   wait(1100);
-  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 3.2);
+  EXPECT_DOUBLE_EQ(bar->scrollPosition(), 1.2 + 2);
+}
 
-  for (const auto& end : {+[](ScrollBars& test) { test.wait(200); },
-                          +[](ScrollBars& test) { test.bar->stopSwipe(); }}) {
-    bar->setScrollPosition(0);
-    pull(60);
-    end(*this);
-    release();
-    EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2);
-  }
+TEST_F(Swipes, StopWherePointerRestedBeforeRelease) {
+  wait(200);
+  release();
+
+  EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2);
+}
+
+TEST_F(Swipes, CanBeStoppedByCode) {
+  bar->stopSwipe();
+  release();
+
+  EXPECT_DOUBLE_EQ(bar->targetPosition(), 1.2);
 }
 
 TEST_F(ScrollBars, DoesNotMoveWithoutContentToScroll) {
@@ -165,93 +195,154 @@ struct Lists : Screen {
 
 TEST_F(Lists, CreateRowsWhenTheyBecomeVisible) {
   const auto rows = list({.pitch = 40}, 1000);
-  EXPECT_EQ(made, 5);
-  click({150, 10});
-  drag({20, 190}, {20, 90});
-  EXPECT_GT(made, 7);
-  wait(1200);
-  click({150, 110});
-  EXPECT_EQ(clicked.size(), 2u);  // the drag didn't count as a click
-  EXPECT_GT(clicked[1], 2);
+  EXPECT_EQ(made, 200 / 40);
+
   rows->scrollTo(995);
-  EXPECT_LT(made, 40);
-  EXPECT_FALSE(rows->row(5)->visible());
-  click({150, 190});
-  EXPECT_EQ(clicked.back(), 999);
+  EXPECT_EQ(made, 2 * 200 / 40);
   EXPECT_FALSE(rows->row(500));
+  EXPECT_FALSE(rows->row(0)->visible());
+  EXPECT_TRUE(rows->row(999)->visible());
+}
+
+TEST_F(Lists, CanBeEmptied) {
+  const auto rows = list({.pitch = 40}, 10);
+
   rows->setRows({});
+
   EXPECT_EQ(rows->count(), 0);
 }
 
-TEST_F(Lists, FollowPointerAtAnyScaleAndStopWhenTouched) {
+TEST_F(Lists, ScrollWithoutClickingWhenDragged) {
+  list({.pitch = 40}, 1000);
+
+  drag({20, 190}, {20, 90});
+  wait(1200);
+  EXPECT_THAT(clicked, ElementsAre());
+
+  click({150, 110});  // row 2 before the drag
+  EXPECT_THAT(clicked, ElementsAre(testing::Gt(2)));
+}
+
+TEST_F(Lists, FollowPointerAtAnyScale) {
   const auto rows = list({.pitch = 40}, 100);
   rows->setScale(1.2);
   const auto top = [&] { return rows->row(4)->toGlobal({}).y; };
   const double before = top();
+
   press({150, 200});
   move({150, 140});
-  EXPECT_DOUBLE_EQ(top(), before - 60);
-  release();
 
-  drag({150, 200}, {150, 60});
-  wait(100);
-  const double thrown = rows->scrollBar().scrollPosition();
-  click({150, 100});
-  wait(1000);
-  EXPECT_EQ(rows->scrollBar().scrollPosition(), thrown);
-  EXPECT_THAT(clicked, ElementsAre());
-  click({150, 100});
-  EXPECT_THAT(clicked, testing::SizeIs(1));
-  turnWheel(middle(rows->scrollBar()), -3);
-  EXPECT_EQ(rows->scrollBar().targetPosition(), thrown + 1);
+  EXPECT_DOUBLE_EQ(top(), before - 60);
 }
 
-TEST_F(Lists, CanBeGridsOrHorizontal) {
-  const auto grid = list({.pitch = 40, .columns = 3, .columnPitch = 100, .padding = 5}, 16);
-  click({210, 50});
-  EXPECT_THAT(clicked, ElementsAre(5));
-  grid->scrollTo(15);
-  EXPECT_EQ(grid->panel().contents().y(), -(6 * 40 + 10 - 200));
-  grid->detach();
+TEST_F(Lists, StopWithoutClickingWhenTouchedWhileMoving) {
+  const auto rows = list({.pitch = 40}, 100);
+  drag({150, 190}, {150, 50});
+  wait(100);
+  const double position = rows->scrollBar().scrollPosition();
 
-  const auto strip = list({.pitch = 100, .horizontal = true, .scrollBar = false}, 9);
+  click({150, 100});
+  wait(1000);
+  EXPECT_EQ(rows->scrollBar().scrollPosition(), position);
+  EXPECT_THAT(clicked, ElementsAre());
+
+  click({150, 100});
+  EXPECT_THAT(clicked, testing::SizeIs(1));
+}
+
+TEST_F(Lists, ScrollWhenWheelTurnsOverTheirBar) {
+  const auto rows = list({.pitch = 40}, 100);
+
+  turnWheel(middle(rows->scrollBar()), -3);
+
+  EXPECT_EQ(rows->scrollBar().targetPosition(), 1);
+}
+
+TEST_F(Lists, CanHaveColumns) {
+  const auto grid = list({.pitch = 40, .columns = 3, .columnPitch = 100, .padding = 5}, 16);
+
+  click({210, 50});  // third column, second row
+  EXPECT_THAT(clicked, ElementsAre(5));
+
+  grid->scrollTo(15);
+  const double contentHeight = 6 * 40 + 2 * 5;
+  EXPECT_EQ(grid->panel().contents().y(), 200 - contentHeight);
+}
+
+struct HorizontalLists : Lists {
+  const Ref<RowList> strip = list({.pitch = 100, .horizontal = true, .scrollBar = false}, 9);
+};
+
+TEST_F(HorizontalLists, ScrollSideways) {
   drag({300, 20}, {120, 20}, 2);
   strip->scrollBar().stopTween();
-  EXPECT_THAT(strip->panel().contents().x(), DoubleNear(-180, 0.01));
+  EXPECT_THAT(strip->panel().contents().x(), DoubleNear(120 - 300, 0.01));
+
   click({100, 100});
-  EXPECT_THAT(clicked, ElementsAre(5, 2));
+  EXPECT_THAT(clicked, ElementsAre(2));
+}
+
+TEST_F(HorizontalLists, FollowStrongerDirectionOfWheel) {
+  strip->scrollTo(4);
+  move({100, 100});
   const double before = strip->scrollBar().targetPosition();
-  for (const auto& [away, right, moved] : {std::tuple{3, 0, -1}, {-1, -3, -2}, {0, 3, -1}}) {
-    stage->turnWheel(away, right);
-    EXPECT_DOUBLE_EQ(strip->scrollBar().targetPosition(), before + moved);
+
+  const struct {
+    double away, right, position;
+  } turns[] = {{3, 0, before - 1}, {-1, -3, before - 2}, {0, 3, before - 1}};
+  for (const auto& turn : turns) {
+    stage->turnWheel(turn.away, turn.right);
+    EXPECT_DOUBLE_EQ(strip->scrollBar().targetPosition(), turn.position);
   }
 }
 
-TEST_F(Lists, IgnoreClicksRightAfterRowsMoved) {
-  const auto rows = list({.pitch = 40}, 0);
+struct PlayerLists : Lists {
   struct Player {
     Player(int id) : charID(id) {}
     int charID;
   };
-  const auto show = [&](const std::vector<Player>& players) {
+  void show(const std::vector<Player>& players) {
     rows->renew(players, [this, players](int index) {
       const auto tile = rectangle({0, 0, 90, 36});
       tile->on(event::click, tile, [this, id = players[index].charID] { clicked.push_back(id); });
       return tile;
     });
-  };
+  }
+  const Ref<RowList> rows = list({.pitch = 40}, 0);
+};
+
+TEST_F(PlayerLists, IgnoreClicksRightAfterPlayersMoved) {
   show({1, 2, 3, 4, 5, 6, 7, 8, 9});
   wait(500);
-  rows->scrollTo(2);
-  show({1, 2, 4, 5, 6, 7, 8, 9});
+
+  show({2, 3, 4, 5, 6, 7, 8, 9});
   click({150, 10});
   EXPECT_THAT(clicked, ElementsAre());
+
   wait(600);
   click({150, 10});
-  EXPECT_THAT(clicked, ElementsAre(4));
-  show({1, 2, 4, 5, 6, 7, 8, 9});  // new tiles, but in the same order
+  EXPECT_THAT(clicked, ElementsAre(2));
+}
+
+TEST_F(PlayerLists, AcceptClicksIfOnlyTilesAreNew) {
+  show({1, 2, 3, 4, 5, 6, 7, 8, 9});
+  wait(500);
+
+  show({1, 2, 3, 4, 5, 6, 7, 8, 9});
   click({150, 50});
-  EXPECT_THAT(clicked, ElementsAre(4, 5));
+
+  EXPECT_THAT(clicked, ElementsAre(2));
+}
+
+TEST_F(PlayerLists, KeepScrollPositionWhenPlayersChange) {
+  show({1, 2, 3, 4, 5, 6, 7, 8, 9});
+  rows->scrollTo(2);
+
+  show({1, 2, 4, 5, 6, 7, 8, 9});
+  wait(600);
+  click({150, 10});
+
+  EXPECT_THAT(clicked, ElementsAre(4));
 }
 
 TEST_F(Lists, PanelIsLimitedToItsArea) {

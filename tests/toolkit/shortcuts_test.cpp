@@ -81,59 +81,97 @@ struct Shortcuts : Screen {
   const Ref<Character> player = make<Character>(7, "Rowan");
 };
 
-TEST_F(Shortcuts, EachItemTypeHasItsWindow) {
+// An item of each type. The numbers in the notes are those of `note` in the openers above.
+struct ItemWindows : Shortcuts {
   const Record<ItemRef> pet = PetBook::lookup(1), piece = EquipmentBook::lookup(1),
                         gem = GemBook::lookup(1), potion = TimedModifierBook::lookup(1);
-  const auto chat = GameContainer::LAYER_CHAT;
-  DialogManager::showItem(pet, {.skin = 3, .layer = chat});
-  EXPECT_EQ(lastLayer(), chat);
+};
+
+TEST_F(ItemWindows, DependOnTypeOfItem) {
+  DialogManager::showItem(pet, {.skin = 3});
   DialogManager::showItem(piece, {.forceLoot = true});
-  DialogManager::showItem(gem, {.layer = chat});
-  EXPECT_EQ(lastLayer(), GameContainer::LAYER_DIALOG);
+  DialogManager::showItem(gem);
   DialogManager::showItem(potion, {.zoom = true, .quantity = 5});
+
   EXPECT_THAT(notes, ElementsAre("pet 1 3", "piece 1 0 0 1 1", "gem 1", "item 1 5 1 0"));
-
-  notes.clear();
-  for (const auto& item : {pet, piece, gem, potion}) DialogManager::showItemCrafted(item);
-  EXPECT_THAT(notes, ElementsAre("pet 1 0", "piece 1 0 0 1 0", "gem 1", "crafted 1 1"));
-
-  notes.clear();
-  PetState state;
-  state.uid = 40;
-  const auto page = rectangle({0, 0, 9, 9});
-  DialogManager::showItemData(make<PetData>(PetBook::lookup(1), state), {.parent = page});
-  EXPECT_FALSE(page->visible());
-  DialogManager::showItemData(make<ItemData>(pet));
-  const auto own = make<EquipmentData>(EquipmentBook::lookup(1), 41, 0);
-  DialogManager::showItemData(own);
-  DialogManager::showItemData(own, {.allowUse = true});
-  DialogManager::showItemData(make<ItemData>(gem));
-  DialogManager::showItemData(make<ItemData>(potion, 2), {.allowUse = true});
-  EXPECT_THAT(notes, ElementsAre("own pet 1 40", "own pet 1 0", "piece 1 41 0 0 1",
-                                 "piece 1 41 0 0 0", "gem 1", "item 1 2 0 1"));
 }
 
-TEST_F(Shortcuts, ShopOpensOnceAndMovesToTop) {
-  DialogManager::openShopPage(1);
-  auto* shop = DialogManager::getDialogByClass<BasicTabbedWindow>();
-  ASSERT_TRUE(shop);
-  wait(600);
+TEST_F(ItemWindows, DifferForCraftedPotions) {
+  for (const auto& item : {pet, piece, gem, potion}) DialogManager::showItemCrafted(item);
+
+  EXPECT_THAT(notes, ElementsAre("pet 1 0", "piece 1 0 0 1 0", "gem 1", "crafted 1 1"));
+}
+
+TEST_F(ItemWindows, ShowItemThatPlayerOwns) {
+  PetState state;
+  state.uid = 40;
+  const auto ownPet = make<PetData>(PetBook::lookup(1), state);
+  const auto ownPiece = make<EquipmentData>(EquipmentBook::lookup(1), 41, 0);
+
+  DialogManager::showItemData(ownPet);
+  DialogManager::showItemData(ownPiece);
+  DialogManager::showItemData(ownPiece, {.allowUse = true});
+  DialogManager::showItemData(make<ItemData>(gem));
+  DialogManager::showItemData(make<ItemData>(potion, 2), {.allowUse = true});
+
+  EXPECT_THAT(notes, ElementsAre("own pet 1 40", "piece 1 41 0 0 1", "piece 1 41 0 0 0", "gem 1",
+                                 "item 1 2 0 1"));
+}
+
+TEST_F(ItemWindows, ShowNewPetForItemThatOnlyHasItsType) {
+  DialogManager::showItemData(make<ItemData>(pet));
+
+  EXPECT_THAT(notes, ElementsAre("own pet 1 0"));
+}
+
+TEST_F(ItemWindows, AppearOnRequestedLayerExceptForGems) {
+  DialogManager::showItem(pet, {.layer = GameContainer::LAYER_CHAT});
+  EXPECT_EQ(lastLayer(), GameContainer::LAYER_CHAT);
+
+  DialogManager::showItem(gem, {.layer = GameContainer::LAYER_CHAT});
+  EXPECT_EQ(lastLayer(), GameContainer::LAYER_DIALOG);
+}
+
+TEST_F(ItemWindows, HideTheirParent) {
+  const auto page = rectangle({0, 0, 9, 9});
+
+  DialogManager::showItemData(make<ItemData>(pet), {.parent = page});
+
+  EXPECT_FALSE(page->visible());
+}
+
+struct OpenShop : Shortcuts {
+  OpenShop() {
+    DialogManager::openShopPage(1);
+    shop = DialogManager::getDialogByClass<BasicTabbedWindow>();
+    wait(600);
+  }
+  BasicTabbedWindow* shop;
+};
+
+TEST_F(OpenShop, ClosesWindowsAboveWhenOpenedAgain) {
   DialogManager::showDialog(note("bundle"), shop);
   auto* bundle = DialogManager::getLastDialog();
   DialogManager::showDialog(note("reward"), bundle);
   DialogManager::showDialog(rectangle({0, 0, 9, 9}));
   wait(600);
+
   DialogManager::purchaseCredits();
   EXPECT_EQ(shop->selectedTabIndex(), 3);
   EXPECT_TRUE(shop->visible());
   EXPECT_FALSE(bundle->visible());  // must not reappear briefly
+
   wait(600);
   EXPECT_EQ(DialogManager::getLastDialog(), shop);
   EXPECT_THAT(notes, ElementsAre("shop 1", "bundle", "reward"));
+}
 
+TEST_F(OpenShop, IsReplacedWhileItSlidesOut) {
   shop->close();
-  DialogManager::purchaseResources();  // the first shop is still sliding out
-  EXPECT_EQ(notes.back(), "shop 2");
+
+  DialogManager::purchaseResources();
+
+  EXPECT_THAT(notes, ElementsAre("shop 1", "shop 2"));
 }
 
 TEST_F(Shortcuts, ConversationHasOneWindow) {
@@ -146,11 +184,9 @@ TEST_F(Shortcuts, ConversationHasOneWindow) {
 }
 
 TEST_F(Shortcuts, ProfilesAreLoadedFromServer) {
-  DialogManager::showPublicProfile(12);
-  EXPECT_EQ(sent.getInteger(CHARACTER_ID), 12);
-  answer(CharacterDALC::GET_PUBLIC_PROFILE, ServerObject().setInteger(ACTION_ERROR, 13));
   DialogManager::showPublicProfileByPlayerID("K12");
   EXPECT_EQ(sent.getString(CHARACTER_PLAYER_ID), "K12");
+
   answer(CharacterDALC::GET_PUBLIC_PROFILE, ServerObject()
                                                 .setInteger(CHARACTER_ID, 12)
                                                 .setString(CHARACTER_NAME, "Fern")
@@ -159,47 +195,81 @@ TEST_F(Shortcuts, ProfilesAreLoadedFromServer) {
                                                 .setString(CHARACTER_LAST_LOGIN, "")
                                                 .setObjects(CHARACTER_PUBLIC_PETS, {})
                                                 .setInteger(ZONE_STARS, 0));
-  EXPECT_THAT(notes, ElementsAre("error 13", "profile 12"));
+  EXPECT_THAT(notes, ElementsAre("profile 12"));
 }
 
-TEST_F(Shortcuts, BoostIsUsedAfterConfirmation) {
-  const auto learning = TimedModifierBook::lookup(1), fortune = TimedModifierBook::lookup(2),
-             luck = TimedModifierBook::lookup(3);
-  const auto running = [](const auto& boost, double left) {
-    return std::make_shared<const TimedModifierData>(boost, left);
-  };
-  const auto question = [] {
-    auto& dialog = dynamic_cast<RevampedDialogWindow&>(*DialogManager::getLastDialog());
-    return std::pair(
-        &dialog,
-        dynamic_cast<Panel&>(dialog.content()).contents().child<TextField>("descTxt").text());
-  };
-  DialogManager::doUseItem(GemBook::lookup(1));
-  EXPECT_FALSE(DialogManager::hasPopup());
-  player->addItem(make<ItemData>(luck, 3));
-  player->setTimedModifiers({running(learning, 0), running(fortune, 9000)});
-  DialogManager::doUseItem(luck);
-  EXPECT_THAT(question().second, HasSubstr("Potion of Fortune"));
-  EXPECT_THAT(question().second, Not(HasSubstr("Learning")));
-  question().first->remove();
+TEST_F(Shortcuts, ErrorReplacesUnknownProfile) {
+  constexpr int error = 13;
+  DialogManager::showPublicProfile(12);
+  EXPECT_EQ(sent.getInteger(CHARACTER_ID), 12);
 
+  answer(CharacterDALC::GET_PUBLIC_PROFILE, ServerObject().setInteger(ACTION_ERROR, error));
+
+  EXPECT_THAT(notes, ElementsAre("error 13"));
+}
+
+struct Boosts : Shortcuts {
+  static std::shared_ptr<const TimedModifierData> running(const Record<TimedModifierRef>& boost,
+                                                          double millisecondsLeft) {
+    return std::make_shared<const TimedModifierData>(boost, millisecondsLeft);
+  }
+  static RevampedDialogWindow& question() {
+    return dynamic_cast<RevampedDialogWindow&>(*DialogManager::getLastDialog());
+  }
+  static std::string questionText() {
+    const auto& panel = dynamic_cast<Panel&>(question().content());
+    return panel.contents().child<TextField>("descTxt").text();
+  }
+
+  const Record<TimedModifierRef> learning = TimedModifierBook::lookup(1),
+                                 fortune = TimedModifierBook::lookup(2),
+                                 luck = TimedModifierBook::lookup(3);
+};
+
+TEST_F(Boosts, AreTheOnlyItemsThatCanBeUsed) {
+  DialogManager::doUseItem(GemBook::lookup(1));
+
+  EXPECT_FALSE(DialogManager::hasPopup());
+}
+
+TEST_F(Boosts, AskBeforeTheyReplaceOthers) {
+  player->setTimedModifiers({running(learning, 9000), running(fortune, 9000)});
+
+  DialogManager::doUseItem(luck);
+
+  EXPECT_THAT(questionText(), HasSubstr("Potion of Learning and Potion of Fortune"));
+}
+
+TEST_F(Boosts, DoNotMentionThoseThatHaveEnded) {
+  player->setTimedModifiers({running(learning, 0), running(fortune, 9000)});
+
+  DialogManager::doUseItem(luck);
+
+  EXPECT_THAT(questionText(), HasSubstr("Potion of Fortune"));
+  EXPECT_THAT(questionText(), Not(HasSubstr("Learning")));
+}
+
+TEST_F(Boosts, ReplaceOthersAfterConfirmation) {
+  player->addItem(make<ItemData>(luck, 3));
+  player->setTimedModifiers({running(learning, 9000), running(fortune, 9000)});
   const auto offer = note("offer");
   DialogManager::showDialog(offer);
   offer->on(DialogManager::ITEM_USED, offer, [offer = offer.get()] { offer->detach(); });
-  player->setTimedModifiers({running(learning, 9000), running(fortune, 9000)});
   DialogManager::doUseItem(luck);
-  EXPECT_THAT(question().second, HasSubstr("Potion of Learning and Potion of Fortune"));
   wait(600);
-  click(question().first->yesBtn());
-  EXPECT_EQ(sent.getInteger(ITEM_ID), 3);
+
+  click(question().yesBtn());
+  EXPECT_EQ(sent.getInteger(ITEM_ID), luck->id());
   answer(CharacterDALC::USE_TIMED_MODIFIER,
          ServerObject()
-             .setInteger(ITEM_ID, 3)
+             .setInteger(ITEM_ID, luck->id())
              .setInteger(ITEM_TYPE, ItemRef::ITEM_TYPE_TIMED_MODIFIER)
              .setInteger(ITEM_QTY, 1)
-             .setObjects(CHARACTER_TIMED_MODIFIERS,
-                         {ServerObject().setInteger(ITEM_ID, 3).setNumber(ITEM_MILLISECONDS, 9)}));
-  EXPECT_EQ(player->getItemQty(luck), 2);
+             .setObjects(
+                 CHARACTER_TIMED_MODIFIERS,
+                 {ServerObject().setInteger(ITEM_ID, luck->id()).setNumber(ITEM_MILLISECONDS, 9)}));
+
+  EXPECT_EQ(player->getItemQty(luck), 3 - 1);
   ASSERT_EQ(player->timedModifiers().size(), 1u);
   EXPECT_EQ(player->timedModifiers()[0]->timedModifierRef(), luck);
   EXPECT_FALSE(DialogManager::hasPopup());  // the offer has closed

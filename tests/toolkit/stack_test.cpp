@@ -12,174 +12,217 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Stack : Screen {
+constexpr double TIME_TO_SLIDE = 600;  // milliseconds until a window has opened or closed
+
+struct OpenWindows : Screen {
   Ref<BasicWindow> open(DisplayObject* parent = nullptr, const DialogOptions& options = {}) {
     const auto window = make<BasicWindow>();
     window->setContent(rectangle({0, 0, 200, 100}));
     DialogManager::showDialog(window, parent, options);
     return window;
   }
+
+  // Opens a window that the player didn't ask for.
+  Ref<BasicWindow> openByItself() {
+    Ref<BasicWindow> message;
+    DialogManager::whenUndisturbed(stage, [&] { message = open(); });
+    return message;
+  }
+
+  // Adds a text field to a window, and gives it the keyboard focus.
+  TextField& typeIn(BasicWindow& window) {
+    TextField& field = window.add(make<TextField>());
+    field.setEditable(true);
+    stage->setFocus(&field);
+    return field;
+  }
 };
 
-TEST_F(Stack, ParentReappearsWhileChildCloses) {
+TEST_F(OpenWindows, HideTheirParentUntilTheyClose) {
   const auto parent = open();
-  wait(600);
+  wait(TIME_TO_SLIDE);
+
   const auto child = open(parent);
   EXPECT_FALSE(parent->visible());
   EXPECT_EQ(DialogManager::getParentByClass<BasicWindow>(), parent);
   EXPECT_EQ(DialogManager::getLastParent(), parent);
-  wait(600);
+
+  wait(TIME_TO_SLIDE);
   child->close();
   EXPECT_TRUE(parent->visible());
   EXPECT_EQ(parent->shift(), (Point{0, 20}));  // it slides up into its place
   EXPECT_EQ(DialogManager::getLastDialog(), parent);
-  wait(600);
+
+  wait(TIME_TO_SLIDE);
   EXPECT_EQ(parent->position(), (Point{400, 240}));
   EXPECT_EQ(parent->alpha(), 1);
+}
 
-  const auto silent = open(parent);
-  silent->remove();  // doesn't show the parent, because another window may replace this one
+// Another window may replace the one that is removed.
+TEST_F(OpenWindows, LeaveTheirParentHiddenWhenRemovedWithoutClosing) {
+  const auto parent = open();
+
+  open(parent)->remove();
+
   EXPECT_FALSE(parent->visible());
 }
 
-TEST_F(Stack, OnlyForcedWindowsShowWhileDisconnected) {
+TEST_F(OpenWindows, AppearWhileDisconnectedOnlyIfForced) {
   Droskans::setDisconnected(true);
+
   EXPECT_FALSE(open()->stage());
-  DialogManager::showLoading();
-  EXPECT_FALSE(DialogManager::isLoading());
   const auto forced = open(nullptr, {.force = true, .layer = GameContainer::LAYER_WARNINGS});
   EXPECT_TRUE(forced->stage());
   EXPECT_EQ(container->layerOf(forced), GameContainer::LAYER_WARNINGS);
-  Droskans::setDisconnected(false);
-  DialogManager::showLoading();  // the earlier call must not prevent this one
-  EXPECT_TRUE(DialogManager::isLoading());
 }
 
-TEST_F(Stack, ClosingLastWindowClearsFocus) {
+TEST_F(OpenWindows, TakeFocusFromTheirFieldsWhenRemoved) {
   const auto window = open();
-  const auto field = make<TextField>();
-  field->setEditable(true);
-  window->add(field);
-  stage->setFocus(field);
+  typeIn(*window);
+
   window->remove();
+
   EXPECT_FALSE(stage->focus());
 }
 
-TEST_F(Stack, MessageWaitsWhilePlayerTypes) {
-  const auto window = open();
-  const auto field = make<TextField>();
-  field->setEditable(true);
-  window->add(field);
-  stage->setFocus(field);
-  stage->composeText("はん", 2);  // the player is composing a word
+TEST_F(OpenWindows, WaitUntilPlayerHasFinishedTyping) {
+  TextField& field = typeIn(*open());
   Ref<BasicWindow> message;
+  stage->composeText("はん", 2);  // the player is composing a word
   DialogManager::whenUndisturbed(stage, [&] { message = open(); });
   wait(5000);
   EXPECT_FALSE(message);
+
   stage->composeText("", 0);
   stage->typeText("Half a ");
   wait(5000);
   EXPECT_FALSE(message);
   stage->typeText("line");
-  EXPECT_EQ(field->text(), "Half a line");
-  field->setText("");
+  EXPECT_EQ(field.text(), "Half a line");
+
+  field.setText("");
   wait(1100);
-  ASSERT_TRUE(message);
-  EXPECT_FALSE(stage->focus());
-  message->close();
-  EXPECT_EQ(stage->focus(), field);
+  EXPECT_TRUE(message);
 }
 
-TEST_F(Stack, NewMessageIgnoresClicksAtFirst) {
+TEST_F(OpenWindows, ReturnFocusToPreviousFieldWhenClosed) {
+  TextField& field = typeIn(*open());
+
+  const auto message = open();
+  EXPECT_FALSE(stage->focus());
+
+  message->close();
+  EXPECT_EQ(stage->focus(), &field);
+}
+
+TEST_F(OpenWindows, LetClicksThroughWhenTheyHaveJustOpenedByThemselves) {
   const auto mine = open();
   int clicks = 0;
   mine->on(event::click, stage, [&] { ++clicks; });
-  wait(600);
-  DialogManager::whenUndisturbed(stage, [&] { open(); });
+  wait(TIME_TO_SLIDE);
+  openByItself();
+
   wait(100);
   click(*mine);
   EXPECT_EQ(clicks, 1);
+
   wait(500);
   click(*mine);
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Stack, NewMessageSurvivesClosingOfScreenBelow) {
+TEST_F(OpenWindows, SurviveChangeOfPageWhenTheyHaveJustOpenedByThemselves) {
   const auto mine = open();
-  Ref<BasicWindow> message;
-  DialogManager::whenUndisturbed(stage, [&] { message = open(); });
+  const auto message = openByItself();
   wait(100);
-  DialogManager::goBack();
-  EXPECT_TRUE(mine->leaving);
+
   DialogManager::clearForPage();
   EXPECT_FALSE(mine->stage());
   EXPECT_TRUE(message->stage());
+
   wait(500);
   DialogManager::clearForPage();
   EXPECT_FALSE(message->stage());
 }
 
-TEST_F(Stack, OnlyFrontWindowTakesFocus) {
+TEST_F(OpenWindows, IgnoreBackKeyWhenTheyHaveJustOpenedByThemselves) {
+  const auto mine = open();
+  const auto message = openByItself();
+  wait(100);
+
+  DialogManager::goBack();
+
+  EXPECT_TRUE(mine->leaving);
+  EXPECT_FALSE(message->leaving);
+}
+
+TEST_F(OpenWindows, TakeFocusOnlyInFrontOfField) {
   const auto whisper = open(nullptr, {.layer = GameContainer::LAYER_CONVERSATION});
-  const auto field = make<TextField>();
-  field->setEditable(true);
-  whisper->add(field);
-  stage->setFocus(field);
-  const auto result = open();
-  EXPECT_EQ(stage->focus(), field);
-  result->remove();
-  EXPECT_EQ(stage->focus(), field);
+  const TextField& field = typeIn(*whisper);
+
+  const auto behind = open();
+  EXPECT_EQ(stage->focus(), &field);
+  behind->remove();
+  EXPECT_EQ(stage->focus(), &field);
+
   open(nullptr, {.layer = GameContainer::LAYER_WARNINGS});
   EXPECT_FALSE(stage->focus());
 }
 
-TEST_F(Stack, WindowAcceptsClicksOnceReadable) {
+TEST_F(OpenWindows, IgnoreSecondClickOfDoubleClick) {
   const auto window = open();
+
   wait(100);
-  click(window->closeBtn());  // the second click of a double click
+  click(window->closeBtn());
   EXPECT_FALSE(window->leaving);
+
   wait(100);
   click(window->closeBtn());
   EXPECT_TRUE(window->leaving);
 }
 
-TEST_F(Stack, DisabledWindowStaysDisabledAfterOpening) {
-  Ref<BasicWindow> message;
-  DialogManager::whenUndisturbed(stage, [&] { message = open(); });
+TEST_F(OpenWindows, StayDisabledAfterSlidingIn) {
+  const auto message = openByItself();
   int clicks = 0;
   message->on(event::click, stage, [&] { ++clicks; });
+
   message->disable();
-  wait(600);
+  wait(TIME_TO_SLIDE);
   click(*message);
   EXPECT_EQ(clicks, 0);
+
   message->enable();
   wait(600);  // otherwise, this would be a double click
   click(*message);
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Stack, WindowThatSlidesOutIsNoLongerOpen) {
+TEST_F(OpenWindows, NoLongerCountWhileSlidingOut) {
   const auto first = open(), second = open();
-  wait(600);
+  wait(TIME_TO_SLIDE);
+
   goBack();
   EXPECT_EQ(DialogManager::getLastDialog(), first);
   EXPECT_EQ(DialogManager::getFrontDialog(), first);
+
   goBack();  // while the second window slides out
   EXPECT_TRUE(first->leaving);
+  EXPECT_TRUE(second->stage());
   EXPECT_FALSE(DialogManager::hasPopup());
   EXPECT_FALSE(DialogManager::getDialogByClass<BasicWindow>());
-  EXPECT_TRUE(second->stage());
 }
 
-TEST_F(Stack, ClearingCanSpareSomeWindows) {
+TEST_F(OpenWindows, CanBeSparedWhenAllOthersAreCleared) {
   const auto page = make<Sprite>();
-  container->addToLayer(page, 0);
-  const auto first = open(page);
+  container->addToLayer(page, GameContainer::LAYER_PROJECT);
+  const auto cleared = open(page);
   const auto kept = open(nullptr, {.layer = GameContainer::LAYER_CHAT});
   DialogManager::showLoading();
+
   DialogManager::clearDialogs(
       {.includeLoading = false, .keep = [&](DisplayObject* window) { return window == kept; }});
-  EXPECT_FALSE(first->stage());
+
+  EXPECT_FALSE(cleared->stage());
   EXPECT_TRUE(page->visible());
   EXPECT_TRUE(kept->stage());
   EXPECT_EQ(DialogManager::getDialogByClass<BasicWindow>(), kept);
@@ -188,70 +231,121 @@ TEST_F(Stack, ClearingCanSpareSomeWindows) {
   EXPECT_TRUE(container->getLayer(GameContainer::LAYER_LOADING).empty());
 }
 
-TEST_F(Stack, LoadingWindowStaysOnTopAndTimesOut) {
-  int unreachable = 0;
-  ServerPlugin::engine().on(event::unreachable, stage, [&] { ++unreachable; });
+struct Loading : OpenWindows {
+  Loading() {
+    ServerPlugin::engine().on(event::unreachable, stage, [this] { ++timeouts; });
+  }
+  int windows() { return container->getLayer(GameContainer::LAYER_LOADING).count(); }
+
+  int timeouts = 0;
+};
+
+TEST_F(Loading, EndsSessionAfterMinuteWithoutAnswer) {
   DialogManager::showLoading();
   open();
-  wait(40000);
-  DialogManager::showLoading();  // restarts the time limit of one minute
-  EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
-  wait(40000);
-  EXPECT_EQ(unreachable, 0);
-  shoot("loading");
-  resize(1000, 480);
-  auto* loading = DialogManager::getDialogByClass<LoadingWindow>();
-  EXPECT_EQ(loading->position(), Droskans::CENTER());
-  wait(21000);
-  EXPECT_EQ(unreachable, 1);
+  wait(40'000);
+  DialogManager::showLoading();  // restarts the time limit
+  EXPECT_EQ(windows(), 1);
 
-  DialogManager::showLoading();
-  DialogManager::fadeOutLoading();
-  EXPECT_FALSE(DialogManager::isLoading());
-  DialogManager::showLoading();  // while the first one fades out
-  EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 2);
-  wait(600);
-  EXPECT_EQ(container->getLayer(GameContainer::LAYER_LOADING).count(), 1);
-  wait(60000);
-  // The first loading window must not cancel the timeout of the second when it disappears.
-  EXPECT_EQ(unreachable, 2);
-  DialogManager::showLoading();
-  DialogManager::hideLoading();
-  wait(70000);
-  EXPECT_EQ(unreachable, 2);  // the loading window is already closed
+  wait(40'000);
+  EXPECT_EQ(timeouts, 0);
+  shoot("loading");
+
+  wait(21'000);
+  EXPECT_EQ(timeouts, 1);
 }
 
-TEST_F(Stack, ErrorsOfferSolution) {
-  std::vector<int> tabs;
+TEST_F(Loading, StaysCenteredWhenScreenChanges) {
+  DialogManager::showLoading();
+
+  resize(1000, 480);
+
+  EXPECT_EQ(DialogManager::getDialogByClass<LoadingWindow>()->position(), Droskans::CENTER());
+}
+
+TEST_F(Loading, CanStartAgainWhilePreviousWindowFadesOut) {
+  DialogManager::showLoading();
+  wait(1000);  // until the window is visible
+  DialogManager::fadeOutLoading();
+  EXPECT_FALSE(DialogManager::isLoading());
+
+  DialogManager::showLoading();
+  EXPECT_EQ(windows(), 2);
+  wait(TIME_TO_SLIDE);
+  EXPECT_EQ(windows(), 1);
+
+  // The first window must not cancel the time limit of the second when it disappears.
+  wait(60'000);
+  EXPECT_EQ(timeouts, 1);
+}
+
+TEST_F(Loading, HasNoTimeLimitOnceHidden) {
+  DialogManager::showLoading();
+  DialogManager::hideLoading();
+
+  wait(70'000);
+
+  EXPECT_EQ(timeouts, 0);
+}
+
+TEST_F(Loading, CanStartAfterAnAttemptWhileDisconnected) {
+  Droskans::setDisconnected(true);
+  DialogManager::showLoading();
+  EXPECT_FALSE(DialogManager::isLoading());
+
+  Droskans::setDisconnected(false);
+  DialogManager::showLoading();
+  EXPECT_TRUE(DialogManager::isLoading());
+}
+
+struct Messages : OpenWindows {};
+
+TEST_F(Messages, OfferToBuyWhatIsMissing) {
+  std::vector<int> openedTabs;
   DialogManager::openers().shop = [&](int tab) {
-    tabs.push_back(tab);
+    openedTabs.push_back(tab);
     return Ref<BasicTabbedWindow>();
   };
-  const auto yes = [&](int code) {
+
+  for (int code : {ErrorCode::INSUFFICIENT_FUNDS, ErrorCode::NOT_ENOUGH_GOLD}) {
     const auto dialog = DialogManager::showErrorCode(code);
-    wait(600);
+    wait(TIME_TO_SLIDE);
     click(dialog->yesBtn());
-  };
-  yes(ErrorCode::INSUFFICIENT_FUNDS);
-  yes(ErrorCode::NOT_ENOUGH_GOLD);
-  EXPECT_THAT(tabs, ElementsAre(3, 2));
+  }
   DialogManager::openers() = {};
 
-  EXPECT_FALSE(DialogManager::showErrorCode(ErrorCode::PET_LIMIT));
-  DialogManager::showErrorCode(1)->close();
+  constexpr int credits = 3, resources = 2;
+  EXPECT_THAT(openedTabs, ElementsAre(credits, resources));
+}
+
+TEST_F(Messages, CloseAppAfterFatalErrorsOnly) {
+  constexpr int unknownError = 1;
+
+  DialogManager::showErrorCode(unknownError)->close();
   EXPECT_EQ(closed, 0);
-  DialogManager::showErrorCode(1, {.closeApp = true})->close();
+
+  DialogManager::showErrorCode(unknownError, {.closeApp = true})->close();
   EXPECT_EQ(closed, 1);
-  const auto version = DialogManager::showErrorCode(ErrorCode::VERSION);
-  EXPECT_EQ(Util::getButtonText(version->closeBtn()), "UPDATE");
-  version->close();
-  EXPECT_EQ(closed, 2);
+}
+
+TEST_F(Messages, OfferUpdateOfOldVersion) {
+  const auto message = DialogManager::showErrorCode(ErrorCode::VERSION);
+  EXPECT_EQ(Util::getButtonText(message->closeBtn()), "UPDATE");
+
+  message->close();
+
+  EXPECT_EQ(closed, 1);
+}
+
+TEST_F(Messages, DoNotReportFullRoster) {
+  EXPECT_FALSE(DialogManager::showErrorCode(ErrorCode::PET_LIMIT));
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
-TEST_F(Stack, MessagesAreNotHiddenByChat) {
+TEST_F(Messages, AppearInFrontOfChat) {
   DialogManager::showMessage("Title", "Text");
   EXPECT_EQ(container->layerOf(DialogManager::getLastDialog()), GameContainer::LAYER_DIALOG);
+
   for (int layer : {GameContainer::LAYER_CHAT, GameContainer::LAYER_CONVERSATION}) {
     open(nullptr, {.layer = layer});
     DialogManager::showError("Text");
@@ -259,30 +353,30 @@ TEST_F(Stack, MessagesAreNotHiddenByChat) {
   }
 }
 
-TEST_F(Stack, QuestionEndsWithItsOwner) {
-  int done = 0;
-  for (bool answered : {true, false}) {
-    auto owner = make<Sprite>();
-    const auto question = DialogManager::ask("Spend", "Really?", owner, [&] { ++done; });
-    wait(600);
-    if (!answered) owner = nullptr;
-    click(question->yesBtn());
-    EXPECT_FALSE(question->stage());
-  }
-  EXPECT_EQ(done, 1);
+struct Questions : OpenWindows {
+  Ref<Sprite> owner = make<Sprite>();
+  int agreed = 0;
+  Ref<RevampedDialogWindow> question =
+      DialogManager::ask("Spend", "Really?", owner, [this] { ++agreed; });
+};
+
+TEST_F(Questions, CallOwnerWhenPlayerAgrees) {
+  wait(TIME_TO_SLIDE);
+
+  click(question->yesBtn());
+
+  EXPECT_EQ(agreed, 1);
+  EXPECT_FALSE(question->stage());
 }
 
-TEST_F(Stack, LayersStackByNumber) {
-  const auto top = make<Sprite>(), below = make<Sprite>(), moved = make<Sprite>();
-  container->addToLayer(top, 9);
-  container->addToLayer(below, 3);
-  Sprite& all = *container->getLayer(3).parent();
-  EXPECT_LT(all.indexOf(&container->getLayer(3)), all.indexOf(&container->getLayer(9)));
-  container->addToLayer(moved, 3);
-  container->setChildIndexInLayer(below, 99, 3);
-  EXPECT_EQ(container->getChildIndexInLayer(below, 3), 1);
-  EXPECT_EQ(container->layerOf(moved), 3);
-  EXPECT_EQ(container->layerOf(stage), -1);
+TEST_F(Questions, DoNothingOnceTheirOwnerIsGone) {
+  wait(TIME_TO_SLIDE);
+
+  owner = nullptr;
+  click(question->yesBtn());
+
+  EXPECT_EQ(agreed, 0);
+  EXPECT_FALSE(question->stage());
 }
 
 }  // namespace

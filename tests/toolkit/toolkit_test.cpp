@@ -35,65 +35,99 @@ struct Toolkit : Screen {
 };
 
 TEST_F(Toolkit, PlaceholderShowsOneObjectInItsBox) {
-  for (const Rect& drawn : {Rect{0, 0, 100, 60}, Rect{-50, -30, 100, 60}}) {
+  const Rect drawnFromCorner{0, 0, 100, 60}, drawnAroundOrigin{-50, -30, 100, 60};
+  for (const Rect& drawn : {drawnFromCorner, drawnAroundOrigin}) {
     Sprite& place = show(rectangle(drawn));
     place.setPosition(200 - drawn.x, 100 - drawn.y);
+
     for (const Rect& own : {Rect{0, 0, 20, 20}, Rect{-200, -200, 400, 400}}) {
       const auto shown = rectangle(own);
       Util::showIn(place, shown);
-      EXPECT_EQ(box(*shown), (Rect{220, 100, 60, 60}));
+      EXPECT_EQ(box(*shown), (Rect{200 + 20, 100, 60, 60}));
       EXPECT_EQ(place.count(), 1);
     }
   }
 }
 
-TEST_F(Toolkit, TilesAreCenteredInTheirCells) {
+// Two columns of 100 units, and rows of 40.
+struct TwoColumns : Toolkit {
   RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
+};
+
+TEST_F(TwoColumns, CenterTilesInTheirCells) {
   const std::vector<Ref<DisplayObject>> tiles{rectangle({0, 0, 30, 30}),
                                               rectangle({-15, -15, 30, 30}), tile(2)};
-  for (int round = 0; round < 2; ++round) {
+  for (int time : {1, 2}) {
+    SCOPED_TRACE(time);
     list.setRows(tiles);
     EXPECT_EQ(middle(*tiles[0]), (Point{50, 20}));
     EXPECT_EQ(middle(*tiles[1]), (Point{150, 20}));
-    EXPECT_EQ(middle(*tiles[2]), (Point{50, 60}));
+    EXPECT_EQ(middle(*tiles[2]), (Point{50, 40 + 20}));
   }
 }
 
-TEST_F(Toolkit, ListHasHeadingsAndKeepsPosition) {
-  RowList& list = show(make<RowList>(200, 200, RowList::Layout{.columns = 2, .scrollBar = false}));
-  const auto heading = [](int index) { return index == 3 ? 20.0 : 0.0; };
-  list.setRows(100, tile, heading);
-  EXPECT_EQ(middle(*list.row(3)), (Point{100, 90}));
-  EXPECT_EQ(middle(*list.row(4)), (Point{50, 120}));
+TEST_F(TwoColumns, GiveHeadingsRowOfTheirOwn) {
+  constexpr int heading = 3;
+  constexpr double headingHeight = 20;
 
-  EXPECT_EQ(middle(*list.reveal(50)), (Point{50, 180}));
-  list.refill(100, tile, heading);
-  EXPECT_EQ(middle(*list.row(50)), (Point{50, 180}));
-  list.refill(2, tile);
-  EXPECT_EQ(middle(*list.row(0)), (Point{50, 20}));
+  list.setRows(100, tile, [](int index) { return index == heading ? headingHeight : 0; });
 
+  EXPECT_EQ(middle(*list.row(heading)), (Point{100, 2 * 40 + headingHeight / 2}));
+  EXPECT_EQ(middle(*list.row(heading + 1)), (Point{50, 2 * 40 + headingHeight + 20}));
+}
+
+TEST_F(TwoColumns, KeepScrollPositionWhenRefilled) {
   list.setRows(100, tile);
-  drag({50, 190}, {50, 10}, 2);  // a swipe that keeps scrolling
+  const Point lastRow{50, 180};
+  EXPECT_EQ(middle(*list.reveal(50)), lastRow);
+
+  list.refill(100, tile);
+  EXPECT_EQ(middle(*list.row(50)), lastRow);
+
+  list.refill(2, tile);  // too few rows to scroll
+  EXPECT_EQ(middle(*list.row(0)), (Point{50, 20}));
+}
+
+TEST_F(TwoColumns, StopSwipeWhenScrolledByCode) {
+  list.setRows(100, tile);
+  constexpr int steps = 2;  // so fast that the list keeps scrolling
+  drag({50, 190}, {50, 10}, steps);
+
   list.scrollTo(0);
   wait(1200);
+
   EXPECT_TRUE(list.atStart());
   EXPECT_EQ(list.panel().contents().y(), 0);
 }
 
-TEST_F(Toolkit, ArrowsTurnPagesOfStrip) {
+// A strip with room for three tiles, and an arrow at each end.
+struct StripWithArrows : Toolkit {
+  StripWithArrows() { strip.useArrows(back, forth); }
   RowList& strip = show(make<RowList>(120, 40, RowList::Layout{.horizontal = true}));
-  Sprite &back = show(rectangle({0, 100, 40, 40})), &forth = show(rectangle({80, 100, 40, 40}));
-  strip.useArrows(back, forth);
+  Sprite& back = show(rectangle({0, 100, 40, 40}));
+  Sprite& forth = show(rectangle({80, 100, 40, 40}));
+};
+
+TEST_F(StripWithArrows, TurnsPages) {
   strip.setRows(6, tile);
-  EXPECT_FALSE(strip.scrollBar().parent());
   EXPECT_FALSE(back.mouseEnabled);
+  EXPECT_TRUE(forth.mouseEnabled);
+
   click(forth);
   wait(500);
+
   EXPECT_EQ(middle(*strip.row(3)), (Point{20, 20}));
-  EXPECT_TRUE(back.mouseEnabled && !forth.mouseEnabled);
+  EXPECT_TRUE(back.mouseEnabled);
+  EXPECT_FALSE(forth.mouseEnabled);
+}
+
+TEST_F(StripWithArrows, HidesArrowsIfAllTilesFit) {
   strip.setRows(3, tile);
+
   EXPECT_FALSE(back.visible() || forth.visible());
 }
+
+TEST_F(StripWithArrows, HasNoScrollBar) { EXPECT_FALSE(strip.scrollBar().parent()); }
 
 TEST_F(Toolkit, RemovingWindowRemovesItsContents) {
   const auto inList = make<GameSprite>(), inStrip = make<GameSprite>(), inTab = make<GameSprite>();
@@ -145,36 +179,65 @@ TEST_F(Toolkit, ButtonCallsMethodOnceEvenIfAddedTwice) {
   EXPECT_EQ(payer->paid, 1);
 }
 
-TEST_F(Toolkit, PressKeepsAnimationAndDisabledTileIgnoresClicks) {
+TEST_F(Toolkit, TileKeepsMovingWhilePressed) {
+  auto& tile = show(make<ClickableGameSprite>());
+  tile.add(rectangle({0, 0, 300, 300}));
+  animate(&tile, 0.2, {.x = 50, .scaleX = 2});
+
+  press({100, 100});
+  wait(300);
+  release();
+
+  EXPECT_EQ(box(tile), (Rect{50, 0, 2 * 300, 300}));
+}
+
+TEST_F(Toolkit, TileIgnoresClicksWhileDisabled) {
   auto& tile = show(make<ClickableGameSprite>());
   tile.add(rectangle({0, 0, 300, 300}));
   int clicks = 0;
   tile.on(event::click, nullptr, [&] { ++clicks; });
-  animate(&tile, 0.2, {.x = 50, .scaleX = 2});
-  press({100, 100});
-  wait(300);
-  release();
-  EXPECT_EQ(box(tile), (Rect{50, 0, 600, 300}));
+  click({100, 100});
+  EXPECT_EQ(clicks, 1);
+
   Util::disableButton(&tile);
   click({100, 100});
+
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Toolkit, OrnamentsNeedNoParentAndKeepSize) {
-  const auto object = rectangle({100, 100, 40, 40});
-  Util::setGlow(object, true);
-  Util::setBadge(object, true, {.text = "12"});
-  show(object);
-  show(tile(0));
-  Util::bringToTop(object);
-  wait(400);
-  shoot("ornaments");
+struct Ornaments : Toolkit {
+  // Adds the ornaments before the object has a parent.
+  Ornaments() {
+    Util::setGlow(object, true);
+    Util::setBadge(object, true, {.text = "12"});
+    show(object);
+    wait(400);
+    shoot("ornaments");
+  }
+  const Ref<Sprite> object = rectangle({100, 100, 40, 40});
+};
+
+TEST_F(Ornaments, DoNotChangeSizeOfObject) {
   EXPECT_EQ(object->bounds(), (Rect{100, 100, 40, 40}));
-  EXPECT_EQ(Util::getChildByClass<Glow>(object)->at(0)->width(), 40 + 28);
-  EXPECT_FALSE(object->hitShape({95, 120}));
-  EXPECT_TRUE(object->hitShape({142, 104}));  // on the badge
+}
+
+TEST_F(Ornaments, ExtendShapeOfObjectOnlyByBadge) {
+  const Point onGlow{95, 120}, onBadge{142, 104};
+
+  EXPECT_FALSE(object->hitShape(onGlow));
+  EXPECT_TRUE(object->hitShape(onBadge));
+}
+
+TEST_F(Ornaments, IncludeGlowAroundWholeObject) {
+  constexpr double blur = Util::GlowLook{}.blur;
+
+  EXPECT_EQ(Util::getChildByClass<Glow>(object)->at(0)->width(), 40 + 2 * blur);
+}
+
+TEST_F(Ornaments, CanBeRemoved) {
   Util::setGlow(object, false);
   Util::setBadge(object, false);
+
   EXPECT_EQ(object->count(), 0);
 }
 
@@ -187,76 +250,131 @@ TEST_F(Toolkit, AnchorFollowsItsEdge) {
   }
 }
 
-TEST_F(Toolkit, TileCanBeDraggedOutAndScrollsStrip) {
+// A strip of tiles that can be dragged into a slot below.
+struct DraggableTiles : Toolkit {
+  DraggableTiles() {
+    strip.setRows(20, [this](int index) {
+      const auto each = tile(index);
+      each->on(event::click, nullptr, [this] { heard.emplace_back("click"); });
+      Util::makeDraggable(
+          each, {.copy = [] { return tile(0); }, .dropped = [this](Point at) { onDropped(at); }});
+      return each;
+    });
+  }
+  void onDropped(Point at) { heard.emplace_back(Util::liesOn(at, slot) ? "in slot" : "elsewhere"); }
+
   RowList& strip = show(make<RowList>(200, 40, RowList::Layout{.horizontal = true}));
   Sprite& slot = show(rectangle({0, 200, 100, 100}));
   std::vector<std::string> heard;
-  strip.setRows(20, [&](int index) {
-    const auto each = tile(index);
-    each->on(event::click, nullptr, [&] { heard.push_back("click"); });
-    const auto dropped = [&](Point at) { heard.push_back(Util::liesOn(at, slot) ? "in" : "out"); };
-    Util::makeDraggable(each, {.copy = [] { return tile(0); }, .dropped = dropped});
-    return each;
-  });
+};
+
+TEST_F(DraggableTiles, CanBeDroppedIntoSlot) {
   drag({100, 20}, {40, 250});
+
+  EXPECT_THAT(heard, ElementsAre("in slot"));
+  EXPECT_TRUE(strip.atStart());
+}
+
+TEST_F(DraggableTiles, AreNotClickedWhenDroppedOnThemselves) {
   press({100, 20});
   move({100, 60});
   move({100, 20});
   release();
-  click({100, 20});
-  EXPECT_TRUE(strip.atStart());
+
+  EXPECT_THAT(heard, ElementsAre("elsewhere"));
   EXPECT_EQ(strip.row(2)->alpha(), 1);
+}
+
+TEST_F(DraggableTiles, CanBeClicked) {
+  click({100, 20});
+
+  EXPECT_THAT(heard, ElementsAre("click"));
+}
+
+TEST_F(DraggableTiles, ScrollStripWhenDraggedAlongIt) {
   drag({180, 20}, {20, 20});
+
   EXPECT_FALSE(strip.atStart());
   EXPECT_FALSE(Util::liesOn({-20, 20}, *strip.row(3)));  // scrolled out of view
+  EXPECT_THAT(heard, ElementsAre());
+}
 
-  strip.scrollTo(0);
+TEST_F(DraggableTiles, CanDisappearWhileTheyAreDragged) {
   press({100, 20});
   move({50, 250});
+
   strip.setRows({});
   release();
-  EXPECT_THAT(heard, ElementsAre("in", "out", "click"));
+
+  EXPECT_THAT(heard, ElementsAre());
   EXPECT_TRUE(container->getLayer(GameContainer::LAYER_DRAG).empty());
 }
 
-TEST_F(Toolkit, LogScrollsToNewLinesUnlessDisabled) {
-  ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
+TEST_F(Toolkit, ScrolledTextReportsClicksOnLinks) {
+  ScrolledText& text = show(make<ScrolledText>(make<TextField>(200, 100)));
   std::string link;
-  log.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.address; });
-  log.setHtmlText("<a href='event:help'>first line</a>");
+  text.on(event::link, nullptr, [&](const LinkEvent& event) { link = event.address; });
+  text.setHtmlText("<a href='event:help'>first line</a>");
+
   click({10, 6});
+
   EXPECT_EQ(link, "help");
-  int count = 0;
-  const auto add = [&](int lines) {
-    // Every third line takes two rows.
-    for (; lines > 0; --lines, ++count)
-      log.addLine("line " + std::to_string(count) +
-                  (count % 3 ? "" : "<br>rest of " + std::to_string(count)));
+}
+
+struct Log : Toolkit {
+  void add(int lines) {
+    for (int i = 0; i < lines; ++i, ++count) {
+      std::string line = "line " + std::to_string(count);
+      if (count % 3 == 0) line += "<br>rest of " + std::to_string(count);
+      log.addLine(line);
+    }
     wait(100);
-  };
-  const auto top = [&] {
+  }
+  bool showsEnd() const { return log.field().scrollLine() == log.field().maxScrollLine(); }
+  // Returns the first visible row.
+  std::string top() const {
     std::istringstream rows(log.field().text());
     std::string row;
     for (int i = 0; i < log.field().scrollLine(); ++i) std::getline(rows, row);
     return row;
-  };
+  }
+
+  ScrolledText& log = show(make<ScrolledText>(make<TextField>(200, 100)));
+  int count = 0;
+};
+
+TEST_F(Log, KeepsOnlyLatestLines) {
   log.maxLines = 30;
   log.autoscroll = true;
+
   add(40);
+
+  EXPECT_EQ(log.lines().size(), 30u);
   EXPECT_THAT(log.field().text(), testing::StartsWith("line 10\n"));
-  EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
+  EXPECT_THAT(log.field().text(), testing::EndsWith("rest of 39"));
+}
+
+TEST_F(Log, ReturnsToEndWithNewLines) {
+  log.autoscroll = true;
+  add(40);
   turnWheel({50, 50}, 9);
   wait(500);
-  add(500);
-  EXPECT_EQ(log.lines().size(), 30u);
-  EXPECT_THAT(log.field().text(), testing::EndsWith("line 539"));
-  EXPECT_EQ(log.field().scrollLine(), log.field().maxScrollLine());
+  EXPECT_FALSE(showsEnd());
 
+  add(1);
+
+  EXPECT_TRUE(showsEnd());
+}
+
+TEST_F(Log, StaysInPlaceWithoutAutoscroll) {
+  log.autoscroll = true;
+  add(40);
   log.autoscroll = false;
-  log.maxLines = 100;
-  const std::string left = top();
+  const std::string before = top();
+
   add(3);
-  EXPECT_EQ(top(), left);
+
+  EXPECT_EQ(top(), before);
 }
 
 TEST_F(Toolkit, LongMessageKeepsButtonOnScreen) {
@@ -284,27 +402,39 @@ TEST_F(Toolkit, FieldKeepsLatestCountdown) {
   wait(500);
   const Weak<CountDownTimer> latest = make<CountDownTimer>(&field);
   latest->setCountDown(10);
+
   wait(2700);
   EXPECT_EQ(field.text(), "0:08");
+
   field.detach();
   EXPECT_FALSE(latest);
 }
 
-TEST_F(Toolkit, TextsAndDropdownsKeepTheirShape) {
+TEST_F(Toolkit, FieldThatGrowsWithItsTextDoesNotShrinkIt) {
   TextField& field = show(Util::standardText("Some words"));
   field.setAutoSize(TextField::AutoSize::left);
-  Util::resizeText(field);
-  EXPECT_EQ(field.shrunkBy, 0);
 
+  Util::resizeText(field);
+
+  EXPECT_EQ(field.shrunkBy, 0);
+}
+
+TEST_F(Toolkit, DropdownIsStretchedWithoutItsArrow) {
   auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
   const DisplayObject& arrow = static_cast<Sprite&>(dropdown.skin()).child("nameBG");
   const double arrowWidth = box(arrow).width;
-  dropdown.setPosition(200, 200);
+
   dropdown.setWidth(130);
-  dropdown.setSelectedObject({"B"});
-  shoot("dropdown-narrow");
+
   EXPECT_NEAR(dropdown.width(), 130, 1);
   EXPECT_NEAR(box(arrow).width, arrowWidth, 0.01);
+}
+
+TEST_F(Toolkit, DropdownFindsEntryByItsLabel) {
+  auto& dropdown = show(make<RevampedDropdown>("", std::vector<DropdownObject>{{"A"}, {"B"}}));
+
+  dropdown.setSelectedObject({"B"});
+
   EXPECT_EQ(dropdown.selectedIndex(), 1);
 }
 

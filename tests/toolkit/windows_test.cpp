@@ -74,45 +74,79 @@ TEST_F(Windows, PartsDoNotOverlapInAnyFrame) {
 TEST_F(Windows, ContentsAreCenteredWhateverTheirOrigin) {
   const auto window = open();
   const Rect before = box(window->content());
+
   window->setContent(centered(440, 260));
+
   EXPECT_EQ(box(window->content()), before);
+}
+
+TEST_F(Windows, ShrinkToSmallerContent) {
+  const auto window = open();
+
   window->setContent(panel(300, 200));
+
   EXPECT_EQ(box(window->content()).width, 300);
   EXPECT_TRUE(holds(box(window->background()), box(window->content())));
   EXPECT_LT(box(window->background()).width, 300 + 60);
 }
 
-TEST_F(Windows, CloseByButtonBackKeyOrCode) {
-  const auto ways = {+[](Screen& s, BasicWindow& w) { s.click(w.closeBtn()); },
-                     +[](Screen&, BasicWindow& w) { w.close(); },
-                     +[](Screen& s, BasicWindow&) { s.goBack(); }};
-  for (const auto& close : ways) {
-    const auto window = open();
-    int closing = 0, ended = 0;
-    window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++closing; });
-    window->on(event::close, nullptr, [&] { ++ended; });
-    close(*this, *window);
-    EXPECT_EQ(closing, 1);
+struct ClosingWindows : Windows {
+  ClosingWindows() {
+    window->on(BasicWindow::START_TWEEN, nullptr, [this] { ++startedClosing; });
+    window->on(event::close, nullptr, [this] { ++closedCompletely; });
+  }
+
+  void expectWindowSlidesOutOnce() {
+    EXPECT_EQ(startedClosing, 1);
     wait(400);
     click(window->closeBtn());  // ignored while the window slides out
     EXPECT_TRUE(window->stage());
+
     wait(200);
     EXPECT_FALSE(window->stage());
-    EXPECT_EQ(closing, 1);
-    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(startedClosing, 1);
+    EXPECT_EQ(closedCompletely, 1);
     EXPECT_FALSE(DialogManager::hasPopup());
   }
-  EXPECT_THAT(sounds, ElementsAre("click", "click"));  // the back key is silent
+
+  int startedClosing = 0, closedCompletely = 0;
+  const Ref<BasicWindow> window = open();
+};
+
+TEST_F(ClosingWindows, SlideOutWhenButtonIsClicked) {
+  click(window->closeBtn());
+
+  expectWindowSlidesOutOnce();
+  EXPECT_THAT(sounds, ElementsAre("click"));
 }
 
-TEST_F(Windows, StopClicksFromReachingBackground) {
+TEST_F(ClosingWindows, SlideOutWhenClosedByCode) {
+  window->close();
+
+  expectWindowSlidesOutOnce();
+  EXPECT_THAT(sounds, ElementsAre("click"));
+}
+
+TEST_F(ClosingWindows, SlideOutSilentlyWhenBackKeyIsPressed) {
+  goBack();
+
+  expectWindowSlidesOutOnce();
+  EXPECT_THAT(sounds, ElementsAre());
+}
+
+struct CoveredPage : Windows {
+  CoveredPage() {
+    const auto page = rectangle({0, 0, 800, 480});
+    page->on(event::click, nullptr, [this] { ++clicks; });
+    container->addToLayer(page, GameContainer::LAYER_PROJECT);
+  }
   int clicks = 0;
-  const auto below = rectangle({0, 0, 800, 480});
-  below->on(event::click, nullptr, [&] { ++clicks; });
-  container->addToLayer(below, GameContainer::LAYER_PROJECT);
-  for (const BasicWindowOptions& options :
-       {BasicWindowOptions{}, BasicWindowOptions{.canClickOutsideToClose = false},
-        BasicWindowOptions{.showResources = true}}) {
+};
+
+TEST_F(CoveredPage, GetsNoClicksFromBesideWindow) {
+  const BasicWindowOptions usual, unshaded{.canClickOutsideToClose = false},
+      withResources{.showResources = true};
+  for (const BasicWindowOptions& options : {usual, unshaded, withResources}) {
     const auto window = open(options);
     click({10, 100});
     click({400, 240});
@@ -120,56 +154,81 @@ TEST_F(Windows, StopClicksFromReachingBackground) {
     window->remove();
   }
   EXPECT_EQ(clicks, 0);
+}
+
+TEST_F(CoveredPage, GetsClicksOnVisibleResources) {
   open({.showResources = true});
+
   click({10, 10});
-  EXPECT_EQ(clicks, 1) << "the resources must stay clickable";
+
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(Windows, StayCenteredWhenScreenChanges) {
   const auto window = open();
-  const auto late = open();  // slides out during the resize
-  late->close();
-  wait(100);
+
   resize(1920, 1080);
   EXPECT_NEAR(box(window->content()).center().x, Droskans::CENTER().x, 0.5);
   EXPECT_TRUE(holds(box(window->child("GameSpriteBG")), Droskans::BOUNDS()));
   shoot("window-resized");
+
   resize(800, 480);
-  wait(600);
   EXPECT_EQ(window->position(), (Point{400, 240}));
 }
 
-TEST_F(Windows, KeptWindowCanBeOpenedAgain) {
+TEST_F(Windows, ReturnToCenterWhenScreenChangesWhileWindowAboveCloses) {
+  const auto window = open();
+  open()->close();
+
+  wait(100);
+  resize(1920, 1080);
+  resize(800, 480);
+  wait(600);
+
+  EXPECT_EQ(window->position(), (Point{400, 240}));
+}
+
+struct KeptWindow : Windows {
   struct Kept : BasicWindow {
     Kept() { removeOnClose = false; }
   };
-  const auto window = make<Kept>();
-  window->setContent(panel(300, 200));
-  int closing = 0;
-  window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++closing; });
-  for (int i = 0; i < 2; ++i) {
+  KeptWindow() { window->setContent(panel(300, 200)); }
+
+  TextField& typeIn(BasicWindow& owner) {
+    TextField& field = owner.add(make<TextField>());
+    field.setEditable(true);
+    stage->setFocus(&field);
+    return field;
+  }
+  const Ref<Kept> window = make<Kept>();
+};
+
+TEST_F(KeptWindow, CanBeOpenedAgain) {
+  int startedClosing = 0;
+  window->on(BasicWindow::START_TWEEN, nullptr, [&] { ++startedClosing; });
+
+  for (int time : {1, 2}) {
+    SCOPED_TRACE(time);
     open(window);
     window->setAlpha(1);
     click(window->closeBtn());
     wait(600);
+
     EXPECT_FALSE(window->stage());
     EXPECT_FALSE(window->isRemoved());
     EXPECT_EQ(window->position(), (Point{400, 240}));
   }
-  EXPECT_EQ(closing, 0);
+  EXPECT_EQ(startedClosing, 0);
+}
 
-  // Closing a window immediately returns the keyboard focus to the window below.
-  const auto input = [this](BasicWindow& owner) {
-    TextField& field = owner.add(make<TextField>());
-    field.setEditable(true);
-    stage->setFocus(&field);
-    return &field;
-  };
-  const TextField* below = input(*open());
+TEST_F(KeptWindow, ReturnsFocusToWindowBelowAsSoonAsItCloses) {
+  const TextField& below = typeIn(*open());
   open(window);
-  input(*window);
+  typeIn(*window);
+
   goBack();
-  EXPECT_EQ(stage->focus(), below);
+
+  EXPECT_EQ(stage->focus(), &below);
 }
 
 struct Tabs : Windows {
@@ -211,22 +270,34 @@ TEST_F(Tabs, SitOnFrameAndSelectContent) {
 
 TEST_F(Tabs, CanBeHighlightedWithoutTheirContent) {
   window->highlightTab(0);
-  window->highlightTab(7);
-  window->selectTab(7);
+
   EXPECT_TRUE(window->tab(0)->selected());
   EXPECT_EQ(&window->content(), contents[1]);
   EXPECT_THAT(window->chosen, ElementsAre());
 }
 
-TEST_F(Tabs, GlowUntilDisabled) {
+TEST_F(Tabs, IgnoreUnknownIndex) {
+  constexpr int unknown = 7;
+
+  window->highlightTab(unknown);
+  window->selectTab(unknown);
+
+  EXPECT_TRUE(window->tab(1)->selected());
+  EXPECT_EQ(&window->content(), contents[1]);
+  EXPECT_THAT(window->chosen, ElementsAre());
+}
+
+TEST_F(Tabs, KeepSingleGlowUntilItIsTurnedOff) {
   RevampedTab& tab = *window->tab(2);
-  const int before = tab.count();
+  const int countWithoutGlow = tab.count();
+
   tab.setGlow(true);
   tab.setGlow(true);
   click(tab);
-  EXPECT_EQ(tab.count(), before + 1);
+  EXPECT_EQ(tab.count(), countWithoutGlow + 1);
+
   tab.setGlow(false);
-  EXPECT_EQ(tab.count(), before);
+  EXPECT_EQ(tab.count(), countWithoutGlow);
 }
 
 struct Dialogs : Windows {
@@ -245,37 +316,63 @@ struct Dialogs : Windows {
   std::vector<std::string> answers;
 };
 
-TEST_F(Dialogs, AnswerAndClose) {
-  const auto ok = RevampedDialogWindow::TYPE_OK, question = RevampedDialogWindow::TYPE_YES_NO;
-  auto dialog = ask(ok, {.closeApp = true});
+TEST_F(Dialogs, CloseAfterAnswer) {
+  const auto message = ask(RevampedDialogWindow::TYPE_OK);
   shoot("dialog-ok");
-  click(dialog->closeBtn());
-  EXPECT_FALSE(dialog->stage());
-  EXPECT_EQ(closed, 1);
-  dialog = ask(question, {.closeApp = true});
-  shoot("dialog-question");
-  dialog->close();  // a question can't be closed without an answer
-  EXPECT_TRUE(dialog->stage());
-  click(dialog->yesBtn());
-  EXPECT_EQ(closed, 1);
-  dialog = ask(question, {.closeApp = true});
-  click(dialog->noBtn());
-  EXPECT_EQ(closed, 2);
+  click(message->closeBtn());
+  EXPECT_FALSE(message->stage());
+
+  for (bool agrees : {true, false}) {
+    const auto question = ask(RevampedDialogWindow::TYPE_YES_NO);
+    shoot("dialog-question");
+    click(agrees ? question->yesBtn() : question->noBtn());
+    EXPECT_FALSE(question->stage());
+  }
+
+  EXPECT_THAT(answers, ElementsAre("DIALOG_CLOSE/data", "DIALOG_YES/data", "DIALOG_NO/data"));
   EXPECT_THAT(sounds, ElementsAre("click", "click", "click"));
-  ask(question);
+}
+
+TEST_F(Dialogs, TakeBackKeyForNo) {
+  ask(RevampedDialogWindow::TYPE_YES_NO);
+
   goBack();
+
   EXPECT_FALSE(DialogManager::hasPopup());
-  ask(ok)->close();
-  EXPECT_THAT(answers, ElementsAre("DIALOG_CLOSE/data", "DIALOG_YES/data", "DIALOG_NO/data",
-                                   "DIALOG_NO/data", "DIALOG_CLOSE/data"));
-  EXPECT_EQ(sounds.size(), 4u);
+  EXPECT_THAT(answers, ElementsAre("DIALOG_NO/data"));
+  EXPECT_THAT(sounds, ElementsAre());
+}
+
+TEST_F(Dialogs, CanBeClosedByCodeUnlessTheyAskQuestion) {
+  const auto message = ask(RevampedDialogWindow::TYPE_OK);
+  message->close();
+  EXPECT_FALSE(message->stage());
+  EXPECT_THAT(answers, ElementsAre("DIALOG_CLOSE/data"));
+
+  const auto question = ask(RevampedDialogWindow::TYPE_YES_NO);
+  question->close();
+  EXPECT_TRUE(question->stage());
+}
+
+TEST_F(Dialogs, CloseAppUnlessPlayerAgrees) {
+  const auto fatalDialog = [this](RevampedDialogWindow::Type type) {
+    return ask(type, {.closeApp = true});
+  };
+
+  click(fatalDialog(RevampedDialogWindow::TYPE_YES_NO)->yesBtn());
+  EXPECT_EQ(closed, 0);
+  click(fatalDialog(RevampedDialogWindow::TYPE_YES_NO)->noBtn());
+  EXPECT_EQ(closed, 1);
+  click(fatalDialog(RevampedDialogWindow::TYPE_OK)->closeBtn());
   EXPECT_EQ(closed, 2);
 }
 
 TEST_F(Dialogs, StayOpenIfRequested) {
   const auto dialog = ask(RevampedDialogWindow::TYPE_OK, {.closeWindow = false});
+
   click(dialog->closeBtn());
   click(dialog->closeBtn());
+
   EXPECT_TRUE(dialog->stage());
   EXPECT_EQ(answers.size(), 2u);
 }

@@ -143,6 +143,7 @@ void ScrollBar::onDragMove() {
 
   const double position = (y - INSET_LENGTH) / travel() * sizeSpan();
   const bool hasMoved = position != position_;
+  // Dispatch `change` once more when the thumb stops moving, for example at the end of the track.
   const bool hasJustStopped = !hasMoved && !reportedStop_;
   reportedStop_ = !hasMoved;
   if (hasMoved) position_ = target_ = position;
