@@ -126,6 +126,7 @@ void LayerShades::fade(Veil& veil, const Sprite& layer, Front& front) {
     goal = 0;
   veil.dark += std::clamp(goal - veil.dark, -front.change, front.change);
 
+  // The shades in front darken this part of the screen too, so draw only what is still missing.
   const double above = veil.open ? front.dark : front.darkest;
   veil.drawn = veil.dark > above ? 1 - (1 - veil.dark) / (1 - above) : 0;
   front.darkest = std::max(front.darkest, veil.dark);

@@ -95,7 +95,7 @@ void RowList::refill(int count, Create create, const OwnRow& ownRow) {
   layOut(count, ownRow);
   if (empty_) empty_->setVisible(cells_.empty());
   scrollBar_->setVisible(!cells_.empty());
-  jumpTo(scrolled());
+  jumpTo(scrolled());  // the same position, unless the list has become shorter
 }
 
 void RowList::renew(int count, Create create) {

@@ -33,6 +33,7 @@ ScrolledText::ScrolledText(const Ref<TextField>& field, bool selectable)
 }
 
 ScrolledText& ScrolledText::over(TextField& field, bool selectable) {
+  // Remember the field's place, because it moves into the new object.
   Sprite& parent = *field.parent();
   const int index = parent.indexOf(&field);
   const Point place = field.position();

@@ -15,6 +15,8 @@ ServerContent& ServerContent::of(DisplayObject& placeholder, Send send, Handler 
   const Ref<ServerContent> serverContent =
       make<ServerContent>(placeholder, std::move(send), std::move(show), std::move(options));
   Util::fitInto(*serverContent, placeholder.bounds(&screen), Fit::shrink);
+
+  // Ask before it is on the stage, because its arrival there would send the request as well.
   serverContent->ask();
   screen.add(serverContent);
   return *serverContent;
