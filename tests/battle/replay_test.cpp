@@ -483,6 +483,7 @@ TEST_F(Stadium, RevivedPetCountsAsAliveFromItsNextTurn) {
   EXPECT_FALSE(ownPet(0).getTurn());
 }
 
+// Each side has a mundane and a martial pet. The icons mark opponents of the other element.
 TEST_F(Stadium, ElementIconsFollowActivePet) {
   const auto marked = [this](int index) {
     return enemyPet(index).statusBarSmall()->child("modifierIcon").visible();

@@ -94,7 +94,7 @@ struct PreBattle : PlayTest {
     DialogManager::showDialog(window);
     game.wait(600);
   }
-  // Opens the editor for a node on the first isle.
+  // Opens the editor for a node on the first isle. The veteran's team contains the pets 36 to 39.
   void openNode(int node, int difficulty = ZoneDifficultyRef::TYPE_STORY) {
     open(Choice::ZONE_NODE_TILE, {}, ZoneBook::lookupDifficulty(1, difficulty)->getNode(node));
   }
@@ -166,7 +166,9 @@ TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
 TEST_F(PreBattle, CampaignBattleStartsOnlyWhenTeamIsSaved) {
   const Json save = saveTeam(PetTeam::TYPE_ATTACK, {36, 38, 39});
   openNode(2);
-  play({"drag slot2 hintTxt", "drag roster/Voidmaw hintTxt", "double fightIcon"});
+  play({"drag slot2 hintTxt",           // removes the pet 37 from the team
+        "drag roster/Voidmaw hintTxt",  // has no effect
+        "double fightIcon"});
   EXPECT_THAT(taken(), ElementsAre(save));
   answer(CharacterDALC::SET_TEAM_PETS, refusal());
   dismiss("team");
