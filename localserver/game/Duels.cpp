@@ -76,6 +76,7 @@ struct Defeat {
   int streak;  // before the defeat
 };
 
+// Records a defeat. Returns what undoDefeat() needs.
 Defeat bookDefeat(const EventRun& run, const Player& player, const Player& opponent,
                   const Stakes& stakes) {
   const Result result{.won = false, .change = -stakes.lose, .otherChange = stakes.enemyWin};
@@ -130,6 +131,8 @@ Json winDuel(const EventRun& run, Player& player, const Duel& duel) {
   return results;
 }
 
+// Called at the end of a battle. Returns the fields of the player's results, or null after a
+// defeat.
 Json endDuel(Server& server, const Duel& duel, const BattleEnd& end) {
   const std::optional<EventRun> run = EventRun::stored(server, duel.run);
   if (!run) return end.won ? Json::object() : Json();

@@ -79,6 +79,8 @@ int EventBoard::rankOf(int id) const {
 
   const bool hasReward = !tierFor(tiersOf(run_.definition(), "ranks"), place).empty();
   if (hasReward) return place;
+
+  // Without a reward of its own, a place is only shown as a percentage, which is negative here.
   const double percentage = 100.0 * place / ranked_.size();
   return -static_cast<int>(std::ceil(percentage));
 }

@@ -154,7 +154,7 @@ Json battle(Session& session, const EventRun& run, const ServerObject&) {
   const Json offer = run.standingOf(player).value(OFFER, Json());
   if (offer.is_null()) throw Refusal{ErrorCode::NO_OPPONENT_FOUND};
   const int cost = price(run);
-  const Json tickets = spendTickets(run, player, cost);
+  const Json tickets = spendTickets(run, player, cost);  // undone if the next check fails
   const Lineup own = lineupOf(session.server, player, rulesOf(run).attackTeam, sizeOf(run));
   if (std::ssize(own.uids) < sizeOf(run)) throw Refusal{ErrorCode::TEAM_ISNT_FULL};
 

@@ -163,6 +163,7 @@ struct RaidBattle {
   std::string loot;
 };
 
+// Counts the damage of a battle, and gives the player their reward for a victory.
 Json endBattle(Server& server, const RaidBattle& battle, const BattleEnd& end) {
   // The damage counts for the guild in which the player started the battle.
   if (const auto guild = Guild::find(server, battle.guild)) {
