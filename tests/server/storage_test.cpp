@@ -1,13 +1,15 @@
 #include <sys/syscall.h>
 
-#include "dalcs/MailDALC.h"
+#include "dalcs/AdminDALC.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/PetDALC.h"
 #include "localserver/game/Guilds.h"
 #include "localserver/game/Residents.h"
 #include "model/error/ErrorCode.h"
 #include "tests/server/Database.h"
 
 using namespace EsConstants;
-using testing::IsEmpty, testing::SizeIs;
+using testing::AllOf, testing::HasSubstr, testing::IsEmpty, testing::SizeIs;
 
 // Simulates running out of file descriptors. A real limit would also stop the sanitizers.
 static thread_local bool outOfFiles = false;
@@ -26,212 +28,293 @@ static ssize_t writeIfThereIsRoom(int file, const void* bytes, size_t size, off_
   return -1;
 }
 
-namespace {
-
-struct Storage : WithDatabase {
-  Shelf& things() { return server->accounts.shelf("things"); }
-  Json& gold(int player) { return server->accounts.withId(player)->state()[CHARACTER_GOLD]; }
-};
-
-}  // namespace
-
-TEST_F(Storage, ChangeIsSavedCompletelyOrNotAtAll) {
-  server->change([&] {
-    things().add({{"name", "kept"}});
-    things().add({{"name", "erased"}});
-    gold(1) = gold(5) = 7;
-  });
-  server->change([&] { things().erase(2); });
-  server->change([&] {
-    things().erase(1);
-    things().edit("new")["name"] = "taken back";
-    gold(1) = gold(5) = 0;
-    throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
-  });
-  for (const char* when : {"in memory", "on the disk"}) {
-    SCOPED_TRACE(when);
-    Json all;
-    for (const auto& [key, thing] : things().all()) all.push_back({key, thing.at("name")});
-    EXPECT_EQ(all.dump(), R"([[1,"kept"]])");
-    EXPECT_EQ(gold(1), 7);
-    EXPECT_EQ(gold(5), 7);
-    restart();
-  }
-  EXPECT_EQ(things().add({}), 3);  // ids of erased records aren't reused
-}
-
-TEST_F(Storage, DatabaseWithAllRecordsInOneRowStillOpens) {
-  server = nullptr;
-  query(R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
-      DELETE FROM states WHERE id > 2;
-      DELETE FROM logins WHERE player > 2;
-      INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
-  for (int start = 0; start < 2; ++start) {
-    Loop::setWallClock(Loop::wallClock() + 1'000'000'000);
-    restart();
-    EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
-    EXPECT_EQ(std::ranges::distance(server->accounts.shelf("tickets").all()), 1);
-    EXPECT_THAT(residents(*server), SizeIs(30));
-    EXPECT_EQ(residents(*server)[0]->state().at(CHARACTER_LAST_LOGIN), dateText(Loop::wallClock()));
-    EXPECT_THAT(server->accounts.players, SizeIs(33));
-    logIn("veteran");
-  }
-}
-
-TEST_F(Storage, NewFieldsOfNewcomerJsonReachExistingPlayers) {
-  server = nullptr;
-  query(R"(UPDATE states SET checksum = NULL,
-      state = json_remove(state, '$.cha58', '$.cha12[0].pet25', '$.pet22.pet21'))");
-  restart();
-  const ServerObject record = make<Client>(*server)->logIn("veteran@local.test");
-  EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));
-  EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);
-  EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());
-  EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000);
-}
-
-TEST_F(Storage, PlayerIdsStayUnique) {
-  const std::string next = "K" + std::to_string(100'001 + server->accounts.players.size());
-  const auto client = logIn("veteran");
-  ASSERT_EQ(errorOf(client->ask(2, 12, ServerObject().setString(CHARACTER_PLAYER_ID, next))), 0);
-  const ServerObject record = client->ask(2, 1,
-                                          ServerObject()
-                                              .setInteger(USER_PLATFORM, 4)
-                                              .setString(USER_ID, "somebody")
-                                              .setString(USER_TOKEN, "token"));
-  EXPECT_NE(record.getString(CHARACTER_PLAYER_ID), next);
-  EXPECT_EQ(server->accounts.withPlayerId(next)->id, 2);
-  EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr);
-}
-
-TEST_F(Storage, LogInOfDeletedPlayerDoesNotOpenOtherAccount) {
-  const auto enter = [&](const char* name) {
-    return make<Client>(*server)->ask(2, 1,
-                                      ServerObject()
-                                          .setInteger(USER_PLATFORM, 4)
-                                          .setString(USER_ID, name)
-                                          .setString(USER_TOKEN, "token"));
-  };
-  const int newest = enter("first").getInteger(CHARACTER_ID);
-  server = nullptr;
-  query("DELETE FROM states WHERE id = " + std::to_string(newest));
-  restart();
-  EXPECT_EQ(enter("second").getInteger(CHARACTER_ID), newest + 1);
-  EXPECT_EQ(errorOf(enter("first")), ErrorCode::LOGIN_ERROR);
-}
-
-TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
-  Player& resident = *residents(*server).front();
-  const auto refusal = [&](int dalc, int action, const Json& request) {
-    try {
-      actAs(*server, resident, dalc, action, request);
-    } catch (const Refusal& refusal) {
-      return refusal.code;
-    }
-    return 0;
-  };
-  EXPECT_EQ(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 2}}}), 0);
-  EXPECT_NE(refusal(8, 2, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, 36}}}), 0);  // another player's pet
-  EXPECT_EQ(refusal(4, 3, Json::object()), ErrorCode::INCORRECT_PASSWORD);
-}
-
-TEST_F(Storage, ServerRecoversAfterRunningOutOfFiles) {
-  asio::ip::tcp::socket caller(Network::context());
-  caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
-  outOfFiles = true;
-  int handlers = 0;
-  while (handlers < 100 && Network::context().poll_one()) ++handlers;
-  outOfFiles = false;
-  EXPECT_LT(handlers, 100);
-  EXPECT_THAT(server->sessions, IsEmpty());
-  Loop::step(1000);
-  EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
-}
-
-TEST_F(Storage, DamagedRecordLocksOutOnlyItsPlayerAndIsKept) {
-  const std::string veteran = "SELECT state FROM states WHERE id = 2";
-  const int guild = guildIdOf(*server->accounts.withId(2));
-  server->control("friends veteran newcomer");
-  server->control("mail newcomer {}");
-  for (const std::string damage :
-       {"'x' || substr(state, 2)", "replace(state, '\"cha1\"', '\"chq1\"')",
-        "replace(state, '\"job0\"', '\"jab0\"')"}) {
-    SCOPED_TRACE(damage);
-    server = nullptr;
-    query("CREATE TABLE IF NOT EXISTS whole AS SELECT * FROM states WHERE id = 2");
-    query("UPDATE states SET state = " + damage +
-          " WHERE id = 2;"
-          "UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
-    const std::string damaged = query(veteran);
-    testing::internal::CaptureStderr();
-    restart();
-    EXPECT_EQ(errorOf(make<Client>(*server)->logIn("veteran@local.test")), ErrorCode::LOGIN_ERROR);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(),
-                testing::AllOf(testing::HasSubstr(file), testing::HasSubstr("veteran@local.test")));
-
-    const auto client = logIn("newcomer");  // a friend of the veteran
-    EXPECT_EQ(errorOf(client->ask(2, 17, ServerObject().setInteger(CHARACTER_ID, 2))), 0);
-    EXPECT_EQ(errorOf(client->ask(18, MailDALC::GET_MESSAGES.code)), 0);
-    server->change([&] {
-      gold(2) = 5;
-      Guild::find(*server, guild)->dismiss(*server->accounts.withId(2));
-    });
-    server = nullptr;
-    EXPECT_EQ(query(veteran), damaged);
-    query("REPLACE INTO states SELECT * FROM whole");  // repairs the record
-    restart();
-    logIn("veteran");
-  }
-}
-
-TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
-  server->change([&] { things().add({{"name", "kept"}}); });
-  server = nullptr;
-  query("ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
-  restart();
-  logIn("veteran");
-  EXPECT_TRUE(things().find(1));
-  server = nullptr;
-  query("UPDATE records SET state = replace(state, 'kept', 'lept')");
-  restart();
-  EXPECT_FALSE(things().find(1));
-}
-
-TEST_F(Storage, FullDiskIsReportedAndLosesNothing) {
-  const auto client = logIn("veteran");
+// Makes SQLite write through writeIfThereIsRoom().
+static void watchWrites() {
   sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
   for (const char* call : {"pwrite", "pwrite64"}) {
     if (!system->xGetSystemCall(system, call)) continue;
     writeForReal = system->xGetSystemCall(system, call);
     system->xSetSystemCall(system, call, reinterpret_cast<sqlite3_syscall_ptr>(writeIfThereIsRoom));
   }
-  const auto team = ServerObject().setInteger(TEAM_ID, 0).setIntegers(TEAM_PET_UIDS, {2, 1});
+}
+
+namespace {
+
+constexpr int NEWCOMER = 1, VETERAN = 2, STAFF = 3;  // ids of the starting accounts
+
+struct Storage : WithDatabase {
+  Shelf& things() { return server->accounts.shelf("things"); }
+  std::vector<std::string> namesOfThings() {
+    std::vector<std::string> names;
+    for (const auto& [key, thing] : things().all()) names.push_back(thing.at("name"));
+    return names;
+  }
+  Json& gold(int player) { return server->accounts.withId(player)->state()[CHARACTER_GOLD]; }
+
+  // Changes the database while the server is off. After the change, restart() is needed.
+  void changeFile(const std::string& sql) {
+    server = nullptr;
+    query(sql);
+  }
+  // Logs in a user of a platform, whose account is created the first time.
+  ServerObject logInByPlatform(const std::string& user) {
+    return make<Client>(*server)->ask(
+        ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM.code,
+        toServerObject({{USER_PLATFORM, 4}, {USER_ID, user}, {USER_TOKEN, "token"}}));
+  }
+};
+
+// Acts as a user who can't write to files of others, because root can write to any file.
+class AsOrdinaryUser {
+ public:
+  AsOrdinaryUser() {
+    constexpr uid_t nobody = 65534;
+    if (user_ == 0) EXPECT_EQ(seteuid(nobody), 0);
+  }
+  ~AsOrdinaryUser() { EXPECT_EQ(seteuid(user_), 0); }
+
+ private:
+  const uid_t user_ = geteuid();
+};
+
+}  // namespace
+
+TEST_F(Storage, FailedChangeIsUndoneInMemoryAndOnDisk) {
+  server->change([&] {
+    things().add({{"name", "kept"}});
+    gold(NEWCOMER) = gold(STAFF) = 7;
+  });
+
+  server->change([&] {
+    things().erase(1);
+    things().edit("new")["name"] = "undone";
+    gold(NEWCOMER) = gold(STAFF) = 0;
+    throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+  });
+
+  for (const char* place : {"in memory", "on disk"}) {
+    EXPECT_EQ(namesOfThings(), std::vector<std::string>{"kept"}) << place;
+    EXPECT_EQ(gold(NEWCOMER), 7) << place;
+    EXPECT_EQ(gold(STAFF), 7) << place;
+    restart();
+  }
+}
+
+TEST_F(Storage, IdsOfErasedRecordsAreNotReusedAfterRestart) {
+  server->change([&] { things().add({{"name", "first"}}); });
+  server->change([&] { things().erase(1); });
+
+  restart();
+
+  EXPECT_THAT(namesOfThings(), IsEmpty());
+  EXPECT_EQ(things().add({}), 2);
+}
+
+// The first versions stored all shared records in row 0 of the players, and had no residents.
+TEST_F(Storage, DatabaseOfFirstVersionsKeepsItsDataAndGetsResidents) {
+  changeFile(R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
+      DELETE FROM states WHERE id > 2;
+      DELETE FROM logins WHERE player > 2;
+      INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
+
+  for (const char* start : {"first start", "second start"}) {
+    SCOPED_TRACE(start);
+    Loop::setWallClock(Loop::wallClock() + 1'000'000'000);
+    restart();
+
+    EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
+    EXPECT_EQ(std::ranges::distance(server->accounts.shelf("tickets").all()), 1);
+    EXPECT_THAT(residents(*server), SizeIs(30));
+    EXPECT_THAT(server->accounts.players, SizeIs(30 + 3));
+    EXPECT_EQ(residents(*server)[0]->state().at(CHARACTER_LAST_LOGIN), dateText(Loop::wallClock()));
+    logIn("veteran");
+  }
+}
+
+TEST_F(Storage, ExistingPlayersGetMissingFieldsOfNewcomer) {
+  changeFile(R"(UPDATE states SET checksum = NULL,
+      state = json_remove(state, '$.cha58', '$.cha12[0].pet25', '$.pet22.pet21'))");
+
+  restart();
+
+  const ServerObject record = make<Client>(*server)->logIn("veteran@local.test");
+  EXPECT_TRUE(record.getBoolean(CHARACTER_FRIEND_REQUESTS_ENABLED));                  // cha58
+  EXPECT_EQ(record.getObjects(CHARACTER_PETS).at(0).getInteger(PET_TRAINING), 0);     // pet25
+  EXPECT_THAT(record.getObject(PET_COLLECTION).getIntegers(PET_FUSIONS), IsEmpty());  // pet21
+  EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000) << "existing values must stay";
+}
+
+TEST_F(Storage, NewPlayerDoesNotGetPlayerIdThatAnotherHasChosen) {
+  const std::string nextId = "K" + std::to_string(100'001 + server->accounts.players.size());
+  logIn("veteran")->ask(CharacterDALC::CHANGE_PLAYER_ID, {{CHARACTER_PLAYER_ID, nextId}});
+
+  const ServerObject newPlayer = logInByPlatform("somebody");
+
+  EXPECT_NE(newPlayer.getString(CHARACTER_PLAYER_ID), nextId);
+  EXPECT_EQ(server->accounts.withPlayerId(nextId)->id, VETERAN);
+  EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr) << "the veteran's old ID";
+}
+
+TEST_F(Storage, LogInOfDeletedPlayerDoesNotOpenOtherAccount) {
+  const int deleted = logInByPlatform("first").getInteger(CHARACTER_ID);
+  changeFile("DELETE FROM states WHERE id = " + std::to_string(deleted));
+  restart();
+
+  const ServerObject second = logInByPlatform("second");
+
+  EXPECT_EQ(second.getInteger(CHARACTER_ID), deleted + 1);
+  EXPECT_EQ(errorOf(logInByPlatform("first")), ErrorCode::LOGIN_ERROR);
+}
+
+TEST_F(Storage, ResidentsFollowSameRulesAsPlayers) {
+  Player& resident = *residents(*server).front();
+  const auto errorFor = [&](const DALCAction& request, const Json& values) {
+    try {
+      actAs(*server, resident, request.dalc, request.code, values);
+    } catch (const Refusal& refusal) {
+      return refusal.code;
+    }
+    return 0;
+  };
+
+  const int ownPet = 2, missingPet = 36;
+  EXPECT_EQ(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, ownPet}}}), 0);
+  EXPECT_NE(errorFor(PetDALC::SAVE_TEAM, {{TEAM_ID, 0}, {TEAM_PET_UIDS, {1, missingPet}}}), 0);
+  EXPECT_EQ(errorFor(AdminDALC::CLEAR_XMLS, Json::object()), ErrorCode::INCORRECT_PASSWORD);
+}
+
+TEST_F(Storage, ServerWaitsWhileThereAreNoFileDescriptors) {
+  asio::ip::tcp::socket caller(Network::context());
+  caller.connect({asio::ip::address_v4::loopback(), static_cast<uint16_t>(server->gamePort())});
+
+  outOfFiles = true;
+  int handlers = 0;
+  while (handlers < 100 && Network::context().poll_one()) ++handlers;
+  outOfFiles = false;
+  EXPECT_LT(handlers, 100) << "the server must not try again at once";
+  EXPECT_THAT(server->sessions, IsEmpty());
+
+  Loop::step(1000);
+  EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
+}
+
+// Contains a damaged record of the veteran, and a copy of the original.
+struct DamagedRecord : Storage {
+  DamagedRecord() {
+    tellServer("friends veteran newcomer");
+    changeFile("CREATE TABLE whole AS SELECT * FROM states WHERE id = 2");
+  }
+  // Replaces the record by the value of an SQL expression.
+  void damage(const std::string& expression) {
+    repair();
+    query("UPDATE states SET state = " + expression + " WHERE id = 2");
+  }
+  void repair() { query("REPLACE INTO states SELECT * FROM whole"); }
+
+  static constexpr const char* NOT_JSON = "'x' || substr(state, 2)";
+};
+
+TEST_F(DamagedRecord, IsRecognizedEvenIfItIsValidJson) {
+  for (const char* expression : {NOT_JSON, "replace(state, '\"cha1\"', '\"chq1\"')",
+                                 "replace(state, '\"job0\"', '\"jab0\"')"}) {
+    damage(expression);
+    testing::internal::CaptureStderr();
+    Accounts accounts(file);
+    EXPECT_TRUE(accounts.isDamaged(*accounts.withId(VETERAN))) << expression;
+    EXPECT_FALSE(accounts.isDamaged(*accounts.withId(NEWCOMER))) << expression;
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                AllOf(HasSubstr(file), HasSubstr("veteran@local.test")));
+  }
+}
+
+TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
+  damage(NOT_JSON);
+  restart();
+
+  EXPECT_EQ(errorOf(make<Client>(*server)->logIn("veteran@local.test")), ErrorCode::LOGIN_ERROR);
+  const auto friendOfVeteran = logIn("newcomer");
+  friendOfVeteran->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}});
+}
+
+TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
+  damage(NOT_JSON);
+  const std::string damaged = query("SELECT state FROM states WHERE id = 2");
+  restart();
+
+  server->change([&] {
+    gold(VETERAN) = 5;
+    Player& veteran = *server->accounts.withId(VETERAN);
+    const Guild guild = Guild::all(*server).front();
+    ASSERT_EQ(guild.rankOf(veteran), LEADER);
+    guild.dismiss(veteran);
+  });
+  server = nullptr;
+  EXPECT_EQ(query("SELECT state FROM states WHERE id = 2"), damaged);
+
+  repair();
+  restart();
+  logIn("veteran");
+}
+
+TEST_F(Storage, DamagedMailboxDoesNotLockOutItsOwner) {
+  tellServer("mail newcomer {}");
+  changeFile("UPDATE records SET state = '{' WHERE shelf = 'mailboxes'");
+  testing::internal::CaptureStderr();
+  restart();
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("mailboxes"));
+
+  const auto newcomer = logIn("newcomer");
+
+  EXPECT_THAT(newcomer->lettersFrom("The Oracle"), IsEmpty());  // the sender of `mail`
+}
+
+TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
+  server->change([&] { things().add({{"name", "kept"}}); });
+  changeFile("ALTER TABLE states DROP COLUMN checksum; ALTER TABLE records DROP COLUMN checksum");
+  restart();
+  logIn("veteran");
+  EXPECT_TRUE(things().find(1));
+
+  changeFile("UPDATE records SET state = replace(state, 'kept', 'lept')");
+  restart();
+  EXPECT_FALSE(things().find(1)) << "the checksum must reveal the change";
+}
+
+TEST_F(Storage, FullDiskIsReportedAndLosesNothing) {
+  const auto client = logIn("veteran");
+  watchWrites();
+  const Json team = {{TEAM_ID, 0}, {TEAM_PET_UIDS, {2, 1}}};
+
   diskIsFull = true;
-  EXPECT_EQ(errorOf(client->ask(8, 2, team)), ErrorCode::SERVER_MAINTENANCE);
-  EXPECT_THAT(client->messages.back().getString(NOTIFICATION_DATA),
-              testing::HasSubstr("disk is full"));
+  EXPECT_EQ(client->errorFor(PetDALC::SAVE_TEAM, team), ErrorCode::SERVER_MAINTENANCE);
+  EXPECT_THAT(client->messages.back().getString(NOTIFICATION_DATA), HasSubstr("disk is full"));
+
   diskIsFull = false;
-  EXPECT_EQ(errorOf(client->ask(8, 2, team)), 0);
+  EXPECT_EQ(client->errorFor(PetDALC::SAVE_TEAM, team), 0);
 }
 
 TEST_F(Storage, SecondServerIsToldThatDatabaseIsInUse) {
   EXPECT_THAT([&] { Accounts accounts(file); },
-              testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("is in use")));
+              testing::ThrowsMessage<std::runtime_error>(HasSubstr("is in use")));
 }
 
 TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
   namespace fs = std::filesystem;
   server = nullptr;
   fs::permissions(file, fs::perms::owner_read);
-  const uid_t user = geteuid();
+  const bool isRoot = geteuid() == 0;
   constexpr uid_t nobody = 65534;
-  if (user == 0)  // root can write to any file
+  if (isRoot)
     for (const std::string& path : {folder, file}) ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
-  ASSERT_EQ(seteuid(user == 0 ? nobody : user), 0);
-  for (int start = 0; start < 2; ++start)
-    EXPECT_THAT([&] { Accounts accounts(file); },
-                testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
-  ASSERT_EQ(seteuid(user), 0);
+
+  {
+    const AsOrdinaryUser user;
+    for (int start = 0; start < 2; ++start)
+      EXPECT_THAT(
+          [&] { Accounts accounts(file); },
+          testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
+  }
+
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
   fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
   restart();
@@ -242,9 +325,11 @@ TEST_F(Storage, IsAccessibleOnlyToOwner) {
   namespace fs = std::filesystem;
   constexpr auto others = fs::perms::group_all | fs::perms::others_all;
   EXPECT_EQ(fs::status(folder).permissions() & others, fs::perms::none);
+
   server = nullptr;
   fs::permissions(file, fs::perms::owner_all | others);  // as earlier versions left it
   restart();
+
   for (const auto& part : fs::directory_iterator(folder))
     EXPECT_EQ(part.status().permissions() & others, fs::perms::none) << part.path();
 }
