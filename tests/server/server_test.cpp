@@ -2,8 +2,13 @@
 #include <asio/write.hpp>
 #include <random>
 
+#include "dalcs/AdminDALC.h"
+#include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
+#include "dalcs/XmlDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Holdings.h"
+#include "model/error/ErrorCode.h"
 #include "runtime/core/Errors.h"
 #include "runtime/net/Hash.h"
 #include "runtime/net/WebRequest.h"
@@ -16,241 +21,359 @@ using testing::ElementsAre, testing::EndsWith, testing::Gt, testing::SizeIs, tes
 
 namespace {
 
+std::string randomBytes(int count) {
+  std::mt19937 random(7);
+  std::string bytes(count, 0);
+  for (char& byte : bytes) byte = static_cast<char>(random());
+  return bytes;
+}
+
+// Returns a text that can't be compressed much.
+std::string randomLetters(int count) {
+  std::mt19937 random(1);
+  std::string text(count, ' ');
+  for (char& letter : text) letter = static_cast<char>('a' + random() % 26);
+  return text;
+}
+
 struct ServerTest : WithServer {
+  // Opens a connection on which the test itself writes each byte.
+  asio::ip::tcp::socket connectToServer() {
+    asio::ip::tcp::socket peer(Network::context());
+    peer.connect(
+        {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
+    return peer;
+  }
+
   Ref<Client> client = make<Client>(*server);
 };
 
 }  // namespace
 
+TEST(DataFiles, LockFileOfEditorIsIgnored) {
+  const std::filesystem::path folder = TempDir() + "books" + std::to_string(getpid());
+  std::filesystem::create_directory(folder);
+  std::filesystem::create_symlink("robin@isles.4711:1700000000", folder / ".#PetBook.xml");
+
+  EXPECT_NO_THROW(StaticData{folder});
+
+  std::filesystem::remove_all(folder);
+}
+
 // tools/start searches the log for the words "is damaged".
 TEST_F(ServerTest, ReportsLineOfDamagedDataFile) {
   testing::internal::CaptureStderr();
+
   server->data.put("PetBook.xml", "<x>\n<pet id='1/>\n</x>");
   server->data.put("ItemBook.xml", "<x>\n\n<item name='Caf\xE9'/></x>");
+
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
               AllOf(testing::HasSubstr("PetBook.xml is damaged in line 2"),
                     testing::HasSubstr("ItemBook.xml is damaged in line 3")));
 }
 
-TEST_F(ServerTest, StartsWhileEditorLocksDataFile) {
-  const std::filesystem::path folder = TempDir() + "books" + std::to_string(getpid());
-  std::filesystem::create_directory(folder);
-  std::filesystem::create_symlink("robin@isles.4711:1700000000", folder / ".#PetBook.xml");
-  EXPECT_NO_THROW(StaticData{folder});
-  std::filesystem::remove_all(folder);
-}
-
-TEST_F(ServerTest, SendsClockAndStaticDataAtLogIn) {
+TEST_F(ServerTest, SendsClockAndCompressedDataFilesWhenClientConnects) {
   EXPECT_NEAR(client->login.getNumber(SERVER_TIME), Loop::wallClock(), 2);
+
   const auto& files = client->login.getObjects(XMLS);
-  EXPECT_THAT(files, SizeIs(Gt(0u)));
+  ASSERT_THAT(files, SizeIs(Gt(0u)));
   EXPECT_THAT(files[0].getString(XML_NAME), EndsWith(".xml"));
-  EXPECT_EQ(files[0].getBytes(XML_DATA)[0], 0x78);  // a zlib stream
+  constexpr int ZLIB_MARK = 0x78;
+  EXPECT_EQ(files[0].getBytes(XML_DATA)[0], ZLIB_MARK);
 }
 
-TEST_F(ServerTest, SendsPlayerRecordOnlyWithRightPassword) {
-  EXPECT_EQ(errorOf(client->logIn("veteran@local.test", "wrong")), 1);
-  EXPECT_EQ(errorOf(client->logIn("nobody@local.test")), 1);
-  const ServerObject record = client->logIn("Veteran@Local.test");
-  EXPECT_EQ(errorOf(record), 0);
+TEST_F(ServerTest, LogInRequiresRightPasswordButIgnoresCaseOfAddress) {
+  constexpr int WRONG = ErrorCode::PASSWORD_OR_USERNAME_INCORRECT;
+  EXPECT_EQ(errorOf(client->logIn("veteran@local.test", "wrong")), WRONG);
+  EXPECT_EQ(errorOf(client->logIn("nobody@local.test")), WRONG);
 
-  for (const char* key : {"cha0",  "cha4",  "cha5",  "cha6",  "cha7",  "cha9",  "cha14",
-                          "cha21", "cha25", "cha26", "cha28", "cha34", "cha39", "cha40",
-                          "cha46", "cha47", "cha49", "cha55", "cha68", "star4", "cha76"})
+  EXPECT_EQ(errorOf(client->logIn("Veteran@Local.test")), 0);
+}
+
+// The getters throw if a field is missing or has another type.
+TEST_F(ServerTest, PlayerRecordContainsAllFieldsThatClientsRead) {
+  const ServerObject record = client->logIn("veteran@local.test");
+
+  for (std::string_view key : {CHARACTER_ID,
+                               CHARACTER_BPS,
+                               CHARACTER_LEVEL,
+                               CHARACTER_RATING,
+                               CHARACTER_GOLD,
+                               CHARACTER_CREDITS,
+                               CHARACTER_ZONE_ID,
+                               CHARACTER_ENERGY,
+                               CHARACTER_ZONE_DIFFICULTY,
+                               CHARACTER_TOKENS,
+                               CHARACTER_TICKETS,
+                               CHARACTER_TEAMS_MAX,
+                               CHARACTER_BATTLE_SPEED,
+                               CHARACTER_EXP,
+                               CHARACTER_NUM_SPINS,
+                               CHARACTER_NUM_FREE_SPINS,
+                               CHARACTER_DAILY,
+                               CHARACTER_CHAT_CHANNEL,
+                               CHARACTER_DAILY_ONE_WEEK,
+                               STAR_LAST_LEVEL_CLAIMED,
+                               CHARACTER_BOSS_TICKETS})
     EXPECT_NO_THROW(record.getInteger(key)) << key;
-  for (const char* key : {"cha1", "cha11", "cha35", "cha41", "cha43", "cha48", "cha53", "cha61"})
+  for (std::string_view key : {CHARACTER_NAME, CHARACTER_USERNAME, CHARACTER_PLAYER_ID,
+                               CHARACTER_LAST_LOGIN, CHARACTER_CREATE_TIME, CHARACTER_DAILY_TIME,
+                               CHARACTER_CHAT_MUTE_TIME, CHARACTER_LAST_DAILY_JOB_UPDATE})
     EXPECT_NO_THROW(record.getString(key)) << key;
-  for (const char* key : {"cha30", "cha36", "cha52", "cha58"})
+  for (std::string_view key : {CHARACTER_ADMIN, CHARACTER_GLOBAL_CHAT_ENABLED, CHARACTER_MODERATOR,
+                               CHARACTER_FRIEND_REQUESTS_ENABLED})
     EXPECT_NO_THROW(record.getBoolean(key)) << key;
-  for (const char* key : {"cha20", "cha22", "cha27", "cha29", "cha77"})
+  for (std::string_view key :
+       {CHARACTER_SPIN_MILLISECONDS, CHARACTER_ENERGY_MILLISECONDS, CHARACTER_TOKEN_MILLISECONDS,
+        CHARACTER_TICKET_MILLISECONDS, CHARACTER_BOSS_TICKET_MILLISECONDS})
     EXPECT_NO_THROW(record.getNumber(key)) << key;
-  for (const char* key : {"cha12", "cha13", "cha16", "cha17", "cha19", "cha31", "cha37", "cha44",
-                          "cha54", "cha59", "cha60", "rail1", "sta00"})
+  for (std::string_view key :
+       {CHARACTER_PETS, CHARACTER_ZONES, CHARACTER_FRIENDS, CHARACTER_REQUESTS,
+        CHARACTER_INVENTORY_ITEMS, CHARACTER_TEAMS, CHARACTER_JOBS_ACTIVE, CHARACTER_ACHIEVEMENTS,
+        CHARACTER_CHAT_IGNORES, CHARACTER_TIMED_MODIFIERS, CHARACTER_EQUIPMENT, TUTORIAL_ALL_RAILS,
+        STARTER_PACK_OBJ})
     EXPECT_NO_THROW(record.getObjects(key)) << key;
-  EXPECT_NO_THROW(record.getIntegers("cha38"));
-  for (const char* key : {"pet18", "pet21", "pet25"})
-    EXPECT_NO_THROW(record.getObject("pet22").getIntegers(key)) << key;
+  EXPECT_NO_THROW(record.getIntegers(CHARACTER_JOBS_COMPLETE));
+  for (std::string_view key : {PET_LEVELS, PET_FUSIONS, PET_TRAINING})
+    EXPECT_NO_THROW(record.getObject(PET_COLLECTION).getIntegers(key)) << key;
 }
 
-TEST_F(ServerTest, CreatesAccountsOnlyWithStaffPassword) {
-  const auto request = [](const std::string& email, const std::string& adminPassword) {
-    return ServerObject()
-        .setString(CHARACTER_EMAIL, email)
-        .setString(CHARACTER_PASSWORD, "hash")
-        .setString(ADMIN_PASSWORD, adminPassword);
+TEST_F(ServerTest, CreatingAccountRequiresStaffPasswordAndUnusedAddress) {
+  const auto create = [&](const std::string& email, const std::string& adminPassword) {
+    return client->errorFor(
+        CharacterDALC::CREATE,
+        {{CHARACTER_EMAIL, email}, {CHARACTER_PASSWORD, "hash"}, {ADMIN_PASSWORD, adminPassword}});
   };
   const std::string right = server->settings.adminPassword;
-  EXPECT_EQ(errorOf(client->ask(2, 3, request("new@local.test", "guess"))), 28);
-  EXPECT_EQ(errorOf(client->ask(2, 3, request("veteran@local.test", right))), 3);
-  const ServerObject record = client->ask(2, 3, request("new@local.test", right));
-  EXPECT_THAT(record.getObjects("rail1"), SizeIs(3));
-  EXPECT_EQ(errorOf(client->ask(2, 4)), 0);
-  EXPECT_EQ(errorOf(client->ask(2, 4)), 26);  // nobody is logged in any more
+
+  EXPECT_EQ(create("new@local.test", "guess"), ErrorCode::INCORRECT_PASSWORD);
+  EXPECT_EQ(create("veteran@local.test", right), ErrorCode::EMAIL_IN_USE);
+  EXPECT_EQ(create("new@local.test", right), 0);
+}
+
+TEST_F(ServerTest, LogOutEndsPlayersRights) {
+  client->logIn("veteran@local.test");
+
+  EXPECT_EQ(client->errorFor(CharacterDALC::LOGOUT), 0);
+
+  EXPECT_EQ(client->errorFor(CharacterDALC::LOGOUT), ErrorCode::LOGIN_ERROR);
 }
 
 TEST_F(ServerTest, PlatformAccountRequiresItsToken) {
-  const auto request = [](const std::string& id, const std::string& token) {
-    return ServerObject()
-        .setInteger(USER_PLATFORM, 5)
-        .setString(USER_ID, id)
-        .setString(USER_TOKEN, token);
+  const auto logIn = [&](const std::string& user, const std::string& token) {
+    return client->ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_PLATFORM.code,
+                       toServerObject({{USER_PLATFORM, 5}, {USER_ID, user}, {USER_TOKEN, token}}));
   };
-  const int id = client->ask(2, 1, request("7", "token")).getInteger(CHARACTER_ID);
-  EXPECT_EQ(client->ask(2, 1, request("7", "token")).getInteger(CHARACTER_ID), id);
-  EXPECT_EQ(errorOf(client->ask(2, 1, request("7", "other"))), 1);
-  EXPECT_NE(client->ask(2, 1, request("8", "other")).getInteger(CHARACTER_ID), id);
-  EXPECT_EQ(errorOf(client->ask(2, 1, request("", ""))), 1);
+  constexpr int WRONG = ErrorCode::PASSWORD_OR_USERNAME_INCORRECT;
+  const int id = logIn("7", "token").getInteger(CHARACTER_ID);  // creates the account
+
+  EXPECT_EQ(logIn("7", "token").getInteger(CHARACTER_ID), id);
+  EXPECT_EQ(errorOf(logIn("7", "other")), WRONG);
+  EXPECT_NE(logIn("8", "other").getInteger(CHARACTER_ID), id);
+  EXPECT_EQ(errorOf(logIn("", "")), WRONG);
 }
 
-TEST_F(ServerTest, RejectsStaffRequestsWithoutStaffLogIn) {
-  const auto password = ServerObject().setString(
-      ADMIN_PASSWORD, md5(server->settings.adminPassword + server->settings.hashSalt));
+TEST_F(ServerTest, StaffLogInRequiresStaffAccountAndPassword) {
+  const std::string right = md5(server->settings.adminPassword + server->settings.hashSalt);
+  const auto logInAsStaff = [&](const std::string& password) {
+    return client->errorFor(AdminDALC::LOGIN, {{ADMIN_PASSWORD, password}});
+  };
   client->logIn("newcomer@local.test");
-  EXPECT_EQ(errorOf(client->ask(4, 1, password)), 28);  // not a staff account
-  EXPECT_EQ(errorOf(client->ask(4, 3)), 28);
-  server->accounts.players.at(1).state()[CHARACTER_ADMIN] = true;
-  server->accounts.save();
-  EXPECT_EQ(errorOf(client->ask(4, 1, ServerObject().setString(ADMIN_PASSWORD, "guess"))), 28);
-  EXPECT_EQ(errorOf(client->ask(4, 1, password)), 0);
-  EXPECT_NE(errorOf(client->ask(4, 3)), 28);
+  EXPECT_EQ(logInAsStaff(right), ErrorCode::INCORRECT_PASSWORD) << "not a staff account";
+
+  server->change([&] { account("newcomer").state()[CHARACTER_ADMIN] = true; });
+
+  EXPECT_EQ(logInAsStaff("guess"), ErrorCode::INCORRECT_PASSWORD);
+  EXPECT_EQ(client->errorFor(AdminDALC::CLEAR_XMLS), ErrorCode::INCORRECT_PASSWORD);
+  EXPECT_EQ(logInAsStaff(right), 0);
+  EXPECT_EQ(client->errorFor(AdminDALC::CLEAR_XMLS), 0);
 }
 
 TEST_F(ServerTest, NewLogInDisconnectsOldOne) {
   client->logIn("veteran@local.test");
+
   const auto second = logIn("veteran");
+
   EXPECT_TRUE(until([&] { return client->closed; }));
-  EXPECT_EQ(errorOf(second->ask(2, 4)), 0);
+  EXPECT_EQ(second->errorFor(CharacterDALC::LOGOUT), 0);
 }
 
-TEST_F(ServerTest, RefillsEnergyAndTicketsOverTime) {
-  server->data.put("VariableBook.xml",
-                   "<data><variables><energyMax>10</energyMax><energyCooldown>60000"
-                   "</energyCooldown><ticketMax>3</ticketMax></variables></data>");
-  Player& player = server->accounts.players.at(1);
+struct Refills : ServerTest {
+  Refills() {
+    server->data.put("VariableBook.xml",
+                     "<data><variables><energyMax>10</energyMax>"
+                     "<energyCooldown>60000</energyCooldown><ticketMax>3</ticketMax>"
+                     "</variables></data>");
+  }
+
+  Player& player = account("newcomer");
+};
+
+TEST_F(Refills, EnergyGrowsByOnePointPerMinute) {
   player.state()[CHARACTER_ENERGY] = 10;
-  EXPECT_THAT(spend(*server, player, ENERGY, 4).at(CHARACTER_ENERGY), 6);
-  player.state()[CHARACTER_BOSS_TICKETS] = 1;
-  spend(*server, player, BOSS_TICKETS, 1);
-  Loop::skip(150'000);
+  spend(*server, player, ENERGY, 4);
+
+  Loop::skip(150'000);  // two and a half minutes
+
   const Json reply = refill(*server, player, ENERGY);
-  EXPECT_EQ(reply.at(CHARACTER_ENERGY), 8);
+  EXPECT_EQ(reply.at(CHARACTER_ENERGY), 10 - 4 + 2);
   EXPECT_NEAR(reply.at(CHARACTER_ENERGY_MILLISECONDS).get<double>(), -30'000, 1);
   EXPECT_THROW(spend(*server, player, ENERGY, 9), Refusal);
+}
+
+TEST_F(Refills, StopAtMaximum) {
+  player.state()[CHARACTER_ENERGY] = 6;
+  player.state()[CHARACTER_BOSS_TICKETS] = 1;
+  spend(*server, player, ENERGY, 1);
+  spend(*server, player, BOSS_TICKETS, 1);
+
   Loop::skip(1e9);
+
   EXPECT_EQ(refill(*server, player, ENERGY).at(CHARACTER_ENERGY), 10);
   EXPECT_EQ(refill(*server, player, BOSS_TICKETS).at(CHARACTER_BOSS_TICKETS), 3);
 }
 
-TEST_F(ServerTest, KeepsSavedChangesAndUndoesOthers) {
+struct AccountsFile : ServerTest {
+  AccountsFile() { std::remove(file.c_str()); }
+  ~AccountsFile() override { std::remove(file.c_str()); }
+
+  Player& createPlayer(Accounts& accounts) {
+    return accounts.create("a@b", "secret", [&](int) { return account("newcomer").saved(); });
+  }
+
   const std::string file = TempDir() + std::to_string(getpid()) + "accounts.db";
-  std::remove(file.c_str());
+};
+
+TEST_F(AccountsFile, KeepsOnlySavedChanges) {
   {
     Accounts accounts(file);
-    Player& player = accounts.create("a@b", "secret",
-                                     [&](int) { return server->accounts.players.at(1).saved(); });
-    player.state()["cha7"] = 2;
+    Player& player = createPlayer(accounts);
+    player.state()[CHARACTER_GOLD] = 2;
     accounts.save();
-    player.state()["cha7"] = 3;
+    player.state()[CHARACTER_GOLD] = 3;
     accounts.undo();
-    EXPECT_EQ(player.state()["cha7"], 2);
-    player.state()["cha7"] = 4;  // never saved, as if the program had crashed
+    EXPECT_EQ(player.state()[CHARACTER_GOLD], 2);
+    player.state()[CHARACTER_GOLD] = 4;  // never saved, as if the program had crashed
   }
+
   Accounts accounts(file);
-  EXPECT_EQ(accounts.find("a@b", "secret")->state()["cha7"], 2);
+  EXPECT_EQ(accounts.find("a@b", "secret")->state()[CHARACTER_GOLD], 2);
+}
+
+TEST_F(AccountsFile, FindsPlayerOnlyByRightLoginAndPassword) {
+  Accounts accounts(file);
+  const Player& player = createPlayer(accounts);
+
+  EXPECT_EQ(accounts.find("a@b", "secret"), &player);
   EXPECT_EQ(accounts.find("a@b", "Secret"), nullptr);
   EXPECT_EQ(accounts.find("' OR 1=1 --", "secret"), nullptr);
 }
 
-TEST_F(ServerTest, ObeysControlCommands) {
-  client->logIn("newcomer@local.test");
-  EXPECT_EQ(server->control("refuse 151 23 1"), "ok");
-  EXPECT_EQ(errorOf(client->ask(2, 7)), 149);  // the request has no fields
-  EXPECT_EQ(errorOf(client->ask(23, 1)), 151);
-  EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
+struct ServerCommands : ServerTest {
+  ServerCommands() { client->logIn("newcomer@local.test"); }
+};
 
-  server->control("silence on");
-  EXPECT_TRUE(client->ask(23, 1).empty());
-  server->control("silence off");
+TEST_F(ServerCommands, RefuseRejectsNextRequestOfItsKind) {
+  tellServer("refuse 151 23 1");  // the codes of SERVER_MAINTENANCE and GET_XMLS
 
-  client->messages.clear();
-  EXPECT_EQ(server->control(R"(push 1 2 {"not0": 10, "not1": "Hello"})"), "ok");
-  EXPECT_EQ(server->control("push 1 2 {"), "that is not a JSON object");
-  EXPECT_TRUE(until([&] { return !client->messages.empty(); }));
-  EXPECT_EQ(client->messages[0].dump(), R"({"act0":2,"dal0":1,"not0":10,"not1":"Hello"})");
+  EXPECT_EQ(client->errorFor(CharacterDALC::SAVE_CONFIG), ErrorCode::BAD_CLIENT_DATA)
+      << "the server must handle other requests, here one without the fields it needs";
+  EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), ErrorCode::SERVER_MAINTENANCE);
+  EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
+}
 
-  server->control("drop");
+TEST_F(ServerCommands, SilenceSuppressesReplies) {
+  tellServer("silence on");
+  EXPECT_TRUE(client->ask(XmlDALC::GET_XMLS).empty());
+
+  tellServer("silence off");
+  EXPECT_FALSE(client->ask(XmlDALC::GET_XMLS).empty());
+}
+
+TEST_F(ServerCommands, PushSendsMessageToPlayers) {
+  tellServer(R"(push 1 2 {"not0": 10, "not1": "Hello"})");  // a NOTIFICATION
+
+  client->catchUp();
+  EXPECT_TRUE(client->heard(GameDALC::NOTIFICATION,
+                            {{NOTIFICATION_TYPE, 10}, {NOTIFICATION_DATA, "Hello"}}));
+}
+
+TEST_F(ServerCommands, DropClosesConnections) {
+  tellServer("drop");
+
   EXPECT_TRUE(until([&] { return client->closed; }));
   EXPECT_FALSE(client->connection->connected());
+}
+
+TEST_F(ServerCommands, InvalidCommandsAreReported) {
+  EXPECT_EQ(server->control("push 1 2 {"), "that is not a JSON object");
   EXPECT_EQ(server->control("dance"), "unknown command");
 }
 
-TEST_F(ServerTest, DeliversMessagesWithinRooms) {
-  client->logIn("veteran@local.test");
-  const auto other = logIn("newcomer");
-  const auto room = make<EchoRoom>();
-  for (const Ref<Session>& session : std::vector(server->sessions)) room->enter(*session);
-  ASSERT_TRUE(until([&] {
-    const Room* entered = client->connection->room(room->zone, room->id);
-    return entered && entered->users.size() == 2;
-  }));
+// Contains the veteran and the newcomer, who have entered the same room.
+struct TwoInRoom : ServerTest {
+  TwoInRoom() {
+    client->logIn("veteran@local.test");
+    other = logIn("newcomer");
+    for (const Ref<Session>& session : std::vector(server->sessions)) room->enter(*session);
+    EXPECT_TRUE(until([&] { return enteredRoom() && enteredRoom()->users.size() == 2; }));
+    client->messages.clear();
+  }
+  // Returns the room as the veteran's client knows it, or null.
+  const Room* enteredRoom() { return client->connection->room(room->zone, room->id); }
 
-  client->messages.clear();
-  client->connection->sendToRoom(*client->connection->room(room->zone, room->id), "BattlePlugin",
-                                 ServerObject().setInteger("act0", 7));
+  Ref<Client> other;
+  const Ref<EchoRoom> room = make<EchoRoom>();
+};
+
+TEST_F(TwoInRoom, MoveReachesRoomWhoseAnswerReachesBoth) {
+  client->connection->sendToRoom(*enteredRoom(), "BattlePlugin",
+                                 ServerObject().setInteger(ACTION_TYPE, 7));
+
   EXPECT_TRUE(until([&] { return !client->messages.empty() && !other->messages.empty(); }));
-  EXPECT_THAT(room->played, ElementsAre(207));
+  const int veteran = account("veteran").id;
+  EXPECT_THAT(room->played, ElementsAre(100 * veteran + 7));
+}
 
+TEST_F(TwoInRoom, PlayerCanLeaveRoom) {
   client->connection->leaveRoom(room->zone, room->id);
-  EXPECT_TRUE(until([&] { return !client->connection->room(room->zone, room->id); }));
+
+  EXPECT_TRUE(until([&] { return !enteredRoom(); }));
   EXPECT_THAT(room->sessions, SizeIs(1));
 }
 
 TEST_F(ServerTest, InvalidDataDisconnectsOnlyItsSender) {
   client->logIn("newcomer@local.test");
-  std::mt19937 random(7);
-  const std::string greeting = std::string("MOB\2", 4);
-  const std::string garbage = [&] {
-    std::string bytes(5000, 0);
-    for (char& byte : bytes) byte = static_cast<char>(random());
-    return bytes;
-  }();
-  const std::vector<std::string> openings = {
-      garbage,
-      "GET / HTTP/1.1\r\n\r\n",
-      greeting + garbage,
-      greeting + std::string("\xff\xff\xff\xff", 4),      // a huge length
-      greeting + std::string("\0\0\0\1\0", 5),            // an empty message
-      greeting + std::string("\0\0\0\x08\1\2op\1\4", 10)  // half a frame
-  };
+  const std::string greeting("MOB\2", 4), garbage = randomBytes(5000);
+  const std::string hugeLength("\xff\xff\xff\xff", 4), emptyMessage("\0\0\0\1\0", 5);
+  const std::string halfFrame("\0\0\0\x08\1\2op\1\4", 10);
+
   std::vector<asio::ip::tcp::socket> peers;
-  for (const std::string& opening : openings) {
-    peers.emplace_back(Network::context())
-        .connect(
-            {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
+  for (const std::string& opening :
+       {garbage, std::string("GET / HTTP/1.1\r\n\r\n"), greeting + garbage, greeting + hugeLength,
+        greeting + emptyMessage, greeting + halfFrame}) {
+    peers.push_back(connectToServer());
     asio::write(peers.back(), asio::buffer(opening));
   }
+
   // Only the player and the client with the unfinished frame stay connected.
   EXPECT_TRUE(until([&] { return server->sessions.size() == 2; }));
-  EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
+  EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
 }
 
 TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
-  server->data.put(
-      "Large.xml", "<a>" + [] {
-        std::mt19937 random(1);
-        std::string text(2'000'000, ' ');
-        for (char& c : text) c = static_cast<char>('a' + random() % 26);
-        return text;
-      }() + "</a>");
-  asio::ip::tcp::socket peer(Network::context());
-  peer.connect({asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(server->gamePort())});
+  server->data.put("Large.xml", "<a>" + randomLetters(2'000'000) + "</a>");
+  asio::ip::tcp::socket peer = connectToServer();
   EXPECT_TRUE(until([&] { return server->sessions.size() == 2; }));
 
+  // Request the data files, which are large now, again and again.
   ServerObject::Bytes bytes;
   Frames::writeGreeting(bytes);
   Frames::write(
       bytes, ServerObject().setInteger("op", 1).setString("user", "Login").setObject("data", {}));
-  const auto request = ServerObject().setInteger(DALC_ID, 23).setInteger(ACTION_TYPE, 1);
+  const auto request = ServerObject()
+                           .setInteger(DALC_ID, XmlDALC::GET_XMLS.dalc)
+                           .setInteger(ACTION_TYPE, XmlDALC::GET_XMLS.code);
   for (int i = 0; i < 60; ++i) {
     Frames::write(bytes, ServerObject()
                              .setInteger("op", 2)
@@ -258,81 +381,108 @@ TEST_F(ServerTest, PeerThatNeverReadsIsDisconnected) {
                              .setObject("data", request));
   }
   asio::write(peer, asio::buffer(bytes));
+
   EXPECT_TRUE(until([&] { return server->sessions.size() == 1; }));
 }
 
 TEST_F(ServerTest, FrameFloodDoesNotBlockOtherPlayers) {
   client->logIn("newcomer@local.test");
   const auto flood = logIn("veteran");
-  for (int i = 0; i < 20'000; ++i) {
-    flood->connection->sendToPlugin(
-        "ServerPlugin", ServerObject().setInteger(DALC_ID, 1).setInteger(ACTION_TYPE, 4));
-  }
-  bool answeredMeanwhile = false;
+  const auto idle = ServerObject()
+                        .setInteger(DALC_ID, GameDALC::IDLE.dalc)
+                        .setInteger(ACTION_TYPE, GameDALC::IDLE.code);
+  for (int i = 0; i < 20'000; ++i) flood->connection->sendToPlugin("ServerPlugin", idle);
+  bool answeredDuringFlood = false;
   client->connection->on(event::pluginMessage, client,
-                         [&] { answeredMeanwhile = flood->connection->busy(); });
-  EXPECT_EQ(errorOf(client->ask(23, 1)), 0);
-  EXPECT_TRUE(answeredMeanwhile);
+                         [&] { answeredDuringFlood = flood->connection->busy(); });
+
+  EXPECT_EQ(client->errorFor(XmlDALC::GET_XMLS), 0);
+
+  EXPECT_TRUE(answeredDuringFlood);
   EXPECT_TRUE(until([&] { return !flood->connection->busy(); }));
 }
 
-TEST(ServerConnection, SurvivesInvalidServers) {
-  const auto connection = make<ServerConnection>();
-  std::string heard;
-  connection->on(event::connectionResponse, nullptr, [&](ConnectionResponseEvent& event) {
-    heard += event.successful ? "connected " : "failed";
-  });
-  connection->on(event::connectionClosed, nullptr, [&] { heard += "closed"; });
+// Contains a game server that sends only what a test tells it, and a content host that names it in
+// its settings.
+struct ConnectionTest : Test {
+  ConnectionTest() {
+    connection->on(event::connectionResponse, nullptr, [this](ConnectionResponseEvent& event) {
+      heard += event.successful ? "connected " : "failed";
+    });
+    connection->on(event::connectionClosed, nullptr, [this] { heard += "closed"; });
+  }
 
-  // The first bytes that the server sends to a new client.
-  std::string greeting;
-  asio::ip::tcp::acceptor server(Network::context(), {asio::ip::address_v4::loopback(), 0});
-  asio::ip::tcp::socket peer(Network::context());
-  const auto serve = [&] {
-    server.async_accept(
-        peer, [&](const asio::error_code&) { asio::write(peer, asio::buffer(greeting)); });
-  };
-  const std::string port = std::to_string(server.local_endpoint().port());
-  ContentHost host(Files::project("localserver/content"), 0,
-                   {{"/good.xml", "<server host='127.0.0.1' port='" + port + "'/>"},
-                    {"/elsewhere.xml", "<server host='0.0.0.0' port='" + port + "'/>"},
-                    {"/nobody.xml", "<server host='127.0.0.1' port='1'/>"},
-                    {"/wrong.xml", "<server host='127.0.0.1' port='70000'/>"},
-                    {"/text.xml", "no markup"}});
-  const auto connect = [&](const std::string& settings) {
+  // Sends these bytes to the next client that connects.
+  void serve(const std::string& bytes) {
+    greeting = bytes;
+    server.async_accept(peer, [this](const asio::error_code& error) {
+      if (!error) asio::write(peer, asio::buffer(greeting));  // an error can come after the test
+    });
+  }
+  // Connects to the server that is named in a settings file. Returns what happens until the end:
+  // "failed" or "connected closed".
+  std::string connect(const std::string& settings) {
     heard.clear();
     connection->connect("http://127.0.0.1:" + std::to_string(host.port()) + settings);
     EXPECT_TRUE(until([&] { return heard.ends_with("failed") || heard.ends_with("closed"); }));
     EXPECT_FALSE(connection->connected());
     peer.close();
     return heard;
-  };
+  }
+
+  static inline const std::string HELLO{"MOB\2", 4};            // what a real server sends first
+  static inline const std::string NO_MESSAGE{"\0\0\0\2??", 6};  // a frame without a message
+
+  asio::ip::tcp::acceptor server{Network::context(), {asio::ip::address_v4::loopback(), 0}};
+  asio::ip::tcp::socket peer{Network::context()};
+  const std::string port = std::to_string(server.local_endpoint().port());
+  ContentHost host{Files::project("localserver/content"),
+                   0,
+                   {{"/good.xml", "<server host='127.0.0.1' port='" + port + "'/>"},
+                    {"/elsewhere.xml", "<server host='0.0.0.0' port='" + port + "'/>"},
+                    {"/nobody.xml", "<server host='127.0.0.1' port='1'/>"},
+                    {"/wrong.xml", "<server host='127.0.0.1' port='70000'/>"},
+                    {"/text.xml", "no markup"}}};
+  const Ref<ServerConnection> connection = make<ServerConnection>();
+  std::string greeting, heard;
+};
+
+TEST_F(ConnectionTest, FailsWithoutServerOrValidSettings) {
   for (const char* settings : {"/nobody.xml", "/wrong.xml", "/text.xml", "/missing.xml"})
     EXPECT_EQ(connect(settings), "failed") << settings;
+}
 
-  greeting = "SSH-2.0 anything";
-  serve();
+TEST_F(ConnectionTest, FailsIfOtherSideIsNoGameServer) {
+  serve("SSH-2.0 anything");
   EXPECT_EQ(connect("/good.xml"), "failed");
-  const std::string hello("MOB\2", 4), noMessage("\0\0\0\2??", 6);
-  for (const std::string& next : {noMessage, std::string("\xff\xff\xff\xff")}) {
-    greeting = hello + next;
-    serve();
+}
+
+TEST_F(ConnectionTest, ClosesAfterInvalidFrame) {
+  const std::string hugeLength = "\xff\xff\xff\xff";
+  for (const std::string& frame : {NO_MESSAGE, hugeLength}) {
+    serve(HELLO + frame);
     EXPECT_EQ(connect("/good.xml"), "connected closed");
   }
-  serve();
-  EXPECT_EQ(connect("/elsewhere.xml"), "failed");  // other machines require encryption
+}
 
-  // Each invalid message is reported separately.
-  ServerObject::Bytes senseless;
-  for (int i = 0; i < 1000; ++i) {
-    Frames::write(senseless, ServerObject().setInteger("op", i % 7 - 1));
-    Frames::write(senseless, ServerObject().setString("op", "x"));
+TEST_F(ConnectionTest, FailsWithoutEncryptionToOtherMachine) {
+  serve(HELLO + NO_MESSAGE);
+  EXPECT_EQ(connect("/elsewhere.xml"), "failed");
+}
+
+TEST_F(ConnectionTest, ReportsEachInvalidMessageAndStaysConnected) {
+  constexpr int COUNT = 1000;
+  ServerObject::Bytes messages;
+  for (int i = 0; i < COUNT; ++i) {
+    Frames::write(messages, ServerObject().setInteger("op", i % 7 - 1));  // without other fields
+    Frames::write(messages, ServerObject().setString("op", "x"));
   }
   int reports = 0;
   catchErrors([&](const std::exception&) { ++reports; });
-  greeting = hello + std::string(senseless.begin(), senseless.end()) + noMessage;
-  serve();
-  EXPECT_EQ(connect("/good.xml"), "connected closed");
-  EXPECT_GT(reports, 1000);
+
+  serve(HELLO + std::string(messages.begin(), messages.end()) + NO_MESSAGE);
+  EXPECT_EQ(connect("/good.xml"), "connected closed");  // only NO_MESSAGE closes the connection
+
   catchErrors({});
+  EXPECT_GT(reports, COUNT);
 }
