@@ -33,15 +33,17 @@ ServerObject refusal(int code, const DALCAction& action = SampleDALC::GET) {
   return reply(0, action).setInteger(ACTION_ERROR, code);
 }
 
-// All tests share the program's only connection, so each test logs in and disconnects.
+// All tests share a server and the program's only connection, so each test logs in and disconnects.
 struct RequestsTest : Test {
   static void SetUpTestSuite() {
+    server = make<Server>(Settings::isolated());
     ServerPlugin::init(7, "salt");
     ServerPlugin::engine().on(event::connectionClosed, nullptr, [] { heard.push_back("closed"); });
     ServerPlugin::engine().on(event::unreachable, nullptr, [] { heard.push_back("unreachable"); });
     askHooks() = {.loading = [](bool on) { heard.push_back(on ? "loading" : "loaded"); },
                   .showErrorCode = [](int code, bool) { heard.push_back(std::to_string(code)); }};
   }
+  static void TearDownTestSuite() { server = nullptr; }
   void SetUp() override {
     ServerPlugin::connect(contentAddress(*server) + "ServerWeb.xml");
     ASSERT_TRUE(until([] { return ServerPlugin::engine().connected(); }));
@@ -50,37 +52,41 @@ struct RequestsTest : Test {
   }
   void TearDown() override {
     if (ServerPlugin::engine().connected()) ServerPlugin::disconnect();
+    server->control("silence off");
     heard.clear();
   }
   static bool settled() {
     return until([] { return !ServerPlugin::engine().busy(); });
   }
 
-  static inline std::vector<std::string> heard;
-  Ref<Server> server = make<Server>(Settings::isolated());
+  static inline Ref<Server> server;
+  static inline std::vector<std::string> heard;  // what the game shows, and what the tests note
   Ref<Screen> screen = make<Screen>();
 };
 
 }  // namespace
 
-TEST_F(RequestsTest, AnswerReachesListenersAndCaller) {
-  int events = 0;
-  XmlDALC::on(XmlDALC::GET_XMLS, screen, [&](DALCEvent& event) { events += event.esob.has(XMLS); });
-  ask(XmlDALC::doGetXMLs(), screen, [&](DALCEvent& event) {
-    EXPECT_EQ(events, 1);  // listeners are called first
-    heard.push_back(event.esob.has(XMLS) ? "answer" : "nothing");
+TEST_F(RequestsTest, AnswerReachesListenersBeforeCaller) {
+  XmlDALC::on(XmlDALC::GET_XMLS, screen, [] { heard.push_back("listener"); });
+
+  ask(XmlDALC::doGetXMLs(), screen, [](DALCEvent& event) {
+    EXPECT_TRUE(event.esob.has(XMLS));
+    heard.push_back("caller");
   });
+
   EXPECT_THAT(heard, ElementsAre("loading"));
   EXPECT_TRUE(settled());
-  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "answer"));
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "listener", "caller"));
 }
 
-TEST_F(RequestsTest, ErrorIsShownAndSkipsHandler) {
+TEST_F(RequestsTest, ErrorIsShownInsteadOfCallingHandler) {
   refuseNext(*server, ErrorCode::SERVER_MAINTENANCE);
+
   ask(XmlDALC::doGetXMLs(), screen.get(), &Screen::onReply,
       {.loading = false, .failed = [] { heard.push_back("failed"); }});
+
   EXPECT_TRUE(settled());
-  EXPECT_THAT(heard, ElementsAre("151", "failed"));
+  EXPECT_THAT(heard, ElementsAre(std::to_string(ErrorCode::SERVER_MAINTENANCE), "failed"));
   EXPECT_THAT(screen->replies, IsEmpty());
 }
 
@@ -92,72 +98,107 @@ TEST_F(RequestsTest, AnswerGoesToOldestRequestOfItsKind) {
   ask(SampleDALC::unheard(), second.get(), &Screen::onReply);
   ask(SampleDALC::get(), second.get(), &Screen::onReply);
   closed = nullptr;
+
   for (int n : {10, 11, 12, 13}) SampleDALC::parse(reply(n));
   SampleDALC::parse(reply(20, SampleDALC::UNHEARD));
+
   EXPECT_THAT(screen->replies, ElementsAre(10));
   EXPECT_THAT(second->replies, ElementsAre(12, 20));
-  // The loading window stays open until every request has been answered.
-  EXPECT_THAT(heard, ElementsAre("loading", "loading", "loading", "loading", "loaded"));
 }
 
-TEST_F(RequestsTest, RequestIgnoresAnswersMeantForOthers) {
+TEST_F(RequestsTest, LoadingWindowStaysOpenUntilAllRequestsAreAnswered) {
+  ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+  ask(SampleDALC::unheard(), screen.get(), &Screen::onReply);
+
+  SampleDALC::parse(reply(1));
+  EXPECT_THAT(heard, ElementsAre("loading", "loading"));
+
+  SampleDALC::parse(reply(2, SampleDALC::UNHEARD));
+  EXPECT_THAT(heard, ElementsAre("loading", "loading", "loaded"));
+}
+
+TEST_F(RequestsTest, RequestIgnoresAnswersToOthersAndThoseItDoesNotAccept) {
   server->control("silence on");
-  SampleDALC::get();  // nobody is waiting for this answer
+  SampleDALC::get();  // gets answer 1, for which nobody waits
   SampleDALC::once(SampleDALC::GET, screen, [&] {
     ask(SampleDALC::get(), screen.get(), &Screen::onReply,
         {.accepts = [](const ServerObject& message) { return message.getInteger("n") != 3; }});
   });
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
-  for (int n : {1, 2, 3, 4}) SampleDALC::parse(reply(n));
-  EXPECT_THAT(screen->replies, ElementsAre(2, 4));
 
-  SampleDALC::once(SampleDALC::GET, screen,
-                   [&] { ask(SampleDALC::get(), screen.get(), &Screen::onReply); });
-  SampleDALC::parse(reply(5));  // a push
+  for (int n : {1, 2, 3, 4}) SampleDALC::parse(reply(n));
+
   EXPECT_THAT(screen->replies, ElementsAre(2, 4));
 }
 
-TEST_F(RequestsTest, CallerCanHandleErrorsAndApplyAnswerAfterScreenCloses) {
+TEST_F(RequestsTest, RequestSentDuringPushIsNotAnsweredByIt) {
+  SampleDALC::once(SampleDALC::GET, screen,
+                   [&] { ask(SampleDALC::get(), screen.get(), &Screen::onReply); });
+
+  SampleDALC::parse(reply(1));  // a push, because there was no request
+
+  EXPECT_THAT(screen->replies, IsEmpty());
+}
+
+TEST_F(RequestsTest, CallerCanShowErrorItself) {
   ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
       {.keepLoading = true, .showError = false, .failed = [](DALCEvent& reply) {
          heard.push_back("own " + std::to_string(reply.error()));
        }});
+
   SampleDALC::parse(refusal(25, SampleDALC::UNHEARD));
+
+  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "own 25"));
+}
+
+TEST_F(RequestsTest, AnswerIsAppliedEvenIfScreenHasClosed) {
   ask(SampleDALC::answeredAsGet(), screen.get(), &Screen::onReply,
       {.loading = false, .apply = [] { heard.push_back("applied"); }});
-  screen->endBonds();
+  screen->endBonds();  // as when it closes
+
   SampleDALC::parse(reply(1));
-  EXPECT_THAT(heard, ElementsAre("loading", "loaded", "own 25", "applied"));
+
+  EXPECT_THAT(heard, ElementsAre("applied"));
   EXPECT_THAT(screen->replies, IsEmpty());
 }
 
 TEST_F(RequestsTest, LostAnswerIsNotMistakenForAnother) {
-  const auto request = [&](const char* name) {
+  const auto request = [&](const std::string& name) {
     ask(XmlDALC::doGetXMLs(), screen, [name] { heard.push_back(name); },
         {.loading = false, .showError = false, .failed = [name] {
-           heard.push_back(std::string("no ") + name);
+           heard.push_back("no " + name);
          }});
   };
   server->control("silence on");
   request("first");
   EXPECT_TRUE(settled());
   server->control("silence off");
+
   refuseNext(*server, ErrorCode::SERVER_MAINTENANCE);
   request("second");
   request("third");
+
   EXPECT_TRUE(settled());
   Loop::step(100'000);  // no request is repeated, and no error is shown
   EXPECT_THAT(heard, ElementsAre("no second", "third"));
 }
 
-TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutConnection) {
+TEST_F(RequestsTest, RequestEndsWithConnection) {
   ask(SampleDALC::get(), screen.get(), &Screen::onReply);
+
   ServerPlugin::disconnect();
+  SampleDALC::parse(reply(1));
+
   EXPECT_THAT(heard, ElementsAre("loading", "closed"));
+  EXPECT_THAT(screen->replies, IsEmpty());
+}
+
+TEST_F(RequestsTest, NothingIsSentWithoutConnection) {
+  ServerPlugin::disconnect();
+
   SampleDALC::get();
   EXPECT_FALSE(ServerPlugin::engine().busy());
-  SampleDALC::parse(reply(1));  // nobody is waiting for this answer any more
-  EXPECT_THAT(screen->replies, IsEmpty());
+
   ServerPlugin::disconnect();
   EXPECT_EQ(heard.back(), "unreachable");
 }
@@ -165,21 +206,28 @@ TEST_F(RequestsTest, NothingIsSentOrAnsweredWithoutConnection) {
 TEST_F(RequestsTest, WaitingForAnsweredRequestThrows) {
   const Request request = XmlDALC::doGetXMLs();
   EXPECT_TRUE(settled());
+
   EXPECT_THROW(ask(request, screen.get(), &Screen::onReply), std::logic_error);
   EXPECT_THAT(heard, IsEmpty());
 }
 
-TEST_F(RequestsTest, DateFollowsServerClock) {
+TEST_F(RequestsTest, DateFollowsServerClockInsteadOfMachines) {
   const double date = 1'700'000'000'000;
   ServerPlugin::setDate(date, "1.1");
+
   Loop::step(1500);
-  Loop::setWallClock(5);
+  Loop::setWallClock(5);  // somebody changes the machine's clock
+
   EXPECT_EQ(ServerPlugin::getDate(), date + 1500);
   EXPECT_EQ(ServerPlugin::getVersion(), "1.1");
+}
 
+TEST_F(RequestsTest, GlobalTimerTicksEverySecond) {
   int seconds = 0;
   ServerPlugin::globalTimer().on(event::timer, screen, [&] { ++seconds; });
+
   Loop::step(10'000);
+
   EXPECT_EQ(seconds, 10);
 }
 
