@@ -37,23 +37,28 @@ ItemLootWindow::ItemLootWindow(const Ref<ItemData>& item, const ItemWindowOption
   tile->setClickable(false);
   Util::showIn(child("placeholderThumbnail"), tile);
 
-  DisplayObject& useBtn = child("useBtn");
-  const bool hasDescription = record->desc() != BaseRef::BLANK;
-  if (hasDescription) {
-    Util::setCenteredHtml(child<TextField>("itemDescTxt"), Util::parseString(record->desc()));
-  } else {
-    DisplayObject& frame = child("itemDescTxtWindow");
-    useBtn.setY(useBtn.y() - frame.height());
-    frame.detach();
-    child("itemDescTxt").detach();
-  }
+  showDescription(record->desc());
 
+  DisplayObject& useBtn = child("useBtn");
   Util::onClick(useBtn, this, [record] { DialogManager::doUseItem(record); });
   const bool canUse = options.allowUse && record->usable();
   if (!canUse) useBtn.detach();
 
   // Start the animation only after the window has measured its content.
   if (options.zoom) once(event::toStage, this, [this] { Util::zoomIn(this); });
+}
+
+void ItemLootWindow::showDescription(const std::string& description) {
+  if (description != BaseRef::BLANK) {
+    Util::setCenteredHtml(child<TextField>("itemDescTxt"), Util::parseString(description));
+    return;
+  }
+
+  // Remove the empty frame and move the button to its place.
+  DisplayObject &frame = child("itemDescTxtWindow"), &useBtn = child("useBtn");
+  useBtn.setY(useBtn.y() - frame.height());
+  frame.detach();
+  child("itemDescTxt").detach();
 }
 
 RevampedItemLootWindow::RevampedItemLootWindow(const Ref<ItemData>& item,

@@ -104,7 +104,8 @@ PetWindow::PetWindow(const Ref<PetData>& pet, PetList list, int tab, bool tweenI
   Util::onClick(child("rightArrow"), this, [this] { step(1); });
 
   const auto found = std::ranges::find(list_, pet);
-  if (found != list_.end()) listIndex_ = int(found - list_.begin());
+  const bool isInList = found != list_.end();
+  if (isInList) listIndex_ = int(found - list_.begin());
   populateWithPetData(pet);
   if (tweenIn && tutorialComplete()) Util::tweenIn(this, {.dy = -Util::TWEEN_POSITION_OFFSET});
 }
