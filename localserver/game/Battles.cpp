@@ -84,6 +84,7 @@ struct Loot {
   std::vector<Item> pool;        // items from which a few are drawn
 };
 
+// Reads the tables with these names, which are separated by commas. Skips unknown items.
 Loot readLoot(const Server& server, const std::string& tables) {
   const pugi::xml_node book = server.data.root("LootBook.xml");
   Loot loot;

@@ -198,7 +198,8 @@ Json spend(const Server& server, Player& player, const Refill& refill, int count
 
   const double now = Loop::wallClock();
   int amount = player.state().at(refill.amount);
-  Json& dues = player.state().emplace("_due", Json::object()).first.value();
+  if (!player.state().contains("_due")) player.state()["_due"] = Json::object();
+  Json& dues = player.state()["_due"];
   // The time of the next point, which is at most one interval away even if the clock was set back.
   double due = std::min(dues.value(refill.amount, now + interval), now + interval);
   while (amount < maximum && due <= now) {

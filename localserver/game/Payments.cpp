@@ -147,9 +147,10 @@ Json rewardVideo(Session& session, const ServerObject& request) {
   const Server& server = session.server;
   Player& player = *session.player;
   const pugi::xml_node offer = findVideoOffer(server, request);
-  if (nextVideo(player, offer) > Loop::wallClock()) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+  Json& next = nextVideo(player, offer);
+  if (next > Loop::wallClock()) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
 
-  nextVideo(player, offer) = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
+  next = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
   const Offer bundle = findOffer(server, player, offer.attribute("bundleID").as_int());
   Json reply = giveContents(server, player, bundle).at(0);
   reply.update(getVideoState(session, request));

@@ -83,6 +83,7 @@ Json giveExperience(Session& session, const ServerObject& request) {
 
 // Summoning, fusion, training, ranks
 
+// Turns badges into a new pet.
 Json summon(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(PET_ID);

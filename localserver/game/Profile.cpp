@@ -55,7 +55,8 @@ Json changePlayerId(Session& session, const ServerObject& request) {
 }
 
 Json& earlierNames(Player& player) {
-  return player.state().emplace("_names", Json::array()).first.value();
+  if (!player.state().contains("_names")) player.state()["_names"] = Json::array();
+  return player.state()["_names"];
 }
 
 // Players can only see their own earlier names.

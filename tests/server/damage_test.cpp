@@ -15,35 +15,33 @@ using testing::HasSubstr, testing::IsEmpty;
 
 namespace {
 
-constexpr double DAY = 86'400'000;
+struct DamagedDatabase : WithDatabase {
+  ~DamagedDatabase() override { catchFlaws(nullptr); }
 
-struct Damage : WithDatabase {
-  ~Damage() override { catchFlaws(nullptr); }
-
-  void ask(const char* player, int dalc, Action action, const Json& request) {
-    ASSERT_EQ(errorOf(logIn(player)->ask(dalc, action.code, toServerObject(request))), 0)
-        << request;
+  // Sends a request, which must succeed.
+  void ask(const char* player, const DALCAction& request, const Json& values) {
+    ASSERT_EQ(logIn(player)->errorFor(request, values), 0) << player << " " << values;
   }
   void enterGauntlet(const char* player) {
-    ask(player, ServerPlugin::EVENT_DALC, EventDALC::EVENT_ENTER,
-        {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}});
+    ask(player, EventDALC::EVENT_ENTER, {{EVENT_TYPE, EventRef::EVENT_TYPE_PVP}});
   }
 
+  // Puts something on every shelf.
   void fillDatabase() {
-    constexpr int chat = ServerPlugin::CHAT_DALC, friends = ServerPlugin::FRIEND_DALC;
-    ask("veteran", ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON,
-        {{GUILD_ZONE_RAID_ID, 1}});
-    for (const char* line :
+    ask("veteran", GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, 1}});
+    for (const char* command :
          {"guild newcomer MossyPaws 4", "friends veteran newcomer staff", "strike veteran 1 300",
           "mail newcomer {}", "mail veteran {}", "score veteran 1 320", "residents chat"})
-      tellServer(line);
+      tellServer(command);
     enterGauntlet("veteran");
-    ask("veteran", chat, ChatDALC::ONE_TO_ONE_MESSAGE, {{CHARACTER_ID, 1}, {CHAT_MESSAGE, "Hi"}});
-    ask("veteran", chat, ChatDALC::IGNORE, {{CHARACTER_ID, 5}});
-    ask("newcomer", friends, FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, 6}});
-    ask("newcomer", friends, FriendDALC::SEND_GIFT, {{FRIEND_GIFT_ALL, true}, {FRIEND_CHARID, 0}});
-    ask("staff", chat, ChatDALC::MUTE,
-        {{CHARACTER_ID, 1},
+
+    const int newcomer = account("newcomer").id;
+    ask("veteran", ChatDALC::ONE_TO_ONE_MESSAGE, {{CHARACTER_ID, newcomer}, {CHAT_MESSAGE, "Hi"}});
+    ask("veteran", ChatDALC::IGNORE, {{CHARACTER_ID, 5}});
+    ask("newcomer", FriendDALC::SEND_CHARID_REQUEST, {{CHARACTER_ID, 6}});
+    ask("newcomer", FriendDALC::SEND_GIFT, {{FRIEND_GIFT_ALL, true}, {FRIEND_CHARID, 0}});
+    ask("staff", ChatDALC::MUTE,
+        {{CHARACTER_ID, newcomer},
          {CHARACTER_CHAT_MUTE_TIME, 3600},
          {CHARACTER_CHAT_MUTE_REASON, 1},
          {CHAT_LOG, ""}});
@@ -51,7 +49,7 @@ struct Damage : WithDatabase {
 
   // Changes the database while the server is stopped. Returns what the server prints when it starts
   // again.
-  std::string spoil(const std::string& statement) {
+  std::string change(const std::string& statement) {
     server = nullptr;
     EXPECT_NE(query(statement + "; SELECT total_changes()"), "0") << statement;
     testing::internal::CaptureStderr();
@@ -65,12 +63,14 @@ struct Damage : WithDatabase {
     catchFlaws([&](const std::string& flaw) {
       if (flaw.starts_with("the server failed")) failures.push_back(flaw);
     });
-    for (double days : {0, 1, 8}) {
-      Loop::setWallClock(SCRIPT_DATE + days * DAY + 60'000);
+    constexpr double MINUTE = 60'000, DAY = 24 * 60 * MINUTE;
+    for (int days : {0, 1, 8}) {
+      Loop::setWallClock(SCRIPT_DATE + days * DAY + MINUTE);
       Loop::step(1000);
       for (const char* player : {"newcomer", "veteran"}) logIn(player);
-      for (const char* habit : {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
-        tellServer(std::string("residents ") + habit);
+      for (const std::string habit :
+           {"chat", "answer", "befriend", "gift", "admit", "talk", "raid"})
+        tellServer("residents " + habit);
     }
     catchFlaws(nullptr);
     EXPECT_THAT(failures, IsEmpty());
@@ -79,56 +79,63 @@ struct Damage : WithDatabase {
 
 // Simulates a database from an earlier version, which lacks newer values and contains a type of
 // event that no longer exists.
-TEST_F(Damage, DatabaseFromEarlierVersionStillWorks) {
+TEST_F(DamagedDatabase, FromEarlierVersionStillWorks) {
   fillDatabase();
-  spoil(R"(
+
+  change(R"(
       UPDATE records SET checksum = NULL, state = json_remove(state, '$.gui39', '$._offer.stakes.enemyWin');
       INSERT INTO records SELECT shelf, '"old"', json_set(state, '$.type', 99), NULL FROM records
           WHERE shelf = 'eventRuns' LIMIT 1;
       UPDATE states SET checksum = NULL, state = json_set(
           json_remove(state, '$.rail1[0].tut2[15]', '$.rail1[2]'), '$._deeds', json('[{"kind": 12}]')))");
+
   enterGauntlet("veteran");
-  ask("newcomer", ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS,
-      {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
+  ask("newcomer", CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
   tellServer("guild newcomer none");
   playOn();
 }
 
 // Damages three players and one record of each shelf, at the position given by the parameter. The
 // records remain valid JSON, but have wrong checksums.
-struct WrongBytes : Damage, testing::WithParamInterface<int> {};
+struct WrongBytes : DamagedDatabase, testing::WithParamInterface<int> {};
 
 TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
   fillDatabase();
-  const std::string said = spoil(
+  const std::string damageRecords =
       "UPDATE records SET state = state || ' ' WHERE rowid IN (SELECT rowid FROM"
-      " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM"
-      " records) WHERE place = " +
-      std::to_string(GetParam()) +
-      "); UPDATE states SET state = replace(state, '\"cha1\"', '\"chq1\"')"
-      " WHERE id IN (3, 5, 6)");
-  for (const char* named : {"of \"guilds\" is damaged", "player 3 (staff@local.test) is damaged"})
-    EXPECT_THAT(said, HasSubstr(named));
+      " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM records)"
+      " WHERE place = " +
+      std::to_string(GetParam()) + ")";
+  const std::string damagePlayers =
+      "UPDATE states SET state = replace(state, '\"cha1\"', '\"chq1\"') WHERE id IN (3, 5, 6)";
+
+  const std::string messages = change(damageRecords + ";" + damagePlayers);
+
+  EXPECT_THAT(messages, HasSubstr("of \"guilds\" is damaged"));
+  EXPECT_THAT(messages, HasSubstr("player 3 (staff@local.test) is damaged"));
   playOn();
 }
 
 INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
 
-TEST_F(Damage, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
+TEST_F(DamagedDatabase, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
   const int next = static_cast<int>(server->accounts.players.size()) + 1;
-  for (const auto& [wrong, free] : {std::pair(next, next + 1), {0, next + 2}}) {
-    EXPECT_THAT(spoil("UPDATE states SET id = " + std::to_string(wrong) +
-                      " WHERE state LIKE '%\"cha0\":5,%'"),
-                HasSubstr("player 5 "));
+  const struct { int wrongId, freeId; } cases[] = {{next, next + 1}, {0, next + 2}};
+  for (const auto& [wrongId, freeId] : cases) {
+    const std::string messages = change("UPDATE states SET id = " + std::to_string(wrongId) +
+                                        " WHERE state LIKE '%\"cha0\":5,%'");
+
+    EXPECT_THAT(messages, HasSubstr("player 5 "));
     playOn();
     const auto state = [&](int) { return server->accounts.withId(1)->saved(); };
-    EXPECT_EQ(server->accounts.createWithoutLogin(state).id, free);
+    EXPECT_EQ(server->accounts.createWithoutLogin(state).id, freeId);
   }
 }
 
-TEST_F(Damage, DamagedLogInDoesNotOpenOtherAccount) {
-  EXPECT_THAT(spoil("UPDATE logins SET player = 2 WHERE player = 3"),
-              HasSubstr("log-in staff@local.test is damaged"));
+TEST_F(DamagedDatabase, DamagedLogInDoesNotOpenOtherAccount) {
+  const std::string messages = change("UPDATE logins SET player = 2 WHERE player = 3");
+
+  EXPECT_THAT(messages, HasSubstr("log-in staff@local.test is damaged"));
   EXPECT_EQ(errorOf(make<Client>(*server)->logIn("staff@local.test")),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
   playOn();

@@ -1,3 +1,5 @@
+// Checks the texts of the game against the data that they describe.
+
 #include <cmath>
 #include <regex>
 
@@ -20,26 +22,35 @@ pugi::xml_document allData() {
   return all;
 }
 
+// Splits a text into words in lower case. The commas in numbers such as 1,000 are removed.
+std::vector<std::string> wordsIn(const std::string& text) {
+  static const std::regex word("[[:alnum:],]+");
+  std::vector<std::string> words;
+  for (std::sregex_iterator at(text.begin(), text.end(), word), end; at != end; ++at) {
+    words.push_back(lowerCase(at->str()));
+    std::erase(words.back(), ',');
+  }
+  return words;
+}
+
 // Returns all numbers in the text, written in digits or in words.
 std::vector<int> numbersIn(const std::string& text) {
-  std::map<std::string, int> words{{"second", 2}, {"third", 3}, {"fifty", 50}};
-  for (int number = 1; number <= 10; ++number) words[Util::intToNumberString(number)] = number;
+  std::map<std::string, int> names{{"second", 2}, {"third", 3}, {"fifty", 50}};
+  for (int number = 1; number <= 10; ++number) names[Util::intToNumberString(number)] = number;
+
   std::vector<int> numbers;
-  const auto isPart = [](char c) {
-    return std::isalnum(static_cast<unsigned char>(c)) || c == ',';
-  };
-  for (auto at = text.begin(); at != text.end();) {
-    const auto end = std::find_if_not(at, text.end(), isPart);
-    std::string word = lowerCase(std::string(at, end));
-    std::erase(word, ',');
-    if (words.contains(word)) numbers.push_back(words.at(word));
-    if (!word.empty() && std::ranges::all_of(word, [](unsigned char c) { return std::isdigit(c); }))
+  for (const std::string& word : wordsIn(text)) {
+    const bool hasOnlyDigits =
+        !word.empty() && word.find_first_not_of("0123456789") == std::string::npos;
+    if (names.contains(word))
+      numbers.push_back(names.at(word));
+    else if (hasOnlyDigits)
       numbers.push_back(toInt(word));
-    at = end == text.end() ? end : end + 1;
   }
   return numbers;
 }
 
+// Evaluates an XPath expression, which is a number or selects attributes.
 std::vector<double> valuesOf(const pugi::xpath_query& query, const pugi::xml_node& node) {
   if (query.return_type() == pugi::xpath_type_number) return {query.evaluate_number(node)};
   std::vector<double> values;
@@ -48,17 +59,55 @@ std::vector<double> valuesOf(const pugi::xpath_query& query, const pugi::xml_nod
   return values;
 }
 
+// Where a description is, and the values in the data that it states. All of these are XPath
+// expressions. In the values, $level is the level being described.
+struct Description {
+  const char *place, *text;
+  std::vector<const char*> values;
+};
+
+// Returns all values that the description at this node may state.
+std::vector<double> valuesFor(const Description& description, const pugi::xml_node& node) {
+  const pugi::xpath_query level("string(ancestor-or-self::*/@level)");
+  pugi::xpath_variable_set variables;
+  variables.set("level", level.evaluate_string(node).c_str());
+  std::vector<double> all;
+  for (const char* expression : description.values) {
+    const std::vector<double> values = valuesOf(pugi::xpath_query(expression, &variables), node);
+    all.insert(all.end(), values.begin(), values.end());
+  }
+  return all;
+}
+
+// True if the text means this value. Percentages are 100 times the value, and signs are left out.
+bool states(int number, double value) {
+  constexpr double TOLERANCE = 1e-6;
+  const double size = std::abs(value);
+  return std::abs(size - number) < TOLERANCE || std::abs(100 * size - number) < TOLERANCE;
+}
+
+// Returns the texts in a file of the game: the string literals of code, and the contents of XML.
+std::vector<std::string> textsIn(const std::filesystem::path& file) {
+  std::vector<std::string> texts;
+  pugi::xml_document document;
+  if (file.extension() == ".cpp") {
+    static const std::regex literal(R"("[^"\n]*")");
+    const std::string code = Files::read(file);
+    for (std::sregex_iterator at(code.begin(), code.end(), literal), end; at != end; ++at)
+      texts.push_back(at->str());
+  } else if (document.load_file(file.c_str())) {
+    for (const pugi::xpath_node& text : document.select_nodes("//text() | //@text | //@desc"))
+      texts.push_back(text.node() ? text.node().value() : text.attribute().value());
+  }
+  return texts;
+}
+
 }  // namespace
 
-// Each number in a description must match one of these values. Percentages are 100 times the value.
-// In the XPath expressions, $level is the level being described.
 TEST(Texts, StateSameNumbersAsData) {
   constexpr const char* ofSkill =
       ".//@multiplier | .//@amount | .//@minAmount | .//action/buff/@duration";
-  const struct {
-    const char *place, *text;
-    std::vector<const char*> values;
-  } rows[] = {
+  const Description descriptions[] = {
       {"//faq[contains(question, 'energy')]", "answer", {"//energyCooldown div 60000"}},
       {"/GuildHallBook//messages/upgrade",
        "message[1]/@desc",
@@ -108,56 +157,37 @@ TEST(Texts, StateSameNumbersAsData) {
        {".//restriction/@minAmount | .//restriction/@maxAmount", ".//restriction/@maxAmount + 1"}},
   };
   const pugi::xml_document all = allData();
-  for (const auto& [place, text, expressions] : rows) {
-    int stated = 0;
-    for (const pugi::xpath_node& found : all.select_nodes(place)) {
+  for (const Description& description : descriptions) {
+    int numberCount = 0;
+    for (const pugi::xpath_node& found : all.select_nodes(description.place)) {
       const pugi::xml_node node = found.node();
-      const std::string words = pugi::xpath_query(text).evaluate_string(node);
-      pugi::xpath_variable_set variables;
-      variables.set(
-          "level",
-          pugi::xpath_query("string(ancestor-or-self::*/@level)").evaluate_string(node).c_str());
-      std::vector<double> values;
-      for (const char* expression : expressions)
-        for (double value : valuesOf(pugi::xpath_query(expression, &variables), node))
-          values.push_back(std::abs(value));
-      for (const int number : numbersIn(words)) {
-        ++stated;
-        const auto isMeant = [number](double value) {
-          return std::abs(value - number) < 1e-6 || std::abs(100 * value - number) < 1e-6;
-        };
-        EXPECT_TRUE(std::ranges::any_of(values, isMeant))
-            << "the data don't contain the number " << number << " of the text '" << words
-            << "' in " << node.path();
+      const std::string text = pugi::xpath_query(description.text).evaluate_string(node);
+      const std::vector<double> values = valuesFor(description, node);
+      for (const int number : numbersIn(text)) {
+        ++numberCount;
+        const bool isInData =
+            std::ranges::any_of(values, [&](double value) { return states(number, value); });
+        EXPECT_TRUE(isInData) << "the data don't contain the number " << number << " of the text '"
+                              << text << "' in " << node.path();
       }
     }
-    EXPECT_GT(stated, 0) << place;
+    EXPECT_GT(numberCount, 0) << description.place;
   }
 }
 
 TEST(Texts, CapitalizePetAndMarket) {
-  const std::regex word(R"( (pets?|market)\b|\b(pets?|market) )"), literal(R"("[^"\n]*")");
-  const auto check = [&](const std::string& text, const std::filesystem::path& file) {
-    EXPECT_FALSE(std::regex_search(text, word))
-        << "Pet and Market begin with a capital: " << text << " in " << file;
-  };
-  int read = 0;
+  const std::regex wrong(R"( (pets?|market)\b|\b(pets?|market) )");
+  int count = 0;
   for (const char* folder :
-       {"art", "build/drawings", "localserver/data", "localserver/content", "src/ui"})
+       {"art", "build/drawings", "localserver/data", "localserver/content", "src/ui"}) {
     for (const auto& entry :
          std::filesystem::recursive_directory_iterator(Files::project(folder))) {
-      const std::filesystem::path& file = entry.path();
-      if (file.extension() == ".cpp") {
-        const std::string code = Files::read(file);
-        for (std::sregex_iterator at(code.begin(), code.end(), literal), end; at != end; ++at)
-          check(at->str(), file);
-        ++read;
-      } else if (pugi::xml_document document;
-                 entry.is_regular_file() && document.load_file(file.c_str())) {
-        for (const pugi::xpath_node& text : document.select_nodes("//text() | //@text | //@desc"))
-          check(text.node() ? text.node().value() : text.attribute().value(), file);
-        ++read;
+      if (!entry.is_regular_file()) continue;
+      for (const std::string& text : textsIn(entry.path())) {
+        ++count;
+        EXPECT_FALSE(std::regex_search(text, wrong)) << text << " in " << entry.path();
       }
     }
-  EXPECT_GT(read, 1000);
+  }
+  EXPECT_GT(count, 1000);
 }
