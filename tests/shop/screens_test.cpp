@@ -525,7 +525,7 @@ TEST_F(ShopScreens, VipLevelNoticeClosesByItselfOnlyIfAsked) {
 }
 
 TEST_F(ShopScreens, StarterPackCanBeBoughtOnPhoneAndItsBannersDisappear) {
-  play({"restart platform=1", "login veteran"});
+  play({"restart platform=1", "login veteran"});  // an Android phone
   const int gold = player().gold();
 
   play({"click RevampedStarterPackBanner", "click buyBtn", "click VIPIncreasePopup",
@@ -658,6 +658,7 @@ TEST_F(ShopScreens, AlchemyStoreOpensOnlyOnce) {
   RefreshStoreWindow::open();
   game.expect("offer0");
 
+  // If it had opened twice, another window would be left.
   play({"click RefreshStoreWindow/closeBtn", "gone RefreshStoreWindow"});
 }
 

@@ -198,6 +198,8 @@ bool BundleRef::bundleCanBeShownInShop(const Record<BundleRef>& bundle, const Da
     const double now = ServerPlugin::getDate();
     return dates.startDate() < now && now <= dates.endDate();
   }
+
+  // Bundles that are sold out only for now stay visible.
   return limit.limitType != BundleLimitType::EVER || bundle->calculateBuysRemaining() > 0;
 }
 

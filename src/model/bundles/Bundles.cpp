@@ -37,7 +37,7 @@ void Bundles::updateFromEsob(const ServerObject& answer) {
 
   if (BundleData* known = getBundle(changed.id))
     *known = changed;
-  else if (changed.id > 0)
+  else if (changed.id > 0)  // the offers of other stores have negative ids
     bundles_.push_back(changed);
 }
 

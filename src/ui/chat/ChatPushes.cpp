@@ -49,7 +49,8 @@ ChatPushes::ChatPushes(MenuScreen& menu) : MenuPushes(menu) {
   ChatNotificationManager::watch(this, {this, &ChatPushes::updateBadge});
   updateBadge();
 
-  // Closing the chat window only hides it, so destroy it together with the main screen.
+  // Closing the chat window only hides it, so destroy it together with the main screen. The
+  // listener keeps this object alive until then.
   menu.once(event::close, &menu, [self = Ref(this)] {
     if (self->window_) self->window_->discard();
   });

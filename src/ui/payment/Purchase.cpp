@@ -172,8 +172,10 @@ void Purchase::onDisconnect() {
 void Purchase::init() {
   endOrder();  // the order belongs to an earlier session
   unconfirmed_.clear();
-  if (!init_) purchase_->create();
-  init_ = true;
+  if (!init_) {
+    init_ = true;
+    purchase_->create();
+  }
 
   // On the web, the purchase has already been credited during login.
   if (cutOff_ && AppInfo::isMobile())
