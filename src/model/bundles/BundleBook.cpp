@@ -218,7 +218,7 @@ void BundleBook::init() {
     const auto bundle = std::make_shared<const BundleRef>(BundleRef::fromXML(element));
     const std::string variant = text(element, "abtype", "both");
     if (variant == "even" || variant == "both") even_.put(bundle->id, bundle);
-    if (variant != "even") odd_.put(bundle->id, bundle);
+    if (variant != "even") odd_.put(bundle->id, bundle);  // also if the variant is unknown
   }
 }
 

@@ -329,9 +329,10 @@ void Purchase::validate(const PurchaseResult& result) {
   }
 
   const auto onReply = [this, result](DALCEvent& reply) { onValidated(result, reply.esob); };
-  const Request request = AppInfo::isWeb() ? BundleDALC::doCheckWeb(pending_->bundleID)
-                                           : BundleDALC::doValidatePurchase(
-                                                 pending_->bundleID, result.data, result.signature);
+  const int bundleID = pending_->bundleID;
+  const Request request =
+      AppInfo::isWeb() ? BundleDALC::doCheckWeb(bundleID)
+                       : BundleDALC::doValidatePurchase(bundleID, result.data, result.signature);
   ask(request, pending_.get(), onReply, {.showError = false, .failed = onReply});
 }
 
