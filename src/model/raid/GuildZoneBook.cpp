@@ -24,11 +24,11 @@ pugi::xml_node ownValues(const pugi::xml_node& tier) {
   return tier.parent().type() == pugi::node_element ? tier : pugi::xml_node();
 }
 
+// True if the tier has a raid whose battles all have pets.
 bool isPlayable(const pugi::xml_node& tier) {
   const pugi::xml_node raid = tier.child("raid");
-  return raid && std::ranges::all_of(
-                     elements(raid, "battles", "battle"),
-                     [](const pugi::xml_node& battle) { return !battle.child("pets").empty(); });
+  const auto hasPets = [](const pugi::xml_node& battle) { return !battle.child("pets").empty(); };
+  return raid && std::ranges::all_of(elements(raid, "battles", "battle"), hasPets);
 }
 
 }  // namespace
@@ -90,8 +90,10 @@ RevampedGuildZoneRef::RevampedGuildZoneRef(const pugi::xml_node& entry, const pu
 }
 
 bool RevampedGuildZoneRef::isLocked(const std::vector<int>& completedRaids) const {
+  constexpr int none = 0;  // stands for "no required zone" in the data file
   return std::ranges::any_of(requiredZones_, [&](int zone) {
-    return zone != 0 && !std::ranges::count(completedRaids, zone);
+    const bool isCompleted = std::ranges::count(completedRaids, zone) > 0;
+    return zone != none && !isCompleted;
   });
 }
 
@@ -109,23 +111,24 @@ AssetPath RevampedGuildZoneRef::getSpiritWellAsset(int healthPercent, bool locke
   if (locked)
     return AssetPath::in({AssetURL::GUILD_ZONE_SWF, AssetURL::GUILD_ZONE_SWF}, lockedAsset_,
                          loadLocal());
-  const std::string& asset = healthPercent >= 40  ? blueAsset_
-                             : healthPercent > 20 ? purpleAsset_
-                                                  : redAsset_;
-  return AssetPath::in(figures, asset, loadLocal());
+  if (healthPercent >= 40) return AssetPath::in(figures, blueAsset_, loadLocal());
+  if (healthPercent > 20) return AssetPath::in(figures, purpleAsset_, loadLocal());
+  return AssetPath::in(figures, redAsset_, loadLocal());
 }
 
 void GuildZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("GuildZoneBook.xml");
   const Elements worlds = elements(book, "guild");
   world_ = std::make_shared<const ZoneWorldRef>(worlds.empty() ? pugi::xml_node() : worlds.back());
+
   records_.clear();
   for (const pugi::xml_node& entry : elements(book, "guildZones", "zone")) {
-    const pugi::xml_node zone = XMLBook::getXML(text(entry, "xml"));
+    const std::string file = text(entry, "xml");
+    const pugi::xml_node zone = XMLBook::getXML(file);
     if (std::ranges::all_of(tiersOf(zone), isPlayable))
       records_.put(integer(entry, "id"), std::make_shared<const RevampedGuildZoneRef>(entry, zone));
     else
-      warnStaff("The guild zone file " + text(entry, "xml") + " is missing or incomplete");
+      warnStaff("The guild zone file " + file + " is missing or incomplete");
   }
 }
 

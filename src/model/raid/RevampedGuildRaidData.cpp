@@ -54,8 +54,8 @@ void RevampedGuildRaidData::setCooldown(double milliseconds) {
 }
 
 RevampedGuildRaidCharData RevampedGuildRaidCharData::fromEsObject(const ServerObject& object) {
-  return {object.getInteger(GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID),
-          object.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED)};
+  return {.guildRaidID = object.getInteger(GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID),
+          .damageContributed = object.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED)};
 }
 
 std::optional<RevampedGuildHoldpointData> RevampedGuildHoldpointData::fromEsObject(
@@ -82,21 +82,23 @@ int RevampedGuildHoldpointData::healthPercent() const { return percent(health, r
 
 RevampedGuildHoldpointCharData RevampedGuildHoldpointCharData::fromEsObject(
     const ServerObject& object) {
-  return {object.getInteger(GUILD_ZONE_CHAR_HOLDPOINT_ID),
-          object.getInteger(GUILD_ZONE_CHAR_HOLDPOINT_HOLDPOINTID),
-          object.getInteger(GUILD_ZONE_CHAR_HOLDPOINT_CHAR_ID),
-          object.getNumber(GUILD_ZONE_CHAR_HOLDPOINT_COLLECT_DATE)};
+  return {.id = object.getInteger(GUILD_ZONE_CHAR_HOLDPOINT_ID),
+          .guildHoldpointID = object.getInteger(GUILD_ZONE_CHAR_HOLDPOINT_HOLDPOINTID),
+          .charID = object.getInteger(GUILD_ZONE_CHAR_HOLDPOINT_CHAR_ID),
+          .lastCollect = object.getNumber(GUILD_ZONE_CHAR_HOLDPOINT_COLLECT_DATE)};
 }
 
 RevampedGuildRaidUpgradeData RevampedGuildRaidUpgradeData::fromEsObject(
     const ServerObject& object) {
-  return {object.getInteger(GUILD_ZONE_RAID_ID), object.getInteger(GUILD_ID),
-          object.getInteger(GUILD_ZONE_RAID_TIER),
-          object.getNumber(GUILD_ZONE_RAID_UPGRADE_CONTRIBUTION)};
+  return {.raidID = object.getInteger(GUILD_ZONE_RAID_ID),
+          .guildID = object.getInteger(GUILD_ID),
+          .tier = object.getInteger(GUILD_ZONE_RAID_TIER),
+          .currentStones = object.getNumber(GUILD_ZONE_RAID_UPGRADE_CONTRIBUTION)};
 }
 
 RevampedGuildleaderBoardData RevampedGuildleaderBoardData::fromEsob(const ServerObject& object) {
-  return {object.getInteger(CHARACTER_ID), object.getString(CHARACTER_NAME),
-          object.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED),
-          object.getInteger(GUILD_ZONE_RAID_GUILDRAIDID)};
+  return {.charID = object.getInteger(CHARACTER_ID),
+          .playerName = object.getString(CHARACTER_NAME),
+          .damageContributed = object.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED),
+          .guildRaidID = object.getInteger(GUILD_ZONE_RAID_GUILDRAIDID)};
 }

@@ -41,9 +41,13 @@ void showScene(Sprite& placeholder, const std::string& path) {
   const Rect box = Util::vacate(placeholder);
   const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, {.center = true});
   whenLoaded(scene, &placeholder, [&placeholder, box, scene] {
-    if (!scene || scene->width() <= 0) return;
+    const bool isMissing = !scene || scene->width() <= 0;
+    if (isMissing) return;
+
     scene->setScale(std::max(box.width / scene->width(), box.height / scene->height()));
     placeholder.add(scene).setPosition(box.center());
+
+    // The clip is in the coordinates of the scene, whose origin is its centre.
     const double scale = scene->scaleX();
     scene->setClip(Rect{-box.width / 2 / scale, -box.height / 2 / scale, box.width / scale,
                         box.height / scale});
@@ -56,6 +60,13 @@ Ref<Sprite> emptyContent() {
   room->graphics().fill(0, 0);
   room->graphics().rect(contentBox.x, contentBox.y, contentBox.width, contentBox.height);
   return room;
+}
+
+Ref<Sprite> lootEntry(const ItemData& item) {
+  const Ref<Sprite> entry = Art::create("WellLootEntry");
+  Util::showPicture(entry->child("placeholderIcon"), item.itemRef()->icon());
+  entry->child<TextField>("qtyTxt").setText("+" + decimal(item.qty()));
+  return entry;
 }
 
 class RevampedGuildRaidUpgradeWindow : public BasicWindow {
@@ -74,10 +85,14 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
 
  protected:
   void created() override {
-    if (tile_->isActive()) return build();
-    ServerContent::of(content(),
-                      [id = raid_->id()] { return GuildRaidDALC::doGetRaidUpgradeData(id); },
-                      {this, &RevampedGuildZoneRaidPopup::onUpgradeData});
+    if (tile_->isActive()) {
+      build();
+      return;
+    }
+
+    // The next raid may have another tier.
+    const auto requestTier = [id = raid_->id()] { return GuildRaidDALC::doGetRaidUpgradeData(id); };
+    ServerContent::of(content(), requestTier, {this, &RevampedGuildZoneRaidPopup::onUpgradeData});
   }
 
  private:
@@ -86,9 +101,11 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
   void onUpgradeData(DALCEvent& reply) {
     if (hasTiers()) {
       const auto upgrade = RevampedGuildRaidUpgradeData::fromEsObject(reply.esob);
-      if (const auto& guild = player().guildData()) guild->raidUpgrades[raid_->id()] = upgrade;
-      if (const auto tier = GuildZoneBook::lookupUpgradeRef(raid_->id(), upgrade.tier))
-        raid_ = tier->raidRef;
+      const auto guild = player().guildData();
+      if (guild) guild->raidUpgrades[raid_->id()] = upgrade;
+
+      const auto tier = GuildZoneBook::lookupUpgradeRef(raid_->id(), upgrade.tier);
+      if (tier) raid_ = tier->raidRef;
     }
     build();
   }
@@ -96,14 +113,21 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
   void build() {
     generateContent(*raid_);
     Util::showPicture(content().child("placeholderBoss"), raid_->bossImage());
-    bar_ = &RevampedGuildRaidHealthBar::in(
-        content().child("placeholderBar"), raid_->health(),
-        tile_->isActive() ? tile_->raidData()->health() : raid_->health(), {.showHealth = true});
+    const double health = tile_->isActive() ? tile_->raidData()->health() : raid_->health();
+    bar_ = &RevampedGuildRaidHealthBar::in(content().child("placeholderBar"), raid_->health(),
+                                           health, {.showHealth = true});
+
     auto& summon = content().child<Sprite>("summon");
     summon.child<TextField>("bossHealthTxt").setText("Boss Health: " + decimal(raid_->health()));
+    const double seconds = raid_->duration() * 60;
     summon.child<TextField>("timeToDefeatTxt")
-        .setText("Time to Defeat: " + Util::prettyTimeFormat(raid_->duration() * 60));
+        .setText("Time to Defeat: " + Util::prettyTimeFormat(seconds));
 
+    addButtons();
+    update();
+  }
+
+  void addButtons() {
     const auto buttons = make<Sprite>();
     addButton(*buttons, "rewardsBtn", "REWARDS",
               [this] { return make<GuildRaidRewardsPopup>(raid_, *tile_); });
@@ -111,9 +135,9 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
       addButton(*buttons, "upgradesBtn", "UPGRADES",
                 [] { return make<RevampedGuildRaidUpgradeWindow>(); });
     setBottomContent(buttons);
-    update();
   }
 
+  // Adds a button that opens a window.
   void addButton(Sprite& row, const char* name, const char* caption,
                  const std::function<Ref<DisplayObject>()>& window) {
     const Ref<StateButton> button = Util::standardButton("StandardDarkBlueButton", name, caption);
@@ -123,22 +147,31 @@ class RevampedGuildZoneRaidPopup : public GuildZonePopup {
 
   void update() override {
     const bool active = tile_->isActive();
-    if (stage() && content().child("summon").visible() == active) playBtn().letClicksThrough();
+    DisplayObject& summon = content().child("summon");
+    // Ignore a click that was meant for the button's previous action.
+    const bool buttonChanges = summon.visible() == active;
+    if (stage() && buttonChanges) playBtn().letClicksThrough();
+
+    summon.setVisible(!active);
     for (const char* name : {"battle", "placeholderBar", "timerTxt"})
       content().child(name).setVisible(active);
-    content().child("summon").setVisible(!active);
     Util::setButtonText(playBtn(), active ? "ATTACK" : "SUMMON");
-    Util::adjustColor(&playBtn(), tile_->isOnCooldown() ? 0.5 : 0);
-    if (!active) return;
-    content()
-        .child<TextField>("timerTxt")
-        .setText("REMAINING: " + timeLeftText(tile_->raidData()->duration()));
-    bar_->tweenToValue(tile_->raidData()->health());
+    const double darkness = tile_->isOnCooldown() ? 0.5 : 0;
+    Util::adjustColor(&playBtn(), darkness);
+
+    if (active) {
+      content()
+          .child<TextField>("timerTxt")
+          .setText("REMAINING: " + timeLeftText(tile_->raidData()->duration()));
+      bar_->tweenToValue(tile_->raidData()->health());
+    }
   }
 
   void onClick() override {
     const auto& own = tile_->raidCharData();
-    if (tile_->raidData() && own && own->damageContributed == own->NOT_JOINED)
+    const bool mustJoin =
+        tile_->raidData() && own && own->damageContributed == RevampedGuildRaidCharData::NOT_JOINED;
+    if (mustJoin)
       joinRaid(*tile_, this, [this] { attackBoss(); });
     else if (tile_->isActive())
       attackBoss();
@@ -164,11 +197,18 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
 
  protected:
   void created() override {
-    if (tile_->holdpointData()) return build();
-    const auto takeWell = [tile = tile_](DALCEvent& reply) { tile->reloadRaidData(reply.esob); };
-    ServerContent::of(
-        content(), [id = tile_->raidRef()->id()] { return GuildRaidDALC::doSummonRaid(id); },
-        [this] { build(); }, {.loading = false, .apply = takeWell});
+    if (tile_->holdpointData()) {
+      build();
+      return;
+    }
+
+    // For a spirit well, this request only returns its data.
+    const auto requestWell = [id = tile_->raidRef()->id()] {
+      return GuildRaidDALC::doSummonRaid(id);
+    };
+    const auto storeWell = [tile = tile_](DALCEvent& reply) { tile->reloadRaidData(reply.esob); };
+    ServerContent::of(content(), requestWell, [this] { build(); },
+                      {.loading = false, .apply = storeWell});
   }
 
  private:
@@ -193,24 +233,25 @@ class RevampedGuildZoneHoldpointPopup : public GuildZonePopup {
     setBottomContent(lootLine());
   }
 
+  // Shows what the well gives per hour, or the corruption at which it starts to give something.
   Ref<Sprite> lootLine() const {
-    const auto& well = tile_->holdpointData();
-    const EventRewardRef* loot =
-        well ? well->raidRef->rewards().getRewardRef(well->health) : nullptr;
-    const EventRewardRef* first =
-        well && !loot ? well->raidRef->rewards().getLowestTier() : nullptr;
     const auto line = make<Sprite>();
     const Ref<Sprite> label = Art::create("WellLootLabel");
-    label->child<TextField>("labelTxt")
-        .setText(first ? "Reduce Corruption to " + decimal(well->raidRef->health() - first->min) +
-                             " to collect rewards."
-                       : "PER HOUR:");
+    TextField& text = label->child<TextField>("labelTxt");
+    text.setText("PER HOUR:");
     line->add(label);
-    for (const Ref<ItemData>& item : loot ? loot->items : ItemList{}) {
-      const Ref<Sprite> entry = Art::create("WellLootEntry");
-      Util::showPicture(entry->child("placeholderIcon"), item->itemRef()->icon());
-      entry->child<TextField>("qtyTxt").setText("+" + decimal(item->qty()));
-      Util::addToRow(*line, entry, 14);
+    const auto& well = tile_->holdpointData();
+    if (!well) return line;
+
+    const EventRewards& rewards = well->raidRef->rewards();
+    const EventRewardRef* loot = rewards.getRewardRef(well->health);
+    const EventRewardRef* first = rewards.getLowestTier();
+    if (loot) {
+      constexpr double gap = 14;
+      for (const Ref<ItemData>& item : loot->items) Util::addToRow(*line, lootEntry(*item), gap);
+    } else if (first) {
+      const double corruption = well->raidRef->health() - first->min;
+      text.setText("Reduce Corruption to " + decimal(corruption) + " to collect rewards.");
     }
     return line;
   }
@@ -248,12 +289,15 @@ void GuildZonePopup::generateContent(const RevampedGuildRaidRef& raid) {
   setTitle(raid.name());
   setContent(view);
   showScene(view->child<Sprite>("placeholderScene"), raid.backgroundImage());
+
   auto& choice = view->child<Sprite>("battle");
-  difficultyDrop_ = &showDifficulties(
-      choice.child("placeholderDiffDrop"), *tile_, raid, [&choice](const auto& battle) {
-        choice.child<TextField>("damageTxt").setText("DAMAGE: " + decimal(battle.raidHealthMod()));
-        choice.child<TextField>("honorTxt").setText(decimal(battle.honorCost()));
-      });
+  const auto showBattle = [&choice](const RevampedGuildRaidBattleRef& battle) {
+    choice.child<TextField>("damageTxt").setText("DAMAGE: " + decimal(battle.raidHealthMod()));
+    choice.child<TextField>("honorTxt").setText(decimal(battle.honorCost()));
+  };
+  difficultyDrop_ =
+      &showDifficulties(choice.child("placeholderDiffDrop"), *tile_, raid, showBattle);
+
   Util::onClick(playBtn(), this, [this] { onClick(); });
   tile_->on(event::change, this, [this] { update(); });
 }

@@ -49,7 +49,10 @@ class TrackerRow : public GameSprite {
 
  private:
   void onClick() {
-    if (tile_->isLocked()) return Util::click(tile_);
+    if (tile_->isLocked()) {
+      Util::click(tile_);  // explains how to unlock it
+      return;
+    }
     Util::removeObject(DialogManager::getDialogByClass<RaidTrackerZemboPopup>());
     DialogManager::showDialog(make<RaidTrackerZemboPopup>(*tile_));
   }
@@ -65,32 +68,38 @@ class GuildZoneRaidTrackerRaidTile : public TrackerRow {
   }
 
   void update() override {
-    if (const auto raid = tile_->liveRaidRef(); std::exchange(raid_, raid) != raid) {
-      Util::setFittedText(child<TextField>("raidTxt"), Util::upperCase(raid->name()));
-      Util::showPicture(child("placeholderAsset"), raid->bossImage());
-      bar_.setMaxValue(raid->health());
-    }
+    if (tile_->liveRaidRef() != raid_) showTier();
+
     bar_.tweenToValue(health());
     child<TextField>("healthTxt")
         .setText(Util::numberAbbreviation(health()) + "/" + Util::numberAbbreviation(bar_.max()));
+
     const RevampedGuildRaidData* raid = tile_->raidData();
+    const bool isActive = raid && raid->duration() > 0 && raid->health() > 0;
+    const bool isOnCooldown = raid && raid->cooldown() > 0;
     if (tile_->isLocked())
-      showStatus("locked", 0x9FB0D8, "");
-    else if (raid && raid->duration() > 0 && raid->health() > 0)
+      showStatus("locked", 0x9FB0D8);
+    else if (isActive)
       showStatus("active", 0xFFD56B, timeLeftText(raid->duration()));
-    else if (raid && raid->cooldown() > 0)
+    else if (isOnCooldown)
       showStatus("cooldown", 0x7FD0FF, timeLeftText(raid->cooldown()));
     else
-      showStatus("available", Util::LIGHT_GREEN, "");
+      showStatus("available", Util::LIGHT_GREEN);
     showLock("placeholderAsset");
   }
 
  private:
+  void showTier() {
+    raid_ = tile_->liveRaidRef();
+    Util::setFittedText(child<TextField>("raidTxt"), Util::upperCase(raid_->name()));
+    Util::showPicture(child("placeholderAsset"), raid_->bossImage());
+    bar_.setMaxValue(raid_->health());
+  }
   double health() const {
     return tile_->raidData() ? tile_->raidData()->health() : tile_->raidRef()->health();
   }
 
-  void showStatus(const std::string& status, Color color, const std::string& time) {
+  void showStatus(const std::string& status, Color color, const std::string& time = "") {
     auto& field = child<TextField>("statusTxt");
     field.setText("STATUS: " + status);
     field.setTextColor(color);
@@ -133,14 +142,16 @@ GuildZoneRaidTracker::~GuildZoneRaidTracker() = default;
 
 void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>>& tiles) {
   tiles_ = tiles;
-  list_->refill(
-      std::ssize(tiles_),
-      [this](int index) -> Ref<DisplayObject> {
-        RevampedGuildZoneTile& tile = *tiles_[index];
-        if (tile.isSpiritWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
-        return make<GuildZoneRaidTrackerRaidTile>(tile);
-      },
-      [this](int index) { return tiles_[index]->isSpiritWell() ? wellPitch : raidPitch; });
+  const auto makeRow = [this](int index) -> Ref<DisplayObject> {
+    RevampedGuildZoneTile& tile = *tiles_[index];
+    if (tile.isSpiritWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
+    return make<GuildZoneRaidTrackerRaidTile>(tile);
+  };
+  const auto rowHeight = [this](int index) {
+    return tiles_[index]->isSpiritWell() ? wellPitch : raidPitch;
+  };
+  list_->refill(std::ssize(tiles_), makeRow, rowHeight);
+
   for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
     tile->on(event::change, this, &GuildZoneRaidTracker::offerLoot);
   offerLoot();
@@ -149,15 +160,18 @@ void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>
 // Extends the panel to the bottom of the screen, so that tall screens show more rows.
 void GuildZoneRaidTracker::layOut() {
   const Rect screen = Droskans::BOUNDS();
-  const double more = screen.height - std::exchange(height_, screen.height);
+  const double growth = screen.height - height_;
+  height_ = screen.height;
   setX(screen.width);
-  DisplayObject &plate = child("bg"), &button = child("lootAllBtn");
-  plate.setHeight(plate.height() + more);
-  plate.setY(plate.y() + more / 2);
-  button.setY(button.y() + more);
+
+  DisplayObject& plate = child("bg");
+  plate.setHeight(plate.height() + growth);
+  plate.setY(plate.y() + growth / 2);  // its origin is its centre
+  DisplayObject& lootAll = child("lootAllBtn");
+  lootAll.setY(lootAll.y() + growth);
   offersLoot_.reset();  // restart the sparkle at the new position
 
-  list_->resize(list_->width(), list_->height() + more);
+  list_->resize(list_->width(), list_->height() + growth);
   setTiles(tiles_);
 }
 
@@ -165,12 +179,18 @@ bool GuildZoneRaidTracker::hasLoot() const {
   return std::ranges::any_of(tiles_, [](const auto& tile) { return tile->canLootHoldpoint(); });
 }
 
+// Enables the button if there is loot, and lets it sparkle.
 void GuildZoneRaidTracker::offerLoot() {
-  const bool on = hasLoot();
-  if (std::exchange(offersLoot_, on) == on) return;  // don't restart the sparkle
+  const bool offersLoot = hasLoot();
+  if (offersLoot_ == offersLoot) return;  // don't restart the sparkle
+  offersLoot_ = offersLoot;
+
   DisplayObject* button = &child("lootAllBtn");
-  Util::enableButton(button, on);
-  on ? Util::addButtonSparkleTo(button) : Util::removeButtonSparkleFrom(button);
+  Util::enableButton(button, offersLoot);
+  if (offersLoot)
+    Util::addButtonSparkleTo(button);
+  else
+    Util::removeButtonSparkleFrom(button);
 }
 
 void GuildZoneRaidTracker::lootAll() {

@@ -19,19 +19,21 @@ using namespace EsConstants;
 
 namespace {
 
-// Requests the battle, and shows the popup again if the request fails.
+// Tells the raid's story if the player hasn't seen it, and then requests the battle. Shows the
+// popup again if the request fails.
 void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
-  const auto askForBattle = [=] {
+  const auto requestBattle = [=] {
     ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
         {.keepLoading = true,
          .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
          .failed = [popup] { popup->setVisible(true); }});
   };
-  const Record<DialogRef> lore = DialogBook::lookup(raid->loreLink());
-  if (lore && !lore->shown())
-    DialogPopup::play(lore)->once(event::clear, popup, askForBattle);
+
+  const Record<DialogRef> story = DialogBook::lookup(raid->loreLink());
+  if (story && !story->shown())
+    DialogPopup::play(story)->once(event::clear, popup, requestBattle);
   else
-    askForBattle();
+    requestBattle();
 }
 
 }  // namespace
@@ -77,17 +79,18 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
 }
 
 bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty) {
-  using Window = RevampedPreBattleSelectWindow;
   const auto battle = valueAt(tile.liveRaidRef()->battles(), difficulty);
   if (!battle || !tile.zonePage()) return false;
   tile.zonePage()->battleRef = battle;
-  const auto window = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);
-  window->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SAVED, &popup,
-                            [=, popup = &popup, raid = tile.raidRef(), window = window.get()] {
-                              window->remove();
-                              fight(popup, raid, difficulty);
-                            });
-  closeWithoutGuild(*window);
-  DialogManager::showDialog(window, &popup);
+
+  using Window = RevampedPreBattleSelectWindow;
+  const auto teamWindow = make<Window>(Window::GUILD_ZONE_TILE, nullptr, battle);
+  const auto start = [=, popup = &popup, raid = tile.raidRef(), teamWindow = teamWindow.get()] {
+    teamWindow->remove();
+    fight(popup, raid, difficulty);
+  };
+  teamWindow->pbsContent().once(RevampedPreBattleSelectContent::TEAM_SAVED, &popup, start);
+  closeWithoutGuild(*teamWindow);
+  DialogManager::showDialog(teamWindow, &popup);
   return true;
 }

@@ -45,52 +45,68 @@ RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
 
 void RaidTrackerZemboPopup::showTier() {
   Util::setFittedText(child<TextField>("raidNameTxt"), raid_->name());
-  child<TextField>("timeToDefeatTxt")
-      .setText("Time to Defeat: " + Util::prettyTimeFormat(raid_->duration() * 60));
+  const double seconds = raid_->duration() * 60;
+  child<TextField>("timeToDefeatTxt").setText("Time to Defeat: " + Util::prettyTimeFormat(seconds));
   bar_ = &RevampedGuildRaidHealthBar::in(
       child("healthbar"), raid_->health(), 0,
       {.innerImage = tile_->isSpiritWell() ? Art::create(CORRUPTION_BAR) : nullptr});
   bar_->setCustomColors(0xFF4A3D, 0xBE000A);
 
   auto& choice = child<Sprite>("battle");
-  difficultyDrop_ = &showDifficulties(
-      choice.child("placeholderDiffDrop"), *tile_, *raid_, [&choice](const auto& battle) {
-        choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
-        Util::setFittedText(choice.child<TextField>("damageTxt"),
-                            "DMG=" + decimal(battle.raidHealthMod()));
-      });
+  const auto showBattle = [&choice](const RevampedGuildRaidBattleRef& battle) {
+    choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
+    Util::setFittedText(choice.child<TextField>("damageTxt"),
+                        "DMG=" + decimal(battle.raidHealthMod()));
+  };
+  difficultyDrop_ =
+      &showDifficulties(choice.child("placeholderDiffDrop"), *tile_, *raid_, showBattle);
 }
 
 void RaidTrackerZemboPopup::update() {
-  if (const auto raid = tile_->liveRaidRef(); std::exchange(raid_, raid) != raid) showTier();
-  const bool well = tile_->isSpiritWell(), active = tile_->isActive();
-  const bool known = !well || tile_->holdpointData();
-  showsCountdown_ = active || (showsCountdown_ && tile_->isOnCooldown());
-  const std::pair<const char*, bool> shown[] = {{"battle", active || tile_->holdpointData()},
-                                                {"summonBtn", !well && !active},
-                                                {"timeToDefeatTxt", !well && !showsCountdown_},
-                                                {"rewardsBtn", active},
-                                                {"timeLeftTxt", showsCountdown_},
-                                                {"perHourTxt", well && known},
-                                                {"healthbar", known},
-                                                {"raidHealthTxt", known}};
-  for (const auto& [name, visible] : shown) child(name).setVisible(visible);
-  well ? showWell() : showRaid();
+  const auto raid = tile_->liveRaidRef();
+  if (raid != raid_) {
+    raid_ = raid;
+    showTier();
+  }
   tile_->showFigure(child<Sprite>("stand"), 0.3);
+
+  if (tile_->isSpiritWell())
+    showWell();
+  else
+    showRaid();
 }
 
 void RaidTrackerZemboPopup::showRaid() {
-  if (!showsCountdown_) return setHealth(bar_->max());
-  const RevampedGuildRaidData& raid = *tile_->raidData();
-  setHealth(raid.health());
+  const bool active = tile_->isActive();
+  showsCountdown_ = active || (showsCountdown_ && tile_->isOnCooldown());
+  child("battle").setVisible(active);
+  child("rewardsBtn").setVisible(active);
+  child("summonBtn").setVisible(!active);
+  child("timeLeftTxt").setVisible(showsCountdown_);
+  child("timeToDefeatTxt").setVisible(!showsCountdown_);
+  child("perHourTxt").setVisible(false);
+
+  if (!showsCountdown_) {
+    setHealth(bar_->max());
+    return;
+  }
+  const RevampedGuildRaidData& data = *tile_->raidData();
+  setHealth(data.health());
   child<TextField>("timeLeftTxt")
-      .setText(raid.isActive() ? "REMAINING: " + timeLeftText(raid.duration())
-                               : "COOLDOWN: " + timeLeftText(raid.cooldown()));
+      .setText(active ? "REMAINING: " + timeLeftText(data.duration())
+                      : "COOLDOWN: " + timeLeftText(data.cooldown()));
 }
 
 void RaidTrackerZemboPopup::showWell() {
+  for (const char* part : {"summonBtn", "rewardsBtn", "timeLeftTxt", "timeToDefeatTxt"})
+    child(part).setVisible(false);
+
   const auto& well = tile_->holdpointData();
-  if (!well) return;
+  const bool isLoaded = well.has_value();
+  for (const char* part : {"battle", "perHourTxt", "healthbar", "raidHealthTxt"})
+    child(part).setVisible(isLoaded);
+  if (!isLoaded) return;
+
   setHealth(well->corruption());
   child<TextField>("perHourTxt")
       .setText("CORRUPTION: +" + decimal(well->healthPerHour) + " PER HOUR");

@@ -53,9 +53,10 @@ class DangerRoom : public Scenery {
   }
 };
 
-// Returns the records, keyed by zone id. If a zone has several records, the last one is used.
-std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& reply) {
-  std::map<int, RevampedGuildZoneTile::Records> zones;
+using ZoneRecords = std::map<int, RevampedGuildZoneTile::Records>;  // keyed by zone id
+
+// Adds the guild's raids, and then the player's contributions to them.
+void readRaids(const ServerObject& reply, ZoneRecords& zones) {
   eachObject(reply, GUILD_ZONE_RAIDS, [&](const ServerObject& object) {
     const auto raid = RevampedGuildRaidData::fromEsObject(object);
     if (raid && raid->raidRef()->type() == RevampedGuildRaidRef::TYPE_RAID)
@@ -66,6 +67,10 @@ std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& repl
     for (auto& [id, zone] : zones)
       if (zone.raid->guildRaidID() == own.guildRaidID) zone.contribution = own;
   });
+}
+
+// Adds the guild's spirit wells, and then the times when the player last collected from them.
+void readWells(const ServerObject& reply, ZoneRecords& zones) {
   eachObject(reply, GUILD_ZONE_HOLDPOINTS, [&](const ServerObject& object) {
     const auto well = RevampedGuildHoldpointData::fromEsObject(object);
     if (well && well->raidRef->type() == RevampedGuildRaidRef::TYPE_HOLD)
@@ -76,14 +81,14 @@ std::map<int, RevampedGuildZoneTile::Records> recordsOf(const ServerObject& repl
     for (auto& [id, zone] : zones)
       if (zone.well && zone.well->guildRaidID == own.guildHoldpointID) zone.collection = own;
   });
-  return zones;
 }
 
 Point worldSize() {
   const ZoneWorldRef& world = *GuildZoneBook::worldRef();
   const Rect screen = Droskans::BOUNDS();
-  return {std::max<double>(world.width(), screen.width),
-          world.height() > 0 ? world.height() : screen.height};
+  const double width = std::max<double>(world.width(), screen.width);
+  const double height = world.height() > 0 ? world.height() : screen.height;
+  return {width, height};
 }
 
 }  // namespace
@@ -116,64 +121,75 @@ void RevampedGuildZonePage::remove() {
 
 // Loads the guild's completed raids first, because they determine which zones are unlocked.
 void RevampedGuildZonePage::loadCompleted() {
+  // While loading, the page shows a loading circle in the area beside the tracker.
   const Rect screen = Droskans::DEFAULT_BOUNDS;
-  Sprite& spot = add(make<Sprite>());  // the area beside the tracker
+  Sprite& spot = add(make<Sprite>());
   spot.graphics().fill(0, 0);
   spot.graphics().rect(0, 0, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
   spot.mouseEnabled = false;
+
   const auto take = [this, &spot](DALCEvent& reply) {
     if (reply.esob.has(GUILD_ZONE_COMPLETED_RAIDS))
       completed_ = reply.esob.getIntegers(GUILD_ZONE_COMPLETED_RAIDS);
     loadZones(spot);
   };
-  Util::anchor(&ServerContent::of(spot, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take),
-               Util::POSITION_CENTER);
+  ServerContent& loading =
+      ServerContent::of(spot, GuildRaidDALC::doGetUniqueCompletedGuildRaids, take);
+  Util::anchor(&loading, Util::POSITION_CENTER);
 }
 
 void RevampedGuildZonePage::loadZones(DisplayObject& spot) {
-  Util::anchor(&ServerContent::of(spot, GuildRaidDALC::doGetAllGuildZoneData,
-                                  [this](DALCEvent& reply) { buildTiles(reply.esob); }),
-               Util::POSITION_CENTER);
+  const auto take = [this](DALCEvent& reply) { buildTiles(reply.esob); };
+  ServerContent& loading = ServerContent::of(spot, GuildRaidDALC::doGetAllGuildZoneData, take);
+  Util::anchor(&loading, Util::POSITION_CENTER);
 }
 
 void RevampedGuildZonePage::buildTiles(const ServerObject& reply) {
-  auto records = recordsOf(reply);
+  ZoneRecords records;
+  readRaids(reply, records);
+  readWells(reply, records);
+
   for (int id = 0; id < GuildZoneBook::size(); ++id) {
-    if (const Record<RevampedGuildZoneRef> zone = GuildZoneBook::lookup(id))
-      world_->add(tiles_.emplace_back(make<RevampedGuildZoneTile>(zone, *this, records[id])));
+    const Record<RevampedGuildZoneRef> zone = GuildZoneBook::lookup(id);
+    if (!zone) continue;
+    const auto tile = make<RevampedGuildZoneTile>(zone, *this, records[id]);
+    tiles_.push_back(tile);
+    world_->add(tile);
   }
   tracker_->setTiles(tiles_);
 }
 
+// Scales the map to the height of the screen.
 void RevampedGuildZonePage::fitScreen() {
   const Rect screen = Droskans::BOUNDS();
   const Point world = worldSize();
   const double scale = screen.height / world.y;
   panel_->setSize(screen.width, screen.height);
   world_->setScale(scale);
+  scroll_->setWidth(world.x * scale);
+  dangerRoom_->setScale(Droskans::SCREEN_SCALE());
+
   Graphics& swipeArea = world_->graphics();
   swipeArea.clear();
   swipeArea.fill(0, 0);
   swipeArea.rect(0, 0, world.x, world.y);
+
   const DisplayObject& area = scenery_->child("area");
   scenery_->setScaleX(world.x / area.width());
   scenery_->setScaleY(world.y / area.height());
-  scroll_->setWidth(world.x * scale);
-  dangerRoom_->setScale(Droskans::SCREEN_SCALE());
 }
 
 void RevampedGuildZonePage::reveal(const RevampedGuildZoneTile& tile) {
-  scroll_->moveTo(tile.x() * world_->scaleX(), (panel_->width() - GuildZoneRaidTracker::WIDTH) / 2,
-                  0.6);
+  const double tileX = tile.x() * world_->scaleX();
+  const double centerBesideTracker = (panel_->width() - GuildZoneRaidTracker::WIDTH) / 2;
+  constexpr double seconds = 0.6;
+  scroll_->moveTo(tileX, centerBesideTracker, seconds);
 }
 
 void RevampedGuildZonePage::addCompletedRaid(int zoneID) {
-  if (std::ranges::count(completed_, zoneID)) return;
+  const bool isKnown = std::ranges::count(completed_, zoneID) > 0;
+  if (isKnown) return;
   completed_.push_back(zoneID);
-  checkUnlocks();
-}
-
-void RevampedGuildZonePage::checkUnlocks() {
   for (const Ref<RevampedGuildZoneTile>& tile : tiles_) tile->checkUnlock();
 }
 
@@ -185,10 +201,14 @@ void RevampedGuildZonePage::showRaidPopup(const Ref<GameSprite>& popup) {
 
 void RevampedGuildZonePage::openDangerRoom() { dangerRoom_->goPlay(1); }
 
+// Starts the latest battle again.
 void RevampedGuildZonePage::replay() {
   if (!battleRef) return;
-  const auto tile = std::ranges::find(tiles_, battleRef->raidID(),
-                                      [](const auto& tile) { return tile->raidRef()->id(); });
+  const auto zoneOf = [](const auto& tile) { return tile->raidRef()->id(); };
+  const auto tile = std::ranges::find(tiles_, battleRef->raidID(), zoneOf);
   if (tile == tiles_.end()) return;
-  if (GuildZonePopup* popup = (*tile)->makePopup()) popup->play(battleRef->id());
+
+  // There is no popup if the click collects the loot of a spirit well.
+  GuildZonePopup* popup = (*tile)->makePopup();
+  if (popup) popup->play(battleRef->id());
 }

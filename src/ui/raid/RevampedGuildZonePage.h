@@ -37,7 +37,7 @@ class RevampedGuildZonePage : public Page {
   void loadCompleted();
   void loadZones(DisplayObject& spot);
   void buildTiles(const ServerObject& records);
-  void checkUnlocks();
+
   void fitScreen();
   void replay();
 

@@ -50,9 +50,13 @@ std::string namesOf(const std::vector<int>& zones) {
   std::vector<std::string> names;
   for (int id : zones)
     if (const auto zone = GuildZoneBook::lookup(id)) names.push_back(zone->name());
+
   std::string list;
-  for (const std::string& name : names)
-    list += (list.empty() ? "" : &name == &names.back() ? ", and " : ", ") + name;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const bool isLast = i + 1 == names.size();
+    if (i > 0) list += isLast ? ", and " : ", ";
+    list += names[i];
+  }
   return list;
 }
 
@@ -87,11 +91,12 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
   mouseChildren = false;
   handCursor = true;
   Util::onClick(*this, this, &RevampedGuildZoneTile::onClick);
-  on(event::over, this, [this] { tint(true); });
-  on(event::out, this, [this] { tint(); });
+  on(event::over, this, &RevampedGuildZoneTile::brighten);
+  on(event::out, this, &RevampedGuildZoneTile::tint);
   on(event::toStage, this, &RevampedGuildZoneTile::tick);
   GuildRaidDALC::on(GuildRaidDALCEvent::RAID_CONTRIBUTE, this,
                     [this](DALCEvent& push) { reloadRaidData(push.esob); });
+
   if (raidData()) bar_.setHealth(raidData()->health());
   populateWithRaidData();
   waitForAttack();
@@ -116,13 +121,19 @@ void RevampedGuildZoneTile::setLastSelectedDifficulty(int index) {
 }
 
 void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
+  constexpr int noZone = -1;
   const std::string_view key = isSpiritWell() ? GUILD_ZONE_HOLDPOINT_ID : GUILD_ZONE_RAID_ID;
-  if (!zonePage() || object.getInteger(key, -1) != zone_->id()) return;
+  const bool isForThisZone = object.getInteger(key, noZone) == zone_->id();
+  if (!zonePage() || !isForThisZone) return;
   if (object.has(ACTION_ERROR)) {
     DialogManager::showErrorCode(object.getInteger(ACTION_ERROR));
     return;
   }
-  isSpiritWell() ? loadHoldpoint(object) : takeRaid(object);
+
+  if (isSpiritWell())
+    loadHoldpoint(object);
+  else
+    takeRaid(object);
   checkUnlock();
   populateWithRaidData();
 }
@@ -130,12 +141,16 @@ void RevampedGuildZoneTile::reloadRaidData(const ServerObject& object) {
 void RevampedGuildZoneTile::takeRaid(const ServerObject& object) {
   if (object.has(GUILD_ZONE_RAID_GUILDRAIDID)) {
     const auto raid = RevampedGuildRaidData::fromEsObject(object);
-    if (raidCharData() && raidCharData()->guildRaidID != raid->guildRaidID())
-      records_.contribution.reset();
+    const auto& own = records_.contribution;
+    const bool isNewRaid = own && own->guildRaidID != raid->guildRaidID();
+    if (isNewRaid) records_.contribution.reset();
+
     records_.raid = raid;
     locked_ = false;
-    if (raid->health() <= 0) zonePage()->addCompletedRaid(zone_->id());
+    const bool isWon = raid->health() <= 0;
+    if (isWon) zonePage()->addCompletedRaid(zone_->id());
   }
+
   if (object.has(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED))
     records_.contribution = RevampedGuildRaidCharData::fromEsObject(object);
 }
@@ -147,6 +162,7 @@ void RevampedGuildZoneTile::loadHoldpoint(const ServerObject& object) {
 
 void RevampedGuildZoneTile::checkUnlock() {
   if (!locked_ || zone_->isLocked(zonePage()->completedRaidIDs())) return;
+
   locked_ = false;
   Util::destroyChildren(stand_);  // a stopped figure can't be started again
   populateWithRaidData();
@@ -177,19 +193,24 @@ void RevampedGuildZoneTile::showFigure(Sprite& stand, double scale) const {
   const AssetPath look = records_.well
                              ? zone_->getSpiritWellAsset(records_.well->healthPercent(), locked_)
                              : zone_->getAsset();
-  if (stand.find(look.path)) return;
+  const bool isShown = stand.find(look.path) != nullptr;
+  if (isShown) return;
+
   Util::destroyChildren(stand);
   const Ref<Asset> figure = AssetLoader::getFigure(look);
   if (!figure) return;
   stand.add(figure).name = look.path;
   figure->setScale(scale);
-  if (auto* moves = dynamic_cast<IAnimationControl*>(figure.get()))
-    whenLoaded(figure, figure, [moves, still = locked_] {
-      moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true});
-      if (still) moves->forceStopAnimation();
-    });
+
+  auto* moves = dynamic_cast<IAnimationControl*>(figure.get());
+  if (!moves) return;
+  whenLoaded(figure, figure, [moves, isStill = locked_] {
+    moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true});
+    if (isStill) moves->forceStopAnimation();
+  });
 }
 
+// Shows the boss's health during a raid, and a countdown to the end of the raid or of its cooldown.
 void RevampedGuildZoneTile::showRaid() {
   const bool showsCountdown = isActive() || isOnCooldown();
   auto& strip = child<Sprite>("timeStrip");
@@ -197,21 +218,27 @@ void RevampedGuildZoneTile::showRaid() {
   child("placeholderBar").setVisible(isActive());
   stand_.setAlpha(isOnCooldown() ? 0.5 : 1);
   if (!showsCountdown) {
-    if (clock_) std::exchange(clock_, {})->stop();
+    if (clock_) clock_->stop();
+    clock_ = nullptr;
     return;
   }
+
   if (bar_.max() != liveRaidRef()->health()) bar_.setMaxValue(liveRaidRef()->health());
   bar_.tweenToValue(raidData()->health());
-  strip.setY(child("placeholderBar").y() + (isActive() ? 20 : 0));
-  strip.child<TextField>("timeTxt").setText(
-      timeLeftText(isActive() ? raidData()->duration() : raidData()->cooldown()));
+
+  const double belowBar = isActive() ? 20 : 0;
+  strip.setY(child("placeholderBar").y() + belowBar);
+  const double timeLeft = isActive() ? raidData()->duration() : raidData()->cooldown();
+  strip.child<TextField>("timeTxt").setText(timeLeftText(timeLeft));
   if (!clock_) clock_ = Timer::every(1000, this, [this] { tick(); });
 }
 
 // Updates the countdown from the server's clock.
 void RevampedGuildZoneTile::tick() {
   if (!clock_) return;
-  if (isActive() && raidData()->duration() <= 0 && raidData()->health() > 0) {
+
+  const bool isLost = isActive() && raidData()->duration() <= 0 && raidData()->health() > 0;
+  if (isLost) {
     records_.raid->setIsActive(false);
     records_.raid->setCooldown(0);
   }
@@ -220,29 +247,39 @@ void RevampedGuildZoneTile::tick() {
 }
 
 void RevampedGuildZoneTile::showLoot() {
-  Util::removeObject(std::exchange(loot_, {}));
+  Util::removeObject(loot_);
+  loot_ = nullptr;
+
   if (locked_ || !canLootHoldpoint()) return;
   loot_ = make<GuildHoldpointLootable>(*records_.well);
   child<Sprite>("lootSpot").add(loot_);
 }
 
 // Darkens a locked raid. A locked spirit well has its own picture instead.
-void RevampedGuildZoneTile::tint(bool hovered) {
-  if (locked_)
-    Util::adjustColor(&stand_, isSpiritWell() ? 0 : 0.85);
-  else
-    Util::adjustColor(&stand_, hovered ? 0.15 : 0, 0xFFFFFF);
+void RevampedGuildZoneTile::tint() {
+  const bool isDark = locked_ && !isSpiritWell();
+  Util::adjustColor(&stand_, isDark ? 0.85 : 0);
 }
 
+void RevampedGuildZoneTile::brighten() {
+  constexpr Color white = 0xFFFFFF;
+  if (!locked_) Util::adjustColor(&stand_, 0.15, white);
+}
+
+// Lets the figure attack every few seconds.
 void RevampedGuildZoneTile::waitForAttack() {
   Timer::once(Util::randomInt(5000, 7000), this, [this] {
     waitForAttack();
-    auto* moves = Util::getChildByClass<IAnimationControl>(&stand_);
-    if (!moves || locked_ || !stage()) return;
-    moves->stopAnimation();
-    moves->playAnimation(PetRef::ANIMATION_ATTACK,
-                         {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
+    playAttack();
   });
+}
+
+void RevampedGuildZoneTile::playAttack() {
+  auto* moves = Util::getChildByClass<IAnimationControl>(&stand_);
+  if (!moves || locked_ || !stage()) return;
+  moves->stopAnimation();
+  moves->playAnimation(PetRef::ANIMATION_ATTACK,
+                       {.loop = false, .endLabel = PetRef::ANIMATION_IDLE});
 }
 
 void RevampedGuildZoneTile::onClick() {
@@ -268,16 +305,19 @@ GuildZonePopup* RevampedGuildZoneTile::makePopup() {
 void RevampedGuildZoneTile::collectLoot() {
   setLootable(false);  // prevents a second request
   ask(GuildRaidDALC::doGiveHoldpointLoot(zone_->id(), zone_->id()), this,
-      [this](DALCEvent& reply) {
-        setLootable(false);  // a pending push may have set it again
-        DialogManager::showDialog(
-            RevampedItemListWindow::collected(zone_->name() + " Loot", reply.esob));
-      },
+      &RevampedGuildZoneTile::onLootCollected,
       {.loading = false,
        .apply = [](DALCEvent& reply) { creditLoot(reply.esob); },
-       .failed =
-           [this](DALCEvent& refusal) {
-             trackLoot(0, 0);
-             setLootable(refusal.error() != ErrorCode::GUILD_HOLDPOINT_DEAD);
-           }});
+       .failed = Handler(this, &RevampedGuildZoneTile::onLootRefused)});
+}
+
+void RevampedGuildZoneTile::onLootCollected(DALCEvent& reply) {
+  setLootable(false);  // a pending push may have set it again
+  DialogManager::showDialog(RevampedItemListWindow::collected(zone_->name() + " Loot", reply.esob));
+}
+
+void RevampedGuildZoneTile::onLootRefused(DALCEvent& refusal) {
+  trackLoot(0, 0);
+  const bool isGone = refusal.error() == ErrorCode::GUILD_HOLDPOINT_DEAD;
+  setLootable(!isGone);
 }

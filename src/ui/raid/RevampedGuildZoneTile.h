@@ -6,6 +6,7 @@
 #include "model/raid/RevampedGuildRaidData.h"
 #include "ui/game/GameSprite.h"
 
+class DALCEvent;
 class GuildZonePopup;
 class RevampedGuildRaidHealthBar;
 class RevampedGuildZonePage;
@@ -66,11 +67,15 @@ class RevampedGuildZoneTile : public GameSprite {
   void loadHoldpoint(const ServerObject& object);
   void showRaid();
   void showLoot();
-  void tint(bool hovered = false);
+  void tint();
+  void brighten();
   void waitForAttack();
+  void playAttack();
   void tick();
   void onClick();
   void collectLoot();
+  void onLootCollected(DALCEvent& reply);
+  void onLootRefused(DALCEvent& refusal);
 
   const Record<RevampedGuildZoneRef> zone_;
   const Weak<DisplayObject> page_;
