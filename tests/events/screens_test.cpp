@@ -251,7 +251,9 @@ TEST_F(EventScreens, LeaderboardRowsShowRankOrPercentile) {
     const auto tile = make<LeaderboardTile>(row, percent);
     EXPECT_EQ(tile->child<TextField>("placeTxt").text(), withBadge);
     EXPECT_EQ(tile->child<TextField>("nameTxt").text(), "[AB]Kit");
-    EXPECT_EQ(make<EventLeaderboardTile>(row, false, percent)->child<TextField>("rankTxt").text(),
+    EXPECT_EQ(make<EventLeaderboardTile>(row, EventLeaderboardTileOptions{.percent = percent})
+                  ->child<TextField>("rankTxt")
+                  .text(),
               plain);
   }
 }

@@ -18,8 +18,9 @@ Response create(const ServerObject& reply) {
   return std::make_shared<T>(reply);
 }
 
-// Returns the functions that create the responses, by event type and action.
-std::map<std::pair<int, int>, Response (*)(const ServerObject&)> createCustomListeners() {
+using EventAndAction = std::pair<int, int>;
+
+std::map<EventAndAction, Response (*)(const ServerObject&)> createCustomListeners() {
   using A = EventCustomAction;
   constexpr int arena = EventRef::EVENT_TYPE_ARENA, guild = EventRef::EVENT_TYPE_ARENA_GUILD;
   return {{{arena, A::CUSTOM_REMOVE_COOLDOWN}, create<EventActionRemoveCooldownResponse>},
@@ -48,11 +49,12 @@ EventCustomActionResponse::EventCustomActionResponse(const ServerObject& reply)
       customAction(reply.getInteger(EVENT_CUSTOM_ACTION)) {}
 
 Response EventCustomActionResponse::fromEsob(const ServerObject& reply) {
-  static const auto actions = createCustomListeners();
   if (reply.has(ACTION_ERROR)) return nullptr;
-  const auto action =
-      actions.find({reply.getInteger(EVENT_TYPE), reply.getInteger(EVENT_CUSTOM_ACTION)});
-  return action == actions.end() ? nullptr : action->second(reply);
+
+  static const auto creators = createCustomListeners();
+  const EventAndAction key(reply.getInteger(EVENT_TYPE), reply.getInteger(EVENT_CUSTOM_ACTION));
+  const auto create = creators.find(key);
+  return create == creators.end() ? nullptr : create->second(reply);
 }
 
 EventActionRemoveCooldownResponse::EventActionRemoveCooldownResponse(const ServerObject& reply)

@@ -36,22 +36,23 @@ constexpr struct {
 int today() { return toInt(Util::utcDay(ServerPlugin::getDate())); }
 int weekday(int day) { return (day + DateRef::THURSDAY) % 7; }  // January 1, 1970 was a Thursday
 
+// Returns -1 for events that don't depend on the weekday.
 int readDayOfWeek(const pugi::xml_node& event) {
   return has(event, "dayOfWeek") ? DateRef::getDay(lowerCase(text(event, "dayOfWeek"))) : -1;
 }
 
 double readStart(const pugi::xml_node& event) { return Util::parseDate(text(event, "startDate")); }
 
-// Reads the dates of an event. A daily dungeon takes place on the next matching weekday, which may
-// be today.
 DateRef readDates(int type, const pugi::xml_node& event) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) {
-    const int wait = (readDayOfWeek(event) - weekday(today()) + 7) % 7;
-    const double start = (today() + wait) * DAY;
+    // Add a week before the division, because the remainder of a negative number is negative.
+    const int daysToStart = (readDayOfWeek(event) - weekday(today()) + 7) % 7;
+    const double start = (today() + daysToStart) * DAY;
     return DateRef(start, start + DAY - 10 * SECOND);
   }
-  return DateRef(readStart(event), Util::parseDate(text(event, "endDate")) -
-                                       EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE);
+
+  const double end = Util::parseDate(text(event, "endDate"));
+  return DateRef(readStart(event), end - EventInfoBook::EVENT_END_BUFFER_MINUTES * MINUTE);
 }
 
 bool isOf(const EventInfoRef& occurrence, int type) {
@@ -67,10 +68,22 @@ Record<EventInfoRef> find(Match match) {
   return found == records.end() ? nullptr : *found;
 }
 
+// Returns the event of this type that takes place today, or `shift` days later.
 Record<EventInfoRef> findByDay(int type, int shift) {
-  return find([=, day = EventInfoBook::getRealDay(type, shift)](const EventInfoRef& occurrence) {
+  const int day = EventInfoBook::getRealDay(type, shift);
+  return find([=](const EventInfoRef& occurrence) {
     return occurrence.type() == type && occurrence.dayOfWeek() == day;
   });
+}
+
+// Returns what an event in the data file lacks, or null if it is complete.
+const char* missingPartOf(const EventInfoRef& occurrence, const pugi::xml_node& event) {
+  const bool hasDates = !std::isnan(occurrence.startDate()) && !std::isnan(occurrence.endDate());
+  const bool hasUnknownFee = event.child("entry") && !occurrence.entryFee();
+  if (!hasDates) return "valid dates";
+  if (occurrence.banner().imageSrc.empty()) return "banner";
+  if (hasUnknownFee) return "valid entry fee";
+  return nullptr;
 }
 
 }  // namespace
@@ -85,9 +98,9 @@ FightEventBannerRef::FightEventBannerRef(const pugi::xml_node& banner)
 }
 
 std::string FightEventBannerRef::getBannerURL() const {
-  return (AssetPath::urlIsSWF(imageSrc) ? AssetURL::EVENTS_SWF_BANNER
-                                        : AssetURL::EVENTS_IMAGE_BANNER) +
-         imageSrc;
+  const char* folder =
+      AssetPath::urlIsSWF(imageSrc) ? AssetURL::EVENTS_SWF_BANNER : AssetURL::EVENTS_IMAGE_BANNER;
+  return folder + imageSrc;
 }
 
 EventInfoRef::EventInfoRef(int type, const pugi::xml_node& event)
@@ -112,17 +125,12 @@ void EventInfoBook::init() {
   for (const pugi::xml_node& group : elements(events, "type")) {
     const int type = EventRef::getEventType(text(group, "id"));
     for (const pugi::xml_node& event : elements(group, "event")) {
-      auto occurrence = std::make_shared<const EventInfoRef>(type, event);
-      const bool dated = !std::isnan(occurrence->startDate() + occurrence->endDate());
-      const char* missing = !dated                                            ? "valid dates"
-                            : occurrence->banner().imageSrc.empty()           ? "banner"
-                            : event.child("entry") && !occurrence->entryFee() ? "valid entry fee"
-                                                                              : nullptr;
-      if (missing)
+      const auto occurrence = std::make_shared<const EventInfoRef>(type, event);
+      if (const char* missing = missingPartOf(*occurrence, event))
         warnStaff("The event " + text(group, "id") + " " + text(event, "id") +
                   " was left out because it has no " + missing);
       else
-        records_.push_back(std::move(occurrence));
+        records_.push_back(occurrence);
     }
   }
 }
@@ -156,24 +164,29 @@ Record<EventInfoRef> EventInfoBook::getCurrentEventInfoRef(int type, double date
 
 Record<EventInfoRef> EventInfoBook::getNextEventInfoRef(int type) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, 1);
+
   Record<EventInfoRef> next;
-  for (const Record<EventInfoRef>& occurrence : records())
-    if (isOf(*occurrence, type) && occurrence->getMillisecondsUntilStart() > 0 &&
-        (!next || occurrence->startDate() < next->startDate()))
-      next = occurrence;
+  for (const Record<EventInfoRef>& occurrence : records()) {
+    const bool isFuture = occurrence->getMillisecondsUntilStart() > 0;
+    if (!isOf(*occurrence, type) || !isFuture) continue;
+    if (!next || occurrence->startDate() < next->startDate()) next = occurrence;
+  }
   return next;
 }
 
 Record<EventInfoRef> EventInfoBook::getPreviousEventInfoRef(int type) {
   if (type == EventRef::EVENT_TYPE_DAILY_DUNGEON) return findByDay(type, -1);
+
   Record<EventInfoRef> previous;
-  for (const Record<EventInfoRef>& occurrence : records())
-    if (isOf(*occurrence, type) && occurrence->getMillisecondsUntilEnd() < 0 &&
-        (!previous || occurrence->endDate() > previous->endDate()))
-      previous = occurrence;
+  for (const Record<EventInfoRef>& occurrence : records()) {
+    const bool isPast = occurrence->getMillisecondsUntilEnd() < 0;
+    if (!isOf(*occurrence, type) || !isPast) continue;
+    if (!previous || occurrence->endDate() > previous->endDate()) previous = occurrence;
+  }
   return previous;
 }
 
 int EventInfoBook::getRealDay(int type, int shift) {
-  return type == EventRef::EVENT_TYPE_DAILY_DUNGEON ? (weekday(today()) + shift + 7) % 7 : -1;
+  if (type != EventRef::EVENT_TYPE_DAILY_DUNGEON) return -1;
+  return (weekday(today()) + shift + 7) % 7;  // `shift` may be negative
 }

@@ -29,17 +29,20 @@ constexpr EventType types[] = {
      "Fight other players for special prizes... but with special Bosses on your teams!"},
     {"battlefield", "Battlefield", "Battle other guilds for special prizes!"}};
 
+// Returns null for an unknown type.
 const EventType* find(int type) {
-  return type >= 0 && type < static_cast<int>(std::size(types)) ? &types[type] : nullptr;
+  const bool isKnown = type >= 0 && type < std::ssize(types);
+  return isKnown ? &types[type] : nullptr;
 }
 
 }  // namespace
 
 EventRef::EventRef(int type, BaseRef base, const pugi::xml_node& event)
-    : BaseRef(std::move(base)),
-      type_(type),
-      battleBG_(has(event, "battleBG") ? texts(event, "battleBG")
-                                       : VariableBook::arenaBackgroundPool()) {
+    : BaseRef(std::move(base)), type_(type) {
+  if (has(event, "battleBG"))
+    battleBG_ = texts(event, "battleBG");
+  else
+    battleBG_ = VariableBook::arenaBackgroundPool();
   pickNewRandom();
 }
 
@@ -51,13 +54,15 @@ EventRef::EventRef(int type, const pugi::xml_node& event, const EventRewardBound
 }
 
 BaseRef EventRef::readTexts(const pugi::xml_node& event) {
+  constexpr bool loadLocal = true;
   return BaseRef(integer(event, "id"), text(event, "name", BLANK), text(event, "desc", BLANK), "",
-                 "", true);
+                 "", loadLocal);
 }
 
 void EventRef::pickNewRandom() const {
   if (battleBG_.empty()) return;
-  battleBGIndex_ = toInt(roundHalfUp(Util::randomNumber(0, 1) * (battleBG_.size() - 1)));
+  const double last = battleBG_.size() - 1;
+  battleBGIndex_ = toInt(roundHalfUp(Util::randomNumber(0, 1) * last));
 }
 
 std::string EventRef::battleBGAssetName() const {
@@ -70,8 +75,14 @@ int EventRef::getEventType(std::string_view name) {
   return EVENT_TYPE_NONE;
 }
 
-std::string EventRef::getEventName(int type) { return find(type) ? find(type)->name : ""; }
-std::string EventRef::getEventDesc(int type) { return find(type) ? find(type)->desc : ""; }
+std::string EventRef::getEventName(int type) {
+  const EventType* known = find(type);
+  return known ? known->name : "";
+}
+std::string EventRef::getEventDesc(int type) {
+  const EventType* known = find(type);
+  return known ? known->desc : "";
+}
 
 bool EventRef::shouldDisplayDescription(int type) {
   return type == EVENT_TYPE_DAILY_DUNGEON || type == EVENT_TYPE_BATTLEFIELD;

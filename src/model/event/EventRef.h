@@ -29,7 +29,7 @@ class EventRef : public BaseRef, public IBattleAsset {
   EventRef(int type, const pugi::xml_node& event, const EventRewardBounds& missing);
 
   int type() const { return type_; }
-  // These functions return nullopt if the event has no such rewards.
+  // If the event has no such rewards, these are nullopt or contain no tiers.
   const std::optional<EventRewards>& rankRewards() const { return rankRewards_; }
   const std::optional<EventRewards>& pointRewards() const { return pointRewards_; }
   const std::optional<EventRewards>& percentRewards() const { return percentRewards_; }

@@ -5,10 +5,13 @@
 using namespace XMLReader;
 
 EventRewards::EventRewards(const Elements& tables, const EventRewardBounds& missing) {
-  for (const pugi::xml_node& table : tables)
-    for (const pugi::xml_node& reward : elements(table, "reward"))
-      rewards_.push_back({integer(reward, "min", missing.min), integer(reward, "max", missing.max),
-                          ItemData::fromXMLList(elements(reward, "item"))});
+  for (const pugi::xml_node& table : tables) {
+    for (const pugi::xml_node& reward : elements(table, "reward")) {
+      const int min = integer(reward, "min", missing.min);
+      const int max = integer(reward, "max", missing.max);
+      rewards_.push_back({min, max, ItemData::fromXMLList(elements(reward, "item"))});
+    }
+  }
 }
 
 std::optional<EventRewards> EventRewards::lastOf(const pugi::xml_node& event, const char* kind,

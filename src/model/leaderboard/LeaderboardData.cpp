@@ -8,23 +8,30 @@
 using namespace EsConstants;
 
 LeaderboardData LeaderboardData::ofPlayer(int value, int rank) {
-  const auto& guild = player().guildData();
-  return {player().id(), player().name(), guild ? guild->initials : "", value, rank};
+  const auto guild = player().guildData();
+  return {.charID = player().id(),
+          .name = player().name(),
+          .guildInitials = guild ? guild->initials : "",
+          .value = value,
+          .rank = rank};
 }
 
 LeaderboardData LeaderboardData::ofGuild(int value, int rank) {
+  const auto guild = player().guildData();
   LeaderboardData row = ofPlayer(value, rank);
-  row.name = player().guildData() ? player().guildData()->name : "NO GUILD";
+  row.name = guild ? guild->name : "NO GUILD";
   return row;
 }
 
 std::vector<LeaderboardData> LeaderboardData::listFromEsObject(const ServerObject& answer) {
   std::vector<LeaderboardData> rows;
   eachObject(answer.getObjects(LEADERBOARD_LIST), [&](const ServerObject& row) {
-    if (row.has(CHARACTER_ID))
-      rows.push_back({row.getInteger(CHARACTER_ID), row.getString(CHARACTER_NAME),
-                      row.getString(GUILD_INITIALS, ""), row.getInteger(LEADERBOARD_VALUE),
-                      row.getInteger(LEADERBOARD_RANK, -1)});
+    if (!row.has(CHARACTER_ID)) return;
+    rows.push_back({.charID = row.getInteger(CHARACTER_ID),
+                    .name = row.getString(CHARACTER_NAME),
+                    .guildInitials = row.getString(GUILD_INITIALS, ""),
+                    .value = row.getInteger(LEADERBOARD_VALUE),
+                    .rank = row.getInteger(LEADERBOARD_RANK, -1)});
   });
   return rows;
 }

@@ -26,9 +26,10 @@ ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
                           .bottomContents = Art::create("ArenaRewardsHint")}}),
       occurrence_(occurrence) {
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(occurrence_));
-  const int ranked = byGuild ? standing.guildPoints : standing.points;
-  leaderboard_ = make<EventRewardsLeaderboardPanel>(ownRow(ranked, standing.rank, byGuild),
-                                                    standing.isPercent, byGuild);
+  const int rankedPoints = byGuild ? standing.guildPoints : standing.points;
+  leaderboard_ = make<EventRewardsLeaderboardPanel>(
+      ownRow(rankedPoints, standing.rank, byGuild),
+      LeaderboardOptions{.percent = standing.isPercent, .ofGuilds = byGuild});
 
   std::vector<TabContent> tabs;
   const auto addTab = [&](const char* label, const Ref<Sprite>& panel) {
@@ -36,11 +37,13 @@ ArenaRewardsWindow::ArenaRewardsWindow(const Record<EventInfoRef>& occurrence,
   };
   addTab(byGuild ? "PERSONAL" : "POINTS",
          make<EventRewardsPointsPanel>(*event.pointRewards(), standing.points));
-  if (byGuild)
-    addTab("POINTS", make<EventRewardsPointsPanel>(
-                         dynamic_cast<const ArenaGuildEventRef&>(event).guildPointRewards(),
-                         std::max(ranked, 0)));
-  addTab("RANK", make<EventRewardsRankPanel>(event, standing.rank, ranked, standing.isPercent));
+  if (byGuild) {
+    const auto& guildEvent = dynamic_cast<const ArenaGuildEventRef&>(event);
+    addTab("POINTS", make<EventRewardsPointsPanel>(guildEvent.guildPointRewards(),
+                                                   std::max(rankedPoints, 0)));
+  }
+  addTab("RANK",
+         make<EventRewardsRankPanel>(event, standing.rank, rankedPoints, standing.isPercent));
   addTab("LEADERBOARD", leaderboard_);
   setAllTabs(std::move(tabs));
 }
@@ -54,25 +57,31 @@ ArenaGuildRewardsWindow::ArenaGuildRewardsWindow(const Record<EventInfoRef>& occ
     : ArenaRewardsWindow(occurrence, standing, "guild_arena_rewards_title", true) {
   const auto button =
       Util::standardButton("StandardPurpleButtonLarge", "contributionsBtn", "CONTRIBUTIONS");
-  Util::onClick(*button, this, [this] {
-    // The contributions are no longer available once the event has ended.
-    if (occurrence_->getMillisecondsUntilEnd() <= 0)
-      return DialogManager::showMessage(EventRef::getEventName(occurrence_->type()),
-                                        LangBook::lookupString("event", "ended"));
+  Util::onClick(*button, this, &ArenaGuildRewardsWindow::requestContributions);
+  setBottomContent(button);
+}
+
+void ArenaGuildRewardsWindow::requestContributions() {
+  // Don't ask after the end, because the server may answer for the next event.
+  const bool isOver = occurrence_->getMillisecondsUntilEnd() <= 0;
+  if (isOver)
+    DialogManager::showMessage(EventRef::getEventName(occurrence_->type()),
+                               LangBook::lookupString("event", "ended"));
+  else
     ask(EventDALC::doEventCustomAction(EventActionGuildLeaderboard()), this,
         &ArenaGuildRewardsWindow::showContributions);
-  });
-  setBottomContent(button);
 }
 
 void ArenaGuildRewardsWindow::showContributions(DALCEvent& reply) {
   const auto response = std::dynamic_pointer_cast<EventActionGuildLeaderboardResponse>(
       EventCustomActionResponse::fromEsob(reply.esob));
   if (!response) return;
+
   const std::vector<LeaderboardData>& rows = response->leaderboard;
   const auto own = std::ranges::find(rows, player().id(), &LeaderboardData::charID);
-  const auto panel = make<EventRewardsLeaderboardPanel>(
-      own == rows.end() ? LeaderboardData::ofPlayer(0, 0) : *own);
+  const bool hasContributed = own != rows.end();
+  const auto panel =
+      make<EventRewardsLeaderboardPanel>(hasContributed ? *own : LeaderboardData::ofPlayer(0, 0));
   panel->populateWithData(rows);
   DialogManager::showDialog(
       make<BasicContentWrapperWindow>(BasicWindowOptions{.title = "CONTRIBUTIONS"}, panel), this);

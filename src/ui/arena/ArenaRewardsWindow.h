@@ -31,5 +31,6 @@ class ArenaGuildRewardsWindow : public ArenaRewardsWindow {
   ArenaGuildRewardsWindow(const Record<EventInfoRef>& occurrence, const EventPlayerInfo& standing);
 
  private:
+  void requestContributions();
   void showContributions(DALCEvent& reply);
 };

@@ -23,44 +23,62 @@ ArenaVictoryWindow::ArenaVictoryWindow(const ArenaVictoryData& victory) {
   Util::onClick(child("nextBtn"), this, [this] { remove(); });
 
   const double delay = showStanding(victory);
-  const int points = victory.getNewPoints();
-  Util::setFittedText(child<TextField>("gainTxt"),
-                      "+" + Util::numberFormat(double(points) - victory.getCurrentPoints()));
+  const double gain = double(victory.getNewPoints()) - victory.getCurrentPoints();
+  Util::setFittedText(child<TextField>("gainTxt"), "+" + Util::numberFormat(gain));
   Util::zoomIn(&child("trophy"));
 
-  const EventRewardRef* tier = victory.getNewEventRewardRef();
-  child<TextField>("qualificationTxt")
-      .setText(tier ? "Next Rewards Qualification:" : "Earn more points to increase your ranking");
-  if (!tier) {
-    const int ofGuild = victory.getNewGuildPoints(), rank = victory.getNewRank();
-    Util::showNew<EventLeaderboardTile>(child("placeholderRank"),
-                                        ofGuild < 0 ? LeaderboardData::ofPlayer(points, rank)
-                                                    : LeaderboardData::ofGuild(ofGuild, rank),
-                                        true, false, ofGuild >= 0);
-    return;
-  }
-  showRewards(child("placeholderItems"), tier->items);
+  if (const EventRewardRef* nextReward = victory.getNewEventRewardRef())
+    showProgress(victory, *nextReward, delay);
+  else
+    showRank(victory);
+}
+
+// Shows the next reward, and a bar with the progress towards it.
+void ArenaVictoryWindow::showProgress(const ArenaVictoryData& victory,
+                                      const EventRewardRef& nextReward, double delay) {
+  child<TextField>("qualificationTxt").setText("Next Rewards Qualification:");
+  showRewards(child("placeholderItems"), nextReward.items);
   auto& bar =
       RevampedGuildRaidHealthBar::in(child("placeholderProgressBar"), victory.getNewNextPoints(),
                                      victory.getCurrentPoints(), {.usePercent = true});
   bar.setCustomColors(Util::LIGHT_GREEN, Util::GREEN);
-  bar.tweenToValue(points, {}, delay);
+  bar.tweenToValue(victory.getNewPoints(), {}, delay);
+}
+
+void ArenaVictoryWindow::showRank(const ArenaVictoryData& victory) {
+  child<TextField>("qualificationTxt").setText("Earn more points to increase your ranking");
+  const int rank = victory.getNewRank();
+  const int guildPoints = victory.getNewGuildPoints();
+  const bool ranksGuilds = guildPoints >= 0;
+  const LeaderboardData row = ranksGuilds ? LeaderboardData::ofGuild(guildPoints, rank)
+                                          : LeaderboardData::ofPlayer(victory.getNewPoints(), rank);
+  Util::showNew<EventLeaderboardTile>(
+      child("placeholderRank"), row,
+      EventLeaderboardTileOptions{.highlighted = true, .isGuild = ranksGuilds});
 }
 
 double ArenaVictoryWindow::showStanding(const ArenaVictoryData& victory) {
   auto& panel = Util::showNew<CurrentArenaInfoPanel>(
       child("placeholderInfo"), victory.getCurrentWinStreak(), victory.getCurrentMultiplier(),
       victory.getCurrentPoints(), victory.getCurrentNextPoints());
+
+  constexpr double interval = 0.1;
   double delay = 0.5;
-  const auto change = [&](auto before, auto after, auto setNew) {
-    if (before == after) return;
-    (panel.*setNew)(after, delay);
-    delay += 0.1;
-  };
-  using Panel = CurrentArenaInfoPanel;
-  change(victory.getCurrentWinStreak(), victory.getNewWinStreak(), &Panel::setNewWinStreak);
-  change(victory.getCurrentMultiplier(), victory.getNewMultiplier(), &Panel::setNewMultiplier);
-  change(victory.getCurrentPoints(), victory.getNewPoints(), &Panel::setNewCurrent);
-  change(victory.getCurrentNextPoints(), victory.getNewNextPoints(), &Panel::setNewNext);
+  if (victory.getNewWinStreak() != victory.getCurrentWinStreak()) {
+    panel.setNewWinStreak(victory.getNewWinStreak(), delay);
+    delay += interval;
+  }
+  if (victory.getNewMultiplier() != victory.getCurrentMultiplier()) {
+    panel.setNewMultiplier(victory.getNewMultiplier(), delay);
+    delay += interval;
+  }
+  if (victory.getNewPoints() != victory.getCurrentPoints()) {
+    panel.setNewCurrent(victory.getNewPoints(), delay);
+    delay += interval;
+  }
+  if (victory.getNewNextPoints() != victory.getCurrentNextPoints()) {
+    panel.setNewNext(victory.getNewNextPoints(), delay);
+    delay += interval;
+  }
   return delay;
 }

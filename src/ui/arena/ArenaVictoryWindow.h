@@ -3,6 +3,7 @@
 #include "ui/game/GameSprite.h"
 
 class ArenaVictoryData;
+struct EventRewardRef;
 
 // Shows the player's new points, rank and next reward after an arena victory.
 class ArenaVictoryWindow : public GameSprite {
@@ -13,4 +14,7 @@ class ArenaVictoryWindow : public GameSprite {
   // Animates the values that have changed, one after another. Returns the delay for the next
   // animation, in seconds.
   double showStanding(const ArenaVictoryData& victory);
+  void showProgress(const ArenaVictoryData& victory, const EventRewardRef& nextReward,
+                    double delay);
+  void showRank(const ArenaVictoryData& victory);
 };

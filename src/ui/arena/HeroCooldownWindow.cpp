@@ -40,9 +40,11 @@ HeroCooldownWindow::HeroCooldownWindow(int eventType, PetPortrait& portrait,
 
 void HeroCooldownWindow::showTime() {
   const double seconds = std::ceil(Roster::secondsOfRest(*pet_, arena_.get()));
-  if (seconds <= 0) return takeOffCooldown();
-  Util::setFittedText(content().child<TextField>("rechargeTxt"),
-                      "TIME REMAINING: " + Util::timeFormat(seconds));
+  if (seconds <= 0)
+    takeOffCooldown();
+  else
+    Util::setFittedText(content().child<TextField>("rechargeTxt"),
+                        "TIME REMAINING: " + Util::timeFormat(seconds));
 }
 
 void HeroCooldownWindow::confirmRecharge() {
@@ -50,11 +52,15 @@ void HeroCooldownWindow::confirmRecharge() {
       LangBook::lookupString("arena", "recharge", pet_->petRef()->name(),
                              Util::numberFormat(VariableBook::arenaPetCooldoownCost()),
                              ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
-  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this, [this] {
-    ask(EventDALC::doEventCustomAction(EventActionRemoveCooldown(eventType_, pet_->uid())), this,
-        &HeroCooldownWindow::takeOffCooldown,
-        {.apply = [](DALCEvent& reply) { EventCustomActionResponse::fromEsob(reply.esob); }});
-  });
+  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this,
+                     [this] { recharge(); });
+}
+
+void HeroCooldownWindow::recharge() {
+  // Reading the response deducts the price from the player's record.
+  const auto pay = [](DALCEvent& reply) { EventCustomActionResponse::fromEsob(reply.esob); };
+  ask(EventDALC::doEventCustomAction(EventActionRemoveCooldown(eventType_, pet_->uid())), this,
+      &HeroCooldownWindow::takeOffCooldown, {.apply = pay});
 }
 
 void HeroCooldownWindow::takeOffCooldown() {

@@ -14,6 +14,7 @@ class HeroCooldownWindow : public BasicWindow {
  private:
   void showTime();
   void confirmRecharge();
+  void recharge();
   void takeOffCooldown();
 
   const int eventType_;

@@ -26,12 +26,15 @@ namespace {
 
 constexpr const char* PLACES[] = {"placeholderOpponent1", "placeholderOpponent2",
                                   "placeholderOpponent3"};
-constexpr struct {
+struct DifficultyLook {
   const char *text, *field;
   Color color;
-} LOOKS[] = {{"EASY", "easyField", Util::LIGHT_GREEN},
-             {"MEDIUM", "mediumField", 0xFFBF00},
-             {"HARD", "hardField", Util::LIGHT_RED}};
+};
+
+// Indexed by the difficulty.
+constexpr DifficultyLook LOOKS[] = {{"EASY", "easyField", Util::LIGHT_GREEN},
+                                    {"MEDIUM", "mediumField", 0xFFBF00},
+                                    {"HARD", "hardField", Util::LIGHT_RED}};
 
 }  // namespace
 
@@ -49,11 +52,11 @@ OpponentSelectTeamPanel::OpponentSelectTeamPanel(int teamPower, const ArenaOppon
 }
 
 void OpponentSelectTeamPanel::setDifficulty(ArenaOpponentInfo::Difficulty difficulty) {
-  const auto& look = LOOKS[difficulty];
+  const DifficultyLook& look = LOOKS[difficulty];
   TextField& label = child<TextField>("difficultyTxt");
   label.setTextColor(look.color);
   label.setText(look.text);
-  for (const auto& each : LOOKS) child(each.field).setVisible(&each == &look);
+  for (const DifficultyLook& each : LOOKS) child(each.field).setVisible(&each == &look);
 }
 
 OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
@@ -68,15 +71,15 @@ OpponentSelectWindow::OpponentSelectWindow(Record<EventInfoRef> occurrence,
   Util::setFittedText(child<TextField>("titleTxt"), Util::upperCase(event_->name()));
   showGround();
 
-  const int kind = event_->type() == EventRef::EVENT_TYPE_ARENA ? PetTeam::TYPE_ARENA
-                                                                : PetTeam::TYPE_ARENA_GUILD;
-  const PetList team = player().getTeam(kind)->getPets(player());
+  const bool isArena = event_->type() == EventRef::EVENT_TYPE_ARENA;
+  const int teamType = isArena ? PetTeam::TYPE_ARENA : PetTeam::TYPE_ARENA_GUILD;
+  const PetList team = player().getTeam(teamType)->getPets(player());
   showTeam(child("placeholderTeam"), team);
   teamPower_ = toInt(PetData::calculateTeamPowerLevel(team));
   Util::setFittedText(child<TextField>("powerLvlTxt"), Util::numberFormat(teamPower_));
+  const int nextGoal = event_->pointRewards()->getNextTierGoal(arena_->points);
   Util::showNew<CurrentArenaInfoPanel>(child("placeholderInfo"), arena_->streak, arena_->multiplier,
-                                       arena_->points,
-                                       event_->pointRewards()->getNextTierGoal(arena_->points));
+                                       arena_->points, nextGoal);
   showOffer();
 
   Util::onClick(child("newMatchBtn"), this, &OpponentSelectWindow::confirmRepick);
@@ -93,18 +96,23 @@ void OpponentSelectWindow::showGround() {
     scene.child<Sprite>("placeholderPicture").add(picture);
 }
 
+// Shows the opponents, and keeps the selected place if possible.
 void OpponentSelectWindow::showOffer() {
   cards_.clear();
   for (int i = 0; i < std::ssize(PLACES); ++i) {
-    Util::vacate(child(PLACES[i]));
+    DisplayObject& place = child(PLACES[i]);
+    Util::vacate(place);
     if (i >= std::ssize(arena_->opponents)) continue;
-    auto& card = Util::showNew<OpponentSelectTeamPanel>(child(PLACES[i]), teamPower_,
-                                                        arena_->opponents[i], arena_->multiplier);
+
+    auto& card = Util::showNew<OpponentSelectTeamPanel>(place, teamPower_, arena_->opponents[i],
+                                                        arena_->multiplier);
     card.on(event::change, this, [this, i] { select(i); });
     Util::fadeIn(&card, 0.3, 0.1 * i);
     cards_.push_back(&card);
   }
-  select(std::max(std::min<int>(selected_, std::ssize(cards_) - 1), 0));
+
+  const int last = std::max<int>(std::ssize(cards_) - 1, 0);
+  select(std::min(selected_, last));
   child("noOpponentsTxt").setVisible(cards_.empty());
   Util::enableButton(&child("playBtn"), !cards_.empty());
   Util::setButtonCost(child<StateButton>("newMatchBtn"),
@@ -114,8 +122,12 @@ void OpponentSelectWindow::showOffer() {
 
 void OpponentSelectWindow::select(int index) {
   selected_ = index;
-  for (int i = 0; i < std::ssize(cards_); ++i)
-    i == index ? cards_[i]->addGlow() : cards_[i]->removeGlow();
+  for (int i = 0; i < std::ssize(cards_); ++i) {
+    if (i == index)
+      cards_[i]->addGlow();
+    else
+      cards_[i]->removeGlow();
+  }
 }
 
 void OpponentSelectWindow::confirmRepick() {
@@ -123,11 +135,14 @@ void OpponentSelectWindow::confirmRepick() {
   const std::string question =
       LangBook::lookupString("arena", cost > 0 ? "repick" : "repick_free", Util::numberFormat(cost),
                              ItemRef::getItemNamePlural(ItemRef::ITEM_TYPE_CURRENCY));
-  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this, [this] {
-    ask(EventDALC::doEventRepick(occurrence_->type()), this,
-        [this](DALCEvent& reply) { onRepicked(reply.esob); },
-        {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }});
-  });
+  DialogManager::ask(LangBook::lookupString("general", "confirm"), question, this,
+                     [this] { repick(); });
+}
+
+void OpponentSelectWindow::repick() {
+  ask(EventDALC::doEventRepick(occurrence_->type()), this,
+      [this](DALCEvent& reply) { onRepicked(reply.esob); },
+      {.apply = [](DALCEvent& reply) { creditTotals(reply.esob); }});
 }
 
 void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
@@ -139,13 +154,13 @@ void OpponentSelectWindow::onRepicked(const ServerObject& reply) {
       {{"type", occurrence_->type()}, {"id", occurrence_->id()}, {"repick", arena_->repick}});
 }
 
-// Keeps the loading window open until the battle starts.
 void OpponentSelectWindow::play() {
+  const auto prepareVictory = [arena = arena_, event = event_] {
+    EventDALC::createArenaVictoryData(arena, event);
+  };
+  // Keep the loading window open until the battle starts.
   ask(EventDALC::doEventBattle(occurrence_->type(), selected_), this, [] {},
-      {.keepLoading = true,
-       .apply = [arena = arena_,
-                 event = event_] { EventDALC::createArenaVictoryData(arena, event); },
-       .failed = [this] { fleeAndClose(); }});
+      {.keepLoading = true, .apply = prepareVictory, .failed = [this] { fleeAndClose(); }});
 }
 
 void OpponentSelectWindow::fleeAndClose() {

@@ -26,6 +26,7 @@ class OpponentSelectWindow : public GameSprite {
   void showOffer();
   void select(int index);
   void confirmRepick();
+  void repick();
   void onRepicked(const ServerObject& reply);
   void play();
   void fleeAndClose();

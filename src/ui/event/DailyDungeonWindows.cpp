@@ -32,40 +32,46 @@ std::string nameOf(const Challenge& challenge) {
 // Shows the boss of a challenge, or its last enemy if it has no boss.
 void showBoss(Sprite& tile, const Challenge& challenge) {
   const auto& pets = challenge.battlePets();
-  const auto boss = std::ranges::find(pets, true, &ZoneNodePetRef::isBoss);
-  if (const auto pet = boss != pets.end() ? boss->petRef
-                       : pets.empty()     ? nullptr
-                                          : pets.back().petRef)
-    Util::showPicture(tile.child("placeholderMaster"), pet->thumbnail());
+  if (pets.empty()) return;
+
+  auto boss = std::ranges::find(pets, true, &ZoneNodePetRef::isBoss);
+  if (boss == pets.end()) boss = std::prev(pets.end());
+  if (boss->petRef) Util::showPicture(tile.child("placeholderMaster"), boss->petRef->thumbnail());
 }
 
 class DailyDungeonChallengeTile : public GameSprite {
  public:
-  DailyDungeonChallengeTile(const Challenge& challenge, bool chosen, std::function<void()> choose) {
+  DailyDungeonChallengeTile(const Challenge& challenge, bool chosen, std::function<void()> choose)
+      : choose_(std::move(choose)) {
     Art::fill(*this, "DailyDungeonChallengeTile");
     showBoss(*this, challenge);
     StateButton& button = child<StateButton>("challengeBtn");
     Util::setButtonText(button, nameOf(challenge));
-    // Ignore the click if the player was dragging the list.
     button.on(event::press, this, [this](const MouseEvent& press) { pressed_ = press.stage; });
-    Util::onClick(button, this, [this, choose = std::move(choose)](const MouseEvent& click) {
-      const double way = std::hypot(click.stage.x - pressed_.x, click.stage.y - pressed_.y);
-      if (way <= maxMove * Droskans::STAGE_SCALE()) choose();
-    });
+    Util::onClick(button, this, &DailyDungeonChallengeTile::onClick);
+
     const bool open = player().zones()->getStarCount() >= challenge.minStars();
     child("chosen").setVisible(open && chosen);
     child("lock").setVisible(!open);
-    if (open) return;
-    child<Sprite>("lock")
-        .child<TextField>("starsTxt")
-        .setText(std::to_string(challenge.minStars()));
-    Util::disableButton(&button);
-    Util::adjustColor(&child("placeholderMaster"), 0.5);
+    if (!open) {
+      child<Sprite>("lock")
+          .child<TextField>("starsTxt")
+          .setText(std::to_string(challenge.minStars()));
+      Util::disableButton(&button);
+      Util::adjustColor(&child("placeholderMaster"), 0.5);
+    }
   }
 
  private:
-  static constexpr double maxMove = 5;
-  Point pressed_;
+  void onClick(const MouseEvent& click) {
+    // Ignore the click if the player was dragging the list.
+    constexpr double maxMove = 5;
+    const double distance = std::hypot(click.stage.x - pressed_.x, click.stage.y - pressed_.y);
+    if (distance <= maxMove * Droskans::STAGE_SCALE()) choose_();
+  }
+
+  const std::function<void()> choose_;
+  Point pressed_;  // where the button was pressed
 };
 
 class DailyDungeonRewardsTile : public GameSprite {
@@ -74,19 +80,26 @@ class DailyDungeonRewardsTile : public GameSprite {
     Art::fill(*this, "DailyDungeonRewardsTile");
     showBoss(*this, challenge);
     Util::setFittedText(child<TextField>("nameTxt"), nameOf(challenge));
+
     ItemList items;
-    for (const Record<LootRef>& table : challenge.loot())
-      for (const Ref<ItemData>& item : table->loot())
-        if (!LootRef::isItemInVector(*item->itemRef(), items)) items.push_back(item);
+    for (const Record<LootRef>& table : challenge.loot()) {
+      for (const Ref<ItemData>& item : table->loot()) {
+        const bool isListed = LootRef::isItemInVector(*item->itemRef(), items);
+        if (!isListed) items.push_back(item);
+      }
+    }
     showRewards(child("placeholderReward"), items);
   }
 };
 
+// Returns the content of a window with a row for each challenge.
 Ref<Sprite> listOf(const char* symbol, const DailyDungeonEventRef& dungeon,
                    const std::function<Ref<DisplayObject>(const Challenge&)>& makeRow) {
   std::vector<Ref<DisplayObject>> rows;
-  for (int id = 1; const auto challenge = dungeon.challenges().lookup(id); ++id)
+  constexpr int firstID = 1;
+  for (int id = firstID; const auto challenge = dungeon.challenges().lookup(id); ++id)
     rows.push_back(makeRow(*challenge));
+
   const Ref<Sprite> content = Art::create(symbol);
   RowList& list = RowList::in(content->child("placeholderList"),
                               {.pitch = PITCH, .centered = true, .autoHideBar = true});
@@ -98,13 +111,8 @@ Ref<Sprite> listOf(const char* symbol, const DailyDungeonEventRef& dungeon,
 class DailyDungeonEventProcessor : public EventProcessor {
  public:
   void enterEvent(const Occurrence& occurrence, int challengeID) override {
-    askToEnter(occurrence->type(), challengeID, this, [=] {
-      using Window = RevampedPreBattleSelectWindow;
-      if (const auto battle = dungeonOf(occurrence)->getBattleRef(challengeID))
-        DialogManager::showDialog(make<Window>(Window::DAILY_DUNGEON_FIGHT, nullptr, battle));
-      else
-        DialogManager::showError(LangBook::lookupString("general", "event_error"));
-    });
+    askToEnter(occurrence->type(), challengeID, this,
+               [=] { chooseTeam(*dungeonOf(occurrence), challengeID); });
   }
 
   void showEventLeaderboard(const Occurrence& occurrence, const EventPlayerInfo&) override {
@@ -112,6 +120,15 @@ class DailyDungeonEventProcessor : public EventProcessor {
   }
 
  private:
+  static void chooseTeam(const DailyDungeonEventRef& dungeon, int challengeID) {
+    using Window = RevampedPreBattleSelectWindow;
+    const auto battle = dungeon.getBattleRef(challengeID);
+    if (battle)
+      DialogManager::showDialog(make<Window>(Window::DAILY_DUNGEON_FIGHT, nullptr, battle));
+    else
+      DialogManager::showError(LangBook::lookupString("general", "event_error"));
+  }
+
   static Record<DailyDungeonEventRef> dungeonOf(const Occurrence& occurrence) {
     return DailyDungeonEventBook::lookup(occurrence->eventID());
   }
@@ -127,14 +144,17 @@ const AtStartup registration([] {
 
 DailyDungeonChallengesWindow::DailyDungeonChallengesWindow(const DailyDungeonEventRef& dungeon)
     : BasicWindow({.title = LangBook::lookupString("title", "daily_dungeon_difficulty")}) {
-  const int chosen = Droskans::SAVE_STATE().getChallengeDifficulty(dungeon.id());
-  setContent(listOf("DailyDungeonChallengesContent", dungeon, [&](const Challenge& challenge) {
-    return make<DailyDungeonChallengeTile>(
-        challenge, challenge.id() == chosen, [this, event = dungeon.id(), id = challenge.id()] {
+  const int event = dungeon.id();
+  const int chosen = Droskans::SAVE_STATE().getChallengeDifficulty(event);
+  setContent(
+      listOf("DailyDungeonChallengesContent", dungeon, [=, this](const Challenge& challenge) {
+        const int id = challenge.id();
+        const auto choose = [this, event, id] {
           Droskans::SAVE_STATE().setChallengeDifficulty(event, id);
           closeWindow();
-        });
-  }));
+        };
+        return make<DailyDungeonChallengeTile>(challenge, id == chosen, choose);
+      }));
 }
 
 DailyDungeonRewardsWindow::DailyDungeonRewardsWindow(const DailyDungeonEventRef& dungeon)

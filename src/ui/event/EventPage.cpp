@@ -46,6 +46,24 @@ const AtStartup registration([] {
   MenuOpeners::get().onCreate.push_back(preload);
 });
 
+// Shows the loading window instead of the main screen until the picture has loaded, but no longer
+// than a few seconds.
+void hideMenuUntilLoaded(Asset* picture) {
+  constexpr double timeout = 3;  // seconds
+  MenuScreen* menu = MenuScreen::current();
+  menu->setAlpha(0);
+  DialogManager::showLoadingWithoutTimeout();
+
+  const auto show = [menu] {
+    const bool isShown = menu->alpha() > 0;
+    if (isShown) return;
+    menu->setAlpha(1);
+    DialogManager::hideLoading();
+  };
+  whenLoaded(picture, menu, show);
+  Loop::later(timeout, menu, show);
+}
+
 }  // namespace
 
 EventPage::EventPage()
@@ -55,11 +73,15 @@ EventPage::EventPage()
   Sprite& arrows = child<Sprite>("arrows");
   Util::anchor(&arrows, Util::POSITION_BOTTOM_RIGHT);
   arrows.setVisible(false);
+
+  // layOut() gives the strip its size.
   strip_ = &add(
       make<RowList>(0, 0, RowList::Layout{.pitch = PITCH, .horizontal = true, .centered = true}));
   strip_->name = "strip";
-  strip_->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), 2);
+  constexpr int cardsPerClick = 2;
+  strip_->useArrows(arrows.child("leftBtn"), arrows.child("rightBtn"), cardsPerClick);
   Util::followScreen(this, [this] { layOut(); });
+
   Timer::every(1000, this, [this] { onTick(); });
   trackNext();
   serverContent_ = &ServerContent::of(child("placeholderScroller"), EventDALC::doAllStats,
@@ -80,17 +102,7 @@ void EventPage::showBackground() {
   whenLoaded(art, &picture, [&picture, art] {
     if (art->object()) Util::coverScreen(&picture);
   });
-  constexpr double timeout = 3;  // seconds
-  MenuScreen* menu = MenuScreen::current();
-  menu->setAlpha(0);
-  DialogManager::showLoadingWithoutTimeout();
-  const auto show = [menu] {
-    if (menu->alpha()) return;
-    menu->setAlpha(1);
-    DialogManager::hideLoading();
-  };
-  whenLoaded(art, menu, show);
-  Loop::later(timeout, menu, show);
+  hideMenuUntilLoaded(art);
 }
 
 // Makes the strip as wide as the screen, with a margin that keeps the first card clear of the
@@ -102,33 +114,42 @@ void EventPage::layOut() {
   if (child("arrows").visible()) showTiles();
 }
 
-// Reloads the cards. Doesn't show the loading window in front of a battle or another window.
+// Reloads the cards.
 void EventPage::refreshTiles() {
   // The next event may start before the next tick, so look it up now.
   trackNext();
-  serverContent_->options.loading =
-      !DialogManager::hasPopup() && (stage() || !MenuScreen::current()->battleScreen());
+
+  // Don't show the loading window in front of a battle or another window.
+  const bool isBattleInFront = !stage() && MenuScreen::current()->battleScreen();
+  serverContent_->options.loading = !DialogManager::hasPopup() && !isBattleInFront;
   serverContent_->ask();
 }
 
 void EventPage::removeTiles() {
-  for (const Ref<EventTile>& tile : std::exchange(tiles_, {})) tile->remove();
+  // Closing a card calls onTileEnded(), which must not find it.
+  const auto tiles = std::exchange(tiles_, {});
+  for (const Ref<EventTile>& tile : tiles) tile->remove();
   child("arrows").setVisible(false);
 }
 
 void EventPage::onAllStats(DALCEvent& reply) {
   removeTiles();
   AssetLoader::preload({{background()}});  // load the background before the cards
+
   for (const EventInfoData& standing : EventInfoData::fromEsObjectList(reply.esob)) {
     const auto occurrence = EventInfoBook::lookup(standing.eventType, standing.eventID);
     if (occurrence == next_) next_ = nullptr;
-    if (!EventInfoBook::lookupEvent(occurrence) ||
-        occurrence->getMillisecondsUntilEnd() <= MIN_REMAINING_TIME)
-      continue;
-    EventTile* tile = tiles_.emplace_back(make<EventTile>(occurrence, standing));
-    tile->once(event::close, this, [this, tile] { onTileEnded(tile); });
+    if (!EventInfoBook::lookupEvent(occurrence)) continue;
+    const bool isAlmostOver = occurrence->getMillisecondsUntilEnd() <= MIN_REMAINING_TIME;
+    if (isAlmostOver) continue;
+
+    const auto tile = make<EventTile>(occurrence, standing);
+    tile->once(event::close, this, [this, tile = tile.get()] { onTileEnded(tile); });
+    tiles_.push_back(tile);
   }
-  std::ranges::stable_sort(tiles_, {}, [](auto& tile) { return tile->eventInfoRef()->endDate(); });
+
+  const auto endDate = [](const Ref<EventTile>& tile) { return tile->eventInfoRef()->endDate(); };
+  std::ranges::stable_sort(tiles_, {}, endDate);
   showTiles();
 }
 
@@ -141,18 +162,31 @@ void EventPage::showTiles() {
 // Removes the card of an event that has ended, and closes the gap.
 void EventPage::onTileEnded(EventTile* tile) {
   const auto ended = std::ranges::find(tiles_, tile, &Ref<EventTile>::get);
-  if (ended == tiles_.end() || !parent()) return;  // the page is being closed
+  const bool isPageClosing = !parent();
+  if (ended == tiles_.end() || isPageClosing) return;
   tiles_.erase(ended);
+
+  const std::vector<double> before = tilePositions();
+  showTiles();
+
+  // Let the cards slide from where they were.
+  const Sprite& row = strip_->panel().contents();
+  for (std::size_t i = 0; i < tiles_.size(); ++i)
+    if (tiles_[i]->parent()) tiles_[i]->slideFrom(before[i] - row.x() - tiles_[i]->x());
+}
+
+// Returns where the cards are in the visible part of the strip.
+std::vector<double> EventPage::tilePositions() const {
   const Sprite& row = strip_->panel().contents();
   std::vector<double> positions;
-  for (double next = 0; const Ref<EventTile>& each : tiles_) {
-    // Cards outside the visible area have no parent.
-    positions.push_back(each->parent() ? row.x() + each->x() : next);
-    next = positions.back() + PITCH;
+  double next = 0;
+  for (const Ref<EventTile>& tile : tiles_) {
+    // Cards outside the visible area have no parent, so assume the usual distance.
+    const double position = tile->parent() ? row.x() + tile->x() : next;
+    positions.push_back(position);
+    next = position + PITCH;
   }
-  showTiles();
-  for (std::size_t i = 0; i < tiles_.size(); ++i)
-    if (tiles_[i]->parent()) tiles_[i]->slideFrom(positions[i] - row.x() - tiles_[i]->x());
+  return positions;
 }
 
 void EventPage::trackNext() {
@@ -160,17 +194,26 @@ void EventPage::trackNext() {
 }
 
 void EventPage::onTick() {
-  for (const Ref<EventTile>& tile : std::vector(tiles_)) tile->onTick();
+  // Copy the list, because a card removes itself when its event ends.
+  const auto tiles = tiles_;
+  for (const Ref<EventTile>& tile : tiles) tile->onTick();
+
   trackNext();
-  if (!next_ || next_->getMillisecondsUntilStart() >= 0) return;
-  if (++reloadCount_ < NUM_SECONDS_BETWEEN_SERVER_CALLS) return;
+  const bool hasStarted = next_ && next_->getMillisecondsUntilStart() < 0;
+  if (!hasStarted) return;
+  ++reloadCount_;
+  if (reloadCount_ < NUM_SECONDS_BETWEEN_SERVER_CALLS) return;
+
   reloadCount_ = 0;
-  if (next_->getMillisecondsUntilEnd() < 0) next_ = nullptr;  // the event is already over
+  const bool isOver = next_->getMillisecondsUntilEnd() < 0;
+  if (isOver) next_ = nullptr;
   refreshTiles();
 }
 
 EventTile* EventPage::getTileByID(int eventType, int id) const {
-  for (const Ref<EventTile>& tile : tiles_)
-    if (tile->eventInfoRef()->type() == eventType && tile->eventInfoRef()->id() == id) return tile;
+  for (const Ref<EventTile>& tile : tiles_) {
+    const EventInfoRef& occurrence = *tile->eventInfoRef();
+    if (occurrence.type() == eventType && occurrence.id() == id) return tile;
+  }
   return nullptr;
 }

@@ -27,6 +27,7 @@ class EventPage : public Page {
   void onAllStats(DALCEvent& reply);
   void showTiles();
   void onTileEnded(EventTile* tile);
+  std::vector<double> tilePositions() const;
   void trackNext();
   void onTick();
 

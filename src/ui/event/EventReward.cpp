@@ -14,7 +14,8 @@ namespace {
 void showAtEnd(DisplayObject& placeholder, const Ref<Sprite>& row) {
   Util::showIn(placeholder, row, Fit::shrink);
   const Sprite* box = row->parent();
-  row->setX(row->x() + box->bounds().right() - row->bounds(box).right());
+  const double space = box->bounds().right() - row->bounds(box).right();
+  row->setX(row->x() + space);
 }
 
 }  // namespace
@@ -37,8 +38,15 @@ void showRewards(DisplayObject& placeholder, const ItemList& items) {
 std::string spanOf(const EventRewardRef& tier, bool percent, std::string (*written)(int)) {
   const int min = tier.min == ANY_VALUE.min ? 1 : tier.min;
   const int max = percent ? std::min(tier.max, 100) : tier.max;
-  const bool open = max == ANY_VALUE.max;
-  return written(min) + (open ? "+" : max != min ? "-" + written(max) : "") + (percent ? "%" : "");
+
+  std::string span = written(min);
+  const bool hasMaximum = max != ANY_VALUE.max;
+  if (!hasMaximum)
+    span += "+";
+  else if (max != min)
+    span += "-" + written(max);
+  if (percent) span += "%";
+  return span;
 }
 
 EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& items, bool active,
@@ -51,6 +59,7 @@ EventRewardsTile::EventRewardsTile(const std::string& label, const ItemList& ite
   child("bronzeCup").setVisible(cup == Cup::bronze);
   child("silverCup").setVisible(cup == Cup::silver);
   child("goldCup").setVisible(cup == Cup::gold);
+
   const auto row = make<Sprite>();
   for (const Ref<ItemData>& item : items) {
     const auto tile = make<ItemTileSmall>(item, ItemTileOptions{.forceLoot = true});

@@ -57,9 +57,12 @@ EventListPanel::EventListPanel() { Art::fill(*this, "EventListPanel"); }
 RowList& EventListPanel::showList(double pitch, const Ref<DisplayObject>& head) {
   Util::showIn(child("placeholderHead"), head, Fit::none);
   child("divider").setVisible(bool(head));
-  Util::vacate(child(head ? "placeholderList" : "placeholderRest"));
-  RowList& list =
-      RowList::in(child(head ? "placeholderRest" : "placeholderList"), {.pitch = pitch});
+
+  // Below a header, the list is shorter and has another placeholder.
+  DisplayObject& wholePanel = child("placeholderList");
+  DisplayObject& belowHead = child("placeholderRest");
+  Util::vacate(head ? wholePanel : belowHead);
+  RowList& list = RowList::in(head ? belowHead : wholePanel, {.pitch = pitch});
   list.scrollBar().listenForWheel(this);  // also scrolls while the pointer is over the header
   return list;
 }
@@ -75,18 +78,22 @@ EventRewardsPointsPanel::EventRewardsPointsPanel(const EventRewards& rewards, in
 
 EventRewardsRankPanel::EventRewardsRankPanel(const ArenaEventRef& event, int rank, int points,
                                              bool usePercent) {
-  const bool eligible = points > event.minRankPoints();
+  // The tiers for places come first, followed by those for percentiles.
   std::vector<EventRewardRef> tiers = event.rankRewards().value_or(EventRewards()).rewards();
   const int places = std::ssize(tiers);
   if (const auto& percents = event.percentRewards())
     tiers.insert(tiers.end(), percents->rewards().begin(), percents->rewards().end());
-  RowList& list = showList(
-      TIER_PITCH, eligible ? nullptr : createNotEligibleBar(event.minRankPoints(), points));
+
+  const bool eligible = points > event.minRankPoints();
+  Ref<Sprite> head;
+  if (!eligible) head = createNotEligibleBar(event.minRankPoints(), points);
+  RowList& list = showList(TIER_PITCH, head);
   list.setEmptyText("Ranks earn no rewards here.");
   list.setRows(std::ssize(tiers), [=](int i) {
-    const bool percent = i >= places;
-    return make<EventRankRewardsTile>(
-        tiers[i], eligible && rank > 0 && percent == usePercent && tiers[i].holds(rank), percent);
+    const bool isPercentile = i >= places;
+    const bool isRanked = eligible && rank > 0 && isPercentile == usePercent;
+    const bool isOwnTier = isRanked && tiers[i].holds(rank);
+    return make<EventRankRewardsTile>(tiers[i], isOwnTier, isPercentile);
   });
 }
 
@@ -96,18 +103,20 @@ Ref<Sprite> EventRewardsRankPanel::createNotEligibleBar(int minimum, int points)
   return bar;
 }
 
-EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(LeaderboardData ownRow, bool percent,
-                                                           bool guildBoard)
-    : ownRow_(std::move(ownRow)), percent_(percent), guildBoard_(guildBoard) {}
+EventRewardsLeaderboardPanel::EventRewardsLeaderboardPanel(LeaderboardData ownRow,
+                                                           const LeaderboardOptions& options)
+    : ownRow_(std::move(ownRow)), percent_(options.percent), ofGuilds_(options.ofGuilds) {}
 
 void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& arena) {
-  if (std::exchange(fetched_, true)) return;
+  if (fetched_) return;
+  fetched_ = true;
+
   const auto& event = dynamic_cast<const ArenaEventRef&>(*EventInfoBook::lookupEvent(arena));
   const auto show = [this, minimum = event.minRankPoints()](DALCEvent& reply) {
     const int rank = reply.esob.getInteger(EsConstants::EVENT_RANK);
     ownRow_.value = reply.esob.getInteger(EsConstants::EVENT_POINTS);
     ownRow_.rank = std::abs(rank);
-    percent_ = rank < 0;
+    percent_ = rank < 0;  // the server sends percentiles as negative numbers
     populateWithData(LeaderboardData::listFromEsObject(reply.esob), minimum, ownRow_.value);
   };
   const auto request = [arena] {
@@ -119,15 +128,26 @@ void EventRewardsLeaderboardPanel::doGetLeaderboard(const Record<EventInfoRef>& 
 void EventRewardsLeaderboardPanel::populateWithData(std::vector<LeaderboardData> rows, int minimum,
                                                     int ownPoints) {
   std::erase_if(rows, [=](const auto& row) { return row.value < minimum; });
-  RowList& list =
-      showList(EventLeaderboardTile::PITCH,
-               ownPoints < minimum
-                   ? EventRewardsRankPanel::createNotEligibleBar(minimum, ownPoints)
-                   : Ref<Sprite>(make<EventLeaderboardTile>(ownRow_, true, percent_, guildBoard_)));
+
+  Ref<Sprite> head;
+  if (ownPoints < minimum)
+    head = EventRewardsRankPanel::createNotEligibleBar(minimum, ownPoints);
+  else
+    head = makeTile(ownRow_, true);
+  RowList& list = showList(EventLeaderboardTile::PITCH, head);
   list.setEmptyText("Nobody is ranked yet. Be the first!", "FriendlyPets");
+
   const int count = std::ssize(rows);
   list.setRows(count, [this, rows = std::move(rows)](int i) {
     const bool isOwn = rows[i].rank == ownRow_.rank && rows[i].name == ownRow_.name;
-    return make<EventLeaderboardTile>(rows[i], isOwn, isOwn && percent_, guildBoard_);
+    return makeTile(rows[i], isOwn);
   });
+}
+
+Ref<EventLeaderboardTile> EventRewardsLeaderboardPanel::makeTile(const LeaderboardData& row,
+                                                                 bool isOwn) const {
+  // Only the player's own rank can be a percentile.
+  return make<EventLeaderboardTile>(
+      row, EventLeaderboardTileOptions{
+               .highlighted = isOwn, .percent = isOwn && percent_, .isGuild = ofGuilds_});
 }

@@ -5,6 +5,7 @@
 #include "model/leaderboard/LeaderboardData.h"
 #include "ui/game/GameSprite.h"
 
+class EventLeaderboardTile;
 class RowList;
 
 // Base class for the tabs of the arena rewards windows. Contains a 480 x 300 list with an optional
@@ -29,13 +30,17 @@ class EventRewardsRankPanel : public EventListPanel {
   static Ref<Sprite> createNotEligibleBar(int minimum, int points);
 };
 
+struct LeaderboardOptions {
+  bool percent = false;   // the player's rank is a percentile
+  bool ofGuilds = false;  // ranks guilds instead of players
+};
+
 // A leaderboard of players or guilds, with the player's own row at the top. Empty until
-// doGetLeaderboard() or populateWithData() is called. If `percent` is true, the player's rank is a
-// percentile.
+// doGetLeaderboard() or populateWithData() is called.
 class EventRewardsLeaderboardPanel : public EventListPanel {
  public:
-  explicit EventRewardsLeaderboardPanel(LeaderboardData ownRow, bool percent = false,
-                                        bool guildBoard = false);
+  explicit EventRewardsLeaderboardPanel(LeaderboardData ownRow,
+                                        const LeaderboardOptions& options = {});
 
   // Requests the leaderboard from the server. Calls after the first one have no effect.
   void doGetLeaderboard(const Record<EventInfoRef>& arena);
@@ -44,8 +49,10 @@ class EventRewardsLeaderboardPanel : public EventListPanel {
   void populateWithData(std::vector<LeaderboardData> rows, int minimum = 0, int ownPoints = 0);
 
  private:
+  Ref<EventLeaderboardTile> makeTile(const LeaderboardData& row, bool isOwn) const;
+
   LeaderboardData ownRow_;
   bool percent_;
-  const bool guildBoard_;
+  const bool ofGuilds_;
   bool fetched_ = false;
 };

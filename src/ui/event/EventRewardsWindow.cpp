@@ -21,24 +21,33 @@ bool hasTiers(const std::optional<EventRewards>& table) {
   return table && !table->rewards().empty();
 }
 
+// Returns the tiers for places, followed by those for percentiles.
 std::vector<Tier> rankTiers(const EventRef& event, const EventPlayerInfo& standing) {
-  const auto written = [](int number) { return Util::numberFormat(number); };
   // Players who haven't fought yet have a percentile above 100.
-  const bool ranked = standing.rank > 0 && (standing.rank <= 100 || !standing.isPercent);
+  const bool hasFought = !standing.isPercent || standing.rank <= 100;
+  const bool isRanked = standing.rank > 0 && hasFought;
+
   std::vector<Tier> tiers;
-  for (bool percent : {false, true})
-    if (const auto& table = percent ? event.percentRewards() : event.rankRewards())
-      for (const EventRewardRef& tier : table->rewards())
-        tiers.push_back({(percent ? "" : "Rank ") + spanOf(tier, percent, written), tier.items,
-                         ranked && percent == standing.isPercent && tier.holds(standing.rank)});
+  const auto addTiers = [&](const std::optional<EventRewards>& table, bool percent) {
+    if (!table) return;
+    const auto written = [](int number) { return Util::numberFormat(number); };
+    const char* prefix = percent ? "" : "Rank ";
+    for (const EventRewardRef& tier : table->rewards()) {
+      const bool isReached = isRanked && percent == standing.isPercent && tier.holds(standing.rank);
+      tiers.push_back({prefix + spanOf(tier, percent, written), tier.items, isReached});
+    }
+  };
+  addTiers(event.rankRewards(), false);
+  addTiers(event.percentRewards(), true);
   return tiers;
 }
 
 std::vector<Tier> pointTiers(const EventRef& event, int points) {
   std::vector<Tier> tiers;
-  for (const EventRewardRef& tier : event.pointRewards()->rewards())
-    tiers.push_back(
-        {Util::numberFormat(std::max(tier.min, 0)) + " Points", tier.items, tier.holds(points)});
+  for (const EventRewardRef& tier : event.pointRewards()->rewards()) {
+    const std::string label = Util::numberFormat(std::max(tier.min, 0)) + " Points";
+    tiers.push_back({label, tier.items, tier.holds(points)});
+  }
   return tiers;
 }
 
@@ -57,10 +66,12 @@ class EventRewardsPanel : public GameSprite {
     list.setRows(std::ssize(tiers), [tiers](int i) {
       return make<EventRewardsTile>(tiers[i].label, tiers[i].items, tiers[i].active);
     });
-    // Scroll to the highest tier that the player has reached.
-    if (const auto own = std::ranges::find(tiers.rbegin(), tiers.rend(), true, &Tier::active);
-        own != tiers.rend())
-      list.reveal(tiers.rend() - own - 1);
+    // Scroll to the last tier that the player has reached.
+    for (int i = std::ssize(tiers) - 1; i >= 0; --i) {
+      if (!tiers[i].active) continue;
+      list.reveal(i);
+      break;
+    }
   }
 };
 
@@ -68,19 +79,24 @@ class EventRewardsPanel : public GameSprite {
 
 EventRewardsWindow::EventRewardsWindow(Record<EventRef> event, const EventPlayerInfo& standing)
     : BasicWindow({.title = "REWARDS"}), event_(std::move(event)), standing_(standing) {
-  const bool ranks = hasTiers(event_->rankRewards()) || hasTiers(event_->percentRewards());
-  const bool points = hasTiers(event_->pointRewards());
-  if (ranks && points) {
-    const auto strip = make<Sprite>();
-    for (const auto& [name, caption] : {std::pair("rankBtn", "Rank"), {"pointsBtn", "Points"}}) {
-      const auto button = Util::standardButton("StandardBlueButton", name, caption);
-      Util::onClick(*button, this, [this, tab = int(buttons_.size())] { setTab(tab); });
-      Util::addToRow(*strip, button, 12);
-      buttons_.push_back(button);
-    }
-    setBottomContent(strip);
-  }
-  setTab(points && !ranks ? TAB_POINTS : TAB_RANK);
+  const bool hasRanks = hasTiers(event_->rankRewards()) || hasTiers(event_->percentRewards());
+  const bool hasPoints = hasTiers(event_->pointRewards());
+  if (hasRanks && hasPoints) addTabButtons();
+  setTab(hasPoints && !hasRanks ? TAB_POINTS : TAB_RANK);
+}
+
+void EventRewardsWindow::addTabButtons() {
+  const auto rankBtn = Util::standardButton("StandardBlueButton", "rankBtn", "Rank");
+  const auto pointsBtn = Util::standardButton("StandardBlueButton", "pointsBtn", "Points");
+  Util::onClick(*rankBtn, this, [this] { setTab(TAB_RANK); });
+  Util::onClick(*pointsBtn, this, [this] { setTab(TAB_POINTS); });
+  buttons_ = {rankBtn, pointsBtn};
+
+  constexpr double gap = 12;
+  const auto strip = make<Sprite>();
+  Util::addToRow(*strip, rankBtn, gap);
+  Util::addToRow(*strip, pointsBtn, gap);
+  setBottomContent(strip);
 }
 
 void EventRewardsWindow::setTab(int tab) {

@@ -12,10 +12,11 @@ class EventRewardsWindow : public BasicWindow {
   EventRewardsWindow(Record<EventRef> event, const EventPlayerInfo& standing);
 
  private:
+  void addTabButtons();
   void setTab(int tab);
 
   const Record<EventRef> event_;
   const EventPlayerInfo standing_;
-  Ref<Sprite> panels_[2];  // created when they are first shown
-  std::vector<StateButton*> buttons_;
+  Ref<Sprite> panels_[2];              // created when they are first shown
+  std::vector<StateButton*> buttons_;  // indexed by the tab, or empty if there is only one
 };

@@ -19,6 +19,7 @@
 namespace {
 constexpr int NEXT_ITEM_SECONDS = 4;
 constexpr int UNRANKED = -101;
+constexpr int NO_GOAL = 0;
 }  // namespace
 
 EventTile::EventTile(Record<EventInfoRef> occurrence, const EventInfoData& standing)
@@ -29,8 +30,7 @@ EventTile::EventTile(Record<EventInfoRef> occurrence, const EventInfoData& stand
   Util::showPicture(child("placeholderEventImage"), occurrence_->banner().getBannerURL());
   Util::setFittedText(child<TextField>("titleTxt"), Util::upperCase(occurrence_->banner().title));
   Util::setFittedText(child<TextField>("nameTxt"), event_->name());
-  TextField& desc = child<TextField>("descTxt");
-  Util::setFittedText(desc, description());
+  Util::setFittedText(child<TextField>("descTxt"), description());
 
   Util::onClick(child("rewardsBtn"), this, &EventTile::showRewards);
   Util::onClick(child("enterBtn"), this, &EventTile::enter);
@@ -40,9 +40,9 @@ EventTile::EventTile(Record<EventInfoRef> occurrence, const EventInfoData& stand
     showChallenge();
   } else {
     Util::makeClickable(child<Sprite>("reward"));
-    Util::onClick(child("reward"), this,
-                  [this] { shownItem_ ? inspect(shownItem_->itemRef()) : showRewards(); });
+    Util::onClick(child("reward"), this, &EventTile::inspectReward);
   }
+
   MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, this, &EventTile::onBattleClosed);
   showEnter();
   showTimes();
@@ -58,36 +58,45 @@ int EventTile::challenge() const {
 }
 
 std::string EventTile::description() const {
-  const bool entered =
+  const bool hasEntered =
       standing_.dataReceived && (standing_.points > 0 || standing_.rank > 0 || standing_.paid);
-  if (EventRef::shouldDisplayDescription(event_->type()) ||
-      (EventRef::isPvP(event_->type()) && !entered))
-    return event_->desc();
+  const bool isNewToPlayer = EventRef::isPvP(event_->type()) && !hasEntered;
+  if (EventRef::shouldDisplayDescription(event_->type()) || isNewToPlayer) return event_->desc();
+
   return "Win Streak: " + std::to_string(standing_.streak) +
          "\nMultiplier: " + multiplierText(standing_.multiplier) + "x";
 }
 
 std::string EventTile::rankText() const {
   if (standing_.rank <= UNRANKED) return "UNRANKED";
-  return "RANK:\n" + std::to_string(std::abs(standing_.rank)) + (standing_.rank < 0 ? "%" : "");
+  const bool isPercentile = standing_.rank < 0;
+  return "RANK:\n" + std::to_string(std::abs(standing_.rank)) + (isPercentile ? "%" : "");
 }
 
-// Reads the clock instead of counting ticks, because the device may have been asleep.
 void EventTile::showTimes() {
-  const double toStart = occurrence_->getMillisecondsUntilStart();
-  child<TextField>("timerTxt")
-      .setText(Util::timeFormat(occurrence_->getMillisecondsUntilEnd() / 1000));
-  child("enterBtn").setVisible(toStart <= 0);
+  // Read the clock instead of counting ticks, because the device may have been asleep.
+  const double secondsToEnd = occurrence_->getMillisecondsUntilEnd() / 1000;
+  child<TextField>("timerTxt").setText(Util::timeFormat(secondsToEnd));
+
+  const double secondsToStart = occurrence_->getMillisecondsUntilStart() / 1000;
+  const bool hasStarted = secondsToStart <= 0;
+  child("enterBtn").setVisible(hasStarted);
   Sprite& startsIn = child<Sprite>("startsIn");
-  startsIn.setVisible(toStart > 0);
-  if (toStart > 0) startsIn.child<TextField>("startTxt").setText(Util::timeFormat(toStart / 1000));
+  startsIn.setVisible(!hasStarted);
+  if (!hasStarted) startsIn.child<TextField>("startTxt").setText(Util::timeFormat(secondsToStart));
 }
 
+// Shows the fee until the player has paid it.
 void EventTile::showEnter() {
   StateButton& button = child<StateButton>("enterBtn");
-  const Ref<ItemData> fee = standing_.paid ? nullptr : occurrence_->entryFee();
-  Util::setButtonCost(button, fee ? fee->qty() : 0, fee ? fee->itemRef()->icon() : "", "ENTER");
-  if (dungeon() && standing_.points >= dungeon()->maxAttempts()) Util::disableButton(&button);
+  const Ref<ItemData> fee = occurrence_->entryFee();
+  if (fee && !standing_.paid)
+    Util::setButtonCost(button, fee->qty(), fee->itemRef()->icon(), "ENTER");
+  else
+    Util::setButtonCost(button, 0, "", "ENTER");
+
+  const bool hasNoAttempts = dungeon() && standing_.points >= dungeon()->maxAttempts();
+  if (hasNoAttempts) Util::disableButton(&button);
 }
 
 void EventTile::showChallenge() {
@@ -96,53 +105,85 @@ void EventTile::showChallenge() {
 
 void EventTile::setNextRewards(int points) {
   const EventRewards tiers = event_->pointRewards().value_or(EventRewards());
-  const auto next = std::ranges::find_if(tiers.rewards(), [=](auto& t) { return t.min > points; });
+  const auto next = std::ranges::find_if(
+      tiers.rewards(), [points](const EventRewardRef& tier) { return tier.min > points; });
   const bool hasNext = next != tiers.rewards().end();
   nextItems_ = hasNext ? next->items : ItemList();
-  const int goal = dungeon() ? dungeon()->maxAttempts() : hasNext ? next->min : 0;
-  const int value = dungeon() ? std::max(goal - points, 0) : points;
 
-  child<TextField>("nextGoalLabel")
-      .setText(dungeon()   ? "ATTEMPTS:"
-               : goal == 0 ? "TOTAL POINTS:"
-                           : "NEXT REWARD:");
-  ProgressBar::in(child("placeholderBar"), 0x6CC934, goal > 0 ? double(value) / goal : 1);
-  Util::setFittedText(child<TextField>("progressTxt"),
-                      Util::numberFormat(value) + (goal > 0 ? "/" + Util::numberFormat(goal) : ""));
+  if (dungeon()) {
+    // The points of a dungeon are the attempts that the player has used.
+    const int attempts = dungeon()->maxAttempts();
+    showProgress("ATTEMPTS:", std::max(attempts - points, 0), attempts);
+  } else if (hasNext && next->min != 0) {
+    showProgress("NEXT REWARD:", points, next->min);
+  } else {
+    showProgress("TOTAL POINTS:", points, NO_GOAL);
+  }
+
   ticks_ = 0;
   setReward(nextItems_.empty() ? nullptr : nextItems_.front());
+}
+
+void EventTile::showProgress(const char* label, int value, int goal) {
+  const bool hasGoal = goal > NO_GOAL;
+  child<TextField>("nextGoalLabel").setText(label);
+  ProgressBar::in(child("placeholderBar"), 0x6CC934, hasGoal ? double(value) / goal : 1);
+
+  std::string progress = Util::numberFormat(value);
+  if (hasGoal) progress += "/" + Util::numberFormat(goal);
+  Util::setFittedText(child<TextField>("progressTxt"), progress);
 }
 
 // Shows an item, or the player's rank if `item` is null.
 void EventTile::setReward(const Ref<ItemData>& item) {
   const Sprite& reward = child<Sprite>("reward");
+  const bool showsRank = !item && !dungeon();
   TextField& rank = reward.child<TextField>("maxRewardsTxt");
-  rank.setVisible(!item && !dungeon());
+  rank.setVisible(showsRank);
+  if (showsRank) Util::setCenteredHtml(rank, rankText());
   reward.child("difficultyTxt").setVisible(dungeon());
-  if (rank.visible()) Util::setCenteredHtml(rank, rankText());
+
   if (item == shownItem_) return;
+  const bool replacesItem = shownItem_ && item;
+  shownItem_ = item;
 
   Sprite* prize = &reward.child<Sprite>("prize");
-  const auto show = [prize, item] {
+  const auto fadeIn = [prize, item] {
     Util::showPicture(prize->child("placeholderReward"), item ? item->itemRef()->thumbnail() : "");
     Util::setFittedText(prize->child<TextField>("rewardQtyTxt"),
                         item ? "x" + Util::numberFormat(item->qty()) : "");
     animate(prize, 0.25, {.alpha = 1});
   };
   Tween::stop(prize);
-  if (std::exchange(shownItem_, item) && item)
-    animate(prize, 0.5, {.alpha = 0}, {.done = show});
+  if (replacesItem)
+    animate(prize, 0.5, {.alpha = 0}, {.done = fadeIn});
   else
-    show();
+    fadeIn();
+}
+
+void EventTile::inspectReward() {
+  if (shownItem_)
+    inspect(shownItem_->itemRef());
+  else
+    showRewards();
 }
 
 void EventTile::onTick() {
   if (ended_) return;
-  if (++ticks_ % NEXT_ITEM_SECONDS == 0 && !nextItems_.empty())
+
+  ++ticks_;
+  const bool isTimeForNextItem = ticks_ % NEXT_ITEM_SECONDS == 0;
+  if (isTimeForNextItem && !nextItems_.empty())
     setReward(nextItems_[ticks_ / NEXT_ITEM_SECONDS % nextItems_.size()]);
   showTimes();
+
   ended_ = occurrence_->getMillisecondsUntilEnd() <= 0;
-  if (ended_) parent() ? tweenOut() : remove();
+  if (!ended_) return;
+  const bool isVisible = parent() != nullptr;
+  if (isVisible)
+    tweenOut();
+  else
+    remove();
 }
 
 void EventTile::slideFrom(double distance) {
@@ -151,32 +192,37 @@ void EventTile::slideFrom(double distance) {
   animate(this, 1, {.x = place});
 }
 
-void EventTile::askStats(bool loading, std::function<void(const ServerObject&)> then) {
+// Updates the player's standing and then calls `then`. Shows errors only if the player waits.
+void EventTile::askStats(Waiting waiting, std::function<void(const ServerObject&)> then) {
+  const bool playerWaits = waiting == Waiting::VISIBLE;
   ask(EventDALC::doEventStats(occurrence_->type(), occurrence_->id()), this,
       [this, then](DALCEvent& reply) {
         standing_.updateFromEsObject(reply.esob);
         showEnter();
         then(reply.esob);
       },
-      {.loading = loading, .showError = loading});
+      {.loading = playerWaits, .showError = playerWaits});
 }
 
 void EventTile::showRewards() {
-  askStats(true, [this](const ServerObject& stats) {
+  askStats(Waiting::VISIBLE, [this](const ServerObject& stats) {
     EventDALC::handleShowLeaderboard(occurrence_, EventPlayerInfo::fromStats(stats));
   });
 }
 
-// Other windows may send the request to enter the event, so listen for all EVENT_ENTER replies.
 void EventTile::enter() {
+  // Other windows may send the request to enter the event, so listen for all replies.
   EventDALC::off(EventDALCEvent::EVENT_ENTER, this);
-  EventDALC::on(EventDALCEvent::EVENT_ENTER, this, [this](DALCEvent& reply) {
-    const int type = occurrence_->type();
-    if (reply.error() || reply.esob.getInteger(EsConstants::EVENT_TYPE, type) != type) return;
-    standing_.paid = true;
-    showEnter();
-  });
+  EventDALC::on(EventDALCEvent::EVENT_ENTER, this, &EventTile::onEntered);
   EventDALC::handleEnter(occurrence_, challenge());
+}
+
+void EventTile::onEntered(DALCEvent& reply) {
+  const int type = occurrence_->type();
+  const bool isForThisEvent = reply.esob.getInteger(EsConstants::EVENT_TYPE, type) == type;
+  if (reply.error() || !isForThisEvent) return;
+  standing_.paid = true;
+  showEnter();
 }
 
 void EventTile::chooseChallenge() {
@@ -187,6 +233,7 @@ void EventTile::chooseChallenge() {
 
 void EventTile::onBattleClosed(BattleEvent& event) {
   if (event.params.eventType != event_->type() || event.params.eventID != event_->id()) return;
+
   child<TextField>("progressTxt").setText("...");  // until the new points have arrived
-  askStats(false, [this](const ServerObject&) { setNextRewards(standing_.points); });
+  askStats(Waiting::HIDDEN, [this](const ServerObject&) { setNextRewards(standing_.points); });
 }

@@ -5,6 +5,7 @@
 #include "ui/game/GameSprite.h"
 
 class BattleEvent;
+class DALCEvent;
 class DailyDungeonEventRef;
 
 // A card for an event, centred on its origin. It fades out and closes when the event ends.
@@ -31,11 +32,16 @@ class EventTile : public GameSprite {
   void showTimes();
   void showEnter();
   void showChallenge();
+  void showProgress(const char* label, int value, int goal);
   void setReward(const Ref<ItemData>& item);
+  void inspectReward();
 
-  void askStats(bool loading, std::function<void(const ServerObject&)> then);
+  enum class Waiting { HIDDEN, VISIBLE };  // whether a request shows the loading window
+
+  void askStats(Waiting waiting, std::function<void(const ServerObject&)> then);
   void showRewards();
   void enter();
+  void onEntered(DALCEvent& reply);
   void chooseChallenge();
   void onBattleClosed(BattleEvent& event);
 

@@ -12,17 +12,22 @@ namespace {
 
 constexpr Color OWN_BLUE = 0x9FE4FF;
 
+// Returns a player's place as text, or "-" for players without one. `highest` is the last place
+// that is written exactly.
 std::string placeText(int rank, bool percent, int highest) {
-  if (percent)
-    return rank == 0 || std::abs(rank) > 100 ? "-" : std::to_string(std::abs(rank)) + "%";
+  if (percent) {
+    const int percentile = std::abs(rank);
+    const bool isRanked = percentile >= 1 && percentile <= 100;
+    return isRanked ? std::to_string(percentile) + "%" : "-";
+  }
   if (rank > highest) return std::to_string(highest) + "+";
   return rank > 0 ? std::to_string(rank) : "-";
 }
 
-// The clip has a frame for each place with a medal, followed by one for all other places.
 void showMedal(Sprite& tile, int place) {
   Clip& medal = tile.child<Clip>("placementBG");
-  medal.goStop(place > 0 ? std::min(place, medal.frames()) : medal.frames());
+  const int noMedal = medal.frames();
+  medal.goStop(place > 0 ? std::min(place, noMedal) : noMedal);
 }
 
 void openProfileOnClick(Sprite& tile, int charID) {
@@ -34,28 +39,35 @@ void openProfileOnClick(Sprite& tile, int charID) {
 
 LeaderboardTile::LeaderboardTile(const LeaderboardData& row, bool percent) {
   Art::fill(*this, "LeaderboardTile");
-  const bool own = player().id() == row.charID;
-  TextField& name = child<TextField>("nameTxt");
-  if (own) name.setTextColor(Util::LIGHT_GREEN);
-  Util::writeName(name, Util::parseName(row.name, row.guildInitials));
+  Util::writeName(child<TextField>("nameTxt"), Util::parseName(row.name, row.guildInitials));
   Util::setFittedText(child<TextField>("valueTxt"), Util::numberFormat(row.value));
-  Util::setFittedText(child<TextField>("placeTxt"), placeText(row.rank, percent, 999));
+  constexpr int highest = 999;
+  Util::setFittedText(child<TextField>("placeTxt"), placeText(row.rank, percent, highest));
   showMedal(*this, percent ? 0 : row.rank);
-  child("ownFill").setVisible(own);
-  if (!own) openProfileOnClick(*this, row.charID);
+
+  const bool isPlayer = player().id() == row.charID;
+  child("ownFill").setVisible(isPlayer);
+  if (isPlayer)
+    child<TextField>("nameTxt").setTextColor(Util::LIGHT_GREEN);
+  else
+    openProfileOnClick(*this, row.charID);
 }
 
-EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row, bool highlighted,
-                                           bool percent, bool guildBoard) {
+EventLeaderboardTile::EventLeaderboardTile(const LeaderboardData& row,
+                                           const EventLeaderboardTileOptions& options) {
   Art::fill(*this, "EventLeaderboardTile");
-  for (const auto& [field, text] :
-       {std::pair("nameTxt", row.name), {"pointsTxt", Util::numberFormat(row.value)}}) {
-    if (highlighted) child<TextField>(field).setTextColor(OWN_BLUE);
-    Util::writeName(child<TextField>(field), text);
+  TextField& name = child<TextField>("nameTxt");
+  TextField& points = child<TextField>("pointsTxt");
+  if (options.highlighted) {
+    name.setTextColor(OWN_BLUE);
+    points.setTextColor(OWN_BLUE);
   }
-  Util::setFittedText(child<TextField>("rankTxt"),
-                      placeText(row.rank, percent, std::numeric_limits<int>::max()));
-  showMedal(*this, percent ? 0 : row.rank);
-  child("bluefill").setVisible(highlighted);
-  if (!guildBoard) openProfileOnClick(*this, row.charID);
+  Util::writeName(name, row.name);
+  Util::writeName(points, Util::numberFormat(row.value));
+
+  constexpr int highest = std::numeric_limits<int>::max();
+  Util::setFittedText(child<TextField>("rankTxt"), placeText(row.rank, options.percent, highest));
+  showMedal(*this, options.percent ? 0 : row.rank);
+  child("bluefill").setVisible(options.highlighted);
+  if (!options.isGuild) openProfileOnClick(*this, row.charID);
 }

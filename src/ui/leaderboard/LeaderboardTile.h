@@ -15,11 +15,17 @@ class LeaderboardTile : public GameSprite {
   explicit LeaderboardTile(const LeaderboardData& row, bool percent = false);
 };
 
+struct EventLeaderboardTileOptions {
+  bool highlighted = false;  // marks the player's own row
+  bool percent = false;      // shows the rank as a percentile
+  bool isGuild = false;      // the row is about a guild, which has no profile
+};
+
 // A leaderboard row, 448 units wide. Shows the player's name without guild initials.
 class EventLeaderboardTile : public GameSprite {
  public:
   static constexpr double PITCH = 38.5;
 
-  explicit EventLeaderboardTile(const LeaderboardData& row, bool highlighted = false,
-                                bool percent = false, bool guildBoard = false);
+  explicit EventLeaderboardTile(const LeaderboardData& row,
+                                const EventLeaderboardTileOptions& options = {});
 };

@@ -24,10 +24,12 @@ namespace {
 
 using Entries = std::vector<RevampedGuildleaderBoardData>;
 
+// Returns the points of a reward as text, such as "100-199 pts" or "200 pts" for the last reward.
 std::string pointsOf(const EventRewardRef& bracket) {
-  const bool open = bracket.max == std::numeric_limits<int>::max();
-  return Util::numberFormat(bracket.min) + (open ? "" : "-" + Util::numberFormat(bracket.max)) +
-         " pts";
+  std::string points = Util::numberFormat(bracket.min);
+  const bool hasMaximum = bracket.max != std::numeric_limits<int>::max();
+  if (hasMaximum) points += "-" + Util::numberFormat(bracket.max);
+  return points + " pts";
 }
 
 // Returns a gold cup for the best reward, silver for the next, and bronze for all others.
@@ -47,9 +49,14 @@ class GuildRaidRewardTile : public EventRewardsTile {
 class GuildRaidLeaderboardTile : public EventLeaderboardTile {
  public:
   GuildRaidLeaderboardTile(int rank, const RevampedGuildleaderBoardData& entry)
-      : EventLeaderboardTile({entry.charID, entry.playerName, "", entry.damageContributed, rank}) {
+      : EventLeaderboardTile({.charID = entry.charID,
+                              .name = entry.playerName,
+                              .value = entry.damageContributed,
+                              .rank = rank}) {
+    constexpr Color green = 0x00CC00, white = 0xFFFFFF;
+    const bool isPlayer = entry.charID == player().id();
+    child<TextField>("nameTxt").setTextColor(isPlayer ? green : white);
     child<TextField>("pointsTxt").setText(decimal(entry.damageContributed));
-    child<TextField>("nameTxt").setTextColor(entry.charID == player().id() ? 0x00CC00 : 0xFFFFFF);
   }
 };
 
@@ -79,40 +86,51 @@ class GuildRaidLeaderBoardWindow : public BasicWindow {
   }
 
  private:
-  // Returns the latest raid before `summoning`, or 0 if there is none.
-  int latestBefore(int summoning) const {
+  // Returns the latest raid before another one, or 0 if there is none.
+  int latestBefore(int guildRaidID) const {
     int latest = 0;
     for (const auto& entry : entries_)
-      if (entry.guildRaidID < summoning) latest = std::max(latest, entry.guildRaidID);
+      if (entry.guildRaidID < guildRaidID) latest = std::max(latest, entry.guildRaidID);
     return latest;
   }
 
   // Shows the ranking of the members in a raid. The server has already sorted the entries.
-  void show(int summoning) {
-    if (std::exchange(shown_, summoning) == summoning) return;
+  void show(int guildRaidID) {
+    if (shown_ == guildRaidID) return;
+    shown_ = guildRaidID;
+
     Entries ranking = entries_;
-    std::erase_if(ranking, [&](const auto& entry) { return entry.guildRaidID != summoning; });
+    std::erase_if(ranking, [=](const auto& entry) { return entry.guildRaidID != guildRaidID; });
     list_->setRows(std::ssize(ranking), [ranking](int index) {
       return make<GuildRaidLeaderboardTile>(index + 1, ranking[index]);
     });
+    showOwnRank(ranking);
 
+    constexpr double selected = 0.6, unselected = 0;
+    const bool isCurrent = guildRaidID == current_;
+    Util::adjustColor(currentBtn_, isCurrent ? selected : unselected);
+    Util::adjustColor(previousBtn_, isCurrent ? unselected : selected);
+    const bool hasPrevious = previous_ != 0;
+    if (!hasPrevious) Util::disableButton(previousBtn_);
+  }
+
+  void showOwnRank(const Entries& ranking) {
+    TextField& rank = content().child<TextField>("playerRankTxt");
+    TextField& points = content().child<TextField>("playerPointsTxt");
     const auto own = std::ranges::find(ranking, player().id(), &Entries::value_type::charID);
-    const bool ranked = own != ranking.end();
-    content()
-        .child<TextField>("playerRankTxt")
-        .setText(ranked ? decimal(own - ranking.begin() + 1) : "-");
-    content()
-        .child<TextField>("playerPointsTxt")
-        .setText(ranked ? decimal(own->damageContributed) : "--");
-    Util::adjustColor(currentBtn_, summoning == current_ ? 0.6 : 0);
-    Util::adjustColor(previousBtn_, summoning == current_ ? 0 : 0.6);
-    if (!previous_) Util::disableButton(previousBtn_);
+    if (own == ranking.end()) {
+      rank.setText("-");
+      points.setText("--");
+    } else {
+      rank.setText(decimal(own - ranking.begin() + 1));
+      points.setText(decimal(own->damageContributed));
+    }
   }
 
   const Entries entries_;
   const int current_, previous_;
   const Ref<StateButton> previousBtn_, currentBtn_;
-  std::optional<int> shown_;
+  std::optional<int> shown_;  // id of the raid on display
   RowList* list_;
 };
 
@@ -123,25 +141,27 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
     : BasicWindow({.title = "Personal Rewards"}), raid_(raid) {
   closeWithoutGuild(*this);
   setContent(Art::create("GuildRaidRewardsContent"));
-  const auto& guild = player().guildData();
+  const auto guild = player().guildData();
+  const std::string initials = guild ? guild->initials : "";
   Util::setFittedText(content().child<TextField>("nameTxt"),
-                      "(" + (guild ? guild->initials : "") + ")" + player().name());
+                      "(" + initials + ")" + player().name());
   Util::showPicture(content().child("placeholderBoss"), raid->bossImage());
   list_ = &RowList::in(content().child("rewardsPlaceholder"), {.pitch = 85, .padding = 2});
+
   const auto update = [this, tile = &tile] {
     const auto& own = tile->raidCharData();
-    showPoints(own ? std::max(own->damageContributed, 0) : 0);
+    showPoints(own ? std::max(own->damageContributed, 0) : 0);  // it is negative before joining
   };
   tile.on(event::change, this, update);  // a new raid may have started
   update();
   if (reached_) list_->reveal(reached_ - raid->rewards().rewards().data());
 
-  const Ref<StateButton> button = Util::standardButton(
+  const Ref<StateButton> leaderboardBtn = Util::standardButton(
       "StandardBlueButtonLong", "damageBtn", LangBook::lookupString("guild", "guild_damage"));
-  Util::onClick(*button, this, [this, id = raid->id()] {
+  Util::onClick(*leaderboardBtn, this, [this, id = raid->id()] {
     ask(GuildRaidDALC::doGetRaidLeaderboard(id), this, &GuildRaidRewardsPopup::showLeaderboard);
   });
-  setBottomContent(button);
+  setBottomContent(leaderboardBtn);
 }
 
 // Shows the player's points, and highlights the reward that they have reached.
