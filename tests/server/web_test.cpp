@@ -42,6 +42,8 @@ std::string read(const fs::path& path) {
 
 void write(const fs::path& path, const std::string& text) { std::ofstream(path) << text; }
 
+constexpr int LARGE = 300'000;  // bytes of the page /large
+
 // Runs a web server with test pages on its own thread.
 struct WebTest : Test {
   WebTest() {
@@ -59,7 +61,7 @@ struct WebTest : Test {
       response.set_content("no such thing", "text/plain");
     });
     web.Get("/large", [](const httplib::Request&, httplib::Response& response) {
-      response.set_content(std::string(300'000, 'x'), "text/plain");
+      response.set_content(std::string(LARGE, 'x'), "text/plain");
     });
     web.Get("/file", [](const httplib::Request&, httplib::Response& response) {
       response.set_redirect("file:///etc/passwd");
@@ -130,83 +132,113 @@ const fs::path applications = [] {
 
 }  // namespace
 
-TEST_F(WebTest, SendsFormsAndJson) {
+// The address /echo returns the request's content type, its header X-Key, its agent and its body.
+TEST_F(WebTest, SendsFormEncoded) {
   WebRequest::post(address + "/echo", {{"name", "Größe & co"}, {"id", "1"}}, nullptr, keep());
+
   EXPECT_EQ(answer().body, "application/x-www-form-urlencoded||" + WebRequest::agent +
                                "|name=Gr%C3%B6%C3%9Fe%20%26%20co&id=1");
+}
+
+TEST_F(WebTest, SendsJsonWithHeadersEvenAfterRedirect) {
   for (const char* path : {"/echo", "/moved"}) {
     WebRequest::postJson(address + path, "{}", nullptr, keep(), {.headers = {{"X-Key", "a b"}}});
-    EXPECT_EQ(answer().body, "application/json|a b|" + WebRequest::agent + "|{}");
+
+    EXPECT_EQ(answer().body, "application/json|a b|" + WebRequest::agent + "|{}") << path;
   }
 }
 
 TEST_F(WebTest, ErrorReplyIncludesBody) {
   WebRequest::get(address + "/missing", nullptr, keep());
+
   EXPECT_FALSE(answer().ok());
   EXPECT_EQ(reply.status, 404);
   EXPECT_EQ(reply.body, "no such thing");
 }
 
-TEST_F(WebTest, ReportsProgressAndEnforcesSizeLimit) {
+TEST_F(WebTest, ReportsGrowingProgress) {
   double loaded = 0, expected = 0;
-  WebRequest::get(address + "/large", nullptr, keep(), {.progress = [&](double a, double b) {
-                    EXPECT_GT(a, loaded);
-                    loaded = a;
-                    expected = b;
-                  }});
+  const auto onProgress = [&](double bytes, double total) {
+    EXPECT_GT(bytes, loaded);
+    loaded = bytes;
+    expected = total;
+  };
+
+  WebRequest::get(address + "/large", nullptr, keep(), {.progress = onProgress});
+
   EXPECT_TRUE(answer().ok());
-  EXPECT_EQ(loaded, 300'000);
-  EXPECT_EQ(expected, 300'000);
-  WebRequest::get(address + "/large", nullptr, keep(), {.maxSize = 299'999});
+  EXPECT_EQ(loaded, LARGE);
+  EXPECT_EQ(expected, LARGE);
+}
+
+TEST_F(WebTest, FailsIfReplyExceedsSizeLimit) {
+  WebRequest::get(address + "/large", nullptr, keep(), {.maxSize = LARGE - 1});
+
   EXPECT_FALSE(answer().ok());
 }
 
-TEST_F(WebTest, OnlyWebAddressesAreAllowed) {
-  for (const std::string url :
-       {"file:///etc/passwd", "ftp://127.0.0.1/", "", "etc/passwd", "http://127.0.0.1:1/"}) {
+TEST_F(WebTest, OnlyWebAddressesAreLoaded) {
+  const std::string redirectToFile = address + "/file";
+  for (const std::string& url :
+       {std::string("file:///etc/passwd"), std::string("ftp://127.0.0.1/"), std::string(),
+        std::string("etc/passwd"), std::string("http://127.0.0.1:1/"), redirectToFile}) {
     WebRequest::get(url, nullptr, keep());
+
     EXPECT_FALSE(answer().ok()) << url;
-    EXPECT_EQ(reply.body, "");
+    EXPECT_EQ(reply.body, "") << url;
   }
-  WebRequest::get(address + "/file", nullptr, keep());
-  EXPECT_FALSE(answer().ok());
-  EXPECT_EQ(reply.body, "");
+}
+
+TEST_F(WebTest, HeaderCannotContainAnother) {
   WebRequest::postJson(address + "/echo", "{}", nullptr, keep(),
                        {.headers = {{"X-Key", "a\r\nX-Other: b"}}});
+
   EXPECT_FALSE(answer().ok());
 }
 
-TEST_F(WebTest, RequestEndsAtTimeoutOrWithItsOwner) {
+TEST_F(WebTest, RequestFailsAtTimeout) {
   WebRequest::get(address + "/never", nullptr, keep(), {.timeout = 5});
-  auto owner = make<Owner>();
-  WebRequest::get(address + "/large", owner, keep());
-  owner = nullptr;
-  WebRequest::get(address + "/large", nullptr, keep())->cancel();
+
   Loop::step(4999);
   EXPECT_EQ(replies, 0);
-  EXPECT_EQ(WebRequest::running(), 1);
+
   Loop::step(1);
   EXPECT_EQ(replies, 1);
   EXPECT_FALSE(reply.ok());
+}
+
+TEST_F(WebTest, RequestEndsWithItsOwnerOrWhenCanceled) {
+  auto owner = make<Owner>();
+  WebRequest::get(address + "/large", owner, keep());
+  const auto canceled = WebRequest::get(address + "/large", nullptr, keep());
+
+  owner = nullptr;
+  canceled->cancel();
+
+  Loop::step(1000);
+  EXPECT_EQ(WebRequest::running(), 0);
+  EXPECT_EQ(replies, 0);
 }
 
 TEST_F(WebTest, UrgentDownloadsComeFirst) {
   const auto owner = make<Owner>();
   std::vector<Ref<WebRequest>> slow(6);  // the maximum number of simultaneous requests
   for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
-  std::string came;
-  const auto ask = [&](char name) {
+  std::string arrived;
+  const auto request = [&](char name) {
     return WebRequest::get(address + "/moved", nullptr,
-                           [&, name](const WebReply&) { came += name; });
+                           [&arrived, name](const WebReply&) { arrived += name; });
   };
-  const auto a = ask('a'), b = ask('b'), c = ask('c');
+  const auto a = request('a'), b = request('b'), c = request('c');
   Loop::step(10);
-  const auto d = ask('d'), e = ask('e');
-  for (const auto& again : {d, b, d}) again->hurry();
+  const auto d = request('d'), e = request('e');
+
+  for (const auto& urgent : {d, b, d}) urgent->hurry();
   Loop::step(10);
-  slow[0]->cancel();
-  EXPECT_TRUE(until([&] { return came.size() == 5; }));
-  EXPECT_EQ(came, "debac");
+  slow[0]->cancel();  // makes room for one request at a time
+
+  EXPECT_TRUE(until([&] { return arrived.size() == 5; }));
+  EXPECT_EQ(arrived, "debac");
 }
 
 TEST_F(WebTest, DownloadsDoNotWaitForNextFrame) {
@@ -269,9 +301,9 @@ TEST_F(WebTest, FilesFromOtherMachinesAreCompressed) {
   for (const std::string host : {"127.0.0.1", "far.localhost"}) {
     WebRequest::get("http://" + host + address.substr(address.rfind(':')) + "/large", nullptr,
                     keep(), {.progress = [&](double a, double b) { loaded = a, expected = b; }});
-    EXPECT_EQ(answer().body.size(), 300'000);
+    EXPECT_EQ(answer().body.size(), LARGE);
     EXPECT_EQ(loaded, expected);
-    EXPECT_EQ(loaded < 300'000, host == "far.localhost");
+    EXPECT_EQ(loaded < LARGE, host == "far.localhost");
   }
 }
 
@@ -310,84 +342,149 @@ TEST_F(WebTest, ProbeReportsWhetherServerAnswers) {
   EXPECT_TRUE(until([&] { return heard == "yn"; }));
 }
 
-TEST(OpenAddress, PassesOnlyWebAddressesUnchanged) {
-  const fs::path opened = applications / "opened";
-  write(applications / "browser", "#!/bin/sh\nprintf '%s' \"$1\" > '" + opened.string() +
-                                      ".part'\nmv '" + opened.string() + ".part' '" +
-                                      opened.string() + "'\n");
-  fs::permissions(applications / "browser", fs::perms::owner_all);
+// Installs a browser that writes its address into a file.
+struct OpenAddress : Test {
+  OpenAddress() {
+    fs::remove(opened);
+    write(browser, "#!/bin/sh\nprintf '%s' \"$1\" > '" + opened.string() + ".part'\nmv '" +
+                       opened.string() + ".part' '" + opened.string() + "'\n");
+    fs::permissions(browser, fs::perms::owner_all);
+  }
+  void open(const std::string& url) {
+    openAddress(url, [this] { ++failures; });
+  }
+
+  const fs::path browser = applications / "browser", opened = applications / "opened";
   int failures = 0;
-  const auto failed = [&] { ++failures; };
+};
+
+TEST_F(OpenAddress, PassesAddressToBrowserUnchanged) {
   const std::string url = "https://example.org/$(touch%20x);`id`?a='b'&c=\"d\"";
-  openAddress(url, failed);
+
+  open(url);
+
   EXPECT_TRUE(until([&] { return fs::exists(opened); }));
   EXPECT_EQ(read(opened), url);
-  for (const char* other : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", ""})
-    openAddress(other, failed);
   EXPECT_EQ(failures, 0);
+}
 
-  fs::remove(applications / "browser");
-  openAddress(url, failed);
+TEST_F(OpenAddress, IgnoresEverythingButWebAddresses) {
+  for (const char* other : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", ""})
+    open(other);
+
+  EXPECT_EQ(failures, 0);
+  EXPECT_FALSE(fs::exists(opened));
+}
+
+TEST_F(OpenAddress, ReportsMissingBrowser) {
+  fs::remove(browser);
+
+  open("https://example.org/");
+
   EXPECT_EQ(failures, 1);
 }
 
-TEST(ContentHost, ServesOnlyItsFolder) {
-  const fs::path top = fs::path(TempDir()) / "host";
-  fs::remove_all(top);
-  fs::create_directories(top / "content/images");
-  write(top / "secret.txt", "secret");
-  write(top / "content/images/a.txt", "text");
-  for (const char* drawing : {"secret.svg", "content/images/pet.svg"})
-    write(top / drawing,
-          "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
-          "fill='red'/></svg>");
+constexpr std::uint32_t RED = 0xFFFF0000;
+
+// Serves a folder with a red drawing of 8 by 4 pixels. Next to the folder is a secret file.
+struct ContentFolder : Test {
+  ContentFolder() {
+    write(content / "images/pet.svg", DRAWING);
+    write(top / "secret.txt", "secret");
+    write(top / "secret.svg", DRAWING);
+  }
+  ~ContentFolder() override { fs::remove_all(top); }
+
+  std::string get(const std::string& path) {
+    const auto result = client.Get(path);
+    return result && result->status == 200 ? result->body : "nothing";
+  }
+  RawPicture picture(const std::string& path) {
+    const std::string file = get(path);
+    return RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end()));
+  }
+  // Returns where the host keeps the picture of a drawing.
+  static fs::path cached(const std::string& drawing) {
+    return Files::project("build/pictures") / (md5(drawing) + ".png");
+  }
+
+  static constexpr const char* DRAWING =
+      "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='4'><rect width='8' height='4' "
+      "fill='red'/></svg>";
+  const fs::path top = fs::path(TempDir()) / ("host" + std::to_string(getpid()));
+  const fs::path content = [this] {
+    fs::create_directories(top / "content/images");  // must exist before the host starts
+    return top / "content";
+  }();
+  ContentHost host{content, 0, {{"/Server.xml", "<server/>"}}};
+  httplib::Client client{"127.0.0.1", host.port()};
+};
+
+TEST_F(ContentFolder, IsServedWithGeneratedFiles) {
+  write(content / "images/a.txt", "text");
+
+  EXPECT_EQ(get("/images/a.txt?v=7"), "text");
+  EXPECT_EQ(get("/images/pet.svg"), DRAWING);
+  EXPECT_EQ(get("/Server.xml"), "<server/>");
+}
+
+TEST_F(ContentFolder, DoesNotRevealFilesOutside) {
+  for (const char* path :
+       {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt", "/..%2fsecret.txt",
+        "/../secret.png", "/%2e%2e/secret.png", "//etc/passwd", "/images", "/"})
+    EXPECT_EQ(get(path), "nothing") << path;
+}
+
+TEST_F(ContentFolder, DrawingsAreServedAsPictures) {
   const std::string wide =
       "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'>"
       "<rect x='-4' y='-2' width='8' height='4' fill='red'/></svg>";
-  write(top / "content/images/wide.svg", wide);
-  fs::remove(Files::project("build/pictures") / (md5(wide) + ".png"));  // left by an earlier run
-  write(top / "content/images/broken.svg", "no drawing");
+  write(content / "images/wide.svg", wide);
+  fs::remove(cached(wide));  // left by an earlier run
+
+  for (const char* path : {"/images/pet.png", "/images/pet.jpg", "/images/wide.png"})
+    EXPECT_THAT(picture(path).data, testing::ElementsAreArray(std::vector(8 * 4, RED))) << path;
+}
+
+TEST_F(ContentFolder, MissingAndDamagedDrawingsAreNotFound) {
+  write(content / "images/broken.svg", "no drawing");
+
+  EXPECT_EQ(get("/images/none.png"), "nothing");
+  EXPECT_EQ(get("/images/broken.png"), "nothing");
+}
+
+TEST_F(ContentFolder, LargeDrawingsAreScaledDownOnlyAsFarAsNecessary) {
   for (const std::string width : {"6400", "18300"})
-    write(top / ("content/images/map" + width + ".svg"),
+    write(content / ("images/map" + width + ".svg"),
           "<svg xmlns='http://www.w3.org/2000/svg' width='" + width + "' height='1000'/>");
 
-  ContentHost host(top / "content", 0, {{"/Server.xml", "<server/>"}});
-  httplib::Client client("127.0.0.1", host.port());
-  const auto get = [&](const std::string& path) {
-    const auto result = client.Get(path);
-    return result && result->status == 200 ? result->body : "nothing";
-  };
-  EXPECT_EQ(get("/images/a.txt?v=7"), "text");
-  EXPECT_EQ(get("/Server.xml"), "<server/>");
-  EXPECT_THAT(get("/images/pet.svg"), HasSubstr("<rect"));
-  const auto picture = [&](const std::string& path) {
-    const std::string file = get(path);
-    return RawPicture::decode(std::vector<std::uint8_t>(file.begin(), file.end()));
-  };
-  for (const char* path : {"/images/pet.png", "/images/pet.jpg", "/images/wide.png"})
-    EXPECT_THAT(picture(path).data, testing::ElementsAreArray(std::vector(8 * 4, 0xFFFF0000)))
-        << path;
-  // Drawings are scaled down only as far as the game requires.
   EXPECT_GT(picture("/images/map6400.jpg").width, 5000);
   EXPECT_GT(picture("/images/map18300.jpg").width, 8000);
-  for (const char* path : {"/../secret.txt", "/%2e%2e/secret.txt", "/images/../../secret.txt",
-                           "//etc/passwd", "/images", "/", "/images/none.png", "/images/broken.png",
-                           "/..%2fsecret.txt", "/../secret.png", "/%2e%2e/secret.png"})
-    EXPECT_EQ(get(path), "nothing") << path;
-  // Pictures drawn by an earlier run are reused.
-  write(top / "content/images/old.svg", "drawn before");
-  write(Files::project("build/pictures") / (md5("drawn before") + ".png"), "kept");
+}
+
+TEST_F(ContentFolder, PicturesOfEarlierRunsAreReused) {
+  write(content / "images/old.svg", "drawn before");
+  write(cached("drawn before"), "kept");
+
   EXPECT_EQ(get("/images/old.png"), "kept");
-  // Drawings in the content folder take precedence over those generated by scripts.
+}
+
+TEST_F(ContentFolder, OwnDrawingsReplaceThoseOfScripts) {
   const std::string gold = "zembo_assets/images/currency/icon/gold";
   EXPECT_EQ(picture("/" + gold + ".png").width, 128);
-  fs::create_directories((top / "content" / gold).parent_path());
-  fs::copy(top / "content/images/pet.svg", top / "content" / (gold + ".svg"));
+
+  fs::create_directories((content / gold).parent_path());
+  write(content / (gold + ".svg"), DRAWING);
+
   EXPECT_EQ(picture("/" + gold + ".png").width, 8);
-  EXPECT_EQ(get("/" + gold + ".svg"), get("/images/pet.svg"));
-  const auto twice = client.Get("/images/a.txt", httplib::Headers{{"Range", "bytes=0-,0-"}});
-  ASSERT_TRUE(twice);
-  EXPECT_EQ(twice->status, 416);
+  EXPECT_EQ(get("/" + gold + ".svg"), DRAWING);
+}
+
+TEST_F(ContentFolder, RequestForSamePartTwiceIsRejected) {
+  const auto reply = client.Get("/images/pet.svg", httplib::Headers{{"Range", "bytes=0-,0-"}});
+
+  ASSERT_TRUE(reply);
+  EXPECT_EQ(reply->status, 416);
 }
 
 TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
