@@ -80,10 +80,8 @@ void EquipmentSelectWindow::createBrowser() {
 }
 
 void EquipmentSelectWindow::markTile(ItemTile& tile) const {
-  const bool selected = tile.itemData() == selected_;
-  tile.setSelected(selected);
+  tile.setSelected(tile.itemData() == selected_);
   if (tile.isEquipped()) tile.highlightMe();
-  Util::setGlow(&tile, selected);
 }
 
 void EquipmentSelectWindow::setSelection(const Ref<EquipmentData>& piece) {
