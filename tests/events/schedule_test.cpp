@@ -1,3 +1,5 @@
+// Tests the schedule of the events.
+
 #include <gmock/gmock.h>
 
 #include "../Load.h"
@@ -21,10 +23,11 @@ constexpr int ANY = EventRef::EVENT_TYPE_NONE, ARENA = EventRef::EVENT_TYPE_AREN
 
 void setNow(const char* date) { ServerPlugin::setDate(Util::parseDate(date), "1.0"); }
 
-int idOf(const Record<EventInfoRef>& occurrence) { return occurrence ? occurrence->id() : 0; }
+constexpr int NONE = 0;
+int idOf(const Record<EventInfoRef>& occurrence) { return occurrence ? occurrence->id() : NONE; }
 
-// Returns the ids of the previous, current and next runs.
-std::vector<int> around(int type) {
+// Returns the ids of the previous, the current and the next event, or NONE.
+std::vector<int> eventsAround(int type) {
   return {idOf(EventInfoBook::getPreviousEventInfoRef(type)),
           idOf(EventInfoBook::getCurrentEventInfoRef(type)),
           idOf(EventInfoBook::getNextEventInfoRef(type))};
@@ -38,93 +41,134 @@ void loadSchedule(std::string events) {
   load<EventInfoBook>("EventInfoBook.xml", ("<x><events>" + events + "</events></x>").c_str());
 }
 
-TEST(Schedule, FindsPreviousCurrentAndNextRun) {
-  loadSchedule(R"(<type id="arena">
-      <event id="1" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T10:00:00Z"/>
-      <event id="2" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T12:00:00Z"/>
-      <event id="3" startDate="2024-05-01T14:00:00Z" endDate="2024-05-01T20:00:00Z"/>
-      <event id="4" startDate="2024-05-01T19:00:00Z" endDate="2024-05-02T00:00:00Z"/>
-      <event id="5" startDate="2024-05-09T00:00:00Z" endDate="2024-05-10T00:00:00Z"/>
-      <event id="6" startDate="2024-05-03T00:00:00Z" endDate="2024-05-04T00:00:00Z"/>
-      <event id="7" startDate="2024-05-03T00:00:00Z" endDate="2024-05-04T00:00:00Z"/>
-    </type>
-    <type id="pvp">
-      <event id="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-03T00:00:00Z"/>
-    </type>)");
+struct ArenaSchedule : testing::Test {
+  ArenaSchedule() {
+    loadSchedule(R"(<type id="arena">
+        <event id="1" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T10:00:00Z"/>
+        <event id="2" startDate="2024-05-01T00:00:00Z" endDate="2024-05-01T12:00:00Z"/>
+        <event id="3" startDate="2024-05-01T14:00:00Z" endDate="2024-05-01T20:00:00Z"/>
+        <event id="4" startDate="2024-05-01T19:00:00Z" endDate="2024-05-02T00:00:00Z"/>
+        <event id="5" startDate="2024-05-09T00:00:00Z" endDate="2024-05-10T00:00:00Z"/>
+        <event id="6" startDate="2024-05-03T00:00:00Z" endDate="2024-05-04T00:00:00Z"/>
+        <event id="7" startDate="2024-05-03T00:00:00Z" endDate="2024-05-04T00:00:00Z"/>
+      </type>
+      <type id="pvp">
+        <event id="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-03T00:00:00Z"/>
+      </type>)");
+  }
+};
+
+TEST_F(ArenaSchedule, FindsNearestEvents) {
   setNow("2024-05-01T13:00:00Z");
-  EXPECT_THAT(around(ARENA), ElementsAre(2, 0, 3));
+  EXPECT_THAT(eventsAround(ARENA), ElementsAre(2, NONE, 3));
+
   setNow("2024-05-01T15:00:00Z");
-  EXPECT_THAT(around(ARENA), ElementsAre(2, 3, 4));
-  setNow("2024-05-01T19:50:00Z");  // run 3 closes ten minutes early
-  EXPECT_THAT(around(ARENA), ElementsAre(2, 3, 6));
-  EXPECT_THAT(around(ANY), ElementsAre(2, 3, 8));
+  EXPECT_THAT(eventsAround(ARENA), ElementsAre(2, 3, 4));
+}
+
+TEST_F(ArenaSchedule, EndsEventsTenMinutesEarly) {
+  setNow("2024-05-01T19:50:00Z");
+  EXPECT_THAT(eventsAround(ARENA), ElementsAre(2, 3, 6));
+
   setNow("2024-05-01T19:50:00.001Z");
-  EXPECT_THAT(around(ARENA), ElementsAre(3, 4, 6));
-  EXPECT_THAT(around(GUILD_ARENA), ElementsAre(0, 0, 0));
+  EXPECT_THAT(eventsAround(ARENA), ElementsAre(3, 4, 6));
 }
 
-TEST(Schedule, OpensDungeonsOnTheirWeekday) {
-  setNow("2024-05-01T15:00:00Z");  // a Wednesday
-  loadSchedule(R"(<type id="dailydungeon">
-      <event id="9"/><event id="1" dayOfWeek="SUNDAY"/><event id="2" dayOfWeek="monday"/>
-      <event id="4" dayOfWeek="wednesday"/><event id="7" dayOfWeek="saturday"/>
-    </type>)");
-  const auto dates = [](int id) {
-    const Record<EventInfoRef> dungeon = EventInfoBook::lookup(DUNGEON, id);
-    return std::pair(dungeon->startDate(), dungeon->endDate());
-  };
-  EXPECT_EQ(dates(2), std::pair(Util::parseDate("2024-05-06T00:00:00Z"),
-                                Util::parseDate("2024-05-06T23:59:50Z")));
-  EXPECT_EQ(dates(4).first, Util::parseDate("2024-05-01T00:00:00Z"));
-  EXPECT_EQ(dates(9).first, Util::parseDate("2024-05-04T00:00:00Z"));
+TEST_F(ArenaSchedule, CanIncludeAllTypes) {
+  setNow("2024-05-01T19:50:00Z");
 
-  setNow("2024-05-04T23:30:00-0700");  // a Sunday in UTC
-  EXPECT_THAT(around(DUNGEON), ElementsAre(7, 1, 2));
+  EXPECT_THAT(eventsAround(ANY), ElementsAre(2, 3, 8));
+  EXPECT_THAT(eventsAround(GUILD_ARENA), ElementsAre(NONE, NONE, NONE));
+}
+
+// The current date is Wednesday, May 1, 2024.
+struct DungeonSchedule : testing::Test {
+  DungeonSchedule() {
+    setNow("2024-05-01T15:00:00Z");
+    loadSchedule(R"(<type id="dailydungeon">
+        <event id="9"/>
+        <event id="1" dayOfWeek="SUNDAY"/>
+        <event id="2" dayOfWeek="monday"/>
+        <event id="4" dayOfWeek="wednesday"/>
+        <event id="7" dayOfWeek="saturday"/>
+      </type>)");
+  }
+};
+
+TEST_F(DungeonSchedule, OpensEachDungeonOnNextMatchingWeekday) {
+  const Record<EventInfoRef> monday = EventInfoBook::lookup(DUNGEON, 2);
+  EXPECT_EQ(monday->startDate(), Util::parseDate("2024-05-06T00:00:00Z"));
+  EXPECT_EQ(monday->endDate(), Util::parseDate("2024-05-06T23:59:50Z"));
+
+  const Record<EventInfoRef> wednesday = EventInfoBook::lookup(DUNGEON, 4);
+  EXPECT_EQ(wednesday->startDate(), Util::parseDate("2024-05-01T00:00:00Z")) << "today";
+
+  const Record<EventInfoRef> withoutWeekday = EventInfoBook::lookup(DUNGEON, 9);
+  EXPECT_EQ(withoutWeekday->startDate(), Util::parseDate("2024-05-04T00:00:00Z"));
+}
+
+TEST_F(DungeonSchedule, FindsDungeonsOfYesterdayTodayAndTomorrow) {
+  setNow("2024-05-04T23:30:00-0700");  // already Sunday in UTC
+  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(7, 1, 2));
+
   setNow("2024-05-04T12:00:00Z");
-  EXPECT_THAT(around(DUNGEON), ElementsAre(0, 7, 1));
+  EXPECT_THAT(eventsAround(DUNGEON), ElementsAre(NONE, 7, 1));
 }
 
-TEST(Schedule, ReadsDetailsOfRun) {
-  load<VariableBook>("VariableBook.xml",
-                     "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
+TEST(Schedule, ReadsDetailsOfEvent) {
   load<CurrencyBook>("CurrencyBook.xml",
                      "<x><currencies><currency id='1' name='Gold'/></currencies></x>");
   load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7' name='Cup'/></events></x>");
   load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
     <event id="1" eventID="7" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"
-        mainEventMin="1.5" teamSize="5">
+        teamSize="5">
       <banner><text title="Cup" offsetX="3" offsetY="-4" scale="0.5" color="FF0000"/>
         <image src="a.png"/></banner>
       <entry type="currency" id="1" qty="50"/>
-    </event>
-    <event id="1" eventID="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-09T00:00:00Z">
-      <banner><text/><image src="b.svg"/></banner>
     </event></type></events></x>)");
-  const Record<EventInfoRef> run = EventInfoBook::lookup(ARENA, 1);
-  ASSERT_TRUE(run && run->entryFee());
-  EXPECT_EQ(run->teamSize(), 5);
-  EXPECT_EQ(run->entryFee()->qty(), 50);
-  EXPECT_EQ(run->banner().title, "Cup");
-  EXPECT_EQ(run->banner().textOffset, (Point{3, -4}));
-  EXPECT_EQ(run->banner().getBannerURL(), "zembo_assets/images/events/banners/a.png");
-  EXPECT_EQ(EventInfoBook::lookupEvent(run)->name(), "Cup");
-  setNow("2024-05-01T11:58:30Z");
-  EXPECT_FALSE(run->isMainEvent());
-  setNow("2024-05-01T11:58:31Z");
-  EXPECT_TRUE(run->isMainEvent());
 
-  const Record<EventInfoRef> plain = EventInfoBook::records()[1];
+  const Record<EventInfoRef> cup = EventInfoBook::lookup(ARENA, 1);
+  ASSERT_TRUE(cup && cup->entryFee());
+  EXPECT_EQ(cup->teamSize(), 5);
+  EXPECT_EQ(cup->entryFee()->qty(), 50);
+  EXPECT_EQ(cup->banner().title, "Cup");
+  EXPECT_EQ(cup->banner().textOffset, (Point{3, -4}));
+  EXPECT_EQ(cup->banner().getBannerURL(), "zembo_assets/images/events/banners/a.png");
+  EXPECT_EQ(EventInfoBook::lookupEvent(cup)->name(), "Cup");
+}
+
+TEST(Schedule, HasDefaultsForMissingDetails) {
+  load<VariableBook>("VariableBook.xml",
+                     "<x><variables><petTeamSize>4</petTeamSize></variables></x>");
+  load<ArenaEventBook>("ArenaEventBook.xml", "<x><events><event id='7' name='Cup'/></events></x>");
+  load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
+    <event id="1" eventID="8" startDate="2024-05-02T00:00:00Z" endDate="2024-05-09T00:00:00Z">
+      <banner><text/><image src="b.svg"/></banner></event></type></events></x>)");
+
+  const Record<EventInfoRef> plain = EventInfoBook::lookup(ARENA, 1);
   EXPECT_EQ(plain->teamSize(), 4);
   EXPECT_FALSE(plain->entryFee());
   EXPECT_FALSE(plain->isMainEvent());
   EXPECT_EQ(plain->banner().color, "FFFFFF");
   EXPECT_EQ(plain->banner().getBannerURL(), "zembo_assets/swfs/events/banners/b.svg");
-  EXPECT_FALSE(EventInfoBook::lookupEvent(plain));
+  EXPECT_FALSE(EventInfoBook::lookupEvent(plain)) << "there is no event 8";
   EXPECT_FALSE(EventInfoBook::lookupEvent(nullptr));
 }
 
-// A single bad row must not keep everybody out of the game.
-TEST(Schedule, SkipsInvalidRows) {
+TEST(Schedule, AnnouncesMainEventMinutesBeforeItsStart) {
+  loadSchedule(R"(<type id="arena"><event id="1" mainEventMin="1.5"
+      startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/></type>)");
+  const Record<EventInfoRef> event = EventInfoBook::lookup(ARENA, 1);
+
+  setNow("2024-05-01T11:58:30Z");
+  EXPECT_FALSE(event->isMainEvent());
+
+  setNow("2024-05-01T11:58:31Z");
+  EXPECT_TRUE(event->isMainEvent());
+}
+
+// A single bad event must not keep everybody out of the game.
+TEST(Schedule, SkipsInvalidEvents) {
   Project::WARNINGS.clear();
   load<EventInfoBook>("EventInfoBook.xml", R"(<x><events><type id="arena">
     <event id="1" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z"/>
@@ -134,48 +178,66 @@ TEST(Schedule, SkipsInvalidRows) {
     <event id="4" startDate="2024-05-01T12:00:00Z" endDate="2024-05-09T00:00:00Z">
       <entry type="currency" id="77" qty="1"/><banner><image src="a.png"/></banner></event>
     </type></events></x>)");
+
   ASSERT_EQ(EventInfoBook::records().size(), 1u);
   EXPECT_EQ(EventInfoBook::records()[0]->id(), 3);
   EXPECT_THAT(Project::WARNINGS, ElementsAre(HasSubstr("arena 1"), HasSubstr("arena 2"),
                                              HasSubstr("77"), HasSubstr("arena 4")));
 }
 
-TEST(DailyDungeon, CreatesBattleForChallenge) {
-  load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Rex'/></pets></x>");
-  load<LootBook>("LootBook.xml", "<x><table link='hard'/></x>");
-  load<DailyDungeonEventBook>("DailyDungeonEventBook.xml", R"(<x><events>
-    <event id="5" maxAttempts="3"><challenges>
-      <challenge id="1" loot="easy,hard"><pets><pet id="1"/></pets></challenge>
-      <challenge id="2" minStars="9"><pets>
-        <pet id="1"/><pet id="1" wave="3"/><pet id="1" wave="2"/></pets></challenge>
-      <challenge id="3"/>
-    </challenges></event>
-    <event id="6"/></events></x>)");
-  setNow("2024-05-01T15:00:00Z");
-  // The ids of runs and dungeons are unrelated.
-  loadSchedule(R"(<type id="dailydungeon">
-      <event id="5" eventID="9" teamSize="1" dayOfWeek="sunday"/>
-      <event id="6" eventID="5" teamSize="2" dayOfWeek="monday"/>
-      <event id="7" eventID="5" teamSize="3" dayOfWeek="wednesday"/>
-    </type>)");
-  const Record<DailyDungeonEventRef> dungeon = DailyDungeonEventBook::lookup(5);
+// Dungeon 5 takes place on Mondays and Wednesdays, with teams of different sizes.
+struct DailyDungeon : testing::Test {
+  DailyDungeon() {
+    load<PetBook>("PetBook.xml", "<x><pets><pet id='1' name='Rex'/></pets></x>");
+    load<LootBook>("LootBook.xml", "<x><table link='hard'/></x>");
+    load<DailyDungeonEventBook>("DailyDungeonEventBook.xml", R"(<x><events>
+      <event id="5" maxAttempts="3"><challenges>
+        <challenge id="1" loot="easy,hard"><pets><pet id="1"/></pets></challenge>
+        <challenge id="2" minStars="9"><pets>
+          <pet id="1"/><pet id="1" wave="3"/><pet id="1" wave="2"/></pets></challenge>
+        <challenge id="3"/></challenges></event>
+      <event id="6"/></events></x>)");
+    setNow("2024-05-01T15:00:00Z");  // a Wednesday
+    // The ids in the schedule have nothing to do with those of the dungeons.
+    loadSchedule(R"(<type id="dailydungeon">
+        <event id="5" eventID="9" teamSize="1" dayOfWeek="sunday"/>
+        <event id="6" eventID="5" teamSize="2" dayOfWeek="monday"/>
+        <event id="7" eventID="5" teamSize="3" dayOfWeek="wednesday"/></type>)");
+    dungeon = DailyDungeonEventBook::lookup(5);
+  }
+
+  Record<DailyDungeonEventRef> dungeon;
+};
+
+TEST_F(DailyDungeon, HasAttemptsAndChallenges) {
   ASSERT_TRUE(dungeon);
   EXPECT_EQ(dungeon->maxAttempts(), 3);
   EXPECT_EQ(dungeon->challenges().size(), 3);
-  EXPECT_EQ(dungeon->challenges().lookup(1)->loot().size(), 1u);
+  EXPECT_EQ(dungeon->challenges().lookup(1)->loot().size(), 1u) << "only one table exists";
   EXPECT_EQ(dungeon->challenges().lookup(2)->minStars(), 9);
+}
 
+TEST_F(DailyDungeon, CreatesBattleForChallenge) {
   const Record<DailyDungeonBattleRef> battle = dungeon->getBattleRef(2);
+
   ASSERT_TRUE(battle);
   EXPECT_EQ(battle->eventID(), 5);
-  EXPECT_EQ(battle->teamSize(), 3);
   EXPECT_EQ(battle->maxWaveNumber(), 3);
   EXPECT_EQ(battle->pets().size(), 3u);
-  EXPECT_EQ(dungeon->getBattleRef(3)->maxWaveNumber(), 1);
-  EXPECT_FALSE(dungeon->getBattleRef(4));
-  EXPECT_FALSE(DailyDungeonEventBook::lookup(6)->getBattleRef(1));  // not in the schedule
+  EXPECT_EQ(dungeon->getBattleRef(3)->maxWaveNumber(), 1) << "a challenge without pets";
+}
 
-  setNow("2024-05-03T15:00:00Z");
+TEST_F(DailyDungeon, HasNoBattleForUnknownChallengeOrWithoutDate) {
+  constexpr int unknown = 4, unscheduled = 6;
+
+  EXPECT_FALSE(dungeon->getBattleRef(unknown));
+  EXPECT_FALSE(DailyDungeonEventBook::lookup(unscheduled)->getBattleRef(1));
+}
+
+TEST_F(DailyDungeon, HasTeamSizeOfTodayOrElseOfFirstDate) {
+  EXPECT_EQ(dungeon->getBattleRef(1)->teamSize(), 3);
+
+  setNow("2024-05-03T15:00:00Z");  // a Friday
   EXPECT_EQ(dungeon->getBattleRef(1)->teamSize(), 2);
 }
 
