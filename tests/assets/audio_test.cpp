@@ -36,7 +36,12 @@ class Audio : public Host {
     Droskans::SAVE_STATE().setMusicVolume(50);
     Droskans::SAVE_STATE().setSoundVolume(50);
   }
-  ~Audio() override { Mix_HaltChannel(-1); }
+  ~Audio() override {
+    // Let the music fade out, so that the next test starts in silence.
+    AudioManager::playMusic("no such track");
+    Loop::step(2100);
+    Mix_HaltChannel(-1);
+  }
 
   // Returns the volumes of all playing sounds in per cent, in ascending order.
   static std::vector<int> volumes() {
@@ -50,59 +55,99 @@ class Audio : public Host {
 
 const std::string click = "zembo_assets/audio/sound/click.mp3";
 
-TEST_F(Audio, EffectsLoadOnFirstUse) {
-  Droskans::SAVE_STATE().setSoundVolume(0);
-  AudioManager::playClick();
-  settle();
+TEST_F(Audio, EffectsLoadOnceOnFirstUse) {
+  Droskans::SAVE_STATE().setSoundVolume(100);
   EXPECT_EQ(asked(click), 0);
 
-  Droskans::SAVE_STATE().setSoundVolume(100);
   for (int i = 0; i < 3; ++i) AudioManager::playClick();
   settle();
+
   EXPECT_EQ(asked(click), 1);
   EXPECT_TRUE(SoundBook::lookup("CLICK")->sound());
   EXPECT_GT(ContentFile::allBytesLoaded, 0);
-  AudioManager::playSound("unknown");
-  AudioManager::stopSound();
 }
 
-TEST_F(Audio, OneTrackFadesIntoTheNext) {
-  MusicBook::init();
-  AudioManager::playMusic("theme");
-  AudioManager::playMusic("Menu");  // replaces the first track before it starts
-  EXPECT_THAT(volumes(), IsEmpty());
-  settle();
-  Loop::step(2000);
-  EXPECT_THAT(volumes(), ElementsAre(50));
+TEST_F(Audio, EffectsDoNotLoadWhileSoundIsOff) {
+  Droskans::SAVE_STATE().setSoundVolume(0);
 
-  AudioManager::playMusic("theme");
+  AudioManager::playClick();
+  settle();
+
+  EXPECT_EQ(asked(click), 0);
+}
+
+TEST_F(Audio, UnknownEffectsAreIgnored) {
+  AudioManager::playSound("unknown");
+  AudioManager::stopSound();
+
+  EXPECT_THAT(volumes(), IsEmpty());
+}
+
+// Plays the theme at half volume.
+class Music : public Audio {
+ protected:
+  Music() {
+    MusicBook::init();
+    AudioManager::playMusic("theme");
+    EXPECT_THAT(volumes(), IsEmpty());  // still loading
+    settle();
+    Loop::step(2000);
+    EXPECT_THAT(volumes(), ElementsAre(50));
+  }
+};
+
+TEST_F(Music, FadesIntoNextTrack) {
+  AudioManager::playMusic("menu");
   EXPECT_THAT(volumes(), ElementsAre(0, 50));
+
   Loop::step(200);
   EXPECT_THAT(volumes(), ElementsAre(AllOf(Gt(10), Lt(40)), AllOf(Gt(10), Lt(40))));
+
   Loop::step(2000);
   EXPECT_THAT(volumes(), ElementsAre(50));
+}
 
+TEST_F(Music, ReturnsFromPauseWithNewVolume) {
   AudioManager::pauseMusic();
   EXPECT_THAT(volumes(), ElementsAre(0));
+
   Droskans::SAVE_STATE().setMusicVolume(100);
   AudioManager::unpauseMusic();
   EXPECT_THAT(volumes(), ElementsAre(100));
+}
 
+TEST_F(Music, FadesOutIfNextTrackIsUnknown) {
   AudioManager::playMusic("no such track");
   Loop::step(2100);
   EXPECT_THAT(volumes(), IsEmpty());
+
   AudioManager::unpauseMusic();
   EXPECT_THAT(volumes(), IsEmpty());
+}
+
+TEST_F(Audio, TrackReplacedWhileLoadingNeverStarts) {
+  MusicBook::init();
+  AudioManager::playMusic("theme");
+  AudioManager::playMusic("Menu");
+  EXPECT_THAT(volumes(), IsEmpty());
+
+  settle();
+  Loop::step(2000);
+
+  EXPECT_THAT(volumes(), ElementsAre(50));
 }
 
 TEST_F(Audio, NewTrackStaysSilentInBackground) {
   const BareStage stage;
+  Droskans::SAVE_STATE().setMusicVolume(50);  // the stage has loaded the saved settings
   MusicBook::init();
   settle();
+
   Droskans::STAGE()->setActive(false);
   AudioManager::playMusic("theme");
   Loop::step(2000);
   EXPECT_THAT(volumes(), ElementsAre(0));
+
   Droskans::STAGE()->setActive(true);
   AudioManager::unpauseMusic();
   EXPECT_THAT(volumes(), ElementsAre(50));
@@ -116,26 +161,50 @@ TEST_F(Audio, TrackReplacedBeforeFadeInStopsAtOnce) {
   EXPECT_THAT(volumes(), ElementsAre(0));
 }
 
-TEST_F(Audio, OutageCausesNoLateEffectsAndMusicRecovers) {
-  const auto wait = [] {
+// The content host doesn't answer.
+class Outage : public Audio {
+ protected:
+  Outage() {
+    Loop::step(1);  // a start time of 0 means "not started"
+    MusicBook::init();
+    unavailable = true;
+  }
+  static void waitUntilRequestsHaveFailed() {
     for (int i = 0; i < 40; ++i) settle();
-  };
-  Loop::step(1);  // a start time of 0 means "not started"
-  MusicBook::init();
-  unavailable = true;
+  }
+};
+
+TEST_F(Outage, CausesNoLateEffects) {
   AudioManager::playClick();
-  AudioManager::playMusic("theme");
-  wait();
-  int before = asked(click);
-  AudioManager::playClick();
-  wait();
-  EXPECT_EQ(asked(click), ++before);
+  waitUntilRequestsHaveFailed();
+  const int requests = asked(click);
+
   unavailable = false;
-  wait();
-  EXPECT_EQ(asked(click), before);
+  waitUntilRequestsHaveFailed();
+
+  EXPECT_EQ(asked(click), requests);
   EXPECT_THAT(volumes(), IsEmpty());
+}
+
+TEST_F(Outage, LetsEffectsLoadAgainWhenTheyAreNeeded) {
+  AudioManager::playClick();
+  waitUntilRequestsHaveFailed();
+  const int requests = asked(click);
+
+  AudioManager::playClick();
+  waitUntilRequestsHaveFailed();
+
+  EXPECT_EQ(asked(click), requests + 1);
+}
+
+TEST_F(Outage, LetsMusicStartAfterwards) {
   AudioManager::playMusic("theme");
-  wait();
+  waitUntilRequestsHaveFailed();
+
+  unavailable = false;
+  AudioManager::playMusic("theme");
+  waitUntilRequestsHaveFailed();
+
   EXPECT_THAT(volumes(), ElementsAre(50));
 }
 

@@ -5,37 +5,51 @@
 
 namespace {
 
-TEST_F(Host, DialogBackgroundsLoopOrStopAtTheirEnd) {
-  constexpr double frame = 1000.0 / 30;
-  const std::string folder = "zembo_assets/swfs/dialog/bg/";
-  files[folder + "a.svg"] =
-      "<svg viewBox='0 0 9 9' data-frames='40'><rect id='b' width='9'/></svg>";
-  files[folder + "b.svg"] =
-      "<svg viewBox='0 0 9 9' data-frames='10'><rect id='b' width='9'/></svg>";
-  const auto play = [](const char* element, double frames) {
+// A background of 40 frames, and another of 10 that can follow it.
+class DialogBackgrounds : public Host {
+ protected:
+  DialogBackgrounds() {
+    const std::string folder = "zembo_assets/swfs/dialog/bg/";
+    files[folder + "first.svg"] =
+        "<svg viewBox='0 0 9 9' data-frames='40'><rect id='b' width='9'/></svg>";
+    files[folder + "next.svg"] =
+        "<svg viewBox='0 0 9 9' data-frames='10'><rect id='b' width='9'/></svg>";
+  }
+  // Plays the background of a conversation's frame for some frames of time.
+  static Ref<Asset> play(const char* element, double frames) {
     pugi::xml_document document;
     document.load_string(element);
     const Ref<Asset> background =
         makeDialogBackground(DialogFrameRef(0, document.document_element()));
     settle();
-    static_cast<Clip&>(*background->object()).goPlay(1);
-    Loop::step(frames * frame);
+    clip(background).goPlay(1);
+    Loop::step(frames * 1000.0 / 30);
     return background;
-  };
-  const auto frameOf = [](const Ref<Asset>& asset) {
-    return static_cast<Clip&>(*asset->object()).frame();
-  };
-  EXPECT_LT(frameOf(play("<frame bg='a.svg'/>", 45)), 10);  // plays in a loop
-  EXPECT_EQ(play("<frame bg='a.svg' stop='true'/>", 34)->count(), 1);
-  EXPECT_EQ(play("<frame bg='a.svg' stop='true'/>", 38)->count(), 2);
-  const Ref<Asset> stopped = play("<frame bg='a.svg' stop='true'/>", 50);
-  EXPECT_EQ(frameOf(stopped), 40);
-  EXPECT_EQ(stopped->count(), 2);  // the clip and the shade over it
+  }
+  static Clip& clip(const Ref<Asset>& asset) { return static_cast<Clip&>(*asset->object()); }
+};
 
-  const Ref<Asset> followed = play("<frame bg='a.svg' loop='b.svg' stop='true'/>", 50);
-  EXPECT_FALSE(followed->object()->visible());
-  ASSERT_EQ(followed->count(), 2);
-  EXPECT_TRUE(dynamic_cast<SWFAsset*>(followed->at(1))->clip()->playing());
+TEST_F(DialogBackgrounds, PlayInLoopByDefault) {
+  EXPECT_LT(clip(play("<frame bg='first.svg'/>", 45)).frame(), 10);
+}
+
+TEST_F(DialogBackgrounds, FadeToBlackAndStopIfRequested) {
+  const char* element = "<frame bg='first.svg' stop='true'/>";
+  constexpr int onlyClip = 1, clipAndShade = 2;
+  EXPECT_EQ(play(element, 34)->count(), onlyClip);
+  EXPECT_EQ(play(element, 38)->count(), clipAndShade);
+
+  const Ref<Asset> stopped = play(element, 50);
+  EXPECT_EQ(clip(stopped).frame(), 40);
+  EXPECT_EQ(stopped->count(), clipAndShade);
+}
+
+TEST_F(DialogBackgrounds, CanBeFollowedByLoop) {
+  const Ref<Asset> first = play("<frame bg='first.svg' loop='next.svg' stop='true'/>", 50);
+
+  EXPECT_FALSE(first->object()->visible());
+  ASSERT_EQ(first->count(), 2);
+  EXPECT_TRUE(dynamic_cast<SWFAsset*>(first->at(1))->clip()->playing());
 }
 
 }  // namespace

@@ -12,32 +12,66 @@ const std::string hero = "zembo_assets/images/pets/hero.png";
 
 TEST_F(Host, SharedPictureIsDownloadedOnce) {
   files[hero] = png(100, 60);
-  const auto first = AssetLoader::getDisplayAsset(hero, {.center = true});
+  const auto first = AssetLoader::getDisplayAsset(hero);
   const auto second = AssetLoader::getDisplayAsset(hero);
-  const auto standing = AssetLoader::getFigure({hero});
-  std::vector<int> completed;
-  first->on(event::complete, nullptr, [&] { completed.push_back(1); });
-  second->on(event::complete, nullptr, [&] { completed.push_back(2); });
   EXPECT_FALSE(first->loaded());
+
   settle();
-  EXPECT_THAT(completed, ElementsAre(1, 2));
+
   EXPECT_EQ(asked(hero), 1);
   ASSERT_TRUE(first->bitmap() && second->bitmap());
-  EXPECT_EQ(first->bounds(), (Rect{-50, -30, 100, 60}));
-  EXPECT_EQ(second->bounds(), (Rect{0, 0, 100, 60}));
-  for (const auto& figure : {standing, AssetLoader::getFigure({hero})})
-    EXPECT_EQ(figure->bounds(), (Rect{-50, -60, 100, 60}));
   EXPECT_EQ(first->bitmap()->pixels(), second->bitmap()->pixels());
   EXPECT_EQ(ContentFile::allBytesLoaded, files[hero].size());
+}
+
+TEST_F(Host, PicturesCompleteInOrderOfTheirRequests) {
+  files[hero] = png(100, 60);
+  const auto first = AssetLoader::getDisplayAsset(hero);
+  const auto second = AssetLoader::getDisplayAsset(hero);
+  std::vector<int> completed;
+  second->on(event::complete, nullptr, [&] { completed.push_back(2); });
+  first->on(event::complete, nullptr, [&] { completed.push_back(1); });
+
+  settle();
+
+  EXPECT_THAT(completed, ElementsAre(1, 2));
+}
+
+TEST_F(Host, PictureHasRequestedOrigin) {
+  files[hero] = png(100, 60);
+  const auto fromCorner = AssetLoader::getDisplayAsset(hero);
+  const auto centered = AssetLoader::getDisplayAsset(hero, {.center = true});
+  const auto standing = AssetLoader::getFigure({hero});
+
+  settle();
+
+  EXPECT_EQ(fromCorner->bounds(), (Rect{0, 0, 100, 60}));
+  EXPECT_EQ(centered->bounds(), (Rect{-50, -30, 100, 60}));
+  EXPECT_EQ(standing->bounds(), (Rect{-50, -60, 100, 60}));
+  EXPECT_EQ(AssetLoader::getFigure({hero})->bounds(), standing->bounds());  // already loaded
+}
+
+TEST_F(Host, CachedPictureIsLoadedAtOnce) {
+  files[hero] = png(100, 60);
+  AssetLoader::getDisplayAsset(hero);
+  settle();
   EXPECT_TRUE(AssetLoader::urlIsCached(hero));
 
-  const auto third = AssetLoader::getDisplayAsset(hero);
-  EXPECT_TRUE(third->loaded());
-  EXPECT_TRUE(third->bitmap());
+  const auto next = AssetLoader::getDisplayAsset(hero);
+
+  EXPECT_TRUE(next->loaded());
+  EXPECT_TRUE(next->bitmap());
+}
+
+TEST_F(Host, ClearedPictureStaysOnScreenButLoadsAgain) {
+  files[hero] = png(100, 60);
+  const auto shown = AssetLoader::getDisplayAsset(hero);
+  settle();
 
   AssetLoader::clearCache();
   EXPECT_EQ(ContentFile::allBytesLoaded, 0);
-  EXPECT_TRUE(first->bitmap()->pixels());
+  EXPECT_TRUE(shown->bitmap()->pixels());
+
   AssetLoader::getDisplayAsset(hero);
   settle();
   EXPECT_EQ(asked(hero), 2);
@@ -98,32 +132,40 @@ TEST_F(Host, UnreadableFilesStayEmptyAndAreRequestedOnce) {
   EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }
 
-TEST_F(Host, IsAskedAgainAfterOutage) {
-  files[hero] = png(8, 8);
-  unavailable = true;
-  const auto seconds = [](int count) {
+class HostOutage : public Host {
+ protected:
+  HostOutage() {
+    files[hero] = png(8, 8);
+    unavailable = true;
+  }
+  static void seconds(int count) {
     for (int i = 0; i < 2 * count; ++i) settle();
-  };
-  const auto patient = AssetLoader::getDisplayAsset(hero);
+  }
+};
+
+TEST_F(HostOutage, DelaysPicturesIfItIsShort) {
+  const auto picture = AssetLoader::getDisplayAsset(hero);
   seconds(6);
-  EXPECT_FALSE(patient->loaded());
-  EXPECT_EQ(patient->loadedPerc(), 0);
+  EXPECT_FALSE(picture->loaded());
+  EXPECT_EQ(picture->loadedPerc(), 0);
+
   unavailable = false;
   seconds(3);
-  EXPECT_TRUE(patient->bitmap());
+  EXPECT_TRUE(picture->bitmap());
+}
 
-  // After a long outage, the file isn't requested again until something needs it.
-  AssetLoader::clearCache();
+TEST_F(HostOutage, LeavesPicturesEmptyUntilTheyAreNeededAgain) {
   rejectionStatus = 429;
-  unavailable = true;
   const auto lost = AssetLoader::getDisplayAsset(hero);
   seconds(20);
   EXPECT_TRUE(lost->loaded());
   EXPECT_FALSE(lost->bitmap());
+
   unavailable = false;
-  const int before = asked(hero);
+  const int requests = asked(hero);
   seconds(60);
-  EXPECT_EQ(asked(hero), before);
+  EXPECT_EQ(asked(hero), requests);
+
   const auto next = AssetLoader::getDisplayAsset(hero);
   seconds(1);
   EXPECT_TRUE(next->bitmap());
@@ -162,25 +204,35 @@ class DeviceCache : public Host {
   }
 };
 
-TEST_F(DeviceCache, KeepsDownloadsAndReplacesDamagedOnes) {
+TEST_F(DeviceCache, KeepsDownloads) {
   files[hero] = png(8, 8);
   EXPECT_TRUE(show(hero));
-  const auto kept = AssetURL::getFullPath(hero);
-  EXPECT_EQ(Files::read(kept), files[hero]);
+  EXPECT_EQ(Files::read(AssetURL::getFullPath(hero)), files[hero]);
 
   EXPECT_TRUE(show(hero));
   EXPECT_EQ(asked(hero), 1);
+}
 
+TEST_F(DeviceCache, ReplacesDamagedFiles) {
+  files[hero] = png(8, 8);
+  EXPECT_TRUE(show(hero));
+
+  const auto kept = AssetURL::getFullPath(hero);
   Files::write(kept, files[hero].substr(0, 40));
   EXPECT_TRUE(show(hero));
+
   EXPECT_EQ(asked(hero), 2);
   EXPECT_EQ(Files::read(kept), files[hero]);
+}
 
-  // A damaged file that the host no longer has is requested only once.
-  files.clear();
+TEST_F(DeviceCache, DropsDamagedFileThatHostNoLongerHas) {
+  const auto kept = AssetURL::getFullPath(hero);
+  std::filesystem::create_directories(std::filesystem::path(kept).parent_path());
   Files::write(kept, "damaged");
+
   EXPECT_FALSE(show(hero));
-  EXPECT_EQ(asked(hero), 3);
+
+  EXPECT_EQ(asked(hero), 1);
   EXPECT_FALSE(std::filesystem::exists(kept));
 }
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
+#include <span>
 #include <sys/resource.h>
 #include <zlib.h>
 
@@ -54,16 +55,27 @@ int difference(const Pixels& a, const Pixels& b) {
   return most;
 }
 
-TEST(Pictures, SurviveSavingAndLoading) {
+TEST(Pictures, SurviveSavingAsPng) {
   const auto picture = colorful(40, 30);
-  EXPECT_EQ(difference(*Pixels::decode(picture->encodePng()), *picture), 0);
 
-  auto solid = make<Pixels>(40, 30);
-  for (int i = 0; i < 40 * 30; ++i) solid->data()[i] = 0xFF204060 + i % 40 * 0x010203;
-  EXPECT_LE(difference(*Pixels::decode(jpegOf(*solid)), *solid), 8);
-  // A JPEG that is too large is loaded at a lower resolution.
-  const auto large = Pixels::decode(jpegOf(*make<Pixels>(6400, 1000)));
-  EXPECT_EQ(Point(large->width(), large->height()), Point(4800, 750));
+  EXPECT_EQ(difference(*Pixels::decode(picture->encodePng()), *picture), 0);
+}
+
+TEST(Pictures, CanBeLoadedFromJpeg) {
+  auto opaque = make<Pixels>(40, 30);
+  for (int i = 0; i < 40 * 30; ++i) opaque->data()[i] = 0xFF204060 + i % 40 * 0x010203;
+
+  const auto loaded = Pixels::decode(jpegOf(*opaque));
+
+  constexpr int lossOfJpeg = 8;
+  EXPECT_LE(difference(*loaded, *opaque), lossOfJpeg);
+}
+
+TEST(Pictures, LargeJpegIsLoadedAtLowerResolution) {
+  const auto loaded = Pixels::decode(jpegOf(*make<Pixels>(6400, 1000)));
+
+  EXPECT_EQ(loaded->width(), 6400 * 3 / 4);
+  EXPECT_EQ(loaded->height(), 1000 * 3 / 4);
 }
 
 // Inkscape saves greyscale pictures like this one, with 16 bits per pixel and no colour profile.
@@ -85,23 +97,31 @@ TEST(Pictures, TruncatedFilesAreRejected) {
     EXPECT_THROW(Pixels::decode({jpeg.data(), size}), std::runtime_error) << size;
 }
 
-TEST(Pictures, OtherFormatsAndSizesAreRejected) {
+TEST(Pictures, OtherFormatsAreRejected) {
   const std::string gif = "GIF89a..............";
-  EXPECT_THAT(
-      [&] {
-        Pixels::decode({reinterpret_cast<const std::uint8_t*>(gif.data()), gif.size()});
-      },
-      ThrowsMessage<std::runtime_error>(HasSubstr("neither PNG nor JPEG")));
-  Bytes huge = make<Pixels>(8192, 1)->encodePng();
-  EXPECT_EQ(Pixels::decode(huge)->width(), 8192);
-  Bytes tall = jpegOf(*make<Pixels>(4, 4));
+  const std::span file(reinterpret_cast<const std::uint8_t*>(gif.data()), gif.size());
+
+  EXPECT_THAT([&] { Pixels::decode(file); },
+              ThrowsMessage<std::runtime_error>(HasSubstr("neither PNG nor JPEG")));
+}
+
+TEST(Pictures, CanBeVeryWide) {
+  EXPECT_EQ(Pixels::decode(make<Pixels>(8192, 1)->encodePng())->width(), 8192);
+}
+
+TEST(Pictures, JpegThatClaimsHugeSizeIsRejected) {
+  Bytes file = jpegOf(*make<Pixels>(4, 4));
   // The frame header contains the height after its marker, length and depth.
   const Bytes marker{0xFF, 0xC0};
-  const auto frame = std::search(tall.begin(), tall.end(), marker.begin(), marker.end());
-  ASSERT_NE(frame, tall.end());
+  const auto frame = std::search(file.begin(), file.end(), marker.begin(), marker.end());
+  ASSERT_NE(frame, file.end());
   frame[5] = 0xFF;
-  EXPECT_THAT([&] { Pixels::decode(tall); },
+
+  EXPECT_THAT([&] { Pixels::decode(file); },
               ThrowsMessage<std::runtime_error>(HasSubstr("size is out of range")));
+}
+
+TEST(Pictures, CannotBeCreatedEmptyOrTooLarge) {
   EXPECT_THROW(make<Pixels>(0, 5), std::runtime_error);
   EXPECT_THROW(make<Pixels>(5, Pixels::maxSize + 1), std::runtime_error);
 }

@@ -64,6 +64,7 @@ TEST_F(Movement, OverlappingAnimationsEndInPlace) {
 TEST_F(Movement, StoppedAnimationRestoresPosition) {
   Util::tweenOut(box, {.dy = 20});
   wait(200);
+
   Util::stopTween(box);
   EXPECT_EQ(box->bounds(&layer).y, 100);
   EXPECT_FALSE(box->leaving);
@@ -78,32 +79,45 @@ TEST_F(Movement, WindowThatClosesWithItsChildDisappears) {
     DialogManager::showDialog(parent);
     DialogManager::showDialog(child, parent);
     wait(600);
-    (parentFirst ? parent : child)->close();
-    (parentFirst ? child : parent)->close();
+
+    const auto &first = parentFirst ? parent : child, &second = parentFirst ? child : parent;
+    first->close();
+    second->close();
     wait(1000);
+
     EXPECT_FALSE(DialogManager::hasPopup());
     EXPECT_FALSE(parent->stage());
   }
 }
 
-TEST_F(Movement, HighlightsRestoreOriginalColor) {
+TEST_F(Movement, HighlightKeepsPulsingDuringSlide) {
   Util::highlight(box);
   wait(300);
   EXPECT_GT(box->color().redOffset, 0);
-  Util::tweenIn(box);  // must not freeze the highlight
+
+  Util::tweenIn(box);
   wait(600);
   const double before = box->color().redOffset;
   wait(200);
   EXPECT_NE(box->color().redOffset, before);
+}
+
+TEST_F(Movement, HighlightEndsWithOriginalColorWhenObjectIsRemoved) {
+  Util::highlight(box);
+  wait(300);
+
   box->remove();
   EXPECT_EQ(box->color(), ColorTransform{});
   wait(200);
   EXPECT_EQ(box->color(), ColorTransform{});
+}
 
+TEST_F(Movement, HighlightDoesNotAccessDeletedObject) {
   auto passing = make<Sprite>();
   Util::highlight(passing);
+
   passing = nullptr;
-  wait(200);  // must not access the deleted sprite
+  wait(200);  // the sanitizers would report an access
 }
 
 TEST_F(Movement, GlowMovesWithItsObject) {

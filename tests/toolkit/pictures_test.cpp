@@ -49,23 +49,30 @@ struct Shown : Screen {
 
 TEST_F(Shown, ShadowBecomesPartOfPicture) {
   const auto sprite = make<Sprite>();
-  sprite->add(rectangle({10, 10, 20, 20}, 0xFF0000));
+  constexpr Color red = 0xFF0000, black = 0;
+  sprite->add(rectangle({10, 10, 20, 20}, red));
+
   Util::addDropshadowToSprite(*sprite);
+
   ASSERT_EQ(sprite->count(), 1);
   EXPECT_EQ(sprite->bounds().center(), (Point{20, 20}));
   const Pixels& drawn = *dynamic_cast<Bitmap&>(*sprite->at(0)).pixels();
-  EXPECT_EQ(drawn.at(drawn.width() / 2, drawn.height() / 2), 0xFFFF0000);
-  EXPECT_EQ(drawn.at(0, drawn.height() / 2) & 0xFFFFFF, 0u);
-  EXPECT_GT(drawn.at(0, drawn.height() / 2) >> 24, 100u);
+  const std::uint32_t middle = drawn.at(drawn.width() / 2, drawn.height() / 2);
+  const std::uint32_t edge = drawn.at(0, drawn.height() / 2);
+  EXPECT_EQ(middle, 0xFF000000 | red);
+  EXPECT_EQ(edge & 0xFFFFFF, black);
+  EXPECT_GT(edge >> 24, 100u);  // alpha
 }
 
 TEST_F(Shown, LettersDropIntoPlace) {
   const auto field = Util::standardText("Go on");
   layer.add(field).setPosition(50, 60);
   const Rect last = *field->characterBounds(4);
+
   Util::animateText(field);
   EXPECT_FALSE(field->parent());
   EXPECT_EQ(layer.at(0)->alpha(), 0);
+
   wait(1000);
   const DisplayObject& letter = *layer.at(layer.count() - 1);
   EXPECT_EQ(letter.alpha(), 1);

@@ -107,18 +107,19 @@ TEST_F(Shades, DisappearWhenWindowAndLoadingEndTogether) {
   EXPECT_EQ(watch(350).last, 1);
 }
 
-TEST_F(Shades, FadeInOverWindowBelowMessage) {
-  const auto window = open();
-  window->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
+TEST_F(Shades, FadeOverWindowBelowMessage) {
+  open()->setContent(rectangle({0, 0, 700, 300}, 0xFFFFFF));
   wait(600);
-  const Point onIt{70, 240};
-  EXPECT_EQ(light(onIt), 1);
+  const Point onWindow{70, 240};
+  EXPECT_EQ(light(onWindow), 1);
+
   DialogManager::showMessage("Title", "Text");
-  const Course opening = watch(600, onIt);
+  const Course opening = watch(600, onWindow);
   EXPECT_LT(opening.step, gentle);
   EXPECT_NEAR(opening.last, dark, exact);
+
   DialogManager::getLastDialog()->detach();
-  const Course closing = watch(600, onIt);
+  const Course closing = watch(600, onWindow);
   EXPECT_LT(closing.step, gentle);
   EXPECT_EQ(closing.last, 1);
 }
@@ -135,22 +136,38 @@ TEST_F(Shades, NeverCoverVisibleResources) {
   EXPECT_NEAR(course.most, before, 0.03);
 }
 
-TEST_F(Shades, AppearOnlyForLongLoading) {
-  for (const bool overWindow : {false, true}) {
-    if (overWindow) open();
-    wait(600);
-    const double before = light();
-    DialogManager::showLoading();
-    const Course wait = watch(300);
-    DialogManager::hideLoading();
-    EXPECT_NEAR(std::min(wait.least, watch(300).least), before, exact);
-  }
-  DialogManager::clearDialogs();
-  wait(600);
+TEST_F(Shades, DoNotAppearForShortLoading) {
+  const double before = light();
+
   DialogManager::showLoading();
-  const Course course = watch(1200);
-  EXPECT_LT(course.step, gentle);
-  EXPECT_NEAR(course.last, dark, exact);
+  const Course loading = watch(300);
+  DialogManager::hideLoading();
+  const Course afterwards = watch(300);
+
+  EXPECT_NEAR(loading.least, before, exact);
+  EXPECT_NEAR(afterwards.least, before, exact);
+}
+
+TEST_F(Shades, StayTheSameForShortLoadingOverWindow) {
+  open();
+  wait(600);
+
+  DialogManager::showLoading();
+  const Course loading = watch(300);
+  DialogManager::hideLoading();
+  const Course afterwards = watch(300);
+
+  EXPECT_NEAR(loading.least, dark, exact);
+  EXPECT_NEAR(afterwards.least, dark, exact);
+}
+
+TEST_F(Shades, FadeInDuringLongLoading) {
+  DialogManager::showLoading();
+
+  const Course loading = watch(1200);
+
+  EXPECT_LT(loading.step, gentle);
+  EXPECT_NEAR(loading.last, dark, exact);
 }
 
 }  // namespace
