@@ -99,38 +99,54 @@ TEST_F(Host, HugePictureInSmallFileIsRejected) {
   EXPECT_FALSE(shown->bitmap());
 }
 
-TEST_F(Host, UnreadableFilesStayEmptyAndAreRequestedOnce) {
-  const std::string broken = "zembo_assets/broken.png", clip = "zembo_assets/broken.svg",
-                    figure = "zembo_assets/broken.dat", cut = "zembo_assets/cut.png",
-                    large = "zembo_assets/large.png";
-  files[broken] = "no picture";
-  files[clip] = "<svg><script/></svg>";
-  files[figure] = "no archive";
-  files[cut] = png(100, 100).substr(0, 90);
-  files[large] = std::string(9 << 20, ' ');
-  std::vector<std::string> reasons;
-  catchFlaws([&](const std::string& flaw) { reasons.push_back(flaw); });
-  for (const std::string path :
-       {"zembo_assets/missing.png", "zembo_assets/missing.svg", "zembo_assets/missing.dat",
-        broken.c_str(), clip.c_str(), figure.c_str(), cut.c_str(), large.c_str()}) {
+// Files of each type that are missing, damaged or too large.
+class UnreadableFiles : public Host {
+ protected:
+  UnreadableFiles() {
+    files["zembo_assets/broken.png"] = "no picture";
+    files["zembo_assets/broken.svg"] = "<svg><script/></svg>";
+    files["zembo_assets/broken.dat"] = "no archive";
+    files["zembo_assets/cut.png"] = png(100, 100).substr(0, 90);
+    files["zembo_assets/large.png"] = std::string(9 << 20, ' ');
+    for (const auto& [path, content] : files) paths.push_back(path);
+    for (const char* type : {"png", "svg", "dat"})
+      paths.push_back(std::string("zembo_assets/missing.") + type);
+    catchFlaws([this](const std::string& flaw) { reasons.push_back(flaw); });
+  }
+  ~UnreadableFiles() override { catchFlaws(nullptr); }
+
+  std::vector<std::string> paths, reasons;
+};
+
+TEST_F(UnreadableFiles, StayEmptyAndAreRequestedOnce) {
+  for (const std::string& path : paths) {
     SCOPED_TRACE(path);
     for (const bool again : {false, true}) {
       const auto asset = AssetLoader::getAsset({path});
       int completed = 0;
       asset->on(event::complete, nullptr, [&] { ++completed; });
       settle();
+
       EXPECT_TRUE(asset->loaded());
       EXPECT_FALSE(asset->object());
-      EXPECT_EQ(completed, again && !AssetPath::urlIsSWF(path) ? 0 : 1);
+      // Only clips complete later if their file is already known.
+      const bool completesAtOnce = again && !AssetPath::urlIsSWF(path);
+      EXPECT_EQ(completed, completesAtOnce ? 0 : 1);
     }
     EXPECT_EQ(asked(path), 1);
   }
-  catchFlaws(nullptr);
-  EXPECT_THAT(reasons, testing::Contains(testing::HasSubstr("<script> isn't allowed")));
-  EXPECT_THAT(reasons, testing::Contains(large + " has more than 8 MB"));
   EXPECT_EQ(ContentFile::allBytesLoaded, 0);
-  EXPECT_FALSE(AssetLoader::getDisplayAsset(""));
 }
+
+TEST_F(UnreadableFiles, AreReportedWithReason) {
+  for (const std::string& path : paths) AssetLoader::getAsset({path});
+  settle();
+
+  EXPECT_THAT(reasons, testing::Contains(testing::HasSubstr("<script> isn't allowed")));
+  EXPECT_THAT(reasons, testing::Contains("zembo_assets/large.png has more than 8 MB"));
+}
+
+TEST_F(Host, PictureWithoutPathIsNull) { EXPECT_FALSE(AssetLoader::getDisplayAsset("")); }
 
 class HostOutage : public Host {
  protected:
