@@ -374,6 +374,19 @@ TEST_F(GuildZone, RewardsHighlightOnlyWhatPlayerHasReached) {
   game.gone("GuildRaidRewardTile\"10-49 pts\"/borderActive");
 }
 
+TEST_F(GuildZone, PointsStartAgainWithNextRaid) {
+  petraSummons();
+  strike("veteran", COURT, 600);
+  enter();
+  tellServer("clock +14400");
+
+  petraSummons();
+  game.click("zone1");
+  game.click("rewardsBtn");
+
+  game.expect("GuildRaidRewardsPopup/pointsTxt", "0");
+}
+
 // The guild has reached the second tier of the raid in the Court, which has another name.
 struct SecondTier : GuildZone {
   SecondTier() {
