@@ -479,6 +479,21 @@ TEST_F(ShopScreens, OnlyOutstandingPrizesGlow) {
   EXPECT_EQ(countGlowing({epic, common, common, epic}), 2);
 }
 
+TEST_F(ShopScreens, BadgesOfBestPetGlow) {
+  game.login("veteran");
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  constexpr int common = 1, epic = 33;  // pets of these grades
+  const ItemList items{make<ItemData>(ItemBook::lookup(common, ItemRef::ITEM_TYPE_PET)),
+                       make<ItemData>(ItemBook::lookup(epic, ItemRef::ITEM_TYPE_SHARD))};
+
+  const auto reveal = make<Reveal>(items);
+
+  Sprite& plates = platesOf(*reveal);
+  EXPECT_FALSE(dynamic_cast<Sprite&>(*plates.at(0)).find("glow"));
+  EXPECT_TRUE(dynamic_cast<Sprite&>(*plates.at(1)).find("glow"));
+  reveal->remove();
+}
+
 TEST(RevealChests, FirstMatchingWordDecidesTypeOfChest) {
   EXPECT_EQ(Reveal::getChestType("dark RED chest"), Reveal::CHEST_TYPE_CRYSTAL);
   EXPECT_EQ(Reveal::getChestType("advanced chest"), Reveal::CHEST_TYPE_REGULAR);

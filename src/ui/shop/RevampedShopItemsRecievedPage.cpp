@@ -112,12 +112,14 @@ void trackFirstPets(const ItemList& items) {
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BREAK_CRYSTAL_RAVADAZO);
 }
 
-// Returns the item whose rarity gives a plate its colour. Badges take the colour of their pet.
+// Returns the item whose rarity decides how a plate looks. Badges look like their pet.
 const ItemRef& gradedItem(const ItemRef& item) {
   const bool isBadge = item.itemType() == ItemRef::ITEM_TYPE_SHARD;
   const Record<PetRef> pet = isBadge ? PetBook::lookup(item.id()) : nullptr;
   return pet ? *pet : item;
 }
+
+int gradeOf(const Ref<ItemData>& item) { return gradedItem(*item->itemRef()).rarityID(); }
 
 // Shows a received item in the summary.
 class ReceivedItemPlate : public GameSprite {
@@ -142,8 +144,8 @@ class ReceivedItemPlate : public GameSprite {
 
 // Returns the highest grade among the items.
 int bestGrade(const ItemList& items) {
-  int best = items[0]->itemRef()->rarityID();
-  for (const Ref<ItemData>& item : items) best = std::max(best, item->itemRef()->rarityID());
+  int best = gradeOf(items[0]);
+  for (const Ref<ItemData>& item : items) best = std::max(best, gradeOf(item));
   return best;
 }
 
@@ -463,9 +465,7 @@ Ref<GameSprite> RevampedShopItemsRecievedPage::createPlates() const {
   constexpr double rowPitch = 75, columnPitch = 340;
   const int count = static_cast<int>(items_.size());
   const int best = bestGrade(items_);
-  const auto isBest = [best](const Ref<ItemData>& item) {
-    return item->itemRef()->rarityID() == best;
-  };
+  const auto isBest = [best](const Ref<ItemData>& item) { return gradeOf(item) == best; };
   // If most items share the best grade, none of them glows.
   const bool bestGlow = 2 * std::ranges::count_if(items_, isBest) <= count;
 
