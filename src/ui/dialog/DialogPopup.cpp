@@ -95,6 +95,12 @@ void DialogFrame::showSpeaker(const DialogFrameRef& frame) {
   Util::usePlaceHolderPosition(&placeholder, portrait);
 }
 
+bool startsWithNarration(const Record<DialogRef>& dialog) {
+  if (!dialog || dialog->frames().empty()) return false;
+  const int position = dialog->getFrame(0)->position;
+  return position != DialogFrameRef::POSITION_LEFT && position != DialogFrameRef::POSITION_RIGHT;
+}
+
 }  // namespace
 
 DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) {
@@ -103,8 +109,10 @@ DialogPopup::DialogPopup(Record<DialogRef> dialog) : dialog_(std::move(dialog)) 
   Util::anchor(&prompt, Util::POSITION_BOTTOM_CENTER);
   prompt.child<TextField>("promptTxt")
       .setText(AppInfo::isMobile() ? "(Tap to Continue)" : "(Click to Continue)");
-  // Hide the windows and buttons below, so that the story stands alone.
-  addBG({.alpha = 1});
+  if (startsWithNarration(dialog_))
+    addBG({.alpha = 1});  // hides the windows and buttons below, so that the sentence stands alone
+  else
+    addBG();
   mouseChildren = false;
   on(event::click, this, &DialogPopup::onTap);
   Droskans::STAGE()->on(event::resize, this, [this] {
