@@ -33,15 +33,14 @@ class CharacterPublicProfileWindowContent : public GameSprite {
  public:
   explicit CharacterPublicProfileWindowContent(const CharProfileData& profile) {
     Art::fill(*this, "CharacterPublicProfileWindowContent");
-    const auto& pvp = profile.pvpEventInfo;
-    const bool ranked = pvp && pvp->rank > 0;
-    const double away = (ServerPlugin::getDate() - profile.loginDate) / 1000;
+    const double secondsSinceLogin = (ServerPlugin::getDate() - profile.loginDate) / 1000;
     write("guildTxt", profile.guildName.empty() ? "-" : profile.guildName);
-    write("loginTxt", Util::timeFormatShort(away));
-    write("rankTxt", ranked ? Util::numberFormat(pvp->rank) : "-");
-    write("pointsTxt", ranked ? Util::numberFormat(pvp->points) : "-");
+    write("loginTxt", Util::timeFormatShort(secondsSinceLogin));
     write("starsTxt", std::to_string(profile.zoneStars));
-    Util::showIn(child("placeholderStarLevel"), make<LevelStar>(false));
+    showRank(profile);
+
+    constexpr bool clickable = false;
+    Util::showIn(child("placeholderStarLevel"), make<LevelStar>(clickable));
     showPets(profile.topPets);
   }
 
@@ -50,22 +49,32 @@ class CharacterPublicProfileWindowContent : public GameSprite {
     Util::setFittedText(child<TextField>(field), text);
   }
 
+  void showRank(const CharProfileData& profile) {
+    const auto& pvp = profile.pvpEventInfo;
+    const bool ranked = pvp && pvp->rank > 0;
+    write("rankTxt", ranked ? Util::numberFormat(pvp->rank) : "-");
+    write("pointsTxt", ranked ? Util::numberFormat(pvp->points) : "-");
+  }
+
   void showPets(const PetList& pets) {
     std::vector<Ref<DisplayObject>> portraits;
-    for (const Ref<PetData>& pet : pets) {
-      if (!pet) continue;
-      const auto portrait = make<PetPortrait>(pet, PetPortraitOptions{.followUpdates = false});
-      portrait->setClickable();
-      portrait->on(event::click, this, [this, pet] {
-        DialogManager::showItem(
-            pet->petRef(), {.skin = pet->skinID(), .layer = Droskans::CONTAINER()->layerOf(this)});
-      });
-      portraits.push_back(portrait);
-    }
+    for (const Ref<PetData>& pet : pets)
+      if (pet) portraits.push_back(portraitOf(pet));
+
     RowList& row =
         RowList::in(child("placeholderPets"), {.pitch = 112, .horizontal = true, .centered = true});
     row.setEmptyText("No Pets to show yet.");
     row.setRows(std::move(portraits));
+  }
+
+  Ref<PetPortrait> portraitOf(const Ref<PetData>& pet) {
+    const auto portrait = make<PetPortrait>(pet, PetPortraitOptions{.followUpdates = false});
+    portrait->setClickable();
+    portrait->on(event::click, this, [this, pet] {
+      DialogManager::showItem(
+          pet->petRef(), {.skin = pet->skinID(), .layer = Droskans::CONTAINER()->layerOf(this)});
+    });
+    return portrait;
   }
 };
 
@@ -83,23 +92,41 @@ CharacterPublicProfileWindow::CharacterPublicProfileWindow(
     CharProfileData profile, double gap, const std::vector<Ref<StateButton>>& extraButtons)
     : BasicWindow({.backgroundPanelType = BasicWindowConstants::panelBlue, .title = profile.name}),
       profile_(std::move(profile)) {
-  using Self = CharacterPublicProfileWindow;
   setContent(make<CharacterPublicProfileWindowContent>(profile_));
-  const bool isFriend = player().getFriendData(profile_.charID);
-  friendBtn_ = isFriend ? button("StandardRedButton", "addFriendBtn", "Remove Friend")
-                        : button("StandardBlueButton", "addFriendBtn", "Add Friend");
-  Util::onClick(*friendBtn_, this, isFriend ? &Self::removeFriend : &Self::addFriend);
-  Util::enableButton(friendBtn_, profile_.charID != player().id());
-  inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
-  Util::onClick(*inviteBtn_, this, &Self::invite);
-  Util::enableButton(inviteBtn_, profile_.charID != player().id() && profile_.guildID <= 0 &&
-                                     playerMay(GuildRankData::PERMISSION_INVITATIONS));
+  createFriendButton();
+  createInviteButton();
 
   const auto row = make<Sprite>();
-  for (const Ref<StateButton>& own : {friendBtn_, inviteBtn_}) Util::addToRow(*row, own, gap);
+  Util::addToRow(*row, friendBtn_, gap);
+  Util::addToRow(*row, inviteBtn_, gap);
   for (const Ref<StateButton>& extra : extraButtons) Util::addToRow(*row, extra, gap);
   setBottomContent(row);
+
   FriendDALC::on(FriendDALCEvent::REMOVE_FRIEND, this, [this] { remove(); });
+}
+
+void CharacterPublicProfileWindow::createFriendButton() {
+  const bool isFriend = player().getFriendData(profile_.charID);
+  if (isFriend) {
+    friendBtn_ = button("StandardRedButton", "addFriendBtn", "Remove Friend");
+    Util::onClick(*friendBtn_, this, &CharacterPublicProfileWindow::removeFriend);
+  } else {
+    friendBtn_ = button("StandardBlueButton", "addFriendBtn", "Add Friend");
+    Util::onClick(*friendBtn_, this, &CharacterPublicProfileWindow::addFriend);
+  }
+
+  const bool isOwnProfile = profile_.charID == player().id();
+  Util::enableButton(friendBtn_, !isOwnProfile);
+}
+
+void CharacterPublicProfileWindow::createInviteButton() {
+  inviteBtn_ = button("StandardBlueButton", "guildInviteBtn", "Guild Invite");
+  Util::onClick(*inviteBtn_, this, &CharacterPublicProfileWindow::invite);
+
+  const bool isOwnProfile = profile_.charID == player().id();
+  const bool hasGuild = profile_.guildID > 0;
+  const bool mayInvite = playerMay(GuildRankData::PERMISSION_INVITATIONS);
+  Util::enableButton(inviteBtn_, !isOwnProfile && !hasGuild && mayInvite);
 }
 
 CharacterPublicProfileWindow::~CharacterPublicProfileWindow() = default;

@@ -17,6 +17,8 @@ class CharacterPublicProfileWindow : public BasicWindow {
   StateButton& guildInviteBtn() const { return *inviteBtn_; }
 
  private:
+  void createFriendButton();
+  void createInviteButton();
   void addFriend();
   void removeFriend();
   void invite();

@@ -27,10 +27,12 @@ void remember(const std::string& email, const std::string& password) {
 }
 
 // Opens the main screen, and saves the e-mail address and password if this succeeds.
-bool enterGame(const DALCEvent& reply, const std::string& email, const std::string& password) {
+void enterGame(const DALCEvent& reply, const std::string& email, const std::string& password) {
   const bool loggedIn = Droskans::PROJECT()->loginPlayerFromEsObject(reply.esob);
-  loggedIn ? remember(email, password) : remember("", "");
-  return loggedIn;
+  if (loggedIn)
+    remember(email, password);
+  else
+    remember("", "");
 }
 
 void forgetPreviousPlayer() {
@@ -60,12 +62,20 @@ AccountForm::AccountForm(const char* symbol, const char* button,
   Art::fill(*this, symbol);
   Util::onClick(child<StateButton>(button), this, [this] { submit(); });
   for (const char* name : fields) Util::onEnter(field(name), this, [this] { submit(); });
+
   // Don't select a field on phones, because the keyboard would cover the form.
-  if (AppInfo::isMobile()) return;
-  Loop::nextFrame(this, [this, fields] {
-    const auto isEmpty = [this](const char* name) { return value(name).empty(); };
-    Droskans::STAGE()->setFocus(&field(*std::find_if(fields.begin(), fields.end() - 1, isEmpty)));
-  });
+  if (!AppInfo::isMobile()) Loop::nextFrame(this, [this, fields] { selectFirstEmpty(fields); });
+}
+
+// If all fields have a text, selects the last one.
+void AccountForm::selectFirstEmpty(const std::vector<const char*>& fields) {
+  const char* selected = fields.back();
+  for (const char* name : fields) {
+    if (!value(name).empty()) continue;
+    selected = name;
+    break;
+  }
+  Droskans::STAGE()->setFocus(&field(selected));
 }
 
 void AccountForm::restrict(const char* name, const char* characters) {
@@ -82,7 +92,8 @@ CharacterLoginWindow::CharacterLoginWindow()
   restrict("emailTxt", Util::EMAIL_RESTRICTIONS);
   restrictPassword("passwordTxt");
   field("emailTxt").setText(Droskans::SAVE_STATE().email());
-  // Ignore a password that was saved without an e-mail address.
+  // Ignore a password that was saved without an e-mail address. It may belong to a previous player
+  // who logged out while the keyring was locked.
   if (!value("emailTxt").empty()) field("passwordTxt").setText(Droskans::SAVE_STATE().password());
   Util::onClick(child<StateButton>("createBtn"), this, [this] { showCreation(); });
 }
@@ -97,20 +108,26 @@ void CharacterLoginWindow::submit() {
   if (disabled()) return;
   if (email.empty()) return DialogManager::showError("Please enter an email");
   if (password.empty()) return DialogManager::showError("Please enter a password");
+
   disable();
   // Select the address, so that the player can correct it if the login fails.
   if (!AppInfo::isMobile()) Droskans::STAGE()->setFocus(&field("emailTxt"));
-  ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this,
-      [this, email, password](DALCEvent& reply) {
-        enable();
-        enterGame(reply, email, password);
-      },
-      {.failed = [this](DALCEvent& reply) {
-        enable();
-        if (reply.error() != ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) return;
-        remember("", "");
-        for (const char* name : {"emailTxt", "passwordTxt"}) field(name).setText("");
-      }});
+
+  const auto accepted = [this, email, password](DALCEvent& reply) {
+    enable();
+    enterGame(reply, email, password);
+  };
+  ask(CharacterDALC::doLoginEmail(email, ServerPlugin::generateHash(password)), this, accepted,
+      {.failed = [this](DALCEvent& reply) { onRefused(reply); }});
+}
+
+void CharacterLoginWindow::onRefused(const DALCEvent& reply) {
+  enable();
+  if (reply.error() != ErrorCode::PASSWORD_OR_USERNAME_INCORRECT) return;
+
+  remember("", "");
+  field("emailTxt").setText("");
+  field("passwordTxt").setText("");
 }
 
 void CharacterLoginWindow::showCreation() {
@@ -153,18 +170,21 @@ std::string CharacterCreateWindow::problem() const {
 }
 
 void CharacterCreateWindow::submit() {
-  if (const std::string text = problem(); !text.empty()) return DialogManager::showError(text);
-  const std::string email = value("emailTxt"), password = value("passwordTxt");
+  const std::string text = problem();
+  if (!text.empty()) return DialogManager::showError(text);
+
   disable();
+  const std::string email = value("emailTxt"), password = value("passwordTxt");
+  const auto created = [email, password](DALCEvent& reply) {
+    forgetPreviousPlayer();
+    enterGame(reply, email, password);
+  };
+  const auto refused = [form = Weak<CharacterCreateWindow>(this)] {
+    if (form) form->enable();
+  };
   // Let the Project own the request, because this window may close before the reply arrives.
   ask(CharacterDALC::doCreate(email, password, value("adminPasswordTxt")), Droskans::PROJECT(),
-      [email, password](DALCEvent& reply) {
-        forgetPreviousPlayer();
-        enterGame(reply, email, password);
-      },
-      {.failed = [form = Weak<CharacterCreateWindow>(this)] {
-        if (form) form->enable();
-      }});
+      created, {.failed = refused});
 }
 
 RevampedCharacterCreateWindow::RevampedCharacterCreateWindow() : BasicWindow({.title = "Create"}) {

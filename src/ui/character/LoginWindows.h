@@ -6,6 +6,8 @@
 #include "runtime/display/TextField.h"
 #include "ui/basicwindow/BasicWindow.h"
 
+class DALCEvent;
+
 // A form with text fields and a main button. Pressing Enter in a field submits it.
 class AccountForm : public GameSprite {
  protected:
@@ -18,6 +20,9 @@ class AccountForm : public GameSprite {
   // Sets which characters the player may type into a field. restrictPassword() also hides them.
   void restrict(const char* name, const char* characters);
   void restrictPassword(const char* name);
+
+ private:
+  void selectFirstEmpty(const std::vector<const char*>& fields);
 };
 
 // Logs in with an e-mail address and a password. If both have been saved, the login starts
@@ -30,6 +35,7 @@ class CharacterLoginWindow : public AccountForm {
  private:
   void created() override;
   void submit() override;
+  void onRefused(const DALCEvent& reply);
   void showCreation();
 
   Weak<BasicWindow> creation_;

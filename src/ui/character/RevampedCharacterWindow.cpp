@@ -23,30 +23,37 @@ using namespace EsConstants;
 
 namespace {
 
-// Shows the message of the first failed check and returns true. Returns false if all checks passed.
-bool showFirstError(std::initializer_list<std::pair<bool, std::string>> checks) {
-  for (const auto& [failed, message] : checks) {
-    if (!failed) continue;
-    DialogManager::showError(message);
-    return true;
-  }
-  return false;
-}
-
 bool isInvalid(const std::string& text) {
   return !Filter::allow(text) || std::ssize(text) > RevampedCharacterWindow::INPUT_MAX_CHARS;
+}
+
+// These functions return the key of the error message, or null if the player may use the text.
+const char* problemWithName(const std::string& name) {
+  const bool reservedForStaff = name.starts_with("MOD") || name.starts_with("DEV");
+  if (name.empty()) return "player_name1";
+  if (sameIgnoringCase(name, player().name())) return "player_name2";
+  if (reservedForStaff) return "player_name3";
+  if (isInvalid(name)) return "player_name4";
+  return nullptr;
+}
+
+const char* problemWithID(const std::string& id) {
+  if (id.empty()) return "player_id1";
+  if (sameIgnoringCase(id, player().playerID())) return "player_id2";
+  if (isInvalid(id)) return "player_id3";
+  return nullptr;
+}
+
+void showProblem(const char* key) {
+  DialogManager::showError(LangBook::lookupString("error", key));
 }
 
 }  // namespace
 
 RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAYER INFO"}) {
   setContent(Art::create("RevampedCharacterWindow"));
-  for (const auto& [name, text] :
-       {std::pair("nameTxt", player().name()), {"idTxt", player().playerID()}}) {
-    field(name).setAllowed(Util::NAME_RESTRICTIONS);
-    field(name).setMaxLength(INPUT_MAX_CHARS);
-    field(name).setText(text);
-  }
+  fillField("nameTxt", player().name());
+  fillField("idTxt", player().playerID());
   DisplayObject& saveName = content().child("saveNameBtn");
   Util::onClick(saveName, this, &RevampedCharacterWindow::askToRename);
   Util::onClick(content().child("saveIdBtn"), this, &RevampedCharacterWindow::changeID);
@@ -60,22 +67,23 @@ RevampedCharacterWindow::RevampedCharacterWindow() : BasicWindow({.title = "PLAY
   });
 }
 
+void RevampedCharacterWindow::fillField(const char* name, const std::string& text) {
+  field(name).setAllowed(Util::NAME_RESTRICTIONS);
+  field(name).setMaxLength(INPUT_MAX_CHARS);
+  field(name).setText(text);
+}
+
 void RevampedCharacterWindow::askToRename() {
   const std::string name = field("nameTxt").text();
+  if (const char* problem = problemWithName(name)) return showProblem(problem);
   const Record<ServiceRef> service = ServiceBook::getNameChange(earlierNames_);
-  if (showFirstError({{name.empty(), LangBook::lookupString("error", "player_name1")},
-                      {sameIgnoringCase(name, player().name()),
-                       LangBook::lookupString("error", "player_name2")},
-                      {name.starts_with("MOD") || name.starts_with("DEV"),
-                       LangBook::lookupString("error", "player_name3")},
-                      {isInvalid(name), LangBook::lookupString("error", "player_name4")},
-                      {!service, LangBook::lookupString("error", "player_name5")}}))
-    return;
-  DialogManager::ask(
-      LangBook::lookupString("character", "name_change_title"),
+  if (!service) return showProblem("player_name5");
+
+  const std::string question =
       LangBook::lookupString("character", "name_change_msg", service->costCredits(),
-                             CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS)),
-      this, [this, service, name] { rename(*service, name); });
+                             CurrencyRef::getCurrencyName(CurrencyRef::CURRENCY_CREDITS));
+  DialogManager::ask(LangBook::lookupString("character", "name_change_title"), question, this,
+                     [this, service, name] { rename(*service, name); });
 }
 
 void RevampedCharacterWindow::rename(const ServiceRef& service, const std::string& name) {
@@ -90,24 +98,25 @@ void RevampedCharacterWindow::rename(const ServiceRef& service, const std::strin
     Util::flash(&field("nameTxt"));
   };
   // The reply contains the player's current balances even if the request fails.
-  ask(MerchantDALC::doBuyService(service.id(), CurrencyRef::CURRENCY_CREDITS, 1, name), this,
-      renamed, {.apply = apply, .failed = [](DALCEvent& reply) { creditTotals(reply.esob); }});
+  const auto failed = [](DALCEvent& reply) { creditTotals(reply.esob); };
+
+  constexpr int quantity = 1;
+  ask(MerchantDALC::doBuyService(service.id(), CurrencyRef::CURRENCY_CREDITS, quantity, name), this,
+      renamed, {.apply = apply, .failed = failed});
 }
 
 void RevampedCharacterWindow::changeID() {
   const std::string id = field("idTxt").text();
-  if (showFirstError({{id.empty(), LangBook::lookupString("error", "player_id1")},
-                      {sameIgnoringCase(id, player().playerID()),
-                       LangBook::lookupString("error", "player_id2")},
-                      {isInvalid(id), LangBook::lookupString("error", "player_id3")}}))
-    return;
+  if (const char* problem = problemWithID(id)) return showProblem(problem);
+
+  const auto apply = [](DALCEvent& reply) {
+    player().setPlayerID(reply.esob.getString(CHARACTER_PLAYER_ID));
+    Droskans::SAVE_STATE().setLastPlayerID(player().playerID());
+  };
   const auto changed = [this] {
     field("idTxt").setText(player().playerID());
     DialogManager::showSuccess(
         LangBook::lookupString("character", "playerid_change_msg", player().playerID()));
   };
-  ask(CharacterDALC::doChangePlayerID(id), this, changed, {.apply = [](DALCEvent& reply) {
-        player().setPlayerID(reply.esob.getString(CHARACTER_PLAYER_ID));
-        Droskans::SAVE_STATE().setLastPlayerID(player().playerID());
-      }});
+  ask(CharacterDALC::doChangePlayerID(id), this, changed, {.apply = apply});
 }

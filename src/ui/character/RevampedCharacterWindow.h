@@ -14,6 +14,7 @@ class RevampedCharacterWindow : public BasicWindow {
 
  private:
   TextField& field(const char* name) const { return content().child<TextField>(name); }
+  void fillField(const char* name, const std::string& text);
   void askToRename();
   void rename(const ServiceRef& service, const std::string& name);
   void changeID();

@@ -41,13 +41,9 @@ LandingScreen::LandingScreen()
   offerPlatformButtons();
   child<TextField>("versionTxt").setText("Ver " + AppInfo::getVersion());
   child("placeholderDropdown").setVisible(false);
-  child("bg").setPosition(Droskans::DEFAULT_CENTER);
-  for (const char* name : {"bg", "playBtn", "soundBtn", "loading"})
-    Util::anchor(&child(name), Util::POSITION_CENTER);
-  Util::anchor(&child("logo"), Util::POSITION_TOP_CENTER);
-  Util::anchor(&child("versionTxt"), Util::POSITION_TOP_RIGHT);
-  Util::coverScreen(&child("bg"), 1);
+  arrange();
   enter();
+
   on(event::press, this, [this] { onTop_ = DialogManager::getLastDialog() == this; });
   on(event::click, this, &LandingScreen::onClick);
   SocialUtil::facebookLogout();
@@ -55,6 +51,16 @@ LandingScreen::LandingScreen()
     CharacterDALC::on(GamecenterEvent::LOGGED_IN, this, &LandingScreen::onGamesService);
   loadServers();
   Art::readAll();
+}
+
+// Keeps the parts in their places when the size of the screen changes.
+void LandingScreen::arrange() {
+  child("bg").setPosition(Droskans::DEFAULT_CENTER);
+  for (const char* name : {"bg", "playBtn", "soundBtn", "loading"})
+    Util::anchor(&child(name), Util::POSITION_CENTER);
+  Util::anchor(&child("logo"), Util::POSITION_TOP_CENTER);
+  Util::anchor(&child("versionTxt"), Util::POSITION_TOP_RIGHT);
+  Util::coverScreen(&child("bg"), 1);
 }
 
 void LandingScreen::offerPlatformButtons() {
@@ -82,12 +88,15 @@ void LandingScreen::drawAhead(double frameBudget) {
   const Stage& stage = *Droskans::STAGE();
   const Ref<Sprite> art = Art::create("LandingScreen");
   const Point center = Droskans::CENTER();
+
   Painter& painter = Painter::shared();
   painter.setFrameBudget(frameBudget);
   painter.beginScreen(stage.stageWidth(), stage.stageHeight());  // the next frame paints over this
+  // The background shrinks from the first zoom to its normal size when the screen opens.
   for (double zoom : {1.0, firstZoom}) {
-    const double scale = zoom * Droskans::STAGE_SCALE(), back = Droskans::STAGE_SCALE() - scale;
-    painter.push({scale, 0, 0, scale, center.x * back, center.y * back}, {}, 1);
+    const double scale = zoom * Droskans::STAGE_SCALE();
+    const double shift = Droskans::STAGE_SCALE() - scale;  // keeps the centre in its place
+    painter.push({scale, 0, 0, scale, center.x * shift, center.y * shift}, {}, 1);
     art->paint(painter);
     painter.pop();
   }
@@ -122,60 +131,72 @@ void LandingScreen::loadServers() {
 
 void LandingScreen::onServerList(const WebReply& reply) {
   pugi::xml_document list;
-  if (!reply.ok() || !list.load_buffer(reply.body.data(), reply.body.size())) {
-    child("loading").setVisible(false);
-    // Without a list of servers, the player can only try again.
-    const auto message = DialogManager::tell(LangBook::lookupString("general", "error"),
-                                             LangBook::lookupString("utility", "error_server_msg"),
-                                             this, [this] { loadServers(); });
-    Util::setButtonText(message->closeBtn(), "Try Again");
-    message->clearBackListener();
-    message->listenForBack(&Droskans::exitGame);
-    return;
-  }
+  const bool loaded = reply.ok() && list.load_buffer(reply.body.data(), reply.body.size());
+  if (!loaded) return offerRetry();
+
   ServerBook::init(list);
   const auto servers = ServerBook::all();
   const int saved = Droskans::SAVE_STATE().serverSelectFilter();
   // Use the first server if the saved one no longer exists.
   if (!servers.empty()) AppInfo::setServerID(valueAt(servers, saved, servers.front())->id());
-  if (servers.size() > 1) {
-    std::vector<DropdownObject> entries;
-    for (const auto& server : servers) entries.push_back({server->name(), server->id()});
-    servers_ = make<RevampedDropdown>("Server", std::move(entries));
-    servers_->setIndex(saved);
-    servers_->on(event::change, this, [this] {
-      Droskans::SAVE_STATE().setServerSelectFilter(servers_->selectedIndex());
-      AppInfo::setServerID(std::any_cast<int>(servers_->selectedObject()->data));
-    });
-    Util::usePlaceHolderPosition(&child("placeholderDropdown"), servers_);
-    Util::fadeIn(servers_, 1, 0.4);
-  }
+  if (servers.size() > 1) addServerDropdown(saved);
   serversLoaded_ = true;
   allowStart();
 }
 
-// Shows the play button. On phones, the games service must be connected first.
+// Without a list of servers, the player can only try again or leave the game.
+void LandingScreen::offerRetry() {
+  child("loading").setVisible(false);
+  const auto message = DialogManager::tell(LangBook::lookupString("general", "error"),
+                                           LangBook::lookupString("utility", "error_server_msg"),
+                                           this, [this] { loadServers(); });
+  Util::setButtonText(message->closeBtn(), "Try Again");
+  message->clearBackListener();
+  message->listenForBack(&Droskans::exitGame);
+}
+
+void LandingScreen::addServerDropdown(int selected) {
+  std::vector<DropdownObject> entries;
+  for (const auto& server : ServerBook::all()) entries.push_back({server->name(), server->id()});
+  servers_ = make<RevampedDropdown>("Server", std::move(entries));
+  servers_->setIndex(selected);
+  servers_->on(event::change, this, [this] {
+    Droskans::SAVE_STATE().setServerSelectFilter(servers_->selectedIndex());
+    AppInfo::setServerID(std::any_cast<int>(servers_->selectedObject()->data));
+  });
+  Util::usePlaceHolderPosition(&child("placeholderDropdown"), servers_);
+  Util::fadeIn(servers_, 1, 0.4);
+}
+
+// Shows the play button as soon as everything is ready.
 void LandingScreen::allowStart() {
-  if (canStart_ || !serversLoaded_ || (AppInfo::isMobile() && !GameCenter::connected())) return;
+  // On phones, the sign-in to the games service must have finished, even if it failed.
+  const bool signingIn = AppInfo::isMobile() && !GameCenter::connected();
+  if (canStart_ || !serversLoaded_ || signingIn) return;
+
   child("loading").setVisible(false);
   Util::fadeIn(&playBtn_, 1, 0.4);
   canStart_ = true;
 }
 
+// A click on the server list or on a button uses it. A click anywhere else starts the game.
 void LandingScreen::onClick(MouseEvent& event) {
-  // Ignore the click if the mouse button was pressed on one part of the screen and released on
-  // another.
-  if (!canStart_ || !onTop_ || event.target == this) return;
-  const auto pressed = [&](const Sprite* part) {
+  // The target is the screen itself if the mouse button was pressed on one part of it and released
+  // on another.
+  const bool movedToOtherPart = event.target == this;
+  if (!canStart_ || !onTop_ || movedToOtherPart) return;
+
+  const auto clicked = [&](const Sprite* part) {
     return part && part->contains(static_cast<DisplayObject*>(event.target));
   };
-  if (pressed(servers_)) return;
+  if (clicked(servers_)) return;
+
   AudioManager::playClick();
-  if (pressed(&soundBtn_) || pressed(&child<Sprite>("optionsBtn")))
+  if (clicked(&soundBtn_) || clicked(&child<Sprite>("optionsBtn")))
     DialogManager::showDialog(make<RevampedOptionsWindow>(OptionsWindow::TYPE_LANDING));
-  else if (pressed(&child<Sprite>("facebookBtn")))
+  else if (clicked(&child<Sprite>("facebookBtn")))
     signInToFacebook();
-  else if (pressed(&child<Sprite>("googleplayBtn")))
+  else if (clicked(&child<Sprite>("googleplayBtn")))
     toggleGamesService();
   else
     Util::tweenOut(this);
@@ -210,15 +231,17 @@ void LandingScreen::fetchFacebookID() {
 }
 
 void LandingScreen::toggleGamesService() {
-  if (GameCenter::isLoggedIn()) {
-    DialogManager::ask(LangBook::lookupString("general", "google_play"),
-                       LangBook::lookupString("google", "signout"), this, [this] {
-                         GameCenter::signOut();
-                         showPlayerName();
-                       });
-    return;
+  if (!GameCenter::isLoggedIn()) {
+    const auto ignoreResult = [](bool) {};  // onGamesService() handles it
+    return signInToGames(this, ignoreResult);
   }
-  signInToGames(this, [](bool) {});  // onGamesService() handles the result
+
+  const auto signOut = [this] {
+    GameCenter::signOut();
+    showPlayerName();
+  };
+  DialogManager::ask(LangBook::lookupString("general", "google_play"),
+                     LangBook::lookupString("google", "signout"), this, signOut);
 }
 
 void LandingScreen::onGamesService() {

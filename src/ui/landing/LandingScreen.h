@@ -28,9 +28,12 @@ class LandingScreen : public GameMovieClip {
 
  private:
   void offerPlatformButtons();
+  void arrange();
   void enter();
   void loadServers();
   void onServerList(const WebReply& reply);
+  void offerRetry();
+  void addServerDropdown(int selected);
   void allowStart();
   void onClick(MouseEvent& event);
   void signInToFacebook();

@@ -38,12 +38,23 @@ std::function<void()> opens(DisplayObject* parent, A... arguments) {
 }
 
 // Arranges the remaining entries in two columns without gaps.
-void closeGaps(const std::vector<Sprite*>& present) {
-  const Point first = present[0]->position();
-  const double pitch = present[1]->y() - first.y;
-  const std::size_t rows = (present.size() + 1) / 2;
-  for (std::size_t i = 0; i < present.size(); ++i)
-    present[i]->setPosition(i < rows ? first.x : -first.x, first.y + double(i % rows) * pitch);
+void closeGaps(const std::vector<Sprite*>& entries) {
+  const Point first = entries[0]->position();
+  const double pitch = entries[1]->y() - first.y;
+  const std::size_t rows = (entries.size() + 1) / 2;
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    const bool inLeftColumn = i < rows;
+    const double x = inLeftColumn ? first.x : -first.x;
+    entries[i]->setPosition(x, first.y + double(i % rows) * pitch);
+  }
+}
+
+// Prevents pictures in front of a button from blocking its clicks.
+void disablePictures(Sprite& entry) {
+  for (int i = 0; i < entry.count(); ++i) {
+    const bool isButton = dynamic_cast<StateButton*>(entry.at(i));
+    if (!isButton) Util::disableInput(entry.at(i));
+  }
 }
 
 bool onAndroid() { return AppInfo::platform() == AppInfo::PLATFORM_ANDROID; }
@@ -57,40 +68,47 @@ void relog() {
 }  // namespace
 
 MoreInGameWindow::MoreInGameWindow() : BasicWindow({.title = "More"}) {
-  const struct {
-    const char* name;
-    bool present;
-    std::function<void()> action;
-  } entries[] = {
-      {"optionsBtn", true, opens<RevampedOptionsWindow>(this, OptionsWindow::TYPE_MENU)},
-      {"supportBtn", true, opens<RevampedSupportTicketWindow>(this)},
-      {"faqBtn", true, opens<RevampedSupportFAQWindow>(this)},
-      {"playerInfoBtn", true, opens<RevampedCharacterWindow>(this)},
-      {"friendsBtn", true,
-       [this] { DialogManager::showDialog(MenuOpeners::get().friends(), this); }},
-      {"dailyRewardsBtn", true, opens<DailyRewardsWindow>(this, false)},
-      {"notificationsBtn", AppInfo::isMobile(), opens<NotificationsWindow>(this)},
-      {"forumsBtn", true, [] { showWebPage(AppInfo::FORUM_URL()); }},
-      {"termsBtn", true, [] { showWebPage(AppInfo::TOS_URL()); }},
-      {"restoreBtn", true, opens<RestoreTransactions>(this)},
-      {"gamesBtn", GameCenter::isSupported(), [this] { useGamesService(); }},
-      {"alchemyBtn", true, [this] { RefreshStoreWindow::open(this); }},
-  };
   const Ref<Sprite> menu = Art::create("MoreInGameWindow");
   showGamesService(menu->child<Sprite>("gamesBtn"));
   Util::setButtonText(menu->child<Sprite>("alchemyBtn").child<StateButton>("button"),
                       LangBook::lookupString("title", "shard_alchemy"));
-  std::vector<Sprite*> present;
-  for (const auto& entry : entries) {
-    Sprite& button = menu->child<Sprite>(entry.name);
-    // Pictures in front of a button must not block its clicks.
-    for (int i = 0; i < button.count(); ++i)
-      if (!dynamic_cast<StateButton*>(button.at(i))) Util::disableInput(button.at(i));
-    Util::onClick(button, this, entry.action);
-    entry.present ? present.push_back(&button) : button.detach();
-  }
-  closeGaps(present);
+  addEntries(*menu);
   setContent(menu);
+}
+
+void MoreInGameWindow::addEntries(Sprite& menu) {
+  constexpr bool rewardIsForToday = false;
+  const struct {
+    const char* name;
+    std::function<void()> action;
+    bool available = true;
+  } entries[] = {
+      {"optionsBtn", opens<RevampedOptionsWindow>(this, OptionsWindow::TYPE_MENU)},
+      {"supportBtn", opens<RevampedSupportTicketWindow>(this)},
+      {"faqBtn", opens<RevampedSupportFAQWindow>(this)},
+      {"playerInfoBtn", opens<RevampedCharacterWindow>(this)},
+      {"friendsBtn", [this] { DialogManager::showDialog(MenuOpeners::get().friends(), this); }},
+      {"dailyRewardsBtn", opens<DailyRewardsWindow>(this, rewardIsForToday)},
+      {"notificationsBtn", opens<NotificationsWindow>(this), AppInfo::isMobile()},
+      {"forumsBtn", [] { showWebPage(AppInfo::FORUM_URL()); }},
+      {"termsBtn", [] { showWebPage(AppInfo::TOS_URL()); }},
+      {"restoreBtn", opens<RestoreTransactions>(this)},
+      {"gamesBtn", [this] { useGamesService(); }, GameCenter::isSupported()},
+      {"alchemyBtn", [this] { RefreshStoreWindow::open(this); }},
+  };
+
+  std::vector<Sprite*> available;
+  for (const auto& entry : entries) {
+    Sprite& button = menu.child<Sprite>(entry.name);
+    if (!entry.available) {
+      button.detach();
+      continue;
+    }
+    disablePictures(button);
+    Util::onClick(button, this, entry.action);
+    available.push_back(&button);
+  }
+  closeGaps(available);
 }
 
 void MoreInGameWindow::showGamesService(Sprite& entry) {
@@ -102,19 +120,29 @@ void MoreInGameWindow::showGamesService(Sprite& entry) {
 
 void MoreInGameWindow::useGamesService() {
   if (!GameCenter::isSupported())
-    return DialogManager::showError(LangBook::lookupString("error", "not_supported"));
-  if (GameCenter::isLoggedIn()) {
-    if (!onAndroid()) return link();
-    DialogManager::ask(LangBook::lookupString("general", "google_play"),
-                       LangBook::lookupString("google", "signout"), this, [] {
-                         GameCenter::signOut();
-                         relog();
-                       });
-    return;
-  }
-  signInToGames(this, [this](bool success) {
-    success ? link() : DialogManager::showError(LangBook::lookupString("error", "signin_link"));
-  });
+    DialogManager::showError(LangBook::lookupString("error", "not_supported"));
+  else if (!GameCenter::isLoggedIn())
+    signInToGames(this, [this](bool success) { onSignedIn(success); });
+  else if (onAndroid())
+    askToSignOut();
+  else
+    link();
+}
+
+void MoreInGameWindow::onSignedIn(bool success) {
+  if (success)
+    link();
+  else
+    DialogManager::showError(LangBook::lookupString("error", "signin_link"));
+}
+
+void MoreInGameWindow::askToSignOut() {
+  const auto signOut = [] {
+    GameCenter::signOut();
+    relog();
+  };
+  DialogManager::ask(LangBook::lookupString("general", "google_play"),
+                     LangBook::lookupString("google", "signout"), this, signOut);
 }
 
 // Links this device to the player's account in the games service, so that later logins use that
@@ -122,10 +150,14 @@ void MoreInGameWindow::useGamesService() {
 void MoreInGameWindow::link() {
   const std::string id = AppInfo::getMobileID();
   const auto linked = [id](DALCEvent& reply) {
-    if (!CharacterSelectWindow::offer(reply.esob, id, "", MenuScreen::current(), relog)) relog();
+    // If the service already has another account, the player chooses one before the new login.
+    const bool mustChoose =
+        CharacterSelectWindow::offer(reply.esob, id, "", MenuScreen::current(), relog);
+    if (!mustChoose) relog();
+  };
+  const auto refused = [](DALCEvent& reply) {
+    DialogManager::showErrorCode(reply.error(), {.closeApp = true});
   };
   ask(CharacterDALC::doLinkPlatform(id, "", AppInfo::platform()), MenuScreen::current(), linked,
-      {.showError = false, .failed = [](DALCEvent& reply) {
-         DialogManager::showErrorCode(reply.error(), {.closeApp = true});
-       }});
+      {.showError = false, .failed = refused});
 }

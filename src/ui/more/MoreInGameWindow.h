@@ -8,7 +8,10 @@ class MoreInGameWindow : public BasicWindow {
   MoreInGameWindow();
 
  private:
+  void addEntries(Sprite& menu);
   void showGamesService(Sprite& entry);
   void useGamesService();
+  void onSignedIn(bool success);
+  void askToSignOut();
   void link();
 };

@@ -6,6 +6,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/lang/LangBook.h"
 #include "runtime/art/Art.h"
+#include "runtime/core/AtStartup.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/dialog/Waiting.h"
 #include "ui/item/ItemListWindow.h"
@@ -24,8 +25,7 @@ Ref<GameSprite> openIfPending() {
   return window;
 }
 
-[[maybe_unused]] const bool registered =
-    (MenuOpeners::get().restorePurchases = openIfPending, true);
+const AtStartup registration([] { MenuOpeners::get().restorePurchases = openIfPending; });
 
 bool hasTotalsOf(const ServerObject& reply) {
   return player().gold() == reply.getInteger(EsConstants::CHARACTER_GOLD, 0) &&
@@ -48,12 +48,16 @@ void RestoreTransactions::forceRestore() {
 }
 
 void RestoreTransactions::start() {
-  if (std::exchange(locked_, true)) return;
+  if (locked_) return;
+  locked_ = true;
   Util::disableButton(&closeBtn());
   Util::disableButton(&content().child("restoreBtn"));
-  if (player().bundles()) return loadInventory();
+
   const auto goOn = [this] { loadInventory(); };
-  ask(BundleDALC::doUpdateBundles(), this, goOn, {.showError = false, .failed = goOn});
+  if (player().bundles())
+    goOn();
+  else
+    ask(BundleDALC::doUpdateBundles(), this, goOn, {.showError = false, .failed = goOn});
 }
 
 void RestoreTransactions::loadInventory() {
@@ -63,10 +67,14 @@ void RestoreTransactions::loadInventory() {
 
 void RestoreTransactions::onInventory(PurchaseEvent& event) {
   results_.assign(event.data.begin(), event.data.end());
+
   // After an error, the list is empty even if there are purchases.
-  if (!event.success && DialogManager::getLastDialog() == this)
-    DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
   if (event.success && results_.empty()) DialogManager::showErrorCode(ErrorCode::NO_TRANSACTION);
+
+  const bool isOnTop = DialogManager::getLastDialog() == this;
+  if (!event.success && isOnTop)
+    DialogManager::showError(LangBook::lookupString("error", "inapp_error"));
+
   afterMessages();
 }
 
@@ -77,16 +85,18 @@ void RestoreTransactions::next() {
 }
 
 void RestoreTransactions::onRestored(PurchaseEvent& event) {
-  if (event.bought) {
-    AudioManager::playSound(SoundRef::PURCHASE);
-    if (!event.bought->empty())
-      DialogManager::showDialog(make<RevampedItemSelectWindow>(*event.bought), this);
-    else if (hasTotalsOf(*event.esob))
-      DialogManager::showMessage(LangBook::lookupString("general", "purchased"),
-                                 LangBook::lookupString("more", "purchase_restore_msg"));
-  }
+  if (event.bought) showBought(event);
   if (MenuScreen* menu = MenuScreen::current()) menu->updateStarterPack();
   afterMessages();
+}
+
+void RestoreTransactions::showBought(const PurchaseEvent& event) {
+  AudioManager::playSound(SoundRef::PURCHASE);
+  if (!event.bought->empty())
+    DialogManager::showDialog(make<RevampedItemSelectWindow>(*event.bought), this);
+  else if (hasTotalsOf(*event.esob))
+    DialogManager::showMessage(LangBook::lookupString("general", "purchased"),
+                               LangBook::lookupString("more", "purchase_restore_msg"));
 }
 
 // Waits until the player has closed all messages before restoring the next purchase.
@@ -97,7 +107,9 @@ void RestoreTransactions::afterMessages() {
 }
 
 void RestoreTransactions::closeWindow() {
-  if (!std::exchange(locked_, true)) finish();
+  if (locked_) return;
+  locked_ = true;
+  finish();
 }
 
 // Updates the bundles before the window closes.

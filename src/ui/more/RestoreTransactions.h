@@ -24,6 +24,7 @@ class RestoreTransactions : public BasicWindow {
   void onInventory(PurchaseEvent& event);
   void next();
   void onRestored(PurchaseEvent& event);
+  void showBought(const PurchaseEvent& event);
   void afterMessages();
   void finish();
 

@@ -17,33 +17,48 @@
 #include "ui/utility/Panel.h"
 #include "ui/utility/Slider.h"
 
+namespace {
+
+int percentOf(const Slider& volume) { return toInt(roundHalfUp(volume.currentValue())); }
+
+void showPercent(Slider& volume) { volume.setValueText(std::to_string(percentOf(volume)) + "%"); }
+
+// Adds a slider for a volume to a placeholder. Saves each change with `store`.
+void addVolume(DisplayObject& placeholder, const char* label, int percent,
+               void (SaveState::*store)(int)) {
+  const auto slider = make<Slider>(0, 100, label, percent);
+  Util::usePlaceHolderPosition(&placeholder, slider);
+  showPercent(*slider);
+
+  slider->on(event::change, slider, [slider = slider.get(), store] {
+    (Droskans::SAVE_STATE().*store)(percentOf(*slider));
+    AudioManager::updateVolume();
+    showPercent(*slider);
+  });
+}
+
+// Returns the place of a saved graphics quality in the dropdown.
+int indexOfGraphics(const std::string& quality) {
+  if (quality == "best") return 2;
+  if (quality == "medium") return 1;
+  return 0;
+}
+
+}  // namespace
+
 OptionsWindow::OptionsWindow(Type type) {
   Art::fill(*this, "OptionsWindow");
   addVolumes();
   addGraphics();
   addCheckBoxes(type);
+  addFullscreen();
   addButtons(type);
 }
 
 void OptionsWindow::addVolumes() {
   const SaveState& saved = Droskans::SAVE_STATE();
-  music_ = make<Slider>(0, 100, "Music", saved.musicVolume());
-  sound_ = make<Slider>(0, 100, "Sound", saved.soundVolume());
-  const auto show = [this] {
-    for (const auto& slider : {music_, sound_})
-      slider->setValueText(decimal(roundHalfUp(slider->currentValue())) + "%");
-  };
-  const auto connect = [&](Slider* slider, const char* place, void (SaveState::*store)(int)) {
-    Util::usePlaceHolderPosition(&child(place), slider);
-    slider->on(event::change, this, [=] {
-      (Droskans::SAVE_STATE().*store)(toInt(roundHalfUp(slider->currentValue())));
-      AudioManager::updateVolume();
-      show();
-    });
-  };
-  connect(music_, "placeholderMusic", &SaveState::setMusicVolume);
-  connect(sound_, "placeholderSound", &SaveState::setSoundVolume);
-  show();
+  addVolume(child("placeholderMusic"), "Music", saved.musicVolume(), &SaveState::setMusicVolume);
+  addVolume(child("placeholderSound"), "Sound", saved.soundVolume(), &SaveState::setSoundVolume);
 }
 
 void OptionsWindow::addGraphics() {
@@ -51,8 +66,8 @@ void OptionsWindow::addGraphics() {
                                         {{"LOW", std::string("low")},
                                          {"MEDIUM", std::string("medium")},
                                          {"HIGH", std::string("best")}});
-  const std::string saved = Droskans::SAVE_STATE().graphics();
-  graphics.setIndex(saved == "best" ? 2 : saved == "medium" ? 1 : 0);
+  graphics.setIndex(indexOfGraphics(Droskans::SAVE_STATE().graphics()));
+
   graphics.on(event::change, this, [&graphics] {
     const auto quality = std::any_cast<std::string>(graphics.selectedObject()->data);
     Droskans::setGraphics(quality);
@@ -61,22 +76,29 @@ void OptionsWindow::addGraphics() {
 }
 
 void OptionsWindow::addCheckBoxes(Type type) {
-  using S = SaveState;
-  addSettingBox(child("placeholderReducedAnimations"), "Reduced Animations", &S::reducedAnimations,
-                &S::setReducedAnimations);
+  addSettingBox(child("placeholderReducedAnimations"), "Reduced Animations",
+                &SaveState::reducedAnimations, &SaveState::setReducedAnimations);
   addSettingBox(child("placeholderReducedBroadcasts"), "Reduced Broadcasts",
-                &S::reducedNotifications, &S::setReducedNotifications);
-  // Disable these settings on the title screen, because they only matter after login.
-  addSettingBox(child("placeholderBattleMessages"), "Battle Messages", &S::battleMessages,
-                &S::setBattleMessages)
-      .setEnabled(type != TYPE_LANDING);
-  addSettingBox(child("placeholderPersistentChat"), "Persistent Chat", &S::persistentChat,
-                &S::setPersistentChat)
-      .setEnabled(type != TYPE_LANDING);
+                &SaveState::reducedNotifications, &SaveState::setReducedNotifications);
+  CheckBox& battleMessages =
+      addSettingBox(child("placeholderBattleMessages"), "Battle Messages",
+                    &SaveState::battleMessages, &SaveState::setBattleMessages);
+  CheckBox& persistentChat =
+      addSettingBox(child("placeholderPersistentChat"), "Persistent Chat",
+                    &SaveState::persistentChat, &SaveState::setPersistentChat);
 
-  DisplayObject& place = child("placeholderFullscreen");
-  if (!AppInfo::isDesktop()) return place.detach();
-  CheckBox& box = addSettingBox(place, "Fullscreen", &S::fullscreen, &S::setFullscreen);
+  // On the title screen, disable the settings that only matter after login.
+  const bool loggedIn = type != TYPE_LANDING;
+  battleMessages.setEnabled(loggedIn);
+  persistentChat.setEnabled(loggedIn);
+}
+
+void OptionsWindow::addFullscreen() {
+  DisplayObject& placeholder = child("placeholderFullscreen");
+  if (!AppInfo::isDesktop()) return placeholder.detach();
+
+  CheckBox& box =
+      addSettingBox(placeholder, "Fullscreen", &SaveState::fullscreen, &SaveState::setFullscreen);
   box.on(event::change, this, [&box] { Droskans::toggleFullscreen(box.checked()); });
 }
 
@@ -85,14 +107,15 @@ void OptionsWindow::addButtons(Type type) {
     for (const char* name : {"line", "supportBtn", "faqBtn"}) child(name).detach();
     return;
   }
+
   if (type == TYPE_BATTLE) {
-    const Ref<Sprite> red = Art::create("StandardRedButton");
-    red->name = "supportBtn";
-    Util::usePlaceHolder(&supportBtn(), red);
+    const Ref<Sprite> redButton = Art::create("StandardRedButton");
+    redButton->name = "supportBtn";
+    Util::usePlaceHolder(&supportBtn(), redButton);
   }
   Util::onClick(supportBtn(), this, [this, type] {
-    if (type != TYPE_BATTLE)
-      DialogManager::showDialog(make<RevampedSupportTicketWindow>(), getParentClass<BasicWindow>());
+    if (type == TYPE_BATTLE) return;  // the battle screen handles the click
+    DialogManager::showDialog(make<RevampedSupportTicketWindow>(), getParentClass<BasicWindow>());
   });
   Util::onClick(child("faqBtn"), this, [this] {
     DialogManager::showDialog(make<RevampedSupportFAQWindow>(), getParentClass<BasicWindow>());

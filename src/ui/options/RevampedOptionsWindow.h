@@ -2,8 +2,6 @@
 
 #include "ui/basicwindow/BasicWindow.h"
 
-class Slider;
-
 // The settings of this device. Changes take effect and are saved immediately.
 class OptionsWindow : public GameSprite {
  public:
@@ -20,9 +18,8 @@ class OptionsWindow : public GameSprite {
   void addVolumes();
   void addGraphics();
   void addCheckBoxes(Type type);
+  void addFullscreen();
   void addButtons(Type type);
-
-  Ref<Slider> music_, sound_;
 };
 
 class RevampedOptionsWindow : public BasicWindow {

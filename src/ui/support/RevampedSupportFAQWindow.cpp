@@ -34,11 +34,15 @@ class SupportFAQTile : public GameSprite {
     question.mouseEnabled = false;
     Sprite& answer = child<Sprite>("answer");
     answer.setY(fitHeight(question));
-    if (selected)
+
+    const DisplayObject* lowest = &question;
+    if (selected) {
       showAnswer(answer, faq);
-    else
+      lowest = &answer;
+    } else {
       answer.detach();
-    child("bg").setHeight((selected ? child("answer") : question).bounds(this).bottom() + MARGIN);
+    }
+    child("bg").setHeight(lowest->bounds(this).bottom() + MARGIN);
 
     handCursor = true;
     Util::addPressFeedback(this, {.over = 25, .scale = 1});
@@ -50,12 +54,19 @@ class SupportFAQTile : public GameSprite {
     auto& text = answer.child<TextField>("answerTxt");
     text.setHtmlText(XMLReader::content(faq.child("answer")));
     text.mouseEnabled = false;
+
     auto& link = answer.child<TextField>("linkTxt");
     link.setY(link.y() + fitHeight(text));
     const std::string_view form = faq.child_value("form");
     const int type = form.empty() ? NONE : toInt(form);
-    if (type < 0) return link.detach();
+    if (type < 0)
+      link.detach();
+    else
+      linkToForm(link, type);
+  }
 
+  // Makes the text open the form for a type of support ticket.
+  void linkToForm(TextField& link, int type) {
     TextFormat underlined = link.format();
     underlined.underline = true;
     link.setFormat(underlined);
@@ -63,7 +74,7 @@ class SupportFAQTile : public GameSprite {
     link.mouseEnabled = true;
     link.frame = Rect().grown(8);
     link.on(event::click, this, [this, type](Event& click) {
-      click.stop();
+      click.stop();  // otherwise the click would also close the answer
       DialogManager::showDialog(make<RevampedSupportTicketWindow>(type),
                                 getParentClass<BasicWindow>());
     });
@@ -83,37 +94,51 @@ class SupportFAQWindow : public GameSprite {
  private:
   void onLoaded(const WebReply& reply) {
     list_->setEmptyText("There are no questions to show.");
-    constexpr std::size_t maxQuestions = 500;  // limits the number of display objects
-    if (reply.ok() && file_.load_buffer(reply.body.data(), reply.body.size()) &&
-        file_.select_nodes("/*/topic | /*/topic/faq").size() <= maxQuestions)
+    if (readFile(reply))
       createTiles(NONE);
     else
       DialogManager::showError(LangBook::lookupString("error", "faq_error"));
   }
 
+  // Returns false if the file is missing, damaged or too long.
+  bool readFile(const WebReply& reply) {
+    constexpr std::size_t maxTiles = 500;  // limits the number of display objects
+    if (!reply.ok() || !file_.load_buffer(reply.body.data(), reply.body.size())) return false;
+    return file_.select_nodes("/*/topic | /*/topic/faq").size() <= maxTiles;
+  }
+
+  struct Row {
+    Ref<Sprite> tile;
+    double gap = GAP;  // below the tile
+  };
+
   // `open` is the index of the question whose answer is shown, or NONE.
   void createTiles(int open) {
-    std::vector<Ref<Sprite>> tiles;
-    std::vector<double> gaps;
-    for (const pugi::xml_node& topic : file_.document_element().children("topic")) {
-      tiles.push_back(Art::create("SupportFAQTopicTile"));
-      Util::setFittedText(tiles.back()->child<TextField>("nameTxt"),
-                          topic.attribute("name").value());
-      const double heading = tiles.back()->height();
-      for (const pugi::xml_node& faq : topic.children("faq")) {
-        const int place = static_cast<int>(tiles.size());
-        tiles.push_back(make<SupportFAQTile>(faq, place == open));
-        tiles.back()->on(event::select, this,
-                         [=, this] { createTiles(place == open ? NONE : place); });
-      }
-      tiles.push_back(make<Sprite>());  // a gap before the next topic
-      gaps.resize(tiles.size(), GAP);
-      gaps.back() = heading;
-    }
+    std::vector<Row> rows;
+    for (const pugi::xml_node& topic : file_.document_element().children("topic"))
+      addTopic(rows, topic, open);
+
     list_->refill(
-        static_cast<int>(tiles.size()), [tiles](int index) { return tiles[index]; },
-        [&](int index) { return tiles[index]->height() + gaps[index]; });
+        static_cast<int>(rows.size()), [rows](int index) { return rows[index].tile; },
+        [&](int index) { return rows[index].tile->height() + rows[index].gap; });
     if (open != NONE) list_->reveal(open);
+  }
+
+  void addTopic(std::vector<Row>& rows, const pugi::xml_node& topic, int open) {
+    const Ref<Sprite> heading = Art::create("SupportFAQTopicTile");
+    Util::setFittedText(heading->child<TextField>("nameTxt"), topic.attribute("name").value());
+    rows.push_back({heading});
+
+    for (const pugi::xml_node& faq : topic.children("faq")) {
+      const int index = static_cast<int>(rows.size());
+      const bool isOpen = index == open;
+      const auto tile = make<SupportFAQTile>(faq, isOpen);
+      tile->on(event::select, this, [=, this] { createTiles(isOpen ? NONE : index); });
+      rows.push_back({tile});
+    }
+
+    // Leave space before the next topic.
+    rows.push_back({make<Sprite>(), heading->height()});
   }
 
   pugi::xml_document file_;

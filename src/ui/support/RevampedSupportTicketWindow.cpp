@@ -32,15 +32,22 @@ SupportTicketWindowContent::SupportTicketWindowContent(int type) : type_(type) {
   Art::fill(*this, "SupportTicketWindowContent");
   field("descTxt").setMultiline(true);
   for (int each = 0; each <= MAX_TYPE; ++each) child(layoutOf(each)).setVisible(each == type);
-  if (!find(layoutOf(type))) {
-    Loop::nextFrame(this, [type] {
-      DialogManager::showError("Error opening support ticket for type: " + std::to_string(type));
-    });
+
+  const bool typeExists = find(layoutOf(type));
+  if (typeExists) {
+    fillFields();
     return;
   }
-  auto& layout = child<Sprite>(layoutOf(type));
+  Loop::nextFrame(this, [type] {
+    DialogManager::showError("Error opening support ticket for type: " + std::to_string(type));
+  });
+}
+
+void SupportTicketWindowContent::fillFields() {
   // Move the fields out of the layout, so that Tab cycles through all fields of the form.
+  auto& layout = child<Sprite>(layoutOf(type_));
   while (!layout.empty()) insert(layout.at(0), indexOf(&layout));
+
   const SaveState& saved = Droskans::SAVE_STATE();
   field("userNameTxt").setText(saved.userName());
   field("emailTxt").setText(saved.replyAddress().empty() ? saved.email() : saved.replyAddress());
@@ -54,22 +61,28 @@ void SupportTicketWindowContent::sendTicket() {
   if (!email.empty() && !Util::emailIsValid(email))
     return DialogManager::showError("You must enter a valid email address.");
 
+  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), createForm(), nullptr,
+                   behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }),
+                   {.secure = true, .service = true});
+}
+
+WebRequest::Form SupportTicketWindowContent::createForm() const {
   const SaveState& saved = Droskans::SAVE_STATE();
   WebRequest::Form form{{"type", std::to_string(type_)},
                         {"serverID", idOrNone(saved.serverID())},
                         {"charID", idOrNone(saved.lastCharID())},
                         {"playerID", field("playerIDTxt").text()},
                         {"playerName", field("playerNameTxt").text()},
-                        {"email", email},
+                        {"email", field("emailTxt").text()},
                         {"name", field("userNameTxt").text()},
                         {"desc", field("descTxt").text()}};
-  for (const std::string key : {"otherPlayerName", "otherPlayerID", "transactionID"})
-    if (const auto* extra = dynamic_cast<TextField*>(find(key + "Txt")))
-      form.emplace_back(key, extra->text());
 
-  WebRequest::post(Util::cacheBreak(AppInfo::getSupportURL()), form, nullptr,
-                   behindLoading<const WebReply>(this, [this](auto& reply) { onReply(reply); }),
-                   {.secure = true, .service = true});
+  // Only some types of tickets have these fields.
+  for (const std::string key : {"otherPlayerName", "otherPlayerID", "transactionID"}) {
+    const auto* extra = dynamic_cast<TextField*>(find(key + "Txt"));
+    if (extra) form.emplace_back(key, extra->text());
+  }
+  return form;
 }
 
 // The website replies with a ticket number or an error message.

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "runtime/net/WebRequest.h"
 #include "ui/basicwindow/BasicWindow.h"
-
-struct WebReply;
 
 // A form for support tickets. The ticket is sent to the game's website, so the form also works
 // before login. Dispatches `complete` after a success.
@@ -16,6 +15,8 @@ class SupportTicketWindowContent : public GameSprite {
 
  private:
   TextField& field(const char* name) const { return child<TextField>(name); }
+  void fillFields();
+  WebRequest::Form createForm() const;
   void onReply(const WebReply& reply);
 
   const int type_;
