@@ -25,39 +25,64 @@ bool isSeen(const DisplayObject& object) {
   return alpha > 0.1;
 }
 
-// True if the text contains "{0}", "%name%" or markup.
+bool isNameCharacter(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+
+// True if a placeholder such as "{0}" or "%name%" begins at this index.
+bool hasPlaceholderAt(const std::string& text, std::size_t start) {
+  if (text[start] != '{' && text[start] != '%') return false;
+  const char closing = text[start] == '{' ? '}' : '%';
+
+  const auto name = text.begin() + start + 1;
+  const auto end = std::find_if_not(name, text.end(), isNameCharacter);
+  return end != name && end != text.end() && *end == closing;
+}
+
+// True if the text contains a placeholder or markup, which players should never see.
 bool hasMark(const std::string& text) {
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char open = text[i];
-    if (open != '{' && open != '%') continue;
-    std::size_t end = i + 1;
-    while (end < text.size() &&
-           (std::isalnum(static_cast<unsigned char>(text[end])) || text[end] == '_'))
-      ++end;
-    if (end > i + 1 && text[end] == (open == '{' ? '}' : '%')) return true;
-  }
+  for (std::size_t i = 0; i < text.size(); ++i)
+    if (hasPlaceholderAt(text, i)) return true;
   return text.find("<font") != text.npos || text.find("<br") != text.npos;
 }
 
 // Returns what is wrong with the text, or an empty string.
 std::string textFlaw(const TextField& field) {
   if (field.text().empty() || field.editable() || Sight::shownBox(field).empty()) return "";
+
   if (hasMark(field.text())) return "has an unfilled mark";
   if (field.textWidth() > field.bounds().width + slack) return "is wider than its field";
-  if (field.maxScrollLine() > 1 && !Util::getChildByClass<ScrollBar>(field.parent()))
-    return "has lines below its field";
+
+  const bool canScroll = Util::getChildByClass<ScrollBar>(field.parent());
+  if (field.maxScrollLine() > 1 && !canScroll) return "has lines below its field";
+
   const double size = field.format().size * field.globalMatrix().scale() / Droskans::STAGE_SCALE();
-  if (size < minTextSize - 0.05)
-    return "is too small to read (" + decimal(std::floor(size * 10) / 10) + ")";
+  constexpr double roundingError = 0.05;
+  if (size < minTextSize - roundingError) {
+    const double roundedDown = std::floor(size * 10) / 10;
+    return "is too small to read (" + decimal(roundedDown) + ")";
+  }
   return "";
 }
 
 // True if part of the button is off the screen. Ignores buttons in lists, which can be scrolled.
 bool isOffTheScreen(const DisplayObject& button) {
-  for (const DisplayObject* at = &button; at && at != Droskans::CONTAINER(); at = at->parent())
-    if (at->clip()) return false;
-  const Rect whole = button.bounds(nullptr), shown = Sight::shownBox(button);
+  for (const DisplayObject* at = &button; at && at != Droskans::CONTAINER(); at = at->parent()) {
+    const bool isList = at->clip().has_value();
+    if (isList) return false;
+  }
+
+  const Rect whole = button.bounds(nullptr);
+  const Rect shown = Sight::shownBox(button);
   return shown.width < 0.8 * whole.width || shown.height < 0.8 * whole.height;
+}
+
+// True if the red, green or blue of two colours differs by more than `contrast`.
+bool differ(std::uint32_t one, std::uint32_t other, int contrast) {
+  for (int shift : {0, 8, 16}) {
+    const int channel = one >> shift & 255;
+    const int otherChannel = other >> shift & 255;
+    if (std::abs(channel - otherChannel) > contrast) return true;
+  }
+  return false;
 }
 
 // True if hiding the text changes a colour on the screen by more than `contrast`.
@@ -67,36 +92,62 @@ bool shows(TextField& field, int contrast) {
   field.setVisible(false);
   const Ref<Pixels> without = Droskans::getScreenshot();
   field.setVisible(true);
-  for (int y = int(box.y); y < std::min<double>(box.bottom(), with->height()); ++y)
-    for (int x = int(box.x); x < std::min<double>(box.right(), with->width()); ++x)
-      for (int shift : {0, 8, 16})
-        if (std::abs(int(with->at(x, y) >> shift & 255) - int(without->at(x, y) >> shift & 255)) >
-            contrast)
-          return true;
+
+  const double bottom = std::min<double>(box.bottom(), with->height());
+  const double right = std::min<double>(box.right(), with->width());
+  for (int y = int(box.y); y < bottom; ++y)
+    for (int x = int(box.x); x < right; ++x)
+      if (differ(with->at(x, y), without->at(x, y), contrast)) return true;
   return false;
+}
+
+// Returns the boxes of the objects that the tutorial points at.
+std::vector<Rect> highlightedBy(Sprite& lesson) {
+  std::vector<Rect> boxes;
+  for (int i = 0; i < lesson.count(); ++i) {
+    const DisplayObject& part = *lesson.at(i);
+    if (Sight::className(part) == "Lifted") boxes.push_back(Sight::shownBox(part));
+  }
+  return boxes;
+}
+
+// Returns all texts in these boxes, except for those of the tutorial itself.
+std::vector<TextField*> textsIn(const std::vector<Rect>& boxes, const Sprite& lesson) {
+  std::vector<TextField*> fields;
+  Sight::eachVisible(*lesson.stage(), [&](DisplayObject& object) {
+    auto* field = dynamic_cast<TextField*>(&object);
+    if (!field || field->text().empty() || lesson.contains(field)) return;
+
+    const Point middle = Sight::shownBox(*field).center();
+    const auto containsText = [&](const Rect& box) { return box.contains(middle); };
+    if (std::ranges::any_of(boxes, containsText)) fields.push_back(field);
+  });
+  return fields;
 }
 
 // Finds text that the tutorial points at and covers at the same time.
 void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
-  std::vector<Rect> lifted;
-  for (int i = 0; i < lesson.count(); ++i)
-    if (const DisplayObject& part = *lesson.at(i); Sight::className(part) == "Lifted")
-      lifted.push_back(Sight::shownBox(part));
-  std::vector<TextField*> hidden;
-  Sight::eachVisible(*lesson.stage(), [&](DisplayObject& object) {
-    auto* field = dynamic_cast<TextField*>(&object);
-    if (!field || field->text().empty() || lesson.contains(field)) return;
-    const Point middle = Sight::shownBox(*field).center();
-    const bool meant =
-        std::ranges::any_of(lifted, [&](const Rect& box) { return box.contains(middle); });
-    if (meant && !shows(*field, 80)) hidden.push_back(field);
-  });
-  lesson.setVisible(false);  // hides the guide, but not the dark background
-  for (TextField* field : hidden)
-    if (shows(*field, 10))
+  constexpr int readable = 80, visible = 10;  // contrasts
+
+  std::vector<TextField*> unreadable = textsIn(highlightedBy(lesson), lesson);
+  std::erase_if(unreadable, [](TextField* field) { return shows(*field, readable); });
+
+  // Report only text that appears without the guide. This doesn't hide the dark background.
+  lesson.setVisible(false);
+  for (TextField* field : unreadable)
+    if (shows(*field, visible))
       found.push_back(Sight::pathOf(*field) + " is hidden by the guide who points at it: '" +
                       field->text() + "'");
   lesson.setVisible(true);
+}
+
+// Describes a text that looks unfinished. Returns an empty string if there is nothing wrong.
+std::string describeFlaw(const DisplayObject& object) {
+  const auto* field = dynamic_cast<const TextField*>(&object);
+  if (!field || !isSeen(*field)) return "";
+  const std::string flaw = textFlaw(*field);
+  if (flaw.empty()) return "";
+  return Sight::pathOf(object) + " " + flaw + ": '" + field->text() + "'";
 }
 
 }  // namespace
@@ -104,15 +155,18 @@ void findHiddenByLesson(Sprite& lesson, std::vector<std::string>& found) {
 std::vector<std::string> Driver::flaws() {
   std::vector<std::string> found = std::exchange(noted_, {});
   Sight::eachVisible(*stage_, [&](DisplayObject& object) {
-    const auto* field = dynamic_cast<TextField*>(&object);
-    if (const std::string flaw = field && isSeen(*field) ? textFlaw(*field) : ""; !flaw.empty())
-      found.push_back(Sight::pathOf(object) + " " + flaw + ": '" + field->text() + "'");
+    const std::string flaw = describeFlaw(object);
+    if (!flaw.empty()) found.push_back(flaw);
   });
+
+  // Check the buttons of the topmost window, or of the whole screen if no window is open.
   DisplayObject* window = DialogManager::getLastDialog();
   Sight::eachVisible(window ? *window : *stage_, [&](DisplayObject& object) {
-    if (dynamic_cast<StateButton*>(&object) && isSeen(object) && isOffTheScreen(object))
+    const bool isButton = dynamic_cast<StateButton*>(&object);
+    if (isButton && isSeen(object) && isOffTheScreen(object))
       found.push_back(Sight::pathOf(object) + " is off the screen");
   });
+
   for (DisplayObject* lesson : Sight::search(*stage_, "OracleHolder"))
     findHiddenByLesson(dynamic_cast<Sprite&>(*lesson), found);
   return unlessAllowed(std::move(found));

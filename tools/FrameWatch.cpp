@@ -17,15 +17,20 @@ FrameWatch::FrameWatch(double limit) : limit_(limit), began_(Aside::gameMillisec
 
 void FrameWatch::draw() {
   const double worked = Aside::gameMilliseconds() - began_;
-  const double ownBefore = threadMilliseconds();
+
+  const double threadTimeBefore = threadMilliseconds();
   const auto start = std::chrono::steady_clock::now();
   Window::current()->refresh();
-  const double own = threadMilliseconds() - ownBefore;
-  glFinish();
-  const std::chrono::duration<double, std::milli> drawn = std::chrono::steady_clock::now() - start;
-  if (worked + drawn.count() > limit_)
-    slow_ += " " + std::to_string(std::lround(worked)) + "+" + std::to_string(std::lround(own)) +
-             "/" + std::to_string(std::lround(drawn.count()));
+  const double ownWork = threadMilliseconds() - threadTimeBefore;
+  glFinish();  // waits until the frame has been drawn
+  const std::chrono::duration<double, std::milli> drawing =
+      std::chrono::steady_clock::now() - start;
+
+  const auto rounded = [](double milliseconds) {
+    return std::to_string(std::lround(milliseconds));
+  };
+  if (worked + drawing.count() > limit_)
+    slow_ += " " + rounded(worked) + "+" + rounded(ownWork) + "/" + rounded(drawing.count());
   began_ = Aside::gameMilliseconds();
 }
 

@@ -39,16 +39,25 @@ struct Choices {
 
   explicit Choices(Stage& stage) {
     Sight::eachVisible(stage, [&](DisplayObject& object) {
-      const auto* field = dynamic_cast<TextField*>(&object);
-      const bool listens = field ? field->editable()
-                                 : object.has(event::click) || object.has(event::press) ||
-                                       dynamic_cast<StateButton*>(&object);
-      if (const auto at = listens && &object != &stage ? Sight::reach(object) : std::nullopt) {
-        places.push_back({*at, Sight::pathOf(object)});
-        if (field) fields.push_back(places.back());
-        names += places.back().path + " ";
-      }
+      if (&object != &stage && reactsToClicks(object)) add(object);
     });
+  }
+
+ private:
+  static bool reactsToClicks(const DisplayObject& object) {
+    if (const auto* field = dynamic_cast<const TextField*>(&object)) return field->editable();
+    return object.has(event::click) || object.has(event::press) ||
+           dynamic_cast<const StateButton*>(&object);
+  }
+
+  void add(DisplayObject& object) {
+    const std::optional<Point> at = Sight::reach(object);
+    if (!at) return;
+
+    const Place place{*at, Sight::pathOf(object)};
+    places.push_back(place);
+    if (dynamic_cast<TextField*>(&object)) fields.push_back(place);
+    names += place.path + " ";
   }
 };
 
@@ -58,7 +67,12 @@ class Memory {
   void note(const Choices& choices) {
     for (const Choices::Place& place : choices.places) seen.insert(place.path);
     if (DisplayObject* top = DialogManager::getLastDialog()) windows.insert(Sight::className(*top));
-    tries_ = std::erase(lastScreens_, choices.names) ? tries_ + 1 : 0;
+
+    const bool isKnown = std::ranges::count(lastScreens_, choices.names) > 0;
+    tries_ = isKnown ? tries_ + 1 : 0;
+
+    // Move the current screen to the end of the list.
+    std::erase(lastScreens_, choices.names);
     lastScreens_.push_back(choices.names);
     if (lastScreens_.size() > screensToRemember) lastScreens_.pop_front();
   }
@@ -67,20 +81,25 @@ class Memory {
   std::set<std::string> seen, windows;
 
  private:
-  std::deque<std::string> lastScreens_;
-  int tries_ = 0;
+  std::deque<std::string> lastScreens_;  // the current screen is the last
+  int tries_ = 0;                        // steps since a screen appeared that isn't in the list
 };
 
+// Chooses the monkey's steps. The same seed leads to the same game.
 class Dice {
  public:
   using Commands = std::vector<std::string>;
 
   Dice(unsigned seed, Driver& game) : random_(seed), game_(game) {}
 
+  // Returns the commands of the next step.
   Commands step(const Stage& stage, const Choices& choices) {
     if (!choices.fields.empty() && below(6) == 0) return fillIn(choices);
+
     // Disconnect now and then, so that login replies are garbled too.
     if (game_.line().garbler && below(150) == 0) return {"server drop"};
+
+    // Let the server reject some requests.
     if (below(10) == 0) return {"server refuse 26", move(stage, choices)};
     return {move(stage, choices)};
   }
@@ -89,24 +108,31 @@ class Dice {
   std::string pause() { return "wait " + pick<std::string>({"0", "100", "400", "700", "700"}); }
 
  private:
+  // Returns a single command. Most of them click something.
   std::string move(const Stage& stage, const Choices& choices) {
     const auto place = [&] { return words(pick(choices.places).at); };
     const auto anywhere = [&] {
       return words({double(below(stage.stageWidth())), double(below(stage.stageHeight()))});
     };
-    if (stage.wantsText() && below(3) == 0)
-      return "type " + pick<std::string>({"a", "Fern", "0", "99999999999", "-1", "<b>&", "üé 水",
-                                          std::string(70, 'W')});
-    const int roll = below(100);
+
+    if (stage.wantsText() && below(3) == 0) {
+      const std::string tooLong(70, 'W');
+      return "type " +
+             pick<std::string>({"a", "Fern", "0", "99999999999", "-1", "<b>&", "üé 水", tooLong});
+    }
+
+    const int roll = below(100);  // each limit below is the sum of the percentages so far
     if (roll < 40) return "click " + words(leastTried(choices));
     if (roll < 62) return "click " + place();
     if (roll < 66) return "click " + anywhere();
     if (roll < 71) return "hold " + place();
     if (roll < 81) {
       const std::string from = place();
-      return "drag " + from + " " + (roll < 77 ? place() : anywhere());
+      const std::string to = roll < 77 ? place() : anywhere();
+      return "drag " + from + " " + to;
     }
-    if (roll < 85) return "wheel " + place() + (roll < 84 ? " -6" : " 6");
+    if (roll < 84) return "wheel " + place() + " -6";
+    if (roll < 85) return "wheel " + place() + " 6";
     if (roll < 89) return "key F1";
     if (roll < 91) return "key " + pick<std::string>({"ENTER", "ENTER", "F11", "F12"});
     if (roll < 93)
@@ -119,30 +145,47 @@ class Dice {
     Commands commands;
     for (const Choices::Place& field : choices.fields)
       commands.push_back("fill " + words(field.at) + " " + answerFor(lowerCase(field.path)));
-    commands.push_back(below(2) ? "key ENTER" : "click " + words(pick(choices.places).at));
+
+    const bool pressEnter = below(2);
+    if (pressEnter)
+      commands.push_back("key ENTER");
+    else
+      commands.push_back("click " + words(pick(choices.places).at));
     return commands;
   }
 
   // Returns a plausible value for a field. Names contain digits, because some fields accept nothing
   // else.
   std::string answerFor(const std::string& field) {
-    const auto is = [&](const char* kind) {
+    const auto nameContains = [&](const char* kind) {
       return field.find(kind, field.rfind('/')) != field.npos;
     };
+    if (nameContains("password")) return password();
+    if (nameContains("mail")) return "monkey@local.test";
+
+    const bool inventName = below(2);
+    return inventName ? "Momo" + std::to_string(below(99) + 1) : nameOrIdOfSomebody();
+  }
+
+  // The staff console has a password of its own.
+  std::string password() const {
     const Character* player = Character::current();
-    if (is("password"))
-      return player && player->admin() ? game_.server().settings.adminPassword : "pets";
-    if (is("mail")) return "monkey@local.test";
-    if (below(2)) return "Momo" + std::to_string(below(99) + 1);
+    return player && player->admin() ? game_.server().settings.adminPassword : "pets";
+  }
+
+  std::string nameOrIdOfSomebody() {
     const auto& players = game_.server().accounts.players;
-    const localserver::Player& other = std::next(players.begin(), below(players.size()))->second;
-    return other.state().at(below(2) ? EsConstants::CHARACTER_NAME
+    const localserver::Player& player = std::next(players.begin(), below(players.size()))->second;
+    const bool useName = below(2);
+    return player.state().at(useName ? EsConstants::CHARACTER_NAME
                                      : EsConstants::CHARACTER_PLAYER_ID);
   }
 
+  // Returns the point as it is written in a command.
   static std::string words(Point at) {
     return std::to_string(std::lround(at.x)) + " " + std::to_string(std::lround(at.y));
   }
+
   // Returns the object that was tried least often. With a random choice, it could take very long to
   // find the close button among many tiles.
   Point leastTried(const Choices& choices) {
@@ -152,7 +195,10 @@ class Dice {
     ++tried_[best.path];
     return best.at;
   }
+
+  // Returns a random number from 0 to count - 1.
   int below(std::size_t count) { return static_cast<int>(random_() % count); }
+
   template <class T>
   T pick(const std::vector<T>& all) {
     return all[below(all.size())];
@@ -160,7 +206,7 @@ class Dice {
 
   std::mt19937 random_;
   Driver& game_;
-  std::map<std::string, int> tried_;
+  std::map<std::string, int> tried_;  // number of clicks for each path
 };
 
 }  // namespace
@@ -171,51 +217,69 @@ void Driver::monkey(unsigned seed, int steps, std::ostream& log) {
     log << command << std::endl;
     script.run(command);
   };
-  Dice dice(seed, *this);
-  Memory memory;
-  // True once the game has quit, either at the player's request or after an unreadable log-in
-  // reply.
-  bool ended = false;
+
+  // The game quits at the player's request, or after an unreadable log-in reply.
+  bool hasQuit = false;
   const auto listener = make<Object>();
-  stage_->on(event::close, listener.get(), [&] { ended = true; });
-  const auto step = [&] {
-    if (std::exchange(ended, false)) take("restart" + wordsOf(launch_));
+  stage_->on(event::close, listener.get(), [&] { hasQuit = true; });
+  const auto returnToGame = [&] {
+    if (hasQuit) {
+      hasQuit = false;
+      take("restart" + wordsOf(launch_));
+    }
     if (has("CharacterLoginWindow") && withinReach("loginBtn")) {
-      take("server refuse 0");
-      take("wait 600");  // avoids an accidental double click
+      take("server refuse 0");  // the log-in must succeed
+      take("wait 600");         // avoids an accidental double click
       take("login " + account_ + " keep");
     }
+  };
+
+  const auto waitForChoices = [&] {
     Choices choices(*stage_);
     for (double waited = 0; choices.places.empty(); waited += 1000) {
       if (waited > timeout) fail("there is nothing to click");
       take("wait 1000");
       choices = Choices(*stage_);
     }
+    return choices;
+  };
+
+  Dice dice(seed, *this);
+  Memory memory;
+  const auto step = [&] {
+    returnToGame();
+    const Choices choices = waitForChoices();
     memory.note(choices);
     if (memory.goesInCircles()) fail("there is no way out of " + choices.names);
+
     for (const std::string& command : dice.step(*stage_, choices)) take(command);
     take(dice.pause());
     if (pressed_) take("release");
-    const auto flaws = unseenFlaws();
-    if (!line_->garbler) failOn(flaws);  // garbled messages cause errors
+
+    const std::vector<std::string> flaws = unseenFlaws();
+    const bool flawsAreExpected = line_->garbler.has_value();
+    if (!flawsAreExpected) failOn(flaws);
   };
 
   for (int i = 0; i < steps; ++i) step();
+
   log << "# " << memory.seen.size() << " things to click, in these windows:";
   for (const std::string& window : memory.windows) log << " " << window;
   log << std::endl;
   if (std::ssize(memory.seen) < minSeen(steps)) fail("the monkey has seen next to nothing");
-  if (line_->garbler) return;
+  if (line_->garbler) return;  // the game may show wrong values now, so an audit would fail
 
   // Finish the current battle, because the player receives its rewards only at the end.
   for (int i = 0; has("BattleScreen") || !has("MenuScreen"); ++i) {
-    if (i > maxStepsPerBattle)
-      fail(has("BattleScreen") ? "the battle doesn't end"
-                               : "nothing leads back to the main screen");
+    if (i > maxStepsPerBattle) {
+      if (has("BattleScreen")) fail("the battle doesn't end");
+      fail("nothing leads back to the main screen");
+    }
     step();
     if (!has("BattleScreen")) take("wait 5000");
   }
-  take("server refuse 0");
+
+  take("server refuse 0");  // a rejected request would change the result of the audit
   take("wait 5000");
   take("audit");
 }

@@ -27,33 +27,45 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int GUILD_SIZE = 10, PLENTY = 100'000, RAID = 1, NODE = 1;
+constexpr int GUILD_SIZE = 10;
+constexpr int PLENTY = 100'000;  // energy and tokens that last for the whole run
+constexpr int RAID = 1, NODE = 1;
 constexpr double TIMEOUT = 120'000;  // milliseconds for each run of the server
 
 // Counts a player's actions of one kind.
 struct Tally {
-  int confirmed = 0, doubtful = 0;  // doubtful if the server was killed before it answered
-  bool holds(int count) const { return count >= confirmed && count <= confirmed + doubtful; }
+  int confirmed = 0;
+  int doubtful = 0;  // actions for which the server was killed before it answered
+
+  // True if the database may contain this number of actions.
+  bool allows(int count) const { return count >= confirmed && count <= confirmed + doubtful; }
+
+  Tally& operator+=(const Tally& other) {
+    confirmed += other.confirmed;
+    doubtful += other.doubtful;
+    return *this;
+  }
 };
 
 // Runs the server in its own process, which is killed by the destructor.
 class Process {
  public:
   Process(const std::filesystem::path& program, const std::string& database) {
-    int ends[2];
-    if (pipe(ends) != 0 || (pid_ = fork()) < 0) throw std::runtime_error("no process");
-    if (pid_ == 0) {
-      dup2(ends[1], STDOUT_FILENO);
-      execl(program.c_str(), "localserver", "--database", database.c_str(), "--game-port", "0",
-            "--content-port", "0", nullptr);
-      _exit(1);
-    }
-    close(ends[1]);
-    output_ = fdopen(ends[0], "r");
-    int port = 0;
-    if (fscanf(output_, "ready %*d %d", &port) != 1) throw std::runtime_error("no server");
-    address = "http://127.0.0.1:" + std::to_string(port) + "/ServerWeb.xml";
+    int pipeEnds[2];
+    if (pipe(pipeEnds) != 0) throw std::runtime_error("no pipe");
+    const auto [readEnd, writeEnd] = pipeEnds;
+
+    pid_ = fork();
+    if (pid_ < 0) throw std::runtime_error("no process");
+    if (pid_ == 0) becomeServer(program, database, writeEnd);
+
+    close(writeEnd);
+    output_ = fdopen(readEnd, "r");
+    int contentPort = 0;
+    if (fscanf(output_, "ready %*d %d", &contentPort) != 1) throw std::runtime_error("no server");
+    address = "http://127.0.0.1:" + std::to_string(contentPort) + "/ServerWeb.xml";
   }
+
   ~Process() {
     kill(pid_, SIGKILL);
     waitpid(pid_, nullptr, 0);
@@ -63,9 +75,24 @@ class Process {
   std::string address;
 
  private:
+  // Replaces the child process with the server, which chooses free ports and prints them.
+  [[noreturn]] static void becomeServer(const std::filesystem::path& program,
+                                        const std::string& database, int output) {
+    dup2(output, STDOUT_FILENO);
+    execl(program.c_str(), "localserver", "--database", database.c_str(), "--game-port", "0",
+          "--content-port", "0", nullptr);
+    _exit(1);
+  }
+
   pid_t pid_;
   FILE* output_;
 };
+
+// True if the message is a successful reply to this request, or a push of this kind.
+bool isSuccess(const ServerObject& message, const DALCAction& action) {
+  return message.getInteger(DALC_ID) == action.dalc &&
+         message.getInteger(ACTION_TYPE) == action.code && !message.has(ACTION_ERROR);
+}
 
 // A player who sends the next request as soon as the last one has been answered. Half of the
 // players donate and the others fight, because loot from battles would make it impossible to check
@@ -76,8 +103,11 @@ class Keeper : public Object {
       : id(player.id), password_(std::move(password)), hallLevel_(hallLevel) {}
 
   static std::string loginOf(int id) { return "crowd" + std::to_string(id) + "@local.test"; }
-  bool donates() const { return id % 2 == 1; }  // all others fight, including the leaders
-  int friendId() const { return id ^ 1; }
+
+  bool donates() const { return id % 2 == 1; }
+  // Each player with an even id is friends with the next player.
+  int friendId() const { return id % 2 == 0 ? id + 1 : id - 1; }
+  // Returns the number of actions that the server has confirmed.
   int deeds() const {
     return int(lines.size()) + gifts.confirmed + wins.confirmed + raids.confirmed;
   }
@@ -87,25 +117,29 @@ class Keeper : public Object {
     connection_ = make<ServerConnection>();
     connection_->on(event::connectionResponse, this, [this] { connection_->login("Login", {}); });
     connection_->on(event::loginResponse, this, [this] {
-      ask(ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL,
+      ask(CharacterDALC::LOGIN_EMAIL,
           {{CHARACTER_EMAIL, loginOf(id)}, {CHARACTER_PASSWORD, password_}});
     });
     connection_->on(event::pluginMessage, this, [this](PluginMessageEvent& event) {
-      if (event.roomLevel) return hearBattle(event.parameters);
-      hear(event.parameters);
+      if (event.roomLevel)
+        hearBattle(event.parameters);
+      else
+        hear(event.parameters);
     });
     connection_->connect(address);
   }
 
+  // Sends the next request, unless the last one is still pending.
   void goOn() {
     if (!entered_ || !connection_->connected() || connection_->busy()) return;
+
     longestWait = std::max(longestWait, Loop::now() - askedAt_);
     askedAt_ = Loop::now();
-    if (room_.id) return fight();
-    asked_ = nullptr;
-    if (++turn_ % 3 == 0) return chat();
-    if (donates()) return donate();
-    turn_ % 3 == 1 ? enterNode() : enterRaid();
+
+    if (isInBattle())
+      continueBattle();
+    else
+      startNextDeed();
   }
 
   void serverIsGone() {
@@ -120,38 +154,58 @@ class Keeper : public Object {
   const int id;
   Tally gifts, wins, raids;
   std::vector<std::string> lines;  // chat messages that the server has confirmed
-  double longestWait = 0;
+  double longestWait = 0;          // milliseconds
 
  private:
-  void ask(int dalc, Action action, Json request) {
-    request.update({{DALC_ID, dalc}, {ACTION_TYPE, action.code}});
+  void ask(const DALCAction& action, Json request) {
+    request.update({{DALC_ID, action.dalc}, {ACTION_TYPE, action.code}});
     connection_->sendToPlugin(std::string(EsPlugins::SERVER_PLUGIN), toServerObject(request));
   }
 
-  void chat() {
-    ask(ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE,
-        {{CHARACTER_ID, friendId()}, {CHAT_MESSAGE, std::to_string(id * PLENTY + turn_)}});
+  // Chats in every third turn.
+  void startNextDeed() {
+    asked_ = nullptr;
+    ++turn_;
+    const int step = turn_ % 3;
+    if (step == 0)
+      chat();
+    else if (donates())
+      donate();
+    else if (step == 1)
+      enterNode();
+    else
+      enterRaid();
   }
+
+  void chat() {
+    const int uniqueNumber = id * PLENTY + turn_;
+    ask(ChatDALC::ONE_TO_ONE_MESSAGE,
+        {{CHARACTER_ID, friendId()}, {CHAT_MESSAGE, std::to_string(uniqueNumber)}});
+  }
+
   void donate() {
     asked_ = &gifts;
-    ask(ServerPlugin::GUILD_DALC, GuildDALC::UPGRADE_BUILDING,
-        {{GUILD_BUILDING_TYPE, 0},
-         {GUILD_BUILDING_LEVEL, hallLevel_},
-         {GUILD_BUILDING_RESOURCES, 1}});
+    ask(GuildDALC::UPGRADE_BUILDING, {{GUILD_BUILDING_TYPE, 0},
+                                      {GUILD_BUILDING_LEVEL, hallLevel_},
+                                      {GUILD_BUILDING_RESOURCES, 1}});
   }
+
   void enterNode() {
     asked_ = &wins;
-    ask(ServerPlugin::GAME_DALC, GameDALC::NODE_BATTLE,
-        {{ZONE_ID, 1}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, NODE}});
+    ask(GameDALC::NODE_BATTLE, {{ZONE_ID, 1}, {ZONE_DIFFICULTY, 0}, {ZONE_NODE_ID, NODE}});
   }
+
+  // The first request summons the raid if the player is the leader, or joins it if it has begun.
   void enterRaid() {
-    ask(ServerPlugin::GUILDRAID_DALC, GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, RAID}});
     asked_ = &raids;
-    ask(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE,
-        {{GUILD_ZONE_RAID_ID, RAID}, {GUILD_RAID_BATTLE_NODEID, 0}});
+    ask(GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, RAID}});
+    ask(GameDALC::RAID_BATTLE, {{GUILD_ZONE_RAID_ID, RAID}, {GUILD_RAID_BATTLE_NODEID, 0}});
   }
-  void fight() {
-    if (std::exchange(over_, false)) {
+
+  bool isInBattle() const { return room_.id != 0; }
+
+  void continueBattle() {
+    if (battleIsOver_) {
       connection_->leaveRoom(room_.zoneId, room_.id);
       room_ = {};
     } else {
@@ -160,76 +214,92 @@ class Keeper : public Object {
     }
   }
 
+  // Counts the pending action as confirmed if it is of this kind.
   void confirm(Tally& tally) {
-    if (asked_ == &tally) ++std::exchange(asked_, nullptr)->confirmed;
+    if (asked_ != &tally) return;
+    ++tally.confirmed;
+    asked_ = nullptr;
   }
 
   void hear(const ServerObject& message) {
-    const auto is = [&](int dalc, Action action) {
-      return message.getInteger(DALC_ID) == dalc &&
-             message.getInteger(ACTION_TYPE) == action.code && !message.has(ACTION_ERROR);
-    };
-    if (is(ServerPlugin::CHARACTER_DALC, CharacterDALC::LOGIN_EMAIL)) entered_ = true;
-    if (is(ServerPlugin::GUILD_DALC, GuildDALC::UPGRADE_BUILDING)) confirm(gifts);
-    if (is(ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE)) confirm(raids);
-    if (is(ServerPlugin::GAME_DALC, GameDALC::ENTER_BATTLE)) {
+    if (isSuccess(message, CharacterDALC::LOGIN_EMAIL)) entered_ = true;
+    if (isSuccess(message, GuildDALC::UPGRADE_BUILDING)) confirm(gifts);
+    if (isSuccess(message, GameDALC::RAID_BATTLE)) confirm(raids);
+    if (isSuccess(message, GameDALC::ENTER_BATTLE)) {
       room_ = {message.getInteger(ROOM_ZONE_ID), message.getInteger(ROOM_ID), {}};
-      over_ = false;
+      battleIsOver_ = false;
     }
-    if (is(ServerPlugin::CHAT_DALC, ChatDALC::ONE_TO_ONE_MESSAGE) &&
-        message.getInteger(CHARACTER_ID) == id)
+    // The friend's messages arrive in the same way.
+    if (isSuccess(message, ChatDALC::ONE_TO_ONE_MESSAGE) && message.getInteger(CHARACTER_ID) == id)
       lines.push_back(message.getString(CHAT_MESSAGE));
   }
 
   void hearBattle(const ServerObject& message) {
     if (!message.has(MESSAGE_LIST)) return;
     for (const ServerObject& action : message.getObjects(MESSAGE_LIST)) {
-      if (action.getInteger(ACTION_TYPE) == BattleAction::RESULTS) confirm(wins);
-      over_ |= action.getInteger(ACTION_TYPE) == BattleAction::COMPLETE;
+      const int type = action.getInteger(ACTION_TYPE);
+      if (type == BattleAction::RESULTS) confirm(wins);
+      if (type == BattleAction::COMPLETE) battleIsOver_ = true;
     }
   }
 
   const std::string password_;
   const int hallLevel_;
   Ref<ServerConnection> connection_;
-  Room room_;
-  Tally* asked_ = nullptr;
-  double askedAt_ = INFINITY;
+  Room room_;                  // the current battle, if any
+  Tally* asked_ = nullptr;     // counts the pending action, null if it isn't counted
+  double askedAt_ = INFINITY;  // infinite before the first request to each server
   int turn_ = 0;
-  bool entered_ = false, over_ = false;
+  bool entered_ = false, battleIsOver_ = false;
 };
 
 using Crowd = std::vector<Ref<Keeper>>;
 
+// Returns the initial state of the crowd's guilds, except for their names.
 const Json& richestGuild(Server& server) {
   static const Json state = server.readAccountFile("guilds.json").back().at("state");
   return state;
 }
 
+Guild foundGuild(Server& server, Player& leader) {
+  Json state = richestGuild(server);
+  state[GUILD_NAME] = state[GUILD_INITIALS] = std::to_string(leader.id);
+  return Guild::found(server, leader, state);
+}
+
+// Creates the players, their friendships and their guilds.
 Crowd gather(Server& server, int count) {
-  const std::string password = md5("pets" + server.settings.hashSalt);
   Json state = server.readAccountFile("veteran.json").at("state");
   state.update({{CHARACTER_ENERGY, PLENTY}, {CHARACTER_TOKENS, PLENTY}});
-  Crowd crowd;
-  std::optional<Guild> guild;
-  const auto beginning = [&](int id) {
+  const auto createState = [&](int id) {
     state[CHARACTER_NAME] = "Crowd" + std::to_string(id);
     return newPlayer(server, id, state);
   };
-  if (server.accounts.players.size() % 2 == 0) server.accounts.createWithoutLogin(beginning);
+
+  // The first id must be even. Then all leaders have even ids and fight, which is necessary because
+  // only they may summon raids.
+  const bool nextIdIsOdd = server.accounts.players.size() % 2 == 0;
+  if (nextIdIsOdd) server.accounts.createWithoutLogin(createState);
+
+  const std::string password = md5("pets" + server.settings.hashSalt);
+  const int hallLevel = richestGuild(server).at(GUILD_HALL_LEVEL);
+  Crowd crowd;
+  std::optional<Guild> guild;
   for (int i = 0; i < count; ++i) {
     const int id = int(server.accounts.players.size()) + 1;
-    Player& player = server.accounts.create(Keeper::loginOf(id), password, beginning);
+    Player& player = server.accounts.create(Keeper::loginOf(id), password, createState);
     server.change([&] {
-      Json keys = richestGuild(server);
-      keys[GUILD_NAME] = keys[GUILD_INITIALS] = std::to_string(id);
       if (i % GUILD_SIZE == 0)
-        guild = Guild::found(server, player, keys);
+        guild = foundGuild(server, player);
       else
         guild->admit(player);
     });
-    if (id % 2) server.control("friends " + Keeper::loginOf(id) + " " + Keeper::loginOf(id - 1));
-    crowd.push_back(make<Keeper>(player, password, richestGuild(server).at(GUILD_HALL_LEVEL)));
+
+    const auto keeper = make<Keeper>(player, password, hallLevel);
+    const bool friendExists = keeper->friendId() < id;
+    if (friendExists)
+      server.control("friends " + Keeper::loginOf(id) + " " + Keeper::loginOf(keeper->friendId()));
+    crowd.push_back(keeper);
   }
   return crowd;
 }
@@ -240,121 +310,189 @@ int deedsOf(const Crowd& crowd) {
   return sum;
 }
 
-// Plays until the server has confirmed this many more actions. Then kills it while requests from
-// all players are pending.
-void play(const Crowd& crowd, std::unique_ptr<Process> server, int deeds) {
+// Starts a server and plays until it has confirmed this many more actions. Then kills it while
+// requests from all players are pending.
+void play(const Crowd& crowd, const std::filesystem::path& program, const std::string& database,
+          int deeds) {
+  auto server = std::make_unique<Process>(program, database);
   RealTime time;
   const double end = Loop::now() + TIMEOUT;
-  const auto runUntil = [&](auto condition, bool playing) {
-    while (!condition()) {
-      if (Loop::now() > end) throw std::runtime_error("the server has stopped answering");
-      Network::wait(1);
-      time.catchUp();
-      if (playing) std::ranges::for_each(crowd, &Keeper::goOn);
-    }
+  const auto receive = [&] {
+    if (Loop::now() > end) throw std::runtime_error("the server has stopped answering");
+    Network::wait(1);
+    time.catchUp();
   };
+
   for (const Ref<Keeper>& keeper : crowd) keeper->connect(server->address);
-  runUntil([&] { return std::ranges::all_of(crowd, &Keeper::isIn); }, false);
+  while (!std::ranges::all_of(crowd, &Keeper::isIn)) receive();
+
   const int goal = deedsOf(crowd) + deeds;
-  runUntil([&] { return deedsOf(crowd) >= goal; }, true);
-  server = nullptr;
-  runUntil([&, drained = Loop::now() + 200] { return Loop::now() > drained; }, false);
+  while (deedsOf(crowd) < goal) {
+    receive();
+    std::ranges::for_each(crowd, &Keeper::goOn);
+  }
+
+  server.reset();
+  // Receive the replies that the server sent before it was killed.
+  const double drained = Loop::now() + 200;
+  while (Loop::now() <= drained) receive();
   std::ranges::for_each(crowd, &Keeper::serverIsGone);
 }
 
-// Returns the errors in a player's part of the database.
-std::vector<std::string> faultsOf(Server& server, const Keeper& keeper) {
-  Player& player = *server.accounts.withId(keeper.id);
-  Player& model = *server.accounts.withLogin("veteran@local.test");
-  const Guild guild = Guild::of(server, player).value();
-  std::vector<std::string> faults;
-  const auto expect = [&](bool holds, const std::string& what) {
-    if (!holds) faults.push_back(what);
-  };
+// Compares a player's part of the database with the actions that the server has confirmed.
+class Inspection {
+ public:
+  Inspection(Server& server, const Keeper& keeper)
+      : server_(server),
+        keeper_(keeper),
+        player_(*server.accounts.withId(keeper.id)),
+        model_(*server.accounts.withLogin("veteran@local.test")),
+        guild_(Guild::of(server, player_).value()) {}
 
-  int donations = 0;
-  for (const Player* member : guild.members()) donations += guild.donated(*member);
-  const auto hall = [](const Json& guild) { return guild.at("_buildings").at(0).get<int>(); };
-  expect(keeper.gifts.holds(guild.donated(player)), "donations");
-  expect(hall(guild.view()) - hall(richestGuild(server)) == donations, "stones in the hall");
-  if (keeper.donates())
-    expect(countOf(model, CURRENCY, SPIRIT_STONES) - countOf(player, CURRENCY, SPIRIT_STONES) ==
-               guild.donated(player),
-           "stones paid");
+  // Returns the names of all values that are wrong.
+  std::vector<std::string> findFaults() {
+    checkDonations();
+    checkVictories();
+    checkRaids();
+    checkChat();
+    return std::move(faults_);
+  }
 
-  const auto wins = [](const Player& one) {
-    return one.state().at(CHARACTER_ZONES).at(0).at(ZONE_NODE_COMPLETES).at(NODE).get<int>();
-  };
-  expect(keeper.wins.holds(wins(player) - wins(model)), "victories");
+ private:
+  void expect(bool holds, const std::string& what) {
+    if (!holds) faults_.push_back(what);
+  }
 
-  const Raid raid(Site(server, guild, RAID));
-  const int fee = raid.rules().child("battles").child("battle").attribute("honor").as_int();
-  const int raids = (PLENTY - player.state().at(CHARACTER_TOKENS).get<int>()) / fee;
-  expect(keeper.raids.holds(raids), "tokens");
-  raid.settle();
-  const auto letters = actAs(server, player, ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES)
-                           .at(MESSAGES_LIST)
-                           .size();
-  expect(letters == (raid.wasCompleted() && raids > 0), "rewards of the raid");
+  void checkDonations() {
+    const int donated = guild_.donated(player_);
+    expect(keeper_.gifts.allows(donated), "donations");
 
-  const Json talk =
-      actAs(server, player, ServerPlugin::CHAT_DALC, ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
-            {{CHARACTER_ID, player.id}, {MESSAGE_RECIPIENT, keeper.friendId()}});
-  for (const std::string& line : keeper.lines | std::views::reverse | std::views::take(3))
-    expect(
-        std::ranges::count_if(talk.at(ONE_ON_ONE_MSG_OBJECT),
-                              [&](const Json& kept) { return kept.at(CHAT_MESSAGE) == line; }) == 1,
-        "chat line " + line);
-  return faults;
+    int donatedByAll = 0;
+    for (const Player* member : guild_.members()) donatedByAll += guild_.donated(*member);
+    const int stonesInHall = stonesIn(guild_.view()) - stonesIn(richestGuild(server_));
+    expect(stonesInHall == donatedByAll, "stones in the hall");
+
+    if (!keeper_.donates()) return;  // the others win stones in battles
+    const int paid =
+        countOf(model_, CURRENCY, SPIRIT_STONES) - countOf(player_, CURRENCY, SPIRIT_STONES);
+    expect(paid == donated, "stones paid");
+  }
+
+  static int stonesIn(const Json& guild) { return guild.at("_buildings").at(0).get<int>(); }
+
+  void checkVictories() {
+    expect(keeper_.wins.allows(victoriesOf(player_) - victoriesOf(model_)), "victories");
+  }
+
+  static int victoriesOf(const Player& player) {
+    const Json& zone = player.state().at(CHARACTER_ZONES).at(0);
+    return zone.at(ZONE_NODE_COMPLETES).at(NODE).get<int>();
+  }
+
+  void checkRaids() {
+    const Raid raid(Site(server_, guild_, RAID));
+    const int fee = raid.rules().child("battles").child("battle").attribute("honor").as_int();
+    const int spent = PLENTY - player_.state().at(CHARACTER_TOKENS).get<int>();
+    const int battles = spent / fee;
+    expect(keeper_.raids.allows(battles), "tokens");
+
+    raid.settle();  // sends the rewards
+    const bool earnedReward = raid.wasCompleted() && battles > 0;
+    const std::size_t expectedLetters = earnedReward ? 1 : 0;
+    const Json mail = actAs(server_, player_, ServerPlugin::MAIL_DALC, MailDALC::GET_MESSAGES);
+    expect(mail.at(MESSAGES_LIST).size() == expectedLetters, "rewards of the raid");
+  }
+
+  // Checks the last three messages only, because the server doesn't keep all of them.
+  void checkChat() {
+    const Json reply =
+        actAs(server_, player_, ServerPlugin::CHAT_DALC, ChatDALC::LOAD_ONE_TO_ONE_MESSAGES,
+              {{CHARACTER_ID, player_.id}, {MESSAGE_RECIPIENT, keeper_.friendId()}});
+    const Json& kept = reply.at(ONE_ON_ONE_MSG_OBJECT);
+    for (const std::string& line : keeper_.lines | std::views::reverse | std::views::take(3)) {
+      const auto isLine = [&](const Json& message) { return message.at(CHAT_MESSAGE) == line; };
+      expect(std::ranges::count_if(kept, isLine) == 1, "chat line " + line);
+    }
+  }
+
+  Server& server_;
+  const Keeper& keeper_;
+  Player& player_;
+  Player& model_;  // the account whose state all players started with
+  const Guild guild_;
+  std::vector<std::string> faults_;
+};
+
+// Returns the number of faults in a player's part of the database, and prints them.
+int printFaults(Server& server, const Keeper& keeper) {
+  const std::vector<std::string> faults = Inspection(server, keeper).findFaults();
+  for (const std::string& fault : faults)
+    std::cout << "player " << keeper.id << ": wrong " << fault << "\n";
+  return int(faults.size());
 }
 
-int audit(Server& server, const Crowd& crowd) {
-  int faults = 0, lines = 0, bosses = 0;
-  double longestWait = 0;
-  Tally gifts, wins, raids;
+// True if the player leads a guild that has defeated the boss of its raid.
+bool ledVictoriousRaid(Server& server, const Keeper& keeper) {
+  const Guild guild = Guild::of(server, *server.accounts.withId(keeper.id)).value();
+  return guild.leader().id == keeper.id && Raid(Site(server, guild, RAID)).wasCompleted();
+}
+
+// Prints the results. Returns true if the database is correct and contains actions of every kind.
+bool audit(Server& server, const Crowd& crowd) {
+  int faults = 0, bosses = 0;
+  bool finished = false;
   server.change([&] {
     for (const Ref<Keeper>& keeper : crowd) {
-      ++faults;  // counts as a fault if the check itself fails
-      for (const std::string& fault : faultsOf(server, *keeper)) {
-        std::cout << "player " << keeper->id << ": wrong " << fault << "\n";
-        ++faults;
-      }
-      --faults;
-      const Guild guild = Guild::of(server, *server.accounts.withId(keeper->id)).value();
-      bosses += guild.leader().id == keeper->id && Raid(Site(server, guild, RAID)).wasCompleted();
-      lines += int(keeper->lines.size());
-      longestWait = std::max(longestWait, keeper->longestWait);
-      for (auto [sum, own] :
-           {std::pair(&gifts, keeper->gifts), {&wins, keeper->wins}, {&raids, keeper->raids}})
-        *sum = {sum->confirmed + own.confirmed, sum->doubtful + own.doubtful};
+      faults += printFaults(server, *keeper);
+      if (ledVictoriousRaid(server, *keeper)) ++bosses;
     }
+    finished = true;
   });
+  // If a check throws, change() catches the exception.
+  if (!finished) ++faults;
+
+  std::size_t lines = 0;
+  double longestWait = 0;
+  Tally gifts, wins, raids;
+  for (const Ref<Keeper>& keeper : crowd) {
+    lines += keeper->lines.size();
+    longestWait = std::max(longestWait, keeper->longestWait);
+    gifts += keeper->gifts;
+    wins += keeper->wins;
+    raids += keeper->raids;
+  }
   std::cout << "confirmed: " << lines << " lines, " << gifts.confirmed << " donations, "
             << wins.confirmed << " victories, " << raids.confirmed << " raid battles; " << bosses
             << " bosses fell; " << gifts.doubtful + wins.doubtful + raids.doubtful
             << " were cut off; the longest wait was " << std::lround(longestWait) << " ms; "
             << faults << " faults\n";
-  return faults || !lines || !gifts.confirmed || !wins.confirmed || !raids.confirmed || !bosses;
+
+  const bool didEverything =
+      lines > 0 && gifts.confirmed > 0 && wins.confirmed > 0 && raids.confirmed > 0 && bosses > 0;
+  return faults == 0 && didEverything;
 }
 
 }  // namespace
 
 int main(int count, char** texts) try {
-  const auto argument = [&](int place, int usual) {
-    return place < count ? std::stoi(texts[place]) : usual;
+  const auto argument = [&](int index, int defaultValue) {
+    return index < count ? std::stoi(texts[index]) : defaultValue;
   };
-  const int players = argument(1, 100) / 2 * 2, kills = argument(2, 5), deeds = argument(3, 1000);
+  const int players = argument(1, 100) / 2 * 2;  // an even number, because friends come in pairs
+  const int kills = argument(2, 5);
+  const int deeds = argument(3, 1000);
+
   const auto folder = std::filesystem::temp_directory_path() / ("crowd" + std::to_string(getpid()));
   const Settings settings = Settings::isolated(folder / "accounts.db");
-
-  const Crowd crowd = gather(*make<Server>(settings), players);
   const auto program =
       std::filesystem::read_symlink("/proc/self/exe").parent_path() / "localserver";
-  for (int i = 0; i < kills; ++i)
-    play(crowd, std::make_unique<Process>(program, settings.database), deeds);
-  const int failed = audit(*make<Server>(settings), crowd);
+
+  const Crowd crowd = gather(*make<Server>(settings), players);
+  for (int i = 0; i < kills; ++i) play(crowd, program, settings.database, deeds);
+  const bool passed = audit(*make<Server>(settings), crowd);
+
   std::filesystem::remove_all(folder);
-  return failed;
+  return passed ? 0 : 1;
 } catch (const std::exception& error) {
   std::cerr << "crowd: " << error.what() << "\n";
   return 1;

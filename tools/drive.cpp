@@ -24,10 +24,12 @@ or a closed window is still in memory.
 struct Options {
   std::vector<int> size;
   std::string tour, pictures;
-  double lag = 0, limit = 0;
+  double lag = 0;
+  double limit = 0;  // milliseconds for a frame, 0 if frames aren't measured
   bool touch = false;
   Driver::Parameters launch;
 
+  // Prints the usage and exits if a word is missing or not a number.
   explicit Options(const std::vector<std::string>& words) try {
     for (std::size_t i = 0; i < words.size(); ++i) {
       const std::string& word = words[i];
@@ -41,62 +43,119 @@ struct Options {
         limit = std::stod(words.at(++i));
       else if (word == "--touch")
         touch = true;
-      else if (const auto sign = word.find('='); sign != word.npos && !word.starts_with('-'))
-        launch[word.substr(0, sign)] = word.substr(sign + 1);
+      else if (isLaunchParameter(word))
+        addLaunchParameter(word);
       else
         size.push_back(std::stoi(word));
     }
     if (size.empty()) size = {800, 480};
     if (size.size() != 2) throw std::out_of_range("W H");
-  } catch (const std::logic_error&) {  // a word is missing or not a number
+  } catch (const std::logic_error&) {  // thrown by at() and the conversions, too
     std::cerr << usage;
     std::exit(2);
   }
+
+ private:
+  static bool isLaunchParameter(const std::string& word) {
+    return word.find('=') != word.npos && !word.starts_with('-');
+  }
+
+  void addLaunchParameter(const std::string& word) {
+    const std::size_t sign = word.find('=');
+    launch[word.substr(0, sign)] = word.substr(sign + 1);
+  }
 };
 
-bool play(Driver& game, std::istream& lines, const Options& options) {
-  Script script(game, options.pictures);
-  std::map<GameSprite*, Weak<GameSprite>> shown;
-  const bool isTour = !options.tour.empty();
-  bool ok = true;
-  int number = 0;
-  const auto watch = options.limit ? make<FrameWatch>(options.limit) : nullptr;
-  std::filesystem::path failed;
-  if (isTour) failed = Files::project("build/screens") / std::filesystem::path(options.tour).stem();
-  if (!options.pictures.empty()) failed = options.pictures + "/failed";
-  const auto report = [&](const std::string& what) {
-    std::cout << "failed: " << options.tour << ":" << number << ": " << what << std::endl;
-    ok = false;
-    if (failed.empty()) return;
-    const std::string picture = failed.string() + "-" + std::to_string(number) + ".png";
-    game.shot(picture);
-    std::cout << "  picture: " << picture << std::endl;
-  };
-  for (std::string line; std::getline(lines, line);) {
-    ++number;
-    if (line.empty() || line.front() == '#') continue;
+// Runs the commands of a tour or of standard input, and prints what fails.
+class Run {
+ public:
+  Run(Driver& game, const Options& options)
+      : game_(game),
+        options_(options),
+        isTour_(!options.tour.empty()),
+        script_(game, options.pictures) {
+    if (options.limit) frameWatch_ = make<FrameWatch>(options.limit);
+  }
+
+  // Returns true if nothing has failed.
+  bool play(std::istream& lines) {
+    for (std::string line; std::getline(lines, line);) {
+      ++lineNumber_;
+      if (line.empty() || line.front() == '#') continue;
+      if (!run(line)) return false;
+      reportSlowFrames(line);
+      rememberWindows();
+    }
+
+    game_.wait(2000);  // transitions continue even after the game has quit
+    reportLeaks();
+    if (isTour_)
+      for (const std::string& flaw : game_.unseenFlaws()) report(flaw);
+    return ok_;
+  }
+
+ private:
+  // Returns false if the command fails. Flaws in a screenshot are reported, but don't stop the run.
+  bool run(const std::string& line) {
     try {
-      std::cout << script.run(line) << (isTour ? "" : "ok\n") << std::flush;
+      std::cout << script_.run(line) << (isTour_ ? "" : "ok\n") << std::flush;
     } catch (const std::exception& error) {
       report(line + ": " + error.what());
       return false;
     }
-    for (const std::string& flaw : std::exchange(script.flaws, {})) report(flaw);
-    if (const std::string slow = watch ? watch->takeSlowFrames() : ""; !slow.empty())
-      std::cout << "slow:" << slow << " ms: " << options.tour << ":" << number << ": " << line
-                << std::endl;
-    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& each) {
-      if (auto* window = dynamic_cast<GameSprite*>(&each)) shown[window] = window;
+    for (const std::string& flaw : std::exchange(script_.flaws, {})) report(flaw);
+    return true;
+  }
+
+  // Prints a failure and saves a picture of the screen.
+  void report(const std::string& what) {
+    ok_ = false;
+    std::cout << "failed: " << options_.tour << ":" << lineNumber_ << ": " << what << std::endl;
+
+    std::filesystem::path picture;
+    if (!options_.pictures.empty())
+      picture = options_.pictures + "/failed";
+    else if (isTour_)
+      picture = Files::project("build/screens") / std::filesystem::path(options_.tour).stem();
+    else
+      return;
+    picture += "-" + std::to_string(lineNumber_) + ".png";
+    game_.shot(picture.string());
+    std::cout << "  picture: " << picture.string() << std::endl;
+  }
+
+  void reportSlowFrames(const std::string& line) {
+    if (!frameWatch_) return;
+    const std::string slow = frameWatch_->takeSlowFrames();
+    if (slow.empty()) return;
+    std::cout << "slow:" << slow << " ms: " << options_.tour << ":" << lineNumber_ << ": " << line
+              << std::endl;
+  }
+
+  void rememberWindows() {
+    Sight::eachVisible(*Droskans::STAGE(), [&](DisplayObject& object) {
+      if (auto* window = dynamic_cast<GameSprite*>(&object)) shown_[window] = window;
     });
   }
-  game.wait(2000);  // transitions continue even after the game has quit
-  for (const auto& [any, window] : shown)
-    if (window && window->isRemoved() && !Droskans::DISCONNECTED())  // kept after disconnecting
-      report(Sight::className(*window.get()) + " was removed, but is still in memory");
-  if (isTour)
-    for (const std::string& flaw : game.unseenFlaws()) report(flaw);
-  return ok;
-}
+
+  void reportLeaks() {
+    for (const auto& [address, window] : shown_) {
+      // The game keeps its windows after disconnecting.
+      if (window && window->isRemoved() && !Droskans::DISCONNECTED())
+        report(Sight::className(*window.get()) + " was removed, but is still in memory");
+    }
+  }
+
+  Driver& game_;
+  const Options& options_;
+  const bool isTour_;
+  Script script_;
+  Ref<FrameWatch> frameWatch_;  // null if frames aren't measured
+  // All windows and parts of windows that were visible after a command.
+  std::map<GameSprite*, Weak<GameSprite>> shown_;
+  int lineNumber_ = 0;
+  bool ok_ = true;
+};
 
 }  // namespace
 
@@ -104,15 +163,21 @@ int main(int count, char** arguments) try {
   const Options options({arguments + 1, arguments + count});
   std::ifstream tour(options.tour);
   if (!options.tour.empty() && !tour) throw std::runtime_error("there is no " + options.tour);
-  if (options.limit) {
+
+  const bool measuresFrames = options.limit > 0;
+  if (measuresFrames) {
     Util::tuneMemory();
+    // Let the software renderer use all cores, unless the caller has chosen a number.
     setenv("LP_NUM_THREADS", std::to_string(std::thread::hardware_concurrency()).c_str(), 0);
   }
+
   Driver game(options.size[0], options.size[1], {.launch = options.launch});
   game.line().lag = options.lag;
   game.mapsTouch = options.touch;
-  game.live = options.limit > 0;
-  return play(game, tour ? tour : std::cin, options) ? 0 : 1;
+  game.live = measuresFrames;
+
+  const bool ok = Run(game, options).play(tour ? tour : std::cin);
+  return ok ? 0 : 1;
 } catch (const std::exception& error) {
   std::cout << "failed: " << error.what() << std::endl;
   return 1;

@@ -33,37 +33,55 @@ struct Entry {
   }
 };
 
-// Draws the entries in rows of similar height, each above its name.
-Ref<Pixels> draw(std::vector<Entry> entries, double scale) {
-  constexpr double width = 1600, gap = 16, caption = 16;
+constexpr double SHEET_WIDTH = 1600, GAP = 16, CAPTION_HEIGHT = 16, MIN_COLUMN_WIDTH = 140;
+
+void addCaption(Sprite& sheet, const std::string& text, const Rect& box) {
+  auto& caption = sheet.add(make<TextField>(box.width, box.height));
+  caption.setFormat({.size = 10});
+  caption.setText(text);
+  caption.setPosition(box.x, box.y);
+}
+
+// Adds the entries in rows of similar height, each above its name. Returns the height of the sheet.
+double arrange(std::vector<Entry> entries, Sprite& sheet) {
   std::ranges::stable_sort(entries, {}, [](const Entry& entry) { return entry.box.height; });
-  const auto sheet = make<Sprite>();
-  double x = gap, y = gap, row = 0;
+
+  double x = GAP, y = GAP, rowHeight = 0;
   for (const Entry& entry : entries) {
-    const double wide = std::max(entry.box.width, 140.0);
-    if (x > gap && x + wide + gap > width) {
-      x = gap;
-      y += row + caption + gap;
-      row = 0;
+    const double width = std::max(entry.box.width, MIN_COLUMN_WIDTH);
+    const bool isFirstInRow = x == GAP;
+    if (!isFirstInRow && x + width + GAP > SHEET_WIDTH) {
+      x = GAP;
+      y += rowHeight + CAPTION_HEIGHT + GAP;
+      rowHeight = 0;
     }
-    sheet->add(entry.object).setPosition(x - entry.box.x, y - entry.box.y);
-    auto& label = sheet->add(make<TextField>(wide, caption));
-    label.setFormat({.size = 10});
-    label.setText(entry.name);
-    label.setPosition(x, y + entry.box.height);
-    x += wide + gap;
-    row = std::max(row, entry.box.height);
+
+    sheet.add(entry.object).setPosition(x - entry.box.x, y - entry.box.y);
+    addCaption(sheet, entry.name, {x, y + entry.box.height, width, CAPTION_HEIGHT});
+
+    x += width + GAP;
+    rowHeight = std::max(rowHeight, entry.box.height);
   }
-  const double height = y + row + caption + gap;
-  sheet->graphics().fill(0x5B4A86);
-  sheet->graphics().rect(0, 0, width, height);
+  return y + rowHeight + CAPTION_HEIGHT + GAP;
+}
+
+Ref<Pixels> render(Sprite& sheet, double width, double height, double scale) {
   Painter& painter = Painter::shared();
   painter.setStageScale(scale);
   painter.beginPicture(toInt(std::ceil(width * scale)), toInt(std::ceil(height * scale)));
   painter.push(Matrix::scaling(scale, scale), {}, 1);
-  sheet->paint(painter);
+  sheet.paint(painter);
   painter.pop();
   return painter.endPicture();
+}
+
+// Draws the entries on a coloured background.
+Ref<Pixels> draw(const std::vector<Entry>& entries, double scale) {
+  const auto sheet = make<Sprite>();
+  const double height = arrange(entries, *sheet);
+  sheet->graphics().fill(0x5B4A86);
+  sheet->graphics().rect(0, 0, SHEET_WIDTH, height);
+  return render(*sheet, SHEET_WIDTH, height, scale);
 }
 
 }  // namespace
@@ -71,8 +89,12 @@ Ref<Pixels> draw(std::vector<Entry> entries, double scale) {
 // gallery OUT.png SCALE SYMBOL...: draws built-in symbols or .svg files side by side.
 int main(int count, char** arguments) try {
   if (count < 4) throw std::runtime_error("usage: gallery OUT.png SCALE SYMBOL...");
-  const auto png = draw({arguments + 3, arguments + count}, toNumber(arguments[2]))->encodePng();
-  Files::write(arguments[1], {reinterpret_cast<const char*>(png.data()), png.size()});
+  const std::string output = arguments[1];
+  const double scale = toNumber(arguments[2]);
+  const std::vector<Entry> entries(arguments + 3, arguments + count);
+
+  const auto png = draw(entries, scale)->encodePng();
+  Files::write(output, {reinterpret_cast<const char*>(png.data()), png.size()});
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());
   return 1;
