@@ -32,45 +32,50 @@ class AdminTestEventContent : public GameSprite {
   int number(const char* field) const { return toInt(typed(field)); }
   int eventType() const { return EventRef::getEventType(lowerCase(typed("eventTypeTxt"))); }
 
+  // Runs the action when the button is clicked, or shows an error if a field is invalid.
   void bind(const char* button, void (AdminTestEventContent::*action)()) {
     child(button).on(event::click, this, [this, action] {
-      if (validateInputs()) (this->*action)();
+      const std::string mistake = findMistake();
+      if (mistake.empty())
+        (this->*action)();
+      else
+        DialogManager::showError(mistake);
     });
   }
 
-  bool validateInputs() const {
-    const char* positive = " is not a valid amount. Must be an integer value greater than 0.";
-    const struct {
-      bool fails;
-      const char *before, *field, *after;
-    } checks[] = {
-        {eventType() == 0, "", "eventTypeTxt", " does not have a valid event type ID."},
-        {number("eventIDTxt") <= 0, "", "eventIDTxt",
-         " is not a valid event ID. IDs must be an integer value greater than 0."},
-        {number("numPeople") <= 0, "Num: ", "numPeople", positive},
-        {number("minPoints") < 0, "Min-Points: ", "minPoints",
-         " is not a valid amount. Must be an integer value greater than or equal to 0."},
-        {number("maxPoints") <= 0, "Max-Points: ", "maxPoints", positive},
-        {number("rankTxt") == 0, "", "rankTxt",
-         " is not a valid rank to check at. Ranks must be an integer value greater than 0 or a "
-         "negative for checking percent rewards."}};
-    for (const auto& check : checks) {
-      if (!check.fails) continue;
-      DialogManager::showError(check.before + Util::escapeHTML(typed(check.field)) + check.after);
-      return false;
-    }
-    return true;
+  // Returns what is wrong with the first invalid field, as HTML, or an empty string.
+  std::string findMistake() const {
+    const std::string mustBePositive =
+        " is not a valid amount. Must be an integer value greater than 0.";
+    const auto quoted = [this](const char* field) { return Util::escapeHTML(typed(field)); };
+
+    if (eventType() == 0) return quoted("eventTypeTxt") + " does not have a valid event type ID.";
+    if (number("eventIDTxt") <= 0)
+      return quoted("eventIDTxt") +
+             " is not a valid event ID. IDs must be an integer value greater than 0.";
+    if (number("numPeople") <= 0) return "Num: " + quoted("numPeople") + mustBePositive;
+    if (number("minPoints") < 0)
+      return "Min-Points: " + quoted("minPoints") +
+             " is not a valid amount. Must be an integer value greater than or equal to 0.";
+    if (number("maxPoints") <= 0) return "Max-Points: " + quoted("maxPoints") + mustBePositive;
+    if (number("rankTxt") == 0)
+      return quoted("rankTxt") +
+             " is not a valid rank to check at. Ranks must be an integer value greater than 0 or a "
+             "negative for checking percent rewards.";
+    return "";
   }
 
   void checkRewards() {
     ask(AdminDALC::doRequestRewardsPrintOut(eventType(), number("eventIDTxt"), number("rankTxt"),
                                             number("pointsTxt"), number("guildPointsTxt")),
-        this, [this](DALCEvent& reply) {
-          constexpr auto key = EsConstants::ADMIN_EVENT_TEST_REWARDS_PRINT_OUT;
-          if (!reply.esob.has(key)) return;
-          printOut_->setText(reply.esob.getString(key));
-          child("emptyHint").setVisible(false);
-        });
+        this, &AdminTestEventContent::showRewards);
+  }
+
+  void showRewards(DALCEvent& reply) {
+    constexpr auto key = EsConstants::ADMIN_EVENT_TEST_REWARDS_PRINT_OUT;
+    if (!reply.esob.has(key)) return;
+    printOut_->setText(reply.esob.getString(key));
+    child("emptyHint").setVisible(false);
   }
 
   void showTypes() {
@@ -82,19 +87,20 @@ class AdminTestEventContent : public GameSprite {
   }
 
   void askToInsert() {
-    const std::string where =
-        eventType() == EventRef::EVENT_TYPE_ARENA_GUILD
-            ? "Guild Arena Event? Keep in mind you are inserting 1 record per guild."
-            : typed("eventTypeTxt") + " Event?";
-    DialogManager::ask("Confirm",
-                       "Are you sure you want to insert " + std::to_string(number("numPeople")) +
-                           " records to the " + where,
-                       this, [this] {
-                         if (AdminDALC::doInsertDummysForEvent(
-                                 eventType(), number("eventIDTxt"), number("numPeople"),
-                                 number("minPoints"), number("maxPoints")))
-                           DialogManager::showError("You cannot insert records on this platform.");
-                       });
+    std::string question = "Are you sure you want to insert " +
+                           std::to_string(number("numPeople")) + " records to the ";
+    if (eventType() == EventRef::EVENT_TYPE_ARENA_GUILD)
+      question += "Guild Arena Event? Keep in mind you are inserting 1 record per guild.";
+    else
+      question += typed("eventTypeTxt") + " Event?";
+    DialogManager::ask("Confirm", question, this, [this] { insert(); });
+  }
+
+  void insert() {
+    const int error =
+        AdminDALC::doInsertDummysForEvent(eventType(), number("eventIDTxt"), number("numPeople"),
+                                          number("minPoints"), number("maxPoints"));
+    if (error != 0) DialogManager::showError("You cannot insert records on this platform.");
   }
 
   ScrolledText* printOut_;

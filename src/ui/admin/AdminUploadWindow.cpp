@@ -20,6 +20,26 @@ class AdminUploadTile : public GameSprite {
   }
 };
 
+using Document = std::shared_ptr<pugi::xml_document>;
+
+// True if the document contains text or further elements outside its root element.
+bool hasExtraContent(const pugi::xml_document& document) {
+  return !document.select_node("/*[2] | /text()[normalize-space()]").node().empty();
+}
+
+// Returns an empty document if the file isn't well-formed. Throws an exception if it can't be read.
+Document parseFile(const std::string& path) {
+  const std::string text = Files::read(path);
+  const auto document = std::make_shared<pugi::xml_document>();
+  // Keep spaces between elements. With parse_fragment, text outside the root element is kept, too,
+  // so that it can be found.
+  const unsigned options = pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_fragment;
+  const bool isWellFormed =
+      document->load_buffer(text.data(), text.size(), options, pugi::encoding_utf8);
+  if (!isWellFormed || hasExtraContent(*document)) document->reset();
+  return document;
+}
+
 }  // namespace
 
 AdminUploadWindow::AdminUploadWindow() : BasicWindow({.title = "Upload Game Data"}) {
@@ -40,22 +60,17 @@ void AdminUploadWindow::choose() {
 }
 
 void AdminUploadWindow::read(const std::string& path) {
-  const auto parse = [path] {
-    const std::string text = Files::read(path);
-    auto document = std::make_shared<pugi::xml_document>();
-    const unsigned options = pugi::parse_default | pugi::parse_ws_pcdata | pugi::parse_fragment;
-    if (!document->load_buffer(text.data(), text.size(), options, pugi::encoding_utf8) ||
-        document->select_node("/*[2] | /text()[normalize-space()]"))  // content outside the root
-      document->reset();
-    return document;
-  };
-  Background::run(this, parse, [this, path](const std::shared_ptr<pugi::xml_document>& document) {
+  const auto addToList = [this, path](const Document& document) {
+    // If parseFile() throws, there is no document.
     if (!document) return DialogManager::showError("That file could not be read.");
     if (!document->document_element())
       return DialogManager::showError("XML is not properly formatted!");
+
     entries_.push_back({std::filesystem::path(path).filename(), document});
     update();
-  });
+  };
+  Background::run(
+      this, [path] { return parseFile(path); }, addToList);
 }
 
 void AdminUploadWindow::update() {

@@ -73,18 +73,21 @@ class AdminLoginForm : public AccountForm {
 
  private:
   void submit() override {
-    const std::string password = value("passwordTxt");
     if (disabled()) return;
+    const std::string password = value("passwordTxt");
     if (password.empty()) return DialogManager::showError("Please enter a password to login");
+
     disable();
     ask(AdminDALC::login(ServerPlugin::generateHash(password)), this,
-        [this, password] {
-          Droskans::SAVE_STATE().setAdminPassword(password);
-          player().setAdminLoggedIn(true);
-          DialogManager::showDialog(make<AdminWindow>());
-          getParentClass<BasicWindow>()->remove();
-        },
-        {.failed = [this] { enable(); }});
+        [this, password] { openConsole(password); }, {.failed = [this] { enable(); }});
+  }
+
+  // Saves the password for the next time, and replaces this window with the console.
+  void openConsole(const std::string& password) {
+    Droskans::SAVE_STATE().setAdminPassword(password);
+    player().setAdminLoggedIn(true);
+    DialogManager::showDialog(make<AdminWindow>());
+    getParentClass<BasicWindow>()->remove();
   }
 };
 
@@ -95,9 +98,10 @@ class AdminLoginWindow : public BasicWindow {
 
 const AtStartup registration([] {
   DialogManager::openers().adminTools = [](bool loggedIn) -> Ref<DisplayObject> {
-    if (DialogManager::getDialogByClass<AdminWindow>() ||
-        DialogManager::getDialogByClass<AdminLoginWindow>())
-      return nullptr;
+    const bool isOpen = DialogManager::getDialogByClass<AdminWindow>() ||
+                        DialogManager::getDialogByClass<AdminLoginWindow>();
+    if (isOpen) return nullptr;
+
     if (loggedIn) return make<AdminWindow>();
     return make<AdminLoginWindow>();
   };

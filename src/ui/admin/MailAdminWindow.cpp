@@ -43,6 +43,12 @@ class PromoLootTile : public GameSprite {
   }
 };
 
+void showSuccess(const std::string& subject, const std::string& recipient) {
+  DialogManager::showMessage("Success!", "Message sent successfully with subject '" +
+                                             Util::escapeHTML(subject) + "' to user '" +
+                                             Util::escapeHTML(recipient) + "' !");
+}
+
 }  // namespace
 
 MailAdminWindow::MailAdminWindow() : BasicWindow({.title = "Test Mail", .tweenOut = false}) {
@@ -62,11 +68,13 @@ std::string MailAdminWindow::typed(const char* field) const {
 }
 
 int MailAdminWindow::mailType() const {
-  const std::string link = typed("goNowTxt");
   if (!attachments_.empty()) return InboxMessageData::MESSAGE_ITEMS;
+
+  const std::string link = typed("goNowTxt");
   if (link.empty()) return InboxMessageData::MESSAGE_NONE;
-  const bool web = link.find('/') != link.npos || link.find("http") != link.npos;
-  return web ? InboxMessageData::MESSAGE_READ_MORE : InboxMessageData::MESSAGE_GO_NOW;
+
+  const bool isWebAddress = link.find('/') != link.npos || link.find("http") != link.npos;
+  return isWebAddress ? InboxMessageData::MESSAGE_READ_MORE : InboxMessageData::MESSAGE_GO_NOW;
 }
 
 void MailAdminWindow::update() {
@@ -82,10 +90,9 @@ void MailAdminWindow::update() {
 }
 
 void MailAdminWindow::updateSendButton() {
-  Util::enableButton(&content().child("saveBtn"),
-                     std::ranges::none_of(REQUIRED_FIELDS, [this](const char* field) {
-                       return typed(field).empty();
-                     }));
+  const auto isEmpty = [this](const char* field) { return typed(field).empty(); };
+  const bool isComplete = std::ranges::none_of(REQUIRED_FIELDS, isEmpty);
+  Util::enableButton(&content().child("saveBtn"), isComplete);
 }
 
 void MailAdminWindow::addItem() {
@@ -97,17 +104,19 @@ void MailAdminWindow::addItem() {
   DialogManager::showDialog(picker);
 }
 
+// Creates a template from the fields, and then sends it to the player.
 void MailAdminWindow::send() {
-  const std::string subject = typed("subjectTxt"), recipient = typed("playerIDTxt");
-  const auto confirm = [=] {
-    DialogManager::showMessage("Success!", "Message sent successfully with subject '" +
-                                               Util::escapeHTML(subject) + "' to user '" +
-                                               Util::escapeHTML(recipient) + "' !");
+  const std::string subject = typed("subjectTxt");
+  const std::string recipient = typed("playerIDTxt");
+  const auto sendTemplate = [=, this](DALCEvent& reply) {
+    const std::int64_t id = reply.esob.getLong(EsConstants::MESSAGE_TEMPLATE_ID);
+    ask(AdminDALC::sendMailFromTemplate(id, recipient, attachments_), this,
+        [=] { showSuccess(subject, recipient); });
   };
-  ask(AdminDALC::createMailTemplate("", mailType(), toInt(typed("senderNameTxt")), subject,
-                                    typed("messageTxt"), typed("goNowTxt"), typed("imageAssetTxt")),
-      this, [=, this](DALCEvent& reply) {
-        const std::int64_t id = reply.esob.getLong(EsConstants::MESSAGE_TEMPLATE_ID);
-        ask(AdminDALC::sendMailFromTemplate(id, recipient, attachments_), this, confirm);
-      });
+
+  const std::string noTag;
+  const int senderId = toInt(typed("senderNameTxt"));  // the field expects an id
+  ask(AdminDALC::createMailTemplate(noTag, mailType(), senderId, subject, typed("messageTxt"),
+                                    typed("goNowTxt"), typed("imageAssetTxt")),
+      this, sendTemplate);
 }

@@ -51,9 +51,11 @@ void PromoItemWindow::filterTiles() {
   const std::string search = lowerCase(content().child<TextField>("searchTxt").text());
   std::vector<Record<ItemRef>> items = ItemBook::getAllItems();
   std::erase_if(items, [&](const Record<ItemRef>& item) {
-    return (type != FILTER_ALL && item->itemType() != type) ||
-           lowerCase(item->name()).find(search) == search.npos;
+    const bool hasType = type == FILTER_ALL || item->itemType() == type;
+    const bool hasName = lowerCase(item->name()).find(search) != search.npos;
+    return !hasType || !hasName;
   });
+
   grid_->setRows(std::ssize(items), [this, items](int index) {
     Ref<DisplayObject>& tile = tiles_[items[index].get()];
     if (!tile) tile = createTile(items[index]);
@@ -62,10 +64,14 @@ void PromoItemWindow::filterTiles() {
 }
 
 Ref<DisplayObject> PromoItemWindow::createTile(const Record<ItemRef>& item) {
-  const auto tile = make<ItemTileSmall>(make<ItemData>(item, 0));
+  constexpr int quantity = 0;  // the staff chooses it after adding the item
+  const auto tile = make<ItemTileSmall>(make<ItemData>(item, quantity));
   tile->loadAssets(true);
-  Util::addToolTip(tile, [item] { DialogManager::showItem(item, {.quantity = 0}); });
-  if (std::ranges::any_of(attached_, [&](const Ref<ItemData>& each) { return each->is(*item); })) {
+  Util::addToolTip(tile, [item] { DialogManager::showItem(item, {.quantity = quantity}); });
+
+  const auto isSameItem = [&](const Ref<ItemData>& attachment) { return attachment->is(*item); };
+  const bool isAttached = std::ranges::any_of(attached_, isSameItem);
+  if (isAttached) {
     Util::adjustColor(tile, 0.5, 0xFF0000);
     tile->setAlpha(0.5);
   } else {
