@@ -1,4 +1,5 @@
 #include "es/EsConstants.h"
+#include "model/mail/InboxMessageData.h"
 #include "model/utility/Conversions.h"
 #include "runtime/device/Device.h"
 #include "runtime/storage/Files.h"
@@ -13,91 +14,136 @@ struct StaffTools : PlayTest {
   void openConsole() {
     play({"login staff", "key F11", "fill passwordTxt $adminPassword", "key ENTER"});
   }
-  void upload(const std::string& path) {
-    play({"click uploadBtn", "device pick " + path, "click addBtn", "expect AdminUploadTile",
-          "click AdminUploadWindow/uploadBtn"});
-  }
+  // Adds a file to the open upload window.
+  void addFile(const std::string& path) { play({"device pick " + path, "click addBtn"}); }
 };
 
 TEST_F(StaffTools, ConsoleOpensOnlyOnce) {
   openConsole();
-  play({"expect AdminWindow", "key F11", "click AdminWindow/closeBtn"});
+  play({"expect AdminWindow"});
+
+  play({"key F11", "click AdminWindow/closeBtn"});
+
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
 TEST_F(StaffTools, MissingFileDialogShowsError) {
   play({"restart files=none"});
   openConsole();
+
   play({"click uploadBtn", "click addBtn"});
+
   dismiss("No file dialog");
 }
 
 TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
   play({"restart live=true"});
   openConsole();
+  play({"click uploadBtn"});
+  addFile("tests/staff/ConsumableBook.xml");
+  play({"expect AdminUploadTile"});
   const auto before = game.server().data.batch();
-  upload("tests/staff/ConsumableBook.xml");
-  play({"expect RevampedDialogWindow upload to live?", "click noBtn", "wait 1000",
-        "expect AdminUploadTile"});
+
+  play({"click AdminUploadWindow/uploadBtn", "expect RevampedDialogWindow upload to live?",
+        "click noBtn", "wait 1000"});
+
+  play({"expect AdminUploadTile"});  // the window is still open
   EXPECT_TRUE(game.server().data.batch() == before);
 }
 
-TEST_F(StaffTools, UploadSendsCompleteFileOrRejectsIt) {
-  openConsole();
+TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
   const std::string path = testing::TempDir() + "ConsumableBook.xml";
-  game.click("uploadBtn");
-  for (const char* behind : {"<consumable id='4'/>", "id='4'/>"}) {
-    Files::write(path, "<data/>\n" + std::string(behind));
-    play({"device pick " + path, "click addBtn"});
+  openConsole();
+  play({"click uploadBtn"});
+
+  for (const char* extraContent : {"<consumable id='4'/>", "id='4'/>"}) {
+    Files::write(path, "<data/>\n" + std::string(extraContent));
+    addFile(path);
     dismiss("not properly formatted");
   }
-  const std::string text = "<data><b>two</b> <i>words</i></data>";
-  Files::write(path, "\uFEFF<?xml version='1.0'?>\n" + text + "\n");
-  play({"device pick " + path, "click addBtn", "expect AdminUploadTile",
-        "click AdminUploadWindow/uploadBtn", "gone AdminUploadWindow"});
+}
+
+TEST_F(StaffTools, UploadSendsRootElementWithAllItsSpaces) {
+  const std::string path = testing::TempDir() + "ConsumableBook.xml";
+  const std::string rootElement = "<data><b>two</b> <i>words</i></data>";
+  const std::string byteOrderMark = "\uFEFF";
+  Files::write(path, byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n");
+  openConsole();
+  play({"click uploadBtn"});
+  addFile(path);
+
+  play({"expect AdminUploadTile", "click AdminUploadWindow/uploadBtn", "gone AdminUploadWindow"});
+
   const auto files = game.server().data.batch();
-  const auto sent = std::ranges::find(
-      files, "ConsumableBook.xml", [](const auto& file) { return file.at(EsConstants::XML_NAME); });
-  EXPECT_EQ(Util::uncompressString(sent->at(EsConstants::XML_DATA).get_binary()), text);
+  const auto nameOf = [](const auto& file) { return file.at(EsConstants::XML_NAME); };
+  const auto uploaded = std::ranges::find(files, "ConsumableBook.xml", nameOf);
+  ASSERT_NE(uploaded, files.end());
+  EXPECT_EQ(Util::uncompressString(uploaded->at(EsConstants::XML_DATA).get_binary()), rootElement);
 }
 
 TEST_F(StaffTools, LinkDeterminesMailType) {
   openConsole();
   play({"click AdminWindow/mailBtn", "fill MailAdminWindow/playerIDTxt K100002",
         "fill MailAdminWindow/messageTxt Hi"});
-  int number = 0;
-  for (const auto& [link, type] : {std::pair("shop", 3), {"a/b", 4}, {"xhttp", 4}, {"HTTP", 3}}) {
-    play({std::string("fill goNowTxt ") + link, "click saveBtn"});
+  const struct {
+    std::string link;
+    int mailType;
+  } cases[] = {{"shop", InboxMessageData::MESSAGE_GO_NOW},
+               {"a/b", InboxMessageData::MESSAGE_READ_MORE},
+               {"xhttp", InboxMessageData::MESSAGE_READ_MORE},
+               {"HTTP", InboxMessageData::MESSAGE_GO_NOW}};
+
+  int templateId = 0;  // each mail creates a template with the next id
+  for (const auto& [link, mailType] : cases) {
+    play({"fill goNowTxt " + link, "click saveBtn"});
     dismiss("sent successfully");
-    EXPECT_EQ(game.server().accounts.shelf("mailTemplates").find(++number)->at("mes14"), type)
-        << link;
+
+    ++templateId;
+    const auto& mail = *game.server().accounts.shelf("mailTemplates").find(templateId);
+    EXPECT_EQ(mail.at(EsConstants::MESSAGE_TYPE), mailType) << link;
   }
 }
 
-TEST(DesktopFileChooser, RunsExternalProgramWithoutBlockingLoop) {
+// Looks for the programs that show file dialogs in an empty folder.
+struct DesktopFileChooser : testing::Test {
+  DesktopFileChooser() { fs::create_directories(folder); }
+  ~DesktopFileChooser() override { fs::remove_all(folder); }
+
+  Ref<FileChooser> findChooser() const {
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", folder.c_str(), true);
+    const Ref<FileChooser> chooser = FileChooser::ofDesktop();
+    setenv("PATH", path.c_str(), true);
+    return chooser;
+  }
+
   const fs::path folder = testing::TempDir() + "programs" + std::to_string(getpid());
-  const std::string path = std::getenv("PATH");
-  setenv("PATH", folder.c_str(), 1);
-  EXPECT_FALSE(FileChooser::ofDesktop());
-  // The program waits for a file, which the test creates after running the loop.
+};
+
+TEST_F(DesktopFileChooser, IsMissingWithoutExternalProgram) { EXPECT_FALSE(findChooser()); }
+
+TEST_F(DesktopFileChooser, RunsExternalProgramWithoutBlockingLoop) {
+  // The program waits until zenity.go exists. Then it prints a path that ends with its argument.
   Files::write(folder / "zenity",
-               "#!/bin/sh\nuntil [ -e \"$0.go\" ]; do :; done\necho \"/my files/$2\"\n");
+               "#!/bin/sh\n"
+               "until [ -e \"$0.go\" ]; do :; done\n"
+               "echo \"/my files/$2\"\n");
   fs::permissions(folder / "zenity", fs::perms::owner_all);
-  const Ref<FileChooser> chooser = FileChooser::ofDesktop();
-  setenv("PATH", path.c_str(), 1);
+  const Ref<FileChooser> chooser = findChooser();
   ASSERT_TRUE(chooser);
 
   std::string chosen;
   chooser->choose("*.xml; x", chooser, [&](const std::string& file) { chosen = file; });
   Loop::step(1000);
-  EXPECT_EQ(chosen, "");
+  EXPECT_EQ(chosen, "");  // the program is still running, but the loop has returned
+
   Files::write(folder / "zenity.go", "");
-  EXPECT_TRUE(until([&] {
+  const auto hasChosen = [&] {
     Loop::step(100);
     return !chosen.empty();
-  }));
+  };
+  EXPECT_TRUE(until(hasChosen));
   EXPECT_EQ(chosen, "/my files/--file-filter=*.xml; x");
-  fs::remove_all(folder);
 }
 
 }  // namespace
