@@ -5,6 +5,7 @@
 #include "Droskans.h"
 #include "Project.h"
 #include "dalcs/CharacterDALC.h"
+#include "dalcs/GameDALC.h"
 #include "es/EsConstants.h"
 #include "model/app/AppInfo.h"
 #include "model/character/Character.h"
@@ -28,13 +29,23 @@ std::string textOf(const Driver& game, const std::string& path) {
   return dynamic_cast<TextField&>(game.find(path)).text();
 }
 
+// Leaves the title screen, which leads to the log-in form, or to the main screen if the password is
+// stored.
 void startPlaying(Driver& game) {
   game.wait(4000);
   game.click("playBtn");
   game.wait(2000);
 }
 
-void enterLogin(Driver& game, const std::string& email) {
+// Types into the selected text field and the ones after it.
+void typeIntoFields(Driver& game, const std::vector<std::string>& texts) {
+  for (const std::string& text : texts) {
+    game.type(text);
+    game.key("TAB");
+  }
+}
+
+void fillLoginForm(Driver& game, const std::string& email) {
   game.click("passwordTxt");
   game.key("TAB");  // moves to the e-mail field and selects its text
   game.type(email);
@@ -43,17 +54,23 @@ void enterLogin(Driver& game, const std::string& email) {
 }
 
 void logIn(Driver& game, const std::string& email) {
-  enterLogin(game, email);
+  fillLoginForm(game, email);
   game.click("loginBtn");
   game.wait(1500);
 }
 
+void logOut(Driver& game) {
+  MenuScreen::current()->doLogout();
+  game.wait(1500);
+}
+
+// Returns how many objects on the screen have this name or class.
 int count(const Driver& game, const std::string& name) {
   const std::string tree = game.tree();
+  const std::string word = " " + name + " ";
+
   int found = 0;
-  for (auto at = tree.find(" " + name + " "); at != tree.npos;
-       at = tree.find(" " + name + " ", at + 1))
-    ++found;
+  for (auto at = tree.find(word); at != tree.npos; at = tree.find(word, at + 1)) ++found;
   return found;
 }
 
@@ -71,56 +88,85 @@ void expectDisconnected(Driver& game, const std::string& when) {
 // password is stored.
 void expectReconnect(Driver& game, const std::string& when) {
   expectDisconnected(game, when);
-  const bool known = !Droskans::SAVE_STATE().password().empty();
+  const bool passwordIsStored = !Droskans::SAVE_STATE().password().empty();
+
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(4000);
+
   EXPECT_FALSE(game.has("RevampedDialogWindow")) << when << "\n" << game.tree();
-  if (known) {
+  if (passwordIsStored) {
     ASSERT_EQ(count(game, "MenuScreen"), 1) << when << "\n" << game.tree();
-    MenuScreen::current()->doLogout();
-    game.wait(1500);
+    logOut(game);
   }
   EXPECT_EQ(count(game, "RevampedCharacterLoginWindow"), 1) << when << "\n" << game.tree();
 }
 
-TEST(LogIn, LeadsToMainScreenAndBack) {
+TEST(LogIn, OpensMainScreenOfPlayer) {
+  Driver game;
+  startPlaying(game);
+
+  logIn(game, "veteran@local.test");
+
+  EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
+  EXPECT_THAT(game.tree("MenuScreen"), HasSubstr("'5,000,000'"));
+}
+
+TEST(LogIn, AnotherPlayerCanLogInAfterLogOut) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
-  EXPECT_EQ(Character::current()->name(), "Rowan") << game.tree();
-  EXPECT_THAT(game.tree("MenuScreen"), HasSubstr("'5,000,000'"));
 
-  MenuScreen::current()->doLogout();
-  game.wait(1500);
+  logOut(game);
   EXPECT_FALSE(game.has("MenuScreen"));
   EXPECT_EQ(textOf(game, "emailTxt"), "");
+
   logIn(game, "newcomer@local.test");
   EXPECT_EQ(Character::current()->level(), 1) << game.tree();
 }
 
-TEST(LogIn, ScreenIsNeverBlack) {
-  Driver game;
-  const auto expectPicturesUntil = [&game](const std::string& screen) {
-    for (int i = 0; !game.has(screen) && i < 100; ++i, game.wait(34)) {
-      EXPECT_NE(game.screenshot()->at(250, 70) & 0xFFFFFF, 0u) << i << "\n" << game.tree();
-      if (screen == "BattleScreen")
-        EXPECT_FALSE(game.has("MenuScreen")) << "the main screen appeared briefly";
-    }
-    EXPECT_TRUE(game.has(screen));
-  };
-  startPlaying(game);
-  enterLogin(game, "veteran@local.test");
-  game.click("loginBtn");
-  expectPicturesUntil("MenuScreen");
-  game.wait(2000);
-  MenuScreen::current()->doLogout();
-  expectPicturesUntil("CharacterLoginWindow");
+// Checks that something is drawn in the upper left part of the screen.
+void expectPicture(Driver& game) {
+  constexpr unsigned RGB = 0xFFFFFF, BLACK = 0;
+  EXPECT_NE(game.screenshot()->at(250, 70) & RGB, BLACK) << game.tree();
+}
 
+// Plays frame by frame until this screen appears, and checks that no frame before it is black.
+void expectPicturesUntil(Driver& game, const std::string& screen) {
+  for (int frame = 0; frame < 100 && !game.has(screen); ++frame) {
+    expectPicture(game);
+    game.wait(34);
+  }
+  EXPECT_TRUE(game.has(screen));
+}
+
+TEST(LogIn, ScreenIsNeverBlackDuringLogInAndLogOut) {
+  Driver game;
+  startPlaying(game);
+  fillLoginForm(game, "veteran@local.test");
+
+  game.click("loginBtn");
+  expectPicturesUntil(game, "MenuScreen");
+  game.wait(2000);
+
+  MenuScreen::current()->doLogout();
+  expectPicturesUntil(game, "CharacterLoginWindow");
+}
+
+TEST(LogIn, NewPlayerSeesNeitherBlackNorMainScreenBeforeFirstBattle) {
+  Driver game;
+  startPlaying(game);
   logIn(game, "newcomer@local.test");
   game.click("nameTxt");
   game.type("Fern");
+
   game.click("saveBtn");
-  expectPicturesUntil("BattleScreen");
+
+  for (int frame = 0; frame < 100 && !game.has("BattleScreen"); ++frame) {
+    expectPicture(game);
+    EXPECT_FALSE(game.has("MenuScreen"));
+    game.wait(34);
+  }
+  EXPECT_TRUE(game.has("BattleScreen"));
 }
 
 TEST(LogIn, NewAccountStartsGame) {
@@ -128,39 +174,46 @@ TEST(LogIn, NewAccountStartsGame) {
   startPlaying(game);
   game.click("createBtn");
   game.wait(1000);
-  const std::vector<std::string> texts = {"fern@local.test", "leaf", "leaf",
-                                          game.server().settings.adminPassword};
-  for (const std::string& text : texts) {
-    if (text == "fern@local.test") game.click("CharacterCreateWindow/emailTxt");
-    game.type(text);
-    game.key("TAB");
-  }
+
+  const std::string email = "fern@local.test", password = "leaf";
+  game.click("CharacterCreateWindow/emailTxt");
+  typeIntoFields(game, {email, password, password, game.server().settings.adminPassword});
   game.click("CharacterCreateWindow/createBtn");
   game.wait(1500);
+
   EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 }
 
-TEST(LogIn, OnlyWrongPasswordClearsForm) {
+TEST(LogIn, FormStaysFilledDuringMaintenance) {
   Driver game;
   startPlaying(game);
-  enterLogin(game, "veteran@local.test");
+  fillLoginForm(game, "veteran@local.test");
   refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
   game.click("loginBtn");
   game.click("RevampedDialogWindow/closeBtn");
+
   game.click("loginBtn");
   game.wait(2000);
+
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
-  MenuScreen::current()->doLogout();
-  game.wait(1500);
+}
+
+TEST(LogIn, WrongPasswordClearsForm) {
+  Driver game;
+  startPlaying(game);
   game.click("emailTxt");
   game.type("veteran@local.test");
   game.key("TAB");
-  game.type("pet");
+  game.type("wrong");
+
   game.key("ENTER");
   game.wait(1000);
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("password"));
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(1000);
+
+  EXPECT_EQ(textOf(game, "emailTxt"), "");
+  EXPECT_EQ(textOf(game, "passwordTxt"), "");
   logIn(game, "veteran@local.test");
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
 }
@@ -168,22 +221,29 @@ TEST(LogIn, OnlyWrongPasswordClearsForm) {
 TEST(LogIn, UnreadableErrorLeavesFormUsable) {
   Driver game;
   startPlaying(game);
-  enterLogin(game, "veteran@local.test");
+  fillLoginForm(game, "veteran@local.test");
   game.server().control("silence on");
   game.key("ENTER");
-  game.server().sessions.at(0)->push(2, 2, {{"act1", "seven"}});
+
+  const DALCAction& request = CharacterDALC::LOGIN_EMAIL;
+  const localserver::Json reply = {{EsConstants::ACTION_ERROR, "not a number"}};
+  game.server().sessions.at(0)->push(request.dalc, request, reply);
   game.click("RevampedDialogWindow/closeBtn");
+
   EXPECT_NO_THROW(game.aim("loginBtn"));
 }
 
 TEST(LogIn, ClosesOpenDialogs) {
   Driver game;
   startPlaying(game);
-  enterLogin(game, "veteran@local.test");
-  Script(game).run("server lag 300");
+  fillLoginForm(game, "veteran@local.test");
+  Script(game).run(
+      "server lag 300");  // leaves time to open a dialog before the player is logged in
   game.key("ENTER");
   DialogManager::showMessage("Left", "open");
+
   game.wait(1500);
+
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
@@ -205,51 +265,57 @@ TEST(LogIn, RememberedPasswordIsUsedAtNextStart) {
 TEST(LogIn, EarlierCrashIsReportedFirst) {
   Driver game;
   Files::write(Files::storage("crash"), "signal SEGV\n");
+
   startPlaying(game);
+
   EXPECT_TRUE(game.has("RevampedCharacterLoginWindow"));
-  EXPECT_FALSE(std::filesystem::exists(Files::storage("crash")));
+  EXPECT_FALSE(std::filesystem::exists(Files::storage("crash")));  // deleted with the report
 }
 
-// Stages of logging in, each with a function that gets there from the log-in form.
-const struct {
-  const char* name;
-  void (*go)(Driver& game);
-} steps[] = {
-    {"at the log-in form", [](Driver&) {}},
-    {"while an account is being created",
-     [](Driver& game) {
-       game.click("createBtn");
-       game.wait(1000);
-     }},
-    {"while the player's record is loading",
-     [](Driver& game) {
-       enterLogin(game, "veteran@local.test");
-       game.server().control("silence on");
-       game.click("loginBtn");
-       game.server().control("silence off");
-     }},
-    {"in the main screen", [](Driver& game) { logIn(game, "veteran@local.test"); }},
-    {"while logging out",
-     [](Driver& game) {
-       logIn(game, "veteran@local.test");
-       game.server().control("silence on");
-       MenuScreen::current()->doLogout();
-       game.wait(100);
-       game.server().control("silence off");
-     }},
-};
+void stayAtLoginForm(Driver&) {}
+
+void openAccountForm(Driver& game) {
+  game.click("createBtn");
+  game.wait(1000);
+}
+
+void logInWithoutAnswer(Driver& game) {
+  fillLoginForm(game, "veteran@local.test");
+  game.server().control("silence on");
+  game.click("loginBtn");
+  game.server().control("silence off");
+}
+
+void openMainScreen(Driver& game) { logIn(game, "veteran@local.test"); }
+
+void logOutWithoutAnswer(Driver& game) {
+  logIn(game, "veteran@local.test");
+  game.server().control("silence on");
+  MenuScreen::current()->doLogout();
+  game.wait(100);
+  game.server().control("silence off");
+}
 
 TEST(LogIn, LostConnectionLeadsBackFromEveryStep) {
+  const struct {
+    std::string name;
+    void (*reach)(Driver& game);  // gets there from the log-in form
+  } steps[] = {{"at the log-in form", stayAtLoginForm},
+               {"while an account is being created", openAccountForm},
+               {"while the player's record is loading", logInWithoutAnswer},
+               {"in the main screen", openMainScreen},
+               {"while logging out", logOutWithoutAnswer}};
   Driver game;
   startPlaying(game);
+
   for (const auto& step : steps) {
     for (const char* time : {"", ", a second time"}) {
-      const std::string when = std::string(step.name) + time;
-      step.go(game);
+      step.reach(game);
       game.server().control("drop");
-      expectReconnect(game, when);
+      expectReconnect(game, step.name + time);
     }
   }
+
   logIn(game, "newcomer@local.test");
   EXPECT_EQ(count(game, "MenuScreen"), 1) << game.tree();
 }
@@ -271,12 +337,29 @@ TEST(LogIn, ConnectionMayDropAgainWhileReconnecting) {
   }
 
   game.server().control("silence off");
-  game.click("RevampedDialogWindow/closeBtn");
+  expectReconnect(game, "after the server answers again");
+}
+
+TEST(LogIn, ConnectionMayDropBeforeAnswerIsRead) {
+  Driver game;
+  game.wait(4000);
+  game.click("playBtn");
   while (!ServerPlugin::engine().connected()) game.wait(10);
+
   game.server().control("drop");  // the answer has arrived, but hasn't been read yet
-  expectDisconnected(game, "before the data is read");
+
+  expectReconnect(game, "before the data is read");
+}
+
+TEST(LogIn, SecondDisconnectBehindMessageChangesNothing) {
+  Driver game;
+  startPlaying(game);
+  game.server().control("drop");
+  expectDisconnected(game, "at the log-in form");
+
   ServerPlugin::disconnect();
   Droskans::doConnectionClosed();
+
   expectReconnect(game, "after a second disconnect behind the message");
 }
 
@@ -285,60 +368,100 @@ TEST(LogIn, SilentServerTimesOutAfterOneMinute) {
   game.wait(4000);
   game.server().control("silence on");
   game.click("playBtn");
+
   game.wait(59'000);
   EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
   game.wait(2000);
   game.server().control("silence off");
-  expectReconnect(game, "while logging in to the server");
 
-  for (const bool relog : {false, true}) {
+  expectReconnect(game, "while logging in to the server");
+}
+
+TEST(LogIn, LeavingAccountTimesOutAfterOneMinute) {
+  const struct {
+    const char* when;
+    void (MenuScreen::*leave)();
+  } cases[] = {{"while logging out", &MenuScreen::doLogout},
+               {"while changing the account", &MenuScreen::doRelog}};
+  Driver game;
+  startPlaying(game);
+
+  for (const auto& [when, leave] : cases) {
     logIn(game, "veteran@local.test");
     game.server().control("silence on");
-    relog ? MenuScreen::current()->doRelog() : MenuScreen::current()->doLogout();
+    (MenuScreen::current()->*leave)();
     game.wait(100);
     game.server().control("silence off");
+
     game.wait(61'000);
-    expectReconnect(game, relog ? "while changing the account" : "while logging out");
+
+    expectReconnect(game, when);
   }
 }
 
-TEST(LogIn, CanBeRetriedWithoutHostOrServer) {
-  Driver game;
-  const Launch whole = AppInfo::launch();
-  Launch without = whole;
-  without.contentUrl = "http://127.0.0.1:1/";
-  AppInfo::init(without);
-  game.wait(4000);
-  for (int i = 0; i < 2; ++i) {
-    ASSERT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN")) << i << game.tree();
-    if (i == 1) AppInfo::init(whole);
-    game.click("RevampedDialogWindow/closeBtn");
-    game.wait(1000);
-  }
-  EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
+// Makes the game load its files from this address.
+void setContentUrl(const std::string& address) {
+  Launch launch = AppInfo::launch();
+  launch.contentUrl = address;
+  AppInfo::init(launch);
+}
 
-  AppInfo::init(without);
+constexpr const char* NOBODY_ANSWERS = "http://127.0.0.1:1/";
+
+TEST(LogIn, TitleScreenCanRetryWithoutContentHost) {
+  Driver game;
+  const std::string workingUrl = AppInfo::contentUrl();
+  setContentUrl(NOBODY_ANSWERS);
+  game.wait(4000);
+
+  ASSERT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN")) << game.tree();
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(1000);
+  ASSERT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN")) << game.tree();
+
+  setContentUrl(workingUrl);
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(1000);
+  EXPECT_FALSE(game.has("RevampedDialogWindow")) << game.tree();
+}
+
+TEST(LogIn, CanBeRetriedWithoutServerAddress) {
+  Driver game;
+  const std::string workingUrl = AppInfo::contentUrl();
+  game.wait(4000);
+
+  setContentUrl(NOBODY_ANSWERS);
   game.click("playBtn");
   game.wait(1000);
   expectDisconnected(game, "without the address of the game server");
 
+  setContentUrl(workingUrl);
+  expectReconnect(game, "after the address can be loaded again");
+}
+
+TEST(LogIn, CanBeRetriedWithoutGameServer) {
+  Driver game;
+  const std::string workingUrl = AppInfo::contentUrl();
+  game.wait(4000);
+
+  // This host names a game server that doesn't exist.
   httplib::Server host;
-  host.set_keep_alive_max_count(1);
+  host.set_keep_alive_max_count(1);  // allows an immediate stop
   host.Get("/ServerWeb.xml", [](const httplib::Request&, httplib::Response& response) {
     response.set_content("<server host='127.0.0.1' port='1'/>", "text/xml");
   });
-  without.contentUrl =
-      "http://127.0.0.1:" + std::to_string(host.bind_to_any_port("127.0.0.1")) + "/";
+  const int port = host.bind_to_any_port("127.0.0.1");
   std::thread thread([&] { host.listen_after_bind(); });
-  AppInfo::init(without);
-  game.click("RevampedDialogWindow/closeBtn");
+
+  setContentUrl("http://127.0.0.1:" + std::to_string(port) + "/");
+  game.click("playBtn");
   game.wait(1000);
   expectDisconnected(game, "without a game server");
   host.stop();
   thread.join();
 
-  AppInfo::init(whole);
-  expectReconnect(game, "after everything works again");
+  setContentUrl(workingUrl);
+  expectReconnect(game, "after the server runs again");
 }
 
 TEST(LogIn, NewServerDataRequiresReconnecting) {
@@ -348,16 +471,18 @@ TEST(LogIn, NewServerDataRequiresReconnecting) {
   const Ref<Character> player = Character::current();
   ASSERT_TRUE(player->bundles());
   ASSERT_EQ(Droskans::SAVE_STATE().password(), "pets");
-  // After an update, pictures may have changed even if their names are the same.
   const std::string picture = "zembo_assets/images/pets/thumbnail/none.png";
   AssetLoader::getDisplayAsset(picture);
+
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
   game.server().data.put("VariableBook.xml", Util::fillIn(book, "<loadingTag>", "<loadingTag>b"));
-  game.server().control("push 1 3");
+  pushToAll(game.server(), GameDALC::XML_UPDATE);
   game.wait(100);
+
   EXPECT_FALSE(player->bundles());
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("new")) << game.tree();
   expectReconnect(game, "after new data");
+  // After an update, pictures may have changed even if their names are the same.
   EXPECT_FALSE(AssetLoader::urlIsCached(picture));
 }
 
@@ -365,39 +490,42 @@ TEST(LogIn, RejectedLogOutChangesNothing) {
   Driver game;
   startPlaying(game);
   logIn(game, "veteran@local.test");
+
   refuseNext(game.server(), CharacterDALC::LOGOUT, ErrorCode::INSUFFICIENT_FUNDS);
   MenuScreen::current()->doRelog();
   game.wait(500);
   game.click("RevampedDialogWindow/noBtn");
   game.wait(500);
+
   EXPECT_TRUE(game.has("MenuScreen")) << game.tree();
   game.server().control("drop");
   expectReconnect(game, "after a rejected log-out");
 }
 
-TEST(LogIn, DataFilesMayBeMissingOrBroken) {
-  const struct {
-    const char* spoiled;
-    bool needed;
-  } cases[] = {{"PetBook.xml", true},
-               {"PetBook.xml <data><pets><pet", true},
-               {"VariableBook.xml nonsense", true},
-               {"FilterBook.xml", true},
-               {"SoundBook.xml", true},
-               {"LootBook.xml", false},
-               {"BattlefieldUnitBook.xml <data", false},
-               {"Zone2.xml", false}};
-  for (const auto& [spoiled, needed] : cases) {
+TEST(LogIn, MissingOrBrokenNecessaryFilePreventsLogIn) {
+  for (const std::string spoiled :
+       {"PetBook.xml", "PetBook.xml <data><pets><pet", "VariableBook.xml nonsense",
+        "FilterBook.xml", "SoundBook.xml"}) {
     Driver game;
-    ASSERT_EQ(game.server().control(std::string("spoil ") + spoiled), "ok");
+    ASSERT_EQ(game.server().control("spoil " + spoiled), "ok");
+
     startPlaying(game);
-    EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !needed) << spoiled << "\n" << game.tree();
-    if (needed) {
-      EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("log")) << spoiled;
-    } else {
-      logIn(game, "veteran@local.test");
-      EXPECT_TRUE(game.has("MenuScreen")) << spoiled << "\n" << game.tree();
-    }
+
+    EXPECT_FALSE(game.has("RevampedCharacterLoginWindow")) << spoiled << "\n" << game.tree();
+    EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("log")) << spoiled;
+  }
+}
+
+TEST(LogIn, OtherFilesMayBeMissingOrBroken) {
+  for (const std::string spoiled : {"LootBook.xml", "BattlefieldUnitBook.xml <data", "Zone2.xml"}) {
+    Driver game;
+    ASSERT_EQ(game.server().control("spoil " + spoiled), "ok");
+
+    startPlaying(game);
+    ASSERT_TRUE(game.has("RevampedCharacterLoginWindow")) << spoiled << "\n" << game.tree();
+    logIn(game, "veteran@local.test");
+
+    EXPECT_TRUE(game.has("MenuScreen")) << spoiled << "\n" << game.tree();
   }
 }
 
@@ -408,46 +536,61 @@ TEST(LogIn, StaffSeeDataWarnings) {
     player.state()[EsConstants::SERVER_WARNINGS] = {"The moon is missing"};
   }
   game.server().control("spoil LootBook.xml <data");
+
   startPlaying(game);
   logIn(game, "veteran@local.test");
+
   const std::string text = textOf(game, "ServerWarningsWindow/contentTxt");
   EXPECT_THAT(text, HasSubstr("SERVER WARNINGS :::::\n- The moon is missing\n"));
   EXPECT_THAT(text, HasSubstr("- The data file LootBook.xml is left out"));
   game.click("ServerWarningsWindow/closeBtn");
-  game.wait(500);
-  EXPECT_FALSE(game.has("ServerWarningsWindow"));
+  game.gone("ServerWarningsWindow");
 }
 
-// Portals accept only their own version of the game, and log in their players automatically.
-TEST(LogIn, PortalLogsInItsPlayers) {
-  Driver game;
+// Starts the game on a portal, which logs in its players automatically.
+void openPortal(const std::string& gameVersion) {
   Launch launch = AppInfo::launch();
   launch.platform = AppInfo::PLATFORM_KONGREGATE;
   launch.userID = "7";
   launch.userToken = "secret";
-  launch.swfVersion = "1.2.3";
+  launch.swfVersion = gameVersion;
   AppInfo::init(launch);
-  startPlaying(game);
-  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("REFRESH")) << game.tree();
+}
 
-  launch.swfVersion = AppInfo::getVersion();
-  AppInfo::init(launch);
-  Droskans::doConnectionClosed();
+TEST(Portal, AcceptsOnlyItsOwnVersionOfGame) {
+  Driver game;
+  openPortal("1.2.3");
+
+  startPlaying(game);
+
+  EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("REFRESH")) << game.tree();
+}
+
+TEST(Portal, LogInCanBeRetriedAfterMaintenance) {
+  Driver game;
+  openPortal(AppInfo::getVersion());
   refuseNext(game.server(), ErrorCode::SERVER_MAINTENANCE);
-  game.click("RevampedDialogWindow/closeBtn");
-  game.wait(2500);
+
+  startPlaying(game);
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("short break")) << game.tree();
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(1000);
+
+  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
+}
+
+TEST(Portal, LogsInAgainOnlyAfterChangingAccount) {
+  Driver game;
+  openPortal(AppInfo::getVersion());
+  startPlaying(game);
   ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 
-  // The game logs in again after changing the account, but not after an ordinary log-out.
-  for (const bool relog : {true, false}) {
-    Droskans::PROJECT()->relog = relog;
-    MenuScreen::current()->doLogout();
-    game.wait(1500);
-    EXPECT_EQ(game.has("RevampedCharacterCustomizeWindow"), relog) << game.tree();
-    EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !relog);
+  for (const bool changesAccount : {true, false}) {
+    Droskans::PROJECT()->relog = changesAccount;
+    logOut(game);
+
+    EXPECT_EQ(game.has("RevampedCharacterCustomizeWindow"), changesAccount) << game.tree();
+    EXPECT_EQ(game.has("RevampedCharacterLoginWindow"), !changesAccount);
     EXPECT_FALSE(Droskans::PROJECT()->relog);
   }
 }
