@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <httplib.h>
 #include <thread>
+#include <unistd.h>
 
 #include "Droskans.h"
 #include "Preloader.h"
@@ -16,13 +17,13 @@
 
 using testing::HasSubstr;
 
-// Host name that is looked up instead of all names ending in "hotel.test".
+// The host name whose address is used for all names that end in "hotel.test".
 static std::atomic<const char*> hotel;
 
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints,
                            addrinfo** found) {
-  const bool there = name && std::string_view(name).ends_with("hotel.test");
-  return lookUp(there ? hotel.load() : name, service, hints, found);
+  const bool inHotel = name && std::string_view(name).ends_with("hotel.test");
+  return lookUp(inHotel ? hotel.load() : name, service, hints, found);
 }
 
 namespace {
@@ -51,56 +52,76 @@ class Answering {
   std::thread thread_;
 };
 
+// Restarts the game with these launch parameters and this content of settings.xml.
 void restart(const AppInfo::Parameters& parameters, const std::string& settings = "") {
   const Ref<Stage> stage = Droskans::STAGE();
   AppInfo::Parameters all = parameters;
-  all.emplace("contentUrl", AppInfo::contentUrl());
+  all.emplace("contentUrl", AppInfo::contentUrl());  // unless the parameters contain another one
+
   Droskans::shutDown();
   AppInfo::readSettings("<settings>" + settings + "</settings>");
   Droskans::init(stage, all);
 }
 
-TEST(Splash, IsCenteredAndStaysIfStartFails) {
+TEST(Splash, IsDrawnBeforeGameStarts) {
   const auto stage = make<Stage>(1280, 720);
   bool started = false;
-  Preloader::show(*stage, [&] {
-    started = true;
-    throw std::runtime_error("a file is missing");
-  });
+  Preloader::show(*stage, [&] { started = true; });
+
   Loop::step(34);
   EXPECT_FALSE(started);
   Loop::step(34);
   EXPECT_TRUE(started);
+}
+
+TEST(Splash, StaysCenteredIfStartFails) {
+  const auto stage = make<Stage>(1280, 720);
+  Preloader::show(*stage, [] { throw std::runtime_error("a file is missing"); });
+  Loop::step(34);
+  Loop::step(34);
+
   stage->setSize(1920, 1080);
   ASSERT_EQ(stage->count(), 1);
-  EXPECT_EQ(stage->at(0)->position(), (Point{704, 284}));
-  EXPECT_NEAR(stage->at(0)->bounds(nullptr).center().x, 960, 1);
+  const DisplayObject& splash = *stage->at(0);
+  EXPECT_EQ(splash.position(), (Point{704, 284}));
+  EXPECT_NEAR(splash.bounds(nullptr).center().x, 1920 / 2, 1);
+
   stage->setSize(420, 700);  // at this size, the game is a square at the top
-  EXPECT_LT(stage->at(0)->bounds(nullptr).bottom(), 421);
+  EXPECT_LE(splash.bounds(nullptr).bottom(), 420);
 }
 
 // Returns the share of the screen that isn't black or almost black.
-double lit(Driver& game) {
+double litShare(Driver& game) {
   const Ref<Pixels> picture = game.screenshot();
-  const std::span pixels(picture->data(), std::size_t(picture->width()) * picture->height());
-  return double(std::ranges::count_if(pixels, [](auto pixel) { return pixel & 0xC0C0C0; })) /
-         double(pixels.size());
+  const std::size_t size = std::size_t(picture->width()) * picture->height();
+  const std::span pixels(picture->data(), size);
+
+  constexpr auto isLit = [](auto pixel) { return (pixel & 0xC0C0C0) != 0; };
+  return double(std::ranges::count_if(pixels, isLit)) / double(size);
+}
+
+// Plays until the screen appears, and checks that at least this share of each picture is lit.
+void expectLitUntil(Driver& game, const std::string& screen, double share) {
+  for (int i = 0; i < 60 && !game.has(screen); ++i) {
+    EXPECT_GT(litShare(game), share) << "before " << screen << "\n" << game.tree();
+    game.wait(50);
+  }
+  EXPECT_TRUE(game.has(screen));
 }
 
 TEST(Start, ScreenIsNeverBlackBeforeLogIn) {
   Driver game;
-  const auto watch = [&](const char* goal) {
-    double darkest = 1;
-    for (int i = 0; i < 60 && !game.has(goal); ++i, game.wait(50))
-      darkest = std::min(darkest, lit(game));
-    EXPECT_TRUE(game.has(goal));
-    return darkest;
-  };
-  EXPECT_GT(watch("LandingScreen"), 0.3);
-  for (int i = 0; i < 12; ++i, game.wait(50)) EXPECT_GT(lit(game), 0.3) << i;
+  expectLitUntil(game, "LandingScreen", 0.3);
+
+  // The splash disappears once the title screen covers it.
+  for (int i = 0; i < 12; ++i) {
+    EXPECT_GT(litShare(game), 0.3) << i;
+    game.wait(50);
+  }
   EXPECT_FALSE(game.has("Preloader"));
+
   game.click("playBtn");
-  EXPECT_GT(watch("CharacterLoginWindow"), 0.5);
+  expectLitUntil(game, "CharacterLoginWindow", 0.5);
 }
 
 TEST(Start, SplashDisappearsEvenAfterQuickLogIn) {
@@ -110,178 +131,260 @@ TEST(Start, SplashDisappearsEvenAfterQuickLogIn) {
 }
 
 TEST(Start, DesignAreaFitsEveryScreen) {
-  Driver game;
   const struct {
-    int width, height;
+    int width, height;  // of the screen, in pixels
     double stageScale, screenScale;
-    Point area;
-  } cases[] = {{800, 480, 1, 1, {800, 480}},
-               {1920, 1080, 2.25, 16 / 15.0, {2560 / 3.0, 480}},
-               {1024, 768, 1.28, 1.25, {800, 600}},
-               {480, 800, 0.6, 5 / 3.0, {800, 800}}};
+    double areaWidth, areaHeight;
+  } cases[] = {{800, 480, 1, 1, 800, 480},
+               {1920, 1080, 2.25, 16 / 15.0, 2560 / 3.0, 480},
+               {1024, 768, 1.28, 1.25, 800, 600},
+               {480, 800, 0.6, 5 / 3.0, 800, 800}};
+  Driver game;
+
   for (const auto& each : cases) {
+    SCOPED_TRACE(each.width);
     game.setSize(each.width, each.height);
+
     const Rect area = Droskans::BOUNDS();
     EXPECT_DOUBLE_EQ(Droskans::STAGE_SCALE(), each.stageScale);
     EXPECT_DOUBLE_EQ(Droskans::SCREEN_SCALE(), each.screenScale);
-    EXPECT_DOUBLE_EQ(area.width, each.area.x);
-    EXPECT_DOUBLE_EQ(area.height, each.area.y);
+    EXPECT_DOUBLE_EQ(area.width, each.areaWidth);
+    EXPECT_DOUBLE_EQ(area.height, each.areaHeight);
     EXPECT_EQ(Droskans::CENTER(), area.center());
   }
+}
 
-  game.restart({{"platform", "1"}});  // a phone that is held upright
+TEST(Start, PhoneMayBeHeldUpright) {
+  Driver game;
+  game.setSize(480, 800);
+
+  game.restart({{"platform", "1"}});
+
   game.expect("LandingScreen");
   EXPECT_EQ(Droskans::STAGE_SCALE(), 1);
   EXPECT_EQ(Droskans::BOUNDS().height, 480);
 }
 
 TEST(Start, NothingShowsBelowGameInUprightWindow) {
+  constexpr unsigned WHITE = 0xFFFFFFFF, BLACK = 0xFF000000;
+  constexpr int GAME_HEIGHT = 420;  // the game is a square at the top
   Driver game(420, 700);
   game.wait(3000);
   const auto scenery = make<Sprite>();
   scenery->graphics().fill(0xFFFFFF);
-  scenery->graphics().rect(-100, -100, 1000, 1500);
+  scenery->graphics().rect(-100, -100, 1000, 1500);  // larger than the window
+
   Droskans::CONTAINER()->addToLayer(scenery, GameContainer::LAYER_DEBUG);
+
   const Ref<Pixels> picture = game.screenshot();
-  EXPECT_EQ(picture->at(210, 419), 0xFFFFFFFF);
-  for (int y = 420; y < 700; ++y) ASSERT_EQ(picture->at(1, y), 0xFF000000) << y;
-  EXPECT_EQ(&Droskans::STAGE()->objectAt({210, 419}), scenery);
-  EXPECT_NE(&Droskans::STAGE()->objectAt({210, 421}), scenery);
+  EXPECT_EQ(picture->at(210, GAME_HEIGHT - 1), WHITE);
+  for (int y = GAME_HEIGHT; y < 700; ++y) ASSERT_EQ(picture->at(1, y), BLACK) << y;
+  // The hidden part can't be clicked either.
+  EXPECT_EQ(&Droskans::STAGE()->objectAt({210, GAME_HEIGHT - 1}), scenery);
+  EXPECT_NE(&Droskans::STAGE()->objectAt({210, GAME_HEIGHT + 1}), scenery);
 }
 
 TEST(Start, WaitsForFinalWindowSize) {
   Driver game;
-  for (int i = 0; i < 6; ++i) {
+  for (int width = 801; width <= 806; ++width) {
     game.wait(500);
     EXPECT_FALSE(game.has("LandingScreen"));
-    game.setSize(801 + i, 480);
+    game.setSize(width, 480);
   }
+
+  // The size is final after a second without changes.
   game.wait(900);
   EXPECT_FALSE(game.has("LandingScreen"));
   game.wait(200);
   EXPECT_TRUE(game.has("LandingScreen"));
 }
 
+// Starts the game on a social network that answers the question for the user's ID with this text.
+void restartOnNetwork(Driver& game, const std::string& answer) {
+  const Answering network(answer);
+  restart({{"platform", "5"}, {"userID", "visitor"}, {"userToken", "a&b"}},
+          "<fbGraphUrl>" + network.address + "</fbGraphUrl>");
+  game.wait(1500);
+  EXPECT_THAT(network.asked, HasSubstr("access_token=a%26b"));
+}
+
 TEST(Start, SocialNetworkReplacesUserId) {
-  const struct {
-    const char* answer;
-    bool starts;
-  } cases[] = {{R"({"token_for_business": "keeper"})", true},
-               {R"({"token_for_business": ""})", false},
-               {"<html>", false}};
   Driver game;
-  for (const auto& [answer, starts] : cases) {
-    const Answering network(answer);
-    restart({{"platform", "5"}, {"userID", "visitor"}, {"userToken", "a&b"}},
-            "<fbGraphUrl>" + network.address + "</fbGraphUrl>");
-    game.wait(1500);
-    EXPECT_THAT(network.asked, HasSubstr("access_token=a%26b"));
-    EXPECT_EQ(AppInfo::userID(), starts ? "keeper" : "visitor") << answer;
-    EXPECT_EQ(game.has("LandingScreen"), starts) << answer << "\n" << game.tree();
-    EXPECT_EQ(game.has("RevampedDialogWindow"), !starts) << answer;
+  restartOnNetwork(game, R"({"token_for_business": "keeper"})");
+
+  EXPECT_EQ(AppInfo::userID(), "keeper");
+  EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
+  EXPECT_FALSE(game.has("RevampedDialogWindow"));
+}
+
+TEST(Start, StopsIfSocialNetworkSendsNoUserId) {
+  Driver game;
+  for (const char* answer : {R"({"token_for_business": ""})", "<html>"}) {
+    SCOPED_TRACE(answer);
+    restartOnNetwork(game, answer);
+
+    EXPECT_EQ(AppInfo::userID(), "visitor");
+    EXPECT_FALSE(game.has("LandingScreen")) << game.tree();
+    EXPECT_TRUE(game.has("RevampedDialogWindow"));
   }
 }
 
 TEST(Start, PhonesWaitForNetwork) {
   Driver game;
-  restart({{"platform", "1"}}, "<probeUrl>http://127.0.0.1:1/</probeUrl>");
+  restart({{"platform", "1"}}, "<probeUrl>http://127.0.0.1:1/</probeUrl>");  // nobody answers there
   game.wait(1500);
   EXPECT_THAT(game.tree("RevampedDialogWindow"), HasSubstr("TRY AGAIN"));
+
   const Answering network("");
   AppInfo::readSettings("<settings><probeUrl>" + network.address + "</probeUrl></settings>");
   game.click("RevampedDialogWindow/closeBtn");
   game.wait(100);
+
   EXPECT_TRUE(game.has("LandingScreen")) << game.tree();
-  restart({{"platform", "1"}});  // without a probeUrl, the game contacts the content host
+}
+
+TEST(Start, PhonesContactContentHostWithoutProbeUrl) {
+  Driver game;
+  restart({{"platform", "1"}});
   game.expect("LandingScreen");
 }
 
-TEST(Start, BackKeysAskBeforeLeavingGame) {
+// Presses the key and returns whether a message is open afterwards.
+bool messageIsOpenAfter(Driver& game, const std::string& key) {
+  game.key(key);
+  game.wait(600);
+  return game.has("RevampedDialogWindow");
+}
+
+TEST(Start, WebPageIgnoresBackKeys) {
   Driver game;
-  const auto asks = [&](const char* key) {
-    game.key(key);
-    game.wait(600);
-    return game.has("RevampedDialogWindow");
-  };
   game.wait(3000);
-  EXPECT_FALSE(asks("ESC") || asks("F1"));  // a web page has its own back button
+  EXPECT_FALSE(messageIsOpenAfter(game, "ESC"));
+  EXPECT_FALSE(messageIsOpenAfter(game, "F1"));
+}
+
+TEST(Start, BackKeysOpenAndCloseQuestionBeforeLeavingGame) {
+  Driver game;
   restart({{"platform", "7"}});
   game.wait(3000);
   for (const char* key : {"ESC", "F1"}) {
-    EXPECT_TRUE(asks(key)) << key;
-    EXPECT_FALSE(asks(key)) << key;
+    EXPECT_TRUE(messageIsOpenAfter(game, key)) << key;
+    EXPECT_FALSE(messageIsOpenAfter(game, key)) << key;
   }
-  EXPECT_TRUE(asks("ESC"));
+}
+
+TEST(Start, MessageMayCoverQuestionBeforeLeavingGame) {
+  Driver game;
+  restart({{"platform", "7"}});
+  game.wait(3000);
+  EXPECT_TRUE(messageIsOpenAfter(game, "ESC"));
+
   DialogManager::showMessage("News", "Something else");
-  EXPECT_TRUE(asks("ESC"));  // another message covers the question
+  EXPECT_TRUE(messageIsOpenAfter(game, "ESC"));
   game.click("RevampedDialogWindow/noBtn");
   game.click("RevampedDialogWindow/closeBtn");
+
   EXPECT_TRUE(game.has("LandingScreen"));
   EXPECT_FALSE(game.has("RevampedDialogWindow"));
 }
 
 TEST(Start, ScreenshotsOverwriteNothing) {
   Driver game;
-  const auto folder = std::filesystem::temp_directory_path() / "start-test-home";
+  // Other runs of this test use folders of their own.
+  const std::string name = "start-test-home-" + std::to_string(getpid());
+  const auto folder = std::filesystem::temp_directory_path() / name;
   const auto pictures = folder / "Bilder";  // the German name of the pictures folder
-  std::filesystem::remove_all(folder);
   std::filesystem::create_directories(pictures);
   Files::write(folder / "user-dirs.dirs", "XDG_PICTURES_DIR=\"" + pictures.string() + "\"\n");
   setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
   g_reload_user_special_dirs_cache();
+
   game.key("F8");
   game.key("F8");
+
+  for (const char* file : {"Screenshot1.png", "Screenshot2.png"})
+    EXPECT_GT(std::filesystem::file_size(pictures / file), 100u);
   unsetenv("XDG_CONFIG_HOME");
-  for (const char* name : {"Screenshot1.png", "Screenshot2.png"})
-    EXPECT_GT(std::filesystem::file_size(pictures / name), 100u);
   std::filesystem::remove_all(folder);
 }
 
 TEST(Title, DrawsNoFrameWhileNothingMoves) {
   Driver game;
-  game.wait(8000);
+  game.wait(8000);  // until the title screen has come to rest
   game.screenshot();
-  EXPECT_FALSE(Droskans::STAGE()->takeChanged());
+
   game.wait(2000);
   EXPECT_FALSE(Droskans::STAGE()->takeChanged());
+
   game.find("playBtn").setVisible(false);
   EXPECT_TRUE(Droskans::STAGE()->takeChanged());
 }
 
+// Returns a list of game servers, whose IDs count from 1.
 std::string serverList(std::initializer_list<const char*> names) {
   std::string list;
   int id = 0;
-  for (const char* name : names)
-    list += "<server id='" + std::to_string(++id) + "' name='" + name + "'/>";
+  for (const std::string name : names) {
+    ++id;
+    list += "<server id='" + std::to_string(id) + "' name='" + name + "'/>";
+  }
   return "<data><servers>" + list + "</servers></data>";
+}
+
+// Opens the title screen with the servers of this host, as at a new start of the program.
+void openTitle(Driver& game, const Answering& host) {
+  AppInfo::setServerID(0);
+  restart({{"contentUrl", host.address}});
+  game.wait(3000);
+}
+
+void chooseThirdServer(Driver& game) {
+  constexpr int ROW_HEIGHT = 43;
+  const Rect header = game.find("RevampedDropdown").bounds(nullptr);
+  const double firstRow = header.bottom() + 28;
+  game.click("RevampedDropdown");
+  game.click(Point{header.center().x, firstRow + 2 * ROW_HEIGHT});
 }
 
 TEST(Title, PlayerChoosesAmongSeveralServers) {
   Driver game;
-  const Answering three(serverList({"Dawn", "Noon", "Dusk"})), one(serverList({"Dawn"}));
-  restart({{"contentUrl", three.address}});
-  game.wait(3000);
+  const Answering host(serverList({"Dawn", "Noon", "Dusk"}));
+  openTitle(game, host);
   EXPECT_EQ(AppInfo::serverID(), 1);
-  game.click("RevampedDropdown");
-  const Rect header = game.find("RevampedDropdown").bounds(nullptr);
-  game.click(Point{400, 300});  // beside the list
-  EXPECT_TRUE(game.has("LandingScreen"));
-  game.click("RevampedDropdown");
-  game.click(Point{header.center().x, header.bottom() + 28 + 2 * 43});
+
+  chooseThirdServer(game);
   EXPECT_EQ(AppInfo::serverID(), 3);
   EXPECT_TRUE(game.has("LandingScreen"));
 
-  AppInfo::setServerID(0);
-  restart({{"contentUrl", three.address}});
-  game.wait(3000);
+  openTitle(game, host);
   EXPECT_EQ(AppInfo::serverID(), 3) << "the choice must be remembered";
   EXPECT_THAT(game.tree("RevampedDropdown"), HasSubstr("Dusk"));
+}
 
-  AppInfo::setServerID(0);
-  restart({{"contentUrl", one.address}});
-  game.wait(3000);
+TEST(Title, ClickBesideServersClosesOnlyTheirList) {
+  Driver game;
+  const Answering host(serverList({"Dawn", "Noon", "Dusk"}));
+  openTitle(game, host);
+  game.click("RevampedDropdown");
+
+  game.click(Point{400, 300});
+
+  EXPECT_TRUE(game.has("LandingScreen"));
+  chooseThirdServer(game);  // this opens the list again
+  EXPECT_EQ(AppInfo::serverID(), 3);
+}
+
+TEST(Title, OnlyServerReplacesRememberedOne) {
+  Driver game;
+  const Answering three(serverList({"Dawn", "Noon", "Dusk"})), one(serverList({"Dawn"}));
+  openTitle(game, three);
+  chooseThirdServer(game);
+  ASSERT_EQ(AppInfo::serverID(), 3);
+
+  openTitle(game, one);
+
   EXPECT_FALSE(game.has("RevampedDropdown"));
-  EXPECT_EQ(AppInfo::serverID(), 1) << "the remembered server no longer exists";
+  EXPECT_EQ(AppInfo::serverID(), 1);
 }
 
 TEST(Title, BackKeyOffersToLeaveWithoutServer) {
@@ -295,15 +398,18 @@ TEST(Title, BackKeyOffersToLeaveWithoutServer) {
 // Hotel networks resolve every name to their own log-in page until the guest has logged in.
 TEST(Title, TryAgainLooksUpAddressAgain) {
   Driver game;
-  const std::string port = AppInfo::contentUrl().substr(AppInfo::contentUrl().rfind(':'));
+  const std::string address = AppInfo::contentUrl();
+  const std::string port = address.substr(address.rfind(':'));
   for (const std::string platform : {"0", "1"}) {
-    hotel = "3.test";
+    hotel = "3.test";  // 127.0.0.3, where nobody answers
     restart({{"contentUrl", "http://" + platform + "hotel.test" + port}, {"platform", platform}});
     game.until("RevampedDialogWindow", "Try Again");
+
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // connection ages are in seconds
-    hotel = "1.test";
+    hotel = "1.test";                                              // 127.0.0.1, the content host
     game.click("RevampedDialogWindow/closeBtn");
     game.click("playBtn");
+
     game.gone("LandingScreen");
   }
 }
