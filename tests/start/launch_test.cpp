@@ -14,12 +14,16 @@ class Launching : public ::testing::Test {
  protected:
   Launching() {
     AppInfo::readSettings(
-        "<settings><contentUrl>http://content</contentUrl><phpUrl>http://web/</phpUrl></"
-        "settings>");
+        "<settings>"
+        "<contentUrl>http://content</contentUrl>"
+        "<phpUrl>http://web/</phpUrl>"
+        "</settings>");
   }
   ~Launching() override { AppInfo::init({}); }
+
+  // Starts the game with these arguments on its command line.
   static void launch(std::vector<const char*> arguments) {
-    arguments.insert(arguments.begin(), "droskans");
+    arguments.insert(arguments.begin(), "droskans");  // the name of the program
     AppInfo::launch(AppInfo::readArguments(static_cast<int>(arguments.size()), arguments.data()));
   }
 };
@@ -28,33 +32,45 @@ class Launching : public ::testing::Test {
 
 TEST_F(Launching, UsesDefaultsWithoutParameters) {
   launch({});
+
   EXPECT_EQ(AppInfo::platform(), AppInfo::PLATFORM_LOCAL);
   EXPECT_TRUE(AppInfo::isWeb());
   EXPECT_EQ(AppInfo::userID(), "0");
   EXPECT_EQ(AppInfo::contentUrl(), "http://content/");
   EXPECT_EQ(AppInfo::getSupportURL(), "http://web/support/support.php");
-  EXPECT_EQ(AppInfo::serverUrl() + AppInfo::swfVersion(), "");
+  EXPECT_EQ(AppInfo::serverUrl(), "");
+  EXPECT_EQ(AppInfo::swfVersion(), "");
   EXPECT_FALSE(AppInfo::live());
 }
 
-TEST_F(Launching, ParametersOverrideSettings) {
+TEST_F(Launching, ParametersOverrideSettingsUnlessEmpty) {
   launch({"contentUrl=http://127.0.0.1:9/a=b", "platform=7", "userID=me", "live=TRUE", "phpUrl="});
+
   EXPECT_EQ(AppInfo::contentUrl(), "http://127.0.0.1:9/a=b/");
   EXPECT_EQ(AppInfo::phpUrl(), "http://web/");
   EXPECT_EQ(AppInfo::serverUrl(), "http://content/");
   EXPECT_EQ(AppInfo::userID(), "me");
-  EXPECT_TRUE(AppInfo::isDesktop() && AppInfo::live());
+  EXPECT_TRUE(AppInfo::isDesktop());
+  EXPECT_TRUE(AppInfo::live());
+}
+
+TEST_F(Launching, RejectsParameterWithoutValue) {
   EXPECT_THROW(launch({"--platform"}), std::invalid_argument);
 }
 
 TEST_F(Launching, AddressesAreCompletedForPaths) {
   AppInfo::readSettings(
-      "<settings><contentUrl>\n  http://content\n</contentUrl><phpUrl>web</phpUrl>"
-      "<forumUrl>http://forum/?page=</forumUrl></settings>");
+      "<settings>"
+      "<contentUrl>\n  http://content\n</contentUrl>"
+      "<phpUrl>web</phpUrl>"
+      "<forumUrl>http://forum/?page=</forumUrl>"
+      "</settings>");
+
   launch({});
   EXPECT_EQ(AppInfo::getSupportURL(), "http://content/web/support/support.php");
   EXPECT_EQ(AppInfo::TOS_URL(), "http://forum/?page=terms");
   EXPECT_EQ(AppInfo::baseAddress("analyticsUrl"), "");
+
   launch({"phpUrl=http://web"});
   EXPECT_EQ(AppInfo::getSupportURL(), "http://web/support/support.php");
 }
@@ -69,30 +85,51 @@ TEST_F(Launching, PhonesIgnoreAddressParameters) {
 }
 
 TEST_F(Launching, ConvertsPlatformNames) {
-  EXPECT_EQ(AppInfo::getPlatformTypes("android,ios"), (std::vector{1, 2}));
-  EXPECT_EQ(AppInfo::getPlatformTypes("android, ios"), (std::vector{1, 0}));
+  constexpr int UNKNOWN = AppInfo::PLATFORM_LOCAL;
+  EXPECT_EQ(AppInfo::getPlatformTypes("android,ios"),
+            (std::vector<int>{AppInfo::PLATFORM_ANDROID, AppInfo::PLATFORM_IOS}));
+  // Spaces aren't removed.
+  EXPECT_EQ(AppInfo::getPlatformTypes("android, ios"),
+            (std::vector<int>{AppInfo::PLATFORM_ANDROID, UNKNOWN}));
   EXPECT_EQ(AppInfo::getPlatformType("STEAM"), AppInfo::PLATFORM_STEAM);
-  EXPECT_EQ(AppInfo::getPlatformName(6), "ArmorGames");
-  EXPECT_EQ(AppInfo::getPlatformName(9), "");
+  EXPECT_EQ(AppInfo::getPlatformName(AppInfo::PLATFORM_ARMOR_GAMES), "ArmorGames");
+  EXPECT_EQ(AppInfo::getPlatformName(9), "");  // there is no such platform
+}
+
+// Whether phones install an asset with the game.
+constexpr bool INSTALLED = true, DOWNLOADED = false;
+
+// Describes where an asset is loaded from, and whether it is saved on the device.
+std::string describe(const AssetURL::Address& found) {
+  std::string description = found.address;
+  if (found.local) description += " local";
+  if (found.save) description += " save";
+  return description;
 }
 
 TEST_F(Launching, AssetAddressDependsOnPlatform) {
-  const auto where = [](const AssetURL::Address& found) {
-    return found.address + (found.local ? " local" : "") + (found.save ? " save" : "");
-  };
-  const char* path = "zembo_assets/images/pets/a.png";
-  launch({});
-  EXPECT_EQ(where(AssetURL::resolve(path, true)), "http://content/" + std::string(path));
-  launch({"platform=7"});
-  EXPECT_EQ(where(AssetURL::resolve(path, false)), std::string(path) + " local");
+  const std::string path = "zembo_assets/images/pets/a.png";
 
+  launch({"platform=0"});  // a web page
+  EXPECT_EQ(describe(AssetURL::resolve(path, INSTALLED)), "http://content/" + path);
+
+  launch({"platform=7"});  // a computer
+  EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), path + " local");
+
+  launch({"platform=2"});  // a phone
+  EXPECT_EQ(describe(AssetURL::resolve(path, INSTALLED)), path + " local");
+}
+
+TEST_F(Launching, PhoneLoadsSavedAssetFromItsFolder) {
   const std::string folder = ::testing::TempDir() + "cache";
   setenv("XDG_DATA_HOME", folder.c_str(), 1);
+  const std::string path = "zembo_assets/images/pets/a.png";
   launch({"platform=2"});
-  EXPECT_EQ(where(AssetURL::resolve(path, true)), std::string(path) + " local");
-  EXPECT_EQ(where(AssetURL::resolve(path, false)), "http://content/" + std::string(path) + " save");
+
+  EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), "http://content/" + path + " save");
   std::filesystem::create_directories(AssetURL::getFullPath(path));
-  EXPECT_EQ(where(AssetURL::resolve(path, false)), AssetURL::getFullPath(path));
+  EXPECT_EQ(describe(AssetURL::resolve(path, DOWNLOADED)), AssetURL::getFullPath(path));
+
   std::filesystem::remove_all(folder);
   unsetenv("XDG_DATA_HOME");
 }
@@ -101,8 +138,10 @@ TEST_F(Launching, RejectsPathsOutsideContentFolder) {
   using namespace std::string_view_literals;
   for (const auto path :
        {"../secret"sv, "a/../../b"sv, "/etc/passwd"sv, "a\\..\\b"sv, "a\0b"sv, "a/.."sv})
-    EXPECT_EQ(AssetURL::resolve(path, true).address, "") << path;
-  EXPECT_NE(AssetURL::resolve("a/b..c/...png", true).address, "");
+    EXPECT_EQ(AssetURL::resolve(path, INSTALLED).address, "") << path;
+
+  // Dots within a name are harmless.
+  EXPECT_NE(AssetURL::resolve("a/b..c/...png", INSTALLED).address, "");
 }
 
 TEST_F(Launching, OnlyRemoteAddressesContainVersion) {

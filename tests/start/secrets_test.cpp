@@ -8,58 +8,74 @@ using testing::HasSubstr, testing::Not;
 
 namespace {
 
-void fill(Driver& game, const std::string& window, const std::vector<std::string>& texts) {
-  game.click(window + "/emailTxt");
-  for (const std::string& text : texts) {
+constexpr const char *PASSWORD = "Tr0ubador", *WRONG_PASSWORD = "Wr0ngOne";
+constexpr const char *PURCHASE = "purchase-data", *TOKEN = "user-token";
+
+void createAccount(Driver& game) {
+  game.wait(4000);
+  game.click("playBtn");
+  game.wait(2000);
+  game.click("createBtn");
+  game.wait(1000);
+
+  game.click("CharacterCreateWindow/emailTxt");
+  const std::string adminPassword = game.server().settings.adminPassword;
+  for (const std::string& text : {std::string("fern@local.test"), std::string(PASSWORD),
+                                  std::string(PASSWORD), adminPassword}) {
     game.type(text);
     game.key("TAB");
   }
+  game.click("CharacterCreateWindow/createBtn");
+  game.wait(1500);
+  EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
 }
 
-// Checks everything that client and server print while a player creates an account, mistypes the
-// password and logs in, and when requests with secrets fail.
-TEST(Secrets, AreNeverPrinted) {
+void reconnect(Driver& game) {
+  game.server().control("drop");
+  game.wait(500);
+  game.click("RevampedDialogWindow/closeBtn");
+  game.wait(2500);
+}
+
+void logIn(Driver& game, const std::string& password) {
+  CharacterDALC::doLoginEmail("fern@local.test", ServerPlugin::generateHash(password));
+  game.wait(500);
+}
+
+// Sends requests with secrets that fail, because they are incomplete or unknown.
+void sendFailingRequests(Driver& game) {
+  BundleDALC::doValidatePurchase(1, PURCHASE, PURCHASE);
+
+  const auto token = ServerObject().setString(EsConstants::USER_TOKEN, TOKEN);
+  CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM, token, CharacterDALC::LOGIN_PLATFORM);
+
+  constexpr DALCAction unknown{ServerPlugin::CHARACTER_DALC, 99};
+  const auto password = ServerObject().setString(EsConstants::CHARACTER_PASSWORD,
+                                                 ServerPlugin::generateHash(PASSWORD));
+  CharacterDALC::access.send(unknown, password, unknown);
+  game.wait(500);
+}
+
+TEST(Secrets, AreNeverPrintedByGameOrServer) {
+  std::vector<std::string> secrets = {PASSWORD, WRONG_PASSWORD, PURCHASE, TOKEN};
   testing::internal::CaptureStdout();
   testing::internal::CaptureStderr();
-  std::vector<std::string> secrets = {"Tr0ubador", "Wr0ngOne", "purchase-data", "user-token"};
   {
     Driver game;
-    const auto settings = game.server().settings;
-    secrets.insert(secrets.end(), {settings.adminPassword, settings.hashSalt});
-    game.wait(4000);
-    game.click("playBtn");
-    game.wait(2000);
-    game.click("createBtn");
-    game.wait(1000);
-    fill(game, "CharacterCreateWindow",
-         {"fern@local.test", "Tr0ubador", "Tr0ubador", settings.adminPassword});
-    game.click("CharacterCreateWindow/createBtn");
-    game.wait(1500);
-    EXPECT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
-    game.server().control("drop");
-    game.wait(500);
-    game.click("RevampedDialogWindow/closeBtn");
-    game.wait(2500);
-    for (const char* password : {"Wr0ngOne", "Tr0ubador"}) {
-      CharacterDALC::doLoginEmail("fern@local.test", ServerPlugin::generateHash(password));
-      game.wait(500);
-      secrets.push_back(ServerPlugin::generateHash(password));
-    }
-
-    // These requests fail, because they are incomplete or unknown.
-    BundleDALC::doValidatePurchase(1, "purchase-data", "purchase-data");
-    constexpr DALCAction unknown{ServerPlugin::CHARACTER_DALC, 99};
-    CharacterDALC::access.send(CharacterDALC::LOGIN_PLATFORM,
-                               ServerObject().setString(EsConstants::USER_TOKEN, "user-token"),
-                               CharacterDALC::LOGIN_PLATFORM);
-    CharacterDALC::access.send(
-        unknown, ServerObject().setString(EsConstants::CHARACTER_PASSWORD, secrets.back()),
-        unknown);
-    game.wait(500);
+    secrets.push_back(game.server().settings.adminPassword);
+    secrets.push_back(game.server().settings.hashSalt);
+    createAccount(game);
+    reconnect(game);
+    logIn(game, WRONG_PASSWORD);
+    logIn(game, PASSWORD);
+    secrets.push_back(ServerPlugin::generateHash(WRONG_PASSWORD));
+    secrets.push_back(ServerPlugin::generateHash(PASSWORD));
+    sendFailingRequests(game);
   }
   const std::string printed =
       testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
-  EXPECT_THAT(printed, HasSubstr("unknown request"));
+
+  EXPECT_THAT(printed, HasSubstr("unknown request"));  // so errors are printed at all
   for (const std::string& secret : secrets) EXPECT_THAT(printed, Not(HasSubstr(secret)));
 }
 
