@@ -41,9 +41,9 @@ const Plan& planOf(int rail) { return plans.at(rail); }
 
 // Returns true for steps that start on their own while the player is doing something else.
 bool startsAutomatically(int rail, int step) {
-  return rail == TutorialRailManager::TUTORIAL_RAIL
-             ? step == TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID
-             : step == TutorialRail::CAMPAIGN_CLICK_STEP_ID;
+  if (rail == TutorialRailManager::TUTORIAL_RAIL)
+    return step == TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID;
+  return step == TutorialRail::CAMPAIGN_CLICK_STEP_ID;
 }
 
 // Returns the name of a step for analytics, such as "tutorial_story_panel_1".
@@ -53,34 +53,61 @@ std::string createDeltaDNAName(const std::string& rail, const std::string& ident
   return name;
 }
 
-auto& actions() {
-  static std::map<std::pair<int, int>, TutorialAction> actions;
+struct StepKey {
+  int rail, step;
+  auto operator<=>(const StepKey&) const = default;
+};
+
+// Returns the actions of all rails. Other files register them before main() starts.
+std::map<StepKey, TutorialAction>& actions() {
+  static std::map<StepKey, TutorialAction> actions;
   return actions;
 }
 
-// Waits until the server confirms a step, or the whole rail if `step` is 0. If the server rejects
-// the report, offers to send it again.
-void awaitConfirmation(const TutorialRail& rail, int step, Request report, bool loading,
-                       std::function<void()> again) {
+// Stands for the whole rail where a step is expected.
+constexpr int WHOLE_RAIL = 0;
+
+// A message to the server that a step or the whole rail is completed.
+struct Report {
+  Request request;
+  int step;
+  bool showLoading;
+  std::function<void()> sendAgain;
+};
+
+bool isConfirmed(const TutorialRail& rail, int step) {
+  if (rail.isCompleted()) return true;
+  return step != WHOLE_RAIL && rail.lastStepCompletedID() >= step;
+}
+
+// Offers to send a rejected report again. Does nothing if the step has been confirmed in the
+// meantime.
+void offerToSendAgain(const TutorialRail& rail, const Report& report, int error) {
+  if (isConfirmed(rail, report.step) || !TutorialRail::services.reportFailed) return;
+
+  TutorialRail::services.reportFailed(error, &rail, [&rail, report] {
+    if (!isConfirmed(rail, report.step)) report.sendAgain();
+  });
+}
+
+// Waits until the server confirms a report. Rails without a fixed order don't wait, because none of
+// their steps depends on another.
+void awaitConfirmation(const TutorialRail& rail, const Report& report) {
   if (!planOf(rail.railID()).inOrder) return;
-  ask(report, &rail, [] {},
-      {.loading = loading,
-       .accepts =
-           [id = rail.railID(), step](const ServerObject& message) {
-             return message.getInteger(RAIL_ID, 0) == id &&
-                    message.getInteger(TUTORIAL_STEP, 0) == step;
-           },
+
+  const auto isConfirmation = [railID = rail.railID(),
+                               step = report.step](const ServerObject& message) {
+    return message.getInteger(RAIL_ID, 0) == railID && message.getInteger(TUTORIAL_STEP, 0) == step;
+  };
+  const auto onRejected = [&rail, report](DALCEvent& reply) {
+    offerToSendAgain(rail, report, reply.error());
+  };
+  const auto onConfirmed = [] {};  // TutorialRailManager handles the message
+  ask(report.request, &rail, onConfirmed,
+      {.loading = report.showLoading,
+       .accepts = isConfirmation,
        .showError = false,
-       .failed =
-           [&rail, step, again](DALCEvent& reply) {
-             const auto isOpen = [&rail, step] {
-               return !rail.isCompleted() && (!step || rail.lastStepCompletedID() < step);
-             };
-             if (!isOpen() || !TutorialRail::services.reportFailed) return;
-             TutorialRail::services.reportFailed(reply.error(), &rail, [isOpen, again] {
-               if (isOpen()) again();
-             });
-           }});
+       .failed = onRejected});
 }
 
 }  // namespace
@@ -98,19 +125,25 @@ void TutorialStep::sendGameAnalytics() const {
 
 TutorialRail::TutorialRail(const ServerObject& state) : id_(state.getInteger(RAIL_ID)) {
   initializeSteps();
-  const std::vector<bool> done = state.getBooleans(TUTORIAL_STEPS_COMPLETED);  // index 0 is unused
+
+  const std::vector<bool> completed = state.getBooleans(TUTORIAL_STEPS_COMPLETED);
+  const int count = std::ssize(completed);
+  // The index is the id of the step, so index 0 is unused.
   for (TutorialStep& step : steps_)
-    step.isCompleted = step.stepID < static_cast<int>(done.size()) && done[step.stepID];
-  const bool atEnd = planOf(id_).inOrder && steps_.back().isCompleted;
-  isCompleted_ = atEnd || state.getBoolean(TUTORIAL_IS_COMPLETED, false);
+    step.isCompleted = step.stepID < count && completed[step.stepID];
+
+  const bool hasReachedEnd = planOf(id_).inOrder && steps_.back().isCompleted;
+  isCompleted_ = hasReachedEnd || state.getBoolean(TUTORIAL_IS_COMPLETED, false);
   if (isCompleted_) completeAll();
 }
 
 void TutorialRail::initializeSteps() {
   const Plan& plan = planOf(id_);
-  for (const char* identifier : plan.steps)
-    steps_.push_back({static_cast<int>(steps_.size()) + 1, identifier,
-                      createDeltaDNAName(plan.name, identifier)});
+  int id = 1;
+  for (const char* identifier : plan.steps) {
+    steps_.push_back({id, identifier, createDeltaDNAName(plan.name, identifier)});
+    ++id;
+  }
 }
 
 void TutorialRail::completeAll() {
@@ -127,31 +160,39 @@ const TutorialAction* TutorialRail::action(const TutorialStep& step) const {
 }
 
 int TutorialRail::lastStepCompletedID() const {
-  const auto last =
-      std::ranges::find(steps_.rbegin(), steps_.rend(), true, &TutorialStep::isCompleted);
-  return static_cast<int>(steps_.rend() - last);
+  int last = 0;
+  for (const TutorialStep& step : steps_)
+    if (step.isCompleted) last = step.stepID;
+  return last;
 }
 
 const TutorialStep* TutorialRail::getStepByStepID(int step) const {
-  return step >= 1 && step <= static_cast<int>(steps_.size()) ? &steps_[step - 1] : nullptr;
+  const bool exists = step >= 1 && step <= std::ssize(steps_);
+  return exists ? &steps_[step - 1] : nullptr;
 }
 
 const TutorialStep* TutorialRail::getNextStep() const {
-  return planOf(id_).inOrder ? getStepByStepID(lastStepCompletedID() + 1) : nullptr;
+  if (!planOf(id_).inOrder) return nullptr;
+  return getStepByStepID(lastStepCompletedID() + 1);
 }
 
 bool TutorialRail::loadNextStep() {
-  const TutorialStep* step = isCompleted_ ? nullptr : getNextStep();
-  const TutorialAction* next = step ? action(*step) : nullptr;
+  if (isCompleted_) return false;
+  const TutorialStep* step = getNextStep();
+  if (!step) return false;
+  const TutorialAction* next = action(*step);
   if (!next) return false;
+
   next->loadingFunction();
   return true;
 }
 
 void TutorialRail::doNextStep(DisplayObject* screen) {
   const TutorialStep* step = getNextStep();
-  const TutorialAction* next = step ? action(*step) : nullptr;
-  if (!next || startsAutomatically(id_, step->stepID)) return;
+  if (!step || startsAutomatically(id_, step->stepID)) return;
+  const TutorialAction* next = action(*step);
+  if (!next) return;
+
   if (next->find) {
     if (DisplayObject* open = next->find())
       doStep(step->stepID, open);
@@ -163,39 +204,51 @@ void TutorialRail::doNextStep(DisplayObject* screen) {
   }
 }
 
-void TutorialRail::doStep(int step, DisplayObject* screen) {
-  if (!getStepByStepID(step)) return;
-  steps_[step - 1].screenReference = screen;
-  const TutorialAction* begun = action(steps_[step - 1]);
+void TutorialRail::doStep(int id, DisplayObject* screen) {
+  if (!getStepByStepID(id)) return;
+
+  TutorialStep& step = steps_[id - 1];
+  step.screenReference = screen;
+  const TutorialAction* begun = action(step);
   if (begun && begun->stepFunction) begun->stepFunction(screen);
 }
 
 bool TutorialRail::hasCompletedGivenTutorialForScreen(DisplayObject* screen) const {
-  return std::ranges::none_of(steps_, [&](const TutorialStep& step) {
-    const TutorialAction* open = step.isCompleted ? nullptr : action(step);
-    return open && open->classWhichTriggers(screen);
-  });
+  for (const TutorialStep& step : steps_) {
+    if (step.isCompleted) continue;
+    const TutorialAction* remaining = action(step);
+    if (remaining && remaining->classWhichTriggers(screen)) return false;
+  }
+  return true;
 }
 
 void TutorialRail::sendTutorialStepCompleteMessage(int step, bool waitFor) const {
   if (!getStepByStepID(step)) return;
-  awaitConfirmation(*this, step, CharacterDALC::doUpdateTutorialStatus(id_, step, step), waitFor,
-                    [this, step, waitFor] { sendTutorialStepCompleteMessage(step, waitFor); });
+
+  const Request request = CharacterDALC::doUpdateTutorialStatus(id_, step, step);
+  const auto sendAgain = [this, step, waitFor] { sendTutorialStepCompleteMessage(step, waitFor); };
+  awaitConfirmation(
+      *this, {.request = request, .step = step, .showLoading = waitFor, .sendAgain = sendAgain});
 }
 
 void TutorialRail::sendTutorialCompleteMessage() const {
-  awaitConfirmation(*this, 0, CharacterDALC::doUpdateTutorialCompleted(id_), false,
-                    [this] { sendTutorialCompleteMessage(); });
+  const Request request = CharacterDALC::doUpdateTutorialCompleted(id_);
+  const auto sendAgain = [this] { sendTutorialCompleteMessage(); };
+  awaitConfirmation(
+      *this,
+      {.request = request, .step = WHOLE_RAIL, .showLoading = false, .sendAgain = sendAgain});
 }
 
 void TutorialRail::doCleanup(TutorialStep& step) {
-  const Weak<DisplayObject> screen = std::exchange(step.screenReference, {});
+  const Weak<DisplayObject> screen = step.screenReference;
+  step.screenReference = nullptr;
   const TutorialAction* done = action(step);
   if (done && done->cleanupFunction) done->cleanupFunction(screen.get());
 }
 
 void TutorialRail::onStepCompleted(int id) {
   if (!getStepByStepID(id)) return;
+
   TutorialStep& step = steps_[id - 1];
   step.isCompleted = true;
   // Completing the last step also completes all skipped steps.
@@ -203,7 +256,8 @@ void TutorialRail::onStepCompleted(int id) {
   step.sendGameAnalytics();
   doCleanup(step);
 
-  if (std::ranges::all_of(steps_, &TutorialStep::isCompleted))
+  const bool allCompleted = std::ranges::all_of(steps_, &TutorialStep::isCompleted);
+  if (allCompleted)
     sendTutorialCompleteMessage();
   else
     doNextStep(lastScreen_.get());

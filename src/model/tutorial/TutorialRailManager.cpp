@@ -36,8 +36,8 @@ bool TutorialRailManager::isRailCompleted(int rail) const {
 }
 
 TutorialRail* TutorialRailManager::getRail(int rail) const {
-  return rail >= 0 && rail < static_cast<int>(tutorialRails_.size()) ? tutorialRails_[rail].get()
-                                                                     : nullptr;
+  const bool isValid = rail >= 0 && rail < std::ssize(tutorialRails_);
+  return isValid ? tutorialRails_[rail].get() : nullptr;
 }
 
 TutorialRail* TutorialRailManager::getActiveRail() const {
@@ -49,13 +49,16 @@ TutorialRail* TutorialRailManager::getActiveRail() const {
 bool TutorialRailManager::loadNextStep(const Zones& progress) {
   TutorialRail* rail = getActiveRail();
   if (!rail) return false;
-  if (rail->railID() == BATTLE_THREE_TRIGGERED_RAIL &&
-      progress.storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) < 1) {
-    if (!TutorialRail::services.doLoadZonePageInTutorial) return false;
-    TutorialRail::services.doLoadZonePageInTutorial();
-    return true;
-  }
-  return rail->loadNextStep();
+
+  // The second rail starts after the third battle, which the player may still have to win.
+  const bool hasWonBattleThree =
+      progress.storyWins(TutorialRail::ZONE_ONE, TutorialRail::BATTLE_THREE) > 0;
+  if (rail->railID() != BATTLE_THREE_TRIGGERED_RAIL || hasWonBattleThree)
+    return rail->loadNextStep();
+
+  if (!TutorialRail::services.doLoadZonePageInTutorial) return false;
+  TutorialRail::services.doLoadZonePageInTutorial();
+  return true;
 }
 
 void TutorialRailManager::continueTutorialRail(DisplayObject* screen) {
@@ -65,8 +68,10 @@ void TutorialRailManager::continueTutorialRail(DisplayObject* screen) {
 
 void TutorialRailManager::onTutorialStepCompleted(DALCEvent& message) {
   const ServerObject& esob = message.esob;
-  TutorialRail* rail = esob.has(RAIL_ID) ? getRail(esob.getInteger(RAIL_ID)) : nullptr;
+  if (!esob.has(RAIL_ID)) return;
+  TutorialRail* rail = getRail(esob.getInteger(RAIL_ID));
   if (!rail) return;
+
   if (esob.has(TUTORIAL_STEP))
     rail->onStepCompleted(esob.getInteger(TUTORIAL_STEP));
   else if (esob.has(TUTORIAL_IS_COMPLETED))
