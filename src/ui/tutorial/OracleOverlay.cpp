@@ -74,6 +74,7 @@ class Lifted : public GameSprite {
   const bool repaint_;
 };
 
+// Shows one lesson: the cover, the objects above it, their arrows and the guide.
 class OracleHolder : public GameSprite {
  public:
   OracleHolder(Lesson lesson, const Ref<OracleBase>& figure);
@@ -82,25 +83,36 @@ class OracleHolder : public GameSprite {
   void finish();
 
  private:
+  struct Pointer {
+    Lifted* target;
+    HelperArrow* arrow;
+  };
+
   void addCover();
   Lifted& lift(DisplayObject& object);
   Lifted& offer(DisplayObject& object);
+  void offerTargets();
   void stackLifted();
   void addPrompt();
+
   void follow();
-  bool isInTheWay();
+  bool mustHide();
+  bool isBehindWindow();
+  void placeArrow(const Pointer& pointer);
   void raiseBubble(OracleLarge& guide);
+  void showGuide();
+
   void onClick(Event& click);
+  void finishWith(std::function<void()> next);
   DisplayObject* pointerTarget(Point local) override;
 
   const Lesson lesson_;  // its objects may have been deleted
   const Weak<DisplayObject> subject_;
   const Ref<OracleBase> oracle_;  // null if the guide doesn't appear
-  std::vector<Lifted*> lifted_;
-  std::vector<std::pair<Lifted*, HelperArrow*>> arrows_;
-  bool probing_ = false;
-  // Time when the lesson appeared. Clicks right after that are ignored, except on a target.
-  double shownAt_ = 0;
+  std::vector<Lifted*> lifted_;   // begins with the objects of lesson_.alsoOffered
+  std::vector<Pointer> pointers_;
+  bool probing_ = false;  // true while isBehindWindow() looks for objects behind the lesson
+  double shownAt_ = 0;    // time when the lesson appeared
 };
 
 Weak<OracleHolder>& lastOracleHolder() {
@@ -113,41 +125,65 @@ OracleHolder::OracleHolder(Lesson lesson, const Ref<OracleBase>& figure)
       subject_(lesson_.over ? lesson_.over : lesson_.targets.at(0)),
       oracle_(figure) {
   addCover();
-  for (DisplayObject* other : lesson_.alsoOffered) offer(*other);
-  for (DisplayObject* other : lesson_.spokenOf) Util::disableInput(&lift(*other));
-  std::vector<Lifted*> targets;
-  for (DisplayObject* target : lesson_.targets) {
-    targets.push_back(&offer(*target));
-    targets.back()->name = "target";
-  }
-  stackLifted();
-  for (Lifted* target : targets) arrows_.emplace_back(target, &add(make<HelperArrow>()));
+  for (DisplayObject* object : lesson_.alsoOffered) offer(*object);
+  for (DisplayObject* object : lesson_.spokenOf) Util::disableInput(&lift(*object));
+  offerTargets();
   if (oracle_) add(oracle_);
   if (lesson_.saysAnywhere) addPrompt();
+
   canDoBack = false;
-  setVisible(false);
+  setVisible(false);  // follow() shows the lesson as soon as nothing is in its way
   on(event::click, this, &OracleHolder::onClick);
   on(event::toStage, this, &OracleHolder::follow);
   Loop::phases().on(event::layout, this, &OracleHolder::follow);
 }
 
 void OracleHolder::addCover() {
-  if (lesson_.cover == Lesson::CLEAR) addBGCantCloseByClickingOutside();
-  if (lesson_.cover == Lesson::DARK) addBG({.alpha = 0.7});
-  if (lesson_.cover == Lesson::SIDE)
-    addBG({.gradient = true,
-           .margin = OracleLarge::standsRight(lesson_.stance) ? Backdrop::right : Backdrop::left});
+  switch (lesson_.cover) {
+    case Lesson::OPEN:
+      break;
+    case Lesson::CLEAR:
+      addBGCantCloseByClickingOutside();
+      break;
+    case Lesson::SIDE: {
+      const bool right = OracleLarge::standsRight(lesson_.stance);
+      addBG({.gradient = true, .margin = right ? Backdrop::right : Backdrop::left});
+      break;
+    }
+    case Lesson::DARK:
+      addBG({.alpha = 0.7});
+      break;
+  }
 }
 
+// Shows an object above the cover.
 Lifted& OracleHolder::lift(DisplayObject& object) {
-  return *lifted_.emplace_back(&add(make<Lifted>(object, lesson_.cover >= Lesson::SIDE)));
+  // The other covers are transparent, so the object itself remains visible.
+  const bool repaint = lesson_.cover == Lesson::SIDE || lesson_.cover == Lesson::DARK;
+  Lifted& lifted = add(make<Lifted>(object, repaint));
+  lifted_.push_back(&lifted);
+  return lifted;
 }
 
+// Shows an object above the cover, with a glow, and lets the player click it.
 Lifted& OracleHolder::offer(DisplayObject& object) {
   Lifted& lifted = lift(object);
   Util::makeClickable(lifted);
   lifted.add(Util::makeGlow(&object));
   return lifted;
+}
+
+void OracleHolder::offerTargets() {
+  std::vector<Lifted*> targets;
+  for (DisplayObject* object : lesson_.targets) {
+    Lifted& target = offer(*object);
+    target.name = "target";
+    targets.push_back(&target);
+  }
+
+  // Add the arrows last, so that they are in front of all objects.
+  stackLifted();
+  for (Lifted* target : targets) pointers_.push_back({target, &add(make<HelperArrow>())});
 }
 
 // Keeps the objects in their original drawing order, because they may overlap.
@@ -158,55 +194,67 @@ void OracleHolder::stackLifted() {
 }
 
 void OracleHolder::addPrompt() {
+  const std::string action = AppInfo::isMobile() ? "Tap" : "Click";
   Sprite& prompt = add(Art::create("OraclePrompt"));
-  prompt.child<TextField>("promptTxt")
-      .setText(std::string("(") + (AppInfo::isMobile() ? "Tap" : "Click") +
-               " anywhere to continue)");
+  prompt.child<TextField>("promptTxt").setText("(" + action + " anywhere to continue)");
   Util::anchor(&prompt, Util::POSITION_CENTER);
 }
 
+// Moves the lesson with the objects that it is about. Called in every frame.
 void OracleHolder::follow() {
   if (!subject_ || !parent()) return remove();
-  const bool wasShown = visible();
-  setVisible(!isInTheWay());
+
+  const bool wasVisible = visible();
+  setVisible(!mustHide());
   if (!visible()) return;
+
   for (Lifted* lifted : lifted_) lifted->follow();
-  for (const auto& [lifted, arrow] : arrows_) {
-    const Rect box = lifted->bounds(this);
-    const bool below = box.y < ARROW_REACH;
-    arrow->setVisible(lifted->visible());
-    if (lesson_.fromLeft) {
-      arrow->setRotation(-90);
-      arrow->setPosition(box.x, box.center().y);
-    } else {
-      arrow->setScaleY(below ? -1 : 1);
-      arrow->setPosition(box.center().x, below ? box.bottom() : box.y);
-    }
-  }
+  for (const Pointer& pointer : pointers_) placeArrow(pointer);
   if (auto* large = dynamic_cast<OracleLarge*>(oracle_.get())) raiseBubble(*large);
-  if (wasShown) return;
-  shownAt_ = Loop::now();
-  // If the previous guide stands in the same place, replace her without an animation.
-  auto* before = Util::getChildByClass<OracleLarge>(parent());
-  if (before && oracle_ && before->alpha() == 1 && before->position() == oracle_->position())
-    before->remove();
-  else if (oracle_)
-    oracle_->tweenIn();
+
+  if (!wasVisible) {
+    shownAt_ = Loop::now();
+    showGuide();
+  }
+}
+
+// Returns true while the subject is invisible or something else needs the player's attention.
+bool OracleHolder::mustHide() {
+  if (!Util::isShown(subject_.get())) return true;
+
+  const bool inTransition =
+      !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty();
+  const bool popupIsOpen = DialogManager::getDialogByClass<Celebration>() ||
+                           DialogManager::getDialogByClass<DialogPopup>();
+  return inTransition || popupIsOpen || isBehindWindow();
 }
 
 // Returns true if another window is in front of the subject. Only looks for windows at the bottom
 // of the screen, because some of them don't reach the top.
-bool OracleHolder::isInTheWay() {
-  if (!Util::isShown(subject_.get()) ||
-      !Droskans::CONTAINER()->getLayer(GameContainer::LAYER_TRANSITION).empty() ||
-      DialogManager::getDialogByClass<Celebration>() ||
-      DialogManager::getDialogByClass<DialogPopup>())
-    return true;
-  probing_ = true;
+bool OracleHolder::isBehindWindow() {
   const Point corner = Droskans::CONTAINER()->toGlobal({1, Droskans::BOUNDS().bottom() - 1});
+  probing_ = true;
   const DisplayObject* front = windowOf(&stage()->objectAt(corner));
   probing_ = false;
   return front && front != windowOf(subject_.get());
+}
+
+void OracleHolder::placeArrow(const Pointer& pointer) {
+  const Rect target = pointer.target->bounds(this);
+  HelperArrow& arrow = *pointer.arrow;
+  arrow.setVisible(pointer.target->visible());
+
+  const bool fitsAbove = target.y >= ARROW_REACH;
+  if (lesson_.fromLeft) {
+    arrow.setRotation(-90);
+    arrow.setPosition(target.x, target.center().y);
+  } else if (fitsAbove) {
+    arrow.setScaleY(1);
+    arrow.setPosition(target.center().x, target.y);
+  } else {
+    arrow.setScaleY(-1);  // points up from below
+    arrow.setPosition(target.center().x, target.bottom());
+  }
 }
 
 // Raises the bubble above the objects that the guide is talking about.
@@ -214,31 +262,61 @@ void OracleHolder::raiseBubble(OracleLarge& guide) {
   Rect bubble = guide.bubbleAtRest();
   bubble.x += guide.x();
   bubble.y += guide.y();
+
   double rise = 0;
-  for (const Lifted* lifted : std::span(lifted_).subspan(lesson_.alsoOffered.size()))
-    if (const Rect box = lifted->bounds(this); lifted->visible() && box.intersects(bubble))
-      rise = std::max(rise, bubble.bottom() - box.y);
-  guide.raiseBubble(std::min(rise, bubble.y - EDGE_MARGIN));
+  // The bubble may hide the objects of lesson_.alsoOffered, which are the first ones.
+  for (const Lifted* lifted : std::span(lifted_).subspan(lesson_.alsoOffered.size())) {
+    const Rect box = lifted->bounds(this);
+    const bool isHidden = lifted->visible() && box.intersects(bubble);
+    if (isHidden) rise = std::max(rise, bubble.bottom() - box.y);
+  }
+
+  const double spaceAbove = bubble.y - EDGE_MARGIN;
+  guide.raiseBubble(std::min(rise, spaceAbove));
 }
 
+void OracleHolder::showGuide() {
+  if (!oracle_) return;
+
+  // If the previous guide is still in the same place, replace her without an animation.
+  auto* previous = Util::getChildByClass<OracleLarge>(parent());
+  const bool isInSamePlace =
+      previous && previous->alpha() == 1 && previous->position() == oracle_->position();
+  if (isInSamePlace)
+    previous->remove();
+  else
+    oracle_->tweenIn();
+}
+
+// Returns null to let the objects behind the lesson receive the input.
 DisplayObject* OracleHolder::pointerTarget(Point local) {
   if (probing_ || lesson_.cover == Lesson::OPEN) return nullptr;
+
   DisplayObject* target = GameSprite::pointerTarget(local);
-  return dynamic_cast<Lifted*>(target) && lesson_.targetsWork ? nullptr : target;
+  const bool isLifted = dynamic_cast<Lifted*>(target) != nullptr;
+  return isLifted && lesson_.targetsWork ? nullptr : target;
 }
 
 void OracleHolder::onClick(Event& click) {
-  const bool hit = dynamic_cast<Lifted*>(click.target) && lesson_.onTarget;
-  const std::function<void()> next = hit ? lesson_.onTarget : lesson_.onAnywhere;
-  const bool seen = Loop::now() - shownAt_ >= DOUBLE_CLICK;
-  if (!next || !(hit || seen) || !Util::isShown(subject_.get())) return;
+  if (!Util::isShown(subject_.get())) return;
+
+  const bool hitsObject = dynamic_cast<Lifted*>(click.target) != nullptr;
+  if (hitsObject && lesson_.onTarget) return finishWith(lesson_.onTarget);
+
+  // Ignore the second click of a double click, or the player would miss the lesson.
+  const bool hasJustAppeared = Loop::now() - shownAt_ < DOUBLE_CLICK;
+  if (lesson_.onAnywhere && !hasJustAppeared) finishWith(lesson_.onAnywhere);
+}
+
+// Takes a copy of the function, because finish() may delete the lesson.
+void OracleHolder::finishWith(std::function<void()> next) {
   finish();
   next();
 }
 
 void OracleHolder::finish() {
   if (oracle_ && visible()) {
-    parent()->add(oracle_);
+    parent()->add(oracle_);  // keeps the guide on the screen until she has faded out
     oracle_->tweenOut();
   }
   remove();
@@ -248,35 +326,47 @@ void OracleHolder::finish() {
 
 void Oracle::showFigure(Lesson lesson, const Ref<OracleBase>& figure) {
   if (lastOracleHolder()) lastOracleHolder()->remove();
+
   const auto holder = make<OracleHolder>(std::move(lesson), figure);
   lastOracleHolder() = holder;
   DialogManager::showOn(GameContainer::LAYER_NOTIFICATION, holder);
 }
 
-void Oracle::showOracle(Lesson lesson) {
-  Ref<OracleLarge> figure;
-  if (!lesson.text.empty()) {
-    constexpr double inset = 100;
-    const Rect design = Droskans::DEFAULT_BOUNDS;
-    const bool right = OracleLarge::standsRight(lesson.stance);
-    figure = make<OracleLarge>(lesson.stance, lesson.text, lesson.mappings);
-    figure->setPosition(right ? design.right() - inset : inset, design.bottom());
-    Util::anchor(figure, right ? Util::POSITION_BOTTOM_RIGHT : Util::POSITION_BOTTOM_LEFT);
+// Creates the large guide at the bottom of the screen, on the side that her stance requires.
+static Ref<OracleLarge> makeLargeGuide(const Lesson& lesson) {
+  constexpr double inset = 100;
+  const Rect screen = Droskans::DEFAULT_BOUNDS;
+  const auto guide = make<OracleLarge>(lesson.stance, lesson.text, lesson.mappings);
+  if (OracleLarge::standsRight(lesson.stance)) {
+    guide->setPosition(screen.right() - inset, screen.bottom());
+    Util::anchor(guide, Util::POSITION_BOTTOM_RIGHT);
+  } else {
+    guide->setPosition(inset, screen.bottom());
+    Util::anchor(guide, Util::POSITION_BOTTOM_LEFT);
   }
-  showFigure(std::move(lesson), figure);
+  return guide;
+}
+
+void Oracle::showOracle(Lesson lesson) {
+  Ref<OracleLarge> guide;
+  if (!lesson.text.empty()) guide = makeLargeGuide(lesson);
+  showFigure(std::move(lesson), guide);
 }
 
 void Oracle::showSmallOracle(Lesson lesson) {
-  const auto figure = make<OracleSmall>(lesson.text, lesson.mappings);
-  const Rect own = figure->bounds();
-  figure->setPosition(Droskans::DEFAULT_BOUNDS.center().x - own.center().x, EDGE_MARGIN - own.y);
-  Util::anchor(figure, Util::POSITION_TOP_CENTER);
-  showFigure(std::move(lesson), figure);
+  const auto guide = make<OracleSmall>(lesson.text, lesson.mappings);
+  const Rect own = guide->bounds();
+  guide->setPosition(Droskans::DEFAULT_BOUNDS.center().x - own.center().x, EDGE_MARGIN - own.y);
+  Util::anchor(guide, Util::POSITION_TOP_CENTER);
+  showFigure(std::move(lesson), guide);
 }
 
 bool Oracle::removeOracle() {
-  const Ref<OracleHolder> holder = std::exchange(lastOracleHolder(), {}).get();
+  // Keep the lesson alive until it has finished.
+  const Ref<OracleHolder> holder = lastOracleHolder().get();
+  lastOracleHolder() = nullptr;
   if (!holder || !holder->parent()) return false;
+
   holder->finish();
   return true;
 }

@@ -19,7 +19,8 @@ struct Lesson {
   DisplayObject* over = nullptr;  // subject of the lesson, by default the first target
 
   // `onTarget` is called when the player clicks a glowing object, and `onAnywhere` when they click
-  // anything else. Both clicks end the lesson. If a function is null, its clicks are ignored.
+  // anything else. Both clicks end the lesson. Without `onTarget`, clicks on glowing objects call
+  // `onAnywhere` too. Without `onAnywhere`, all other clicks are ignored.
   std::function<void()> onTarget{}, onAnywhere{};
   bool saysAnywhere = false;  // shows "Click anywhere to continue"
   bool targetsWork = false;   // the targets handle input themselves
