@@ -1,6 +1,8 @@
 // Guides the player through the first three battles, which the server treats like any other battle.
 // Skips lessons about abilities that the pets don't have.
 
+#include <functional>
+
 #include "events/battle/BattleEvent.h"
 #include "model/gameanalytics/GameAnalytics.h"
 #include "model/gameanalytics/GameAnalyticsEventIDs.h"
@@ -44,19 +46,20 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   explicit TutorialStepBattleScreenFunctions(BattleScreen& screen);
   static Self& of(BattleScreen& screen);
 
-  void readyWelcomeWarrior() { onPlayerTurn(&Self::welcome); }
-  void readyLongPressTutorial() { onPlayerTurn(&Self::teachLongPress); }
-  void readyStrengthsAndWeaknesses() { onPlayerTurn(&Self::onStrengthsAndWeaknesses); }
-  void readyElementalWheel() { onPlayerTurn(&Self::pointAtChart); }
-  void readyBattle3WaveTutorial() { onPlayerTurn(&Self::doShowOracleBattle3WaveTutorial); }
+  void readyWelcomeWarrior() { callOnPlayerTurn(&Self::welcome); }
+  void readyLongPressTutorial() { callOnPlayerTurn(&Self::teachLongPress); }
+  void readyStrengthsAndWeaknesses() { callOnPlayerTurn(&Self::onStrengthsAndWeaknesses); }
+  void readyElementalWheel() { callOnPlayerTurn(&Self::pointAtChart); }
+  void readyBattle3WaveTutorial() { callOnPlayerTurn(&Self::doShowOracleBattle3WaveTutorial); }
   // Hides the guide without cancelling the previous step.
   void doFinishBattleTutorial() { Oracle::removeOracle(); }
 
  private:
   using Part = void (Self::*)();
 
-  void onPlayerTurn(Part part);
-  void onTurn();
+  void callOnPlayerTurn(Part part);
+  void onPlayerTurn();
+  void onOpponentTurn();
   BattleAbilityTile* tile(int place) const { return valueAt(screen_.abilityTiles(), place); }
   void resetMappings();
   Lesson about(Lesson lesson);
@@ -79,12 +82,15 @@ class TutorialStepBattleScreenFunctions : public GameSprite {
   void awaitEndOfAttack();
   void onAttackOver();
   void pointAtChart();
+  void openChart();
   void onChartClosed();
   void explainElementIcons();
+  Lesson::Objects enemyElementIcons() const;
 
   void doShowOracleBattle3WaveTutorial();
 
   BattleScreen& screen_;
+  // The parts to call on the next turn of each side, or null.
   Part atPlayerTurn_ = nullptr, atOpponentTurn_ = nullptr;
   OracleBase::Mappings tutorialTextMappings_;
 };
@@ -93,38 +99,53 @@ using Scripts = TutorialStepBattleScreenFunctions;
 
 Scripts::TutorialStepBattleScreenFunctions(BattleScreen& screen) : screen_(screen) {
   name = NAME;
-  screen.on(BattleScreenEvent::CURRENT_PLAYER_TURN, this, &Self::onTurn);
-  screen.on(BattleScreenEvent::OPPONENT_PLAYER_TURN, this, [this] {
-    if (const Part part = std::exchange(atOpponentTurn_, nullptr)) (this->*part)();
-  });
+  screen.on(BattleScreenEvent::CURRENT_PLAYER_TURN, this, &Self::onPlayerTurn);
+  screen.on(BattleScreenEvent::OPPONENT_PLAYER_TURN, this, &Self::onOpponentTurn);
 }
 
+// Returns the lessons of this battle, and creates them if necessary.
 Scripts& Scripts::of(BattleScreen& screen) {
   auto* scripts = dynamic_cast<Scripts*>(screen.find(NAME));
   return scripts ? *scripts : screen.add(make<Scripts>(screen));
 }
 
 // Calls `part` on the player's next turn, or immediately if it is already their turn.
-void Scripts::onPlayerTurn(Part part) {
+void Scripts::callOnPlayerTurn(Part part) {
   atPlayerTurn_ = part;
-  onTurn();
+  onPlayerTurn();
 }
 
-// Waits for the end of the replay, because the ability bar is rebuilt several times before that.
-void Scripts::onTurn() {
-  if (atPlayerTurn_ && screen_.plugin().isIdle() && screen_.canAttack())
-    (this->*std::exchange(atPlayerTurn_, nullptr))();
+void Scripts::onPlayerTurn() {
+  if (!atPlayerTurn_) return;
+  // Wait for the end of the replay, because the ability bar is rebuilt several times before that.
+  const bool canPlay = screen_.plugin().isIdle() && screen_.canAttack();
+  if (!canPlay) return;
+
+  // Reset the member first, because the part may set the next one.
+  const Part part = atPlayerTurn_;
+  atPlayerTurn_ = nullptr;
+  std::invoke(part, this);
 }
 
+void Scripts::onOpponentTurn() {
+  if (!atOpponentTurn_) return;
+
+  const Part part = atOpponentTurn_;
+  atOpponentTurn_ = nullptr;
+  std::invoke(part, this);
+}
+
+// Updates the names that the guide's texts may contain. Without a pet, its placeholder remains.
 void Scripts::resetMappings() {
-  const auto setName = [this](const std::string& key, const BattlePet* pet) {
-    tutorialTextMappings_[key] = pet ? pet->petData().petRef()->name() : "%" + key + "%";
+  const auto nameOf = [](const BattlePet* pet, const std::string& placeholder) {
+    return pet ? pet->petData().petRef()->name() : placeholder;
   };
-  const std::string before = tutorialTextMappings_["drosk_name"];
-  setName("drosk_name", screen_.battlePlayer().currentPet());
-  setName("enemy_name", screen_.getCurrentTarget());
-  tutorialTextMappings_["last_drosk_name"] =
-      before.empty() ? tutorialTextMappings_["drosk_name"] : before;
+  const std::string previous = tutorialTextMappings_["drosk_name"];
+  const std::string current = nameOf(screen_.battlePlayer().currentPet(), "%drosk_name%");
+
+  tutorialTextMappings_["drosk_name"] = current;
+  tutorialTextMappings_["enemy_name"] = nameOf(screen_.getCurrentTarget(), "%enemy_name%");
+  tutorialTextMappings_["last_drosk_name"] = previous.empty() ? current : previous;
 }
 
 // Adds the names that the lesson's text may refer to.
@@ -135,6 +156,7 @@ Lesson Scripts::about(Lesson lesson) {
   return lesson;
 }
 
+// Asks the player to use an ability, and calls `used` after the click.
 void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used) {
   tutorialTextMappings_["ability"] = tile.petSkillRef()->name();
   Lesson::Objects pets{screen_.battlePlayer().currentPet(), screen_.getCurrentTarget()};
@@ -144,16 +166,17 @@ void Scripts::askForAbility(const char* text, BattleAbilityTile& tile, Part used
                             .targets = {&tile},
                             .spokenOf = pets,
                             .targetsWork = true}));
+
   tile.once(event::click, this, [this, used] {
     Oracle::removeOracle();
-    (this->*used)();
+    std::invoke(used, this);
   });
 }
 
 // Hides the guide when the player uses any ability, and calls `next` on the opponent's turn.
 void Scripts::endWithNextAbility(Part next) {
-  for (const auto& each : screen_.abilityTiles())
-    each->once(event::click, this, [] { Oracle::removeOracle(); });
+  for (const auto& tile : screen_.abilityTiles())
+    tile->once(event::click, this, [] { Oracle::removeOracle(); });
   atOpponentTurn_ = next;
 }
 
@@ -169,20 +192,25 @@ void Scripts::welcome() {
                             .saysAnywhere = true}));
 }
 
+// Lets the player choose an enemy before they choose an ability.
 void Scripts::doForcedEnemyClick() {
   if (!tile(1)) return;
-  const BattlePets pets = screen_.plugin().getTargets(tile(0)->skillRef(), screen_.battlePlayer());
-  if (pets.empty()) return;
+  const BattlePets enemies =
+      screen_.plugin().getTargets(tile(0)->skillRef(), screen_.battlePlayer());
+  if (enemies.empty()) return;
+
   screen_.clearCurrentTarget();
-  const auto window = make<BattlePetSelectWindow>(screen_, tile(1)->petSkillRef(), pets, false);
+  constexpr bool canCancel = false;
+  const auto window =
+      make<BattlePetSelectWindow>(screen_, tile(1)->petSkillRef(), enemies, canCancel);
   screen_.setSelectWindow(window);
   window->once(event::select, this, &Self::doTutorialOnAbilityPetSelected);
   DialogManager::showDialog(window);
 
   Lesson lesson{.text = WELCOME_WARRIOR_STEP_TEXT2, .cover = Lesson::OPEN};
-  for (const auto& pet : pets) {
-    Util::highlight(pet);
-    lesson.targets.push_back(&pet->hitbox());
+  for (const auto& enemy : enemies) {
+    Util::highlight(enemy);
+    lesson.targets.push_back(&enemy->hitbox());
   }
   Oracle::showOracle(about(lesson));
 }
@@ -194,22 +222,26 @@ void Scripts::doTutorialOnAbilityPetSelected() {
   screen_.setSelectWindow(nullptr);
   window.remove();
   Oracle::removeOracle();
+
   if (tile(1)) askForAbility(WELCOME_WARRIOR_STEP_TEXT3, *tile(1), &Self::onFirstAttack);
 }
 
+// Asks the player to hold an ability of their second pet.
 void Scripts::teachLongPress() {
   BattlePet* second = valueAt(screen_.battlePlayer().getAlivePets(), 1);
   if (!second) return;
   screen_.battlePlayer().setCurrentPet(second);
   screen_.plugin().doSendCurrentPet(*second);
-  if (!tile(1)) return;
+
+  BattleAbilityTile* ability = tile(1);
+  if (!ability) return;
   Oracle::showOracle(about({.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_TEXT,
                             .cover = Lesson::DARK,
-                            .alsoOffered = {tile(1)},
-                            .onAnywhere = [] {},
+                            .alsoOffered = {ability},
+                            .onAnywhere = [] {},  // only closes the lesson
                             .saysAnywhere = true,
                             .targetsWork = true}));
-  tile(1)->once(event::select, this, [this] {
+  ability->once(event::select, this, [this] {
     Oracle::removeOracle();
     atPlayerTurn_ = &Self::teachCooldown;
   });
@@ -226,7 +258,7 @@ void Scripts::teachCooldown() {
 void Scripts::onCooldownWelcomeWarrior2() {
   Oracle::showSmallOracle(about(
       {.text = WELCOME_WARRIOR_LONG_PRESS_FUNCTION_AFTER_COOLDOWN_TEXT, .cover = Lesson::OPEN}));
-  onPlayerTurn(&Self::doCooldownWelcomeWarriorComplete);
+  callOnPlayerTurn(&Self::doCooldownWelcomeWarriorComplete);
 }
 
 // The second battle
@@ -250,41 +282,53 @@ void Scripts::onAttackOver() {
 }
 
 void Scripts::pointAtChart() {
-  DisplayObject& button = screen_.child("modifiersBtn");
-  const auto open = [this, &button] {
-    Util::click(&button);
-    if (auto* chart = DialogManager::getDialogByClass<PetModifiersWindow>()) {
-      chart->addBG({.alpha = 0.7});
-      chart->once(event::close, this, &Self::onChartClosed);
-    }
-  };
   Oracle::showOracle(about({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT2,
                             .stance = OracleLarge::ORACLE_STAND_MIRRORED,
                             .cover = Lesson::DARK,
-                            .targets = {&button},
-                            .onTarget = open}));
+                            .targets = {&screen_.child("modifiersBtn")},
+                            .onTarget = [this] { openChart(); }}));
   GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_OPEN_WHEEL);
+}
+
+void Scripts::openChart() {
+  Util::click(&screen_.child("modifiersBtn"));
+  auto* chart = DialogManager::getDialogByClass<PetModifiersWindow>();
+  if (!chart) return;
+
+  chart->addBG({.alpha = 0.7});
+  chart->once(event::close, this, &Self::onChartClosed);
 }
 
 void Scripts::onChartClosed() {
   Oracle::showSmallOracle(
       about({.text = WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_TEXT3, .cover = Lesson::OPEN}));
-  onPlayerTurn(&Self::explainElementIcons);
+  callOnPlayerTurn(&Self::explainElementIcons);
 }
 
 void Scripts::explainElementIcons() {
-  if (screen_.battlePlayer().currentPet()->petData().petID() != ELEMENT_LESSON_PET) {
-    atPlayerTurn_ = &Self::explainElementIcons;
+  const int petID = screen_.battlePlayer().currentPet()->petData().petID();
+  if (petID != ELEMENT_LESSON_PET) {
+    atPlayerTurn_ = &Self::explainElementIcons;  // try again on the next turn
     return;
   }
-  Lesson lesson{.text = WELCOME_WARRIOR_ELEMENTAL_WHEEL_TEXT1,
-                .onAnywhere = [] { report(MAIN, Rail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID); },
-                .saysAnywhere = true};
-  for (const auto& pet : screen_.getCPUPlayer()->getAlivePets())
-    for (const BattlePetStatusBar* bar : {pet->statusBarSmall(), pet->statusBarLarge()})
-      if (bar && bar->visible() && bar->modifierIcon().visible())
-        lesson.targets.push_back(&bar->modifierIcon());
-  Oracle::showOracle(about(lesson));
+
+  Oracle::showOracle(
+      about({.text = WELCOME_WARRIOR_ELEMENTAL_WHEEL_TEXT1,
+             .targets = enemyElementIcons(),
+             .onAnywhere = [] { report(MAIN, Rail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID); },
+             .saysAnywhere = true}));
+}
+
+// Returns the visible element icons on the status bars of all enemies.
+Lesson::Objects Scripts::enemyElementIcons() const {
+  Lesson::Objects icons;
+  for (const auto& pet : screen_.getCPUPlayer()->getAlivePets()) {
+    for (const BattlePetStatusBar* bar : {pet->statusBarSmall(), pet->statusBarLarge()}) {
+      const bool showsIcon = bar && bar->visible() && bar->modifierIcon().visible();
+      if (showsIcon) icons.push_back(&bar->modifierIcon());
+    }
+  }
+  return icons;
 }
 
 // The third battle
@@ -301,54 +345,81 @@ void Scripts::doShowOracleBattle3WaveTutorial() {
 
 // Loading and registering the steps
 
-// Enters a battle right after login. Shows the main screen only if the battle hasn't started within
-// a second.
+// Enters a battle right after login.
 void loadBattleScreen(int node) {
+  // Show the main screen only if the battle doesn't start soon.
   constexpr double delay = 1;  // second
   Loop::later(delay, &menu(), [] {
     if (!menu().battleScreen()) menu().setVisible(true);
   });
+
   openStarterZone();
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
-  if (ZoneNodeTile* tile = window ? window->currentPanel().getZoneNodeTileByID(node - 1) : nullptr)
-    tile->enterBattle();
+  if (!window) return;
+  ZoneNodeTile* tile = window->currentPanel().getZoneNodeTileByID(node - 1);
+  if (tile) tile->enterBattle();
 }
 
+// Removes the lessons from the battle that is still open, if any.
 void cleanUpBattleScreenTutorial(BattleScreen*) {
-  if (const GameSprite* screen = menu().battleScreen()) {
-    Oracle::removeOracle();
-    Util::removeObject(screen->find(Scripts::NAME));
-  }
+  const GameSprite* screen = menu().battleScreen();
+  if (!screen) return;
+  Oracle::removeOracle();
+  Util::removeObject(screen->find(Scripts::NAME));
+}
+
+struct BattleStep {
+  int id;
+  int node;  // the battle in which the step runs
+  void (Scripts::*run)();
+  bool cleansUp = false;  // whether the end of the step removes the lessons
+};
+
+void registerStep(const BattleStep& step) {
+  const auto load = [step] { loadBattleScreen(step.node); };
+  const auto run = [step](BattleScreen* screen) {
+    // Don't start any steps on the map until the battle has closed.
+    rails().getRail(MAIN)->setLastScreen(screen);
+    std::invoke(step.run, Scripts::of(*screen));
+  };
+  std::function<void(BattleScreen*)> cleanUp;
+  if (step.cleansUp) cleanUp = cleanUpBattleScreenTutorial;
+
+  TutorialAction action = TutorialAction::on<BattleScreen>(load, run, cleanUp);
+  action.find = [] { return menu().battleScreen(); };
+  Rail::setAction(MAIN, step.id, action);
 }
 
 const AtStartup registration([] {
-  const struct {
-    int step, node;
-    void (Scripts::*run)();
-    bool cleansUp = false;
-  } rows[] = {
-      {Rail::WELCOME_WARRIOR_STEP_ID, 1, &Scripts::readyWelcomeWarrior},
-      {Rail::WELCOME_WARRIOR_LONG_PRESS_FUNCTION_STEP_ID, 1, &Scripts::readyLongPressTutorial},
-      {Rail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID, 1, &Scripts::doFinishBattleTutorial, true},
-      {Rail::WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_STEP_ID, 2,
-       &Scripts::readyStrengthsAndWeaknesses},
-      {Rail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID, 2, &Scripts::readyElementalWheel, true},
-      {Rail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID, 2, &Scripts::doFinishBattleTutorial, true},
-      {Rail::BATTLE_3_WAVES_STEP_ID, 3, &Scripts::readyBattle3WaveTutorial, true},
-      {Rail::WELCOME_WARRIOR_FINISH_BATTLE_3_STEP_ID, 3, &Scripts::doFinishBattleTutorial, true}};
-  for (const auto& row : rows) {
-    TutorialAction action =
-        TutorialAction::on<BattleScreen>([row] { loadBattleScreen(row.node); },
-                                         [row](BattleScreen* screen) {
-                                           // Don't start any steps on the map until the battle has
-                                           // closed.
-                                           rails().getRail(MAIN)->setLastScreen(screen);
-                                           (Scripts::of(*screen).*row.run)();
-                                         },
-                                         row.cleansUp ? cleanUpBattleScreenTutorial : nullptr);
-    action.find = [] { return menu().battleScreen(); };
-    Rail::setAction(MAIN, row.step, action);
-  }
+  const BattleStep steps[] = {
+      {.id = Rail::WELCOME_WARRIOR_STEP_ID, .node = 1, .run = &Scripts::readyWelcomeWarrior},
+      {.id = Rail::WELCOME_WARRIOR_LONG_PRESS_FUNCTION_STEP_ID,
+       .node = 1,
+       .run = &Scripts::readyLongPressTutorial},
+      {.id = Rail::WELCOME_WARRIOR_FINISH_BATTLE_1_STEP_ID,
+       .node = 1,
+       .run = &Scripts::doFinishBattleTutorial,
+       .cleansUp = true},
+      {.id = Rail::WELCOME_WARRIOR_STRENGTHS_AND_WEAKNESSES_STEP_ID,
+       .node = 2,
+       .run = &Scripts::readyStrengthsAndWeaknesses},
+      {.id = Rail::WELCOME_WARRIOR_ELEMENTAL_WHEEL_STEP_ID,
+       .node = 2,
+       .run = &Scripts::readyElementalWheel,
+       .cleansUp = true},
+      {.id = Rail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID,
+       .node = 2,
+       .run = &Scripts::doFinishBattleTutorial,
+       .cleansUp = true},
+      {.id = Rail::BATTLE_3_WAVES_STEP_ID,
+       .node = 3,
+       .run = &Scripts::readyBattle3WaveTutorial,
+       .cleansUp = true},
+      {.id = Rail::WELCOME_WARRIOR_FINISH_BATTLE_3_STEP_ID,
+       .node = 3,
+       .run = &Scripts::doFinishBattleTutorial,
+       .cleansUp = true}};
+  for (const BattleStep& step : steps) registerStep(step);
 });
 
 }  // namespace

@@ -48,29 +48,41 @@ constexpr int FIRST_JOB = 1;
 
 // Quests
 
-// Opens the quest window, where the player can only click the highlighted button. `job` is the
-// quest to show, or 0. Calls `then` when the window has closed.
-void showQuest(int job, bool pointAtClose, std::function<void()> then) {
+// The button of the quest window that the player should click.
+enum class QuestButton { GO_NOW, CLOSE };
+
+// Lets the player click only one button of the quest window.
+void pointAtQuestButton(RevampedQuestWindow& window, QuestButton button) {
+  DisplayObject& goNow = window.jobWindow().gotoButton();
+  const bool canGo = goNow.visible() && goNow.parent()->visible();
+  const bool pointsAtGoNow = button == QuestButton::GO_NOW && canGo;
+  if (button == QuestButton::CLOSE) Util::disableButton(&goNow);  // it doesn't lead anywhere yet
+
+  const auto closeWindow = [&window] {
+    AudioManager::playClick();
+    window.remove();
+  };
+  Oracle::showOracle({.cover = Lesson::CLEAR,
+                      .targets = {pointsAtGoNow ? &goNow : &window.closeBtn()},
+                      .onTarget = closeWindow});
+}
+
+// Opens the quest window and calls `then` when it has closed. `job` is the quest to show, or 0 to
+// let the window choose one.
+void showQuest(int job, QuestButton button, std::function<void()> then) {
   HomePageQuestButton::openQuests(job);
   auto* window = DialogManager::getDialogByClass<RevampedQuestWindow>();
   if (!window) return;
+
   window->once(event::close, &menu(), [then] { Loop::nextFrame(&menu(), then); });
   // Wait a frame for the window to select a quest.
-  Loop::nextFrame(window, [=] {
-    DisplayObject *goNow = &window->jobWindow().gotoButton(), *close = &window->closeBtn();
-    Lesson lesson{.cover = Lesson::CLEAR, .targets = {goNow}, .onTarget = [window] {
-                    AudioManager::playClick();
-                    window->remove();
-                  }};
-    if (pointAtClose || !goNow->visible() || !goNow->parent()->visible()) lesson.targets = {close};
-    if (pointAtClose) Util::disableButton(goNow);  // the button doesn't lead anywhere yet
-    Oracle::showOracle(lesson);
-  });
+  Loop::nextFrame(window, [window, button] { pointAtQuestButton(*window, button); });
 }
 
 void onTutorialClick() {
   AudioManager::playClick();
-  showQuest(FIRST_JOB, false, [] { report(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID, true); });
+  showQuest(FIRST_JOB, QuestButton::GO_NOW,
+            [] { reportAndWait(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID); });
 }
 
 void doQuestProfileClick(ZonePage*) {
@@ -82,7 +94,9 @@ void doQuestProfileClick(ZonePage*) {
 }
 
 void doAfterZuvudaGoto(ZonePage*) {
-  showQuest(0, false, [] { report(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, true); });
+  constexpr int anyJob = 0;
+  showQuest(anyJob, QuestButton::GO_NOW,
+            [] { reportAndWait(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID); });
 }
 
 // Battles
@@ -90,22 +104,27 @@ void doAfterZuvudaGoto(ZonePage*) {
 // Scrolls to the last unlocked node and returns it, or null if no zone window is open.
 ZoneNodeTile* nextNode() {
   const RevampedZoneWindow* window = RevampedZoneWindow::current();
-  ZoneNodeTile* tile = window ? window->currentPanel().getLastNode() : nullptr;
+  if (!window) return nullptr;
+
+  ZoneNodeTile* tile = window->currentPanel().getLastNode();
   if (tile) RevampedZoneWindow::scrollToNode(tile->nodeRef()->id());
   return tile;
 }
 
+// Asks the player to click the next battle, and calls `enter` after the click.
 void askForBattle(const char* text, void (*enter)(ZoneNodeTile&)) {
   openStarterZone();
   ZoneNodeTile* tile = nextNode();
   if (!tile) return;
+
+  const auto onClick = [tile, enter] {
+    AudioManager::playClick();
+    enter(*tile);
+  };
   Oracle::showOracle({.text = text,
                       .stance = OracleLarge::ORACLE_POINT_RIGHT,
                       .targets = {&tile->battleBtn()},
-                      .onTarget = [=] {
-                        AudioManager::playClick();
-                        enter(*tile);
-                      }});
+                      .onTarget = onClick});
 }
 
 void onClickTutorial(ZoneNodeTile& tile) {
@@ -120,19 +139,25 @@ void onBattle3DialogClose(ZoneNodeTile& tile) {
   report(MAIN, Rail::CLICK_NODE_3_STEP_ID);
 }
 
+// Plays the battle's dialogue before the battle starts.
 void onClickBattle3Node(ZoneNodeTile& tile) {
   const Record<ZoneNodeBattleRef> battle = tile.nodeRef()->getCurrentBattleRef(0);
-  DialogPopup::play(battle ? battle->dialogEnter() : nullptr)->once(event::clear, &tile, [&tile] {
-    onBattle3DialogClose(tile);
-  });
+  const auto dialog = DialogPopup::play(battle ? battle->dialogEnter() : nullptr);
+  dialog->once(event::clear, &tile, [&tile] { onBattle3DialogClose(tile); });
+}
+
+// Puts all of the player's pets into the team that attacks.
+void sendEverybodyToBattle() {
+  std::vector<int> everybody;
+  for (const Ref<PetData>& pet : player().pets()) everybody.push_back(pet->uid());
+
+  const auto updateTeam = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); };
+  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody), &menu(), [] {},
+      {.loading = false, .apply = updateTeam});
 }
 
 void doClickNode3Battle(ZonePage*) {
-  std::vector<int> everybody;
-  for (const Ref<PetData>& pet : player().pets()) everybody.push_back(pet->uid());
-  ask(CharacterDALC::doSetTeamPets(PetTeam::TYPE_ATTACK, everybody, 0, 0), &menu(), [] {},
-      {.loading = false,
-       .apply = [](DALCEvent& reply) { player().checkAutoAssignPet(reply.esob); }});
+  sendEverybodyToBattle();
   askForBattle(CLICK_NODE_3_TEXT1, onClickBattle3Node);
 }
 
@@ -143,42 +168,46 @@ void doPBSNodeSelection(ZonePage*) {
 
 // Lessons about the new pet
 
-void askAbout(const PetData& pet, const char* text, DisplayObject& target,
-              std::function<void()> onTarget, bool fromLeft = false) {
-  Oracle::showSmallOracle({.text = text,
-                           .mappings = {{"drosk_name", pet.petRef()->name()}},
-                           .cover = Lesson::CLEAR,
-                           .targets = {&target},
-                           .onTarget = std::move(onTarget),
-                           .fromLeft = fromLeft});
+// Shows a lesson whose text contains the pet's name.
+void showPetLesson(const PetData& pet, Lesson lesson) {
+  lesson.mappings = {{"drosk_name", pet.petRef()->name()}};
+  lesson.cover = Lesson::CLEAR;
+  Oracle::showSmallOracle(std::move(lesson));
 }
 
 void askToClose(PetWindow& profile) {
   DisplayObject& close = profile.child("closeBtn");
-  askAbout(*profile.petData(), DROSKAN_XP_TEXT4, close, [&close] {
+  const auto onClose = [&close] {
     Util::click(&close);
-    report(MAIN, Rail::DROSKAN_XP_STEP_ID, true);
+    reportAndWait(MAIN, Rail::DROSKAN_XP_STEP_ID);
     GameAnalytics::trackOnce(TUTORIAL_ADD_XP);
-  });
+  };
+  showPetLesson(*profile.petData(),
+                {.text = DROSKAN_XP_TEXT4, .targets = {&close}, .onTarget = onClose});
+}
+
+// Asks the player to give experience to the pet in this window, and then to close the window.
+void askForExperience(PetWindow& profile) {
+  auto& info = dynamic_cast<PetProfileInfoContent&>(*profile.getContent(PetWindow::TAB_INFO));
+  StateButton& give = info.expBtn();
+  if (!give.visible()) return askToClose(profile);  // the pet can't gain any more experience
+
+  const auto onGive = [&profile, &give] {
+    Util::click(&give);
+    askToClose(profile);
+  };
+  showPetLesson(
+      *profile.petData(),
+      {.text = DROSKAN_XP_TEXT3, .targets = {&give}, .onTarget = onGive, .fromLeft = true});
 }
 
 void showProfile(const Ref<PetData>& pet) {
   AudioManager::playClick();
   DialogManager::clearDialogs();
-  const auto window = make<PetWindow>(pet);
-  DialogManager::showDialog(window);
+  const auto profile = make<PetWindow>(pet);
+  DialogManager::showDialog(profile);
   GameAnalytics::trackOnce(TUTORIAL_OPEN_ZUVUDA);
-  PetWindow& profile = *window;
-  StateButton& give =
-      dynamic_cast<PetProfileInfoContent&>(*profile.getContent(PetWindow::TAB_INFO)).expBtn();
-  if (!give.visible()) return askToClose(profile);  // the pet can't gain any more experience
-  askAbout(
-      *pet, DROSKAN_XP_TEXT3, give,
-      [&profile, &give] {
-        Util::click(&give);
-        askToClose(profile);
-      },
-      true);
+  askForExperience(*profile);
 }
 
 void onDrosksBtnClickTutorial(const Ref<PetData>& pet) {
@@ -187,13 +216,16 @@ void onDrosksBtnClickTutorial(const Ref<PetData>& pet) {
   DialogManager::showDialog(roster);
   DroskTile* tile = roster->droskPanel().revealTile(pet->petID());
   if (!tile) return showProfile(pet);
-  askAbout(*pet, DROSKAN_XP_TEXT2, *tile, [pet] { showProfile(pet); });
+
+  showPetLesson(
+      *pet, {.text = DROSKAN_XP_TEXT2, .targets = {tile}, .onTarget = [pet] { showProfile(pet); }});
 }
 
 void doDroskanXP(ZonePage*) {
   constexpr int slot = 2;
   const Ref<PetData> pet = player().getPetByID(DroskansPopupPanel::TUTORIAL_PET_ID_IN_PETBOOK);
   if (!pet) return report(MAIN, Rail::DROSKAN_XP_STEP_ID);
+
   player().getTeam(PetTeam::TYPE_ATTACK)->addPetToSlot(pet->uid(), slot);
   Oracle::showOracle({.text = DROSKAN_XP_TEXT1,
                       .stance = OracleLarge::ORACLE_POINT_LEFT,
@@ -228,8 +260,8 @@ void onClickCloseBattle3Quest() { player().dispatch(TutorialEvent::TUTORIAL_GO_T
 
 void setUpGoToShop() {
   if (const auto job = player().jobs()->getActiveJob(SUMMON_JOB)) job->beenSeen = false;
-  showQuest(SUMMON_JOB, true, onClickCloseBattle3Quest);
-  report(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, true);
+  showQuest(SUMMON_JOB, QuestButton::CLOSE, onClickCloseBattle3Quest);
+  reportAndWait(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID);
 }
 
 void onCollectBattle3Quest() {
@@ -246,84 +278,103 @@ void doCollectBattle3Quest(ZonePage*) {
 
 // Loading and registering the steps
 
-void loadNodeSelection(bool withZone) {
+void continueOnMap() { rails().continueTutorialRail(menu().getPage(Page::PAGE_QUEST)); }
+
+void loadMap() {
   loadPage(Page::PAGE_QUEST);
-  if (withZone) openStarterZone();
-  rails().continueTutorialRail(menu().getPage(Page::PAGE_QUEST));
+  continueOnMap();
 }
 
-// Shows the last lesson in the team editor of the fourth battle. The editor reports the step
-// itself.
-void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
-  RevampedPreBattleSelectContent& editor = window.pbsContent();
-  const auto end = [] {
-    Oracle::removeOracle();
-    GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
-  };
-  window.once(event::close, &window, end);
-  window.once(event::close, &menu(), [] {
-    Loop::nextFrame(&menu(), [] {
-      if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
-    });
-  });
-  auto* newPet = dynamic_cast<PetPortrait*>(editor.roster().row(0));
-  if (!newPet) return Oracle::pointAt(editor.fightIcon());
+void loadStarterZone() {
+  loadPage(Page::PAGE_QUEST);
+  openStarterZone();
+  continueOnMap();
+}
+
+void endTeamLesson() {
+  Oracle::removeOracle();
+  GameAnalytics::trackOnce(TUTORIAL_REMOVE_DROSK);
+}
+
+void remindOfBattle() {
+  if (!rails().tutorialComplete() && !menu().battleScreen()) pointAtNextBattle();
+}
+
+// Asks the player to drag their new pet into the team.
+void askForNewPet(RevampedPreBattleSelectWindow& window, PetPortrait& newPet) {
   Lesson lesson{.text = BATTLE_FOUR_PRE_BATTLE_SELECT_TEXT1,
-                .mappings = {{"drosk_name", newPet->petData()->petRef()->name()}},
+                .mappings = {{"drosk_name", newPet.petData()->petRef()->name()}},
                 .cover = Lesson::OPEN,
-                .targets = {newPet},
+                .targets = {&newPet},
                 .over = &window};
-  for (const auto& slot : editor.mainPetTiles()) {
+  for (const auto& slot : window.pbsContent().mainPetTiles()) {
     lesson.alsoOffered.push_back(slot);
-    slot->once(event::click, &window, end);
+    slot->once(event::click, &window, endTeamLesson);
   }
   // The large guide would hide the buttons that the player needs.
   Oracle::showSmallOracle(lesson);
 }
 
+// Shows the last lesson in the team editor of the fourth battle. The editor reports the step
+// itself.
+void onClickPBSTutorial(RevampedPreBattleSelectWindow& window) {
+  window.once(event::close, &window, endTeamLesson);
+  window.once(event::close, &menu(), [] { Loop::nextFrame(&menu(), remindOfBattle); });
+
+  RevampedPreBattleSelectContent& editor = window.pbsContent();
+  if (auto* newPet = dynamic_cast<PetPortrait*>(editor.roster().row(0)))
+    askForNewPet(window, *newPet);
+  else
+    Oracle::pointAt(editor.fightIcon());
+}
+
+void trackOpenedNode(int node) {
+  if (node == Rail::BATTLE_THREE) GameAnalytics::trackOnce(TUTORIAL_START_BATTLE_THREE);
+  if (node == Rail::BATTLE_FOUR) GameAnalytics::trackOnce(TUTORIAL_SELECT_NODE_FOUR);
+}
+
+// Shows the team editor of a battle, or starts the battle at once and returns false.
 bool openTeamEditor(const ZoneNodeRef& node, GameSprite& window) {
-  const bool fourth = node.id() == Rail::BATTLE_FOUR;
-  if (node.id() == Rail::BATTLE_THREE)
-    GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_START_BATTLE_THREE);
-  if (fourth) GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_SELECT_NODE_FOUR);
+  trackOpenedNode(node.id());
   auto& editor = dynamic_cast<RevampedPreBattleSelectWindow&>(window);
-  if (fourth || rails().isRailCompleted(MAIN)) {
-    DialogManager::showDialog(&window);
-    if (fourth) onClickPBSTutorial(editor);
-    return true;
-  }
+  const bool isFourthBattle = node.id() == Rail::BATTLE_FOUR;
+
   // The first battles use the current team, so start the fight without showing the editor.
-  Util::click(&editor.pbsContent().fightIcon());
-  return false;
+  if (!isFourthBattle && !rails().isRailCompleted(MAIN)) {
+    Util::click(&editor.pbsContent().fightIcon());
+    return false;
+  }
+
+  DialogManager::showDialog(&window);
+  if (isFourthBattle) onClickPBSTutorial(editor);
+  return true;
 }
 
 const AtStartup registration([] {
   ZoneNodeTile::openInTutorial = openTeamEditor;
-  const struct {
-    int rail, step;
-    void (*run)(ZonePage*);
-    bool withZone = false;
-  } rows[] = {{MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID, doQuestProfileClick, true},
-              {MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID, doNodeSelection},
-              {MAIN, Rail::DROSKAN_XP_STEP_ID, doDroskanXP},
-              {MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, doAfterZuvudaGoto},
-              {MAIN, Rail::CLICK_NODE_3_STEP_ID, doClickNode3Battle},
-              {BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, doCollectBattle3Quest},
-              {BATTLE_THREE, Rail::BACK_HOME_STEP_ID, doBackHomeTutorial},
-              {BATTLE_THREE, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection}};
-  for (const auto& row : rows)
-    Rail::setAction(
-        row.rail, row.step,
-        TutorialAction::on<ZonePage>([row] { loadNodeSelection(row.withZone); }, row.run));
+
+  const auto add = [](int rail, int step, void (*run)(ZonePage*), void (*load)() = loadMap) {
+    Rail::setAction(rail, step, TutorialAction::on<ZonePage>(load, run));
+  };
+  add(MAIN, Rail::QUEST_PROFILE_CLICK_STEP_ID, doQuestProfileClick, loadStarterZone);
+  add(MAIN, Rail::FIRST_PRE_BATTLE_SELECT_STEP_ID, doNodeSelection);
+  add(MAIN, Rail::DROSKAN_XP_STEP_ID, doDroskanXP);
+  add(MAIN, Rail::ZUVUDA_GET_NEXT_QUEST_STEP_ID, doAfterZuvudaGoto);
+  add(MAIN, Rail::CLICK_NODE_3_STEP_ID, doClickNode3Battle);
+  add(BATTLE_THREE, Rail::COLLECT_BATTLE_3_QUEST_STEP_ID, doCollectBattle3Quest);
+  add(BATTLE_THREE, Rail::BACK_HOME_STEP_ID, doBackHomeTutorial);
+  add(BATTLE_THREE, Rail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID, doPBSNodeSelection);
 });
 
 }  // namespace
 
 void Steps::pointAtNextBattle() {
   if (ZoneNodeTile* node = nextNode()) return Oracle::pointAt(node->battleBtn());
+
   // If no zone window is open, wait until the player opens one by clicking the map.
-  if (Page* map = menu().getPage(Page::PAGE_QUEST))
-    map->once(event::click, &menu(), [] {
-      if (!rails().tutorialComplete()) pointAtNextBattle();
-    });
+  Page* map = menu().getPage(Page::PAGE_QUEST);
+  if (!map) return;
+  map->once(event::click, &menu(), [] {
+    if (!rails().tutorialComplete()) pointAtNextBattle();
+  });
 }

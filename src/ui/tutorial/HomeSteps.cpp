@@ -76,12 +76,16 @@ void awaitWayBack() {
   });
 }
 
+void celebrateSummonQuest() {
+  const Record<JobRef> job = JobBook::lookup(SUMMON_JOB);
+  const bool isComplete = job && player().jobs()->isJobComplete(SUMMON_JOB);
+  if (isComplete) DialogManager::showDialog(make<JobCompletePopup>(job));
+}
+
 void acceptPet(RevampedShopItemsRecievedPage& reveal) {
   AudioManager::playClick();
   reveal.remove();
-  if (const Record<JobRef> job = JobBook::lookup(SUMMON_JOB);
-      job && player().jobs()->isJobComplete(SUMMON_JOB))
-    DialogManager::showDialog(make<JobCompletePopup>(job));
+  celebrateSummonQuest();
   GameAnalytics::trackOnce(TUTORIAL_ACCEPT_RAVADAZO);
   pointAtWayBack();
 }
@@ -90,9 +94,11 @@ void acceptPet(RevampedShopItemsRecievedPage& reveal) {
 void revealPet(const Ref<PetData>& pet) {
   const auto page = make<RevampedShopItemsRecievedPage>(ItemList{pet});
   RevampedShopItemsRecievedPage& reveal = *page;
+  // Let the player break the crystal by clicking anywhere.
   reveal.removeEventListeners(RevampedShopItemsRecievedPage::KEEP_AUTO_OPEN);
   reveal.once(event::click, &reveal, [&reveal] { Util::click(&reveal.crystal()); });
   DialogManager::showDialog(page);
+
   Oracle::showOracle({.text = SHOP_CLICK_TEXT5,
                       .mappings = {{"drosk_name", pet->petRef()->name()}},
                       .stance = OracleLarge::ORACLE_STAND_MIRRORED,
@@ -112,9 +118,11 @@ void renewShop() {
 void onSummoned(DALCEvent& reply) {
   report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
   renewShop();
+
   const Ref<PetData> pet =
       PetData::fromEsObject(reply.esob.getObject(EsConstants::CHARACTER_INVENTORY_ITEMS));
   if (!pet) return pointAtWayBack();
+
   player().addPet(pet);
   revealPet(pet);
 }
@@ -122,10 +130,14 @@ void onSummoned(DALCEvent& reply) {
 // Takes the player back to the free summon, unless they already own the pet.
 void onRefused(DALCEvent& reply) {
   menu().setPage(Page::PAGE_HOME);
-  const bool owned = reply.error() == ErrorCode::PET_OWNED;
-  if (owned) report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
-  const auto proceed = [owned] {
-    owned ? doCampaignClickTutorial(homePage()) : rails().continueTutorialRail(homePage());
+  const bool ownsPet = reply.error() == ErrorCode::PET_OWNED;
+  if (ownsPet) report(BATTLE_THREE, Rail::SHOP_CLICK_STEP_ID);
+
+  const auto proceed = [ownsPet] {
+    if (ownsPet)
+      doCampaignClickTutorial(homePage());
+    else
+      rails().continueTutorialRail(homePage());
   };
   if (const auto message = DialogManager::showErrorCode(reply.error()))
     message->once(event::removed, &menu(), proceed);
@@ -184,6 +196,7 @@ void showSummons(RevampedShopPage& shop) {
   shop.showSection(ShopType::SUMMONS);
   RevampedShopTile* tile = valueAt(shop.shopPanel()->shopTiles(), 0);
   if (!tile) return showOffer();
+
   tile->loadAssets();
   tile->setPrice(Price::free());
   Oracle::showOracle({.text = SHOP_CLICK_TEXT3,

@@ -26,9 +26,20 @@ TutorialRailManager& rails() { return *player().railManager(); }
 static const bool holdsNews = holdNewsWhile(
     [] { return !rails().tutorialComplete() && !player().jobs()->isJobComplete(SUMMON_JOB); });
 
-void report(int rail, int step, bool waitFor) {
-  if (Character::current() && !rails().isRailCompleted(rail))
-    rails().getRail(rail)->sendTutorialStepCompleteMessage(step, waitFor);
+// Returns the rail if it still has steps to report, or else null.
+static TutorialRail* openRail(int rail) {
+  const bool isOpen = Character::current() && !rails().isRailCompleted(rail);
+  return isOpen ? rails().getRail(rail) : nullptr;
+}
+
+void report(int rail, int step) {
+  if (const TutorialRail* open = openRail(rail)) open->sendTutorialStepCompleteMessage(step);
+}
+
+void reportAndWait(int rail, int step) {
+  constexpr bool showLoading = true;
+  if (const TutorialRail* open = openRail(rail))
+    open->sendTutorialStepCompleteMessage(step, showLoading);
 }
 
 void loadPage(int page) {
@@ -47,30 +58,62 @@ namespace {
 // message.
 void onReportFailed(int error, const Object* owner, std::function<void()> again) {
   if (Droskans::DISCONNECTED()) return;
+
   if (const Ref<RevampedDialogWindow> message = DialogManager::showErrorCode(error))
     message->once(event::close, owner, [=] { Loop::nextFrame(owner, again); });
+}
+
+// Returns true for the message that confirms the end of the first part of the tutorial.
+bool endsFirstRail(const ServerObject& message) {
+  return message.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
+         message.getInteger(EsConstants::RAIL_ID, 0) == MAIN;
 }
 
 // Starts the second part of the tutorial when the server confirms the end of the first one, unless
 // a battle is still open.
 void awaitSecondRail(MenuScreen& screen) {
-  CharacterDALC::on(
-      CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, [&screen](DALCEvent& message) {
-        if (message.esob.has(EsConstants::TUTORIAL_IS_COMPLETED) &&
-            message.esob.getInteger(EsConstants::RAIL_ID, 0) == MAIN && !screen.battleScreen())
-          rails().continueTutorialRail(screen.getPage(Page::PAGE_QUEST));
-      });
+  const auto startSecondRail = [&screen](DALCEvent& message) {
+    if (endsFirstRail(message.esob) && !screen.battleScreen())
+      rails().continueTutorialRail(screen.getPage(Page::PAGE_QUEST));
+  };
+  CharacterDALC::on(CharacterDALCEvent::UPDATE_TUTORIAL_STATUS, &screen, startSecondRail);
+}
+
+bool isHomeAfterTutorial(const MenuScreen& screen) {
+  const bool isHome = screen.pageID() == Page::PAGE_HOME && !screen.battleScreen();
+  return isHome && Character::current() && rails().tutorialComplete();
 }
 
 // Shows the sign-in reward when the player first returns to the home page after the tutorial.
 void awaitTutorialEnd(MenuScreen& screen) {
-  const auto greet = [&screen, greeted = std::make_shared<bool>(false)] {
-    if (screen.pageID() == Page::PAGE_HOME && !screen.battleScreen() && Character::current() &&
-        rails().tutorialComplete() && !std::exchange(*greeted, true))
-      screen.onTransitionComplete();
+  const auto greeted = std::make_shared<bool>(false);  // shared by both listeners
+  const auto greetOnce = [&screen, greeted] {
+    if (*greeted || !isHomeAfterTutorial(screen)) return;
+    *greeted = true;
+    screen.onTransitionComplete();  // shows the reward
   };
-  for (Name moment : {MenuScreen::PAGE_CHANGE, BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE})
-    screen.on(moment, &screen, [&screen, greet] { Loop::nextFrame(&screen, greet); });
+  const auto greetInNextFrame = [&screen, greetOnce] { Loop::nextFrame(&screen, greetOnce); };
+  screen.on(MenuScreen::PAGE_CHANGE, &screen, greetInNextFrame);
+  screen.on(BattleEvent::BATTLE_CLOSED_TRANSITION_COMPLETE, &screen, greetInNextFrame);
+}
+
+void registerStoryStep() {
+  TutorialRail::setAction(MAIN, TutorialRail::STORY_PANEL_STEP_ID,
+                          TutorialAction::on<DialogPopup>(DialogPopup::loadTutorialDialogPopup,
+                                                          DialogPopup::doStoryStep));
+}
+
+void registerNameStep() {
+  TutorialAction action = TutorialAction::on<MenuScreen>(
+      MenuScreen::createNamePopup, [](MenuScreen*) { MenuScreen::createNamePopup(); });
+  action.find = MenuScreen::current;
+  TutorialRail::setAction(MAIN, TutorialRail::NAME_PANEL_STEP_ID, action);
+}
+
+void onMenuCreated(MenuScreen& screen) {
+  if (rails().tutorialComplete()) return;
+  awaitSecondRail(screen);
+  awaitTutorialEnd(screen);
 }
 
 const AtStartup registration([] {
@@ -78,18 +121,9 @@ const AtStartup registration([] {
                             .removeOracle = Oracle::removeOracle,
                             .trackEventOnce = GameAnalytics::trackOnce,
                             .reportFailed = onReportFailed};
-  MenuOpeners::get().onCreate.push_back([](MenuScreen& screen) {
-    if (rails().tutorialComplete()) return;
-    awaitSecondRail(screen);
-    awaitTutorialEnd(screen);
-  });
-  TutorialRail::setAction(MAIN, TutorialRail::STORY_PANEL_STEP_ID,
-                          TutorialAction::on<DialogPopup>(DialogPopup::loadTutorialDialogPopup,
-                                                          DialogPopup::doStoryStep));
-  TutorialAction name = TutorialAction::on<MenuScreen>(
-      MenuScreen::createNamePopup, [](MenuScreen*) { MenuScreen::createNamePopup(); });
-  name.find = MenuScreen::current;
-  TutorialRail::setAction(MAIN, TutorialRail::NAME_PANEL_STEP_ID, name);
+  MenuOpeners::get().onCreate.push_back(onMenuCreated);
+  registerStoryStep();
+  registerNameStep();
 });
 
 }  // namespace

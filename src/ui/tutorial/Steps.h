@@ -15,9 +15,10 @@ constexpr int SUMMON_JOB = 4;  // the quest that the free summon completes
 
 MenuScreen& menu();
 TutorialRailManager& rails();
-// Reports a completed step to the server. `waitFor` shows the loading window until the server has
-// confirmed it.
-void report(int rail, int step, bool waitFor = false);
+// Reports a completed step to the server.
+void report(int rail, int step);
+// Reports a step, and shows the loading window until the server has confirmed it.
+void reportAndWait(int rail, int step);
 
 // Opens a page. Right after login, this also reveals the main screen.
 void loadPage(int page);

@@ -54,22 +54,37 @@ class GuildBuildingChatBubble : public OracleBase {
   void fitBubble() override { Util::resizeText(chatBubbleText(), 0); }
 };
 
-// Shows the bubble in the upper corner that is further from the building.
-void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string& link,
-                                      const std::function<void()>& then = {}) {
+// Puts the bubble into the upper corner that is further from the building.
+void placeBubble(GuildBuildingChatBubble& bubble, const GuildBuilding& building) {
   constexpr double margin = 30;
-  const bool left = building.x() > 0;
+  const Rect screen = Droskans::DEFAULT_BOUNDS.grown(-margin);
+  const Rect own = bubble.bounds();
+  const double y = screen.y - own.y;
+  if (building.x() > 0) {
+    bubble.setPosition(screen.x - own.x, y);
+    Util::anchor(&bubble, Util::POSITION_TOP_LEFT);
+  } else {
+    bubble.setPosition(screen.right() - own.right(), y);
+    Util::anchor(&bubble, Util::POSITION_TOP_RIGHT);
+  }
+}
+
+// Highlights a building and shows a message about it. Calls `then` when the player has clicked.
+void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string& link,
+                                      const std::function<void()>& then) {
   const auto bubble = make<GuildBuildingChatBubble>(building, link);
-  const Rect screen = Droskans::DEFAULT_BOUNDS.grown(-margin), own = bubble->bounds();
-  bubble->setPosition(left ? screen.x - own.x : screen.right() - own.right(), screen.y - own.y);
-  Util::anchor(bubble, left ? Util::POSITION_TOP_LEFT : Util::POSITION_TOP_RIGHT);
+  placeBubble(*bubble, building);
+
+  // The stance decides which side of the screen is darkest. Choose the side with the bubble.
+  const bool isBubbleLeft = building.x() > 0;
   Oracle::showFigure(
-      {.stance = left ? OracleLarge::ORACLE_STAND : OracleLarge::ORACLE_STAND_MIRRORED,
+      {.stance = isBubbleLeft ? OracleLarge::ORACLE_STAND : OracleLarge::ORACLE_STAND_MIRRORED,
        .spokenOf = {&building},
        .over = &building,
-       .onAnywhere = [then] { then ? then() : void(); },
+       .onAnywhere = then,
        .saysAnywhere = true},
       bubble);
+
   Util::highlight(&building);
   bubble->once(event::fromStage, &building, [&building] { Util::disableHighlight(&building); });
 }
@@ -79,11 +94,13 @@ void makeGuildBuildingTutorialMessage(GuildBuilding& building, const std::string
 int welcomeTextsSaid = 0;
 const bool forgets = PlayerSession::onEnd([] { welcomeTextsSaid = 0; });
 
+// Shows the next welcome message, and reports the step after the last one.
 void sayWelcome(RevampedGuildPage* page) {
   constexpr int texts = 3;
-  const int number = ++welcomeTextsSaid;
-  if (number > texts) return report(WELCOME);
-  Oracle::showOracle({.text = "tutorial_story_guild_welcome_" + std::to_string(number),
+  ++welcomeTextsSaid;
+  if (welcomeTextsSaid > texts) return report(WELCOME);
+
+  Oracle::showOracle({.text = "tutorial_story_guild_welcome_" + std::to_string(welcomeTextsSaid),
                       .over = page,
                       .onAnywhere = [page] { sayWelcome(page); },
                       .saysAnywhere = true});
@@ -91,48 +108,52 @@ void sayWelcome(RevampedGuildPage* page) {
 
 void injectWelcomeGuild(RevampedGuildPage* page) {
   const int status = page->storyStatus();
-  if (page->isStoryMode() && (status == Status::STARTED || status == Status::NORMAL))
-    sayWelcome(page);
+  const bool hasTime = status == Status::STARTED || status == Status::NORMAL;
+  if (page->isStoryMode() && hasTime) sayWelcome(page);
 }
 
 void injectExpiresSoonNotification(RevampedGuildPage* page) {
   if (!page->isStoryMode() || page->storyStatus() != Status::NEEDS_NOTIFY) return;
+
   GuildStoryCountdown* countdown = &page->storyCountdown();
   const auto markAsRead = [] { GuildDALC::doMarkStoryGuildNotificationAsRead(); };
+  const auto joinGuild = [countdown, markAsRead] {
+    Util::click(&countdown->joinGuildBtn());
+    markAsRead();
+  };
   Oracle::showOracle({.text = "tutorial_story_guild_time_running_out",
                       .targets = {countdown},
-                      .onTarget =
-                          [=] {
-                            Util::click(&countdown->joinGuildBtn());
-                            markAsRead();
-                          },
+                      .onTarget = joinGuild,
                       .onAnywhere = markAsRead});
 }
 
 void injectExpiredNotification(RevampedGuildPage* page) {
   if (player().guildData() || page->storyStatus() != Status::EXPIRED) return;
+
+  const auto reportSteps = [] {
+    report(EXPIRED);
+    report(EXPIRES_SOON);
+  };
   Oracle::showOracle({.text = "tutorial_story_guild_times_up",
                       .over = page->blockingWindow() ? page->blockingWindow() : page,
-                      .onAnywhere =
-                          [] {
-                            report(EXPIRED);
-                            report(EXPIRES_SOON);
-                          },
+                      .onAnywhere = reportSteps,
                       .saysAnywhere = true});
 }
 
 // Lets the guide introduce the building when it is first clicked, and then opens it.
 void injectGuildBuildingNotification(RevampedGuildPage& page, const Introduction& introduction) {
   GuildBuilding* building = page.building(introduction.building);
-  Sprite& hitbox = building->hitbox();
-  hitbox.off(event::click, building, &GuildBuilding::onClick);
-  hitbox.off(event::click, rail());
-  hitbox.once(event::click, rail(), [building, introduction] {
+  const auto introduce = [building, introduction] {
     makeGuildBuildingTutorialMessage(*building, introduction.text,
                                      [building] { building->onClick(); });
     building->hitbox().on(event::click, building, &GuildBuilding::onClick);
     report(introduction.step);
-  });
+  };
+
+  Sprite& hitbox = building->hitbox();
+  hitbox.off(event::click, building, &GuildBuilding::onClick);
+  hitbox.off(event::click, rail());  // the page may have loaded before
+  hitbox.once(event::click, rail(), introduce);
 }
 
 // Completes the steps about the story guild when the player has joined a real guild.
@@ -144,8 +165,10 @@ void onGuildChange() {
 
 void loadGuildRail(RevampedGuildPage& page) {
   if (Steps::rails().isRailCompleted(RAIL)) return;
+
   for (const TutorialStep& step : rail()->steps())
     if (!step.isCompleted) rail()->doStep(step.stepID, &page);
+
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
   GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] {
     if (player().guildData()) Oracle::removeOracle();  // these lessons are only for guests
@@ -154,21 +177,26 @@ void loadGuildRail(RevampedGuildPage& page) {
   onGuildChange();
 }
 
+// Tells a guest of the story guild that only members of a real guild can use the building.
+void turnGuestAway(GuildBuilding& building) {
+  const auto onlyClose = [] {};
+  makeGuildBuildingTutorialMessage(building, "tutorial_story_guild_building_need_to_join_guild",
+                                   onlyClose);
+}
+
 const AtStartup registration([] {
-  using Run = std::function<void(RevampedGuildPage*)>;
-  const auto enter = [](int step, const Run& run) {
+  const auto add = [](int step, const std::function<void(RevampedGuildPage*)>& run) {
     TutorialRail::setAction(RAIL, step, TutorialAction::on<RevampedGuildPage>({}, run));
   };
-  enter(WELCOME, injectWelcomeGuild);
-  enter(EXPIRES_SOON, injectExpiresSoonNotification);
-  enter(EXPIRED, injectExpiredNotification);
+  add(WELCOME, injectWelcomeGuild);
+  add(EXPIRES_SOON, injectExpiresSoonNotification);
+  add(EXPIRED, injectExpiredNotification);
   for (const Introduction& each : introductions)
-    enter(each.step,
-          [&each](RevampedGuildPage* page) { injectGuildBuildingNotification(*page, each); });
+    add(each.step,
+        [&each](RevampedGuildPage* page) { injectGuildBuildingNotification(*page, each); });
+
   RevampedGuildPage::loadGuildRail = loadGuildRail;
-  GuildBuilding::turnGuestAway = [](GuildBuilding& building) {
-    makeGuildBuildingTutorialMessage(building, "tutorial_story_guild_building_need_to_join_guild");
-  };
+  GuildBuilding::turnGuestAway = turnGuestAway;
 });
 
 }  // namespace
