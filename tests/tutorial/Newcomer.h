@@ -18,6 +18,8 @@
 constexpr int MAIN_STEPS = 15, ALL_STEPS = 20;
 constexpr int TIMEOUT = 240;  // seconds allowed for each step
 
+enum Interruption { RESTART, LOST_CONNECTION };
+
 // Plays like a new player who follows the guide, and makes the first possible move in battles.
 class Newcomer : public testing::Test {
  protected:
@@ -31,69 +33,90 @@ class Newcomer : public testing::Test {
 
   // Returns the last step that the server has recorded as done.
   int step() {
-    int furthest = 0;
-    for (int rail : {0, 1}) {
-      const auto& done = player_->state().at(EsConstants::TUTORIAL_ALL_RAILS)[rail].at(
-          EsConstants::TUTORIAL_STEPS_COMPLETED);
-      for (int i = 1; i < std::ssize(done); ++i)
-        if (done[i]) furthest = rail * MAIN_STEPS + i;
-    }
-    return furthest;
+    const auto& rails = player_->state().at(EsConstants::TUTORIAL_ALL_RAILS);
+    const int onSecondRail = lastCompleted(rails[1]);
+    return onSecondRail > 0 ? MAIN_STEPS + onSecondRail : lastCompleted(rails[0]);
   }
 
+  // Clicks an object if the player can see and reach it. Returns whether it was clicked.
   bool press(const std::string& path) {
     if (!game.has(path)) return false;
-    const auto at = Sight::reach(game.find(path));
-    if (at) click(*at);
-    return at.has_value();
+    const auto position = Sight::reach(game.find(path));
+    if (!position) return false;
+
+    click(*position);
+    return true;
   }
 
   void click(Point at) {
     game.click(at);
-    if (!doubleClickGap) return;
+    if (doubleClickGap == 0) return;
+
     game.wait(doubleClickGap);
     game.click(at);
   }
 
+  // Does what the screen asks for, or else closes a window or attacks.
   void move() {
-    if (game.has("RevampedCharacterCustomizeWindow") && press("nameTxt")) {
-      game.type("Fern");
-      press("saveBtn");
-    } else if (game.has("RevampedPreBattleSelectWindow") && game.has("OracleSmall")) {
-      if (game.has("OracleHolder/target"))
-        game.drag("roster/PetPortraitSmall", "slot1");
-      else
-        press("fightIcon");  // a filter hides the new pet, so fight without it
-    } else if (game.has("OracleHolder/target")) {
+    const bool choosesTeam = game.has("RevampedPreBattleSelectWindow") && game.has("OracleSmall");
+    if (game.has("RevampedCharacterCustomizeWindow") && press("nameTxt"))
+      saveName();
+    else if (choosesTeam)
+      chooseTeam();
+    else if (game.has("OracleHolder/target"))
       click(Sight::shownBox(game.find("OracleHolder/target")).center());
-    } else {
-      for (const char* way :
-           {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn", "achievementNameText",
-            "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
-            "RevampedDialogWindow/closeBtn", "RevampedDialogWindow/yesBtn", "LandingScreen/playBtn",
-            "BattlePetSelectWindow/hitbox", "ability0"})
-        if (press(way)) return;
-      if (DialogManager::hasPopup() && press("closeBtn")) return;  // opened by a stray click
-      if (step() == ALL_STEPS - 1) press("zone1/hitbox");  // an arrow on the map points here
-    }
+    else
+      pressFirstButton();
+  }
+
+  void saveName() {
+    game.type("Fern");
+    press("saveBtn");
+  }
+
+  void chooseTeam() {
+    if (game.has("OracleHolder/target"))
+      game.drag("roster/PetPortraitSmall", "slot1");
+    else
+      press("fightIcon");  // a filter hides the new pet, so fight without it
+  }
+
+  void pressFirstButton() {
+    for (const char* button :
+         {"OracleHolder", "DialogPopup", "JobCompletePopup", "nextBtn", "achievementNameText",
+          "StarLevelUpPopup", "PetModifiersWindow/closeBtn", "SkillBubble",
+          "RevampedDialogWindow/closeBtn", "RevampedDialogWindow/yesBtn", "LandingScreen/playBtn",
+          "BattlePetSelectWindow/hitbox", "ability0"})
+      if (press(button)) return;
+
+    if (DialogManager::hasPopup() && press("closeBtn")) return;  // opened by a stray click
+    if (step() == ALL_STEPS - 1) press("zone1/hitbox");          // an arrow on the map points here
   }
 
   // Plays until the server has recorded this step or a later one. `meddle` is called before each
   // move.
   void playTo(int wanted, const std::function<void()>& meddle = {}) {
-    for (int looks = 0, last = step(); step() < wanted; ++looks) {
-      if (std::exchange(last, step()) != step()) looks = 0;
-      if (looks > TIMEOUT) throw std::runtime_error(stuck());
+    int lastStep = step();
+    int secondsOnStep = 0;
+    while (step() < wanted) {
+      if (step() != lastStep) secondsOnStep = 0;
+      lastStep = step();
+      if (secondsOnStep > TIMEOUT) throw std::runtime_error(stuck());
+
       game.wait(1000);
+      ++secondsOnStep;
       if (meddle) meddle();
       if (step() < wanted) move();
     }
   }
 
+  // Plays until an object appears.
   void playUntil(const std::string& path) {
-    for (int looks = 0; game.wait(1000), !game.has(path); ++looks) {
-      if (looks > TIMEOUT) throw std::runtime_error(stuck());
+    game.wait(1000);
+    for (int seconds = 0; !game.has(path); ++seconds) {
+      if (seconds > TIMEOUT) throw std::runtime_error(stuck());
       move();
+      game.wait(1000);
     }
   }
 
@@ -101,8 +124,10 @@ class Newcomer : public testing::Test {
     return "no way on after step " + std::to_string(step()) + "\n" + game.tree();
   }
 
+  // Checks that the player has finished the tutorial with everything that it gives.
   void expectFinished() {
     game.wait(1000);
+
     const Character& player = *Character::current();
     EXPECT_TRUE(player.railManager()->tutorialComplete());
     std::vector<int> pets;
@@ -110,12 +135,13 @@ class Newcomer : public testing::Test {
     EXPECT_THAT(pets, testing::UnorderedElementsAre(1, 2, 3, 4, 14));
     EXPECT_THAT(player.jobs()->completeJobs(), testing::UnorderedElementsAre(1, 2, 3, 4));
     EXPECT_EQ(player.gold(), player_->state().at(EsConstants::CHARACTER_GOLD));
+
     EXPECT_FALSE(game.has("OracleHolder"));
     EXPECT_THAT(game.unseenFlaws(), testing::IsEmpty());
   }
 
-  void interrupt(bool restart) {
-    if (restart) {
+  void interrupt(Interruption interruption) {
+    if (interruption == RESTART) {
       game.restart(launch);
       logIn();
     } else {
@@ -124,15 +150,17 @@ class Newcomer : public testing::Test {
     }
   }
 
+  // Restarts the game on a platform where the player is already signed in.
   void startOn(const char* platform) {
     for (const char* phone : {"1/phone-of-rowan", "1/rowan"})
       game.server().accounts.link(phone, "", game.account("newcomer"));
     launch = {{"platform", platform}, {"userID", "fern"}};
-    interrupt(true);
+    interrupt(RESTART);
   }
 
+  // Delays all requests to the server.
   void slowDown(double seconds) {
-    static double delay;
+    static double delay;  // static because the transport is a plain function
     delay = seconds;
     DataAccess::transport = [](const ServerObject& request) {
       Loop::later(delay, Character::current(), [request] { ServerPlugin::send(request); });
@@ -143,4 +171,14 @@ class Newcomer : public testing::Test {
   Driver::Parameters launch;
   double doubleClickGap = 0;  // in milliseconds; 0 for single clicks
   const localserver::Player* player_;
+
+ private:
+  // Returns the last completed step of a rail, or 0.
+  static int lastCompleted(const localserver::Json& rail) {
+    const auto& completed = rail.at(EsConstants::TUTORIAL_STEPS_COMPLETED);
+    int last = 0;
+    for (int step = 1; step < std::ssize(completed); ++step)
+      if (completed[step]) last = step;
+    return last;
+  }
 };

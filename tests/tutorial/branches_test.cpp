@@ -18,10 +18,12 @@ TEST_F(Newcomer, SendsAnalyticsEventAtEveryStage) {
   game.click("fightIcon");
   game.clickUntil("ability0", "RevampedVictoryWindow");
   game.wait(4000);
+
   std::vector<std::string> counted;
   for (const localserver::Json& event : game.server().web.analyticsEvents) {
     const std::string id = event.at("event_id");
-    if (id.starts_with("tutorial_") || id.starts_with("battlethree_")) counted.push_back(id);
+    const bool isFromTutorial = id.starts_with("tutorial_") || id.starts_with("battlethree_");
+    if (isFromTutorial) counted.push_back(id);
   }
   std::istringstream expected(R"(
       tutorial_story_panel_1 tutorial_enter_name_screen
@@ -48,42 +50,50 @@ TEST_F(Newcomer, GetsFeaturesHeldBackDuringTutorialWithoutNewLogIn) {
   logIn();
   Droskans::SAVE_STATE().setReducedAnimations(true);
   Character::current()->addItem(make<EquipmentData>(EquipmentBook::lookup(1), 900, 1));  // a sword
-  const auto pause = [&] { game.clickUntil("quitBtn", "RevampedOptionsWindow"); };
-  const auto badgeOnGear = [&] {
+  const auto openOptions = [&] { game.clickUntil("quitBtn", "RevampedOptionsWindow"); };
+  const auto profileHasBadge = [&] {
     game.click("slot1");
     game.expect("PetWindow");
-    const bool shown = game.has("equipmentTab/badge");
+    const bool hasBadge = game.has("equipmentTab/badge");
     game.click("PetWindow/closeBtn");
-    return shown;
+    return hasBadge;
   };
 
+  // The third battle
   playTo(14);
-  pause();
+  openOptions();
   game.expectGreyed("supportBtn");
   game.key("F1");
   game.click("RevampedOptionsWindow/closeBtn");
   game.clickUntil("ability0", "RevampedVictoryWindow");
   EXPECT_FALSE(game.has("homeBtn"));
+
+  // The shop
   playTo(17);
   EXPECT_FALSE(game.has("shopBtn/badge"));
   playTo(18);
-  game.expect("crystal");
+  game.expect("crystal");  // despite reduced animations
+
+  // The team for the fourth battle, which ends the tutorial
   playTo(19);
   EXPECT_EQ(Character::current()->daily(), 0);
   game.click("zone1/hitbox");
   game.click("node4/battleBtn");
-  EXPECT_FALSE(badgeOnGear());
-
+  EXPECT_FALSE(profileHasBadge());
   game.drag("slot2", "slot3");
-  EXPECT_TRUE(badgeOnGear());
+  EXPECT_TRUE(profileHasBadge());
+
+  // The fourth battle, which the player can quit
   game.click("fightIcon");
-  pause();
+  openOptions();
   game.key("F1");
   game.gone("RevampedOptionsWindow");
-  pause();
+  openOptions();
   game.click("\"Quit\"");
   game.click("\"Yes\"");
   game.until("RevampedDefeatWindow");
+
+  // The home page
   game.click("homeBtn");
   game.until("DailyRewardsWindow");
   game.expect("shopBtn/badge");

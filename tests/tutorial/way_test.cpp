@@ -10,85 +10,111 @@ using testing::IsEmpty;
 
 namespace {
 
+// Interrupts the game after each step of a range.
 struct Break {
-  bool restart;     // false to drop the connection instead
-  int first, last;  // range of steps after which the game is interrupted
+  Interruption interruption;
+  int firstStep, lastStep;
 };
 
+const char* nameOf(Interruption interruption) {
+  return interruption == RESTART ? "restart" : "cut";
+}
+
 void PrintTo(const Break& each, std::ostream* out) {
-  *out << (each.restart ? "restart" : "cut") << each.first << "to" << each.last;
+  *out << nameOf(each.interruption) << each.firstStep << "to" << each.lastStep;
 }
 
 class Interrupted : public Newcomer, public testing::WithParamInterface<Break> {};
 
 TEST_P(Interrupted, ContinuesAtNextLogIn) {
-  const auto [restart, first, last] = GetParam();
-  for (int wanted = first; wanted <= last; ++wanted) {
-    playTo(wanted);
-    interrupt(restart);
+  const auto [interruption, firstStep, lastStep] = GetParam();
+
+  for (int step = firstStep; step <= lastStep; ++step) {
+    playTo(step);
+    interrupt(interruption);
   }
   playTo(ALL_STEPS);
+
   expectFinished();
 }
 
 INSTANTIATE_TEST_SUITE_P(AfterEveryStep, Interrupted,
-                         testing::Values(Break{true, 1, 7}, Break{true, 8, 14}, Break{true, 15, 20},
-                                         Break{false, 1, 7}, Break{false, 8, 14},
-                                         Break{false, 15, 20}));
+                         testing::Values(Break{RESTART, 1, 7}, Break{RESTART, 8, 14},
+                                         Break{RESTART, 15, 20}, Break{LOST_CONNECTION, 1, 7},
+                                         Break{LOST_CONNECTION, 8, 14},
+                                         Break{LOST_CONNECTION, 15, 20}));
 
 struct Midway {
   const char* platform;
-  bool restart;
+  Interruption interruption;
   int first;  // first scene to interrupt, followed by every third one
 };
 
 void PrintTo(const Midway& each, std::ostream* out) {
-  *out << (each.restart ? "restart" : "cut") << each.first << "on" << each.platform;
+  *out << nameOf(each.interruption) << each.first << "on" << each.platform;
 }
 
-class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {};
+class InterruptedMidway : public Newcomer, public testing::WithParamInterface<Midway> {
+ protected:
+  // Describes what the player sees: the step, the open windows and the words of the guide.
+  std::string scene() {
+    std::string scene = std::to_string(step());
+    for (const char* window : {"BattleScreen", "RevampedVictoryWindow", "DialogPopup",
+                               "JobCompletePopup", "RevampedQuestWindow", "PetModifiersWindow",
+                               "RevampedShopPage", "RevampedShopItemsRecievedPage"})
+      if (game.has(window)) scene += window;
+    if (game.has("OracleHolder")) scene += Sight::textsOf(game.find("OracleHolder"));
+    return scene;
+  }
+};
 
 // An interrupted scene may not appear again, so each run interrupts only one scene in three.
 TEST_P(InterruptedMidway, ContinuesAtNextLogIn) {
-  const auto [platform, restart, first] = GetParam();
+  const auto [platform, interruption, first] = GetParam();
   startOn(platform);
+
   std::set<std::string> seen;
   playTo(ALL_STEPS, [&] {
-    std::string scene = std::to_string(step());
-    for (const char* kind : {"BattleScreen", "RevampedVictoryWindow", "DialogPopup",
-                             "JobCompletePopup", "RevampedQuestWindow", "PetModifiersWindow",
-                             "RevampedShopPage", "RevampedShopItemsRecievedPage"})
-      if (game.has(kind)) scene += kind;
-    if (game.has("OracleHolder")) scene += Sight::textsOf(game.find("OracleHolder"));
-    if (seen.insert(scene).second && std::ssize(seen) % 3 == first) interrupt(restart);
+    const bool isNew = seen.insert(scene()).second;
+    if (isNew && std::ssize(seen) % 3 == first) interrupt(interruption);
   });
+
   expectFinished();
 }
 
 INSTANTIATE_TEST_SUITE_P(InEveryScene, InterruptedMidway,
-                         testing::Values(Midway{"0", true, 0}, Midway{"1", true, 1},
-                                         Midway{"7", true, 2}, Midway{"7", false, 0},
-                                         Midway{"0", false, 1}, Midway{"1", false, 2}));
+                         testing::Values(Midway{"0", RESTART, 0}, Midway{"1", RESTART, 1},
+                                         Midway{"7", RESTART, 2}, Midway{"7", LOST_CONNECTION, 0},
+                                         Midway{"0", LOST_CONNECTION, 1},
+                                         Midway{"1", LOST_CONNECTION, 2}));
 
 class Restless : public Newcomer, public testing::WithParamInterface<int> {};
 
 TEST_P(Restless, NeverGetsStuck) {
-  std::mt19937 random(GetParam());
-  const auto oneOf = [&]<class T>(std::initializer_list<T> all) {
+  const int seed = GetParam();
+  std::mt19937 random(seed);
+  const auto oneOf = [&random]<class T>(std::initializer_list<T> all) {
     return all.begin()[random() % all.size()];
   };
-  startOn(std::array{"0", "1", "7"}[GetParam() % 3]);
+  startOn(std::array{"0", "1", "7"}[seed % 3]);
   slowDown(oneOf({0.0, 0.3, 1.5}));
-  playTo(ALL_STEPS, [&] {
-    doubleClickGap = oneOf({0, 60, 250});
+
+  const auto pressBackKey = [&] {
     // Don't always go back from the name window, or the player will never get past it.
     if (!game.has("RevampedCharacterCustomizeWindow") || random() % 2) game.key("F1");
-    if (random() % 2) return;
+  };
+  const auto clickAnywhereInNewSize = [&] {
     const auto [width, height] = oneOf({std::pair{800, 480}, {640, 480}, {1120, 480}, {480, 800}});
     game.setSize(width, height);
     game.click(Point{double(random() % width), double(random() % height)});
+  };
+  playTo(ALL_STEPS, [&] {
+    doubleClickGap = oneOf({0, 60, 250});
+    pressBackKey();
+    if (random() % 2 == 0) clickAnywhereInNewSize();
   });
   game.wait(4000);
+
   expectFinished();
 }
 
@@ -106,21 +132,28 @@ TEST_F(Newcomer, ContinuesAfterEveryRejectedReport) {
 }
 
 TEST_F(Newcomer, ContinuesWhenFirstRailEndsAfterLastBattle) {
+  constexpr int firstRail = TutorialRailManager::TUTORIAL_RAIL;
   playTo(14);
-  const auto transport = std::exchange(DataAccess::transport, [](const ServerObject& request) {
-    if (request.getInteger(DALC_ID) != ServerPlugin::CHARACTER_DALC ||
-        request.getInteger(ACTION_TYPE) != CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code)
-      ServerPlugin::send(request);
-  });
-  for (int looks = 0; looks < TIMEOUT && game.has("BattleScreen"); ++looks) {
+
+  // Hold back the message that ends the rail until the battle has closed.
+  const auto transport = DataAccess::transport;
+  DataAccess::transport = [](const ServerObject& request) {
+    const bool endsRail =
+        request.getInteger(DALC_ID) == ServerPlugin::CHARACTER_DALC &&
+        request.getInteger(ACTION_TYPE) == CharacterDALC::UPDATE_TUTORIAL_COMPLETE.code;
+    if (!endsRail) ServerPlugin::send(request);
+  };
+  for (int seconds = 0; seconds < TIMEOUT && game.has("BattleScreen"); ++seconds) {
     move();
     game.wait(1000);
   }
   game.wait(2000);
   DataAccess::transport = transport;
-  ASSERT_FALSE(Character::current()->railManager()->isRailCompleted(1));
-  CharacterDALC::doUpdateTutorialCompleted(1);
-  playTo(16);
+  ASSERT_FALSE(Character::current()->railManager()->isRailCompleted(firstRail));
+
+  CharacterDALC::doUpdateTutorialCompleted(firstRail);
+
+  playTo(16);  // the first step of the second rail
 }
 
 TEST_F(Newcomer, KeepsSummonedPetWhoseAnswerWasLost) {
@@ -145,11 +178,14 @@ TEST_F(Newcomer, SeesStoryAfterBattleBeforeGuide) {
   game.wait(3000);
   game.click("nextBtn");
   game.until("DialogPopup");
-  for (int frame = 0; frame < 30; ++frame, game.wait(34)) {
+
+  for (int frame = 0; frame < 30; ++frame) {
     ASSERT_FALSE(game.has("OracleLarge"));
     // Click a button behind the dialogue.
     if (frame == 7) game.click(Sight::shownBox(game.find("node2/battleBtn")).center());
+    game.wait(34);
   }
+
   game.wait(2000);
   game.expect("DialogPopup");
 }
@@ -192,24 +228,29 @@ TEST(FirstStep, IsReportedAgainAfterError) {
   game.until("RevampedCharacterCustomizeWindow");
 }
 
-class GarbledName : public testing::TestWithParam<const char*> {};
-
-// With both seeds, the server's messages lack required fields after the player has chosen a name.
-TEST_P(GarbledName, OffersReconnect) {
-  Driver game;
-  game.login("newcomer", {.keepWindows = true});
-  game.server().control(std::string("garble ") + GetParam());
-  const auto enter = [&](const std::string& name) {
+class GarbledName : public testing::TestWithParam<const char*> {
+ protected:
+  void enterName(const std::string& name) {
     game.click("nameTxt");
     game.type(name);
     game.key("ENTER");
     game.wait(2000);
-  };
-  enter("Momo17");
+  }
+
+  Driver game;
+};
+
+// With both seeds, the server's messages lack required fields after the player has chosen a name.
+TEST_P(GarbledName, OffersReconnect) {
+  game.login("newcomer", {.keepWindows = true});
+  game.server().control(std::string("garble ") + GetParam());
+  enterName("Momo17");
   ASSERT_TRUE(game.has("RevampedCharacterCustomizeWindow")) << game.tree();
   if (game.has("RevampedDialogWindow")) game.click("RevampedDialogWindow/closeBtn");
-  enter("Momo18");
+
+  enterName("Momo18");
   game.click("\"Reconnect\"");
+
   game.server().control("garble 0 0");
   game.until("OracleLarge");
   EXPECT_EQ(Character::current()->name(), "Momo17");
