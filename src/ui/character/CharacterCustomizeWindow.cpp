@@ -28,17 +28,20 @@ CharacterCustomizeWindow::CharacterCustomizeWindow()
 void CharacterCustomizeWindow::submit() {
   // If the name was accepted but the tutorial didn't continue, the player has to log in again.
   if (nameAccepted_) return ServerPlugin::timeOut();
+
   const std::string name = value("nameTxt");
   Droskans::STAGE()->setFocus(AppInfo::isMobile() ? nullptr : &field("nameTxt"));
   if (name.empty()) return DialogManager::showError(LangBook::lookupString("error", "enter_name"));
   if (!Filter::allow(name))
     return DialogManager::showError(LangBook::lookupString("error", "invalid_name"));
   if (DialogManager::isLoading()) return;
-  ask(CharacterDALC::doCustomize(name), this, [this] { dispatch(event::select); },
-      {.apply = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
-        if (window) window->nameAccepted_ = true;
-        player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
-      }});
+
+  const auto apply = [window = Weak<CharacterCustomizeWindow>(this)](DALCEvent& reply) {
+    if (window) window->nameAccepted_ = true;
+    player().setName(reply.esob.getString(EsConstants::CHARACTER_NAME));
+  };
+  const auto accepted = [this] { dispatch(event::select); };
+  ask(CharacterDALC::doCustomize(name), this, accepted, {.apply = apply});
 }
 
 RevampedCharacterCustomizeWindow::RevampedCharacterCustomizeWindow()

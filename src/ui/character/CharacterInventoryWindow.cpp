@@ -15,6 +15,7 @@ ItemList holdings(int filter) {
   ItemList items;
   if (filter != CharacterInventoryWindow::FILTER_MATERIAL)
     items.assign(player().equipment().rbegin(), player().equipment().rend());
+
   if (filter != CharacterInventoryWindow::FILTER_EQUIPMENT) {
     const ItemList materials = player().inventory().getItemsByType(ItemRef::ITEM_TYPE_MATERIAL);
     items.insert(items.end(), materials.begin(), materials.end());
@@ -40,20 +41,22 @@ Ref<RevampedDropdown> createFilter() {
 CharacterInventoryWindow::CharacterInventoryWindow() {
   Art::fill(*this, "CharacterInventoryWindow");
   const Ref<RevampedDropdown> filter = createFilter();
+  const auto showItem = [](const Ref<ItemData>& item) {
+    DialogManager::showItemData(item, {.allowUse = true});
+  };
+  const auto markEquipped = [](ItemTile& tile) {
+    if (tile.isEquipped()) tile.highlightMe();
+  };
   ItemBrowser& browser = ItemBrowser::in(
-      child("placeholderBrowser"),
-      {.dropdown = filter,
-       .items = [filter] { return holdings(filter->selectedIndex()); },
-       .clicked =
-           [](const Ref<ItemData>& item) { DialogManager::showItemData(item, {.allowUse = true}); },
-       .emptyText = "Equipment and training materials go here.",
-       .prepare =
-           [](ItemTile& tile) {
-             if (tile.isEquipped()) tile.highlightMe();
-           },
-       .small = true});
-  for (Name change : {CharacterEvent::EQUIPMENT_CHANGE, CharacterEvent::INVENTORY_CHANGE})
-    player().on(change, &browser, &ItemBrowser::update);
+      child("placeholderBrowser"), {.dropdown = filter,
+                                    .items = [filter] { return holdings(filter->selectedIndex()); },
+                                    .clicked = showItem,
+                                    .emptyText = "Equipment and training materials go here.",
+                                    .prepare = markEquipped,
+                                    .small = true});
+
+  player().on(CharacterEvent::EQUIPMENT_CHANGE, &browser, &ItemBrowser::update);
+  player().on(CharacterEvent::INVENTORY_CHANGE, &browser, &ItemBrowser::update);
 }
 
 RevampedCharacterInventoryWindow::RevampedCharacterInventoryWindow()

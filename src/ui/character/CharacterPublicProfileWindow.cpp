@@ -82,7 +82,7 @@ Ref<StateButton> button(const char* symbol, const char* name, const char* captio
   constexpr double width = 170;
   const Ref<StateButton> made = Util::standardButton(symbol, name, "");
   made->setWidth(width);
-  Util::setButtonText(*made, caption);
+  Util::setButtonText(*made, caption);  // shrinks the caption to fit the new width
   return made;
 }
 

@@ -16,11 +16,13 @@
 bool CharacterSelectWindow::offer(const ServerObject& answer, const std::string& linkID,
                                   const std::string& linkToken, const Object* owner,
                                   std::function<void()> chosen) {
-  const auto account = [&](std::string_view key) {
+  const auto accountIn = [&](std::string_view key) {
     return answer.has(key) ? CharData::fromEsObject(answer.getObject(key)) : std::nullopt;
   };
-  const auto user = account(EsConstants::USER_DATA), link = account(EsConstants::LINK_DATA);
+  const std::optional<CharData> user = accountIn(EsConstants::USER_DATA);
+  const std::optional<CharData> link = accountIn(EsConstants::LINK_DATA);
   if (!user || !link) return false;
+
   DialogManager::hideLoading();
   const auto choice = make<CharacterSelectWindow>(*user, *link, linkID, linkToken);
   choice->once(event::close, owner, std::move(chosen));
@@ -60,12 +62,12 @@ void CharacterSelectWindow::addTile(const CharData& account, const char* place) 
 
 void CharacterSelectWindow::confirm(const CharData& account) {
   const CharData& other = &account == &user_ ? link_ : user_;
-  DialogManager::ask(LangBook::lookupString("character", "select_acccount_title"),
-                     LangBook::lookupString(
-                         "character", "select_acccount_msg", Util::escapeHTML(account.name),
-                         AppInfo::getPlatformName(account.platform), Util::escapeHTML(other.name),
-                         AppInfo::getPlatformName(other.platform)),
-                     this, [this, &account] { select(account); });
+  const std::string question = LangBook::lookupString(
+      "character", "select_acccount_msg", Util::escapeHTML(account.name),
+      AppInfo::getPlatformName(account.platform), Util::escapeHTML(other.name),
+      AppInfo::getPlatformName(other.platform));
+  DialogManager::ask(LangBook::lookupString("character", "select_acccount_title"), question, this,
+                     [this, &account] { select(account); });
 }
 
 void CharacterSelectWindow::select(const CharData& account) {

@@ -51,10 +51,13 @@ void addLoginBackground(Sprite& window) {
   const Ref<Sprite> sky = Art::create("NightSky");  // visible until the picture has loaded
   window.insert(sky, 0);
   Util::coverScreen(sky, 1);
-  whenLoaded(picture->imageAsset(), picture, [picture = picture.get(), sky] {
+
+  const auto replaceSky = [picture = picture.get(), sky] {
     Util::coverScreen(picture);
-    if (picture->imageAsset() && picture->imageAsset()->object()) Util::removeObject(sky);
-  });
+    const bool hasPicture = picture->imageAsset() && picture->imageAsset()->object();
+    if (hasPicture) Util::removeObject(sky);
+  };
+  whenLoaded(picture->imageAsset(), picture, replaceSky);
 }
 
 AccountForm::AccountForm(const char* symbol, const char* button,

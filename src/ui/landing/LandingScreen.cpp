@@ -50,7 +50,7 @@ LandingScreen::LandingScreen()
   if (AppInfo::isMobile())
     CharacterDALC::on(GamecenterEvent::LOGGED_IN, this, &LandingScreen::onGamesService);
   loadServers();
-  Art::readAll();
+  Art::readAll();  // before an update replaces the files
 }
 
 // Keeps the parts in their places when the size of the screen changes.
@@ -65,7 +65,9 @@ void LandingScreen::arrange() {
 
 void LandingScreen::offerPlatformButtons() {
   const bool android = AppInfo::platform() == AppInfo::PLATFORM_ANDROID;
+  // Only phones show the button for options. On desktops, the next button takes its place.
   if (AppInfo::isDesktop()) child("facebookBtn").setX(child("optionsBtn").x());
+
   const struct {
     const char* name;
     bool offered;

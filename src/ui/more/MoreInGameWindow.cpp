@@ -32,6 +32,7 @@ const AtStartup registration([] {
   MenuOpeners::get().more = [] { return make<MoreInGameWindow>(); };
 });
 
+// Returns a function that creates and shows a window.
 template <class Window, class... A>
 std::function<void()> opens(DisplayObject* parent, A... arguments) {
   return [=] { DialogManager::showDialog(make<Window>(arguments...), parent); };

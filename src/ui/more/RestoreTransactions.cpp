@@ -18,8 +18,10 @@
 
 namespace {
 
+// Returns a window that starts as soon as it is shown, or null if there is nothing to restore.
 Ref<GameSprite> openIfPending() {
   if (!Purchase::instance().pendingPurchases()) return nullptr;
+
   const auto window = make<RestoreTransactions>();
   window->once(event::toStage, window.get(), &RestoreTransactions::forceRestore);
   return window;
