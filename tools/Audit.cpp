@@ -29,35 +29,35 @@ std::vector<int> filledPlaces(std::vector<int> petUIDs) {
   return petUIDs;
 }
 
-// Returns the player's possessions by path, such as "/pets/3/level".
-Json holdingsOf(const Character& player) {
-  Json all = {
-      {"gold", player.gold()},
-      {"diamonds", player.credits()},
-      {"battlePoints", player.bps()},
-      {"level", player.level()},
-      {"experience", player.exp()},
-      {"vip", player.vipCurrentExperience()},
-      {"stars", player.zones()->getStarCount()},
-      {"settings",
-       {{"chat", player.globalChatEnabled()},
-        {"channel", player.chatChannel()},
-        {"friendRequests", player.friendRequestsEnabled()},
-        {"speed", std::lround(1 / player.battleSpeed())}}},
-      {"refills",
-       {{"energy",
-         settled(player.energy(), VariableBook::energyMax(), player.energyMilliseconds())},
-        {"tokens", settled(player.tokens(), VariableBook::tokenMax(), player.tokenMilliseconds())},
-        {"tickets",
-         settled(player.tickets(), VariableBook::ticketMax(), player.ticketMilliseconds())},
-        {"bossTickets", settled(player.bossTickets(), VariableBook::bossTicketMax(),
-                                player.bossTicketMilliseconds())}}}};
-  for (const auto& item : player.inventory().items())
-    if (item->qty() != 0)
-      all["items"][item->itemRef()->name() + " " + std::to_string(item->itemID())] = item->qty();
+Json settingsOf(const Character& player) {
+  return {{"chat", player.globalChatEnabled()},
+          {"channel", player.chatChannel()},
+          {"friendRequests", player.friendRequestsEnabled()},
+          {"speed", std::lround(1 / player.battleSpeed())}};
+}
+
+Json refillsOf(const Character& player) {
+  return {
+      {"energy", settled(player.energy(), VariableBook::energyMax(), player.energyMilliseconds())},
+      {"tokens", settled(player.tokens(), VariableBook::tokenMax(), player.tokenMilliseconds())},
+      {"tickets",
+       settled(player.tickets(), VariableBook::ticketMax(), player.ticketMilliseconds())},
+      {"bossTickets", settled(player.bossTickets(), VariableBook::bossTicketMax(),
+                              player.bossTicketMilliseconds())}};
+}
+
+void addItems(const Character& player, Json& all) {
+  for (const auto& item : player.inventory().items()) {
+    if (item->qty() == 0) continue;
+    const std::string name = item->itemRef()->name() + " " + std::to_string(item->itemID());
+    all["items"][name] = item->qty();
+  }
   for (const auto& piece : player.equipment())
     all["equipment"][std::to_string(piece->uid())] = {
         {"kind", piece->itemID()}, {"quality", piece->quality()}, {"gems", piece->getGemIDs()}};
+}
+
+void addPets(const Character& player, Json& all) {
   for (const auto& pet : player.pets()) {
     Json& held = all["pets"][std::to_string(pet->uid())];
     held = {{"kind", pet->petID()},    {"name", pet->name()},
@@ -66,33 +66,62 @@ Json holdingsOf(const Character& player) {
             {"fusion", pet->fusion()}, {"worn", pet->getEquipmentUIDs()}};
     for (const auto& skill : pet->getSkills()) held["skills"].push_back(skill->id());
   }
+
   // Compare teams only after the tutorial. During the tutorial, a new pet joins the team
   // immediately, but isn't saved until the next battle.
+  if (!player.railManager()->tutorialComplete()) return;
   for (const auto& team : player.teams())
-    if (team->isValid() && player.railManager()->tutorialComplete())
-      all["teams"][std::to_string(team->id())] = filledPlaces(team->petUIDs());
+    if (team->isValid()) all["teams"][std::to_string(team->id())] = filledPlaces(team->petUIDs());
+}
+
+void addZones(const Character& player, Json& all) {
   for (const auto& zone : player.zones()->zones()) {
     const bool rests = zone->resetStamp() > Loop::wallClock();
-    // Skip zones that the player has only looked at.
-    if (zone->completes() == 0 && !rests && zone->nodeCompletes().empty()) continue;
-    Json& progress =
-        all["zones"][std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty())];
+    const bool wasOnlyLookedAt = zone->completes() == 0 && !rests && zone->nodeCompletes().empty();
+    if (wasOnlyLookedAt) continue;
+
+    const std::string name =
+        std::to_string(zone->zoneID()) + " " + std::to_string(zone->difficulty());
+    Json& progress = all["zones"][name];
     progress = {{"completes", zone->completes()}, {"rests", rests}};
     for (int victories : zone->nodeCompletes()) progress["victories"].push_back(victories);
   }
+}
+
+void addQuests(const Character& player, Json& all) {
   for (const auto& job : player.jobs()->activeJobs())
     all["jobs"][std::to_string(job->id)] = job->progress;
   for (int id : player.jobs()->completeJobs()) all["jobs"][std::to_string(id)] = "collected";
   for (const auto& line : player.questlines())
     all["questlines"][std::to_string(line->id)] = line->isLooted;
+}
+
+// Returns the player's possessions by path, such as "/pets/3/level".
+Json holdingsOf(const Character& player) {
+  Json all = {{"gold", player.gold()},
+              {"diamonds", player.credits()},
+              {"battlePoints", player.bps()},
+              {"level", player.level()},
+              {"experience", player.exp()},
+              {"vip", player.vipCurrentExperience()},
+              {"stars", player.zones()->getStarCount()},
+              {"starRewards", player.lastStarLevelClaimed()},
+              {"settings", settingsOf(player)},
+              {"refills", refillsOf(player)}};
+  addItems(player, all);
+  addPets(player, all);
+  addZones(player, all);
+  addQuests(player, all);
   for (const auto& boost : player.timedModifiers())
     if (boost->isActive()) all["boosts"][boost->timedModifierRef()->name()] = true;
-  all["starRewards"] = player.lastStarLevelClaimed();
   return all.flatten();
 }
 
+// True if the value is the same after the new log-in.
 bool agree(const std::string& name, const Json& shown, const Json& kept) {
-  return shown == kept || (name.starts_with("/refills") && (shown.is_null() || kept.is_null()));
+  if (shown == kept) return true;
+  // settled() returns null for amounts that can't be compared.
+  return name.starts_with("/refills") && (shown.is_null() || kept.is_null());
 }
 
 }  // namespace
@@ -113,6 +142,7 @@ void Driver::audit() {
   const Json kept = holdingsOf(*Character::fromEsObject(again->logIn(player)));
   again->leave();
 
+  // Go through the names of both, because a value may have appeared or disappeared.
   Json both = shown;
   both.update(kept);
   std::string differences;
