@@ -39,7 +39,7 @@ OracleLarge::OracleLarge(Stance stance, const std::string& link, const Mappings&
   const bool points = stance == ORACLE_POINT_LEFT || stance == ORACLE_POINT_RIGHT;
   figure.child("pointing").setVisible(points);
   figure.child("waving").setVisible(!points);
-  if (standsRight(stance)) {
+  if (standsRight(stance)) {  // mirror the artwork, in which she stands at the left
     figure.setScaleX(-figure.scaleX());
     chatBubble().setX(-chatBubble().x());
     chatBubble().child("tails").setScaleX(-1);
@@ -51,16 +51,19 @@ OracleLarge::OracleLarge(Stance stance, const std::string& link, const Mappings&
 // Enlarges the bubble upwards to fit its text, and moves the guide's name with it.
 void OracleLarge::fitBubble() {
   TextField& text = chatBubbleText();
-  const double growth = text.textHeight() + 6 - text.height();
+  constexpr double padding = 6;
+  const double growth = text.textHeight() + padding - text.height();
   for (const char* name : {"speechTxt", "body", "plate"}) {
     DisplayObject& part = chatBubble().child(name);
     part.setY(part.y() - growth);
   }
-  for (DisplayObject* part : {static_cast<DisplayObject*>(&text), &chatBubble().child("body")})
-    part->setHeight(part->height() + growth);
+  DisplayObject& body = chatBubble().child("body");
+  text.setHeight(text.height() + growth);
+  body.setHeight(body.height() + growth);
+
   raiseBubble(0);
-  bubbleAtRest_ =
-      chatBubble().child("body").bounds(this).united(chatBubble().child("plate").bounds(this));
+  const DisplayObject& plate = chatBubble().child("plate");  // shows the guide's name
+  bubbleAtRest_ = body.bounds(this).united(plate.bounds(this));
 }
 
 void OracleLarge::raiseBubble(double rise) {
@@ -82,11 +85,13 @@ OracleSmall::OracleSmall(const std::string& link, const Mappings& mappings)
   setDialog(link, mappings);
 }
 
+// Widens the bubble until its text fits into two lines.
 void OracleSmall::fitBubble() {
   constexpr double minWidth = 140, maxWidth = 680, step = 20;
   TextField& text = chatBubbleText();
   DisplayObject& body = chatBubble().child("body");
   const double margins = body.width() - text.width();
+
   text.setWidth(minWidth);
   while (text.lineCount() > 2 && text.width() < maxWidth) text.setWidth(text.width() + step);
   Util::resizeText(text, 0);

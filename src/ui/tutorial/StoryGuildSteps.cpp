@@ -163,18 +163,20 @@ void onGuildChange() {
   for (int step : {WELCOME, EXPIRED, EXPIRES_SOON}) report(step);
 }
 
+// Starts all uncompleted steps. Called whenever the guild's page has loaded.
 void loadGuildRail(RevampedGuildPage& page) {
   if (Steps::rails().isRailCompleted(RAIL)) return;
 
   for (const TutorialStep& step : rail()->steps())
     if (!step.isCompleted) rail()->doStep(step.stepID, &page);
 
+  // Replace the listener of the previous visit.
   GuildDALC::off(GuildDALCEvent::GUILD_CHANGE, rail());
   GuildDALC::on(GuildDALCEvent::GUILD_CHANGE, rail(), [] {
     if (player().guildData()) Oracle::removeOracle();  // these lessons are only for guests
     onGuildChange();
   });
-  onGuildChange();
+  onGuildChange();  // the player may already have joined a guild
 }
 
 // Tells a guest of the story guild that only members of a real guild can use the building.
