@@ -2,9 +2,12 @@
 
 AssetPath AssetPath::in(const Folders& folders, const std::string& file, bool loadLocal) {
   if (file.empty()) return {};
-  const std::string_view folder = urlIsSWF(file)     ? folders.clips
-                                  : urlIsSpine(file) ? folders.figures
-                                                     : folders.pictures;
+
+  std::string_view folder = folders.pictures;
+  if (urlIsSWF(file))
+    folder = folders.clips;
+  else if (urlIsSpine(file))
+    folder = folders.figures;
   return {std::string(folder) + file, loadLocal};
 }
 

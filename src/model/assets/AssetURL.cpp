@@ -12,16 +12,32 @@ static std::string contentVersion() {
   return AppInfo::swfVersion() + AppInfo::getVersion() + VariableBook::loadingTag();
 }
 
+// Clears a folder unless its file "version" contains the current version.
+static void clearOutdatedFiles(const std::filesystem::path& folder) {
+  const std::filesystem::path stamp = folder / "version";
+  std::error_code error;
+  const bool current =
+      std::filesystem::exists(stamp, error) && Files::read(stamp) == contentVersion();
+  if (current) return;
+
+  std::filesystem::remove_all(folder, error);
+  Files::write(stamp, contentVersion());
+}
+
 AssetURL::Address AssetURL::resolve(std::string_view path, bool loadLocal) {
   if (!isSafe(path)) return {};
-  if (AppInfo::isDesktop() || (AppInfo::isMobile() && loadLocal))
-    return {AppInfo::LOCAL_URL() + std::string(path), true, false};
+
+  const bool installed = AppInfo::isDesktop() || (AppInfo::isMobile() && loadLocal);
+  if (installed) return {.address = AppInfo::LOCAL_URL() + std::string(path), .local = true};
+
   const std::string remote = AppInfo::contentUrl() + std::string(path);
-  if (!AppInfo::isMobile()) return {remote};
+  if (!AppInfo::isMobile()) return {.address = remote};
+
+  // Only phones have a disk cache.
   const std::string cached = getFullPath(path);
   std::error_code error;
-  if (std::filesystem::exists(cached, error)) return {cached};
-  return {remote, false, true};
+  if (std::filesystem::exists(cached, error)) return {.address = cached};
+  return {.address = remote, .save = true};
 }
 
 bool AssetURL::isSafe(std::string_view path) {
@@ -47,11 +63,7 @@ std::string AssetURL::getFullPath(std::string_view path) {
 
 void AssetURL::renewDiskCache() {
   if (!AppInfo::isMobile()) return;
-  const std::filesystem::path folder = getFullPath(PREFIX), stamp = folder / "version";
-  std::error_code error;
-  guarded([&] {  // a full disk must not prevent the player from logging in
-    if (std::filesystem::exists(stamp, error) && Files::read(stamp) == contentVersion()) return;
-    std::filesystem::remove_all(folder, error);
-    Files::write(stamp, contentVersion());
-  });
+
+  // A full disk must not prevent the player from logging in.
+  guarded([] { clearOutdatedFiles(getFullPath(PREFIX)); });
 }

@@ -109,15 +109,22 @@ constexpr void (*const order[])() = {
     VideoOfferBook::init,
 };
 
+// Unpacks the data files, and deletes them when the catalogues have been built or have failed.
+class DataFiles {
+ public:
+  explicit DataFiles(const ServerObject& message) { XMLBook::fromEsObject(message); }
+  ~DataFiles() { XMLBook::clear(); }
+  DataFiles(const DataFiles&) = delete;
+  DataFiles& operator=(const DataFiles&) = delete;
+};
+
 }  // namespace
 
 void Catalogues::build(const ServerObject& message) {
   staffWarnings().clear();
-  struct Unpacked {
-    explicit Unpacked(const ServerObject& message) { XMLBook::fromEsObject(message); }
-    ~Unpacked() { XMLBook::clear(); }
-  } files(message);
-  for (const auto build : order) build();
+
+  const DataFiles files(message);
+  for (const auto initCatalogue : order) initCatalogue();
   SkillBook::checkUse();
   AssetURL::renewDiskCache();
 }

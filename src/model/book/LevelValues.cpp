@@ -14,9 +14,12 @@ int LevelValues::at(int level) const {
 }
 
 int LevelValues::nonZeroAt(int level, int lowest) const {
-  for (auto next = values_.upper_bound(level); next != values_.begin();)
-    if ((--next)->second != 0 && next->first >= lowest) return next->second;
-  return 0;
+  int latest = 0;
+  for (const auto& [each, value] : values_) {  // sorted by level
+    const bool inRange = lowest <= each && each <= level;
+    if (inRange && value != 0) latest = value;
+  }
+  return latest;
 }
 
 int LevelValues::highest() const {

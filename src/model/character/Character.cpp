@@ -65,10 +65,12 @@ constexpr struct Counter {
                 {&Character::tokens, &Character::setTokens},
                 {&Character::tickets, &Character::setTickets}};
 
+// Returns null if the item isn't a currency that is stored in Character.
 const Counter* findCounter(const ItemRef& item) {
-  const bool counted = item.itemType() == ItemRef::ITEM_TYPE_CURRENCY && item.id() > 0 &&
-                       item.id() < std::ssize(counters);
-  return counted ? &counters[item.id()] : nullptr;
+  if (item.itemType() != ItemRef::ITEM_TYPE_CURRENCY) return nullptr;
+
+  const bool hasCounter = item.id() > 0 && item.id() < std::ssize(counters);
+  return hasCounter ? &counters[item.id()] : nullptr;
 }
 
 constexpr int maxTeams = 100;
@@ -115,7 +117,15 @@ Ref<T> findFirst(const std::vector<Ref<T>>& list, Match match) {
   return found == list.end() ? nullptr : *found;
 }
 
+// Adds numbers from the server, whose sum may be too large for an int.
 int sum(int a, int b) { return toInt(double(a) + b); }
+
+bool haveCommonType(const std::vector<GameModifier>& some,
+                    const std::vector<GameModifier>& others) {
+  const auto common =
+      std::ranges::find_first_of(some, others, {}, &GameModifier::type, &GameModifier::type);
+  return common != some.end();
+}
 
 }  // namespace
 
@@ -148,41 +158,53 @@ void Character::setSpinMilliseconds(double milliseconds) {
 
 int Character::getItemQty(const Record<ItemRef>& item) const {
   if (!item) return 0;
-  const int id = item->id(), type = item->itemType();
+
+  const int id = item->id();
+  const int type = item->itemType();
   if (type == ItemRef::ITEM_TYPE_PET)
     return static_cast<int>(std::ranges::count(pets_, id, &PetData::itemID));
   if (type == ItemRef::ITEM_TYPE_EQUIPMENT)
     return static_cast<int>(std::ranges::count(equipment_, id, &EquipmentData::itemID));
   if (const Counter* counter = findCounter(*item)) return (this->*counter->get)();
+
   const Ref<ItemData> stack = inventory_.getItem(id, type);
   return stack ? stack->qty() : 0;
 }
 
 void Character::setItemQty(const Record<ItemRef>& item, int qty) {
   if (!item) return;
+
   for (const Ref<EquipmentData>& piece : equipment_)
     if (piece->is(*item)) piece->setQty(qty);
+
   if (const Counter* counter = findCounter(*item)) (this->*counter->set)(qty);
+
   if (const Ref<ItemData> stack = inventory_.getItem(item->id(), item->itemType()))
     stack->setQty(qty);
+
   dispatch(CharacterEvent::INVENTORY_CHANGE);
 }
 
 void Character::addItem(const Ref<ItemData>& item) {
   if (!item) return;  // the item isn't in any catalogue
+
   const Record<ItemRef>& record = item->itemRef();
-  if (auto* pet = dynamic_cast<PetData*>(item.get());
-      pet && record->itemType() == ItemRef::ITEM_TYPE_PET) {
+  const bool isPet = record->itemType() == ItemRef::ITEM_TYPE_PET;
+  const bool isEquipment = record->itemType() == ItemRef::ITEM_TYPE_EQUIPMENT;
+  auto* pet = dynamic_cast<PetData*>(item.get());
+  auto* piece = dynamic_cast<EquipmentData*>(item.get());
+
+  if (pet && isPet) {
     addPet(pet);
-  } else if (auto* piece = dynamic_cast<EquipmentData*>(item.get())) {
+  } else if (piece) {
     equipment_.push_back(piece);
     dispatchEquipmentChange();
-  } else if (record->itemType() == ItemRef::ITEM_TYPE_PET ||
-             record->itemType() == ItemRef::ITEM_TYPE_EQUIPMENT) {
+  } else if (isPet || isEquipment) {
     reportError(record->name() + " isn't a pet or a piece of equipment that a player can own");
     return;
   } else if (const Counter* counter = findCounter(*record)) {
-    (this->*counter->set)(sum((this->*counter->get)(), item->qty()));
+    const int amount = (this->*counter->get)();
+    (this->*counter->set)(sum(amount, item->qty()));
   } else if (const Ref<ItemData> stack = inventory_.getItem(record->id(), record->itemType())) {
     stack->setQty(sum(stack->qty(), item->qty()));
   } else if (item->qty() > 0) {
@@ -196,12 +218,15 @@ void Character::addItems(const ItemList& items) {
 }
 
 void Character::removeItem(const ItemData& item) {
-  addItem(make<ItemData>(item.itemRef(), toInt(-double(item.qty()))));
+  const int negativeQty = toInt(-double(item.qty()));
+  addItem(make<ItemData>(item.itemRef(), negativeQty));
 }
 
 bool Character::canAddItem(const Record<ItemRef>& item, int count) const {
-  return !item || item->itemType() != ItemRef::ITEM_TYPE_PET ||
-         getItemQty(item) + count <= VariableBook::petDuplicateMax();
+  const bool isPet = item && item->itemType() == ItemRef::ITEM_TYPE_PET;
+  if (!isPet) return true;  // only pets have a limit
+
+  return getItemQty(item) + count <= VariableBook::petDuplicateMax();
 }
 
 Ref<PetData> Character::getPet(int uid) const {
@@ -221,8 +246,12 @@ void Character::addPet(const Ref<PetData>& pet) {
 }
 
 void Character::recordGrowth(const Ref<PetData>& pet) {
-  if (!pet->petRef()->getFusionRef(pet->fusion() + 1)) addMaxFusionPet(pet->petID());
-  if (!petCollection_ || !petCollection_->checkPet(pet)) return;
+  const bool fullyFused = !pet->petRef()->getFusionRef(pet->fusion() + 1);
+  if (fullyFused) addMaxFusionPet(pet->petID());
+
+  if (!petCollection_) return;
+  const bool collectionHasGrown = petCollection_->checkPet(pet);
+  if (!collectionHasGrown) return;
   for (const Ref<PetData>& each : pets_) each->updatePowerLevel();
 }
 
@@ -239,8 +268,10 @@ int Character::futureShardDust() const {
   double dust = 0;
   for (int id : maxFusionPets_) {
     const Record<PetRef> pet = PetBook::lookup(id);
-    if (pet && pet->rarityRef())
-      dust += double(getItemQty(ShardBook::lookup(id))) * pet->rarityRef()->fusionDust();
+    if (!pet || !pet->rarityRef()) continue;
+
+    const double shards = getItemQty(ShardBook::lookup(id));
+    dust += shards * pet->rarityRef()->fusionDust();
   }
   return toInt(dust);
 }
@@ -287,8 +318,9 @@ PetList Character::getTeamList(int kind) { return getTeam(kind)->getPets(*this);
 
 void Character::checkAutoAssignPet(const ServerObject& answer) {
   if (!answer.has(EsConstants::TEAM_ID)) return;
-  getTeam(answer.getInteger(EsConstants::TEAM_ID))
-      ->setPetUIDs(answer.getIntegers(EsConstants::TEAM_PET_UIDS));
+
+  const Ref<PetTeam> team = getTeam(answer.getInteger(EsConstants::TEAM_ID));
+  team->setPetUIDs(answer.getIntegers(EsConstants::TEAM_PET_UIDS));
   dispatch(CharacterEvent::TEAM_CHANGE);
 }
 
@@ -313,10 +345,7 @@ std::vector<Record<TimedModifierData>> Character::getTimedModifiersWithMatchingM
     const std::vector<GameModifier>& modifiers) const {
   TimedModifiers found;
   for (const Record<TimedModifierData>& data : timedModifiers_)
-    if (std::ranges::find_first_of(data->timedModifierRef()->modifiers(), modifiers, {},
-                                   &GameModifier::type, &GameModifier::type) !=
-        data->timedModifierRef()->modifiers().end())
-      found.push_back(data);
+    if (haveCommonType(data->timedModifierRef()->modifiers(), modifiers)) found.push_back(data);
   return found;
 }
 
@@ -337,11 +366,15 @@ void Character::setGuildData(std::shared_ptr<GuildData> guild,
 }
 
 Ref<GuildBuildingData> Character::getGuildBuildingData(int type) {
-  if (const auto known = guildBuildings_.find(type); known != guildBuildings_.end())
-    return known->second;
+  const auto known = guildBuildings_.find(type);
+  if (known != guildBuildings_.end()) return known->second;
+
   const Record<GuildBuildingRef> building = GuildBuildingBook::lookup(type);
   if (!building->canUpgrade()) return nullptr;
-  return guildBuildings_[type] = make<GuildBuildingData>(building);
+
+  const auto data = make<GuildBuildingData>(building);
+  guildBuildings_[type] = data;
+  return data;
 }
 
 Ref<FriendData> Character::getFriendData(int charID) const {

@@ -116,6 +116,10 @@ void Character::read(const ServerObject& answer) {
 void Character::readTeams(const ServerObject& answer) {
   for (const ServerObject& team : answer.getObjects(CHARACTER_TEAMS))
     putTeam(PetTeam::fromEsObject(team));
-  while (std::ssize(teams_) < teamsMax_ && putTeam(PetTeam::createDefault(std::ssize(teams_)))) {
+
+  // Add a default team for each team that the player may have but hasn't saved yet.
+  while (std::ssize(teams_) < teamsMax_) {
+    const bool added = putTeam(PetTeam::createDefault(std::ssize(teams_)));
+    if (!added) return;
   }
 }

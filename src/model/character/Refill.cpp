@@ -26,13 +26,16 @@ void Refill::addPoint() {
 // resource isn't full.
 void Refill::countDown() {
   if (timer_) timer_->stop();
+
   while (amount_ < kind_.max()) {
-    if (const int seconds = toInt(-clock_.now() / 1000); seconds > 0) {
-      seconds_ = seconds;
+    const int secondsLeft = toInt(-clock_.now() / 1000);
+    if (secondsLeft > 0) {
+      seconds_ = secondsLeft;
       timer_ = Timer::every(1000, owner_, [this] { tick(); });
       tick();
       return;
     }
+
     addPoint();
     owner_->dispatch(kind_.millisecondsChange);
   }
@@ -40,9 +43,11 @@ void Refill::countDown() {
 
 void Refill::tick() {
   // There are no ticks while the computer sleeps, but the clock keeps running.
-  seconds_ = std::max(std::min(seconds_ - 1, toInt(-clock_.now() / 1000)), -1);
+  const int secondsLeft = toInt(-clock_.now() / 1000);
+  seconds_ = std::max(std::min(seconds_ - 1, secondsLeft), -1);
   owner_->dispatch(kind_.secondsChange);
   if (seconds_ >= 0) return;
+
   if (amount_ < kind_.max()) addPoint();  // a purchase may have filled it already
-  setMilliseconds(clock_.now());
+  setMilliseconds(clock_.now());          // restarts the countdown
 }

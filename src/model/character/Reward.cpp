@@ -15,19 +15,26 @@ void creditTotals(const ServerObject& message) {
 
 void creditRefills(const ServerObject& message) {
   using namespace EsConstants;
-  using C = Character;
-  if (!C::current()) return;
-  for (const auto& [amount, setAmount, clock, setClock] :
-       {std::tuple(CHARACTER_ENERGY, &C::setEnergy, CHARACTER_ENERGY_MILLISECONDS,
-                   &C::setEnergyMilliseconds),
-        {CHARACTER_TOKENS, &C::setTokens, CHARACTER_TOKEN_MILLISECONDS, &C::setTokenMilliseconds},
-        {CHARACTER_TICKETS, &C::setTickets, CHARACTER_TICKET_MILLISECONDS,
-         &C::setTicketMilliseconds},
-        {CHARACTER_BOSS_TICKETS, &C::setBossTickets, CHARACTER_BOSS_TICKET_MILLISECONDS,
-         &C::setBossTicketMilliseconds}}) {
-    if (message.has(amount)) (C::current()->*setAmount)(message.getInteger(amount));
-    if (message.has(clock)) (C::current()->*setClock)(message.getNumber(clock));
-  }
+  Character* player = Character::current();
+  if (!player) return;
+
+  // Sets an amount or a clock, unless the message doesn't contain it.
+  const auto setAmount = [&](std::string_view key, void (Character::*set)(int)) {
+    if (message.has(key)) (player->*set)(message.getInteger(key));
+  };
+  const auto setClock = [&](std::string_view key, void (Character::*set)(double)) {
+    if (message.has(key)) (player->*set)(message.getNumber(key));
+  };
+
+  // Set each amount before its clock, because the clock refills it.
+  setAmount(CHARACTER_ENERGY, &Character::setEnergy);
+  setClock(CHARACTER_ENERGY_MILLISECONDS, &Character::setEnergyMilliseconds);
+  setAmount(CHARACTER_TOKENS, &Character::setTokens);
+  setClock(CHARACTER_TOKEN_MILLISECONDS, &Character::setTokenMilliseconds);
+  setAmount(CHARACTER_TICKETS, &Character::setTickets);
+  setClock(CHARACTER_TICKET_MILLISECONDS, &Character::setTicketMilliseconds);
+  setAmount(CHARACTER_BOSS_TICKETS, &Character::setBossTickets);
+  setClock(CHARACTER_BOSS_TICKET_MILLISECONDS, &Character::setBossTicketMilliseconds);
 }
 
 ItemList creditReward(const ServerObject& message, bool withTotals) {

@@ -25,13 +25,23 @@ std::optional<std::string> defaultValue(std::string_view mark) {
                {"Click", "Tap", "Click", "Click"},
                {"clicking", "tapping", "clicking", "clicking"},
                {"CLICK_AND_HOLD", "TOUCH AND HOLD", "RIGHT CLICK", "CLICK AND HOLD"}};
-  for (const auto& word : words)
-    if (word.mark == mark)
-      return std::string(AppInfo::isMobile()    ? word.mobile
-                         : AppInfo::isDesktop() ? word.desktop
-                                                : word.web);
+  for (const auto& word : words) {
+    if (word.mark != mark) continue;
+    if (AppInfo::isMobile()) return std::string(word.mobile);
+    if (AppInfo::isDesktop()) return std::string(word.desktop);
+    return std::string(word.web);
+  }
+
   if (mark == "character_name") return Character::current()->name();
   return std::nullopt;
+}
+
+// Returns the value of a placeholder, or null if it is unknown.
+std::optional<std::string> valueOf(std::string_view mark,
+                                   const DialogFrameRef::Mappings& mappings) {
+  const auto given = mappings.find(mark);
+  if (given != mappings.end()) return given->second;
+  return defaultValue(mark);
 }
 
 }  // namespace
@@ -50,21 +60,22 @@ DialogFrameRef::DialogFrameRef(int index, const pugi::xml_node& frame)
       gameAnalyticsEvent(XMLReader::text(frame, "deltadnaEvent")),
       sfx(XMLReader::text(frame, "sfx")) {}
 
+// Replaces placeholders such as "%click%", and removes tabs. Keeps unknown placeholders.
 std::string DialogFrameRef::formattedText(const Mappings& mappings) const {
   std::string result;
-  for (std::size_t at = 0; at < text.size();) {
+  std::size_t at = 0;
+  while (at < text.size()) {
+    std::optional<std::string> value;
     const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
-    if (end != text.npos) {
-      const std::string_view mark = std::string_view(text).substr(at + 1, end - at - 1);
-      const auto given = mappings.find(mark);
-      if (const auto value = given == mappings.end() ? defaultValue(mark) : given->second) {
-        result += *value;
-        at = end + 1;
-        continue;
-      }
+    if (end != text.npos) value = valueOf(text.substr(at + 1, end - at - 1), mappings);
+
+    if (value) {
+      result += *value;
+      at = end + 1;
+    } else {
+      if (text[at] != '\t') result += text[at];
+      ++at;
     }
-    if (text[at] != '\t') result += text[at];
-    ++at;
   }
   return result;
 }

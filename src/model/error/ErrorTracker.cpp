@@ -120,13 +120,16 @@ void ErrorTracker::start() {
 }
 
 void ErrorTracker::keepCrashes() {
-  static char stack[1 << 16];  // the normal stack may be full after endless recursion
+  // Give the handler a stack of its own. The normal stack may be full after endless recursion.
+  static char stack[1 << 16];
   const stack_t ownStack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&ownStack, nullptr);
+
   crashFile = Files::storage("crash");
+  version = AppInfo::getVersion();
   std::error_code error;  // a failure only prevents crash reports
   std::filesystem::create_directories(Files::storage(""), error);
-  version = AppInfo::getVersion();
+
   struct sigaction action {};
   action.sa_sigaction = keepCrash;
   action.sa_flags = SA_SIGINFO | SA_ONSTACK;
@@ -136,19 +139,24 @@ void ErrorTracker::keepCrashes() {
 
 void ErrorTracker::reportCrash() {
   const std::string file = Files::storage("crash");
-  std::string stack;
   std::ifstream input(file);
-  std::getline(input, stack, '\0');
-  if (std::remove(file.c_str()) == 0 && !stack.empty())
-    CharacterDALC::doSendErrorReport({ErrorLog(ErrorLog::STACK_TRACE, stack, "").toEsObject()});
+  std::string report;
+  std::getline(input, report, '\0');  // reads the whole file
+
+  // Don't send a report that can't be deleted. Otherwise, it would be sent after each start.
+  const bool deleted = std::remove(file.c_str()) == 0;
+  if (deleted && !report.empty())
+    CharacterDALC::doSendErrorReport({ErrorLog(ErrorLog::STACK_TRACE, report, "").toEsObject()});
 }
 
 void ErrorTracker::trackError(const std::exception& error) {
   noteFlaw(std::string("error report: ") + error.what());
+
+  // Prefer the stack trace of the line that threw the error.
   const bool thrown = lastThrow && lastThrow->error == dynamic_cast<const void*>(&error);
-  const std::string stack = (thrown ? *lastThrow : Stack()).text();
-  track({ErrorLog::STACK_TRACE,
-         std::string(typeid(error).name()) + ": " + error.what() + "\n" + stack, ""});
+  const std::string stack = thrown ? lastThrow->text() : Stack().text();
+  const std::string description = std::string(typeid(error).name()) + ": " + error.what();
+  track({ErrorLog::STACK_TRACE, description + "\n" + stack, ""});
 }
 
 void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& context,
@@ -158,7 +166,8 @@ void ErrorTracker::trackErrorEvent(ErrorLog::Type type, const std::string& conte
 }
 
 void ErrorTracker::track(const ErrorLog& log) {
-  if (reports_ == std::size(thresholds)) return;
+  if (reports_ == std::size(thresholds)) return;  // the last report has been sent
+
   ++total_;
   ++unsentTotal_;
   const auto same = std::find_if(unsent_.begin(), unsent_.end(),
@@ -167,10 +176,15 @@ void ErrorTracker::track(const ErrorLog& log) {
     unsent_.push_back(log);
   else
     same->addCount();
+
   // While disconnected, keep adding errors to the batch.
-  if (unsentTotal_ < thresholds[reports_] || Droskans::DISCONNECTED()) return;
+  const bool batchIsFull = unsentTotal_ >= thresholds[reports_];
+  if (!batchIsFull || Droskans::DISCONNECTED()) return;
   sendBatch();
-  if (++reports_ < std::size(thresholds)) return;
+  ++reports_;
+
+  const bool wasLastReport = reports_ == std::size(thresholds);
+  if (!wasLastReport) return;
   unsent_.emplace_back(ErrorLog::CLIENT_ERROR_OVERFLOW, "",
                        "The client has hit the max limit of bug reports per session. Reports = " +
                            std::to_string(total_));
@@ -179,7 +193,8 @@ void ErrorTracker::track(const ErrorLog& log) {
 
 void ErrorTracker::sendBatch() {
   std::vector<ServerObject> report;
-  for (const ErrorLog& each : std::exchange(unsent_, {})) report.push_back(each.toEsObject());
+  for (const ErrorLog& each : unsent_) report.push_back(each.toEsObject());
+  unsent_.clear();
   unsentTotal_ = 0;
   CharacterDALC::doSendErrorReport(std::move(report));
 }

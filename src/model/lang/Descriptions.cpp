@@ -23,47 +23,71 @@ struct Markup {
   std::function<std::string(const std::string& content)> expand;
 };
 
+// Replaces all tags of one kind. Returns false if it stopped early, because a tag is in capital
+// letters or isn't closed, or because no replacements are left.
+bool expandTags(std::string& text, const Markup& markup, int& replacementsLeft) {
+  const auto& [open, close, expand] = markup;
+  while (true) {
+    const std::string lower = lowerCase(text);
+    const std::size_t begin = lower.find(open);
+    if (begin == lower.npos) return true;
+
+    const std::size_t contentBegin = begin + open.size();
+    const std::size_t contentEnd = lower.find(close, contentBegin);
+    if (contentEnd == lower.npos) return false;
+
+    const bool isLowerCase = text.compare(begin, open.size(), open) == 0 &&
+                             text.compare(contentEnd, close.size(), close) == 0;
+    if (!isLowerCase || replacementsLeft == 0) return false;
+
+    --replacementsLeft;
+    const std::string content = text.substr(contentBegin, contentEnd - contentBegin);
+    const std::size_t end = contentEnd + close.size();
+    text.replace(begin, end - begin, expand(content));
+  }
+}
+
+// Returns a percentage of the pet's stat, or the percentage itself if `pet` is null.
+int shareOfStat(const PetData* pet, int stat, int percent) {
+  if (!pet) return percent;
+  const Character* player = Character::current();
+  return pet->getStatMult(stat, percent, player ? player->petCollection() : nullptr);
+}
+
 }  // namespace
 
 std::string parseString(std::string text, const PetData* pet, Ground ground) {
   const Palette palette = ground == Ground::dark ? onDark : onLight;
-  const Character* player = Character::current();
-  const auto stat = [=](int id) {
-    return [=](const std::string& percent) {
-      const int value = toInt(percent);
-      const PetCollection* collection = player ? player->petCollection() : nullptr;
-      return colored(std::to_string(pet ? pet->getStatMult(id, value, collection) : value),
-                     palette.green);
-    };
+  const auto highlight = [=](const std::string& content) {
+    return colored(content, palette.green);
   };
-  const Markup kinds[] = {
-      {"^", "^", [=](const std::string& content) { return colored(content, palette.green); }},
-      {"*attack*", "*attack*", stat(PetStats::STAT_ATTACK)},
-      {"*magic*", "*magic*", stat(PetStats::STAT_MAGIC)},
-      {"[", "]", [=](const std::string& link) {
-         const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
-         return type ? colored(type->name(), palette.yellow) : link;
-       }}};
+  const auto attack = [=](const std::string& percent) {
+    return highlight(std::to_string(shareOfStat(pet, PetStats::STAT_ATTACK, toInt(percent))));
+  };
+  const auto magic = [=](const std::string& percent) {
+    return highlight(std::to_string(shareOfStat(pet, PetStats::STAT_MAGIC, toInt(percent))));
+  };
+  const auto petType = [=](const std::string& link) {
+    const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
+    return type ? colored(type->name(), palette.yellow) : link;
+  };
 
-  int budget = 500;  // maximum number of replacements, to avoid endless loops
-  for (const auto& [open, close, expand] : kinds) {
-    while (true) {
-      const std::string lower = lowerCase(text);
-      const std::size_t at = lower.find(open), content = at + open.size();
-      if (at == text.npos) break;
-      const std::size_t end = lower.find(close, content);
-      // Stop at tags that are in capital letters or aren't closed.
-      const bool complete = end != text.npos && text.compare(at, open.size(), open) == 0 &&
-                            text.compare(end, close.size(), close) == 0;
-      if (!complete || budget-- == 0) return text;
-      text.replace(at, end + close.size() - at, expand(text.substr(content, end - content)));
-    }
+  int replacementsLeft = 500;  // avoids endless loops
+  for (const Markup& markup : {Markup{"^", "^", highlight}, Markup{"*attack*", "*attack*", attack},
+                               Markup{"*magic*", "*magic*", magic}, Markup{"[", "]", petType}}) {
+    const bool finished = expandTags(text, markup, replacementsLeft);
+    if (!finished) return text;
   }
 
+  const Character* player = Character::current();
+  if (!player) return text;
   constexpr std::string_view name = "%name%";
-  for (std::size_t at = text.find(name); player && at != text.npos && budget-- > 0;
-       at = text.find(name))
+  std::size_t at = text.find(name);
+  while (at != text.npos && replacementsLeft > 0) {
     text.replace(at, name.size(), player->name());
+    --replacementsLeft;
+    at = text.find(name);
+  }
   return text;
 }
 

@@ -30,11 +30,13 @@ void LangBook::init() { read(Files::read(Files::resource("art/texts/lang.xml")))
 
 void LangBook::read(std::string_view xml) {
   pugi::xml_document document;
-  if (const auto result = document.load_buffer(xml.data(), xml.size()); !result)
-    throw std::runtime_error(
-        "art/texts/lang.xml has an error in line " +
-        std::to_string(1 + std::ranges::count(xml.substr(0, result.offset), '\n')) + ": " +
-        result.description());
+  const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
+  if (!result) {
+    const auto line = 1 + std::ranges::count(xml.substr(0, result.offset), '\n');
+    throw std::runtime_error("art/texts/lang.xml has an error in line " + std::to_string(line) +
+                             ": " + result.description());
+  }
+
   categories.clear();
   for (const pugi::xml_node& category : document.document_element().child("langs")) {
     Texts texts;

@@ -1,5 +1,6 @@
 #include "model/utility/Conversions.h"
 
+#include <algorithm>
 #include <sstream>
 #include <stdexcept>
 #include <zlib.h>
@@ -9,6 +10,19 @@
 #include "utility/Random.h"
 
 namespace Util {
+namespace {
+
+// Reads a point such as "1:2". Returns null if the text doesn't contain exactly one colon.
+std::optional<Point> readPoint(const std::string& text) {
+  if (std::ranges::count(text, ':') != 1) return std::nullopt;
+
+  const std::size_t colon = text.find(':');
+  const int x = toInt(text.substr(0, colon));
+  const int y = toInt(text.substr(colon + 1));
+  return Point{double(x), double(y)};
+}
+
+}  // namespace
 
 std::vector<int> getIntVectorFromString(std::string_view text) {
   return text.empty() ? std::vector<int>() : XMLReader::splitNumbers(text);
@@ -27,15 +41,10 @@ bool parseBoolean(std::string_view text, bool fallback) {
 }
 
 Points stringToPoints(std::string_view text) {
+  if (text.empty()) return {};
+
   Points points;
-  if (text.empty()) return points;
-  for (const std::string& piece : XMLReader::split(text)) {
-    const std::size_t colon = piece.find(':');
-    const bool whole = colon != piece.npos && piece.find(':', colon + 1) == piece.npos;
-    points.push_back(whole ? std::optional(Point{double(toInt(piece.substr(0, colon))),
-                                                 double(toInt(piece.substr(colon + 1)))})
-                           : std::nullopt);
-  }
+  for (const std::string& piece : XMLReader::split(text)) points.push_back(readPoint(piece));
   return points;
 }
 
@@ -67,22 +76,28 @@ std::string pointVectorsToString(const std::vector<Points>& lists) {
 }
 
 Rect getHitboxFromXML(const pugi::xml_node& element, int width, int height) {
-  return getHitboxFromXML(
-      element, Rect{double(-(width / 2)), double(-height), double(width), double(height)});
+  // The default box stands on the origin, and is centred there.
+  const int left = -(width / 2);
+  const int top = -height;
+  const Rect standing{double(left), double(top), double(width), double(height)};
+  return getHitboxFromXML(element, standing);
 }
 
 Rect getHitboxFromXML(const pugi::xml_node& element, const Rect& missing) {
   const std::vector<int> given = getIntVectorFromString(element.attribute("hitbox").value());
-  double box[] = {missing.x, missing.y, missing.width, missing.height};
-  std::copy_n(given.begin(), std::min(given.size(), std::size(box)), box);
-  return {box[0], box[1], box[2], box[3]};
+  const auto numberAt = [&](std::size_t index, double fallback) {
+    return index < given.size() ? double(given[index]) : fallback;
+  };
+  return {numberAt(0, missing.x), numberAt(1, missing.y), numberAt(2, missing.width),
+          numberAt(3, missing.height)};
 }
 
 std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t maxSize) {
   z_stream stream{};
-  stream.next_in = const_cast<Bytef*>(bytes.data());
+  stream.next_in = const_cast<Bytef*>(bytes.data());  // zlib doesn't change its input
   stream.avail_in = static_cast<uInt>(bytes.size());
   if (inflateInit(&stream) != Z_OK) throw std::runtime_error("failed to start the decompression");
+
   std::string text;
   text.reserve(std::min(32 * bytes.size(), maxSize));  // avoids most reallocations
   int result = Z_OK;
@@ -91,9 +106,12 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
     stream.next_out = reinterpret_cast<Bytef*>(piece);
     stream.avail_out = sizeof piece;
     result = inflate(&stream, Z_NO_FLUSH);
-    text.append(piece, sizeof piece - stream.avail_out);
+
+    const std::size_t written = sizeof piece - stream.avail_out;
+    text.append(piece, written);
   }
   inflateEnd(&stream);
+
   if (result != Z_STREAM_END)
     throw std::runtime_error("the compressed data is damaged or too large");
   return text;
@@ -102,9 +120,12 @@ std::string uncompressString(std::span<const std::uint8_t> bytes, std::size_t ma
 std::vector<std::uint8_t> compressString(std::string_view text) {
   uLongf size = compressBound(text.size());
   std::vector<std::uint8_t> bytes(size);
-  if (compress(bytes.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size()) !=
-      Z_OK)
-    throw std::runtime_error("failed to compress the text");
+
+  // Replaces `size` by the number of bytes written.
+  const int result =
+      compress(bytes.data(), &size, reinterpret_cast<const Bytef*>(text.data()), text.size());
+  if (result != Z_OK) throw std::runtime_error("failed to compress the text");
+
   bytes.resize(size);
   return bytes;
 }

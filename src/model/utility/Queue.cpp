@@ -13,16 +13,26 @@ void Queue::insert(QueueObject step, bool start) {
 
 void Queue::startMovement() {
   const KeepAlive keep;  // a step may destroy the screen that owns this queue
-  const Weak<Queue> held(this);
+  const Weak<Queue> self(this);
+
   while (!movementInProgress_ && !paused_ && !isEmpty()) {
-    movementInProgress_ = true;
     const QueueObject step = std::move(movementQueue_.front());
     movementQueue_.pop_front();
+
+    movementInProgress_ = true;
     guarded(step.func);
-    if (!held) return;
-    if (step.duration > 0) return Loop::later(step.duration, this, [this] { endStep(); });
+    if (!self) return;  // the step has destroyed this queue
+
+    if (step.duration > 0) {
+      Loop::later(step.duration, this, [this] { endStep(); });
+      return;
+    }
+
     movementInProgress_ = false;
-    if (isEmpty()) return dispatch(event::complete);
+    if (isEmpty()) {
+      dispatch(event::complete);
+      return;
+    }
   }
 }
 

@@ -28,14 +28,17 @@ class Indentation : public pugi::xml_tree_walker {
   }
 
  private:
+  // Called for each node. Returns true to continue with the next one.
   bool for_each(pugi::xml_node& node) override {
     constexpr std::string_view markup[] = {"a", "b", "font", "i", "span", "u"};
-    const bool blank =
+    const bool isBlank =
         node.type() == pugi::node_pcdata &&
         std::string_view(node.value()).find_first_not_of(" \t\r\n") == std::string_view::npos;
-    if (blank && !(node.next_sibling() &&
-                   std::ranges::count(markup, std::string_view(node.previous_sibling().name()))))
-      blanks_.push_back(node);
+    if (!isBlank) return true;
+
+    const std::string_view previous = node.previous_sibling().name();
+    const bool separatesWords = node.next_sibling() && std::ranges::count(markup, previous) > 0;
+    if (!separatesWords) blanks_.push_back(node);
     return true;
   }
 
@@ -46,11 +49,14 @@ void read(const std::string& name, std::string text) {
   files.erase(name);
   File& file = files[name];
   file.text = std::move(text);
-  if (file.document.load_buffer_inplace(file.text.data(), file.text.size(),
-                                        pugi::parse_default | pugi::parse_ws_pcdata))
-    return Indentation::removeFrom(file.document);
-  files.erase(name);
-  throw std::runtime_error("it isn't valid XML");
+
+  const pugi::xml_parse_result result = file.document.load_buffer_inplace(
+      file.text.data(), file.text.size(), pugi::parse_default | pugi::parse_ws_pcdata);
+  if (!result) {
+    files.erase(name);
+    throw std::runtime_error("it isn't valid XML");
+  }
+  Indentation::removeFrom(file.document);
 }
 
 }  // namespace

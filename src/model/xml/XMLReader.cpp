@@ -1,6 +1,7 @@
 #include "model/xml/XMLReader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 
 #include "model/xml/StaffWarnings.h"
@@ -10,26 +11,39 @@
 namespace XMLReader {
 namespace {
 
+// Splits a list at its commas, and converts each part with `read`.
 template <class T, class F>
 std::vector<T> splitInto(std::string_view list, F read) {
   std::vector<T> parts;
   parts.reserve(std::ranges::count(list, ',') + 1);
-  for (std::size_t from = 0;;) {
-    const std::size_t comma = list.find(',', from);
+
+  std::size_t from = 0;
+  std::size_t comma = list.find(',');
+  while (comma != list.npos) {
     parts.push_back(read(list.substr(from, comma - from)));
-    if (comma == list.npos) return parts;
     from = comma + 1;
+    comma = list.find(',', from);
   }
+  parts.push_back(read(list.substr(from)));
+  return parts;
 }
 
+// Describes where an element is, such as " of fusion 1 of pet 5".
+std::string placeOf(const pugi::xml_node& element) {
+  std::string place;
+  for (pugi::xml_node around = element; around; around = around.parent()) {
+    const std::string id = around.attribute("id").value();
+    if (!id.empty()) place += std::string(" of ") + around.name() + ' ' + id;
+  }
+  return place;
+}
+
+// Converts a value to a number. Warns the staff and returns 0 if it isn't one.
 double number(const pugi::xml_node& element, const char* name, const char* text) {
   const double number = toNumber(text);
-  if (number == number) return number;
-  std::string place;  // such as "of fusion 1 of pet 5"
-  for (pugi::xml_node around = element; around; around = around.parent())
-    if (const char* id = around.attribute("id").value(); *id)
-      place += std::string(" of ") + around.name() + ' ' + id;
-  warnStaff(std::string(name) + "=\"" + text + "\"" + place + " is not a number");
+  if (!std::isnan(number)) return number;
+
+  warnStaff(std::string(name) + "=\"" + text + "\"" + placeOf(element) + " is not a number");
   return 0;
 }
 
