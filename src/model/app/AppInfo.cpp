@@ -35,7 +35,9 @@ constexpr Platform platforms[] = {{"local", "Local"},
 // Makes sure that an address ends with a slash, so that a path can be appended. Addresses with a
 // query stay unchanged.
 std::string withSlash(const std::string& url) {
-  return url.empty() || url.ends_with('/') || url.find('?') != url.npos ? url : url + '/';
+  const bool hasQuery = url.find('?') != url.npos;
+  if (url.empty() || url.ends_with('/') || hasQuery) return url;
+  return url + '/';
 }
 
 }  // namespace
@@ -72,7 +74,9 @@ std::string AppInfo::WEB_URL() { return withSlash(setting("contentUrl")); }
 
 std::string AppInfo::address(std::string_view name) {
   const std::string value = setting(name);
-  return value.empty() || value.find("://") != value.npos ? value : contentUrl() + value;
+  const bool isComplete = value.find("://") != value.npos;
+  if (value.empty() || isComplete) return value;
+  return contentUrl() + value;
 }
 
 std::string AppInfo::baseAddress(std::string_view name) { return withSlash(address(name)); }
@@ -98,19 +102,22 @@ void AppInfo::launch(Parameters parameters) {
              .rereferID = parameter("rerefer"),
              .live = XMLReader::getBoolean(parameter("live"))};
 
-  const auto madeBy = [](const char* maker) {
-    return Device::current().manufacturer.find(maker) != std::string::npos;
-  };
+  const std::string maker = Device::current().manufacturer;
+  const bool android = maker.find("Android") != maker.npos;
+  const bool iOS = maker.find("iOS") != maker.npos;
   if (platform() != PLATFORM_LOCAL) {
     if (serverUrl().empty()) launch_.serverUrl = WEB_URL();
-  } else if (madeBy("Android") || madeBy("iOS")) {
-    launch_.platform = madeBy("Android") ? PLATFORM_ANDROID : PLATFORM_IOS;
-    launch_.serverUrl = launch_.contentUrl = WEB_URL();
-    launch_.userID = launch_.phpUrl = "";
+  } else if (android || iOS) {
+    launch_.platform = android ? PLATFORM_ANDROID : PLATFORM_IOS;
+    launch_.serverUrl = WEB_URL();
+    launch_.contentUrl = WEB_URL();
+    launch_.userID = "";
+    launch_.phpUrl = "";
     launch_.live = true;
   } else {
     launch_.userID = "0";
   }
+
   if (isMobile() && launch_.userID.empty()) launch_.userID = getMobileID();
   if (phpUrl().empty()) launch_.phpUrl = PHP_URL();
   if (kongAPIURL().empty()) launch_.kongAPIURL = KONG_TESTAPI_URL();

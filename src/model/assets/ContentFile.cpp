@@ -53,16 +53,31 @@ void ContentFile::fetch() {
 void ContentFile::onReply(const WebReply& reply) {
   if (reply.tooLarge) {
     noteFlaw(path_ + " has more than " + std::to_string(Budget::download >> 20) + " MB");
-    return receive("");
+    receive("");
+    return;
   }
-  if (reply.ok()) return receive(reply.body);
-  if (reply.status / 100 == 4 && reply.status != 429) return receive("");
+  if (reply.ok()) {
+    receive(reply.body);
+    return;
+  }
+
+  // Trying again won't help if the host rejects the request, except if there were too many (429).
+  const bool rejected = reply.status / 100 == 4 && reply.status != 429;
+  if (rejected) {
+    receive("");
+    return;
+  }
+
   // The host is unavailable. Give up after ten seconds, before the loading window times out and
   // ends the session.
   loadedPerc_ = 0;
   const double waited = Loop::now() - firstAttempt_;
-  if (waited > 10'000) return finish(false);
-  Loop::later(std::max(0.5, waited / 1000), this, [this] { fetch(); });
+  if (waited > 10'000) {
+    finish(false);
+    return;
+  }
+  const double delay = std::max(0.5, waited / 1000);  // seconds
+  Loop::later(delay, this, [this] { fetch(); });
 }
 
 void ContentFile::receive(std::string bytes) {
@@ -78,12 +93,16 @@ void ContentFile::end(bool readable) {
     std::error_code error;
     std::filesystem::remove(address_, error);
     address_ = AppInfo::contentUrl() + path_;
-    return fetch();
+    fetch();
+    return;
   }
+
   if (readable) {
     size_ = bytes_->size();
     allBytesLoaded += static_cast<std::int64_t>(size_);
-    if (AppInfo::isMobile() && keepOnDevice_ && AssetURL::isRemotePath(address_)) saveToCache();
+
+    const bool downloaded = AssetURL::isRemotePath(address_);
+    if (AppInfo::isMobile() && keepOnDevice_ && downloaded) saveToCache();
   }
   finish();
 }

@@ -40,6 +40,17 @@ void fade(const Ref<Playback>& music, double to, std::function<void()> done = {}
                [music](double volume) { music->setVolume(volume); }, {.done = std::move(done)});
 }
 
+void playWhenLoaded(const Ref<SoundRef>& effect) {
+  // Play the effect only once, even if it is requested several times while loading.
+  effect->off(event::complete, &playing());
+  effect->once(event::complete, &playing(), [effect, requested = Loop::now()] {
+    // Skip the effect if it failed to load, or took so long that it no longer fits the scene.
+    const bool inTime = Loop::now() - requested < 5000;
+    if (effect->loaded() && inTime) AudioManager::playSound(effect);
+  });
+  effect->load();
+}
+
 }  // namespace
 
 void AudioManager::init() {
@@ -52,8 +63,9 @@ void AudioManager::playMusic(std::string_view link) { playMusic(MusicBook::looku
 void AudioManager::playMusic(const Ref<MusicRef>& track, bool loop, bool tween) {
   stopMusic();
   Playing& now = playing();
-  if (now.track) now.track->off(event::complete, &now);
+  if (now.track) now.track->off(event::complete, &now);  // it may still be loading
   if (!track) return;
+
   now.track = track;
   if (!track->loaded()) {
     track->once(event::complete, &now, [] {
@@ -62,13 +74,17 @@ void AudioManager::playMusic(const Ref<MusicRef>& track, bool loop, bool tween) 
     track->load();
     return;
   }
-  now.music = track->sound().play(tween ? 0 : volumeOf(*track), loop);
-  if (now.music && tween) fade(now.music, volumeOf(*track));
+
+  const double volume = volumeOf(*track);
+  now.music = track->sound().play(tween ? 0 : volume, loop);
+  if (now.music && tween) fade(now.music, volume);
 }
 
 void AudioManager::stopMusic() {
-  const Ref<Playback> music = std::exchange(playing().music, nullptr);
+  const Ref<Playback> music = playing().music;
+  playing().music = nullptr;
   if (!music) return;
+
   if (music->volume() > 0)
     fade(music, 0, [music] { music->stop(); });
   else
@@ -91,19 +107,13 @@ void AudioManager::playSound(std::string_view link) {
 void AudioManager::playSound(const Ref<SoundRef>& effect) {
   const int volume = Droskans::SAVE_STATE().soundVolume();
   if (!effect || volume <= 0) return;
-  Playing& now = playing();
-  if (effect->loaded()) {
-    if (const auto playback = effect->sound().play(volume / 100.0 * effect->volume()))
-      now.effect = playback;
-  } else {
-    // Play the effect only once, even if it is requested several times while loading.
-    effect->off(event::complete, &now);
-    effect->once(event::complete, &now, [effect, asked = Loop::now()] {
-      // Skip the effect if it failed to load, or took so long that it no longer fits the scene.
-      if (effect->loaded() && Loop::now() - asked < 5000) playSound(effect);
-    });
-    effect->load();
+
+  if (!effect->loaded()) {
+    playWhenLoaded(effect);
+    return;
   }
+  const Ref<Playback> playback = effect->sound().play(volume / 100.0 * effect->volume());
+  if (playback) playing().effect = playback;
 }
 
 void AudioManager::stopSound() {

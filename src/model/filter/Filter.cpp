@@ -56,12 +56,16 @@ std::string_view getWord(std::string_view text, std::size_t at) {
 }
 
 // Returns the position of the next match that isn't part of an allowed word, or npos. Both strings
-// must be in lower case.
+// must be in lower case. Gives up when `matchesLeft` reaches 0.
 std::size_t findBlocked(std::string_view text, std::string_view word, std::size_t from,
-                        int& matches) {
-  while (matches-- > 0) {
+                        int& matchesLeft) {
+  while (matchesLeft > 0) {
+    --matchesLeft;
     const std::size_t at = text.find(word, from);
-    if (at == text.npos || !FilterBook::allowWord(getWord(text, at))) return at;
+    if (at == text.npos) return text.npos;
+
+    const bool allowed = FilterBook::allowWord(getWord(text, at));
+    if (!allowed) return at;
     from = at + word.size();
   }
   return text.npos;
@@ -72,11 +76,12 @@ std::size_t findBlocked(std::string_view text, std::string_view word, std::size_
 std::string Filter::filter(std::string text) {
   std::string lower = toLowerCase(text);
   for (const auto& [word, stars] : FilterBook::words()) {
-    int matches = MAX_MATCHES;
-    for (std::size_t at = findBlocked(lower, word, 0, matches); at != lower.npos;
-         at = findBlocked(lower, word, at + stars.size(), matches)) {
+    int matchesLeft = MAX_MATCHES;
+    std::size_t at = findBlocked(lower, word, 0, matchesLeft);
+    while (at != lower.npos) {
       lower.replace(at, word.size(), stars);
       text.replace(at, word.size(), stars);
+      at = findBlocked(lower, word, at + stars.size(), matchesLeft);
     }
   }
   return text;
@@ -84,9 +89,9 @@ std::string Filter::filter(std::string text) {
 
 bool Filter::allow(const std::string& text) {
   const std::string lower = toLowerCase(text);
-  return std::all_of(FilterBook::words().begin(), FilterBook::words().end(),
-                     [&lower](const FilterRef& blocked) {
-                       int matches = MAX_MATCHES;
-                       return findBlocked(lower, blocked.word, 0, matches) == lower.npos;
-                     });
+  for (const FilterRef& blocked : FilterBook::words()) {
+    int matchesLeft = MAX_MATCHES;
+    if (findBlocked(lower, blocked.word, 0, matchesLeft) != lower.npos) return false;
+  }
+  return true;
 }

@@ -101,8 +101,11 @@ void GameAnalytics::trackOnce(std::string_view id) {
 void GameAnalytics::trackEventDaily(std::string_view category, std::string_view id,
                                     const Data& data) {
   const std::string key = SAVE_TIME_PREFIX + std::string(id);
-  const double last = toReal(Droskans::SAVE_STATE().loadString(key)), now = Loop::wallClock();
-  if (last != 0 && now < last + DAY) return;
+  const double lastTime = toReal(Droskans::SAVE_STATE().loadString(key));
+  const double now = Loop::wallClock();
+  const bool trackedToday = lastTime != 0 && now < lastTime + DAY;
+  if (trackedToday) return;
+
   trackEvent(category, id, data);
   Droskans::SAVE_STATE().save(key, std::to_string(toInt64(now)));
 }
@@ -139,24 +142,28 @@ std::string GameAnalytics::createEventPayload(const std::string& sessionID,
 }
 
 void GameAnalytics::flush() {
-  if (!queue_.empty()) post("events", "[" + std::exchange(queue_, {}) + "]");
+  if (queue_.empty()) return;
+
+  const std::string events = "[" + queue_ + "]";
+  queue_.clear();
+  post("events", events);
 }
 
 void GameAnalytics::post(const char* request, const std::string& body,
                          std::function<void(const std::string& reply)> done) {
-  WebRequest::postJson(
-      AppInfo::baseAddress("analyticsUrl") + "v2/" + AppInfo::setting("analyticsGameKey") + "/" +
-          request,
-      body, this,
-      [done = std::move(done)](const WebReply& reply) {
-        if (!reply.ok())
-          Droskans::ERROR_HANDLER().trackErrorEvent(ErrorLog::ANALYTICS_ERROR,
-                                                    describeFailure(reply.body));
-        else if (done)
-          done(reply.body);
-      },
-      {.headers = {{"Authorization", sign(AppInfo::setting("analyticsSecretKey"), body)}},
-       .maxSize = 64 * 1024,
-       .secure = true,
-       .service = true});
+  const std::string address = AppInfo::baseAddress("analyticsUrl") + "v2/" +
+                              AppInfo::setting("analyticsGameKey") + "/" + request;
+  const std::string signature = sign(AppInfo::setting("analyticsSecretKey"), body);
+  const auto onReply = [done = std::move(done)](const WebReply& reply) {
+    if (!reply.ok())
+      Droskans::ERROR_HANDLER().trackErrorEvent(ErrorLog::ANALYTICS_ERROR,
+                                                describeFailure(reply.body));
+    else if (done)
+      done(reply.body);
+  };
+  WebRequest::postJson(address, body, this, onReply,
+                       {.headers = {{"Authorization", signature}},
+                        .maxSize = 64 * 1024,
+                        .secure = true,
+                        .service = true});
 }

@@ -34,6 +34,12 @@ void submitPercentage(const AchievementRef& achievement, int rank) {
                              100.0 * rank / std::max(achievement.getMaxRank(), rank));
 }
 
+// Returns how many steps of an achievement the service has counted.
+int countedSteps(const std::vector<Achievement>& achievements, const std::string& id) {
+  const auto found = std::ranges::find(achievements, id, &Achievement::achievementID);
+  return found == achievements.end() ? 0 : std::max(found->currentSteps, 0);
+}
+
 struct GamesService : Object {
   bool connected = false;
   Ref<Timer> timeout;
@@ -52,22 +58,25 @@ struct GamesService : Object {
     CharacterDALC::access.dispatch(event);
   }
 
+  // Submits the progress that the service doesn't know yet.
   void onAchievements(DroskansNativeEvent& reply) {
     const Character* player = Character::current();
+    if (!player) return;
     // Submitted steps can't be taken back, so ignore an invalid reply.
-    if (!player || (onAndroid() && !UntrustedJson::parse(reply.params).exists())) return;
+    if (onAndroid() && !UntrustedJson::parse(reply.params).exists()) return;
+
     GamecenterEvent event(GamecenterEvent::ACHIEVEMENT_INFO);
     event.achievements = Achievement::fromJson(reply.params);
     for (const Ref<AchievementData>& record : player->achievements()->allCurrentAchieves()) {
       const Record<AchievementRef> achievement = record->achievementRef();
       if (!achievement) continue;
-      const auto known = std::ranges::find(event.achievements, achievement->googAchieveID(),
-                                           &Achievement::achievementID);
-      const int counted = known == event.achievements.end() ? 0 : std::max(known->currentSteps, 0);
-      if (onAndroid())
+
+      if (onAndroid()) {
+        const int counted = countedSteps(event.achievements, achievement->googAchieveID());
         submitSteps(*achievement, record->rank() - counted);
-      else
+      } else {
         submitPercentage(*achievement, record->rank());
+      }
     }
     if (onAndroid()) CharacterDALC::access.dispatch(event);
   }
@@ -96,11 +105,16 @@ bool GameCenter::connected() { return service().connected; }
 
 void GameCenter::signIn(bool force) {
   GamesService& games = service();
-  if (!(force || Droskans::SAVE_STATE().gcLoggedIn()) || !isSupported())
-    return games.finishSignIn(false);
+  const bool wanted = force || Droskans::SAVE_STATE().gcLoggedIn();
+  if (!wanted || !isSupported()) {
+    games.finishSignIn(false);
+    return;
+  }
+
   if (games.timeout) games.timeout->stop();
-  games.timeout = Timer::once(1000 * (force ? FORCED_TIMEOUT : AUTOMATIC_TIMEOUT), &games,
-                              [&games] { games.finishSignIn(false); });
+  const double seconds = force ? FORCED_TIMEOUT : AUTOMATIC_TIMEOUT;
+  games.timeout = Timer::once(1000 * seconds, &games, [&games] { games.finishSignIn(false); });
+
   bridge().once(DroskansNativeEvent::GCLOGIN, &games, &GamesService::onSignIn);
   bridge().gameCenterSignin();
 }

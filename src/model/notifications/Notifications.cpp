@@ -28,9 +28,9 @@ Reminder retention(std::size_t index) {
 }
 
 double secondsToFullEnergy(const Character& player) {
-  return (double(VariableBook::energyMax()) - player.energy() - 1) *
-             (VariableBook::energyCooldown() / 1000.0) +
-         player.energySeconds();
+  const double secondsPerPoint = VariableBook::energyCooldown() / 1000.0;
+  const double pointsAfterNext = double(VariableBook::energyMax()) - player.energy() - 1;
+  return pointsAfterNext * secondsPerPoint + player.energySeconds();
 }
 
 }  // namespace

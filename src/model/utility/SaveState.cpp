@@ -32,8 +32,9 @@ bool toBoolean(const Value& value) {
 // machine count as the same host.
 std::string forCurrentHost(const std::string& name) {
   const std::string host = hostOf(AppInfo::contentUrl());
-  const bool local = host.empty() || isThisMachine(host) || host.ends_with(".localhost");
-  return local ? name : name + "@" + host;
+  const bool isLocal = host.empty() || isThisMachine(host) || host.ends_with(".localhost");
+  if (isLocal) return name;
+  return name + "@" + host;
 }
 
 std::vector<bool> toBooleans(const Value& list) {
@@ -167,6 +168,7 @@ void SaveState::setChallengeDifficulty(int event, int difficulty) {
 
 void SaveState::addSeenBundles(int bundle) {
   std::vector<int> seen = getSeenBundles();
-  if (std::find(seen.begin(), seen.end(), bundle) == seen.end()) seen.push_back(bundle);
+  const bool isNew = std::ranges::find(seen, bundle) == seen.end();
+  if (isNew) seen.push_back(bundle);
   save("BUNDLES", seen);
 }
