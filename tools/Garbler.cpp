@@ -5,10 +5,33 @@
 #include "es/EsConstants.h"
 
 using localserver::Json;
+using namespace EsConstants;
+
+namespace {
+
+// Returns the names of all fields, except for those that identify the kind of message.
+std::vector<Json> fieldsOf(const Json& object, bool isWholeMessage) {
+  std::vector<Json> names;
+  for (const auto& [name, value] : object.items()) {
+    const bool identifiesMessage = isWholeMessage && (name == DALC_ID || name == ACTION_TYPE);
+    if (!identifiesMessage) names.emplace_back(name);
+  }
+  return names;
+}
+
+// Returns the kind of message, the damaged field and the beginning of its new value.
+std::string describe(const Json& message, const Json::json_pointer& place) {
+  return message.value(DALC_ID, Json("battle")).dump() + " " +
+         message.value(ACTION_TYPE, Json()).dump() + " " + place.to_string() + " = " +
+         message[place].dump().substr(0, 40);
+}
+
+}  // namespace
 
 std::string Garbler::garble(ServerObject& message) {
-  using namespace EsConstants;
-  if (random_() % oneIn_) return "";
+  const bool staysIntact = random_() % oneIn_ != 0;
+  if (staysIntact) return "";
+
   Json all = message.json();
   Json::json_pointer place;
   // Descend through random fields, and stop at each level with a probability of 25%.
@@ -16,18 +39,14 @@ std::string Garbler::garble(ServerObject& message) {
     if (at->is_array() && !at->empty() && at->front().is_object())
       at = &all[place /= random_() % at->size()];
     if (!at->is_object()) break;
-    std::vector<Json> keys;
-    for (const auto& [key, value] : at->items())
-      if (at != &all || (key != DALC_ID && key != ACTION_TYPE)) keys.emplace_back(key);
-    if (keys.empty()) return "";
-    place /= pick(keys).get<std::string>();
+    const std::vector<Json> fields = fieldsOf(*at, at == &all);
+    if (fields.empty()) return "";
+    place /= pick(fields).get<std::string>();
   }
+
   all[place] = wrongValueFor(all[place]);
-  const std::string damage = all.value(DALC_ID, Json("battle")).dump() + " " +
-                             all.value(ACTION_TYPE, Json()).dump() + " " + place.to_string() +
-                             " = " + all[place].dump().substr(0, 40);
   message = localserver::toServerObject(all);
-  return damage;
+  return describe(all, place);
 }
 
 // Returns null if the field should be removed.
