@@ -287,6 +287,7 @@ class Pen:
     def oval(self, x, y, rx, ry, fill=None, *, turn=0, outline=None, ink=None, alpha=1):
         """Draws an ellipse around x, y. `rx` and `ry` are half its width and height."""
         x, y = x + self.origin[0], y + self.origin[1]
+        # The bounds are those of the ellipse before it is turned, so they are only approximate.
         self.bounds.include(x - rx, y - ry)
         self.bounds.include(x + rx, y + ry)
 
@@ -399,12 +400,13 @@ class Pen:
         self, x, y, radius, *, gap, iris, mood="kind", lid="#888888", far=0.86, look=0.2, slope=0
     ):
         """Draws two eyes, whose centres are `gap` apart. The right one is farther away: `far` makes
-        it narrower, and `slope` lowers it. `lid` is the colour of the skin."""
+        it smaller and narrower, and `slope` lowers it. `lid` is the colour of the skin."""
+        far_radius = radius * (far + 0.06)  # its height shrinks less than its width
         self.eye(x - gap / 2, y, radius, iris, mood=mood, lid=lid, look=look)
         self.eye(
             x + gap / 2,
             y + slope,
-            radius * (far + 0.06),
+            far_radius,
             iris,
             mood=mood,
             lid=lid,

@@ -244,10 +244,13 @@ def shadow_bite(p):
             name,
             50,
             6,
+            # The wolf leaps in from the right, and opens its jaws.
             key(1, alpha=0, x=92, y=-26, turn=opening * 0.3, size=0.65),
             key(2, alpha=1),
             key(6, x=8, y=0, turn=opening, size=0.95),
+            # It bites.
             key(8, x=-4, turn=0),
+            # It dissolves.
             key(12, alpha=0.9, x=-2, size=0.9),
             key(19, alpha=0, x=-14, y=-8, size=1.1),
         )
@@ -780,8 +783,11 @@ def garlands(p):
             "garland%d" % i,
             0,
             0,
+            # Each ring waits below the creature until its turn. Values that a key doesn't mention
+            # stay as they were.
             key(1, alpha=0, y=46, width=0.5 * side),
             key(begin, alpha=0),
+            # It appears, widens while it rises, and shrinks again above the creature.
             key(begin + 2, alpha=1, width=0.95 * side),
             key(begin + 6, y=6, width=1.1 * side),
             key(begin + 11, alpha=0, y=-54, width=0.45 * side),
@@ -1199,14 +1205,18 @@ def snowflake_keys(dice, height, frames, falls):
     """Returns the keys of a snowflake that falls from the top to the bottom several times. It
     starts and ends somewhere in between."""
     start = dice.uniform(0.1, 0.9) * height
-    speed = falls * height / (frames - 1)
+    speed = falls * height / (frames - 1)  # distance per frame
     keys = [key(1, y=start, x=0)]
     top = 1  # the frame at which the flake is at the top
     for fall in range(1, falls + 1):
-        bottom = int(1 + (fall * height - start) / speed)
+        distance = fall * height - start  # from the first frame to the end of this fall
+        bottom = int(1 + distance / speed)  # the frame at which the flake is at the bottom
+
+        # Halfway, the flake drifts to the side.
         middle = (top + bottom) // 2
+        middle_y = (start + speed * (middle - 1)) % height
         keys += [
-            key(middle, y=(start + speed * (middle - 1)) % height, x=dice.uniform(-16, 16)),
+            key(middle, y=middle_y, x=dice.uniform(-16, 16)),
             key(bottom, y=height, x=0),
             key(bottom + 1, y=0),
         ]

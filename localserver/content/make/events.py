@@ -198,16 +198,16 @@ def skyship(s):
 def sail(s, x, color):
     """Draws a mast with a striped sail."""
     block(s, x - 9, TOP, 18, 330, WOOD)
+    top, middle, bottom = -232, -180, -122
+    wind = 13  # how far the wind blows the middle of the sail to the right
     for i in range(6):
-        left, right = x - 108 + 36 * i, x - 72 + 36 * i
-        stripe = "%d,-232! %d,-232! %d,-180 %d,-122! %d,-122! %d,-180" % (
-            left,
-            right,
-            right + 13,  # the wind blows to the right
-            right,
-            left,
-            left + 13,
-        )
+        left = x - 108 + 36 * i
+        right = left + 36
+        upper_edge = f"{left},{top}! {right},{top}!"
+        right_edge = f"{right + wind},{middle}"
+        lower_edge = f"{right},{bottom}! {left},{bottom}!"
+        left_edge = f"{left + wind},{middle}"
+        stripe = f"{upper_edge} {right_edge} {lower_edge} {left_edge}"
         s.shape(stripe, shaded(s, CREAM if i % 2 else color), outline=1.6, ink="#4a2a40")
     for y in (-240, -126):  # the yards above and below the sail
         block(s, x - 120, y, 240, 10, WOOD, corner=5)
@@ -250,9 +250,10 @@ def summit(s):
     storm(s)
     portal(s)
     band(s, -48, BOTTOM, "#4a3a80", "#241848")
-    for side in (-1, 1):
-        with s.group('transform="translate(%s -9.5) scale(.72)"' % (0.28 * 300 * side)):
-            giant(s, 300 * side)
+    for x in (-300, 300):
+        # Shrink the giant towards its base. Without the shift, it would also move towards 0,0.
+        with s.group('transform="translate(%s -9.5) scale(.72)"' % (0.28 * x)):
+            giant(s, x)
     ring(s, "#7c6cb0", "#9ffcff", "#1e1440")
     for x, y, size in ((-150, -62, 0.8), (150, -62, 0.8), (-372, 206, 1.4), (372, 206, 1.4)):
         fire(s, x, y, size, "#3ad0ff")
@@ -390,22 +391,19 @@ def duel(s):
 
     ring(s, "#c8cce4", CREAM, "#1e2a58")
     for side, color in ((-1, blue), (1, red)):
-        xs = tuple(side * x for x in (140, 305, 366, 305, 140))
         # the half of the ring that belongs to this player
-        half = "0,-91! %d,-84 %d,-50 %d,0 %d,50 %d,84 0,91!" % xs
-        s.shape(half, flat(color), at=(0, 60), alpha=0.3)
+        half = "0,-91! 140,-84 305,-50 366,0 305,50 140,84 0,91!"
+        s.shape(half, flat(color), at=(0, 60), stretch=side, alpha=0.3)
         fire(s, 92 * side, -62, 0.8, color)
         fire(s, 374 * side, 206, 1.4, color)
 
 
 def light_column(s, x, side, stone, color, tips):
     """Draws a column with a banner, and a lamp that shines on the fight."""
-    beam = "%d,-232! %d,-232! %d,20! %d,20!" % (
-        x - 12,
-        x + 12,
-        x - side * 150 + 70,
-        x - side * 150 - 70,
-    )
+    lit_x = x - side * 150  # the middle of the lit ground, which is nearer to the fight
+    lamp = corners((x - 12, -232), (x + 12, -232))
+    lit_ground = corners((lit_x + 70, 20), (lit_x - 70, 20))
+    beam = lamp + " " + lit_ground
     s.shape(beam, s.gradient("#fff6d0/0.4", "#fff6d0/0"))
     block(s, x - 11, -232, 22, 190, light(stone, 0.2))  # column
     block(s, x - 19, -240, 38, 15, GOLD)  # capital
@@ -589,10 +587,10 @@ def overgrown(s):
         s.tree(x, -46, 104, "#57b45c")
     for x, y, size in CORNERS:
         for dx, dy in ((0, -30), (-24, -12), (24, -12)):
-            bush = (x + dx * size, y + dy * size, 26 * size, 21 * size)
-            s.oval(*bush, "#57b45c", outline=2, ink=ink)
-            fruit = (x + (dx + 5) * size, y + dy * size, 5 * size)
-            s.circle(*fruit, "#ffb02e", outline=1.4, ink="#6b2504")
+            bush_x, bush_y = x + dx * size, y + dy * size
+            s.oval(bush_x, bush_y, 26 * size, 21 * size, "#57b45c", outline=2, ink=ink)
+            fruit_x = x + (dx + 5) * size
+            s.circle(fruit_x, bush_y, 5 * size, "#ffb02e", outline=1.4, ink="#6b2504")
 
 
 def sunken(s):
@@ -709,7 +707,10 @@ class Fighter(NamedTuple):
 
 
 def show_fighters(s, *fighters):
-    """Draws creatures in front of rays."""
+    """Draws one or two creatures in front of rays."""
+    if len(fighters) > 2:
+        raise ValueError("There is only room for two fighters.")
+
     burst(s, 0, -70, 330, "#ffffff", 0.1)
     strength = 0.6 if len(fighters) == 1 else 0.25
     for fighter, prefix in zip(fighters, "ab"):

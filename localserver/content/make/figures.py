@@ -229,6 +229,33 @@ def write_archive(path, entries):
 # -- figures --------------------------------------------------------------------------------------
 
 
+def link_outline(length, top, bottom):
+    """Returns the outline of a link that hangs down from the joint at 0,0 and has a round end.
+    `top` and `bottom` are half its width there."""
+    left_side = f"{-top},-6 {-bottom},{length}"
+    end = f"0,{length + bottom}"
+    right_side = f"{bottom},{length} {top},-6"
+    return f"{left_side} {end} {right_side}"
+
+
+def tip_outline(length, top):
+    """Returns the outline of the last link, which hangs down from the joint at 0,0 and ends in a
+    point. `top` is half its width at the joint."""
+    left_side = f"{-top},-6 {-top * 0.8},{length * 0.6}"
+    end = f"0,{length * 1.25}!"  # the "!" makes it sharp
+    right_side = f"{top * 0.6},{length * 0.5} {top},-6"
+    return f"{left_side} {end} {right_side}"
+
+
+def ring_outline(top):
+    """Returns the outline of a ring around the joint at 0,0. It sags in the middle, and is a little
+    wider than the link, whose half width is `top`."""
+    left_end = f"{-top - 3},-5 {-top - 2},7"
+    lower_middle, upper_middle = "0,11", "0,0"
+    right_end = f"{top + 2},7 {top + 3},-5"
+    return f"{left_end} {lower_middle} {right_end} {upper_middle}"
+
+
 def tentacle(p, name, x, y, *, turns, length, width, fill, phase, ring=GOLD):
     """Draws a tentacle as a chain of links. `turns` are their angles, of which negative ones point
     forward. `ring` is the colour of the rings around the joints, or None."""
@@ -237,34 +264,16 @@ def tentacle(p, name, x, y, *, turns, length, width, fill, phase, ring=GOLD):
         link = "tail%s%d" % (name, i)
         p.part(link, x, y, of=parent, sway=Sway(5 + 4 * i, phase=phase - 0.14 * i))
 
-        # Each link is thinner than the one before, and the last one ends in a tip.
+        # Each link is thinner than the one before.
         top, bottom = width * (1 - 0.26 * i), width * (1 - 0.26 * (i + 1))
-        if i + 1 < len(turns):
-            shape = "%s,-6 %s,%s 0,%s %s,%s %s,-6" % (
-                -top,
-                -bottom,
-                length,
-                length + bottom,
-                bottom,
-                length,
-                top,
-            )
-        else:
-            shape = "%s,-6 %s,%s 0,%s! %s,%s %s,-6" % (
-                -top,
-                -top * 0.8,
-                length * 0.6,
-                length * 1.25,
-                top * 0.6,
-                length * 0.5,
-                top,
-            )
-        p.shape(shape, fill, turn=turn)
+        is_last = i + 1 == len(turns)
+        outline = tip_outline(length, top) if is_last else link_outline(length, top, bottom)
+        p.shape(outline, fill, turn=turn)
         suckers(p, length, top, turn, flat(light(fill, 0.62)))
         if ring:
-            points = "%s,-5 %s,7 0,11 %s,7 %s,-5 0,0" % (-top - 3, -top - 2, top + 2, top + 3)
-            p.shape(points, ring, turn=turn, outline=3.5)
+            p.shape(ring_outline(top), ring, turn=turn, outline=3.5)
 
+        # The next link starts where this one ends.
         parent = link
         x, y = p.tip(x, y, length=length * 0.98, turn=turn)
 
@@ -363,8 +372,9 @@ def serpent_head(p, name, x, y, *, head, size, color, mood, phase):
     mouth_x = head_x + 32 * size
     p.oval(mouth_x, head_y + 16 * size, 13 * size, 14 * size, flat("#4a1029"), outline=3.5)
     p.oval(mouth_x, head_y + 23 * size, 7 * size, 4 * size, flat("#ff7d8c"), outline=0)
-    eyes = (head_x + 12 * size, head_y - 9 * size, 13 * size)
-    p.eyes(*eyes, gap=32 * size, iris="#ffd45a", mood=mood, lid=color)
+
+    eyes_x, eyes_y = head_x + 12 * size, head_y - 9 * size
+    p.eyes(eyes_x, eyes_y, 13 * size, gap=32 * size, iris="#ffd45a", mood=mood, lid=color)
 
 
 def tidespirit():
@@ -433,13 +443,12 @@ def emberspirit():
     for name, side in (("legb", -1), ("legf", 1)):
         p.part(name, side * 60, -56, of=None)
         for reach in (84, 54, 22):
-            # leg
-            p.shape(
-                "-8,-10! %d,-24! %d,10 %d,56! %d,14 %d,0! -8,14!"
-                % (reach - 10, reach + 12, reach + 8, reach - 8, reach - 20),
-                dark(shell, reach / 260),
-                stretch=side,
-            )
+            # Each leg goes outwards to the knee, and from there down to a pointed foot.
+            upper_edge = f"-8,-10! {reach - 10},-24! {reach + 12},10"
+            foot = f"{reach + 8},56!"
+            lower_edge = f"{reach - 8},14 {reach - 20},0! -8,14!"
+            leg = f"{upper_edge} {foot} {lower_edge}"
+            p.shape(leg, dark(shell, reach / 260), stretch=side)
 
     p.part("hair", -2, -236, sway=Sway(6, swings=2, phase=0.1))
     for x, height, turn in ((-22, 58, -26), (24, 62, 24), (0, 92, 0)):

@@ -84,13 +84,17 @@ def add_mane(pet, element, training):
     for i in sorted(range(count), key=lambda i: -abs(i - middle)):
         is_like_middle = i % 2 == middle % 2
         tuft = color if is_like_middle else second_color
+
+        # The tufts spread out like a fan, which leans back by 14 degrees.
         turn = (i - middle) * (30 - 2 * training) - 14
-        up = math.radians(turn - 90)
+        direction = math.radians(turn - 90)  # a tuft that isn't turned points upwards
+        distance = size * 0.2  # from the middle of the fan
+        height = size * (0.3 + 0.045 * training)
         pet.stamp(
             mane.stamp,
-            size * 0.2 * math.cos(up),
-            size * 0.2 * math.sin(up),
-            size * (0.3 + 0.045 * training),
+            distance * math.cos(direction),
+            distance * math.sin(direction),
+            height,
             tuft,
             turn=turn,
             stretch=mane.stretch,

@@ -97,8 +97,8 @@ def emblem(p, element, x=0, y=0, *, size=1, fill=WHITE, outline=4):
         skull = "-24,-4 -18,-24 0,-30 18,-24 24,-4 18,10! 12,12! 12,24! -12,24! -12,12! -18,10!"
         p.shape(skull, **place, **look)
         for side in (-1, 1):
-            eye = (x + 9 * side * size, y - 4 * size, 6.5 * size, 7.5 * size)
-            p.oval(*eye, flat(p.ink), outline=0)
+            eye_x, eye_y = x + 9 * side * size, y - 4 * size
+            p.oval(eye_x, eye_y, 6.5 * size, 7.5 * size, flat(p.ink), outline=0)
         p.line("-4,24! -4,16!", 3.5 * size, **place)
         p.line("4,24! 4,16!", 3.5 * size, **place)
     else:
@@ -109,8 +109,7 @@ def medal(p, color, radius=50):
     """Draws a round plate, on which an emblem can be drawn."""
     p.circle(0, 0, radius + 5, p.gradient(light(color, 0.7), color, dark(color, 0.5)))
     p.circle(0, 0, radius - 4, dark(color, 0.12), outline=3)
-    shine = (-radius * 0.36, -radius * 0.5, radius * 0.34, radius * 0.16)
-    p.shine(*shine, turn=-32, alpha=0.4)
+    p.shine(-radius * 0.36, -radius * 0.5, radius * 0.34, radius * 0.16, turn=-32, alpha=0.4)
 
 
 def book(p, color):
@@ -179,12 +178,13 @@ def coin(p, x, y, radius, *, color=GOLD, sign=None):
     if sign == "paw":
         p.oval(x, y + radius * 0.18, radius * 0.27, radius * 0.22, PALE_GOLD, outline=0)
         for dx, dy in ((-0.34, -0.08), (-0.13, -0.3), (0.13, -0.3), (0.34, -0.08)):
-            toe = (x + radius * dx, y + radius * dy, radius * 0.11, radius * 0.14)
-            p.oval(*toe, PALE_GOLD, outline=0)
+            toe_x, toe_y = x + radius * dx, y + radius * dy
+            p.oval(toe_x, toe_y, radius * 0.11, radius * 0.14, PALE_GOLD, outline=0)
     elif sign == "star":
         p.star(x, y, radius * 0.48, PALE_GOLD, outline=0)
-    shine = (x - radius * 0.4, y - radius * 0.62, radius * 0.22, radius * 0.1)
-    p.shine(*shine, turn=-30, alpha=0.7)
+
+    shine_x, shine_y = x - radius * 0.4, y - radius * 0.62
+    p.shine(shine_x, shine_y, radius * 0.22, radius * 0.1, turn=-30, alpha=0.7)
 
 
 def diamond(p, x, y, radius, color, *, outline=None):
@@ -702,7 +702,8 @@ def blossom(p, element):
 
 
 def make_materials():
-    """Draws a seed and a flower for each element, and two scrolls."""
+    """Draws a seed and a flower for each element, and two scrolls. Seeds are numbered from 1,
+    flowers from 11 and scrolls from 21, so there is room for ten elements."""
     elements = [element for element in ELEMENTS if element != "none"]
     for number, element in enumerate(elements, 1):
         p = Icon()
@@ -1142,9 +1143,13 @@ def gem(p, cut, size):
     p.shape(cut.points, p.gradient(light(color, 0.55), color, dark(color, 0.45)), size=size)
     table = transform(cut.points, 0, -2 * size, size=size * 0.6)  # the flat top
     p.shape(table, light(color, 0.3), outline=0)
-    for outer, inner in zip(transform(cut.points, size=size).split(), table.split()):
-        if outer.endswith("!"):
-            p.line(outer + " " + inner, 2.5, "#ffffff", alpha=0.55)
+
+    # Draw the edges between the corners of the gem and those of the table.
+    outline = transform(cut.points, size=size)
+    for outer, inner in zip(read_points(outline), read_points(table)):
+        if outer.corner:
+            edge = corners((outer.x, outer.y), (inner.x, inner.y))
+            p.line(edge, 2.5, "#ffffff", alpha=0.55)
 
     shine = "-22,-16! -8,-24! 8,-24! -18,6!"
     p.shape(shine, WHITE, at=(0, -2), size=size, outline=0, alpha=0.65)
@@ -1182,11 +1187,12 @@ def potion(p, color):
     """Draws a glowing flask."""
     p.rays(color, strength=0.6)
     flask = "-13,-34! -13,-14 -36,14 -34,42 0,52 34,42 36,14 13,-14 13,-34!"
-    p.shape(flask, "#e6f2ff", stretch=1.12)
+    stretch = 1.12  # widens the flask and everything in it
+    p.shape(flask, "#e6f2ff", stretch=stretch)
     liquid = "-31,12 -12,6 10,14 31,10 30,38 0,47 -30,38"
-    p.shape(liquid, color, stretch=1.12, outline=0)
+    p.shape(liquid, color, stretch=stretch, outline=0)
     p.shape("-17,-34! -15,-50! 15,-50! 17,-34!", WOOD)  # cork
-    p.shine(-19 * 1.12, 16, 5, 14, turn=18, alpha=0.65)
+    p.shine(-19 * stretch, 16, 5, 14, turn=18, alpha=0.65)
 
 
 def experience_potion(p):

@@ -51,7 +51,8 @@ class Creature(Figure):
 
     def leg(self, name, x, *, hip, width, fill, foot=None, toes=0, of=None):
         """Starts a part and draws a leg in it, which stands on the ground below `x`. `hip` is the y
-        of its upper end, and `foot` the colour of the paw if it is different."""
+        of its upper end, and `foot` the colour of the paw if it is different. `width` is half the
+        width of the upper end, and the paw grows with it."""
         self.part(name, x, hip, of=of)
         ground = -hip
         heel = (-width * 1.02, ground - 2)
@@ -119,8 +120,9 @@ class Creature(Figure):
         lower_lip = point(x + width * 0.06, y + height)
         self.shape(upper_lip + " " + lower_lip, flat("#4a1029"), outline=4)
         if tongue:
-            place = (x + width * 0.05, y + height * 0.66)
-            self.oval(*place, width * 0.24, height * 0.22, flat("#ff7d8c"), outline=0)
+            tongue_x, tongue_y = x + width * 0.05, y + height * 0.66
+            pink = flat("#ff7d8c")
+            self.oval(tongue_x, tongue_y, width * 0.24, height * 0.22, pink, outline=0)
 
         for i in range(teeth):
             step = width * 0.8 / teeth
@@ -157,7 +159,8 @@ class Creature(Figure):
 
         if kind == "claws":
             for x in (-20, 0, 20):
-                scratch = "%d,-46! %d,2 %d,42! %d,0" % (x + 22, x + 8, x - 26, x - 6)
+                upper_tip, lower_tip = f"{x + 22},-46!", f"{x - 26},42!"
+                scratch = f"{upper_tip} {x + 8},2 {lower_tip} {x - 6},0"
                 self.shape(scratch, flat("#fff"), outline=3, ink=color)
         elif kind == "bolt":
             for turn in (20, 140, 260):
@@ -175,5 +178,7 @@ class Creature(Figure):
             spiral = "0,0 14,-8 12,-26 -14,-28 -32,-2 -18,32 22,36 46,4"
             self.line(spiral, width=9, color="#ffffff")
             self.line(spiral, width=4, color=color)
-        else:
+        elif kind == "star":
             self.star(0, 0, 50, flat("#fff"), tips=8, inner=0.42, turn=10, outline=4, ink=color)
+        else:
+            raise ValueError("unknown kind of flare: " + kind)

@@ -291,20 +291,12 @@ def bramblord():
     def bloom(x, y, radius):
         """Draws a rose."""
         p.circle(x, y, radius, rose)
-        p.line(
-            "%d,%d %d,%d %d,%d %d,%d"
-            % (
-                x - radius * 0.5,
-                y + 1,
-                x,
-                y - radius * 0.5,
-                x + radius * 0.45,
-                y,
-                x,
-                y + radius * 0.4,
-            ),
-            width=3.5,
-        )
+
+        # The petals are a curve from the left over the top to the bottom.
+        left, right = int(x - radius * 0.5), int(x + radius * 0.45)
+        top, bottom = int(y - radius * 0.5), int(y + radius * 0.4)
+        petals = curve_points((left, y + 1), (x, top), (right, y), (x, bottom))
+        p.line(petals, width=3.5)
 
     p.part("armb", 70, -158)
     p.shape("-18,-20 18,-18 36,24 44,90 48,148! 4,150! -4,100 -16,40", dark(bark, 0.25))

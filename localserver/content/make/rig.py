@@ -239,7 +239,12 @@ def interpolate(poses, time):
         if time <= after.time:
             share = (time - before.time) / (after.time - before.time)
             eased = share * share * (3 - 2 * share)  # starts and ends slowly
-            return Placement(*(a + (b - a) * eased for a, b in zip(before[1:], after[1:])))
+
+            values = {}
+            for field in ("x", "y", "turn", "width", "height"):
+                start, end = getattr(before, field), getattr(after, field)
+                values[field] = start + (end - start) * eased
+            return Placement(**values)
     return Placement()
 
 
@@ -296,8 +301,12 @@ class Figure(Pen):
 
     def __init__(self, link, ink, style="strike", hover=0, flare="#ffd84a", height=-105):
         super().__init__(ink)
-        self.link, self.style, self.hover = link, style, hover
-        self.flare, self.reach, self.height = flare, 0, height
+        self.link = link
+        self.style = style
+        self.hover = hover
+        self.flare = flare
+        self.height = height
+        self.reach = 0  # x of the effect, which add_flare() sets
         self.parts = []
         self.face = Square(0, -170, size=200)  # what portraits show
         self.size = 1
@@ -423,13 +432,16 @@ class Figure(Pen):
 
         growth = min(1, (time - flare.start) / (flare.full - flare.start))
         if span == "crit":
-            growth *= 1.3
+            growth *= 1.3  # critical hits have a larger effect
         size = 0.3 + 0.8 * growth
         alpha = 1
         if time >= flare.full:
             alpha = 1 - (time - flare.full) / (flare.end - flare.full)
         turn = 40 * (time - flare.start)
-        return Placement(root.x * 0.8, root.y * 0.5, turn, size, size, alpha)
+
+        # The effect follows the figure, but not all the way.
+        x, y = root.x * 0.8, root.y * 0.5
+        return Placement(x, y, turn, width=size, height=size, alpha=alpha)
 
     # -- output -------------------------------------------------------------------------------
 
@@ -467,34 +479,29 @@ class Figure(Pen):
 
     def clip(self):
         """Returns the animated figure as an SVG file."""
-        labels, frames = [], 0
+        labels = []  # the first frame of each span
+        frames = 0
         for span, length in SPANS.items():
-            labels.append("%s:%d" % (span, frames + 1))
+            labels.append(f"{span}:{frames + 1}")
             frames += length
 
         tracks = self.tracks()
         body = ""
         for part in self.parts:
-            keys = [
-                (frame, placement._replace(x=placement.x * self.size, y=placement.y * self.size))
-                for frame, placement in tracks[part.name]
-            ]
-            body += (
-                '<g id="%s" transform="translate(%s %s)"%s><g transform="scale(%s)">%s</g></g>\n'
-                % (
-                    part.name,
-                    num(part.x * self.size),
-                    num(part.y * self.size),
-                    data_keys(keys),
-                    self.size,
-                    "".join(part.elements),
-                )
-            )
-        attributes = 'viewBox="-220 -370 440 400" data-frames="%d" data-labels="%s"' % (
-            frames,
-            " ".join(labels),
-        )
-        return clip_file(attributes, self, body)
+            keys = []
+            for frame, placement in tracks[part.name]:
+                x, y = placement.x * self.size, placement.y * self.size
+                keys.append((frame, placement._replace(x=x, y=y)))
+
+            # The outer group moves, and the inner one has the size of the figure.
+            x, y = num(part.x * self.size), num(part.y * self.size)
+            drawing = f'<g transform="scale({self.size})">{"".join(part.elements)}</g>'
+            body += f'<g id="{part.name}" transform="translate({x} {y})"{data_keys(keys)}>'
+            body += drawing + "</g>\n"
+
+        view = 'viewBox="-220 -370 440 400"'
+        timeline = f'data-frames="{frames}" data-labels="{" ".join(labels)}"'
+        return clip_file(view + " " + timeline, self, body)
 
     def bust(self, left, top, size):
         """Returns the parts of the figure that are inside this square."""
@@ -531,12 +538,16 @@ class Figure(Pen):
         size *= zoom
         left, top = x - size / 2, y - size / 2
         blur = '<filter id="soft"><feGaussianBlur stdDeviation="%s"/></filter>' % num(size * 0.022)
-        # The mask is higher than the picture, so that only the sides and the bottom fade out.
+
+        # Only what is under the white rectangle is visible. It ends just inside the sides and the
+        # bottom of the picture, which therefore fade out. Its top is far above the picture.
+        mask_x, mask_y = num(left + size * 0.04), num(top - size)
+        mask_width, mask_height = num(size * 0.92), num(size * 1.95)
         mask = (
-            '<mask id="bust"><rect x="%s" y="%s" width="%s" height="%s" fill="#fff" '
-            'filter="url(#soft)"/></mask>'
-            % (num(left + size * 0.04), num(top - size), num(size * 0.92), num(size * 1.95))
+            f'<mask id="bust"><rect x="{mask_x}" y="{mask_y}" width="{mask_width}" '
+            f'height="{mask_height}" fill="#fff" filter="url(#soft)"/></mask>'
         )
+
         body = '<g mask="url(#bust)">%s</g>' % self.bust(left, top, size)
         return self.square(pixels, left, top, size, blur + mask + body)
 
@@ -660,7 +671,8 @@ KEY_NAMES = {
 
 
 def key(frame, **changes):
-    """Returns a key for Clip.part(). The changes are x, y, turn, size, width, height and alpha."""
+    """Returns a key for Clip.part(). The changes are x, y, turn, size, width, height and alpha.
+    Values that a key doesn't mention stay as they were at the previous key."""
     return frame, {KEY_NAMES[name]: value for name, value in changes.items()}
 
 

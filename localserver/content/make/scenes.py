@@ -123,7 +123,8 @@ class Scene(Pen):
         # Draw the lowest and darkest branches first.
         for width, top, shade in ((32, -52, 0.16), (26, -74, 0.08), (18, -98, 0)):
             bottom = top + 40
-            branches = "%d,%d! 0,%d! %d,%d! 0,%d" % (-width, bottom, top, width, bottom, bottom + 6)
+            triangle = corners((-width, bottom), (0, top), (width, bottom))
+            branches = f"{triangle} 0,{bottom + 6}"  # their lower edge hangs down in the middle
             self.shape(branches, flat(dark(color, shade)), **place)
 
     def palm(self, x, y, height, lean=16):
@@ -236,13 +237,20 @@ def court(s):
 
 def column(s, x, height, *, is_broken):
     """Draws a fluted column, whose top may have broken off."""
-    half, top = height * 0.11, 414 - height
-    left_top, middle_top = (top + 30, top + 8) if is_broken else (top, top)
-    s.shape(
-        "%d,414! %d,%d! %d,%d! %d,%d! %d,414!"
-        % (x - half, x - half, left_top, x, middle_top, x + half, top, x + half),
-        s.gradient("#8fd0d0", "#3a7a98"),
+    half = height * 0.11  # half its width
+    left, right = int(x - half), int(x + half)
+    ground = 414
+    top = ground - height
+
+    # A broken column is lower on the left.
+    left_top = middle_top = top
+    if is_broken:
+        left_top, middle_top = top + 30, top + 8
+
+    shaft = corners(
+        (left, ground), (left, left_top), (x, middle_top), (right, top), (right, ground)
     )
+    s.shape(shaft, s.gradient("#8fd0d0", "#3a7a98"))
     for share in (-0.45, 0.1, 0.6):
         groove = x + half * share
         s.line("%d,%d! %d,410!" % (groove, top + 26, groove), 3, "#2f6a88", alpha=0.6)
@@ -415,6 +423,20 @@ def hollow(s, x, y, width):
         )
 
 
+def lighthouse(s, x, y, scale):
+    """Draws the lighthouse of an isle whose centre is x, y."""
+    isle = {"at": (x, y), "size": scale}
+    tower = "60,0! 66,-150! 114,-150! 120,0!"
+    s.shape(tower, s.gradient("#ffffff", "#d8d8e8"), **isle)
+    for top in (-116, -56):
+        stripe = corners((63, top), (117, top), (118, top + 26), (62, top + 26))
+        s.shape(stripe, flat("#e85a4a"), **isle)
+
+    s.shape("62,-150! 118,-150! 110,-182! 70,-182!", flat("#ffe27a"), **isle)  # lamp
+    s.gleam(x + 90 * scale, y - 166 * scale, 76 * scale, "#fff0a0", 0.8)
+    s.shape("56,-180! 124,-180! 90,-214!", flat("#3a5ab0"), **isle)  # roof
+
+
 def watch(s, x, y, width):
     """Draws an isle with a lighthouse, palm trees and a lagoon."""
     scale = width / 500
@@ -425,15 +447,7 @@ def watch(s, x, y, width):
     waterfall = "-90,12! -50,12! -54,110 -70,170 -86,110"
     s.shape(waterfall, s.gradient("#8ff0f0", "#ffffff/0.1"), **isle)
 
-    tower = "60,0! 66,-150! 114,-150! 120,0!"
-    s.shape(tower, s.gradient("#ffffff", "#d8d8e8"), **isle)
-    for top in (-116, -56):
-        stripe = corners((63, top), (117, top), (118, top + 26), (62, top + 26))
-        s.shape(stripe, flat("#e85a4a"), **isle)
-    s.shape("62,-150! 118,-150! 110,-182! 70,-182!", flat("#ffe27a"), **isle)  # lamp
-    s.gleam(x + 90 * scale, y - 166 * scale, 76 * scale, "#fff0a0", 0.8)
-    s.shape("56,-180! 124,-180! 90,-214!", flat("#3a5ab0"), **isle)  # roof
-
+    lighthouse(s, x, y, scale)
     for dx, height, lean in ((170, 100, 14), (-176, 90, -12), (24, 74, 14)):
         s.palm(x + dx * scale, y - 8 * scale, height * scale, lean)
     s.shape("-130,-12! -70,-12! -80,4! -120,4!", flat("#a8643a"), **isle)  # boat
@@ -774,16 +788,18 @@ def homepage(season):
     s.cloud(0, 0, 60, alpha=0.7)
     far_cloud = s.take()
 
+    # The clouds drift in opposite directions, and are back after 300 frames.
     clip = (
         '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 800 480" data-frames="300" '
-        'data-labels="idle:1">%s%s'
+        'data-labels="idle:1">'
+        f"{s.definitions()}{background}"
         '<g id="cloudnear" transform="translate(160 130)" '
-        'data-keys="1 x=0; 150 x=90; 300 x=0">%s</g>'
+        f'data-keys="1 x=0; 150 x=90; 300 x=0">{near_cloud}</g>'
         '<g id="cloudfar" transform="translate(560 60)" '
-        'data-keys="1 x=0; 150 x=-70; 300 x=0">%s</g></svg>\n'
+        f'data-keys="1 x=0; 150 x=-70; 300 x=0">{far_cloud}</g>'
+        "</svg>\n"
     )
-    text = clip % (s.definitions(), background, near_cloud, far_cloud)
-    save("images/seasonal/%s/homepage.svg" % season.name, text)
+    save("images/seasonal/%s/homepage.svg" % season.name, clip)
 
 
 def story_card(s):
