@@ -22,13 +22,16 @@ class Playing {
 
   // Removes and returns the recorded device requests that contain this text.
   static std::vector<std::string> heard(const std::string& text) {
-    std::vector<std::string> found;
-    std::erase_if(localserver::Simulation::journal(), [&](const std::string& entry) {
-      return entry.find(text) != entry.npos && (found.push_back(entry), true);
-    });
+    std::vector<std::string> found, others;
+    for (const std::string& entry : localserver::Simulation::journal()) {
+      const bool matches = entry.find(text) != entry.npos;
+      (matches ? found : others).push_back(entry);
+    }
+    localserver::Simulation::journal() = others;
     return found;
   }
 
+  // Returns the analytics events with this ID that the server has received.
   std::vector<localserver::Json> tracked(const std::string& id) {
     std::vector<localserver::Json> found;
     for (const localserver::Json& event : game.server().web.analyticsEvents)
