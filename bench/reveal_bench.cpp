@@ -42,8 +42,9 @@ void RevealOfTen(benchmark::State& state) {
   for (auto _ : state) {
     const double before = threadMilliseconds();
     times = {timeFrame(game, [&] {
+      const int chest = Reveal::getChestType(bundle->crystalType);
       DialogManager::showDialog(
-          make<Reveal>(bundle, items, 10, Reveal::getChestType(bundle->crystalType)));
+          make<Reveal>(items, chest, PurchasedOffer{.bundle = bundle, .qty = 10}));
     })};
     state.counters["first_own_ms"] = threadMilliseconds() - before;
     while (times.size() < 27 * 30) times.push_back(timeFrame(game));
