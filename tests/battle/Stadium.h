@@ -41,7 +41,7 @@ struct HealthChange {
 
 // Puts the player into a battle in which the test sends the server's messages.
 struct Stadium : PlayTest {
-  enum Side { OWN, ENEMY };
+  enum Side : int { OWN, ENEMY };                   // an int, because some tests send invalid sides
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };  // the player's first pet and its skills
 
   void SetUp() override { game.login("veteran"); }
