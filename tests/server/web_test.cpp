@@ -507,6 +507,9 @@ TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
 }
 
 TEST(ContentHost, LongPathsNeedLittleMemory) {
+#if __has_feature(address_sanitizer)
+  GTEST_SKIP() << "The sanitizer keeps freed memory.";
+#endif
   const auto usedMegabytes = [] {
     long total = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> total >> resident;

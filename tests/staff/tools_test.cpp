@@ -15,6 +15,12 @@ struct StaffTools : PlayTest {
     play({"login staff", "key F11", "fill passwordTxt $adminPassword", "key ENTER"});
   }
   // Adds a file to the open upload window.
+  // Returns the path of a file with the right name, in a folder that no other test uses.
+  static std::string newBookIn(const char* folder) {
+    const std::filesystem::path path = testing::TempDir() + folder;
+    std::filesystem::create_directories(path);
+    return path / "ConsumableBook.xml";
+  }
   void addFile(const std::string& path) { play({"device pick " + path, "click addBtn"}); }
 };
 
@@ -52,7 +58,7 @@ TEST_F(StaffTools, LiveGameAsksBeforeUpload) {
 }
 
 TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
-  const std::string path = testing::TempDir() + "ConsumableBook.xml";
+  const std::string path = newBookIn("extraContent");
   openConsole();
   play({"click uploadBtn"});
 
@@ -64,7 +70,7 @@ TEST_F(StaffTools, FileWithContentAfterRootElementIsRejected) {
 }
 
 TEST_F(StaffTools, UploadSendsRootElementWithAllItsSpaces) {
-  const std::string path = testing::TempDir() + "ConsumableBook.xml";
+  const std::string path = newBookIn("rootElement");
   const std::string rootElement = "<data><b>two</b> <i>words</i></data>";
   const std::string byteOrderMark = "\uFEFF";
   Files::write(path, byteOrderMark + "<?xml version='1.0'?>\n" + rootElement + "\n");
