@@ -1,7 +1,8 @@
 // Returns the leaks of system libraries that the leak check ignores. A test program may define its
 // own list instead.
 extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig\n";
+  // Threads that are still running at the exit keep GLib's cache, which g_malloc0 has allocated.
+  return "leak:libfontconfig\nleak:g_malloc0\n";
 }
 
 // The first option prevents occasional crashes of the leak check in the GL library. The second
