@@ -1,7 +1,8 @@
 // Returns the leaks of system libraries that the leak check ignores. A test program may define its
 // own list instead.
 extern "C" __attribute__((weak)) const char* __lsan_default_suppressions() {
-  // Threads that are still running at the exit keep GLib's cache, which g_malloc0 has allocated.
+  // g_malloc0 once leaked two blocks of 1024 bytes. They are probably GLib's cache for threads that
+  // are still running at the exit.
   return "leak:libfontconfig\nleak:g_malloc0\n";
 }
 
