@@ -184,7 +184,7 @@ TEST_F(Packs, ItemsMayBringTheirOwnTextAndPicture) {
   EXPECT_EQ(items[0].type, ItemRef::ITEM_TYPE_PET);
   EXPECT_EQ(items[0].iconOffset, (Point{4, -5}));
   EXPECT_EQ(items[0].iconScale, 1);
-  EXPECT_EQ(items[1].text, "Yum");
+  EXPECT_EQ(items[1].caption, "Yum");
   EXPECT_EQ(items[1].iconScale, 2);
 }
 

@@ -40,13 +40,14 @@ const BundleData* playersCounter(int bundleID) {
   return player && player->bundles() ? player->bundles()->getBundle(bundleID) : nullptr;
 }
 
-// Returns true if the shop may show the bundle on the player's platform.
+// Returns true if the shop may show the bundle on the player's platform. Desktop platforms, such as
+// Steam, show the bundles for the web and those for mobile devices.
 bool isForThisPlatform(const BundleRef& bundle) {
   switch (bundle.platform) {
     case BundlePlatformType::WEB:
-      return !AppInfo::isMobile();
+      return AppInfo::isWeb() || AppInfo::isDesktop();
     case BundlePlatformType::MOBILE:
-      return !AppInfo::isWeb();
+      return AppInfo::isMobile() || AppInfo::isDesktop();
     default:
       return true;
   }
@@ -141,7 +142,7 @@ BundleRef BundleRef::fromXML(const pugi::xml_node& bundle) {
 
 BundleRef BundleRef::createFromStarterPack(const StarterPackRef& pack) {
   const StarterPackPoolRef pool = pack.starterPack().value_or(StarterPackPoolRef());
-  return {.id = pack.id() + STARTER_PACK_ID,
+  return {.id = STARTER_PACK_ID + pack.id(),  // higher than the ids of the other bundles
           .name = "Starter Pack",
           .costRef = {.isMoney = true,
                       .productID = pool.productID,
@@ -173,6 +174,8 @@ double BundleRef::nextFreeDate() const {
   // The period starts when the player takes the first free bundle.
   const BundleData* counter = playersCounter(id);
   const double firstDay = counter && counter->time > 0 ? Util::utcDay(counter->time) : today;
+
+  // If the counter is outdated or its date is in the future, keep to the possible days.
   const double nextDay = std::clamp(firstDay + period, today + 1, today + period);
   return nextDay * millisecondsPerDay;
 }
@@ -194,6 +197,7 @@ bool BundleRef::bundleCanBeShownInShop(const Record<BundleRef>& bundle, const Da
   const BundleLimitRef& limit = bundle->limitRef;
   if (!limit.vipLimits.empty() && limit.getNum(playersVipLevel()) == 0) return false;
 
+  // During a limited offer, the bundle stays visible even if it is sold out.
   if (dates.isDated()) {
     const double now = ServerPlugin::getDate();
     return dates.startDate() < now && now <= dates.endDate();

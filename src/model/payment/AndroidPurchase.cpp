@@ -116,7 +116,7 @@ void AndroidPurchase::onPurchaseFailed(PurchaseNativeEvent& event) {
           "the More button on the Home screen.";
       break;
     default:
-      result.itemID = result.data.productID;
+      result.itemID = result.data.productID;  // reports the unexpected error to the server
       result.error = "code: " + std::to_string(code) + " message: " + failure["error"].text();
   }
   answer(result);

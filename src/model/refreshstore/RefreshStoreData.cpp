@@ -10,8 +10,19 @@
 using namespace EsConstants;
 
 namespace {
+
 constexpr int FAKE_BUNDLE_ID = -600;
 constexpr const char* FAKE_BUNDLE_BKG = "GrabbagBG2.png";
+
+// Returns the item as the contents of a bundle. On a shop tile, pets appear as top prizes, and all
+// other items as thumbnails.
+ItemLoot contentsOf(const Record<ItemRef>& item, int qty) {
+  return {.itemData = make<ItemData>(item, qty),
+          .topPrize = item->itemType() == ItemRef::ITEM_TYPE_PET,
+          .offsetPoint = Point{0, 38},
+          .scale = 0.6};
+}
+
 }  // namespace
 
 std::vector<RefreshStoreItemData> RefreshStoreItemData::listFromEsObject(
@@ -34,29 +45,21 @@ std::vector<RefreshStoreItemData> RefreshStoreItemData::listFromEsObject(
 }
 
 Record<BundleRef> RefreshStoreItemData::toFakeBundleRef() const {
-  const std::string desc =
-      Util::parseString(itemRef->desc() == BaseRef::BLANK ? itemRef->name() : itemRef->desc());
-  const ItemLoot loot{
-      .itemData = make<ItemData>(itemRef, qty),
-      .topPrize = itemRef->itemType() == ItemRef::ITEM_TYPE_PET,  // only pets are featured
-      .offsetPoint = Point{0, 38},
-      .scale = 0.6};
-  return std::make_shared<const BundleRef>(
-      BundleRef{.id = FAKE_BUNDLE_ID,
-                .name = itemRef->name(),
-                .desc = desc,
-                .purchaseDesc = desc,
-                .guildOnly = true,
-                // A limit without a quantity marks the offer as sold out.
-                .limitRef = {.limitType = sold ? BundleLimitType::EVER : BundleLimitType::NONE},
-                .costRef = {.currencyRef = CurrencyBook::lookup(costType), .qty = cost},
-                .itemsRef = {.items = {loot}},
-                .background = std::string(AssetURL::GRABBAG_BACKGROUND) + FAKE_BUNDLE_BKG,
-                .displayItemType = itemRef->itemType(),
-                .displayItemID = itemRef->id(),
-                .icon = itemRef->icon(),
-                .iconScale = 1,
-                .bannerTextColor = 0});
+  const bool hasDescription = itemRef->desc() != BaseRef::BLANK;
+  const std::string desc = Util::parseString(hasDescription ? itemRef->desc() : itemRef->name());
+
+  BundleRef bundle{.id = FAKE_BUNDLE_ID,
+                   .name = itemRef->name(),
+                   .desc = desc,
+                   .purchaseDesc = desc,
+                   .costRef = {.currencyRef = CurrencyBook::lookup(costType), .qty = cost},
+                   .itemsRef = {.items = {contentsOf(itemRef, qty)}},
+                   .background = std::string(AssetURL::GRABBAG_BACKGROUND) + FAKE_BUNDLE_BKG,
+                   .displayItemType = itemRef->itemType(),
+                   .displayItemID = itemRef->id()};
+  // A limit without a number allows no purchases, so the tile says "SOLD OUT".
+  if (sold) bundle.limitRef.limitType = BundleLimitType::EVER;
+  return std::make_shared<const BundleRef>(bundle);
 }
 
 RefreshStoreData RefreshStoreData::fromEsObject(const ServerObject& answer) {

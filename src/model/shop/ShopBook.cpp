@@ -71,8 +71,9 @@ void ShopBook::init() {
 
   records_.clear();
   for (const pugi::xml_node& tab : elements(book, "tabs", "tab")) {
-    const int id = size();
-    if (isForThisPlatform(tab)) records_.put(id, std::make_shared<const ShopTabRef>(id, tab));
+    if (!isForThisPlatform(tab)) continue;
+    const int id = size();  // leaves no gaps for the tabs of other platforms
+    records_.put(id, std::make_shared<const ShopTabRef>(id, tab));
   }
 
   banners_.clear();

@@ -6,13 +6,13 @@
 using namespace XMLReader;
 
 StarterPackItemRef::StarterPackItemRef(const pugi::xml_node& item)
-    : type(ItemRef::getItemType(XMLReader::text(item, "type"))),
+    : type(ItemRef::getItemType(text(item, "type"))),
       id(integer(item, "id")),
       qty(integer(item, "qty")),
-      icon(XMLReader::text(item, "icon")),
+      icon(text(item, "icon")),
       iconOffset(point(item, "iconOffset")),
       iconScale(real(item, "iconScale", 1)),
-      text(XMLReader::text(item, "text")) {}
+      caption(text(item, "text")) {}
 
 StarterPackPoolRef::StarterPackPoolRef(const pugi::xml_node& pool)
     : productID(text(pool, "productID")),
@@ -29,6 +29,8 @@ StarterPackPoolRef::StarterPackPoolRef(const pugi::xml_node& pool)
 StarterPackRef::StarterPackRef(const pugi::xml_node& pack)
     : ItemRef(ITEM_TYPE_STARTERPACK, BaseRef(integer(pack, "id"), text(pack, "name", BLANK)),
               RarityBook::lookup(text(pack, "rarity"))) {
+  // The id of a pool says whether it is for players with even or with odd ids. As in BundleBook, a
+  // misspelt id counts as odd.
   for (const pugi::xml_node& pool : elements(pack, "pools", "pool")) {
     if (text(pool, "id") == "even")
       even_.emplace(pool);

@@ -9,10 +9,10 @@ struct StarterPackItemRef {
   explicit StarterPackItemRef(const pugi::xml_node& item);
 
   int type, id, qty;
-  std::string icon;  // icon and text are only used if the item isn't in a catalogue
+  std::string icon;  // icon and caption are only used if the item isn't in a catalogue
   Point iconOffset;
   double iconScale;
-  std::string text;
+  std::string caption;
 };
 
 // The price and contents of a starter pack.

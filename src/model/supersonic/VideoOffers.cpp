@@ -24,12 +24,13 @@ void VideoOffers::setVideoData(const VideoOfferData& data) {
   offers_.push_back(data);
 }
 
+// Only a cooldown that hasn't ended yet is current.
 std::vector<VideoOfferData> VideoOffers::getCurrentVideoDataForGroup(
     std::string_view groupID) const {
-  std::vector<VideoOfferData> waiting;
+  std::vector<VideoOfferData> onCooldown;
   for (const Record<VideoOfferRef>& offer : VideoOfferBook::lookupByGroupID(groupID)) {
     const VideoOfferData* data = getVideoData(offer->id());
-    if (data && data->expiration > ServerPlugin::getDate()) waiting.push_back(*data);
+    if (data && data->expiration > ServerPlugin::getDate()) onCooldown.push_back(*data);
   }
-  return waiting;
+  return onCooldown;
 }

@@ -4,6 +4,8 @@
 
 using namespace XMLReader;
 
+// The name only has to contain the keyword, so "MoreGold" is a bonus for gold. The first keyword in
+// the table wins.
 int VIPBonusTypes::getType(std::string_view name) {
   static constexpr struct {
     std::string_view word;
@@ -19,7 +21,7 @@ int VIPBonusTypes::getType(std::string_view name) {
   const std::string lower = lowerCase(name);
   for (const auto& keyword : keywords)
     if (lower.find(keyword.word) != std::string::npos) return keyword.type;
-  return 0;
+  return UNKNOWN;
 }
 
 std::string VIPMessageData::getMessageHTML() const {

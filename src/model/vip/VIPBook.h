@@ -3,9 +3,9 @@
 #include "model/book/Catalogue.h"
 
 struct VIPBonusTypes {
-  enum { GOLD = 1, CURRENCY_EXP, ENERGY, HONOR, TICKETS, VIP_DAILY_JOBS, VIP_MAX_JOBS };
+  enum { UNKNOWN, GOLD, CURRENCY_EXP, ENERGY, HONOR, TICKETS, VIP_DAILY_JOBS, VIP_MAX_JOBS };
 
-  // Returns the type whose keyword is contained in the name, ignoring case, or 0.
+  // Returns the type whose keyword is contained in the name, ignoring case, or UNKNOWN.
   static int getType(std::string_view name);
 };
 

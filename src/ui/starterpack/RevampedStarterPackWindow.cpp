@@ -47,7 +47,8 @@ DisplayObject* showPicture(Sprite& card, const StarterPackItemRef& item, const I
   if (!pet) return Util::showPicture(placeholder, record->thumbnail());
 
   PetFigure& figure = PetFigure::in(placeholder, *pet);
-  figure.setScale(figure.scaleY() * item.iconScale);
+  const double scaleOfPlaceholder = figure.scaleY();
+  figure.setScale(scaleOfPlaceholder * item.iconScale);
   return &figure;
 }
 
@@ -118,7 +119,7 @@ void RevampedStarterPackWindow::requestPrice() {
 void RevampedStarterPackWindow::showItem(int slot, const StarterPackItemRef& item) {
   Sprite& card = child<Sprite>("item" + std::to_string(slot));
   const Record<ItemRef> record = ItemBook::lookup(item.id, item.type);
-  const std::string name = record ? sayAmount(*record, item.qty) : item.text;
+  const std::string name = record ? sayAmount(*record, item.qty) : item.caption;
   Util::setFittedText(card.child<TextField>("nameTxt"), name);
 
   DisplayObject* picture = showPicture(card, item, record.get());
