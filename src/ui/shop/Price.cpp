@@ -18,8 +18,9 @@ Price Price::listed(const BundleCostRef& cost, int qty) {
             .icon = cost.currencyRef ? cost.currencyRef->icon() : ""};
   }
 
+  // Offers for real money are only sold one at a time, so `qty` doesn't matter.
   if (AppInfo::platform() == AppInfo::PLATFORM_KONGREGATE)
-    return {.text = cost.kongPrice, .portal = true};
+    return {.text = cost.kongPrice, .inPortalCoins = true};
   return {.text = "$" + cost.price};
 }
 
@@ -32,8 +33,9 @@ Price Price::of(const BundleRef& bundle, int qty) {
   const bool storeSetsPrice = bundle.costRef.isMoney && isQuoted();
   if (!storeSetsPrice) return listed(bundle.costRef, paid);
 
-  const auto counters = player().bundles();
-  const IAPData* product = counters ? counters->getIAPData(bundle.costRef.productID) : nullptr;
+  // The store sells one unit at a time. Without its price, the text stays empty.
+  const auto bundles = player().bundles();
+  const IAPData* product = bundles ? bundles->getIAPData(bundle.costRef.productID) : nullptr;
   return {.text = product ? product->price : ""};
 }
 
@@ -42,13 +44,16 @@ void Price::writeOn(TextField& field) const {
 
   Sprite& holder = *field.parent();
   Util::removeObject(holder.find("kredIcon"));  // from an earlier price
-  if (!portal) return;
+  if (!inPortalCoins) return;
 
   Sprite& coin = holder.add(Art::create("KredIcon"));
   coin.name = "kredIcon";
   coin.mouseEnabled = false;
+
+  // The coin's origin is its centre, so this leaves a small gap before the centred text.
+  const double toTextStart = 0.7 * coin.width();
   const double textStart = field.x() + (field.width() - field.textWidth()) / 2;
-  coin.setPosition(textStart - 0.7 * coin.width(), field.y() + field.textHeight() / 2);
+  coin.setPosition(textStart - toTextStart, field.y() + field.textHeight() / 2);
 }
 
 void Price::writeOn(StateButton& button) const {

@@ -22,6 +22,6 @@ struct Price {
   void writeOn(StateButton& button) const;
 
   std::string text{};
-  std::string icon{};   // path of the currency's icon
-  bool portal = false;  // true for a price in the web portal's coins
+  std::string icon{};          // path of the currency's icon
+  bool inPortalCoins = false;  // true if the price is in the web portal's own currency
 };

@@ -57,6 +57,7 @@ void fillTile(Sprite& tile, const ItemData& item) {
   // Align the stars with the name.
   const bool left = name.format().align == TextAlign::left;
   const bool hasStars = showStars(tile.child("placeholderStars"), *item.itemRef(), {.left = left});
+  // The stars take the place of the quantity, whose text is empty in the artwork.
   if (!hasStars)
     Util::setFittedText(tile.child<TextField>("qtyTxt"), "x" + Util::numberFormat(item.qty()));
 

@@ -27,7 +27,7 @@ namespace {
 // doesn't contain a list of items.
 std::optional<ItemList> credit(const BundleRef& bundle, const ServerObject& reply) {
   if (const auto counters = player().bundles()) counters->updateFromEsob(reply);
-  BundleChecker::internalDispatcher().dispatch(event::change);
+  BundleChecker::internalDispatcher().dispatch(event::change);  // only says that counters changed
   player().checkVIP(reply);
 
   const std::optional<ItemList> bought = creditPurchase(reply);
@@ -86,7 +86,7 @@ bool RevampedBundlePopupBase::addWatchButton() {
 void RevampedBundlePopupBase::buyItem(int qty) {
   const BundleCostRef& cost = bundle_->costRef;
   if (qty <= 0) return DialogManager::showError(LangBook::lookupString("error", "bad_qty"));
-  if (cost.isMoney) return buyForMoney();
+  if (cost.isMoney) return buyOneForMoney();  // the popups don't sell several for real money
   if (!cost.currencyRef)
     return DialogManager::showError(LangBook::lookupString("error", "unavailable"));
 
@@ -108,7 +108,7 @@ void RevampedBundlePopupBase::confirmPurchase(int qty, double total) {
 }
 
 // Asks the server whether the player may buy the offer before the store takes the payment.
-void RevampedBundlePopupBase::buyForMoney() {
+void RevampedBundlePopupBase::buyOneForMoney() {
   ask(BundleDALC::doCanBuy(bundle_->id), this, [this](DALCEvent& reply) {
     const bool allowed = reply.esob.getBoolean(EsConstants::BUNDLE_RESULT, false);
     if (allowed) return payInStore();
@@ -127,17 +127,19 @@ void RevampedBundlePopupBase::payInStore() {
 }
 
 void RevampedBundlePopupBase::buyForCurrency(int qty) {
-  // Shared by the two functions, because the items must be credited even if the popup has closed.
+  // ask() first calls creditItems, even if the popup has closed. Then it calls showItems, but only
+  // if the popup is still open.
   const auto bought = std::make_shared<std::optional<ItemList>>();
-  const auto takeItems = [bundle = bundle_, bought](DALCEvent& reply) {
+  const auto creditItems = [bundle = bundle_, bought](DALCEvent& reply) {
     *bought = credit(*bundle, reply.esob);
   };
   const auto showItems = [this, bought, qty] { processBundle(*bought, qty); };
 
   ask(BundleDALC::doBuyItem(bundle_->id, qty), this, showItems,
-      {.apply = takeItems, .failed = [this] { updateContent(); }});
+      {.apply = creditItems, .failed = [this] { updateContent(); }});
 }
 
+// Called when the server has answered a purchase. `bought` is nullopt if it credited nothing.
 void RevampedBundlePopupBase::processBundle(const std::optional<ItemList>& bought, int qty) {
   if (bought) {
     showBought(*bought, qty);
@@ -147,7 +149,8 @@ void RevampedBundlePopupBase::processBundle(const std::optional<ItemList>& bough
   tile_->updateInfo();
 
   if (bundle_->soldOut()) {
-    dispatch(START_TWEEN);  // shows the shop window behind this one again
+    // The Market is hidden while this popup is open. This event lets DialogManager show it again.
+    dispatch(START_TWEEN);
     remove();
   } else {
     updateContent();
@@ -158,10 +161,11 @@ void RevampedBundlePopupBase::showBought(const ItemList& items, int qty) {
   // The player may have bought again from the page that shows the previous items.
   if (auto* old = DialogManager::getDialogByClass<RevampedShopItemsRecievedPage>()) old->remove();
 
+  const bool isCard = bundle_->limitRef.limitType == BundleLimitType::CARDDAYS;
   if (!items.empty()) {
     reveal(items, qty);
-  } else if (bundle_->limitRef.limitType == BundleLimitType::CARDDAYS) {
-    // There is nothing to reveal, so only confirm the purchase.
+  } else if (isCard) {
+    // A card may contain no items to reveal, so only confirm the purchase.
     DialogManager::showMessage(LangBook::lookupString("general", "purchased"),
                                LangBook::lookupString("shop", "purchased_msg", bundle_->name));
   }

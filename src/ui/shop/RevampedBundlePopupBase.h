@@ -35,7 +35,7 @@ class RevampedBundlePopupBase : public BasicWindow {
  private:
   void showPicture();
   void confirmPurchase(int qty, double total);
-  void buyForMoney();
+  void buyOneForMoney();
   void payInStore();
   void buyForCurrency(int qty);
   // `bought` is nullopt if the reply doesn't contain a list of items.

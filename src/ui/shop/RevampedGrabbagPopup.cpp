@@ -13,10 +13,11 @@
 
 namespace {
 
-constexpr int TEN = 10, MAX_AT_ONCE = 999;
+constexpr int TEN = 10;
+constexpr int MAX_AT_ONCE = 999;  // the server rejects purchases of more units
 
-// Returns true if so many summons are free that a button should collect them all at once.
-bool severalFree(int free) { return free >= 2 && free <= MAX_AT_ONCE; }
+// Returns true if a single purchase can collect several free summons.
+bool canCollectTogether(int free) { return free >= 2 && free <= MAX_AT_ONCE; }
 
 // A prize with the chance of winning it.
 class RevampedGrabbagPopupTile : public GameSprite {
@@ -41,22 +42,29 @@ class RevampedGrabbagPopupTile : public GameSprite {
 RevampedGrabbagPopup::RevampedGrabbagPopup(const Ref<RevampedShopTile>& tile)
     : RevampedBundlePopupBase(tile, "RevampedGrabbagPopup", BasicWindowConstants::panelBlue),
       prizes_(RowList::in(content().child("placeholderPrizes"),
-                          {.pitch = RevampedGrabbagPopupTile::TILE_HEIGHT, .scrollBar = false})),
-      allFreeBtn_(&content().child<StateButton>("allFreeBtn")) {
+                          {.pitch = RevampedGrabbagPopupTile::TILE_HEIGHT, .scrollBar = false})) {
   Util::onClick(oneSummon(), this, [this] {
     buyItem(1);
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::TUTORIAL_BUY_SELECT);
   });
-  Util::onClick(tenSummon(), this, [this] { buyItem(many()); });
-  Util::onClick(*allFreeBtn_, this, [this] { buyItem(bundleRef()->freeBuys()); });
-  if (!severalFree(bundleRef()->freeBuys())) {
-    allFreeBtn_->detach();
-    allFreeBtn_ = nullptr;
-  }
+  Util::onClick(tenSummon(), this, [this] { buyItem(tenSummonQty()); });
+  addAllFreeButton();
 
   addWatchButton();
   resize();
   RevampedGrabbagPopup::updateContent();
+}
+
+// Keeps the button that collects all free summons only if there are several.
+void RevampedGrabbagPopup::addAllFreeButton() {
+  auto& button = content().child<StateButton>("allFreeBtn");
+  if (!canCollectTogether(bundleRef()->freeBuys())) {
+    button.detach();
+    return;
+  }
+
+  allFreeBtn_ = &button;
+  Util::onClick(button, this, [this] { buyItem(bundleRef()->freeBuys()); });
 }
 
 void RevampedGrabbagPopup::removeEventListeners() {
@@ -65,8 +73,8 @@ void RevampedGrabbagPopup::removeEventListeners() {
   if (allFreeBtn_) allFreeBtn_->off(event::click, this);
 }
 
-int RevampedGrabbagPopup::many() const {
-  // If the number of summons is limited, offer all that are left.
+// Returns how many units the second button buys: ten, or all that are left if there is a limit.
+int RevampedGrabbagPopup::tenSummonQty() const {
   const int left = buysRemaining();
   const bool isLimited = bundleRef()->limitRef.removableLimit() && left <= MAX_AT_ONCE;
   return isLimited ? left : TEN;
@@ -81,28 +89,30 @@ void RevampedGrabbagPopup::updateContent() {
 
 void RevampedGrabbagPopup::updateAllFreeButton() {
   const int free = bundleRef()->freeBuys();
-  const bool available = severalFree(free);
+  const bool available = canCollectTogether(free);
   Util::setButtonText(*allFreeBtn_, available ? std::to_string(free) + "x FREE" : "NO FREE");
   Util::enableButton(allFreeBtn_, available);
 }
 
 void RevampedGrabbagPopup::showTenSummon() {
   auto& label = content().child<TextField>("tenLabel");
-  const bool canBuySeveral = many() > 1 && !bundleRef()->costRef.isMoney;
+  const int qty = tenSummonQty();
+  const bool canBuySeveral = qty > 1 && !bundleRef()->costRef.isMoney;
   if (!canBuySeveral) {
     tenSummon().setVisible(false);
     label.setVisible(false);
     return;
   }
 
-  Price::of(*bundleRef(), many()).writeOn(tenSummon());
+  Price::of(*bundleRef(), qty).writeOn(tenSummon());
   label.setText(tenSummonLabel());
 }
 
 std::string RevampedGrabbagPopup::tenSummonLabel() const {
+  const int qty = tenSummonQty();
   const int free = bundleRef()->freeBuys();
-  const int paid = bundleRef()->paidBuys(many());
-  if (free == 0 || paid == 0) return "x" + std::to_string(many()) + " SUMMON";
+  const int paid = bundleRef()->paidBuys(qty);
+  if (free == 0 || paid == 0) return "x" + std::to_string(qty) + " SUMMON";
 
   return "x" + std::to_string(paid) + " SUMMON + " + std::to_string(free) + " FREE";
 }

@@ -18,12 +18,13 @@ class RevampedGrabbagPopup : public RevampedBundlePopupBase {
   void updateContent() override;
 
  private:
-  int many() const;  // number of units that the second button buys
+  void addAllFreeButton();
+  int tenSummonQty() const;
   void showTenSummon();
   std::string tenSummonLabel() const;
   void showPrizes();
   void updateAllFreeButton();
 
   RowList& prizes_;
-  StateButton* allFreeBtn_;  // null if fewer than two summons were free
+  StateButton* allFreeBtn_ = nullptr;  // null if fewer than two summons were free
 };

@@ -127,8 +127,9 @@ class ReceivedItemPlate : public GameSprite {
   explicit ReceivedItemPlate(const ItemData& received) {
     Art::fill(*this, "ReceivedItemPlate");
     const ItemRef& item = *received.itemRef();
-    tintByRarity(child<Sprite>("card").child("rarityBG"), &gradedItem(item));
+    // The plate and the card behind the icon both have a part for the colour of the grade.
     tintByRarity(child("rarityBG"), &gradedItem(item));
+    tintByRarity(child<Sprite>("card").child("rarityBG"), &gradedItem(item));
 
     const Record<PetDisplayRef> pet = Prizes::petLook(item);
     Util::showPicture(child("placeholderIcon"), pet ? pet->icon() : item.icon());
@@ -153,14 +154,17 @@ int bestGrade(const ItemList& items) {
 
 struct RevampedShopItemsRecievedPage::Chest {
   const char* symbol;  // the artwork, an animation of the chest as it opens
-  int flashFrame;      // frame at which the screen flashes
+  int flashFrame;      // frame of the animation at which the screen flashes
   const char* sound;
 };
 
 const RevampedShopItemsRecievedPage::Chest& RevampedShopItemsRecievedPage::chestOf(int type) {
-  static constexpr Chest regular{"ChestRegular", 23, SoundRef::CHEST_OPENING};
-  static constexpr Chest advanced{"ChestAdvanced", 29, SoundRef::CHEST_OPENING};
-  static constexpr Chest crystal{"ChestFancy", 41, SoundRef::CRYSTAL_OPENING};
+  static constexpr Chest regular{
+      .symbol = "ChestRegular", .flashFrame = 23, .sound = SoundRef::CHEST_OPENING};
+  static constexpr Chest advanced{
+      .symbol = "ChestAdvanced", .flashFrame = 29, .sound = SoundRef::CHEST_OPENING};
+  static constexpr Chest crystal{
+      .symbol = "ChestFancy", .flashFrame = 41, .sound = SoundRef::CRYSTAL_OPENING};
 
   switch (type) {
     case CHEST_TYPE_REGULAR:
@@ -172,6 +176,8 @@ const RevampedShopItemsRecievedPage::Chest& RevampedShopItemsRecievedPage::chest
   }
 }
 
+// Returns the type for the first word in the table that `crystalType` contains. An "advanced chest"
+// is therefore a regular one.
 int RevampedShopItemsRecievedPage::getChestType(std::string_view crystalType) {
   static constexpr struct {
     const char* word;
@@ -195,7 +201,6 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int
       buyAgain_(std::move(offer.buyAgain)),
       popup_(offer.popup),
       chest_(&dynamic_cast<Clip&>(*Art::create(kind_.symbol))) {
-  if (auto* shop = DialogManager::getDialogByClass<RevampedShopPopup>()) shop->remove();
   createBackground();
   chest_->goStop(1);
   createButtons();
@@ -205,18 +210,23 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int
   if (skipsAnimation)
     createSummary();
   else
-    createNonReduced();
+    showClosedChest();
 
   if (ItemData::containsItemType(items_, ItemRef::ITEM_TYPE_ELEMENTAL_BOOST))
     MenuScreen::current()->doGetCurrentElementalBoosts();
 
-  Droskans::PROJECT()->hideMenu();
-  if (popup_) popup_->setVisible(false);
-  // Keep the background dark while the popup is hidden.
-  addBG();
+  hideOtherWindows();
+  addBG();  // keeps the background dark while the popup is hidden
 }
 
 RevampedShopItemsRecievedPage::~RevampedShopItemsRecievedPage() = default;
+
+// Closes the Market, and hides the main screen and the offer's popup until this page is removed.
+void RevampedShopItemsRecievedPage::hideOtherWindows() {
+  if (auto* shop = DialogManager::getDialogByClass<RevampedShopPopup>()) shop->remove();
+  Droskans::PROJECT()->hideMenu();
+  if (popup_) popup_->setVisible(false);
+}
 
 StateButton& RevampedShopItemsRecievedPage::continueBtn() const {
   return child<StateButton>("continueBtn");
@@ -239,10 +249,11 @@ void RevampedShopItemsRecievedPage::createBackground() {
   Util::coverScreen(&child("veil"), 1);
 
   // Let clicks through to the chest and the backdrop.
+  auto& scene = child<Sprite>("scene");
   Util::disableInput(&child("veil"));
-  Util::disableInput(&part("light"));
-  Util::disableInput(&part("scene").child("rays"));
-  part("scene").child("microText").mouseEnabled = false;
+  Util::disableInput(&child("light"));
+  Util::disableInput(&scene.child("rays"));
+  scene.child("microText").mouseEnabled = false;
 }
 
 void RevampedShopItemsRecievedPage::createButtons() {
@@ -257,11 +268,11 @@ void RevampedShopItemsRecievedPage::createButtons() {
     offerAgain();
   } else {
     part("summon").removeChildren();
-    continueBtn().setX(Droskans::DEFAULT_CENTER.x);
+    continueBtn().setX(Droskans::DEFAULT_CENTER.x);  // centres the only button
   }
 
-  Util::anchor(&continueBtn(), Util::POSITION_BOTTOM_CENTER);
-  Util::anchor(&part("summon"), Util::POSITION_BOTTOM_CENTER);
+  for (const char* name : {"continueBtn", "summon"})
+    Util::anchor(&child(name), Util::POSITION_BOTTOM_CENTER);
 }
 
 bool RevampedShopItemsRecievedPage::canBuyAgain() const {
@@ -291,7 +302,7 @@ void RevampedShopItemsRecievedPage::offerAgain() {
 }
 
 // Shows the closed chest. It opens when the player clicks anywhere, or by itself after a while.
-void RevampedShopItemsRecievedPage::createNonReduced() {
+void RevampedShopItemsRecievedPage::showClosedChest() {
   const std::string click = AppInfo::isMobile() ? "Tap" : "Click";
   part("scene").child<TextField>("microText").setText(click + " to receive loot!");
 
@@ -303,14 +314,20 @@ void RevampedShopItemsRecievedPage::createNonReduced() {
   child("bg").on(event::click, this, [this] { Util::click(chest_); });
   autoOpenTimer_ = Timer::once(AUTO_OPEN_MILLISECONDS, this, [this] { Util::click(chest_); });
   bounce();
+  prepareShow();
+}
 
-  // Draw the first item now, so that it is ready when the chest opens.
-  part("show").setVisible(false);
-  part("show").mouseChildren = false;  // clicks on a pet's figure go to this sprite
+// Prepares the first item while the chest is still closed, so that it is ready when the chest
+// opens.
+void RevampedShopItemsRecievedPage::prepareShow() {
+  Sprite& show = part("show");
+  show.setVisible(false);
   prepareItem();
   add(rehearse(items_));
-  if (items_.size() == 1)
-    part("show").on(event::click, this, [this] { inspect(items_[0]->itemRef()); });
+
+  // The player can inspect a single item. Several items can be inspected in the summary.
+  show.mouseChildren = false;  // clicks on a pet's figure go to `show`
+  if (items_.size() == 1) show.on(event::click, this, [this] { inspect(items_[0]->itemRef()); });
 }
 
 // Makes the chest jump again and again until it is opened.
@@ -351,17 +368,18 @@ void RevampedShopItemsRecievedPage::onOpened() {
   part("show").letClicksThrough(1);  // the player may still be clicking the chest
 }
 
-// Called regularly once the chest has been opened.
+// Called regularly once the chest has been opened. Shows the next item, or the buttons after the
+// last one. Several items also get a summary.
 void RevampedShopItemsRecievedPage::onTick() {
-  const bool wasLast = current_ + 1 == items_.size();
-  if (!wasLast) {
-    showNextItem();
-  } else if (items_.size() > 1) {
+  const bool isLast = current_ + 1 == items_.size();
+  if (!isLast) return showNextItem();
+
+  stopTimers();
+  constexpr double atOnce = 0;
+  if (items_.size() == 1)
+    showButtons(atOnce);
+  else
     createSummary();
-  } else {
-    stopTimers();
-    showButtons(0);
-  }
 }
 
 void RevampedShopItemsRecievedPage::showNextItem() {
@@ -419,12 +437,12 @@ void RevampedShopItemsRecievedPage::showShardProgress(const ItemRef& shard) {
 }
 
 void RevampedShopItemsRecievedPage::presentItem() {
-  constexpr double grow = 0.3;
+  constexpr double growSeconds = 0.3;
   const double delay = current_ == 0 ? 0 : 0.2;  // the first item appears out of the flash
   Sprite& show = part("show");
   show.setVisible(true);
   for (const char* place : {"placeholderPet", "placeholderItem"})
-    if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, grow, delay);
+    if (DisplayObject* item = show.child<Sprite>(place).at(0)) popIn(*item, growSeconds, delay);
   appear(show.child("namePlate"), FADE);
 
   // Sparkle once behind the item.
@@ -435,10 +453,10 @@ void RevampedShopItemsRecievedPage::presentItem() {
 }
 
 // Shows the button to continue, and the one to buy again after a delay in seconds.
-void RevampedShopItemsRecievedPage::showButtons(double delay) {
+void RevampedShopItemsRecievedPage::showButtons(double summonDelay) {
   appear(continueBtn(), FADE);
-  appear(part("summon"), FADE, delay);
-  part("summon").letClicksThrough(delay + FADE);
+  appear(part("summon"), FADE, summonDelay);
+  part("summon").letClicksThrough(summonDelay + FADE);
 }
 
 // Shows all items at once, and the buttons.
@@ -484,6 +502,7 @@ void RevampedShopItemsRecievedPage::stopTimers() {
   if (itemTimer_) itemTimer_->stop();
 }
 
+// Stops everything that would get in the way of the tutorial, which handles the clicks itself.
 void RevampedShopItemsRecievedPage::removeEventListeners(AutoOpen autoOpen) {
   for (const char* name : {"continueBtn", "skipBtn", "bg", "show"})
     child(name).off(event::click, this);

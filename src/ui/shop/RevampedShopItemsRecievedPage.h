@@ -61,7 +61,9 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   void createButtons();
   bool canBuyAgain() const;
   void offerAgain();
-  void createNonReduced();
+  void hideOtherWindows();
+  void showClosedChest();
+  void prepareShow();
   void bounce();
   void open();
   void flash();
@@ -72,7 +74,7 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   void showNamePlate(const ItemData& received);
   void showShardProgress(const ItemRef& shard);
   void presentItem();
-  void showButtons(double delay);
+  void showButtons(double summonDelay);
   void createSummary();
   Ref<GameSprite> createPlates() const;
   void stopTimers();
@@ -80,7 +82,7 @@ class RevampedShopItemsRecievedPage : public GameSprite {
   const ItemList items_;
   const Chest& kind_;
   const Record<BundleRef> bundle_;  // null if the items don't come from an offer
-  const int qty_;                   // number of units to buy again
+  const int qty_;                   // units to buy again, either one or ten
   const std::function<void(int)> buyAgain_;
   const Weak<DisplayObject> popup_;
   Ref<Clip> chest_;

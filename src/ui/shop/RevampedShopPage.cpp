@@ -1,5 +1,6 @@
 #include "ui/shop/RevampedShopPage.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "events/shop/ShopEvent.h"
@@ -39,14 +40,13 @@ std::optional<SalesBannerRef> starterPackSale() {
   const Record<StarterPackRef> pack = packs.getNewestStarterPackRef();
   if (!pack) return std::nullopt;
 
-  // The dates only mark the sale as limited in time. secondsLeft says when it ends.
-  const double now = ServerPlugin::getDate();
-  SalesBannerRef sale{DateRef(now, now)};
+  SalesBannerRef sale;
   sale.isStarterPack = true;
   sale.bundleID = pack->id();
   sale.image = pack->starterPack()->specialBannerSrc;
   sale.kongImage = pack->starterPack()->specialBannerSrcKong;
-  sale.secondsLeft = toInt(packs.getNewestData()->endTime - now / 1000);
+  const double now = ServerPlugin::getDate() / 1000;
+  sale.secondsLeft = std::max(0, toInt(packs.getNewestData()->endTime - now));
   return sale;
 }
 
@@ -71,16 +71,17 @@ class SaleBanner : public GameSprite {
     Art::fill(*this, "SaleBanner");
     Util::showPicture(child("placeholderPicture"), sale.imageURL());
     Util::setFittedText(child<TextField>("nameTxt"), pack_ ? pack_->name() : bundle_->name);
-    if (sale.isDated()) showTimeLeft(sale);
+    if (sale.isStarterPack)
+      showTimeLeft(sale.secondsLeft);
+    else if (sale.isDated())
+      showTimeLeft(toInt(sale.getMillisecondsUntilEnd() / 1000));
 
     Util::makeClickable(*this);
     on(event::click, this, &SaleBanner::open);
   }
 
  private:
-  void showTimeLeft(const SalesBannerRef& sale) {
-    const int untilEnd = toInt(sale.getMillisecondsUntilEnd() / 1000);
-    const int seconds = sale.secondsLeft > 0 ? sale.secondsLeft : untilEnd;
+  void showTimeLeft(int seconds) {
     Util::showIn(child("placeholderTime"), make<StopWatchCounter>(seconds));
   }
 
@@ -109,9 +110,9 @@ RevampedShopPage::RevampedShopPage() : Page(PAGE_SHOP, {.windowed = false}) {
   BundleChecker::internalDispatcher().on(event::change, this, &RevampedShopPage::checkBadge);
   on(ShopEvent::SALE_CHANGED, this, &RevampedShopPage::chooseSale);
 
-  const auto showOffers = [this](bool) { createPanel(); };
+  // Show the offers even if the store has sent no prices, because most offers don't need them.
   RevampedShopPopupPanel::prepare(
-      this, [this] { chooseSale(); }, showOffers);
+      this, {.onCounters = [this] { chooseSale(); }, .onPrices = [this](bool) { createPanel(); }});
 }
 
 void RevampedShopPage::connectButtons() {

@@ -20,7 +20,8 @@ const AtStartup registration([] {
   DialogManager::openers().shop = [](int tab) { return make<RevampedShopPopup>(tab); };
 });
 
-// Returns a tab for each section. All of them show the same page.
+// Returns a tab for each section. All of them show the same page. The tabs are in the order of
+// ShopType, so a type is also the index of its tab.
 BasicTabbedWindowOptions options(int startTab) {
   BasicTabbedWindowOptions options{{.backgroundPanelType = BasicWindowConstants::panelBlue,
                                     .title = LangBook::lookupString("title", "market"),
@@ -44,14 +45,14 @@ RevampedShopPopup::RevampedShopPopup(int startTab)
   constexpr double belowBalances = 12;  // keeps the tabs clear of the player's balances
   setY(y() + belowBalances);
 
+  // The tab is already selected, but stays empty until the prices are known.
   const auto showOffers = [this, startTab](bool priced) {
     ready_ = true;
     if (priced) setTab(startTab);
   };
   // Wait until the window is shown, so that a message about missing prices appears above it.
   Loop::nextFrame(this, [this, showOffers] {
-    RevampedShopPopupPanel::prepare(
-        this, [] {}, showOffers);
+    RevampedShopPopupPanel::prepare(this, {.onPrices = showOffers});
   });
 }
 

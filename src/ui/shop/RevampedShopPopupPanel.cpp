@@ -20,7 +20,8 @@ namespace {
 
 constexpr double PITCH = RevampedShopTile::TILE_WIDTH + RevampedShopTile::TILE_SPACING;
 
-// Requests the prices from the platform's store. Shows an error if it doesn't send them.
+// Requests the prices from the platform's store. Shows an error if it doesn't send them. `done` is
+// only called if `owner` still exists.
 void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
   const auto takePrices = [done](PurchaseEvent& answer) {
     if (!answer.success)
@@ -30,11 +31,11 @@ void fetchPrices(const Object* owner, const std::function<void(bool)>& done) {
     done(answer.success);
   };
 
-  // The request has no owner, because its answer must close the loading window even if `owner` no
-  // longer exists.
+  // This closes the loading window, and then calls takePrices if `owner` still exists.
+  const auto onAnswer = behindLoading<PurchaseEvent>(owner, takePrices);
+  // The request itself has no owner, because the loading window must close in any case.
   constexpr const Object* nobody = nullptr;
-  Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nobody,
-                                      behindLoading<PurchaseEvent>(owner, takePrices));
+  Purchase::instance().getItemDetails(BundleBook::getProductIDs(), nobody, onAnswer);
 }
 
 }  // namespace
@@ -55,11 +56,10 @@ RevampedShopPopupPanel& RevampedShopPopupPanel::in(DisplayObject& placeholder, i
   return *panel;
 }
 
-void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> counted,
-                                     std::function<void(bool)> done) {
-  const auto proceed = [=] {
-    counted();
-    fetchPrices(owner, done);
+void RevampedShopPopupPanel::prepare(const Object* owner, const Preparation& steps) {
+  const auto proceed = [owner, steps] {
+    steps.onCounters();
+    fetchPrices(owner, steps.onPrices);
   };
   if (player().bundles()) {
     proceed();
@@ -70,16 +70,16 @@ void RevampedShopPopupPanel::prepare(const Object* owner, std::function<void()> 
 }
 
 void RevampedShopPopupPanel::spanScreen() {
-  const Rect box = list_.bounds();
-  Util::followScreen(this, [this, box] { fitToScreen(box); });
+  const Rect original = list_.bounds();
+  Util::followScreen(this, [this, original] { fitToScreen(original); });
 }
 
-// Widens the list to the screen. `box` is its size and position in the design area.
-void RevampedShopPopupPanel::fitToScreen(const Rect& box) {
+// Widens the list to the screen. `original` is its size in the design area, where it is centred.
+void RevampedShopPopupPanel::fitToScreen(const Rect& original) {
   const double width = Droskans::BOUNDS().width;
-  const double margin = (width - box.width) / 2;
+  const double margin = (width - original.width) / 2;
   // The margin keeps the first tile in its place until the player scrolls.
-  list_.resize(width, box.height, margin);
+  list_.resize(width, original.height, margin);
   list_.setX(-margin);
   showTiles();
 }
@@ -94,8 +94,8 @@ void RevampedShopPopupPanel::setTab(int shopType) {
 
 void RevampedShopPopupPanel::showSection() { updateTiles(buildTiles()); }
 
-// Returns the tiles of the section, in the order of the catalogue. Offers with the same index are
-// sorted by the time that they have left.
+// Returns the tiles of the section. They are sorted by their position on their tab, and then by the
+// time that they have left.
 RevampedShopPopupPanel::Tiles RevampedShopPopupPanel::buildTiles() {
   Tiles tiles;
   for (int i = 0; i < ShopBook::size(); ++i) {
@@ -104,23 +104,27 @@ RevampedShopPopupPanel::Tiles RevampedShopPopupPanel::buildTiles() {
   }
 
   const auto order = [](const Ref<RevampedShopTile>& tile) {
-    return std::pair(tile->id, tile->timeRemaining());
+    const int position = tile->id;  // see addTilesOf()
+    return std::pair(position, tile->timeRemaining());
   };
   std::ranges::stable_sort(tiles, {}, order);
   return tiles;
 }
 
+// Adds a tile for each offer of the tab that the player can see now. The tile's id is the position
+// of the offer on the tab.
 void RevampedShopPopupPanel::addTilesOf(const ShopTabRef& tab, Tiles& tiles) {
-  int index = 0;  // also counts bundles that can't be shown now
+  int position = 0;
   for (const ShopItemRef& entry : tab.items()) {
     const Record<BundleRef> bundle = BundleBook::lookup(entry.bundleID);
     if (!bundle || bundle->id == saleBundleID_) continue;
 
     if (BundleRef::bundleCanBeShownInShop(bundle, entry)) {
-      tiles.push_back(createTile(bundle, entry));
-      tiles.back()->id = index;
+      const Ref<RevampedShopTile> tile = createTile(bundle, entry);
+      tile->id = position;
+      tiles.push_back(tile);
     }
-    ++index;
+    ++position;  // offers that are hidden now keep their position
   }
 }
 
@@ -148,6 +152,7 @@ void RevampedShopPopupPanel::showTiles() {
   });
 }
 
+// Shows what the offers contain at the player's new VIP level.
 void RevampedShopPopupPanel::updateVIP() {
   for (const auto& tile : tiles_) tile->vip();
 }

@@ -25,10 +25,12 @@ class RevampedShopPopupPanel : public GameSprite {
   // Creates a panel that fills a placeholder.
   static RevampedShopPopupPanel& in(DisplayObject& placeholder, int saleBundleID = NO_SALE);
 
-  // Loads the player's purchase counters and calls `counted`. Then loads the prices from the
-  // platform's store and calls `done`. `priced` is false if the store sent none.
-  static void prepare(const Object* owner, std::function<void()> counted,
-                      std::function<void(bool priced)> done);
+  struct Preparation {
+    std::function<void()> onCounters = [] {};   // called when the purchase counters are known
+    std::function<void(bool priced)> onPrices;  // `priced` is false if the store sent no prices
+  };
+  // Loads the player's purchase counters, and then the prices from the platform's store.
+  static void prepare(const Object* owner, const Preparation& steps);
 
   // Lets the tiles scroll across the whole width of the screen. The panel must be centred.
   void spanScreen();
@@ -41,7 +43,7 @@ class RevampedShopPopupPanel : public GameSprite {
   void remove() override;
 
  private:
-  void fitToScreen(const Rect& box);
+  void fitToScreen(const Rect& original);
   void showSection();
   Tiles buildTiles();
   void addTilesOf(const ShopTabRef& tab, Tiles& tiles);

@@ -35,8 +35,6 @@ namespace {
 constexpr int NO_REAL_LIMIT = 9000;  // limits from here on aren't worth mentioning
 constexpr double PRIZE_FADE = 0.75;  // seconds
 
-int vipLevel() { return player().vipLevel(); }
-
 // Describes how many more units the player can buy.
 std::string limitText(const BundleLimitRef& limit, int left) {
   if (left >= NO_REAL_LIMIT || limit.limitType == BundleLimitType::NONE) return "";
@@ -75,11 +73,11 @@ Ref<ItemData> normalCurrency(const BundleRef& bundle) {
   return currency;
 }
 
-// Returns the amount of `normal` that an offer contains for the player's VIP level, or null if it
-// is the same.
+// Returns the currency that an offer adds for the player's VIP level. Returns null if it adds none,
+// or as much as everybody gets.
 Ref<ItemData> vipCurrency(const BundleRef& bundle, const ItemData& normal) {
   Ref<ItemData> currency;
-  for (const ItemLoot& loot : bundle.getItems(vipLevel())) {
+  for (const ItemLoot& loot : bundle.getItems(player().vipLevel())) {
     const bool isBonus = loot.vipLevel > 0 && loot.itemData->is(*normal.itemRef());
     if (isBonus && loot.itemData->qty() != normal.qty()) currency = loot.itemData;
   }
@@ -96,7 +94,7 @@ RevampedShopTile::RevampedShopTile(Record<BundleRef> bundle)
   name = "bundle" + std::to_string(id);
   Util::makeClickable(*this);
   on(event::click, this, &RevampedShopTile::onClick);
-  vip();
+  vip();  // shows the bonus for the player's VIP level
 }
 
 RevampedShopTile::~RevampedShopTile() = default;
@@ -105,6 +103,8 @@ TextField& RevampedShopTile::text(const char* name) const { return child<TextFie
 
 const std::string& RevampedShopTile::specialText() const { return text("specialTxt").text(); }
 
+// Fills in the texts and pictures when the tile is about to be shown, and keeps the limit up to
+// date.
 void RevampedShopTile::loadAssets() {
   if (loaded_) return;
   loaded_ = true;
@@ -133,7 +133,7 @@ void RevampedShopTile::showPictures() {
     ribbon->removeLoading();
   showDisplayItem();
 
-  if (!bundle_->getTopPrizes(vipLevel()).empty()) {
+  if (!bundle_->getTopPrizes(player().vipLevel()).empty()) {
     child("placeholderPrize").setClip(area);
     Timer::every(GENERATE_NEXT_TOP_PRIZE_TIMER * 1000, this, [this] { showNextTopPrize(); });
     showNextTopPrize();
@@ -170,7 +170,7 @@ void RevampedShopTile::showDisplayItem() {
 // Replaces the top prize on display with the next one, which fades in and out again.
 void RevampedShopTile::showNextTopPrize() {
   Util::removeObject(topPrize_.get());
-  const std::vector<ItemLoot> prizes = bundle_->getTopPrizes(vipLevel());
+  const std::vector<ItemLoot> prizes = bundle_->getTopPrizes(player().vipLevel());
   if (prizes.empty()) return;
 
   topPrizeIndex_ = (topPrizeIndex_ + 1) % static_cast<int>(prizes.size());
@@ -204,28 +204,49 @@ Ref<DisplayObject> RevampedShopTile::addTopPrize(const ItemLoot& prize) {
 
 void RevampedShopTile::setPrice(const Price& price) { price.writeOn(text("costTxt")); }
 
+// Updates everything that depends on how often the player has bought the offer.
 void RevampedShopTile::showLimit() {
+  writeSpecialText();
+  if (pictureOnly_) return;
+
+  setPrice(Price::of(*bundle_));
+  showRibbon();
+  darkenIfUsedUp();
+
+  const bool isDailyBag = bundle_->id == VariableBook::notificationBundleID();
+  Util::setGlow(this, isDailyBag && BundleChecker::isFreeBagAvailable(), {.inner = true});
+}
+
+// Writes the time until the next free bag, the banner's text, or how many units are left.
+void RevampedShopTile::writeSpecialText() {
   const BundleLimitRef& limit = bundle_->limitRef;
   const int left = bundle_->calculateBuysRemaining();
-  const bool hasBanner = !bundle_->bannerText.empty();
 
   stopCountdown();
   if (left == 0 && limit.limitType == BundleLimitType::FREEPERDAY)
     countDownToFreeBag();
+  else if (!bundle_->bannerText.empty())
+    Util::setFittedText(text("specialTxt"), bundle_->bannerText);
   else
-    Util::setFittedText(text("specialTxt"),
-                        hasBanner ? bundle_->bannerText : limitText(limit, left));
-  if (pictureOnly_) return;
+    Util::setFittedText(text("specialTxt"), limitText(limit, left));
+}
 
-  const bool usedUp = left == 0 && limit.removableLimit();
-  child("limitBG").setVisible(!hasBanner && !specialText().empty());
-  child("placeholderBanner").setVisible(!usedUp && limit.limitType != BundleLimitType::NONE);
-  setPrice(Price::of(*bundle_));
+// Returns true if the player can't buy any more units in this period.
+bool RevampedShopTile::isUsedUp() const {
+  return bundle_->limitRef.removableLimit() && bundle_->calculateBuysRemaining() == 0;
+}
+
+// Shows the offer's ribbon, and a background for the special text if it has no banner.
+void RevampedShopTile::showRibbon() {
+  const bool isLimited = bundle_->limitRef.limitType != BundleLimitType::NONE;
+  child("placeholderBanner").setVisible(isLimited && !isUsedUp());
+  child("limitBG").setVisible(bundle_->bannerText.empty() && !specialText().empty());
+}
+
+void RevampedShopTile::darkenIfUsedUp() {
+  const double darkness = isUsedUp() ? 0.3 : 0;
   // Darken the children, because hovering changes the colour of the tile itself.
-  for (int i = 0; i < count(); ++i) Util::adjustColor(at(i), usedUp ? 0.3 : 0);
-
-  const bool isDailyBag = bundle_->id == VariableBook::notificationBundleID();
-  Util::setGlow(this, isDailyBag && BundleChecker::isFreeBagAvailable(), {.inner = true});
+  for (int i = 0; i < count(); ++i) Util::adjustColor(at(i), darkness);
 }
 
 void RevampedShopTile::countDownToFreeBag() {
@@ -251,11 +272,12 @@ void RevampedShopTile::updateInfo() {
     showLimit();
 }
 
+// Shows how much currency the offer contains for all players, and how much the player's VIP level
+// adds. Without such a bonus, shows the description.
 void RevampedShopTile::vip() {
   const Ref<ItemData> normal = normalCurrency(*bundle_);
   const Ref<ItemData> bonus = normal ? vipCurrency(*bundle_, *normal) : nullptr;
 
-  // Show both amounts if they differ, and the description otherwise.
   for (const char* part : {"vipBadge", "vipText", "vipBG", "normalText", "normalBG"})
     child(part).setVisible(bonus);
   child("itemDesc").setVisible(!bonus);
@@ -280,6 +302,7 @@ void RevampedShopTile::setLimitedOfferTime(double seconds) {
 
 int RevampedShopTile::timeRemaining() const { return stopWatch_ ? stopWatch_->timeRemaining() : 0; }
 
+// Hides everything except the picture, for popups that describe the offer themselves.
 void RevampedShopTile::turnOffToBasicAssets() {
   pictureOnly_ = true;
   stopCountdown();
@@ -290,7 +313,7 @@ void RevampedShopTile::turnOffToBasicAssets() {
   for (const char* part :
        {"placeholderBackground", "placeholderPrize", "placeholderItem", "pictureFrame", "qtyTxt"})
     child(part).setVisible(true);
-  box_ = child("pictureFrame").bounds(this);
+  box_ = child("pictureFrame").bounds(this);  // popups scale the tile by its bounds
 }
 
 void RevampedShopTile::removeEventListeners() {

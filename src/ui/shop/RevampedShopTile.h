@@ -60,6 +60,10 @@ class RevampedShopTile : public GameSprite {
   void showNextTopPrize();
   Ref<DisplayObject> addTopPrize(const ItemLoot& prize);
   void showLimit();
+  void writeSpecialText();
+  bool isUsedUp() const;
+  void showRibbon();
+  void darkenIfUsedUp();
   void countDownToFreeBag();
   void stopCountdown();
 

@@ -25,8 +25,9 @@ ShopTabPanelTile::ShopTabPanelTile(ItemLoot loot, Stage stage)
   showType();
 
   auto& name = child<TextField>("nameTxt");
+  constexpr double margin = 4;
   name.setHtmlText(itemRef()->coloredName());
-  Util::resizeText(name, 4);
+  Util::resizeText(name, margin);
 
   const auto* pet = dynamic_cast<const PetRef*>(itemRef().get());
   const Record<PetFusionRef> last = pet ? pet->getLastFusionRef() : nullptr;
@@ -58,26 +59,25 @@ void ShopTabPanelTile::loadAssets() {
   loaded_ = true;
 
   child("loadingIcon").detach();
-  if (loot_.itemType() == ItemRef::ITEM_TYPE_PET)
-    showPet();
+  if (const auto pet = std::dynamic_pointer_cast<const PetRef>(itemRef()))
+    showPet(pet);
   else if (loot_.itemType() != ItemRef::ITEM_TYPE_SKIN)
     Util::showIn(child("placeholderAsset"),
                  make<ItemThumbnail>(itemRef(), loot_.itemData->qty(), loot_.itemData->skin()));
+
   Util::addColor(&child("shape"), 0.75, itemRef()->getItemColor());
   Prizes::showStars(child("placeholderStars"), *itemRef());
 }
 
-void ShopTabPanelTile::showPet() {
-  const auto pet = std::dynamic_pointer_cast<const PetRef>(itemRef());
-  // Null if the reward isn't one of the player's own pets.
-  const auto* owned = dynamic_cast<const PetData*>(loot_.itemData.get());
-
+void ShopTabPanelTile::showPet(const Record<PetRef>& pet) {
   PetState state;
-  state.skinID = owned ? owned->skinID() : loot_.itemData->skin();
-  if (stage_ == FINAL_STAGE)
-    state.training = pet->trainings().size() - 1;
-  else
-    state.training = owned ? owned->training() : 0;
+  state.skinID = loot_.itemData->skin();
+  // The skin and the training of the player's own pets are part of their data.
+  if (const auto* owned = dynamic_cast<const PetData*>(loot_.itemData.get())) {
+    state.skinID = owned->skinID();
+    state.training = owned->training();
+  }
+  if (stage_ == FINAL_STAGE) state.training = pet->trainings().size() - 1;
 
   const Record<PetDisplayRef> look = make<PetData>(pet, state)->getDisplay();
   if (look) PetFigure::in(child("placeholderAsset"), *look);
@@ -95,15 +95,8 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
   tile->setVisibility(true);
   describe(*item);
 
-  child<Sprite>("frame").child("shelf").setVisible(true);
-  if (item->usable()) {
-    child("claimBtn").detach();
-    offer("useBtn", [item] { DialogManager::doUseItem(item); });
-  } else {
-    offer("claimBtn", [this] { remove(); });
-    child("useBtn").detach();
-  }
-
+  child<Sprite>("frame").child("shelf").setVisible(true);  // the strip for the buttons
+  offerToClaimOrUse(item);
   if (item->itemType() == ItemRef::ITEM_TYPE_PET && AppInfo::canFacebookShare())
     offerToShare(*loot.itemData);
   else
@@ -111,6 +104,18 @@ ShopRewardSingleWindow::ShopRewardSingleWindow(const ItemLoot& loot, const std::
 
   on(DialogManager::ITEM_USED, this, [this] { remove(); });
   Util::zoomIn(this);
+}
+
+// Keeps only one of the two main buttons. Items that can't be used have already been received, so
+// claiming them only closes the window.
+void ShopRewardSingleWindow::offerToClaimOrUse(const Record<ItemRef>& item) {
+  if (item->usable()) {
+    child("claimBtn").detach();
+    offer("useBtn", [item] { DialogManager::doUseItem(item); });
+  } else {
+    child("useBtn").detach();
+    offer("claimBtn", [this] { remove(); });
+  }
 }
 
 void ShopRewardSingleWindow::describe(const ItemRef& item) {

@@ -5,6 +5,8 @@
 #include "model/item/ItemLoot.h"
 #include "ui/basicwindow/DrawnWindow.h"
 
+class PetRef;
+
 // Shows an item with its name and stars on a coloured shape, centred on its origin.
 class ShopTabPanelTile : public GameSprite {
  public:
@@ -22,7 +24,7 @@ class ShopTabPanelTile : public GameSprite {
 
  private:
   void showType();
-  void showPet();
+  void showPet(const Record<PetRef>& pet);
 
   const ItemLoot loot_;
   const Stage stage_;
@@ -36,6 +38,7 @@ class ShopRewardSingleWindow : public DrawnWindow {
 
  private:
   void describe(const ItemRef& item);
+  void offerToClaimOrUse(const Record<ItemRef>& item);
   void offerToShare(const ItemData& pet);
   void offer(const char* button, std::function<void()> action);
 };

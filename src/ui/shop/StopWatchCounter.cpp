@@ -11,6 +11,7 @@ StopWatchCounter::StopWatchCounter(int seconds)
   countdown_->setTextField(&child<TextField>("timeTxt"));
   countdown_->setCountDown(seconds);
 
+  // Longer times are shown in whole days, so there is nothing to count down.
   constexpr int twoDays = 2 * 24 * 60 * 60;
   if (seconds >= twoDays) countdown_->stop();
 }

@@ -119,13 +119,12 @@ void ShardDustWindow::grind() {
   grinding_ = true;
 
   AudioManager::playClick();
-  ask(CharacterDALC::doGrindMaxFusionShards(), this, &ShardDustWindow::onGround,
-      {.loading = false,
-       .apply = [](DALCEvent& reply) { applyShardGrind(player(), reply.esob); },
-       .failed = [this] { grinding_ = false; }});
-}
-
-void ShardDustWindow::onGround() {
-  grinding_ = false;
-  shards_->playGrinding();
+  const auto takeDust = [](DALCEvent& reply) { applyShardGrind(player(), reply.esob); };
+  const auto onSuccess = [this] {
+    grinding_ = false;
+    shards_->playGrinding();
+  };
+  const auto onFailure = [this] { grinding_ = false; };
+  ask(CharacterDALC::doGrindMaxFusionShards(), this, onSuccess,
+      {.loading = false, .apply = takeDust, .failed = onFailure});
 }

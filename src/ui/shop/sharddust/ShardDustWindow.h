@@ -31,7 +31,6 @@ class ShardDustWindow : public BasicWindow {
 
  private:
   void grind();
-  void onGround();
 
   const Ref<ShardDustWindowContent> shards_;
   const Ref<ShardDustWindowBottomContent> buttons_;
