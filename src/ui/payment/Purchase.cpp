@@ -54,7 +54,7 @@ const char* finalRefusal(int code) {
 }
 
 // Returns a message that explains how an interrupted purchase will be credited.
-std::string reassurance() {
+std::string explainRecovery() {
   return LangBook::lookupString("payment",
                                 AppInfo::isMobile() ? "kept_in_store" : "kept_for_login");
 }
@@ -75,7 +75,11 @@ bool isStillOwed(const PurchaseResult& result, const ServerObject& reply) {
 
   const bool hasReceipt = !result.data.empty();
   if (hasReceipt) return false;
-  return AppInfo::isMobile() || code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND;
+
+  // A phone's store keeps the receipt until the purchase is consumed.
+  if (AppInfo::isMobile()) return true;
+  // On the web, the server may not have been told about the payment yet.
+  return code == Purchase::RETURNCODE_PURCHASE_DATA_NOT_FOUND;
 }
 
 // Explains to the player why a purchase has failed.
@@ -166,21 +170,22 @@ Purchase::~Purchase() = default;
 
 void Purchase::onDisconnect() {
   const Ref<Order> order = endOrder();
-  if (order) cutOff_ = order->paid;
+  if (order) lostAfterPayment_ = order->paid;
 }
 
 void Purchase::init() {
   endOrder();  // the order belongs to an earlier session
   unconfirmed_.clear();
-  if (!init_) {
-    init_ = true;
+  if (!storeStarted_) {
+    storeStarted_ = true;
     purchase_->create();
   }
 
   // On the web, the purchase has already been credited during login.
-  if (cutOff_ && AppInfo::isMobile())
-    DialogManager::showError(LangBook::lookupString("payment", "payment_cut_off", reassurance()));
-  cutOff_ = false;
+  if (lostAfterPayment_ && AppInfo::isMobile())
+    DialogManager::showError(
+        LangBook::lookupString("payment", "payment_cut_off", explainRecovery()));
+  lostAfterPayment_ = false;
 }
 
 bool Purchase::hasStore() {
@@ -202,8 +207,8 @@ void Purchase::wait(Callers& callers, Name answer, const Object* owner, Handler 
 
 void Purchase::getItemDetails(const std::vector<std::string>& productIDs, const Object* owner,
                               Handler done) {
-  // The answer may belong to an earlier request that timed out, so remove products that weren't
-  // requested.
+  // If an earlier request has timed out, this one may receive its late answer, because the store
+  // doesn't say what it answers. So remove products that weren't requested.
   const auto wasRequested = [productIDs](const IAPData& item) {
     return std::ranges::count(productIDs, item.productID) > 0;
   };
@@ -262,7 +267,8 @@ void Purchase::requestPayment() {
   DialogManager::showLoadingWithoutTimeout();
   Loop::later(PAYMENT_TIMEOUT, pending_, [this] { giveUp(); });
 
-  const std::string product = pending_->cost.productID;  // the store may answer immediately
+  // Copy the id, because pending_ is already null if the store answers before buy() returns.
+  const std::string product = pending_->cost.productID;
   BundleDALC::doStartIAP(product, pending_->bundleID);
   purchase_->buy(product);
 }
@@ -276,7 +282,7 @@ Ref<Purchase::Order> Purchase::endOrder() {
 // Called when the store hasn't answered in time.
 void Purchase::giveUp() {
   PurchaseEventInternal silence(PurchaseEventInternal::PURCHASE_RESULT, false);
-  silence.error = LangBook::lookupString("payment", "payment_no_answer", reassurance());
+  silence.error = LangBook::lookupString("payment", "payment_no_answer", explainRecovery());
   silence.close = false;
   onStoreFailure(silence);
 }
@@ -289,7 +295,7 @@ void Purchase::onStoreResult(PurchaseEventInternal& event) {
       onStoreFailure(event);
   } else if (event.success) {
     // This result belongs to an interrupted purchase, which can still be restored.
-    DialogManager::showError(LangBook::lookupString("error", "no_bundle", reassurance()),
+    DialogManager::showError(LangBook::lookupString("error", "no_bundle", explainRecovery()),
                              {.force = true});
   }
 }
@@ -305,14 +311,16 @@ void Purchase::onStoreFailure(const PurchaseEventInternal& event) {
   const Ref<Order> order = endOrder();
   DialogManager::hideLoading();
 
-  if (!event.itemID.empty())
+  const bool isUnexpected = !event.itemID.empty();  // only set for errors to be reported
+  if (isUnexpected)
     BundleDALC::doPurchaseError(event.itemID, order->bundleID, event.error, event.data.data,
                                 event.data.signature);
   else if (event.close)
     BundleDALC::doCloseIAP(order->cost.productID, order->bundleID);
 
   if (!event.error.empty()) DialogManager::showError(Util::stripHTML(event.error));
-  order->answer({PurchaseEvent::PURCHASE_COMPLETE, false});
+  constexpr bool success = false;
+  order->answer({PurchaseEvent::PURCHASE_COMPLETE, success});
 }
 
 // Asks the server to check the payment and to credit the items.
@@ -336,15 +344,20 @@ void Purchase::validate(const PurchaseResult& result) {
   ask(request, pending_.get(), onReply, {.showError = false, .failed = onReply});
 }
 
+// Called with the server's answer to validate(). The order still exists, because it owns the
+// request.
 void Purchase::onValidated(const PurchaseResult& result, const ServerObject& reply) {
   const Ref<Order> order = endOrder();
   if (succeeded(reply)) {
     settle(order->cost.productID, order->cost.price, reply);
     confirm(order, reply);
-  } else {
-    if (AppInfo::isWeb() && isStillOwed(result, reply)) unconfirmed_.insert(order->bundleID);
-    refuse(result, reply, *order);
+    return;
   }
+
+  // Phones don't charge again for a product that hasn't been consumed, but websites do. So remember
+  // not to ask for another payment.
+  if (AppInfo::isWeb() && isStillOwed(result, reply)) unconfirmed_.insert(order->bundleID);
+  refuse(result, reply, *order);
 }
 
 // Credits a purchase and tells the player. The caller of buyIAP() is answered when the player
@@ -356,7 +369,7 @@ void Purchase::confirm(const Ref<Order>& order, const ServerObject& reply) {
 
   const auto goOn = [order, complete] {
     order->answer(*complete);
-    // Has no effect if the VIP level has already been raised.
+    // Meanwhile, onLocalCredit() may have replaced the reply with one that raises the VIP level.
     raiseVIP(player(), *complete->esob);
     player().checkVIP(*complete->esob);
   };
@@ -372,8 +385,9 @@ void Purchase::credit(PurchaseEvent& purchase, const ServerObject& reply) {
   purchase.bought = creditPurchase(reply);
   if (reply.has(CHARACTER_VIP_EXPERIENCE))
     player().setVipCurrentExperience(reply.getInteger(CHARACTER_VIP_EXPERIENCE));
-  if (player().bundles()) player().bundles()->updateFromEsob(reply);
   player().starterPacks()->updateFromEsob(reply);
+  // The counters of the bundles are null until the server has sent them.
+  if (const auto counters = player().bundles()) counters->updateFromEsob(reply);
 }
 
 // On the local platform, the items arrive in a push after the purchase has been confirmed.
@@ -381,7 +395,7 @@ void Purchase::onLocalCredit(DALCEvent& push) {
   if (AppInfo::platform() != AppInfo::PLATFORM_LOCAL || !succeeded(push.esob)) return;
 
   if (const std::shared_ptr<PurchaseEvent> confirmed = confirmed_.lock()) {
-    credit(*confirmed, push.esob);
+    credit(*confirmed, push.esob);  // confirm() does the rest when the player closes the message
     return;
   }
 
@@ -409,22 +423,29 @@ void Purchase::onRestored(const PurchaseResult& result, const ServerObject& repl
     settle(reply.getString(BUNDLE_PRODUCT_ID, ""), reply.getString(BUNDLE_PRICE, ""), reply);
 
   PurchaseEvent complete = completion(true, reply);
-  constexpr bool withTotals = false;  // leaves the player's gold and diamonds unchanged
-  complete.bought = creditPurchase(reply, withTotals);
-  player().checkVIP(reply);
-  player().starterPacks()->updateFromEsob(reply);
-  const auto counters = player().bundles();
-  if (counters && !counters->getBundle(reply.getInteger(BUNDLE_ID, 0)))
-    counters->updateFromEsob(reply);
-
+  complete.bought = creditRestored(reply);
   caller.answer(complete);
 }
 
-// Tells the player why a purchase wasn't credited. Consumes it if it never will be.
+// Updates the player's record, and returns the items in the reply.
+std::optional<ItemList> Purchase::creditRestored(const ServerObject& reply) {
+  constexpr bool withTotals = false;  // leaves the player's gold and diamonds unchanged
+  const std::optional<ItemList> items = creditPurchase(reply, withTotals);
+  player().checkVIP(reply);
+  player().starterPacks()->updateFromEsob(reply);
+
+  const auto counters = player().bundles();
+  const bool isFirstPurchase = counters && !counters->getBundle(reply.getInteger(BUNDLE_ID, 0));
+  if (isFirstPurchase) counters->updateFromEsob(reply);
+  return items;
+}
+
+// Tells the player why a purchase wasn't credited. If the server will never credit it, consumes it,
+// so that the store forgets it.
 void Purchase::refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller) {
   if (isStillOwed(result, reply)) {
-    DialogManager::showError(
-        LangBook::lookupString("payment", "payment_not_credited", reasonOf(reply), reassurance()));
+    DialogManager::showError(LangBook::lookupString("payment", "payment_not_credited",
+                                                    reasonOf(reply), explainRecovery()));
   } else {
     DialogManager::showError(reasonOf(reply));
     if (!result.productID.empty()) purchase_->consume(result.productID);
@@ -442,6 +463,8 @@ void Purchase::settle(const std::string& productID, const std::string& price,
   if (productID.empty()) return;
 
   if (AppInfo::isMobile()) Facebook::reportIAP(amount);
+
+  // The store finds a purchase by its transaction or by its product.
   const std::string transaction = reply.getString(BUNDLE_TRANSACTION_ID, "");
   purchase_->consume(transaction.empty() ? productID : transaction);
 }

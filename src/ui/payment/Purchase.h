@@ -90,17 +90,19 @@ class Purchase : public Dispatcher {
   void credit(PurchaseEvent& purchase, const ServerObject& reply);
   void onLocalCredit(DALCEvent& push);
   void onRestored(const PurchaseResult& result, const ServerObject& reply, Caller& caller);
+  static std::optional<ItemList> creditRestored(const ServerObject& reply);
   void refuse(const PurchaseResult& result, const ServerObject& reply, Caller& caller);
   void settle(const std::string& productID, const std::string& price, const ServerObject& reply);
   Ref<Order> endOrder();
 
   Ref<IPurchase> purchase_;
-  bool init_ = false;
+  bool storeStarted_ = false;
   Ref<Order> pending_;
   // The event for the purchase whose confirmation is open. Items that arrive in a later push are
   // added to it.
   std::weak_ptr<PurchaseEvent> confirmed_;
-  bool cutOff_ = false;  // true if the connection was lost between a payment and its confirmation
+  // True if the connection was lost between a payment and its confirmation.
+  bool lostAfterPayment_ = false;
   // Ids of the bundles that were paid for on the web but not credited yet. Buying one of them again
   // must not charge the player twice.
   std::set<int> unconfirmed_;

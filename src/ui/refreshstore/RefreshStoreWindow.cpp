@@ -26,14 +26,16 @@ using namespace EsConstants;
 
 namespace {
 
-// Updates the player's balance in the store's currency. Every reply contains the new balance.
+// Updates the player's balance in the currency of the store, which is the same for its offers and
+// for new stock. Every reply contains the new balance.
 void takeBalance(const ServerObject& reply, int currencyID) {
   player().setItemQty(CurrencyBook::lookup(currencyID),
                       reply.getInteger(REFRESH_STORE_REFRESH_COST_ITEM));
 }
 
-// Updates the player's balance from the answer to a request for new stock.
-const auto payRefresh = [](DALCEvent& reply) {
+// Updates the player's balance from the answer to a request for new stock. The balance is the same
+// as before if the stock had expired, because the player only pays to replace it earlier.
+const auto takeBalanceOfRefresh = [](DALCEvent& reply) {
   takeBalance(reply.esob, reply.esob.getInteger(REFRESH_STORE_REFRESH_COST_TYPE));
 };
 
@@ -71,31 +73,36 @@ RefreshStoreWindow::RefreshStoreWindow(const std::string& title, RefreshStoreDat
       balance_(Art::create("RefreshStoreBalance")) {
   setContent(Art::create("RefreshStoreWindow"));
   setBottomContent(balance_);
-  row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   Util::showPicture(balance_->child("placeholderIcon"),
                     CurrencyRef::getCurrencyIcon(store_.refreshCostType));
 
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
   Util::onClick(*refreshBtn_, this, &RefreshStoreWindow::askForRefresh);
 
-  countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), [](double left) {
-    return "Resets in: " + Util::prettyTimeFormat(left);
-  });
-  countdown_->on(event::complete, this, &RefreshStoreWindow::fetchExpired);
-  startCountdown();
-
+  row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
+  showStock();
   player().on(CharacterEvent::INVENTORY_CHANGE, this, &RefreshStoreWindow::update);
-  RefreshStoreWindow::update();
+
+  createCountdown();
+  startCountdown();
 }
 
 RefreshStoreWindow::~RefreshStoreWindow() = default;
+
+void RefreshStoreWindow::createCountdown() {
+  const auto write = [](double left) { return "Resets in: " + Util::prettyTimeFormat(left); };
+  countdown_ = make<CountDownTimer>(&content().child<TextField>("countdownTxt"), write);
+  countdown_->on(event::complete, this, &RefreshStoreWindow::fetchExpired);
+}
 
 // Waits at least one second, so that expired stock isn't requested again immediately.
 void RefreshStoreWindow::startCountdown() {
   countdown_->setCountDownTo(std::max(store_.expiration, ServerPlugin::getDate() + 1000));
 }
 
-void RefreshStoreWindow::update() {
+void RefreshStoreWindow::update() { showStock(); }
+
+void RefreshStoreWindow::showStock() {
   RevampedShopPopupPanel::Tiles tiles;
   for (const RefreshStoreItemData& item : store_.items) {
     const Ref<RevampedShopTile> tile = createTile(item);
@@ -160,7 +167,7 @@ void RefreshStoreWindow::buyRefresh() {
     showRefusal(reply.error(), store_.refreshCostType);
   };
   ask(RefreshStoreDALC::doPurchaseRefresh(store_.storeType), this, &RefreshStoreWindow::takeStock,
-      {.apply = payRefresh, .showError = false, .failed = explain});
+      {.apply = takeBalanceOfRefresh, .showError = false, .failed = explain});
 }
 
 // Requests new stock, because the old one has expired.
@@ -173,7 +180,7 @@ void RefreshStoreWindow::fetchExpired() {
   };
   serverContent_ = &ServerContent::of(content().child("placeholderTiles"), request,
                                       {this, &RefreshStoreWindow::takeStock},
-                                      {.loading = false, .apply = payRefresh});
+                                      {.loading = false, .apply = takeBalanceOfRefresh});
 }
 
 void RefreshStoreWindow::takeStock(DALCEvent& reply) {

@@ -22,7 +22,9 @@ class RefreshStoreWindow : public BasicWindow {
   void update() override;
 
  private:
+  void createCountdown();
   void startCountdown();
+  void showStock();
   Ref<RevampedShopTile> createTile(const RefreshStoreItemData& item);
   void confirmPurchase(const RefreshStoreItemData& item);
   void buy(const RefreshStoreItemData& item);

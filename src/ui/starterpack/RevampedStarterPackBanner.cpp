@@ -25,11 +25,11 @@ RevampedStarterPackBanner::RevampedStarterPackBanner(Record<StarterPackRef> pack
   Util::onClick(*this, this, [this] { openWindow(); });
   on(MenuScreen::SHOW_OFFER, this, &RevampedStarterPackBanner::openWindow);
   // Check the offers again whenever the main screen reappears, for example after a purchase.
-  on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { follow(); }); });
+  on(event::toStage, this, [this] { Loop::nextFrame(this, [this] { showTimeLeft(); }); });
 }
 
 // Shows how long the newest offer is still available, or removes the gift if there is none.
-void RevampedStarterPackBanner::follow() {
+void RevampedStarterPackBanner::showTimeLeft() {
   StarterPacks& packs = *player().starterPacks();
   if (const std::optional<double> endDate = packs.newestEndDate()) {
     countDownTo(*endDate);
@@ -42,7 +42,7 @@ void RevampedStarterPackBanner::follow() {
 
 void RevampedStarterPackBanner::countDownTo(double endDate) {
   const auto countdown = make<CountDownTimer>(&child<Sprite>("gift").child<TextField>("timeTxt"));
-  countdown->on(event::complete, this, &RevampedStarterPackBanner::follow);
+  countdown->on(event::complete, this, &RevampedStarterPackBanner::showTimeLeft);
   countdown->setCountDownTo(endDate);
 }
 
@@ -55,5 +55,5 @@ void RevampedStarterPackBanner::openWindow() {
   if (!pack) return;
 
   const Ref<RevampedStarterPackWindow> window = RevampedStarterPackWindow::open(pack);
-  if (window) window->on(event::close, this, &RevampedStarterPackBanner::follow);
+  if (window) window->on(event::close, this, &RevampedStarterPackBanner::showTimeLeft);
 }

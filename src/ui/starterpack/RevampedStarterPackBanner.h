@@ -10,7 +10,7 @@ class RevampedStarterPackBanner : public GameSprite {
   explicit RevampedStarterPackBanner(Record<StarterPackRef> pack);
 
  private:
-  void follow();
+  void showTimeLeft();
   void countDownTo(double endDate);
   void openWindow();
 

@@ -15,7 +15,7 @@ namespace {
 // The current video or offer wall.
 struct AdSession : Object {
   // Pauses the music until the video or offer wall closes, and then calls `closed`.
-  void begin(std::function<void()> closed) {
+  void begin(std::function<void()> closed = [] {}) {
     endBonds();  // removes the listeners of the previous session
     AudioManager::pauseMusic();
     const auto end = [closed = std::move(closed)] {
@@ -51,7 +51,7 @@ void Supersonic::showOfferwall() {
   const auto returnToGame = [session = Weak(Droskans::PROJECT())] {
     if (!session || session->isRemoved()) return;
     session->showMenu();
-    updateCredits(*session.get());
+    updateCredits(*session.get());  // also closes the loading window
   };
   Device::service<AdSession>().begin(returnToGame);
   DroskansNative::instance().showOfferWall();
@@ -60,7 +60,7 @@ void Supersonic::showOfferwall() {
 void Supersonic::showAd(const std::string& placement, const Object* owner,
                         std::function<void()> rewarded) {
   AdSession& video = Device::service<AdSession>();
-  video.begin([] {});
+  video.begin();
 
   const auto reward = [owner = Bond(owner), rewarded = std::move(rewarded)] {
     if (owner.alive()) rewarded();

@@ -73,7 +73,7 @@ void WatchBtn::update() {
 
   const std::vector<VideoOfferData> waiting = offers.getCurrentVideoDataForGroup(offer_->groupID());
   ready_ = waiting.empty();
-  Util::enableButton(button_);
+  Util::enableButton(button_);  // even during the countdown, when watch() ignores clicks
   Util::adjustColor(this, ready_ ? 0 : 0.5);
   if (ready_) {
     Util::setButtonText(*button_, WATCH);
