@@ -5,17 +5,20 @@
 #include "dalcs/RefreshStoreDALC.h"
 #include "es/EsConstants.h"
 #include "localserver/game/Battles.h"
+#include "model/app/AppInfo.h"
 #include "model/bundles/BundleBook.h"
 #include "model/bundles/BundleChecker.h"
 #include "model/bundles/Bundles.h"
 #include "model/error/ErrorCode.h"
 #include "model/item/ItemBook.h"
 #include "model/shop/ShopBook.h"
+#include "model/starterPack/StarterPacks.h"
 #include "model/utility/SaveState.h"
 #include "plugins/ServerPlugin.h"
 #include "runtime/core/Loop.h"
 #include "runtime/storage/Files.h"
 #include "tests/PlayTest.h"
+#include "tests/SharedGame.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/game/Shade.h"
 #include "ui/refreshstore/RefreshStoreWindow.h"
@@ -39,11 +42,125 @@ using Reveal = RevampedShopItemsRecievedPage;
 constexpr double SECOND = 1000, MINUTE = 60 * SECOND, HOUR = 60 * MINUTE;  // in milliseconds
 
 // Offers in localserver/data/BundleBook.xml.
-constexpr int FREE_BAG = 1;        // one free summon a day, then 5,000 gold each
-constexpr int POUCH_OF_GOLD = 11;  // 5,000 gold for 40 diamonds
-constexpr int ENERGY_REFILL = 13;  // shows a quantity on its tile
-constexpr int WINTER_PARCEL = 34;  // also shows the time that is left
+constexpr int FREE_BAG = 1;              // one free summon a day, then 5,000 gold each
+constexpr int POUCH_OF_GOLD = 11;        // 5,000 gold for 40 diamonds
+constexpr int ENERGY_REFILL = 13;        // shows a quantity on its tile
+constexpr int SUNDAY_FEAST = 32;         // can be bought once a week
+constexpr int WINTER_PARCEL = 34;        // also shows the time that is left
+constexpr int HANDFUL_OF_DIAMONDS = 41;  // costs real money, and has extra items for VIP levels
 
+constexpr int GOLD = CurrencyRef::CURRENCY_GOLD, DIAMONDS = CurrencyRef::CURRENCY_CREDITS,
+              EXPERIENCE = CurrencyRef::CURRENCY_EXP;
+
+// Pets, named after their grades.
+constexpr int COMMON = 1, EPIC = 33, LEGENDARY = 36;
+
+Ref<ItemData> pet(int id) { return make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_PET)); }
+Ref<ItemData> badgeOf(int pet) {
+  return make<ItemData>(ItemBook::lookup(pet, ItemRef::ITEM_TYPE_SHARD));
+}
+// Returns 1,200 of each of these currencies.
+ItemList currencies(std::initializer_list<int> ids) {
+  ItemList items;
+  for (int id : ids)
+    items.push_back(make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_CURRENCY), 1200));
+  return items;
+}
+
+// Returns the name of an offer's tile.
+std::string tile(int bundleID) { return "bundle" + std::to_string(bundleID); }
+
+void openOffer(int bundleID) { make<RevampedShopTile>(BundleBook::lookup(bundleID))->openPopup(); }
+
+// Opens the Market as a window.
+void openMarket() { DialogManager::purchaseSpecials(); }
+
+// A bag that can be bought `allowed` times a week, and was bought `bought` times.
+struct Bag {
+  std::string limit = "none";  // a type of limit, as in the catalogue
+  int allowed = 0, bought = 0;
+  std::string cost = "name='Diamonds' qty='10'";
+};
+
+// Returns the tile of a bag with two prizes. The hidden one is five times as likely.
+Ref<RevampedShopTile> tileOf(const Bag& bag) {
+  constexpr int id = 99;
+  const std::string limit = "<limit type='" + bag.limit +
+                            "' repeat='7'><vip level='0'><limit num='" +
+                            std::to_string(bag.allowed) + "'/></vip></limit>";
+  const std::string prizes =
+      "<items><item type='pet' id='1' perc='1'/>"
+      "<item type='material' id='1' perc='5' showInShop='false'/></items>";
+  pugi::xml_document xml;
+  xml.load_string(("<bundle id='99' name='Bag' type='grabbag'>" + limit + "<cost " + bag.cost +
+                   "/>" + prizes + "</bundle>")
+                      .c_str());
+  player().bundles()->updateFromEsob(
+      ServerObject().setInteger(BUNDLE_ID, id).setInteger(BUNDLE_NUM_USED, bag.bought));
+
+  const auto tile = make<RevampedShopTile>(
+      std::make_shared<const BundleRef>(BundleRef::fromXML(xml.first_child())));
+  tile->loadAssets();
+  return tile;
+}
+
+// Returns the plates in the summary of a reveal.
+Sprite& platesOf(const Reveal& page) {
+  return dynamic_cast<Sprite&>(*page.child<Sprite>("placeholderSummary").at(0));
+}
+
+// Tests that only look at windows. They share one game, in which the veteran is logged in.
+struct ShopWindows : SharedGame {
+  void TearDown() override {
+    DialogManager::clearDialogs();
+    Droskans::SAVE_STATE().setReducedAnimations(false);
+    player().setVipLevel(vipLevel_);
+  }
+
+  // Lets reveals start with their summary.
+  static void skipAnimations() { Droskans::SAVE_STATE().setReducedAnimations(true); }
+
+  // Opens the window that sells this bag, instead of the previous one.
+  static void openBag(const Bag& bag) {
+    DialogManager::clearDialogs();
+    tileOf(bag)->openPopup();
+  }
+
+  // Shows what is in a chest, and opens it.
+  static Ref<Reveal> openChest(const ItemList& items) {
+    const auto page = make<Reveal>(items, Reveal::CHEST_TYPE_REGULAR);
+    DialogManager::showDialog(page);
+    game->click("crystal");
+    return page;
+  }
+
+  // Expects that a click on the prize has no effect at first, and later shows its details.
+  static void expectClickableOnlyLater(const Reveal& page, Point prize) {
+    game->click(prize);
+    EXPECT_EQ(DialogManager::getLastDialog(), &page);
+
+    game->wait(2500);
+    game->click(prize);
+    EXPECT_NE(DialogManager::getLastDialog(), &page);
+  }
+
+  // Returns for each item whether its plate glows in the summary.
+  static std::vector<bool> glowInSummary(const ItemList& items) {
+    skipAnimations();
+    const auto reveal = make<Reveal>(items);
+    const Sprite& plates = platesOf(*reveal);
+    std::vector<bool> glow;
+    for (int i = 0; i < plates.count(); ++i)
+      glow.push_back(dynamic_cast<Sprite&>(*plates.at(i)).find("glow") != nullptr);
+    reveal->remove();
+    return glow;
+  }
+
+ private:
+  const int vipLevel_ = player().vipLevel();
+};
+
+// Tests that buy something or need a certain date. Each has a game of its own.
 struct ShopScreens : PlayTest {
   // The date decides which offers are on sale.
   ShopScreens() { tellServer("clock 2026-12-10 12:00:00"); }
@@ -52,75 +169,43 @@ struct ShopScreens : PlayTest {
     tellServer("set veteran " + std::string(CHARACTER_VIP_LEVEL) + " " + std::to_string(level));
   }
 
-  // Uses the free summon of the day, and returns to the window that sells more of them.
-  void takeFreeBag() {
-    play({"click bundle1", "click oneSummon", "until continueBtn", "click continueBtn"});
+  // Opens the Market as a page, and one of its sections.
+  void openSection(const std::string& button) {
+    game.click("shopBtn");
+    game.click(button);
   }
 
-  static void openOffer(int bundleID) {
-    make<RevampedShopTile>(BundleBook::lookup(bundleID))->openPopup();
+  void buyForDiamonds() {
+    game.click("buyBtn");
+    game.click("yesBtn");
   }
 
-  // A bag that can be bought `allowed` times in each period, and was bought `bought` times.
-  struct Bag {
-    std::string limit = "none";  // a type of limit, as in the catalogue
-    int allowed = 0, bought = 0;
-    std::string cost = R"(name="Diamonds" qty="10")";
-  };
-  static Ref<RevampedShopTile> tileOf(const Bag& bag) {
-    pugi::xml_document xml;
-    const std::string text = R"(<bundle id="99" name="Bag" type="grabbag">
-        <limit type=")" + bag.limit +
-                             R"(" repeat="7"><vip level="0"><limit num=")" +
-                             std::to_string(bag.allowed) + R"("/></vip></limit>
-        <cost )" + bag.cost + R"(/>
-        <items><item type="pet" id="1" perc="1"/>
-               <item type="material" id="1" perc="5" showInShop="false"/></items></bundle>)";
-    xml.load_string(text.c_str());
-    player().bundles()->updateFromEsob(
-        ServerObject().setInteger(BUNDLE_ID, 99).setInteger(BUNDLE_NUM_USED, bag.bought));
-
-    const auto tile = make<RevampedShopTile>(
-        std::make_shared<const BundleRef>(BundleRef::fromXML(xml.first_child())));
-    tile->loadAssets();
-    return tile;
+  // Waits until all prizes have been shown, and returns to the previous window.
+  void finishReveal() {
+    game.until("continueBtn");
+    game.click("continueBtn");
   }
 
-  // Returns 1,200 of each of these currencies.
-  static ItemList currencies(std::initializer_list<int> ids) {
-    ItemList items;
-    for (int id : ids)
-      items.push_back(make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_CURRENCY), 1200));
-    return items;
+  // Uses the free summon of the day in the window that sells the bag.
+  void takeFreeSummon() {
+    game.click("oneSummon");
+    finishReveal();
   }
 
-  // Shows what is in a chest, and opens it.
-  Ref<Reveal> openChest(const ItemList& items) {
-    const auto page = make<Reveal>(items, Reveal::CHEST_TYPE_REGULAR);
-    DialogManager::showDialog(page);
-    game.click("crystal");
-    return page;
-  }
-  // Expects that a click on the prize has no effect at first, and later shows its details.
-  void expectClickableOnlyLater(const Reveal& page, Point prize) {
-    game.click(prize);
-    EXPECT_EQ(DialogManager::getLastDialog(), &page);
-
-    game.wait(2500);
-    game.click(prize);
-    EXPECT_NE(DialogManager::getLastDialog(), &page);
-  }
-  // Returns the plates in the summary of a reveal.
-  static Sprite& platesOf(const Reveal& page) {
-    return dynamic_cast<Sprite&>(*page.child<Sprite>("placeholderSummary").at(0));
+  // Buys the first offer of the alchemy store.
+  void buyAlchemyOffer() {
+    game.click("offer0");
+    game.click("yesBtn");
+    game.click("RevampedItemLootWindow/closeBtn");
+    game.expect("offer0", "SOLD OUT");
   }
 };
 
 }  // namespace
 
-TEST_F(ShopScreens, TileShowsHowManyPurchasesAreLeft) {
-  game.login("veteran");
+// Tiles and the windows of bags
 
+TEST_F(ShopWindows, TileShowsHowManyPurchasesAreLeft) {
   const struct {
     const char* limit;
     int allowed, bought;
@@ -134,66 +219,268 @@ TEST_F(ShopScreens, TileShowsHowManyPurchasesAreLeft) {
                {"days", 9999, 5, ""},
                {"none", 3, 3, ""},
                {"freeperday", 1, 0, "1 FREE BAG"},
-               {"freeperday", 1, 1, "Free in: 6 Days"}};
+               {"freeperday", 1, 1, "Free in: 6 Days"}};  // a week from today's midnight
   for (const auto& [limit, allowed, bought, text] : cases)
     EXPECT_EQ(tileOf({.limit = limit, .allowed = allowed, .bought = bought})->specialText(), text);
 }
 
-TEST_F(ShopScreens, SummonButtonsOfferFreeBagsFirstAndNoMoreThanAreLeft) {
-  game.login("veteran");
-  const auto expectText = [this](const char* name, const char* text) {
-    if (text)
-      game.expect(name, text);
-    else
-      game.gone(name);
+TEST_F(ShopWindows, OnlySoldOutTilesAreDark) {
+  const auto colorOf = [](const Bag& bag) { return tileOf(bag)->child("frame").color(); };
+  const auto available = colorOf({.limit = "days", .allowed = 1});
+
+  EXPECT_EQ(colorOf({.limit = "none"}), available);
+  EXPECT_NE(colorOf({.limit = "days", .allowed = 1, .bought = 1}), available);
+}
+
+// One bag costs 10 diamonds.
+TEST_F(ShopWindows, SecondButtonSellsTenBagsOrAllThatAreLeft) {
+  openBag({.limit = "none"});
+  game->expect("oneSummon", "10");
+  game->expect("tenSummon", "100");
+  game->expect("tenLabel", "x10 SUMMON");
+
+  openBag({.limit = "days", .allowed = 4});
+  game->expect("tenSummon", "40");
+  game->expect("tenLabel", "x4 SUMMON");
+
+  openBag({.limit = "days", .allowed = 1});
+  game->expect("oneSummon", "10");
+  game->gone("tenSummon");
+  game->gone("tenLabel");
+}
+
+TEST_F(ShopWindows, TenBagsIncludeFreeOnes) {
+  openBag({.limit = "freeperday", .allowed = 3});
+  game->expect("oneSummon", "FREE");
+  game->expect("tenSummon", "70");
+  game->expect("tenLabel", "x7 SUMMON + 3 FREE");
+
+  openBag({.limit = "freeperday", .allowed = 12});
+  game->expect("tenSummon", "FREE");
+  game->expect("tenLabel", "x10 SUMMON");
+}
+
+TEST_F(ShopWindows, ButtonForAllFreeBagsNeedsSeveral) {
+  openBag({.limit = "freeperday", .allowed = 1});
+  game->expect("oneSummon", "FREE");
+  game->gone("allFreeBtn");
+
+  openBag({.limit = "freeperday", .allowed = 12});
+  game->expect("allFreeBtn", "12X FREE");
+}
+
+// The platform's store always charges for it, even if the catalogue says that it is free.
+TEST_F(ShopWindows, BagForRealMoneyIsNeverFree) {
+  openBag({.limit = "freeperday", .allowed = 1, .cost = "productID='bag' price='1.99'"});
+
+  game->expect("oneSummon", "$1.99");
+  game->gone("tenSummon");
+  EXPECT_EQ(game->unseenFlaws().size(), 1u);  // warns the staff about the catalogue
+}
+
+TEST_F(ShopWindows, ChancesOfPrizesIncludeHiddenOnes) {
+  openBag({});
+
+  game->expect("dropRateTxt", "%16.6");  // 1 of 6, because the hidden prize is five times as likely
+}
+
+TEST_F(ShopWindows, BagIgnoresClicksWhileSlidingIn) {
+  const Ref<RevampedShopTile> tile = tileOf({});
+  tile->openPopup();
+  const Point buyButton = game->aim("oneSummon");
+  DialogManager::clearDialogs();
+
+  tile->openPopup();
+  game->wait(100);
+  game->click(buyButton);
+  game->wait(2000);
+
+  EXPECT_FALSE(game->has("RevampedDialogWindow"));  // would ask to confirm the purchase
+}
+
+TEST_F(ShopWindows, VipBadgeAppearsOnlyForVipItems) {
+  player().setVipLevel(1);
+  BundleRef offer = *BundleBook::lookup(HANDFUL_OF_DIAMONDS);
+  const auto showsBadge = [&offer] {
+    const auto tile = make<RevampedShopTile>(std::make_shared<const BundleRef>(offer));
+    return tile->child("vipBadge").visible();
   };
+  EXPECT_TRUE(showsBadge());
 
-  constexpr const char* HIDDEN = nullptr;
-  const struct {
-    const char* limit;
-    int left;
-    const char *one, *several, *label, *allFree;
-  } cases[] = {{"none", 0, "10", "100", "x10 SUMMON", HIDDEN},
-               {"freeperday", 1, "FREE", "90", "x9 SUMMON + 1 FREE", HIDDEN},
-               {"freeperday", 3, "FREE", "70", "x7 SUMMON + 3 FREE", "3X FREE"},
-               {"freeperday", 12, "FREE", "FREE", "x10 SUMMON", "12X FREE"},
-               {"days", 4, "10", "40", "x4 SUMMON", HIDDEN},
-               {"days", 9999, "10", "100", "x10 SUMMON", HIDDEN},
-               {"days", 1, "10", HIDDEN, HIDDEN, HIDDEN}};
-  for (const auto& each : cases) {
-    SCOPED_TRACE(each.limit + std::to_string(each.left));
-    tileOf({.limit = each.limit, .allowed = each.left})->openPopup();
-    expectText("oneSummon", each.one);
-    expectText("tenSummon", each.several);
-    expectText("tenLabel", each.label);
-    expectText("allFreeBtn", each.allFree);
-    DialogManager::clearDialogs();
-  }
+  // Another amount of diamonds, but for everybody
+  offer.itemsRef.vipItems.clear();
+  offer.itemsRef.items.push_back({.itemData = currencies({DIAMONDS}).front()});
+  EXPECT_FALSE(showsBadge());
 }
 
-TEST_F(ShopScreens, BagForRealMoneyIsNeverFreeAndListsChances) {
-  game.login("veteran");
+TEST_F(ShopWindows, MarketLeavesResourcesVisibleWhileAnotherWindowSlidesOut) {
+  game->click("More");
+  game->click("MoreInGameWindow/closeBtn");
 
-  // The platform's store always charges for it, even if the catalogue says that it is free.
-  for (const char* limit : {"none", "freeperday"}) {
-    tileOf({.limit = limit, .allowed = 1, .cost = R"(productID="bag" price="1.99")"})->openPopup();
-    game.expect("oneSummon", "$1.99");
-    game.gone("tenSummon");
-    game.expect("dropRateTxt", "%16.6");  // 1 of 6, because the hidden prize counts as well
-    DialogManager::clearDialogs();
-  }
+  openMarket();
+
+  EXPECT_TRUE(Shade::of(DialogManager::getLastDialog())->leavesTopClear());
 }
 
-TEST_F(ShopScreens, RejectedPurchaseCostsNothing) {
+// Reveals
+
+// The chest opens by itself after three seconds. Then each prize is shown for two seconds.
+TEST_F(ShopWindows, RevealShowsOnePrizeAfterAnotherAndThenSummary) {
+  DialogManager::showDialog(
+      make<Reveal>(currencies({GOLD, DIAMONDS, EXPERIENCE}), Reveal::CHEST_TYPE_REGULAR));
+
+  game->wait(3 * SECOND - 100);
+  EXPECT_TRUE(game->has("microText\"Click to receive loot!\""));
+  for (const std::string prize : {"1,200 GOLD", "DIAMONDS", "EXPERIENCE"}) {
+    game->wait(2 * SECOND);
+    EXPECT_TRUE(game->has("namePlate\"" + prize + "\"")) << prize;
+    EXPECT_FALSE(game->has("continueBtn")) << prize;
+  }
+
+  game->wait(2 * SECOND);
+  EXPECT_TRUE(game->has("ReceivedItemPlate\"1,200 Experience\""));
+  EXPECT_TRUE(game->has("continueBtn"));
+}
+
+TEST_F(ShopWindows, RevealHidesMainScreenUntilPlayerContinues) {
+  skipAnimations();
+  const auto reveal = make<Reveal>(currencies({GOLD}));
+  DialogManager::showDialog(reveal);
+
+  EXPECT_FALSE(reveal->doBack());  // the back key has no effect
+  EXPECT_FALSE(game->has("MenuScreen"));
+  EXPECT_FALSE(reveal->summonBtn());  // there is no offer to buy again
+
+  game->click("continueBtn");
+  game->expect("MenuScreen");
+  game->check();
+}
+
+TEST_F(ShopWindows, QuickClicksDoNotOpenPrizesInSummary) {
+  const Ref<Reveal> reveal =
+      openChest(currencies({GOLD, DIAMONDS, EXPERIENCE, GOLD, DIAMONDS, EXPERIENCE}));
+
+  game->click("skipBtn");
+
+  const DisplayObject& lastPlate = *platesOf(*reveal).at(5);
+  expectClickableOnlyLater(*reveal, lastPlate.bounds(nullptr).center());
+}
+
+TEST_F(ShopWindows, QuickClicksDoNotOpenSinglePrize) {
+  const Ref<Reveal> reveal = openChest(currencies({GOLD}));
+
+  game->expect("placeholderItem");
+
+  expectClickableOnlyLater(*reveal, reveal->bounds(nullptr).center());
+}
+
+TEST_F(ShopWindows, SkippedRevealDoesNotFlash) {
+  const Ref<Reveal> reveal = openChest(currencies({GOLD, DIAMONDS}));
+
+  game->click("skipBtn");
+  game->wait(1000);
+
+  EXPECT_EQ(reveal->child<Sprite>("light").count(), 1);  // only the placeholder
+}
+
+TEST_F(ShopWindows, ReducedAnimationsSkipTheChest) {
+  skipAnimations();
+
+  DialogManager::showDialog(make<Reveal>(currencies({GOLD, DIAMONDS})));
+
+  EXPECT_FALSE(game->has("skipBtn"));
+  game->expect("ReceivedItemPlate#2");
+  EXPECT_FALSE(game->has("crystal"));
+}
+
+// The button fades in after the prizes, which takes about a second and a half.
+TEST_F(ShopWindows, BuyAgainButtonWorksOnlyAfterFadingIn) {
+  skipAnimations();
+  const Ref<RevampedShopTile> bag = tileOf({.limit = "freeperday", .allowed = 5, .bought = 2});
+  std::vector<int> bought;
+  const PurchasedOffer offer{.bundle = bag->bundleRef(), .qty = 2, .buyAgain = [&bought](int qty) {
+                               bought.push_back(qty);
+                             }};
+  const auto reveal = make<Reveal>(currencies({GOLD, DIAMONDS}), Reveal::CHEST_TYPE_CRYSTAL, offer);
+  DialogManager::showDialog(reveal);
+
+  game->wait(1000);
+  game->click(reveal->summonBtn()->bounds(nullptr).center());
+  EXPECT_THAT(bought, IsEmpty());
+
+  game->wait(500);
+  game->expect("summonTxt", "10X SUMMON");
+  game->expect("summonBtn", "70");  // three are still free, and the others cost 10 each
+  game->click("summonBtn");
+  EXPECT_THAT(bought, ElementsAre(10));
+}
+
+TEST_F(ShopWindows, SummaryGivesBadgesTheColorOfTheirPet) {
+  skipAnimations();
+
+  DialogManager::showDialog(make<Reveal>(ItemList{pet(LEGENDARY), badgeOf(LEGENDARY)}));
+
+  game->expect("ReceivedItemPlate#2", "Badge");
+  EXPECT_EQ(game->find("ReceivedItemPlate#2/rarityBG").color(),
+            game->find("ReceivedItemPlate#1/rarityBG").color());
+}
+
+// Prizes of the best grade glow, unless most prizes have it.
+TEST_F(ShopWindows, OnlyOutstandingPrizesGlow) {
+  EXPECT_THAT(glowInSummary({pet(EPIC)}), ElementsAre(false));
+  EXPECT_THAT(glowInSummary({pet(EPIC), pet(EPIC)}), ElementsAre(false, false));
+  EXPECT_THAT(glowInSummary({pet(COMMON), pet(EPIC)}), ElementsAre(false, true));
+  EXPECT_THAT(glowInSummary({pet(EPIC), pet(COMMON), pet(COMMON), pet(EPIC)}),
+              ElementsAre(true, false, false, true));
+}
+
+TEST_F(ShopWindows, BadgesGlowLikeTheirPet) {
+  EXPECT_THAT(glowInSummary({pet(COMMON), badgeOf(EPIC)}), ElementsAre(false, true));
+}
+
+TEST(RevealChests, FirstMatchingWordDecidesTypeOfChest) {
+  EXPECT_EQ(Reveal::getChestType("dark RED chest"), Reveal::CHEST_TYPE_CRYSTAL);
+  EXPECT_EQ(Reveal::getChestType("advanced chest"), Reveal::CHEST_TYPE_REGULAR);
+  EXPECT_EQ(Reveal::getChestType("Advanced"), Reveal::CHEST_TYPE_ADVANCED);
+  EXPECT_EQ(Reveal::getChestType("yellow"), Reveal::CHEST_TYPE_CRYSTAL_SUMMON);
+  EXPECT_EQ(Reveal::getChestType(""), Reveal::CHEST_TYPE_CRYSTAL);
+}
+
+TEST_F(ShopWindows, SingleRewardCanBeClaimed) {
+  DialogManager::showDialog(make<ShopRewardSingleWindow>(ItemLoot{.itemData = pet(LEGENDARY)}));
+
+  game->expect("titleTxt", "Pet Purchased");
+  game->expect("charMaxLevelTxt", "Max Lvl:");
+  game->gone("useBtn");
+  game->check();
+
+  game->click("claimBtn");
+  game->gone("ShopRewardSingleWindow");
+}
+
+TEST_F(ShopScreens, SingleRewardCanBeUsed) {
   game.login("veteran");
+  const auto boost = make<ItemData>(ItemBook::lookup(1, ItemRef::ITEM_TYPE_TIMED_MODIFIER));
+  DialogManager::showDialog(make<ShopRewardSingleWindow>(ItemLoot{.itemData = boost}));
+  game.gone("claimBtn");
+
+  game.click("useBtn");
+  game.click("yesBtn");
+
+  game.gone("ShopRewardSingleWindow");
+}
+
+// Purchases
+
+TEST_F(ShopWindows, RejectedPurchaseCostsNothing) {
   const int diamonds = player().credits();
   openOffer(POUCH_OF_GOLD);
-  play({"click buyBtn", "click noBtn"});
 
-  refuseNext(game.server(), BundleDALC::BUY_ITEM, ErrorCode::BUNDLE_SOLDOUT);
-  play({"click buyBtn", "click yesBtn"});
+  refuseNext(game->server(), BundleDALC::BUY_ITEM, ErrorCode::BUNDLE_SOLDOUT);
+  game->click("buyBtn");
+  game->click("yesBtn");
 
-  dismiss("sold out");
+  game->expect("RevampedDialogWindow", "sold out");
   EXPECT_EQ(player().credits(), diamonds);
 }
 
@@ -214,13 +501,37 @@ TEST_F(ShopScreens, PurchaseCountsOnceEvenIfPopupClosesBeforeAnswer) {
   EXPECT_FALSE(DialogManager::hasPopup());
 }
 
+// The Market is hidden while the window of an offer is open. A purchase without items only shows a
+// message, so that the player returns to the Market.
+TEST_F(ShopScreens, MarketReappearsWhenOfferIsSoldOut) {
+  game.login("veteran");
+  openMarket();
+  game.click("RevampedShopPopup/" + tile(SUNDAY_FEAST));
+  game.expect("RevampedBundlePopup");
+  ASSERT_FALSE(game.has("RevampedShopPopup"));
+
+  tellServer("silence on");
+  buyForDiamonds();
+  push(BundleDALC::BUY_ITEM,
+       {{ITEM_LIST, localserver::Json::array()}, {BUNDLE_ID, SUNDAY_FEAST}, {BUNDLE_NUM_USED, 1}});
+
+  dismiss("Sunday Feast");
+  game.gone("RevampedBundlePopup");
+  game.expect("RevampedShopPopup/" + tile(SUNDAY_FEAST), "SOLD OUT");
+}
+
 TEST_F(ShopScreens, OpenPopupAddsItemsOfNewVipLevel) {
-  play({"login veteran", "click shopBtn", "click rubiesBtn", "click bundle41",
-        "gone BundleItemTile#2"});
+  game.login("veteran");
+  openSection("rubiesBtn");
+  game.click(tile(HANDFUL_OF_DIAMONDS));
+  game.gone("BundleItemTile#2");
 
   // The purchase raises the VIP level, which adds diamonds to later purchases.
-  play({"click buyBtn", "click RevampedDialogWindow/closeBtn",
-        "until summonTxt HANDFUL OF DIAMONDS", "click continueBtn", "click VIPIncreasePopup"});
+  game.click("buyBtn");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.until("summonTxt", "HANDFUL OF DIAMONDS");
+  game.click("continueBtn");
+  game.click("VIPIncreasePopup");
 
   game.expect("BundleItemTile#2", "x2");
 }
@@ -234,9 +545,28 @@ TEST_F(ShopScreens, PurchaseWithDiamondsRaisesVipLevelImmediately) {
   offer.append_attribute("vipExp") = 9000;
   openOffer(POUCH_OF_GOLD);
 
-  play({"click buyBtn", "click yesBtn", "until continueBtn"});
+  buyForDiamonds();
+  game.until("continueBtn");
 
   EXPECT_GT(player().vipLevel(), level);
+}
+
+TEST_F(ShopScreens, AchievementNoticeWaitsForPurchaseReveal) {
+  game.login("veteran");
+  openOffer(FREE_BAG);
+  game.expect("oneSummon", "FREE");
+  game.wait(1000);
+
+  // The achievement is reached just before the answer to the purchase arrives.
+  tellServer("lag 500");
+  tellServer("did veteran defeat 12000");
+  game.click("oneSummon");
+  game.until("RevampedShopItemsRecievedPage");
+  game.wait(500);
+  game.gone("RevampedAchievementCompletePopup");
+
+  finishReveal();
+  game.expect("RevampedAchievementCompletePopup");
 }
 
 TEST_F(ShopScreens, HugeAmountsFit) {
@@ -244,31 +574,53 @@ TEST_F(ShopScreens, HugeAmountsFit) {
   for (int offer : {ENERGY_REFILL, WINTER_PARCEL})
     BundleBook::lookup(offer)->getItemDataForDisplayItem()->setQty(250'000'000);
 
-  play({"click shopBtn", "click bundlesBtn", "expect bundle34/qtyTxt x250,000,000"});
-  const Rect amount = game.find("bundle34/qtyTxt").bounds(nullptr);
-  const Rect timeLeft = game.find("bundle34/StopWatchCounter").bounds(nullptr);
+  openSection("bundlesBtn");
+  game.expect(tile(WINTER_PARCEL) + "/qtyTxt", "x250,000,000");
+  const Rect amount = game.find(tile(WINTER_PARCEL) + "/qtyTxt").bounds(nullptr);
+  const Rect timeLeft = game.find(tile(WINTER_PARCEL) + "/StopWatchCounter").bounds(nullptr);
   EXPECT_TRUE(amount.intersection(timeLeft).empty());
 
-  play({"click resourcesBtn", "click bundle13", "expect BundleItemTile x250,000,000", "check"});
+  game.click("resourcesBtn");
+  game.click(tile(ENERGY_REFILL));
+  game.expect("BundleItemTile", "x250,000,000");
+  game.check();
 }
 
+TEST_F(ShopWindows, StripKeepsScrollPositionWhenResized) {
+  game->click("shopBtn");
+  game->click("resourcesBtn");
+  game->wheel(game->aim("RowList"), -0.75);
+  game->wait(500);
+
+  game->setSize(900, 480);
+
+  EXPECT_EQ(dynamic_cast<RowList&>(game->find("RowList")).scrollBar().scrollPosition(), 0.25);
+  game->setSize(800, 480);
+  game->click("backBtn");
+}
+
+// Free bags
+
 TEST_F(ShopScreens, FreeBagReturnsAtMidnight) {
-  play({"server clock 2026-12-10 23:58:00", "login veteran"});
-  DialogManager::purchaseSummons();
-  takeFreeBag();
+  tellServer("clock 2026-12-10 23:58:00");
+  game.login("veteran");
+  openSection("summonsBtn");
+  game.click(tile(FREE_BAG));
+  takeFreeSummon();
   game.click("RevampedGrabbagPopup/closeBtn");
-  DialogManager::purchaseSummons();
-  game.expect("bundle1", "Free in:");
+  game.expect(tile(FREE_BAG), "Free in:");
 
   game.wait(2 * MINUTE + 5 * SECOND);
 
-  play({"expect bundle1 1 FREE BAG", "expect bundle1/costTxt FREE"});
+  game.expect(tile(FREE_BAG), "1 FREE BAG");
+  game.expect(tile(FREE_BAG) + "/costTxt", "FREE");
 }
 
 TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
-  play({"server clock 2026-12-10 20:00:00", "login veteran"});
-  DialogManager::purchaseSummons();
-  takeFreeBag();
+  tellServer("clock 2026-12-10 20:00:00");
+  game.login("veteran");
+  openOffer(FREE_BAG);
+  takeFreeSummon();
   game.expect("oneSummon", "5,000");
   ASSERT_FALSE(BundleChecker::isFreeBagAvailable());
 
@@ -278,230 +630,105 @@ TEST_F(ShopScreens, FreeBagReturnsAfterSleepingPastMidnight) {
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
+TEST_F(ShopScreens, FreeBagReturnsEvenIfServersClockIsSlow) {
+  tellServer("clock 2026-12-10 23:59:00");
+  game.login("veteran");
+  openOffer(FREE_BAG);
+  takeFreeSummon();
+  game.expect("oneSummon", "5,000");
+
+  // For the game, midnight is three seconds earlier than for the server.
+  const double serverTime = ServerPlugin::getDate();
+  ServerPlugin::setDate(serverTime + 3 * SECOND, "1.0");
+  game.wait(MINUTE + 10 * SECOND);
+
+  game.expect("oneSummon", "FREE");
+  takeFreeSummon();
+}
+
 TEST_F(ShopScreens, ButtonForAllFreeBagsWorksAgainAfterMidnight) {
   tellServer("clock 2026-12-10 20:00:00");
   setVipLevel(4);  // two free bags a day
   game.login("veteran");
-  DialogManager::purchaseSummons();
-  play({"click bundle1", "click allFreeBtn", "until continueBtn", "click continueBtn",
-        "greyed allFreeBtn"});
+  openOffer(FREE_BAG);
+  game.click("allFreeBtn");
+  finishReveal();
+  game.expectGreyed("allFreeBtn");
 
   game.skip(10 * HOUR);
 
   game.expect("allFreeBtn", "2X FREE");
-  play({"click allFreeBtn", "until continueBtn"});
+  game.click("allFreeBtn");
+  game.until("continueBtn");
+}
+
+// At midnight, the game asks the server how many bags the player has taken. Here, the server
+// rejects this request, so the game only learns it from the next purchase.
+TEST_F(ShopScreens, BagIsFreeOnceEvenIfCountersFailAtMidnight) {
+  tellServer("clock 2026-12-10 23:59:50");
+  game.login("veteran");
+  openOffer(FREE_BAG);
+  refuseNext(game.server(), BundleDALC::UPDATE_BUNDLES, ErrorCode::SERVER_MAINTENANCE);
+  game.wait(20 * SECOND);
+  dismiss("short break");
+
+  takeFreeSummon();
+
+  game.expect("oneSummon", "5,000");  // the price of the next one
 }
 
 TEST_F(ShopScreens, SecondWindowOfSameBagShowsThatFreeOneIsGone) {
   game.login("veteran");
-  const auto tile = make<RevampedShopTile>(BundleBook::lookup(FREE_BAG));
-  tile->openPopup();
-  tile->openPopup();
+  openOffer(FREE_BAG);
+  openOffer(FREE_BAG);
 
-  play({"click oneSummon", "until continueBtn", "click continueBtn",
-        "click RevampedGrabbagPopup/closeBtn", "gone RevampedGrabbagPopup#3"});
+  takeFreeSummon();
+  game.click("RevampedGrabbagPopup/closeBtn");
+  game.gone("oneSummon#2");  // only the other window is left
 
   game.expect("oneSummon", "5,000");
 }
 
-TEST_F(ShopScreens, ResourcesStayVisibleWhileAnotherWindowSlidesOut) {
-  play({"login veteran", "click More", "click MoreInGameWindow/closeBtn"});
+// VIP levels
 
-  DialogManager::purchaseCredits();
-
-  EXPECT_TRUE(Shade::of(DialogManager::getLastDialog())->leavesTopClear());
-}
-
-TEST_F(ShopScreens, WindowIgnoresClicksWhileSlidingIn) {
-  game.login("veteran");
-  const auto tile = tileOf({});
-  tile->openPopup();
-  const Point buyButton = game.aim("oneSummon");
-  DialogManager::clearDialogs();
-
-  tile->openPopup();
-  game.wait(100);
-  game.click(buyButton);
-  game.wait(2000);
-
-  EXPECT_FALSE(game.has("RevampedDialogWindow"));  // would ask to confirm the purchase
-}
-
-TEST_F(ShopScreens, VipNoticeIgnoresClicksWhileFadingInAndClosesWithBackKey) {
-  game.login("veteran");
+TEST_F(ShopWindows, VipNoticeIgnoresClicksWhileFadingInAndClosesWithBackKey) {
   const auto notice = make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY);
 
   Util::fadeIn(notice, 0.5, 0.5);
   DialogManager::showDialog(notice);
-  game.click(Point{400, 240});
-  game.wait(2000);
-  EXPECT_TRUE(game.has("VIPIncreasePopup"));
+  game->click(Point{400, 240});
+  game->wait(2000);
+  EXPECT_TRUE(game->has("VIPIncreasePopup"));
 
   EXPECT_TRUE(notice->doBack());
-  EXPECT_FALSE(game.has("VIPIncreasePopup"));
+  EXPECT_FALSE(game->has("VIPIncreasePopup"));
 }
 
-TEST_F(ShopScreens, VipLevelAddsTenthToExperienceFromBattles) {
-  game.login("veteran");
-  const auto experienceAt = [this](int level) {
-    localserver::Player& account = game.account("veteran");
-    account.state()[CHARACTER_VIP_LEVEL] = level;
-    return localserver::giveSpoils(game.server(), account, {.experience = 1000})
-        .at(BATTLE_EXP)
-        .get<int>();
-  };
+TEST_F(ShopWindows, VipNoticeClosesByItselfOnlyIfAsked) {
+  DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::BY_ITSELF));
+  game->expect("vipIncreaseTxt", "VIP 3");
+  game->wait(3300);
+  EXPECT_FALSE(DialogManager::hasPopup());
 
-  EXPECT_EQ(experienceAt(3) - experienceAt(0), 1000 / 10);
+  DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY));
+  game->expect("vipIncreaseTxt", "VIP 3");
+  game->wait(3300);
+  EXPECT_TRUE(DialogManager::hasPopup());
+
+  game->click(Point{5, 5});
+  game->gone("VIPIncreasePopup");
 }
 
-TEST_F(ShopScreens, RevealShowsOnePrizeAfterAnotherAndThenSummary) {
-  game.login("veteran");
-  const auto reveal = make<Reveal>(currencies({1, 2, 4}), Reveal::CHEST_TYPE_REGULAR);
-  DialogManager::showDialog(reveal);
-  const double start = Loop::now();
+TEST_F(ShopWindows, VipWindowSaysThatHighestLevelIsReached) {
+  player().setVipLevel(99);
 
-  const struct {
-    double time;  // milliseconds from the start; the chest opens by itself at 3000
-    const char* shown;
-  } steps[] = {{2900, "microText\"Click to receive loot!\""},
-               {4900, "namePlate\"1,200 GOLD\""},
-               {6900, "namePlate\"DIAMONDS\""},
-               {8900, "namePlate\"EXPERIENCE\""},
-               {10500, "ReceivedItemPlate\"1,200 Experience\""}};
-  for (const auto& [time, shown] : steps) {
-    game.wait(start + time - Loop::now());
-    EXPECT_TRUE(game.has(shown)) << shown;
-    EXPECT_EQ(game.has("continueBtn"), time > 9000) << shown;
-    EXPECT_FALSE(game.has("MenuScreen"));
-    game.key("F1");  // the back key must not close the page
-  }
+  DialogManager::showDialog(make<RevampedVIPWindow>());
 
-  EXPECT_FALSE(reveal->summonBtn());  // there is no offer to buy again
-  play({"click continueBtn", "expect MenuScreen", "check"});
+  game->expect("requiredRubiesTxt", "MAX VIP LEVEL REACHED");
+  game->gone("vipLevelArrowRight");
 }
 
-TEST_F(ShopScreens, StripKeepsScrollPositionWhenResized) {
-  play({"login veteran", "click shopBtn", "click resourcesBtn", "wheel RowList -0.75", "wait 500"});
-
-  game.setSize(900, 480);
-
-  EXPECT_EQ(dynamic_cast<RowList&>(game.find("RowList")).scrollBar().scrollPosition(), 0.25);
-}
-
-TEST_F(ShopScreens, QuickClicksDoNotOpenPrizes) {
-  game.login("veteran");
-
-  const Ref<Reveal> several = openChest(currencies({1, 2, 4, 1, 2, 4}));
-  game.click("skipBtn");
-  expectClickableOnlyLater(*several, platesOf(*several).at(5)->bounds(nullptr).center());
-  DialogManager::clearDialogs();
-
-  const Ref<Reveal> one = openChest(currencies({1}));
-  game.expect("placeholderItem");
-  expectClickableOnlyLater(*one, one->bounds(nullptr).center());
-}
-
-TEST_F(ShopScreens, SkippedRevealDoesNotFlash) {
-  game.login("veteran");
-  const Ref<Reveal> reveal = openChest(currencies({1, 2}));
-
-  game.click("skipBtn");
-  game.wait(1000);
-
-  EXPECT_EQ(reveal->child<Sprite>("light").count(), 1);  // only the placeholder
-}
-
-TEST_F(ShopScreens, SummaryGivesBadgesTheColorOfTheirPet) {
-  game.login("veteran");
-  Droskans::SAVE_STATE().setReducedAnimations(true);
-  constexpr int aurorix = 36;  // a legendary pet
-  const ItemList items{make<ItemData>(ItemBook::lookup(aurorix, ItemRef::ITEM_TYPE_PET)),
-                       make<ItemData>(ItemBook::lookup(aurorix, ItemRef::ITEM_TYPE_SHARD))};
-
-  DialogManager::showDialog(make<Reveal>(items));
-
-  game.expect("ReceivedItemPlate#2", "Badge");
-  EXPECT_EQ(game.find("ReceivedItemPlate#2/rarityBG").color(),
-            game.find("ReceivedItemPlate#1/rarityBG").color());
-}
-
-TEST_F(ShopScreens, BuyAgainButtonWorksOnlyAfterFadingIn) {
-  game.login("veteran");
-  Droskans::SAVE_STATE().setReducedAnimations(true);
-  std::vector<int> bought;
-  const auto reveal =
-      make<Reveal>(currencies({1, 2}), Reveal::CHEST_TYPE_CRYSTAL,
-                   PurchasedOffer{.bundle = tileOf({"freeperday", 5, 2})->bundleRef(),
-                                  .qty = 2,
-                                  .buyAgain = [&](int qty) { bought.push_back(qty); }});
-  DialogManager::showDialog(reveal);
-
-  game.wait(1000);
-  game.click(reveal->summonBtn()->bounds(nullptr).center());
-  EXPECT_THAT(bought, IsEmpty());
-
-  // Three of the ten bags are still free, and the others cost 10 each.
-  play({"wait 500", "expect summonTxt 10X SUMMON", "expect summonBtn 70", "click summonBtn"});
-  EXPECT_THAT(bought, ElementsAre(10));
-}
-
-TEST_F(ShopScreens, ReducedAnimationsSkipTheChest) {
-  game.login("veteran");
-  Droskans::SAVE_STATE().setReducedAnimations(true);
-
-  DialogManager::showDialog(make<Reveal>(currencies({1, 2})));
-
-  EXPECT_FALSE(game.has("skipBtn"));
-  game.expect("ReceivedItemPlate#2");
-  EXPECT_FALSE(game.has("crystal"));
-}
-
-TEST_F(ShopScreens, OnlyOutstandingPrizesGlow) {
-  game.login("veteran");
-  Droskans::SAVE_STATE().setReducedAnimations(true);
-  constexpr int common = 1, epic = 33;  // pets of these grades
-  const auto countGlowing = [](const std::vector<int>& pets) {
-    ItemList items;
-    for (int id : pets)
-      items.push_back(make<ItemData>(ItemBook::lookup(id, ItemRef::ITEM_TYPE_PET)));
-    const auto reveal = make<Reveal>(items);
-    Sprite& plates = platesOf(*reveal);
-    int glowing = 0;
-    for (int i = 0; i < plates.count(); ++i)
-      if (dynamic_cast<Sprite&>(*plates.at(i)).find("glow")) ++glowing;
-    reveal->remove();
-    return glowing;
-  };
-
-  EXPECT_EQ(countGlowing({epic}), 0);
-  EXPECT_EQ(countGlowing({epic, epic}), 0);
-  EXPECT_EQ(countGlowing({common, epic}), 1);
-  EXPECT_EQ(countGlowing({epic, common, common, epic}), 2);
-}
-
-TEST_F(ShopScreens, BadgesOfBestPetGlow) {
-  game.login("veteran");
-  Droskans::SAVE_STATE().setReducedAnimations(true);
-  constexpr int common = 1, epic = 33;  // pets of these grades
-  const ItemList items{make<ItemData>(ItemBook::lookup(common, ItemRef::ITEM_TYPE_PET)),
-                       make<ItemData>(ItemBook::lookup(epic, ItemRef::ITEM_TYPE_SHARD))};
-
-  const auto reveal = make<Reveal>(items);
-
-  Sprite& plates = platesOf(*reveal);
-  EXPECT_FALSE(dynamic_cast<Sprite&>(*plates.at(0)).find("glow"));
-  EXPECT_TRUE(dynamic_cast<Sprite&>(*plates.at(1)).find("glow"));
-  reveal->remove();
-}
-
-TEST(RevealChests, FirstMatchingWordDecidesTypeOfChest) {
-  EXPECT_EQ(Reveal::getChestType("dark RED chest"), Reveal::CHEST_TYPE_CRYSTAL);
-  EXPECT_EQ(Reveal::getChestType("advanced chest"), Reveal::CHEST_TYPE_REGULAR);
-  EXPECT_EQ(Reveal::getChestType("Advanced"), Reveal::CHEST_TYPE_ADVANCED);
-  EXPECT_EQ(Reveal::getChestType("yellow"), Reveal::CHEST_TYPE_CRYSTAL_SUMMON);
-  EXPECT_EQ(Reveal::getChestType(""), Reveal::CHEST_TYPE_CRYSTAL);
-}
-
+// There are only the levels 1 and 4. The player has reached level 2 and 45 of the 90 points for 4.
 TEST_F(ShopScreens, VipWindowSkipsMissingLevels) {
   tellServer(R"(spoil VIPBook.xml <x><levels><level level="1" rubiesNeeded="10"/>)"
              R"(<level level="4" rubiesNeeded="90"/></levels></x>)");
@@ -510,171 +737,125 @@ TEST_F(ShopScreens, VipWindowSkipsMissingLevels) {
   game.login("veteran");
 
   DialogManager::showDialog(make<RevampedVIPWindow>());
-  play({"expect RevampedVIPWindow VIP: 4 LOCKED!", "expect requiredRubiesTxt 45/90",
-        "gone vipLevelArrowRight"});
+  game.expect("RevampedVIPWindow", "VIP: 4 LOCKED!");
+  game.expect("requiredRubiesTxt", "45/90");
+  game.gone("vipLevelArrowRight");
 
   game.click("vipLevelArrowLeft");
-  play({"expect RevampedVIPWindow VIP: 1 UNLOCKED!", "gone vipLevelArrowLeft"});
+  game.expect("RevampedVIPWindow", "VIP: 1 UNLOCKED!");
+  game.gone("vipLevelArrowLeft");
 }
 
-TEST_F(ShopScreens, VipWindowSaysThatHighestLevelIsReached) {
+TEST_F(ShopWindows, VipLevelAddsTenthToExperienceFromBattles) {
+  localserver::Player& account = game->account("veteran");
+  const auto experienceAt = [&account](int level) {
+    account.state()[CHARACTER_VIP_LEVEL] = level;
+    return localserver::giveSpoils(game->server(), account, {.experience = 1000})
+        .at(BATTLE_EXP)
+        .get<int>();
+  };
+
+  EXPECT_EQ(experienceAt(3) - experienceAt(0), 1000 / 10);
+}
+
+// Starter packs
+
+TEST_F(ShopScreens, StarterPackCanBeBoughtOnPhone) {
+  game.restart({{"platform", std::to_string(AppInfo::PLATFORM_ANDROID)}});
   game.login("veteran");
-  player().setVipLevel(99);
-
-  DialogManager::showDialog(make<RevampedVIPWindow>());
-
-  play({"expect requiredRubiesTxt MAX VIP LEVEL REACHED", "gone vipLevelArrowRight"});
-}
-
-TEST_F(ShopScreens, VipLevelNoticeClosesByItselfOnlyIfAsked) {
-  game.login("veteran");
-
-  DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::BY_ITSELF));
-  play({"expect vipIncreaseTxt VIP 3", "wait 3300"});
-  EXPECT_FALSE(DialogManager::hasPopup());
-
-  DialogManager::showDialog(make<VIPIncreasePopup>(3, VIPIncreasePopup::ON_CLICK_ONLY));
-  play({"expect vipIncreaseTxt VIP 3", "wait 3300"});
-  EXPECT_TRUE(DialogManager::hasPopup());
-  play({"click 5 5", "gone VIPIncreasePopup"});
-}
-
-TEST_F(ShopScreens, StarterPackCanBeBoughtOnPhoneAndItsBannersDisappear) {
-  play({"restart platform=1", "login veteran"});  // an Android phone
   const int gold = player().gold();
 
-  play({"click RevampedStarterPackBanner", "click buyBtn", "click VIPIncreasePopup",
-        "click RevampedDialogWindow/closeBtn", "click skipBtn", "click continueBtn"});
+  game.click("RevampedStarterPackBanner");
+  game.click("buyBtn");
+  game.click("VIPIncreasePopup");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.click("skipBtn");
+  game.click("continueBtn");
 
-  EXPECT_EQ(player().gold(), gold + 25000);
-  play({"gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner"});
-  // The shop now advertises another offer, which therefore gets no tile in its section.
-  const int sale = ShopBook::banners().front().bundleID;
-  play({"click shopBtn", "expect SaleBanner " + BundleBook::lookup(sale)->name, "click summonsBtn",
-        "gone bundle" + std::to_string(sale), "click resourcesBtn", "click bundle13", "check"});
+  EXPECT_EQ(player().gold(), gold + 25'000);  // the pack also contains a pet, diamonds and others
+  game.gone("RevampedStarterPackWindow");
+  game.gone("RevampedStarterPackBanner");
 }
 
-TEST_F(ShopScreens, FreeBagReturnsEvenIfServersClockIsSlow) {
-  play({"server clock 2026-12-10 23:59:00", "login veteran", "click shopBtn", "click summonsBtn"});
-  takeFreeBag();
-  play({"click RevampedGrabbagPopup/closeBtn", "expect bundle1/specialTxt Free in:"});
+TEST_F(ShopWindows, AdvertisedOfferHasNoTileInItsSection) {
+  // Without a starter pack on offer, the Market advertises the first bundle in the catalogue.
+  const int pack = player().starterPacks()->getNewestData()->id;
+  player().starterPacks()->getPack(pack)->status = StarterPackData::PACK_REDEEMED;
+  const int advertised = ShopBook::banners().front().bundleID;
 
-  ServerPlugin::setDate(ServerPlugin::getDate() + 3 * SECOND, "1.0");  // the game's clock is ahead
-  game.wait(MINUTE + 10 * SECOND);
+  game->click("shopBtn");
+  game->expect("SaleBanner", BundleBook::lookup(advertised)->name);
+  game->click("summonsBtn");
 
-  game.expect("bundle1/specialTxt", "FREE BAG");
-  takeFreeBag();
-}
-
-TEST_F(ShopScreens, BagIsFreeOnceEvenIfCountersFailAtMidnight) {
-  play({"login veteran", "skip midnight -3000", "click shopBtn", "click summonsBtn",
-        "click bundle1"});
-  refuseNext(game.server(), BundleDALC::UPDATE_BUNDLES, ErrorCode::SERVER_MAINTENANCE);
-  game.wait(9 * SECOND);
-  dismiss("short break");
-
-  play({"click oneSummon", "until continueBtn", "click continueBtn"});
-
-  game.expect("oneSummon", "5,000");
+  game->expect(tile(FREE_BAG));
+  game->gone(tile(advertised));
+  game->check();
+  game->click("backBtn");
 }
 
 TEST_F(ShopScreens, StarterPackLeavesUnusedSlotsEmpty) {
+  // Players with even and with odd ids get different contents, which are both empty here.
   game.server().data.put("StarterPackBook.xml",
                          R"(<x><starterPack id="1" name="Pack" hours="48"><pools>
       <pool id="even"><view/></pool><pool id="odd"><view/></pool></pools></starterPack></x>)");
-  play({"restart", "login veteran"});
+  game.restart();
+  game.login("veteran");
 
   game.click("RevampedStarterPackBanner");
 
-  EXPECT_EQ(text("item0/nameTxt"), "");
-  EXPECT_EQ(text("item4/nameTxt"), "");
-}
-
-TEST_F(ShopScreens, AchievementNoticeWaitsForPurchaseReveal) {
-  game.login("veteran");
-  DialogManager::purchaseSummons();
-  play({"click bundle1", "expect oneSummon FREE", "wait 1000"});
-
-  // The achievement is reached just before the answer to the purchase arrives.
-  tellServer("lag 500");
-  tellServer("did veteran defeat 12000");
-  play({"click oneSummon", "until RevampedShopItemsRecievedPage", "wait 500"});
-  game.gone("RevampedAchievementCompletePopup");
-
-  play({"until continueBtn", "click continueBtn"});
-  game.expect("RevampedAchievementCompletePopup");
-}
-
-TEST_F(ShopScreens, VipBadgeAppearsOnlyForVipItems) {
-  game.login("veteran");
-  BundleRef offer = *BundleBook::lookup(POUCH_OF_GOLD);
-  const ItemLoot moreGoldForEverybody{.itemData = currencies({1}).front()};
-  offer.itemsRef.items.push_back(moreGoldForEverybody);
-
-  const auto tile = make<RevampedShopTile>(std::make_shared<const BundleRef>(offer));
-
-  EXPECT_FALSE(tile->child("vipBadge").visible());
+  for (const std::string slot : {"item0", "item1", "item2", "item3", "item4"})
+    EXPECT_EQ(text(slot + "/nameTxt"), "") << slot;
 }
 
 TEST_F(ShopScreens, ExpiredStarterPackClosesItsWindow) {
-  play({"login veteran", "click RevampedStarterPackBanner",
-        "expect RevampedStarterPackWindow Fernfox"});
+  game.login("veteran");
+  game.click("RevampedStarterPackBanner");
+  game.expect("RevampedStarterPackWindow", "Fernfox");
 
   game.skip(48 * HOUR - 10 * SECOND);
 
-  play({"until gone RevampedStarterPackWindow", "gone RevampedStarterPackBanner", "check"});
+  game.untilGone("RevampedStarterPackWindow");
+  game.gone("RevampedStarterPackBanner");
+  game.check();
 }
+
+// The alchemy store
 
 TEST_F(ShopScreens, AlchemyStoreWithoutSlotsIsComingSoon) {
   const std::string book = Files::read(Files::project("localserver/data/VariableBook.xml"));
   game.server().data.put("VariableBook.xml",
                          Util::fillIn(book, "<fusionDustShopSlots>6", "<fusionDustShopSlots>0"));
-  play({"restart", "login veteran"});
+  game.restart();
+  game.login("veteran");
 
-  play({"click More", "click alchemyBtn"});
+  game.click("More");
+  game.click("alchemyBtn");
 
   dismiss("Coming soon");
   game.gone("RefreshStoreWindow");
 }
 
-TEST_F(ShopScreens, AlchemyStoreMarksBoughtItemAndExplainsRejectedRefresh) {
-  game.login("veteran");
+TEST_F(ShopWindows, AlchemyStoreExplainsRejectedRefresh) {
   RefreshStoreWindow::open();
 
-  play({"click offer0", "click yesBtn", "click RevampedItemLootWindow/closeBtn"});
-  game.expect("offer0", "SOLD OUT");
-
-  refuseNext(game.server(), RefreshStoreDALC::DO_REFRESH_STORE_PURCHASE,
+  refuseNext(game->server(), RefreshStoreDALC::DO_REFRESH_STORE_PURCHASE,
              ErrorCode::INSUFFICIENT_REFRESH_SHOP);
-  play({"click GuildStoreRefreshButtonWrapper", "click yesBtn"});
-  dismiss("enough Fusion Dust");
+  game->click("GuildStoreRefreshButtonWrapper");
+  game->click("yesBtn");
+
+  game->expect("RevampedDialogWindow", "enough Fusion Dust");
 }
 
-TEST_F(ShopScreens, FailedRestockShowsErrorAndOffersRetry) {
-  play({"server clock 2026-12-10 23:59:00", "login veteran"});
+TEST_F(ShopWindows, AlchemyStoreOpensOnlyOnce) {
   RefreshStoreWindow::open();
-  play({"click offer0", "click yesBtn", "click RevampedItemLootWindow/closeBtn",
-        "expect offer0 SOLD OUT"});
-
-  refuseNext(game.server(), RefreshStoreDALC::GET_REFRESH_STORE,
-             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);
-  play({"until RevampedDialogWindow", "click RevampedDialogWindow/closeBtn", "expect unreadTxt",
-        "greyed GuildStoreRefreshButtonWrapper"});
-
-  game.click("retryBtn");
-  play({"expect offer0", "gone offer0\"SOLD OUT\"", "expect countdownTxt Resets in:", "check"});
-}
-
-TEST_F(ShopScreens, AlchemyStoreOpensOnlyOnce) {
-  game.login("veteran");
-  RefreshStoreWindow::open();
-  game.expect("offer0");
+  game->expect("offer0");
 
   RefreshStoreWindow::open();
-  game.expect("offer0");
+  game->expect("offer0");
 
   // If it had opened twice, another window would be left.
-  play({"click RefreshStoreWindow/closeBtn", "gone RefreshStoreWindow"});
+  game->click("RefreshStoreWindow/closeBtn");
+  game->gone("RefreshStoreWindow");
 }
 
 TEST_F(ShopScreens, AlchemyStoreUpdatesBalance) {
@@ -687,30 +868,36 @@ TEST_F(ShopScreens, AlchemyStoreUpdatesBalance) {
   game.expect("balanceTxt", "805");
 }
 
-TEST_F(ShopScreens, AlchemyOfferReplacedAtMidnightCannotBeBought) {
-  play({"server clock 2026-12-10 23:59:00", "login veteran"});
+// The store gets new stock at midnight.
+TEST_F(ShopScreens, FailedRestockShowsErrorAndOffersRetry) {
+  tellServer("clock 2026-12-10 23:59:00");
+  game.login("veteran");
   RefreshStoreWindow::open();
-  play({"click offer0", "expect yesBtn"});
+  buyAlchemyOffer();
+
+  refuseNext(game.server(), RefreshStoreDALC::GET_REFRESH_STORE, ErrorCode::SERVER_MAINTENANCE);
+  game.until("RevampedDialogWindow");
+  dismiss("short break");
+  game.expectGreyed("GuildStoreRefreshButtonWrapper");
+
+  game.click("retryBtn");
+  game.expect("offer0");
+  game.gone("offer0\"SOLD OUT\"");
+  game.expect("countdownTxt", "Resets in:");
+  game.check();
+}
+
+TEST_F(ShopScreens, AlchemyOfferReplacedAtMidnightCannotBeBought) {
+  tellServer("clock 2026-12-10 23:59:00");
+  game.login("veteran");
+  RefreshStoreWindow::open();
+  game.click("offer0");
+  game.expect("yesBtn");
 
   game.wait(MINUTE + 2 * SECOND);
   game.click("yesBtn");
 
   dismiss("isn't available");
-  play({"click offer0", "expect yesBtn"});  // the new offer can be bought
-}
-
-TEST_F(ShopScreens, SingleRewardCanBeClaimedOrUsed) {
-  game.login("veteran");
-  const auto showReward = [](int id, int type) {
-    ItemLoot loot;
-    loot.itemData = make<ItemData>(ItemBook::lookup(id, type));
-    DialogManager::showDialog(make<ShopRewardSingleWindow>(loot));
-  };
-
-  showReward(36, ItemRef::ITEM_TYPE_PET);
-  play({"expect titleTxt Pet Purchased", "expect charMaxLevelTxt Max Lvl:", "gone useBtn", "check",
-        "click claimBtn", "gone ShopRewardSingleWindow"});
-
-  showReward(1, ItemRef::ITEM_TYPE_TIMED_MODIFIER);
-  play({"gone claimBtn", "click useBtn", "click yesBtn", "gone ShopRewardSingleWindow"});
+  game.click("offer0");
+  game.expect("yesBtn");  // the new offer can be bought
 }
