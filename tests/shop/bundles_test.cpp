@@ -71,13 +71,15 @@ class Shop : public testing::Test {
 // Some bundles exist only for players with even or with odd ids.
 class ShopVariants : public Shop {
  protected:
+  static constexpr int TWO_VARIANTS = 1, COMMON = 3, FOR_GOLD = 4, MISSPELT = 5;
+
   ShopVariants() {
     stock(R"(
       <bundle id="1" name="even" abtype="even"><limit/><cost productID="p" price="1"/><items/></bundle>
       <bundle id="1" name="odd" abtype="odd"><limit/><cost productID="q"/><items/></bundle>
-      <bundle id="3" name="both"><limit/><cost productID="p"/><items/></bundle>
+      <bundle id="3" name="common"><limit/><cost productID="p"/><items/></bundle>
       <bundle id="4" name="gold"><limit/><cost name="GOLD" qty="5"/><items/></bundle>
-      <bundle id="5" name="typo" abtype="Even"><limit/><cost name="Shells"/><items/></bundle>)");
+      <bundle id="5" name="misspelt" abtype="Even"><limit/><cost name="Shells"/><items/></bundle>)");
   }
 
   static std::string nameOf(int bundleID) {
@@ -89,25 +91,25 @@ class ShopVariants : public Shop {
 TEST_F(ShopVariants, PlayerWithEvenIdSeesOnlyEvenAndCommonBundles) {
   login(2);
 
-  EXPECT_EQ(nameOf(1), "even");
-  EXPECT_EQ(nameOf(3), "both");
-  EXPECT_EQ(nameOf(5), "none");  // a variant with a typing error counts as odd
+  EXPECT_EQ(nameOf(TWO_VARIANTS), "even");
+  EXPECT_EQ(nameOf(COMMON), "common");
+  EXPECT_EQ(nameOf(MISSPELT), "none");  // "Even" isn't "even", so it counts as odd
 }
 
 TEST_F(ShopVariants, PlayerWithOddIdSeesOnlyOddAndCommonBundles) {
   for (int id : {7, -1}) {
     login(id);
 
-    EXPECT_EQ(nameOf(1), "odd") << id;
-    EXPECT_EQ(nameOf(3), "both") << id;
-    EXPECT_EQ(nameOf(5), "typo") << id;
+    EXPECT_EQ(nameOf(TWO_VARIANTS), "odd") << id;
+    EXPECT_EQ(nameOf(COMMON), "common") << id;
+    EXPECT_EQ(nameOf(MISSPELT), "misspelt") << id;  // "Even" isn't "even", so it counts as odd
   }
 }
 
 TEST_F(ShopVariants, WithoutPlayerEvenVariantIsShown) {
   Character::setCurrent(nullptr);
 
-  EXPECT_EQ(nameOf(1), "even");
+  EXPECT_EQ(nameOf(TWO_VARIANTS), "even");
 }
 
 TEST_F(ShopVariants, ProductsAreListedOnceAndOnlyForThePlayersVariant) {
@@ -119,15 +121,15 @@ TEST_F(ShopVariants, ProductsAreListedOnceAndOnlyForThePlayersVariant) {
 }
 
 TEST_F(ShopVariants, LookupByProductFindsFirstBundleForMoney) {
-  EXPECT_EQ(BundleBook::lookupProductID("p"), BundleBook::lookup(1));
+  EXPECT_EQ(BundleBook::lookupProductID("p"), BundleBook::lookup(TWO_VARIANTS));
   EXPECT_FALSE(BundleBook::lookupProductID(""));
 }
 
 TEST_F(ShopVariants, NameOfCurrencyIgnoresCaseAndMayBeUnknown) {
-  EXPECT_EQ(BundleBook::lookup(4)->costRef.currencyRef, CurrencyBook::lookup(1));
+  EXPECT_EQ(BundleBook::lookup(FOR_GOLD)->costRef.currencyRef, CurrencyBook::lookup(1));
 
   login(7);  // the bundle that costs shells is only for odd ids
-  EXPECT_FALSE(BundleBook::lookup(5)->costRef.currencyRef);
+  EXPECT_FALSE(BundleBook::lookup(MISSPELT)->costRef.currencyRef);
 }
 
 TEST_F(Shop, SkipsIncompleteBundlesWithWarnings) {
@@ -184,6 +186,7 @@ TEST_F(Shop, RemainingPurchasesNeverFallBelowZeroOrExceedTheLimit) {
   const Record<BundleRef> bundle = BundleBook::lookup(1);
   EXPECT_EQ(bundle->calculateBuysRemaining(), 5);
 
+  // The server should never send a negative number. If it does, the number counts as 0.
   const struct { int bought, left; } cases[] = {{0, 5}, {3, 5 - 3}, {9, 0}, {INT_MIN, 5}};
   for (const auto& [bought, left] : cases) {
     setPurchases(1, bought);
@@ -200,14 +203,10 @@ TEST_F(Shop, NoPurchasesRemainWithoutNumberInLimit) {
 TEST_F(Shop, ExtraItemsRequireExactVipLevel) {
   stock(R"(<bundle id="1"><limit/><cost/><items>
       <item type="material" id="1"/>
-      <item type="material" id="9"/>
-      <vip level="0"><item type="material" id="3" topPrize="true"/></vip>
-      <vip level="2"><item type="material" id="3"/></vip>
       <vip level="2"><item type="material" id="2"/>
                      <item type="material" id="3" topPrize="true"/></vip></items></bundle>)");
   const Record<BundleRef> bundle = BundleBook::lookup(1);
 
-  // Material 9 doesn't exist. The second entry for level 2 replaces the first.
   EXPECT_THAT(idsOf(bundle->getItems(0)), ElementsAre(1));
   EXPECT_THAT(idsOf(bundle->getItems(2)), ElementsAre(1, 2, 3));
   EXPECT_THAT(idsOf(bundle->getItems(4)), ElementsAre(1));
@@ -217,6 +216,23 @@ TEST_F(Shop, ExtraItemsRequireExactVipLevel) {
   EXPECT_THAT(idsOf(bundle->getTopPrizes(4)), IsEmpty());
 }
 
+TEST_F(Shop, ContentsIgnoreUnknownItemsAndExtrasForLevelZero) {
+  stock(R"(<bundle id="1"><limit/><cost/><items>
+      <item type="material" id="1"/>
+      <item type="material" id="9"/>
+      <vip level="0"><item type="material" id="3"/></vip></items></bundle>)");
+
+  EXPECT_THAT(idsOf(BundleBook::lookup(1)->getItems(0)), ElementsAre(1));
+}
+
+TEST_F(Shop, LastExtrasForSameVipLevelCount) {
+  stock(R"(<bundle id="1"><limit/><cost/><items>
+      <vip level="2"><item type="material" id="3"/></vip>
+      <vip level="2"><item type="material" id="2"/></vip></items></bundle>)");
+
+  EXPECT_THAT(idsOf(BundleBook::lookup(1)->getItems(2)), ElementsAre(2));
+}
+
 TEST_F(Shop, ItemsWithoutWeightsHaveTheSameChance) {
   stock(R"(<bundle id="1"><limit/><cost/><items><item type="material" id="1"/>
     <item type="material" id="2"/><item type="material" id="3"/></items></bundle>)");
@@ -224,6 +240,7 @@ TEST_F(Shop, ItemsWithoutWeightsHaveTheSameChance) {
   for (const ItemLoot& loot : BundleBook::lookup(1)->getItems(0)) EXPECT_EQ(loot.perc, 1);
 }
 
+// An itemType of 2 is a material, so bundle 1 shows its four materials and not its gold.
 TEST_F(Shop, DisplayItemHasTheQuantityThatThePlayerWouldGet) {
   stock(R"(<bundle id="1" itemType="2" itemID="1"><limit/><cost/><items>
       <item type="currency" id="1" qty="9"/>
@@ -240,6 +257,8 @@ TEST_F(Shop, DisplayItemHasTheQuantityThatThePlayerWouldGet) {
 
 class ShownBundles : public Shop {
  protected:
+  static constexpr int TWICE = 6, DAILY = 7;  // bundles that can be bought twice, ever or each day
+
   ShownBundles() {
     stock(R"(
       <bundle id="1" name="plain"><limit/><cost/><items/></bundle>
@@ -288,15 +307,15 @@ TEST_F(ShownBundles, IncludeThoseForVipLevelAndGuildMembers) {
 
 TEST_F(ShownBundles, ExcludeOnlyThoseThatAreSoldOutForever) {
   AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
-  setPurchases(6, 2);
-  setPurchases(7, 2);
+  setPurchases(TWICE, 2);
+  setPurchases(DAILY, 2);
 
   EXPECT_THAT(shown(), ElementsAre("plain", "web", "daily"));
 }
 
 TEST_F(ShownBundles, FollowThePeriodOfTheOffer) {
   AppInfo::init({.platform = AppInfo::PLATFORM_FACEBOOK});
-  setPurchases(6, 2);
+  setPurchases(TWICE, 2);  // is now sold out
   const double now = ServerPlugin::getDate();
 
   // During a limited offer, even a bundle that is sold out stays visible.
@@ -332,10 +351,13 @@ TEST_F(Shop, PurchaseUpdatesOrAddsCounter) {
   Bundles bundles;
   bundles.addBundle({.id = 5, .num = 2});
 
+  bundles.updateFromEsob(counter(5, 3));
   bundles.updateFromEsob(counter(8, 1));
+  EXPECT_EQ(bundles.getBundle(5)->num, 3);
   EXPECT_EQ(bundles.getBundle(8)->num, 1);
 
-  bundles.updateFromEsob(ServerObject().setInteger(BUNDLE_ID, 5));  // without a number
+  const ServerObject withoutNumber = ServerObject().setInteger(BUNDLE_ID, 5);
+  bundles.updateFromEsob(withoutNumber);
   EXPECT_EQ(bundles.getBundle(5)->num, 0);
 }
 
@@ -368,14 +390,16 @@ class FreeBag : public Shop {
   }
 };
 
-TEST_F(FreeBag, IsAvailableOncePerDay) {
+TEST_F(FreeBag, IsUnavailableAfterItWasTaken) {
   enter(loginAnswer());
   stockBag("freeperday");
   EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 
   setPurchases(1, 1);
-
   EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
+
+  setPurchases(1, 0);  // the server resets the counter at midnight
+  EXPECT_TRUE(BundleChecker::isFreeBagAvailable());
 }
 
 TEST_F(FreeBag, IsUnavailableIfBagIsMissingOrNeverFree) {
@@ -384,7 +408,7 @@ TEST_F(FreeBag, IsUnavailableIfBagIsMissingOrNeverFree) {
   stock("");
   EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
 
-  stockBag("days");
+  stockBag("days");  // only limits how many bags the player can pay for each day
   EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
 }
 
@@ -400,20 +424,24 @@ TEST_F(FreeBag, IsUnavailableDuringTutorial) {
   EXPECT_FALSE(BundleChecker::isFreeBagAvailable());
 }
 
-TEST_F(FreeBag, ReturnsWhenItsPeriodIsOver) {
+TEST_F(FreeBag, ReturnsFourDaysAfterItWasTaken) {
   stock("<bundle id='1'><limit type='freeperday' repeat='4'/><cost/><items/></bundle>");
   constexpr double today = 20'000;  // days since 1970
   ServerPlugin::setDate(today * DAY + HOUR, "1.0");
-
-  const struct {
-    double takenOn;  // the day on which the player took the first bag, or 0 if unknown
-    int daysLeft;
-  } cases[] = {{0, 4}, {today, 4}, {today - 1, 3}, {today - 3, 1}, {today - 9, 1}, {today + 5, 4}};
-  for (const auto& [takenOn, daysLeft] : cases) {
+  const auto daysLeftIfTakenOn = [this](double day) {
     setPurchases(1, 1);
-    player_->bundles()->getBundle(1)->time = takenOn * DAY;
-    EXPECT_EQ(BundleBook::lookup(1)->nextFreeDate(), (today + daysLeft) * DAY) << takenOn;
-  }
+    player_->bundles()->getBundle(1)->time = day * DAY;
+    return BundleBook::lookup(1)->nextFreeDate() / DAY - today;
+  };
+
+  EXPECT_EQ(daysLeftIfTakenOn(today), 4);
+  EXPECT_EQ(daysLeftIfTakenOn(today - 1), 3);
+  EXPECT_EQ(daysLeftIfTakenOn(today - 3), 1);
+
+  // If the date can't be right, the wait is still between one and four days.
+  EXPECT_EQ(daysLeftIfTakenOn(today - 9), 1);
+  EXPECT_EQ(daysLeftIfTakenOn(today + 5), 4);
+  EXPECT_EQ(daysLeftIfTakenOn(0), 4);  // the date is missing
 }
 
 // Keeps the player's counters up to date. Records the requests instead of sending them.
@@ -438,8 +466,9 @@ class CounterUpdates : public Shop {
   static void receive(ServerObject message) {
     BundleDALC::parse(message.setInteger(ACTION_TYPE, BundleDALC::UPDATE_BUNDLES.code));
   }
-  static ServerObject onePurchase() {
-    return ServerObject().setObjects(BUNDLE_OBJ, {counter(1, 1)});
+  // Returns a message that says how often the player has bought bundle 1.
+  static ServerObject purchases(int count) {
+    return ServerObject().setObjects(BUNDLE_OBJ, {counter(1, count)});
   }
 
   static inline std::vector<int> requests;
@@ -459,20 +488,20 @@ TEST_F(CounterUpdates, AreRequestedOnceFiveSecondsAfterMidnight) {
 }
 
 TEST_F(CounterUpdates, ReplaceCountersButKeepPricesOfStore) {
-  receive(onePurchase());
-  EXPECT_EQ(player_->bundles()->getBundle(1)->num, 1);
-
+  receive(purchases(1));
   player_->bundles()->setIapData({{"gems", "Gems", "4,99 €"}});
-  receive(onePurchase());
 
+  receive(purchases(2));
+
+  EXPECT_EQ(player_->bundles()->getBundle(1)->num, 2);
   EXPECT_EQ(player_->bundles()->getIAPData("gems")->price, "4,99 €");
   EXPECT_EQ(updates_, 2);
 }
 
 TEST_F(CounterUpdates, FailedOrEmptyAnswerKeepsCounters) {
-  receive(onePurchase());
+  receive(purchases(1));
 
-  receive(onePurchase().setInteger(ACTION_ERROR, 1));
+  receive(purchases(2).setInteger(ACTION_ERROR, 1));
   receive({});
 
   EXPECT_EQ(player_->bundles()->getBundle(1)->num, 1);
