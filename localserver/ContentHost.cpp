@@ -1,10 +1,12 @@
 #include "localserver/ContentHost.h"
 
 #include <asio/post.hpp>
+#include <condition_variable>
 #include <fstream>
 #include <future>
 #include <httplib.h>
 #include <librsvg/rsvg.h>
+#include <queue>
 #include <sstream>
 #include <stdexcept>
 #include <sys/socket.h>
@@ -27,6 +29,54 @@ struct Host : httplib::Server {
   // By default, only five connections can wait to be accepted. Further connections are delayed by a
   // second or more.
   void allowManyConnections() { ::listen(svr_sock_, SOMAXCONN); }
+};
+
+// Runs the requests. Starts a thread only if all others are busy, so that a server starts quickly.
+class Threads : public httplib::TaskQueue {
+ public:
+  void enqueue(std::function<void()> request) override {
+    const std::lock_guard lock(mutex_);
+    requests_.push(std::move(request));
+    const bool allBusy = requests_.size() > idle_;
+    if (allBusy && threads_.size() < MAX_THREADS) threads_.emplace_back([this] { run(); });
+    changed_.notify_one();
+  }
+
+  void shutdown() override {
+    {
+      const std::lock_guard lock(mutex_);
+      closing_ = true;
+    }
+    changed_.notify_all();
+    for (std::thread& thread : threads_) thread.join();
+  }
+
+ private:
+  // An idle connection blocks its thread for five seconds, so many may be needed.
+  static constexpr std::size_t MAX_THREADS = 256;
+
+  void run() {
+    std::unique_lock lock(mutex_);
+    while (true) {
+      ++idle_;
+      changed_.wait(lock, [this] { return closing_ || !requests_.empty(); });
+      --idle_;
+      if (requests_.empty()) return;
+
+      const std::function<void()> request = std::move(requests_.front());
+      requests_.pop();
+      lock.unlock();
+      request();
+      lock.lock();
+    }
+  }
+
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::queue<std::function<void()>> requests_;
+  std::vector<std::thread> threads_;
+  std::size_t idle_ = 0;
+  bool closing_ = false;
 };
 
 std::string readFile(const fs::path& path) {
@@ -83,8 +133,7 @@ ContentHost::ContentHost(const std::string& folder, int port,
                          std::map<std::string, std::string> files, Services services)
     : folder_(folder), files_(std::move(files)), services_(std::move(services)) {
   auto host = std::make_unique<Host>();
-  // Use many threads, because an idle connection blocks its thread for five seconds.
-  host->new_task_queue = [] { return new httplib::ThreadPool(256); };
+  host->new_task_queue = [] { return new Threads; };
   host->set_keep_alive_max_count(1);
   host->set_payload_max_length(MAX_CALL_SIZE);
 
