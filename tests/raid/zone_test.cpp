@@ -8,6 +8,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/utility/SaveState.h"
 #include "tests/PlayTest.h"
+#include "tests/SharedGame.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
@@ -18,7 +19,11 @@ using localserver::Json;
 namespace {
 
 constexpr int COURT = 1, WELL = 2, CHOIR = 3;  // zones
+constexpr int COURT_HEALTH = 600, CHOIR_HEALTH = 900;
+constexpr int TOKENS_AT_START = 5;  // each battle costs at least one
+constexpr int HOUR = 3'600'000;     // in milliseconds
 
+// The player is the veteran, who leads a guild. Petra, Elowen and others are members of it.
 struct GuildZone : PlayTest {
   void openMap() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
   void enter() {
@@ -26,11 +31,26 @@ struct GuildZone : PlayTest {
     openMap();
     game.expect("zone1");
   }
-  void petraSummons(int zone = COURT) {
+  void petraSummons(int zone) {
     game.as("Petra").ask(GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, zone}});
   }
-  void strike(const std::string& name, int zone, int damage) {
-    tellServer("strike " + name + " " + std::to_string(zone) + " " + std::to_string(damage));
+  // Damages a boss, as if this member had won battles against it.
+  void hurt(int raid, int damage, const std::string& member = "Petra") {
+    tellServer("strike " + member + " " + std::to_string(raid) + " " + std::to_string(damage));
+  }
+  // Battles at a spirit well restore its health.
+  void heal(int well, int health) { hurt(well, health); }
+  // Opens the zones behind the Court, such as the Choir.
+  void petraDefeatsCourt() {
+    petraSummons(COURT);
+    hurt(COURT, COURT_HEALTH);
+  }
+  // Advances the server's clock before the player logs in.
+  void letHoursPass(int hours) { tellServer("clock +" + std::to_string(hours * 60 * 60)); }
+
+  void setTeam(const Json& pets) {
+    const std::string team = std::string(CHARACTER_TEAMS) + "/0/" + std::string(TEAM_PET_UIDS);
+    tellServer("set veteran " + team + " " + pets.dump());
   }
   RevampedGuildZoneTile& tile(int zone) {
     return dynamic_cast<RevampedGuildZoneTile&>(game.find("zone" + std::to_string(zone)));
@@ -91,7 +111,7 @@ TEST_F(GuildZone, OffersRetryAfterRejection) {
 // Battles
 
 TEST_F(GuildZone, BattleWithoutTeamCostsNothing) {
-  tellServer("set veteran cha31/0/tea2 []");  // empties the first team
+  setTeam(Json::array());
   enter();
 
   game.click("zone2");
@@ -101,7 +121,7 @@ TEST_F(GuildZone, BattleWithoutTeamCostsNothing) {
   game.click("RevampedDialogWindow/closeBtn");
   game.expect("RevampedPreBattleSelectWindow");
   EXPECT_FALSE(game.has("BattleScreen"));
-  expectTokensOnServer(5);
+  expectTokensOnServer(TOKENS_AT_START);
 }
 
 TEST_F(GuildZone, BattleCanBeStartedAgainAfterError) {
@@ -131,38 +151,46 @@ TEST_F(GuildZone, SummoningWithoutPermissionShowsErrorAtOnce) {
 }
 
 TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
-  petraSummons(COURT);
-  strike("Petra", COURT, 600);  // unlocks the Choir
+  petraDefeatsCourt();
   petraSummons(CHOIR);
   enter();
   game.click("GuildZoneRaidTrackerRaidTile\"Choir\"");
   game.click("attackBtn");
   game.expect("fightIcon");
 
-  strike("Petra", CHOIR, 900);
+  hurt(CHOIR, CHOIR_HEALTH);
   game.click("fightIcon");
 
   dismiss("needs a rest");
   game.gone("fightIcon");
   game.expect("summonBtn");
-  expectTokensOnServer(5);
+  expectTokensOnServer(TOKENS_AT_START);
 }
 
+// A single pet loses a hard battle, but hurts some of the enemies first.
 TEST_F(GuildZone, DamageOfLostBattleAppearsOnMap) {
-  tellServer("set veteran cha31/0/tea2 [20]");  // a team with a single pet
-  petraSummons(COURT);
-  strike("Petra", COURT, 600);  // unlocks the Choir
+  constexpr int pet = 20;
+  setTeam({pet});
+  petraDefeatsCourt();
   petraSummons(CHOIR);
   enter();
 
   game.click("GuildZoneRaidTrackerRaidTile\"Choir\"");
-  play({"click difficultyDrop", "click \"Hard\"", "click attackBtn", "click fightIcon",
-        "until ability0", "click battleSpeedBtn", "click autoPlayBtn", "until RevampedDefeatWindow",
-        "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
+  game.click("difficultyDrop");
+  game.click("\"Hard\"");
+  game.click("attackBtn");
+  game.click("fightIcon");
+  game.until("ability0");
+  game.click("battleSpeedBtn");
+  game.click("autoPlayBtn");
+  game.until("RevampedDefeatWindow");
+  game.click("RevampedDefeatWindow/nextBtn");
+  game.untilGone("BattleScreen");
 
   const int damage = tile(CHOIR).raidCharData()->damageContributed;
   EXPECT_GT(damage, 0);
-  EXPECT_EQ(tile(CHOIR).raidData()->health(), 900 - damage);
+  EXPECT_EQ(tile(CHOIR).raidData()->health(), CHOIR_HEALTH - damage);
+  EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "still the data of the Court";
 }
 
 TEST_F(GuildZone, KickedPlayerFinishesBattle) {
@@ -188,17 +216,18 @@ TEST_F(GuildZone, KickedPlayerFinishesBattle) {
   }
 }
 
-TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameIt) {
-  petraSummons();
+// Petra has summoned the boss, so the player only joins. The test sends the answer itself, without
+// the id of the zone.
+TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameZone) {
+  petraSummons(COURT);
   enter();
   game.click("zone1");
   game.expect("playBtn", "ATTACK");
   tellServer("silence on");
 
   game.click("playBtn");
-  push(GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_CHAR_CHAR_ID, 1},
-                                    {GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID, 1},
-                                    {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, 0}});
+  push(GuildRaidDALC::RAID_SUMMON,
+       {{GUILD_ZONE_RAID_CHAR_GUILD_RAID_ID, 1}, {GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED, 0}});
   tellServer("silence off");
 
   game.expect("RevampedPreBattleSelectWindow");
@@ -207,76 +236,79 @@ TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameIt) {
 
 // Spirit wells
 
+// After an hour at full health, the first well pays 1,000 gold, and the one behind the Court 2,000.
 TEST_F(GuildZone, LootOfTwoWellsIsCreditedOnceOnSlowConnection) {
-  constexpr int wellBehindCourt = 5;
-  petraSummons();
-  strike("Petra", COURT, 600);  // unlocks the second well
-  strike("Petra", WELL, 700);
-  strike("Petra", wellBehindCourt, 700);
-  tellServer("clock +3600");
+  constexpr int wellBehindCourt = 5, fullHealth = 1000;
+  petraDefeatsCourt();
+  heal(WELL, fullHealth);
+  heal(wellBehindCourt, fullHealth);
+  letHoursPass(1);
   enter();
   const int gold = player().gold();
 
   tellServer("lag 2000");
-  play({"click zone2", "wheel RevampedGuildZonePage -30", "click zone5",
-        "until \"The Well of Wishes Loot\"", "until \"The Pearl Spring Loot\""});
+  game.click("zone2");
+  play({"wheel RevampedGuildZonePage -30"});  // scrolls to the second well
+  game.click("zone5");
+  game.until("\"The Well of Wishes Loot\"");
+  game.until("\"The Pearl Spring Loot\"");
 
   EXPECT_EQ(player().gold(), gold + 1000 + 2000);
   expectGoldAsOnServer();
 }
 
-TEST_F(GuildZone, ButtonForAllLootSparklesWhenWellsHaveLoot) {
-  strike("Petra", WELL, 700);
+// A healthy well produces loot every full hour.
+TEST_F(GuildZone, ButtonForAllLootSparklesWhenWellHasLoot) {
+  heal(WELL, 1000);
   enter();
   game.expectGreyed("lootAllBtn");
 
-  game.skip(3'600'000);
+  game.skip(HOUR);
   game.expect("ButtonSparkle");
-  game.setSize(800, 600);
+
+  game.setSize(800, 600);  // moves the button down
   game.expect("ButtonSparkle");
   EXPECT_EQ(game.find("ButtonSparkle").position(), game.find("lootAllBtn").position());
-
   game.click("lootAllBtn");
   game.expect("RevampedItemListWindow", "From the Wells");
 }
 
-TEST_F(GuildZone, LootIsCollectedOnceWhileMemberHealsWell) {
-  strike("Petra", WELL, 700);
-  tellServer("clock +3600");
+// Petra heals the well just before the player collects its loot. The message about its new health
+// arrives after the click, and says that there still is loot.
+TEST_F(GuildZone, CollectedLootDoesNotReappearOnSlowConnection) {
+  heal(WELL, 1000);
+  letHoursPass(1);
   enter();
   tellServer("lag 1000");
 
-  strike("Petra", WELL, 10);
+  heal(WELL, 10);
   game.click("zone2");
 
   game.until("RevampedItemListWindow");
   game.gone("GuildHoldpointLootable");
-  const auto& own = tile(WELL).holdpointCharData();
-  ASSERT_TRUE(own);
-  EXPECT_EQ(own->charID, player().id());
+  expectGoldAsOnServer();
 }
 
+// The window shows the well's corruption, which is the health that it lacks. A well starts with 380
+// of 1,000, and looks different above 400.
 TEST_F(GuildZone, WellKeepsMovingUntilItsLookChanges) {
   enter();
   game.click("zone2");
   game.expect("stand");
   const Weak<DisplayObject> figure = dynamic_cast<Sprite&>(game.find("stand")).at(0);
 
-  strike("Elowen", WELL, 10);
+  heal(WELL, 10);
   game.expect("RevampedGuildZoneHoldpointPopup", "610/1,000");
-  EXPECT_TRUE(figure && figure->stage());
+  EXPECT_TRUE(figure && figure->stage()) << "the same figure should still be there";
 
-  strike("Elowen", WELL, 1000);
+  heal(WELL, 610);
   game.expect("RevampedGuildZoneHoldpointPopup", "0/1,000");
   EXPECT_FALSE(figure) << "a healthy well has another figure";
 }
 
 TEST_F(GuildZone, WellWhoseLootIsGoneCanBeAttacked) {
-  game.server().data.put("GuildZone2.xml", R"(<x>
-    <raid type="holdpoint" name="Well" health="500" firstHealth="400"><points>
-      <reward min="350"/></points></raid></x>)");
-  strike("Petra", WELL, 10);
-  tellServer("clock +3600");
+  heal(WELL, 1000);
+  letHoursPass(1);
   enter();
   game.expect("GuildHoldpointLootable");
 
@@ -286,25 +318,19 @@ TEST_F(GuildZone, WellWhoseLootIsGoneCanBeAttacked) {
   game.gone("GuildHoldpointLootable");
 
   game.click("zone2");
+  game.expect("RevampedGuildZoneHoldpointPopup/playBtn", "ATTACK");
   game.expect("labelTxt", "PER HOUR:");
-  push(GuildRaidDALC::RAID_CONTRIBUTE, {{GUILD_ZONE_HOLDPOINT_ID, WELL},
-                                        {GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID, WELL},
-                                        {GUILD_ZONE_HOLDPOINT_HEALTH, 0},
-                                        {GUILD_ZONE_HOLDPOINT_HEALTH_PER_HOUR, 0},
-                                        {GUILD_ZONE_HOLDPOINT_LAST_HIT, 0},
-                                        {GUILD_ZONE_HOLDPOINT_LAST_HOURLY, 0},
-                                        {GUILD_ZONE_HOLDPOINT_CAN_LOOT, false}});
-  game.expect("labelTxt", "Reduce Corruption to 150 to collect");  // 500 - 350
 }
 
 // Countdowns
 
+// The raid lasts for 24 hours. After an hour and a few seconds, 22 hours and 59 minutes are left.
 TEST_F(GuildZone, CountdownsContinueDuringBattle) {
-  petraSummons();
+  petraSummons(COURT);
   enter();
   fightAtWell();
 
-  game.skip(3'600'000);
+  game.skip(HOUR);
   play({"wait 2500", "click quitBtn", "click supportBtn", "click yesBtn",
         "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
 
@@ -312,189 +338,227 @@ TEST_F(GuildZone, CountdownsContinueDuringBattle) {
     EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
 }
 
-TEST_F(GuildZone, RaidAndItsCooldownEndOnTimeWithoutServer) {
-  constexpr double hour = 3'600'000;
-  petraSummons();
+TEST_F(GuildZone, RaidEndsAfterDayEvenIfServerIsSilent) {
+  petraSummons(COURT);
   enter();
   game.click("zone1");
   game.expect("playBtn", "ATTACK");
+
   tellServer("silence on");
-  game.skip(24 * hour);
+  game.skip(24 * HOUR);
+
   game.expect("playBtn", "SUMMON");
   game.gone("zone1/timeTxt");
+}
 
-  tellServer("silence off");
-  game.click("playBtn");
-  game.expect("playBtn", "ATTACK");
-  strike("Petra", COURT, 600);
-  game.expect("playBtn", "SUMMON");
+TEST_F(GuildZone, DefeatedBossRestsForFourHoursEvenIfServerIsSilent) {
+  petraDefeatsCourt();
+  enter();
+  game.click("zone1");
   game.click("playBtn");
   dismiss("needs a rest");
-  EXPECT_EQ(game.find("zone1/stand").alpha(), 0.5);
+  constexpr double resting = 0.5, awake = 1;
+  EXPECT_EQ(game.find("zone1/stand").alpha(), resting);
 
-  game.skip(4 * hour);
+  tellServer("silence on");
+  game.skip(4 * HOUR);
+
   game.gone("zone1/timeTxt");
-  EXPECT_EQ(game.find("zone1/stand").alpha(), 1);
+  EXPECT_EQ(game.find("zone1/stand").alpha(), awake);
 }
 
 // Rewards
 
-TEST_F(GuildZone, ShowsPointsOfCurrentAndPreviousRaid) {
+// The player defeats the boss alone. After its rest of four hours, Petra summons it again.
+TEST_F(GuildZone, LeaderboardShowsCurrentAndPreviousRaid) {
   petraSummons(COURT);
-  strike("veteran", COURT, 600);
-  petraSummons(CHOIR);
-  tellServer("clock +14400");
+  hurt(COURT, COURT_HEALTH, "veteran");
+  letHoursPass(4);
   petraSummons(COURT);
   enter();
-  game.click("zone1");
-  game.expect("playBtn", "ATTACK");
-  strike("veteran", CHOIR, 77);  // must not count for the Court
 
+  game.click("zone1");
   game.click("rewardsBtn");
-  game.expect("GuildRaidRewardsPopup/pointsTxt", "0");
   game.click("damageBtn");
   game.expect("playerRankTxt", "-");
 
   game.click("previousBtn");
   game.expect("playerRankTxt", "1");
-  game.expect("playerPointsTxt", "600");
+  game.expect("playerPointsTxt", std::to_string(COURT_HEALTH));
 }
 
 TEST_F(GuildZone, RewardsHighlightOnlyWhatPlayerHasReached) {
-  petraSummons();
+  petraSummons(COURT);
   enter();
   game.click("zone1");
   game.click("rewardsBtn");
   game.expect("GuildRaidRewardTile");
   game.gone("borderActive");
 
-  strike("veteran", COURT, 60);
+  hurt(COURT, 60, "veteran");
 
   game.expect("GuildRaidRewardTile\"50-99 pts\"/borderActive");
   game.gone("GuildRaidRewardTile\"10-49 pts\"/borderActive");
 }
 
+// The message about the next raid doesn't contain the player's points.
 TEST_F(GuildZone, PointsStartAgainWithNextRaid) {
-  petraSummons();
-  strike("veteran", COURT, 600);
+  petraSummons(COURT);
+  hurt(COURT, 120, "veteran");
   enter();
-  tellServer("clock +14400");
-
-  petraSummons();
   game.click("zone1");
   game.click("rewardsBtn");
+  game.expect("GuildRaidRewardsPopup/pointsTxt", "120");
 
-  game.expect("GuildRaidRewardsPopup/pointsTxt", "0");
+  const int nextRaid = tile(COURT).raidData()->guildRaidID() + 1;
+  push(GuildRaidDALC::RAID_CONTRIBUTE, {{GUILD_ZONE_RAID_ID, COURT},
+                                        {GUILD_ZONE_RAID_GUILDRAIDID, nextRaid},
+                                        {GUILD_ZONE_RAID_HEALTH, COURT_HEALTH},
+                                        {GUILD_ZONE_RAID_DURATION, HOUR},
+                                        {GUILD_ZONE_RAID_COOLDOWN, 0},
+                                        {GUILD_ZONE_IS_ACTIVE, true}});
+
+  EXPECT_EQ(text("GuildRaidRewardsPopup/pointsTxt"), "0");
 }
 
-// The guild has reached the second tier of the raid in the Court, which has another name.
+// The guild has reached the second tier of the raid in the Court, which is called "Appeal".
 struct SecondTier : GuildZone {
+  enum Difficulty { EASY, HARD };
+  static constexpr const char *EASY_DAMAGE = "110", *HARD_DAMAGE = "25000";
+  static constexpr int HARD_COST = 3;  // in tokens
+
   SecondTier() {
     game.server().data.put("GuildZone1.xml", R"(<x>
       <upgrade tier="0"><raid name="Court" health="600" duration="60"/></upgrade>
-      <upgrade tier="1"><raid name="Appeal" health="2400" duration="60"><battles>
-        <battle name="Easy" raidDamage="110" honor="1"><pets><pet id="50"/></pets></battle>
-        <battle name="Hard" raidDamage="25000" honor="3" level="9" battleBG="court.svg">
-          <pets><pet id="50" skillSlots="1"/></pets></battle></battles></raid></upgrade></x>)");
+      <upgrade tier="1">
+        <raid name="Appeal" health="2400" duration="60">
+          <battles>
+            <battle name="Easy" raidDamage="110" honor="1"><pets><pet id="50"/></pets></battle>
+            <battle name="Hard" raidDamage="25000" honor="3"><pets><pet id="50"/></pets></battle>
+          </battles>
+        </raid>
+      </upgrade></x>)");
     tellServer("tier veteran 1 1");
     enter();
   }
+
+  void chooseHard() {
+    game.click("difficultyDrop");
+    game.click("\"Hard\"");
+  }
 };
 
-TEST_F(SecondTier, IsOfferedInWindowAndBattle) {
-  game.click("zone1");
-  game.expect("bossHealthTxt", "2400");
-  game.click("upgradesBtn");
-  game.click("RevampedGuildRaidUpgradeWindow/closeBtn");
-  game.click("playBtn");
-  game.expect("damageTxt", "110");
-
-  play({"click difficultyDrop", "click \"Hard\""});
-  game.expect("damageTxt", "25000");
-  game.click("playBtn");
-  game.click("RevampedPreBattleSelectWindow/closeBtn");
-  game.click("closeBtn");
-  game.gone("playBtn");
-
-  // "Play again" after a battle
-  Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
-  game.click("fightIcon");
-  game.until("ability0");
-  EXPECT_EQ(player().tokens(), 5 - 3);
-}
-
-TEST_F(SecondTier, RemembersDifficultyEvenIfItDoesNotExistNow) {
-  constexpr int missing = 7, hard = 1;
-  Droskans::SAVE_STATE().setGuildZoneDifficulty(COURT, missing);
-  game.click("zone1");
-  game.click("playBtn");
-  game.expect("damageTxt", "110");
-  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), missing);
-
-  play({"click difficultyDrop", "click \"Hard\""});
-
-  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), hard);
-}
-
-TEST_F(SecondTier, AppearsInTracker) {
+TEST_F(SecondTier, TrackerShowsItsHealthAndBattles) {
   game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
   game.click("summonBtn");
-
   game.expect("raidNameTxt", "Appeal");
   game.expect("raidHealthTxt", "2400/2400");
   game.expect("GuildZoneRaidTrackerRaidTile\"Appeal\"", "2K/2K");
-  play({"click difficultyDrop", "click \"Hard\""});
-  game.expect("batteryTxt", "3");
-  game.expect("damageTxt", "DMG=25000");
+
+  chooseHard();
+
+  game.expect("batteryTxt", std::to_string(HARD_COST));
+  game.expect("damageTxt", "DMG=" + std::string(HARD_DAMAGE));
   game.check();
+}
+
+TEST_F(SecondTier, WindowShowsHealthAndUpgrades) {
+  game.click("zone1");
+  game.expect("bossHealthTxt", "2400");
+
+  game.click("upgradesBtn");
+
+  game.expect("RevampedGuildRaidUpgradeWindow");
+}
+
+// The player last chose a difficulty that the raid no longer has.
+TEST_F(SecondTier, MissingDifficultyIsKeptUntilPlayerChoosesAnother) {
+  constexpr int missing = 7;
+  Droskans::SAVE_STATE().setGuildZoneDifficulty(COURT, missing);
+  game.click("zone1");
+  game.click("playBtn");
+  game.expect("damageTxt", EASY_DAMAGE);
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), missing);
+
+  chooseHard();
+
+  game.expect("damageTxt", HARD_DAMAGE);
+  EXPECT_EQ(Droskans::SAVE_STATE().getGuildZoneDifficulty(COURT), HARD);
+}
+
+TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
+  game.click("zone1");
+  game.click("playBtn");  // summons the boss
+  chooseHard();
+  game.click("playBtn");
+  game.click("RevampedPreBattleSelectWindow/closeBtn");
+  DialogManager::clearDialogs();
+
+  // The button "Play again" after a battle dispatches this event.
+  Droskans::PROJECT()->dispatch(BattleEvent::BATTLE_RESET);
+  game.click("fightIcon");
+  game.until("ability0");
+
+  EXPECT_EQ(player().tokens(), TOKENS_AT_START - HARD_COST);
 }
 
 // The tracker
 
-TEST_F(GuildZone, TrackerHasScrollBarOnlyIfNeeded) {
-  enter();
-  game.gone("GuildZoneRaidTracker/ScrollBar");
-
+// Five raids don't fit on a low screen.
+TEST_F(GuildZone, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
   std::string raids;
   for (int id = 1; id <= 5; ++id)
     raids += "<zone id='" + std::to_string(id) + "' xml='GuildZone1.xml' asset='tidespirit.dat'/>";
   game.server().data.put("GuildZoneBook.xml",
                          "<x><guild width='1780'/><guildZones>" + raids + "</guildZones></x>");
-  game.restart();
   enter();
   game.expect("GuildZoneRaidTracker/ScrollBar");
 
   game.setSize(800, 600);
+
   game.check();
   game.gone("GuildZoneRaidTracker/ScrollBar");
 }
 
 TEST_F(GuildZone, BackKeyClosesWindowsAboveTrackerAndThenPage) {
-  game.restart({{"platform", "7"}});  // Steam has a back key
+  constexpr const char *steam = "7", *backKey = "F1";  // only phones and Steam have a back key
+  game.restart({{"platform", steam}});
   enter();
   game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
   game.expect("summonBtn");
-  game.wait(2000);
-  play({"drag 500 300 100 300", "click zone4"});
+  game.wait(2000);                         // the map scrolls to the Court
+  game.drag(Point{500, 300}, {100, 300});  // scrolls on to a locked zone
+  game.click("zone4");
   game.expect("RevampedDialogWindow", "Still Locked");
 
-  game.key("F1");
+  game.key(backKey);
   game.gone("RevampedDialogWindow");
 
-  game.key("F1");
+  game.key(backKey);
   game.gone("RaidTrackerZemboPopup");
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
 
-TEST_F(GuildZone, TrackerStillWorksAfterVisitToShop) {
-  enter();
-  DialogManager::clearDialogs();
+// The guild's map as it is after the log-in.
+struct UnchangedGuildZone : SharedGame {
+  UnchangedGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
+};
+
+TEST_F(UnchangedGuildZone, TrackerStillWorksAfterVisitToShop) {
+  game->expect("zone1");
   DialogManager::openShopPage(0);
-  game.click("RevampedShopPopup/closeBtn");
+  game->click("RevampedShopPopup/closeBtn");
 
-  game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
+  game->click("GuildZoneRaidTrackerRaidTile\"Court\"");
 
-  game.expect("summonBtn");
+  game->expect("summonBtn");
+}
+
+// The well has 380 of 1,000 health, and pays from 800 on.
+TEST_F(UnchangedGuildZone, WellSaysAtWhichCorruptionItStartsToPay) {
+  game->click("zone2");
+
+  game->expect("labelTxt", "Reduce Corruption to 200");
 }
 
 }  // namespace
