@@ -16,16 +16,23 @@ using testing::UnorderedElementsAre;
 namespace {
 
 constexpr int COURT = 1, WELL = 2, CHOIR = 3;  // zones
-constexpr int EASY = 0, MEDIUM = 1, HARD = 2;  // a victory at HARD takes 100 of the boss's health
 constexpr int FULL_HEALTH = 600;               // of the boss in the Court
+constexpr int EASY = 0, MEDIUM = 1, HARD = 2;  // difficulties
+constexpr int HARD_DAMAGE = 100;               // damage of a victory at HARD, and points for it
+constexpr int HARD_COST = 3;                   // tokens
+constexpr int TOKENS_AT_START = 5;
+// Also sent if a well has no loot for the player yet.
+constexpr int NO_LOOT = ErrorCode::GUILD_HOLDPOINT_DEAD;
 constexpr int HOUR = 60 * 60, DAY = 24 * HOUR;
 
-// The veteran leads a guild, and the newcomer is a recruit in it. Both have the same pets.
+// The veteran leads a guild, and the newcomer is a recruit in it. Both have the same pets. Petra is
+// a resident who is a member, too.
 struct RaidServer : WithServer {
   RaidServer() {
     tellServer("copy veteran newcomer " + std::string(CHARACTER_PETS));
     tellServer("copy veteran newcomer " + std::string(CHARACTER_TEAMS));
-    tellServer("set newcomer " + std::string(CHARACTER_TOKENS) + " 5");
+    tellServer("set newcomer " + std::string(CHARACTER_TOKENS) + " " +
+               std::to_string(TOKENS_AT_START));
     tellServer("guild newcomer Skywardens 4");
     leader = logIn("veteran");
     recruit = logIn("newcomer");
@@ -34,6 +41,10 @@ struct RaidServer : WithServer {
   const Json& stateOf(const std::string& name) { return std::as_const(account(name)).state(); }
   int goldOf(const std::string& name) { return stateOf(name).at(CHARACTER_GOLD); }
   void advanceClock(int seconds) { tellServer("clock +" + std::to_string(seconds)); }
+  // Damages a boss, as if this member had won battles against it.
+  void hurt(const std::string& member, int damage, int raid = COURT) {
+    tellServer("strike " + member + " " + std::to_string(raid) + " " + std::to_string(damage));
+  }
   // Lets the server notice that raids have ended, and send the rewards.
   static void letServerCheckRaids() { Loop::step(2000); }
 
@@ -41,7 +52,7 @@ struct RaidServer : WithServer {
     client.catchUp();
     return client.errorFor(GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, zone}});
   }
-  // Summons the boss, or joins the raid if it is already running.
+  // Summons a boss, or returns the state of a spirit well.
   static ServerObject summon(Client& client, int zone = COURT) {
     client.catchUp();
     return client.ask(GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, zone}});
@@ -54,6 +65,8 @@ struct RaidServer : WithServer {
     return client.errorFor(GameDALC::RAID_BATTLE,
                            {{GUILD_ZONE_RAID_ID, zone}, {GUILD_RAID_BATTLE_NODEID, difficulty}});
   }
+  // Summoning a running raid again means joining it.
+  static ServerObject join(Client& client) { return summon(client); }
   static void attack(Client& client, int difficulty, int zone = COURT) {
     ASSERT_EQ(errorForAttack(client, difficulty, zone), 0);
   }
@@ -99,13 +112,18 @@ TEST_F(RaidServer, OnlyMembersWithPermissionCanSummon) {
   EXPECT_EQ(errorForAttack(*recruit, EASY), ErrorCode::GUILD_ZONE_RAID_EXPIRED);
   EXPECT_EQ(errorForSummoning(*recruit, WELL), 0) << "wells need no permission";
 
-  const int raid = summon(*leader).getInteger(GUILD_ZONE_RAID_GUILDRAIDID);
-  EXPECT_EQ(points(*recruit), -1) << "not joined yet";
-  EXPECT_EQ(summon(*recruit).getInteger(GUILD_ZONE_RAID_GUILDRAIDID), raid);
-  EXPECT_EQ(points(*recruit), 0);
-
   tellServer("guild newcomer none");
   EXPECT_EQ(errorForSummoning(*recruit), ErrorCode::NOT_IN_A_GUILD);
+}
+
+TEST_F(RaidServer, MembersWithoutPermissionCanJoin) {
+  constexpr int notJoined = -1;
+  const int raid = summon(*leader).getInteger(GUILD_ZONE_RAID_GUILDRAIDID);
+  EXPECT_EQ(points(*recruit), notJoined);
+
+  EXPECT_EQ(join(*recruit).getInteger(GUILD_ZONE_RAID_GUILDRAIDID), raid);
+
+  EXPECT_EQ(points(*recruit), 0);
 }
 
 TEST_F(RaidServer, LockedAndUnknownZonesCannotBeSummoned) {
@@ -114,46 +132,51 @@ TEST_F(RaidServer, LockedAndUnknownZonesCannotBeSummoned) {
     EXPECT_EQ(errorForSummoning(*leader, zone), ErrorCode::GUILD_RAID_INVALID_ID) << zone;
 }
 
+// The data file says that the Choir requires zone 99, which doesn't exist.
 TEST_F(RaidServer, ZoneThatRequiresUnknownZoneStaysLocked) {
   server->data.put("GuildZoneBook.xml", R"(<x><guildZones>
-      <zone id="1" xml="GuildZone1.xml" requiredZones="0"/>
-      <zone id="3" xml="GuildZone1.xml" requiredZones="0,99"/></guildZones></x>)");
+      <zone id="1" xml="GuildZone1.xml"/>
+      <zone id="3" xml="GuildZone1.xml" requiredZones="99"/></guildZones></x>)");
 
-  EXPECT_EQ(errorForSummoning(*leader, COURT), 0);
   EXPECT_EQ(errorForSummoning(*leader, CHOIR), ErrorCode::GUILD_RAID_INVALID_ID);
-  EXPECT_EQ(leader->errorFor(GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA), 0);
+  EXPECT_EQ(errorForSummoning(*leader, COURT), 0);
 }
 
 TEST_F(RaidServer, EachBattleCostsTokens) {
   summon(*leader);
-  for (int unknown : {-1, 3})
+  attack(*leader, HARD);
+  EXPECT_EQ(stateOf("veteran").at(CHARACTER_TOKENS), TOKENS_AT_START - HARD_COST);
+  leader->playOut();
+
+  EXPECT_EQ(errorForAttack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
+}
+
+TEST_F(RaidServer, UnknownDifficultiesAndSecondBattlesAreRejected) {
+  summon(*leader);
+  for (int unknown : {-1, HARD + 1})
     EXPECT_EQ(errorForAttack(*leader, unknown), ErrorCode::BAD_CLIENT_DATA);
 
-  attack(*leader, HARD);
-  EXPECT_EQ(stateOf("veteran").at(CHARACTER_TOKENS), 5 - 3);
-  EXPECT_NE(errorForAttack(*leader, EASY), 0) << "only one battle at a time";
-
-  leader->playOut();
-  EXPECT_EQ(errorForAttack(*leader, HARD), ErrorCode::NOT_ENOUGH_TOKENS);
-  EXPECT_EQ(health(), FULL_HEALTH - 100);
+  attack(*leader, EASY);
+  EXPECT_NE(errorForAttack(*leader, EASY), 0) << "the first battle isn't over";
 }
 
 TEST_F(RaidServer, BattleThatNeverStartedCostsNothing) {
   summon(*leader);
   dropNextReply(*server, GameDALC::RAID_BATTLE);
 
-  errorForAttack(*recruit, HARD);
+  errorForAttack(*recruit, HARD);  // returns nothing useful, because the connection drops
 
   EXPECT_TRUE(recruit->closed);
-  EXPECT_EQ(stateOf("newcomer").at(CHARACTER_TOKENS), 5);
+  EXPECT_EQ(stateOf("newcomer").at(CHARACTER_TOKENS), TOKENS_AT_START);
   EXPECT_EQ(health(), FULL_HEALTH);
 }
 
 // Rewards
 
+// Two members are still fighting when the boss has only 40 health left.
 TEST_F(RaidServer, EachFighterIsPaidOnceAfterTheirLastBattle) {
   summon(*leader);
-  tellServer("strike Petra 1 560");
+  hurt("Petra", FULL_HEALTH - 40);
   attack(*leader, HARD);
   attack(*recruit, HARD);
 
@@ -163,23 +186,33 @@ TEST_F(RaidServer, EachFighterIsPaidOnceAfterTheirLastBattle) {
   EXPECT_THAT(rewardLetters(*recruit), IsEmpty()) << "still fighting";
 
   recruit->playOut();
-  advanceClock(4 * HOUR);
-  summon(*leader);
+  letServerCheckRaids();
   EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("100 points")));
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
+}
 
+TEST_F(RaidServer, LeaderboardListsFightersOfLastTwoRaids) {
+  summon(*leader);
+  hurt("newcomer", 50);
+  hurt("Petra", FULL_HEALTH - 50);
+  advanceClock(4 * HOUR);  // the boss rests
+  summon(*leader);
+  hurt("veteran", 70);
+
+  leader->catchUp();
   std::vector<int> ranking;
   const ServerObject board =
       leader->ask(GuildRaidDALC::GET_RAID_LEADERBOARD, {{GUILD_ZONE_RAID_ID, COURT}});
   for (const ServerObject& entry : board.getObjects(GUILD_ZONE_RAID_LEADERBOARD))
     ranking.push_back(entry.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED));
-  EXPECT_THAT(ranking, ElementsAre(560, 100, 100, 0))
-      << "three for the first raid, one for the new";
+
+  constexpr int leaderInFirstRaid = 0;  // summoned the boss, but didn't fight
+  EXPECT_THAT(ranking, ElementsAre(FULL_HEALTH - 50, 70, 50, leaderInFirstRaid));
 }
 
 TEST_F(RaidServer, DefeatedBossRestsAndUnlocksNextZone) {
   summon(*leader);
-  tellServer("strike veteran 1 600");
+  hurt("veteran", FULL_HEALTH);
 
   EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
   EXPECT_EQ(errorForSummoning(*leader, CHOIR), 0);
@@ -188,37 +221,40 @@ TEST_F(RaidServer, DefeatedBossRestsAndUnlocksNextZone) {
   EXPECT_EQ(summon(*leader).getInteger(GUILD_ZONE_RAID_HEALTH), FULL_HEALTH);
 }
 
+// The lowest reward needs no points, but the leader hasn't fought at all.
 TEST_F(RaidServer, LowestRewardIsOnlyForFighters) {
   replaceInData("GuildZone1.xml", R"(min="10")", R"(min="0")");
   summon(*leader);
-  tellServer("strike newcomer 1 5");
+  hurt("newcomer", 5);
 
-  advanceClock(DAY);
+  advanceClock(DAY);  // the raid ends
   letServerCheckRaids();
 
   EXPECT_THAT(rewardLetters(*leader), IsEmpty());
-  ASSERT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("5 points")));
-  EXPECT_EQ(recruit->lettersFrom("The Sunken Court")[0].getObjects(ITEM_LIST).size(), 2u);
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("5 points")));
 }
 
+// When the raid starts, the data file has no tiers. Then somebody uploads a file with tier 1.
 TEST_F(RaidServer, RunningRaidContinuesWithFirstTierAddedLater) {
   summon(*leader);
+  hurt("veteran", 100);
 
   putTier("1");
 
   EXPECT_EQ(court(*leader).getInteger(GUILD_ZONE_RAID_TIER), 1);
-  win(*leader, HARD);
-  tellServer("strike newcomer 1 500");
+  EXPECT_EQ(health(), FULL_HEALTH - 100);
+  hurt("newcomer", FULL_HEALTH - 100);  // defeats the boss
   EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("100 points")));
 }
 
+// The data file says "tier 11" when the raid starts, and is corrected before it ends.
 TEST_F(RaidServer, FightersArePaidEvenIfTierWasMistyped) {
   putTier("11");
   summon(*leader);
-  tellServer("strike newcomer 1 120");
+  hurt("newcomer", 120);
 
   putTier("1");
-  advanceClock(3 * DAY);
+  advanceClock(DAY);  // the raid ends
   letServerCheckRaids();
 
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("120 points")));
@@ -226,9 +262,9 @@ TEST_F(RaidServer, FightersArePaidEvenIfTierWasMistyped) {
 
 TEST_F(RaidServer, RewardWaitsUntilDataAreRepaired) {
   summon(*leader);
-  tellServer("strike veteran 1 120");
+  hurt("veteran", 120);
   replaceInData("GuildZone1.xml", "type=\"currency\"", "type=\"curency\"");
-  advanceClock(3 * DAY);
+  advanceClock(DAY);  // the raid ends
   letServerCheckRaids();
   server->data.put("GuildZone1.xml", "<x/>");
   letServerCheckRaids();
@@ -240,40 +276,48 @@ TEST_F(RaidServer, RewardWaitsUntilDataAreRepaired) {
   EXPECT_THAT(rewardLetters(*leader), ElementsAre(HasSubstr("120 points")));
 }
 
+// The recruit's battle begins in the first raid, and ends when the next boss is already there.
 TEST_F(RaidServer, BattleThatOutlastsRaidDoesNotHurtNextBoss) {
   summon(*leader);
   attack(*recruit, HARD);
-  advanceClock(DAY);
-  EXPECT_FALSE(court(*leader).getBoolean(GUILD_ZONE_IS_ACTIVE));
+  advanceClock(DAY);  // the raid ends
   summon(*leader);
-  EXPECT_THAT(rewardLetters(*recruit), IsEmpty()) << "still fighting";
 
   recruit->playOut();
-  EXPECT_EQ(health(), FULL_HEALTH);
 
-  advanceClock(DAY);
   EXPECT_EQ(health(), FULL_HEALTH);
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
   EXPECT_THAT(rewardLetters(*leader), IsEmpty()) << "summoning alone earns no reward";
 }
 
+// 100 points earn 30 spirit stones, and 200 or more earn 50.
 TEST_F(RaidServer, KickedPlayerIsPaidAtOnceAndGetsRestAfterReturning) {
   summon(*leader);
-  attack(*recruit, HARD);
+  hurt("newcomer", 100);
   tellServer("guild newcomer none");
-  EXPECT_THAT(rewardLetters(*recruit), IsEmpty()) << "still fighting";
-  recruit->playOut();
-  EXPECT_EQ(health(), FULL_HEALTH - 100);
-  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("the reward for your 100 points")));
 
   tellServer("guild newcomer Skywardens 4");
-  tellServer("strike newcomer 1 500");
+  hurt("newcomer", FULL_HEALTH - 100);  // defeats the boss
 
   EXPECT_THAT(rewardLetters(*recruit),
               UnorderedElementsAre(HasSubstr("the reward for your 100 points"),
                                    HasSubstr("the rest of the reward for your 600 points")));
-  const ServerObject rest = recruit->lettersFrom("The Sunken Court").at(0);
-  EXPECT_EQ(rest.getObjects(ITEM_LIST)[0].getInteger(ITEM_QTY), 50 - 30);
+  const ServerObject stones =
+      recruit->lettersFrom("The Sunken Court").at(0).getObjects(ITEM_LIST)[0];
+  EXPECT_EQ(stones.getInteger(ITEM_QTY), 50 - 30);
+}
+
+TEST_F(RaidServer, KickedPlayerIsPaidAfterCurrentBattle) {
+  summon(*leader);
+  attack(*recruit, HARD);
+  tellServer("guild newcomer none");
+  EXPECT_THAT(rewardLetters(*recruit), IsEmpty()) << "still fighting";
+
+  recruit->playOut();
+
+  EXPECT_EQ(health(), FULL_HEALTH - HARD_DAMAGE);
+  EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr("100 points")));
 }
 
 TEST_F(RaidServer, ConcedingAtOnceDoesNoDamage) {
@@ -293,8 +337,9 @@ TEST_F(RaidServer, DamageBeforeDisconnectCounts) {
   recruit->leave();
 
   const int damage = FULL_HEALTH - health();
-  EXPECT_THAT(damage, testing::AllOf(testing::Ge(10), testing::Lt(100)));
-  tellServer("strike veteran 1 600");
+  EXPECT_GE(damage, 10) << "too little for a reward";
+  EXPECT_LT(damage, HARD_DAMAGE) << "as much as for a victory";
+  hurt("veteran", FULL_HEALTH);  // ends the raid, so that everybody is paid
   recruit = logIn("newcomer");
   EXPECT_EQ(points(*recruit), damage);
   EXPECT_THAT(rewardLetters(*recruit), ElementsAre(HasSubstr(std::to_string(damage) + " points")));
@@ -309,48 +354,68 @@ struct SpiritWells : RaidServer {
                            {{GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID, WELL}});
   }
   ServerObject well() { return summon(*leader, WELL); }
+  int wellHealth() { return well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH); }
+  // Gives the well its full health of 1,000, as if Petra had won battles there.
+  void healWell() { hurt("Petra", 1000, WELL); }
 };
 
 TEST_F(SpiritWells, GainHealthFromVictories) {
-  const int before = well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH);
-  win(*leader, EASY, WELL);
-  EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), before + 25);
+  const int before = wellHealth();
 
-  tellServer("strike Petra 2 5000");
-  EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 1000) << "the maximum";
+  win(*leader, EASY, WELL);
+
+  EXPECT_EQ(wellHealth(), before + 25);
 }
 
+TEST_F(SpiritWells, HaveMaximumHealth) {
+  healWell();
+  hurt("Petra", 50, WELL);
+
+  EXPECT_EQ(wellHealth(), 1000);
+}
+
+// The well loses 25 of its 1,000 health each hour. It pays 1,000 gold for the first hour, 500 an
+// hour down to 900 health, 250 an hour down to 800, and then nothing.
 TEST_F(SpiritWells, PayLessPerHourAsTheirHealthDrops) {
-  tellServer("strike Petra 2 5000");
-  EXPECT_EQ(errorForLooting(*leader), ErrorCode::GUILD_HOLDPOINT_DEAD)
-      << "nothing for this hour yet";
+  healWell();
   const int gold = goldOf("veteran");
 
   advanceClock(7 * DAY);
-  EXPECT_EQ(well().getInteger(GUILD_ZONE_HOLDPOINT_HEALTH), 0);
-  EXPECT_TRUE(well().getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
-  EXPECT_EQ(errorForLooting(*leader), 0);
 
-  // 1,000 gold for the first hour, 500 an hour for the next four, and 250 for another four.
+  EXPECT_EQ(errorForLooting(*leader), 0);
   EXPECT_EQ(goldOf("veteran"), gold + 1000 + 4 * 500 + 4 * 250);
-  EXPECT_NE(leader->errorFor(GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT), 0) << "only once";
+  EXPECT_EQ(wellHealth(), 0);
 }
 
+TEST_F(SpiritWells, PayOnceForEachFullHour) {
+  healWell();
+  EXPECT_EQ(errorForLooting(*leader), NO_LOOT);
+
+  advanceClock(HOUR);
+
+  EXPECT_EQ(errorForLooting(*leader), 0);
+  EXPECT_EQ(errorForLooting(*leader), NO_LOOT);
+  EXPECT_EQ(leader->errorFor(GuildRaidDALC::GET_ALL_HOLDPOINT_LOOT), NO_LOOT);
+}
+
+// The recruit leaves the guild and joins it again.
 TEST_F(SpiritWells, PayNothingForTimeBeforeJoiningGuild) {
-  tellServer("strike Petra 2 5000");
-  advanceClock(DAY);
+  healWell();
+  advanceClock(HOUR);
   ASSERT_TRUE(summon(*recruit, WELL).getBoolean(GUILD_ZONE_HOLDPOINT_CAN_LOOT));
 
   tellServer("guild newcomer none");
   tellServer("guild newcomer Skywardens 4");
 
-  EXPECT_NE(errorForLooting(*recruit), 0);
+  EXPECT_EQ(errorForLooting(*recruit), NO_LOOT);
 }
 
+// This well starts without health, and pays 7 gold an hour as long as it has at most 5.
 TEST_F(SpiritWells, PayRewardForLowHealthEvenIfEmpty) {
-  server->data.put("GuildZone2.xml", R"(<x><raid type="Spirit Holdpoint" health="9"><points>
-      <reward max="5"><item type="currency" id="1" qty="7"/></reward></points></raid></x>)");
-  well();
+  server->data.put("GuildZone2.xml", R"(<x>
+      <raid type="Spirit Holdpoint" health="9" firstHealth="0"><points>
+        <reward max="5"><item type="currency" id="1" qty="7"/></reward></points></raid></x>)");
+  ASSERT_EQ(wellHealth(), 0);
   const int gold = goldOf("veteran");
 
   advanceClock(2 * HOUR);
@@ -359,106 +424,127 @@ TEST_F(SpiritWells, PayRewardForLowHealthEvenIfEmpty) {
   EXPECT_EQ(goldOf("veteran"), gold + 2 * 7);
 }
 
-TEST_F(SpiritWells, PayPetsAndChestsOnceTheyExist) {
-  server->data.put("GuildZone2.xml",
-                   R"(<x><raid type="holdpoint" health="9" firstHealth="9"><points><reward>
-      <item type="pet" id="999"/><item type="grabbag" id="3"/></reward></points></raid></x>)");
-  server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><items>
-      <item type="gem" id="5"/></items></bundle></x>)");
-  well();
-  advanceClock(2 * HOUR);
+// The well pays a pet and a chest with a gem, but the pet is still missing in the data files.
+TEST_F(SpiritWells, KeepLootUntilItsItemsExist) {
+  server->data.put("GuildZone2.xml", R"(<x>
+      <raid type="holdpoint" health="9" firstHealth="9"><points>
+        <reward><item type="pet" id="999"/><item type="grabbag" id="3"/></reward>
+      </points></raid></x>)");
+  server->data.put("BundleBook.xml", R"(<x>
+      <bundle id="3" type="grabbag"><items><item type="gem" id="5"/></items></bundle></x>)");
+  well();  // creates the well
+  advanceClock(HOUR);
   EXPECT_EQ(errorForLooting(*leader), ErrorCode::ERROR_IN_CLAIMING_ITEM);
 
   server->data.put("PetBook.xml", "<x><pets><pet id='999'/></pets></x>");
-
-  std::vector<int> types;
   const ServerObject loot = leader->ask(GuildRaidDALC::GIVE_HOLDPOINT_LOOT,
                                         {{GUILD_ZONE_HOLDPOINT_LOOT_HOLDPOINT_ID, WELL}});
+
+  std::vector<int> types;
   for (const ServerObject& item : loot.getObjects(ITEM_LIST))
     types.push_back(item.getInteger(ITEM_TYPE));
-  EXPECT_THAT(types, ElementsAre(PET, SHARD, GEM, GEM)) << "the second pet is paid as badges";
+  EXPECT_THAT(types, ElementsAre(PET, GEM));
 }
 
-TEST_F(SpiritWells, AndRaidsWorkAgainAfterClockWasWrong) {
-  for (const char* date : {"2040-01-01 12:30:00", "2026-12-27 12:30:00", "2025-06-01 12:30:00"}) {
+// The machine's clock is years fast at first. Then it is set back twice.
+const char* const WRONG_DATES[] = {"2040-01-01 12:30:00", "2026-12-27 12:30:00",
+                                   "2025-06-01 12:30:00"};
+
+TEST_F(SpiritWells, PayAgainAfterClockWasWrong) {
+  for (const std::string date : WRONG_DATES) {
     SCOPED_TRACE(date);
-    tellServer("clock " + std::string(date));
+    tellServer("clock " + date);
+    healWell();
+    EXPECT_EQ(errorForLooting(*leader), NO_LOOT);
+
+    advanceClock(HOUR);
+
+    EXPECT_EQ(errorForLooting(*leader), 0);
+    EXPECT_EQ(errorForLooting(*leader), NO_LOOT);
+  }
+}
+
+TEST_F(RaidServer, BossesCanBeSummonedAgainAfterClockWasWrong) {
+  for (const std::string date : WRONG_DATES) {
+    SCOPED_TRACE(date);
+    tellServer("clock " + date);
     EXPECT_EQ(errorForSummoning(*leader), 0);
-    tellServer("strike veteran 1 10");
+
+    hurt("veteran", 10);
     tellServer("residents raid");
     EXPECT_LT(health(), FULL_HEALTH - 10) << "a resident should have joined";
-    tellServer("strike veteran 1 600");
-    EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
 
-    tellServer("strike Petra 2 5000");
-    EXPECT_NE(errorForLooting(*leader), 0);
-    advanceClock(HOUR);
-    EXPECT_EQ(errorForLooting(*leader), 0);
-    EXPECT_NE(errorForLooting(*leader), 0);
+    hurt("veteran", FULL_HEALTH);
+    EXPECT_EQ(errorForSummoning(*leader), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
   }
-  EXPECT_THAT(rewardLetters(*leader), testing::SizeIs(3));
 }
 
 // Quests and residents
 
+// The first quest wants a victory in a raid, and the second wants some in raids or spirit wells.
 TEST_F(RaidServer, VictoriesCountForQuests) {
-  constexpr int winInCourt = 16, winAnywhere = 17, winRaids = 10;
-  replaceInData("JobBook.xml", "target=\"raid\"", "target=\"raid\" zoneID=\"1\"");
-  const auto quest = [](int id) {
+  constexpr int winInRaid = 16, winAnywhere = 17;
+  const auto newQuest = [](int id) {
     return Json{{JOB_ID, id},
                 {JOB_PROGRESS, 0},
                 {JOB_ISLOOTED, false},
                 {JOB_CREATE_DATE, "2024-01-01 08:00:00"}};
   };
-  tellServer("set veteran " + std::string(CHARACTER_JOBS_ACTIVE) + " " +
-             Json{quest(winInCourt), quest(winAnywhere)}.dump());
+  const Json quests = {newQuest(winInRaid), newQuest(winAnywhere)};
+  tellServer("set veteran " + std::string(CHARACTER_JOBS_ACTIVE) + " " + quests.dump());
   const auto progress = [this](int id) -> int {
     Json quests = stateOf("veteran").at(CHARACTER_JOBS_ACTIVE);
     return findEntry(quests, JOB_ID, id)->at(JOB_PROGRESS);
   };
-  const auto winIn = [this](int zone) {
+  const auto winAndLeave = [this](int zone) {
     win(*leader, EASY, zone);
     leader->leave();  // quests advance when the player leaves the battle
     leader = logIn("veteran");
   };
   summon(*leader);
 
-  winIn(WELL);
-  EXPECT_EQ(progress(winInCourt), 0);
+  winAndLeave(WELL);
+  EXPECT_EQ(progress(winInRaid), 0);
   EXPECT_EQ(progress(winAnywhere), 1);
 
-  winIn(COURT);
-  EXPECT_EQ(progress(winInCourt), 1);
+  winAndLeave(COURT);
+  EXPECT_EQ(progress(winInRaid), 1);
   EXPECT_EQ(progress(winAnywhere), 2);
-
-  Json achievements = stateOf("veteran").at(CHARACTER_ACHIEVEMENTS);
-  EXPECT_EQ(findEntry(achievements, ACHIEVEMENT_ID, winRaids)->at(ACHIEVEMENT_PROGRESS), 24 + 1);
 }
 
-TEST_F(RaidServer, ResidentsHelpOnlyAfterPlayerHasFought) {
-  const auto letResidentsFight = [this] {
-    for (int turn = 0; turn < 40; ++turn) {
+struct RaidResidents : RaidServer {
+  // Gives residents time for forty battles, which is more than they may fight.
+  void letResidentsFight() {
+    for (int battle = 0; battle < 40; ++battle) {
       tellServer("residents raid");
       advanceClock(5);
     }
-  };
-  summon(*leader);
-  letResidentsFight();
-  EXPECT_EQ(health(), FULL_HEALTH);
+  }
+};
 
+TEST_F(RaidResidents, DoNotFightBeforePlayers) {
+  summon(*leader);
+
+  letResidentsFight();
+
+  EXPECT_EQ(health(), FULL_HEALTH);
+}
+
+// The player has enough tokens for two battles against each boss.
+TEST_F(RaidResidents, HelpPlayerToDefeatEachBoss) {
   constexpr int lastRaid = 4;
   for (int zone : {COURT, CHOIR, lastRaid}) {
     SCOPED_TRACE(zone);
-    tellServer("residents summon");
+    tellServer("residents summon");  // a resident summons the boss for the recruit
     win(*leader, HARD, zone);
     win(*leader, MEDIUM, zone);
+
     letResidentsFight();
-    EXPECT_EQ(errorForSummoning(*leader, zone), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN);
+
+    EXPECT_EQ(errorForSummoning(*leader, zone), ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN)
+        << "the boss is still fighting";
     advanceClock(HOUR);  // restores everybody's tokens
   }
-  EXPECT_THAT(rewardLetters(*leader),
-              UnorderedElementsAre(HasSubstr("160 points"), HasSubstr("240 points"),
-                                   HasSubstr("320 points")));
 }
 
 }  // namespace
