@@ -41,6 +41,8 @@ Record<BundleRef> GuildBuildingStoreItemData::toFakeBundleRef() const {
                                                     .sold = purchased}));
 }
 
+// Returns the offer of an empty slot, because a shop tile can't do without one. It has no contents,
+// but needs an item for its picture and a currency for its price.
 Record<BundleRef> GuildBuildingStoreItemData::dummyBundle() {
   constexpr int gold = CurrencyRef::CURRENCY_GOLD;
   BundleRef bundle = asOffer({.itemRef = CurrencyBook::lookup(gold),
@@ -48,6 +50,7 @@ Record<BundleRef> GuildBuildingStoreItemData::dummyBundle() {
                               .cost = 0,
                               .costType = gold,
                               .sold = false});
+
   bundle.name.clear();
   bundle.desc.clear();
   bundle.purchaseDesc.clear();

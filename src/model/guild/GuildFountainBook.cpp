@@ -5,10 +5,18 @@
 
 using namespace XMLReader;
 
+namespace {
+
+std::string pictureOf(const pugi::xml_node& tab) {
+  return picturePath(tab, "thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL);
+}
+
+}  // namespace
+
+// A tab's thumbnail is also its icon.
 GuildFountainTabRef::GuildFountainTabRef(const pugi::xml_node& tab)
-    : BaseRef(integer(tab, "id"), text(tab, "name"), text(tab, "desc"),
-              picturePath(tab, "thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL),
-              picturePath(tab, "thumbnail", AssetURL::ELEMENTAL_BOOST_THUMBNAIL)),
+    : BaseRef(integer(tab, "id"), text(tab, "name"), text(tab, "desc"), pictureOf(tab),
+              pictureOf(tab)),
       type_(text(tab, "type")) {
   for (const pugi::xml_node& boost : elements(tab, "boost"))
     boosts_.push_back({.id = integer(boost, "id"),

@@ -12,11 +12,18 @@ using namespace XMLReader;
 namespace {
 
 constexpr AssetPath::Folders figures{AssetURL::PET_IMAGE, AssetURL::PET_SWF, AssetURL::PET_SPINE};
+constexpr const char *NO_DESCRIPTION = "", *NO_ICON = "";
 
-// Returns the tiers in a zone's file. If there are none, returns the root of the file.
+// Returns the tiers in a zone's file. If there are none, the whole file is a single tier, so this
+// returns its root.
 Elements tiersOf(const pugi::xml_node& zone) {
   const Elements tiers = elements(zone, "upgrade");
   return tiers.empty() ? Elements{zone} : tiers;
+}
+
+// Returns the name of the raid in the zone's first tier.
+std::string nameOf(const pugi::xml_node& zone) {
+  return text(tiersOf(zone).front().child("raid"), "name");
 }
 
 // Returns the tier's element, or an empty node if the tier is the root of the file.
@@ -33,6 +40,7 @@ bool isPlayable(const pugi::xml_node& tier) {
 
 }  // namespace
 
+// `id` is the battle's index in its raid.
 RevampedGuildRaidBattleRef::RevampedGuildRaidBattleRef(int raidID, int id,
                                                        const pugi::xml_node& battle)
     : BattleRef(battle),
@@ -53,9 +61,11 @@ RevampedGuildRaidRef::RevampedGuildRaidRef(int zoneID, const pugi::xml_node& rai
       bossImage_(picturePath(raid, "bossImage", AssetURL::PET_THUMBNAIL)),
       background_(picturePath(raid, "backgroundImage", AssetURL::BATTLE_IMAGE)),
       rewards_(elements(raid, "points"), {.max = std::numeric_limits<int>::max()}) {
-  for (const pugi::xml_node& battle : elements(raid, "battles", "battle"))
-    battles_.push_back(std::make_shared<const RevampedGuildRaidBattleRef>(
-        zoneID, static_cast<int>(battles_.size()), battle));
+  const int raidID = zoneID;  // each zone has a single raid
+  for (const pugi::xml_node& battle : elements(raid, "battles", "battle")) {
+    const int index = std::ssize(battles_);
+    battles_.push_back(std::make_shared<const RevampedGuildRaidBattleRef>(raidID, index, battle));
+  }
 }
 
 int RevampedGuildRaidRef::typeFromString(std::string_view text) {
@@ -72,8 +82,8 @@ RevampedGuildRaidUpgradeRef::RevampedGuildRaidUpgradeRef(int zoneID, const pugi:
       stoneCost(integer(ownValues(upgrade), "stoneCost")) {}
 
 RevampedGuildZoneRef::RevampedGuildZoneRef(const pugi::xml_node& entry, const pugi::xml_node& zone)
-    : BaseRef(integer(entry, "id"), text(tiersOf(zone).front().child("raid"), "name"), "",
-              picturePath(entry, "thumbnail", AssetURL::ZONE_THUMBNAIL), "",
+    : BaseRef(integer(entry, "id"), nameOf(zone), NO_DESCRIPTION,
+              picturePath(entry, "thumbnail", AssetURL::ZONE_THUMBNAIL), NO_ICON,
               flag(entry, "loadLocal")),
       xPos_(integer(entry, "xPos")),
       yPos_(integer(entry, "yPos")),
@@ -118,8 +128,9 @@ AssetPath RevampedGuildZoneRef::getSpiritWellAsset(int healthPercent, bool locke
 
 void GuildZoneBook::init() {
   const pugi::xml_node book = XMLBook::needXML("GuildZoneBook.xml");
-  const Elements worlds = elements(book, "guild");
-  world_ = std::make_shared<const ZoneWorldRef>(worlds.empty() ? pugi::xml_node() : worlds.back());
+  pugi::xml_node world;  // the last one counts if the file contains several
+  for (const pugi::xml_node& guild : elements(book, "guild")) world = guild;
+  world_ = std::make_shared<const ZoneWorldRef>(world);
 
   records_.clear();
   for (const pugi::xml_node& entry : elements(book, "guildZones", "zone")) {

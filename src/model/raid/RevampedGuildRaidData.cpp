@@ -10,9 +10,10 @@ using namespace EsConstants;
 
 namespace {
 
-Record<RevampedGuildRaidRef> raidOfZone(int id) {
-  const Record<RevampedGuildZoneRef> zone = GuildZoneBook::lookup(id);
-  if (!zone) warnStaff("The guild zone " + std::to_string(id) + " does not exist");
+// Returns the raid or spirit well in a zone. Each has the same id as its zone.
+Record<RevampedGuildRaidRef> raidOfZone(int zoneID) {
+  const Record<RevampedGuildZoneRef> zone = GuildZoneBook::lookup(zoneID);
+  if (!zone) warnStaff("The guild zone " + std::to_string(zoneID) + " does not exist");
   return zone ? zone->raidRef() : nullptr;
 }
 
@@ -31,7 +32,8 @@ RevampedGuildRaidData::RevampedGuildRaidData(Record<RevampedGuildRaidRef> raidRe
       tier_(object.getInteger(GUILD_ZONE_RAID_TIER, 0)) {}
 
 Ref<RevampedGuildRaidData> RevampedGuildRaidData::fromEsObject(const ServerObject& object) {
-  const Record<RevampedGuildRaidRef> raid = raidOfZone(object.getInteger(GUILD_ZONE_RAID_ID));
+  const int zoneID = object.getInteger(GUILD_ZONE_RAID_ID);
+  const Record<RevampedGuildRaidRef> raid = raidOfZone(zoneID);
   return raid ? make<RevampedGuildRaidData>(raid, object) : nullptr;
 }
 
@@ -60,8 +62,10 @@ RevampedGuildRaidCharData RevampedGuildRaidCharData::fromEsObject(const ServerOb
 
 std::optional<RevampedGuildHoldpointData> RevampedGuildHoldpointData::fromEsObject(
     const ServerObject& object) {
-  const Record<RevampedGuildRaidRef> well = raidOfZone(object.getInteger(GUILD_ZONE_HOLDPOINT_ID));
+  const int zoneID = object.getInteger(GUILD_ZONE_HOLDPOINT_ID);
+  const Record<RevampedGuildRaidRef> well = raidOfZone(zoneID);
   if (!well) return {};
+
   return RevampedGuildHoldpointData{
       .guildRaidID = object.getInteger(GUILD_ZONE_HOLDPOINT_GUILDHOLDPOINTID),
       .raidRef = well,
