@@ -40,6 +40,15 @@ EventRewardsTile::Cup cupOf(int index, int count) {
   return EventRewardsTile::Cup::bronze;
 }
 
+constexpr int NO_REWARD = -1;
+
+// Returns the index of the reward for this many points, or NO_REWARD.
+int indexOfReward(const std::vector<EventRewardRef>& rewards, int points) {
+  for (int index = 0; index < std::ssize(rewards); ++index)
+    if (rewards[index].holds(points)) return index;
+  return NO_REWARD;
+}
+
 class GuildRaidRewardTile : public EventRewardsTile {
  public:
   GuildRaidRewardTile(const EventRewardRef& bracket, bool reached, Cup cup)
@@ -154,7 +163,7 @@ GuildRaidRewardsPopup::GuildRaidRewardsPopup(const Record<RevampedGuildRaidRef>&
   };
   tile.on(event::change, this, update);  // a new raid may have started
   update();
-  if (reached_) list_->reveal(reached_ - raid->rewards().rewards().data());
+  if (reached_ != NO_REWARD) list_->reveal(reached_);
 
   const Ref<StateButton> leaderboardBtn = Util::standardButton(
       "StandardBlueButtonLong", "damageBtn", LangBook::lookupString("guild", "guild_damage"));
@@ -169,14 +178,15 @@ void GuildRaidRewardsPopup::showPoints(int points) {
   content().child<TextField>("pointsTxt").setText(decimal(points));
 
   // Keep the old rows if the highlight doesn't move, because the player may be clicking them.
-  const EventRewardRef* reached = raid_->rewards().getRewardRef(points);
+  const std::vector<EventRewardRef>& rewards = raid_->rewards().rewards();
+  const int reached = indexOfReward(rewards, points);
   if (list_->count() > 0 && reached == reached_) return;
 
   reached_ = reached;
-  const int count = std::ssize(raid_->rewards().rewards());
-  list_->refill(count, [this, count](int index) {
-    const EventRewardRef& bracket = raid_->rewards().rewards()[index];
-    return make<GuildRaidRewardTile>(bracket, &bracket == reached_, cupOf(index, count));
+  const int count = std::ssize(rewards);
+  list_->refill(count, [&rewards, reached, count](int index) {
+    const bool isReached = index == reached;
+    return make<GuildRaidRewardTile>(rewards[index], isReached, cupOf(index, count));
   });
 }
 

@@ -6,7 +6,6 @@
 class DALCEvent;
 class RowList;
 class RevampedGuildZoneTile;
-struct EventRewardRef;
 
 // Shows the rewards for a raid and the player's points, with a button that opens the members'
 // leaderboard.
@@ -20,6 +19,6 @@ class GuildRaidRewardsPopup : public BasicWindow {
   void showLeaderboard(DALCEvent& reply);
 
   const Record<RevampedGuildRaidRef> raid_;
-  const EventRewardRef* reached_ = nullptr;  // null if the player has too few points for a reward
+  int reached_ = -1;  // index of the player's reward, or -1 if they have too few points for one
   RowList* list_;
 };

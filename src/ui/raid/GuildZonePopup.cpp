@@ -36,21 +36,29 @@ class GuildZonePopupContent : public Sprite {
   Rect contentBounds() const override { return contentBox; }
 };
 
-// Scales a picture to fill the placeholder, and crops the edges.
+// Scales a picture to fill the box, and crops the edges.
+void fillBox(const Rect& box, DisplayObject& picture) {
+  const double scale = std::max(box.width / picture.width(), box.height / picture.height());
+  picture.setScale(scale);
+  picture.setPosition(box.center());
+
+  // The clip is in the coordinates of the picture, whose origin is its centre.
+  picture.setClip(
+      Rect{-box.width / 2 / scale, -box.height / 2 / scale, box.width / scale, box.height / scale});
+}
+
+// Replaces the placeholder with a picture.
 void showScene(Sprite& placeholder, const std::string& path) {
   const Rect box = Util::vacate(placeholder);
   const Ref<Asset> scene = AssetLoader::getDisplayAsset(path, {.center = true});
+  if (!scene) return;
+
+  // The function holds a reference to the scene, which nothing else keeps until it is added.
   whenLoaded(scene, &placeholder, [&placeholder, box, scene] {
-    const bool isMissing = !scene || scene->width() <= 0;
-    if (isMissing) return;
-
-    scene->setScale(std::max(box.width / scene->width(), box.height / scene->height()));
-    placeholder.add(scene).setPosition(box.center());
-
-    // The clip is in the coordinates of the scene, whose origin is its centre.
-    const double scale = scene->scaleX();
-    scene->setClip(Rect{-box.width / 2 / scale, -box.height / 2 / scale, box.width / scale,
-                        box.height / scale});
+    const bool hasFailed = scene->width() <= 0;
+    if (hasFailed) return;
+    fillBox(box, *scene);
+    placeholder.add(scene);
   });
 }
 
@@ -276,9 +284,12 @@ GuildZonePopup::GuildZonePopup(RevampedGuildZoneTile& tile, const char* panel)
                    .showResources = true}),
       tile_(&tile) {
   closeWithoutGuild(*this);
+  // The frame has its final size from the start.
   minWidth = contentBox.width;
   minHeight = contentBox.height;
-  setY(y() + 13);  // keeps clear of the countdown in the top bar
+  constexpr double spaceForCountdown = 13;  // in the top bar
+  setY(y() + spaceForCountdown);
+
   setContent(emptyContent());
 }
 

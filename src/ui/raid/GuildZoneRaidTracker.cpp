@@ -142,6 +142,14 @@ GuildZoneRaidTracker::~GuildZoneRaidTracker() = default;
 
 void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>>& tiles) {
   tiles_ = tiles;
+  fillList();
+
+  for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
+    tile->on(event::change, this, &GuildZoneRaidTracker::onTileChange);
+  offerLoot();
+}
+
+void GuildZoneRaidTracker::fillList() {
   const auto makeRow = [this](int index) -> Ref<DisplayObject> {
     RevampedGuildZoneTile& tile = *tiles_[index];
     if (tile.isSpiritWell()) return make<GuildZoneRaidTrackerHoldpointTile>(tile);
@@ -151,10 +159,6 @@ void GuildZoneRaidTracker::setTiles(const std::vector<Ref<RevampedGuildZoneTile>
     return tiles_[index]->isSpiritWell() ? wellPitch : raidPitch;
   };
   list_->refill(std::ssize(tiles_), makeRow, rowHeight);
-
-  for (const Ref<RevampedGuildZoneTile>& tile : tiles_)
-    tile->on(event::change, this, &GuildZoneRaidTracker::offerLoot);
-  offerLoot();
 }
 
 // Extends the panel to the bottom of the screen, so that tall screens show more rows.
@@ -169,25 +173,28 @@ void GuildZoneRaidTracker::layOut() {
   plate.setY(plate.y() + growth / 2);  // its origin is its centre
   DisplayObject& lootAll = child("lootAllBtn");
   lootAll.setY(lootAll.y() + growth);
-  offersLoot_.reset();  // restart the sparkle at the new position
 
   list_->resize(list_->width(), list_->height() + growth);
-  setTiles(tiles_);
+  fillList();
+  offerLoot();  // restarts the sparkle at the button's new position
 }
 
 bool GuildZoneRaidTracker::hasLoot() const {
   return std::ranges::any_of(tiles_, [](const auto& tile) { return tile->canLootHoldpoint(); });
 }
 
+void GuildZoneRaidTracker::onTileChange() {
+  // Otherwise the sparkle would start again each second during a countdown.
+  if (hasLoot() != offersLoot_) offerLoot();
+}
+
 // Enables the button if there is loot, and lets it sparkle.
 void GuildZoneRaidTracker::offerLoot() {
-  const bool offersLoot = hasLoot();
-  if (offersLoot_ == offersLoot) return;  // don't restart the sparkle
-  offersLoot_ = offersLoot;
+  offersLoot_ = hasLoot();
 
   DisplayObject* button = &child("lootAllBtn");
-  Util::enableButton(button, offersLoot);
-  if (offersLoot)
+  Util::enableButton(button, offersLoot_);
+  if (offersLoot_)
     Util::addButtonSparkleTo(button);
   else
     Util::removeButtonSparkleFrom(button);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "ui/game/GameSprite.h"
@@ -22,13 +21,15 @@ class GuildZoneRaidTracker : public GameSprite {
 
  private:
   void layOut();
+  void fillList();
   bool hasLoot() const;
+  void onTileChange();
   void offerLoot();
   void lootAll();
   void onLooted(DALCEvent& reply);
 
   std::vector<Ref<RevampedGuildZoneTile>> tiles_;
   RowList* list_ = nullptr;
-  std::optional<bool> offersLoot_;
+  bool offersLoot_ = false;
   double height_;  // height of the screen at the last layout
 };

@@ -19,43 +19,45 @@ using namespace EsConstants;
 
 namespace {
 
-// Tells the raid's story if the player hasn't seen it, and then requests the battle. Shows the
-// popup again if the request fails.
+// Requests the battle, and shows the popup again if the server rejects it.
+void requestBattle(DisplayObject* popup, const RevampedGuildRaidRef& raid, int difficulty) {
+  // The battle screen appears when the server's first message about the battle arrives.
+  const auto waitForBattle = [] {};
+  ask(GameDALC::doRaidBattle(raid, difficulty), popup, waitForBattle,
+      {.keepLoading = true,
+       .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
+       .failed = [popup] { popup->setVisible(true); }});
+}
+
+// Tells the raid's story if the player hasn't seen it, and then starts the battle.
 void fight(DisplayObject* popup, const Record<RevampedGuildRaidRef>& raid, int difficulty) {
-  const auto requestBattle = [=] {
-    ask(GameDALC::doRaidBattle(*raid, difficulty), popup, [] {},
-        {.keepLoading = true,
-         .apply = [](DALCEvent& reply) { creditRefills(reply.esob); },
-         .failed = [popup] { popup->setVisible(true); }});
-  };
+  const auto startBattle = [=] { requestBattle(popup, *raid, difficulty); };
 
   const Record<DialogRef> story = DialogBook::lookup(raid->loreLink());
   if (story && !story->shown())
-    DialogPopup::play(story)->once(event::clear, popup, requestBattle);
+    DialogPopup::play(story)->once(event::clear, popup, startBattle);
   else
-    requestBattle();
+    startBattle();
 }
 
 }  // namespace
 
-RevampedDropdown& showDifficulties(
-    DisplayObject& placeholder, RevampedGuildZoneTile& tile, const RevampedGuildRaidRef& raid,
-    const std::function<void(const RevampedGuildRaidBattleRef&)>& chosen) {
+RevampedDropdown& showDifficulties(DisplayObject& placeholder, RevampedGuildZoneTile& tile,
+                                   const RevampedGuildRaidRef& raid, const ShowBattle& showBattle) {
   std::vector<DropdownObject> entries;
-  for (const auto& battle : raid.battles()) entries.push_back({battle->name(), battle});
+  for (const auto& battle : raid.battles()) entries.push_back({battle->name()});
   RevampedDropdown* list = &RevampedDropdown::in(placeholder, "Difficulty", std::move(entries));
   list->name = "difficultyDrop";
   list->setIndex(tile.lastSelectedDifficulty());
 
-  const auto show = [chosen, list] {
-    if (const DropdownObject* entry = list->selectedObject())
-      chosen(*std::any_cast<Record<RevampedGuildRaidBattleRef>>(entry->data));
+  const auto showSelected = [showBattle, list, battles = raid.battles()] {
+    if (const auto battle = valueAt(battles, list->selectedIndex())) showBattle(*battle);
   };
-  list->on(event::change, &tile, [show, &tile, list] {
+  showSelected();
+  list->on(event::change, &tile, [showSelected, &tile, list] {
     tile.setLastSelectedDifficulty(list->selectedIndex());
-    show();
+    showSelected();
   });
-  show();
   return *list;
 }
 
@@ -78,8 +80,10 @@ void joinRaid(RevampedGuildZoneTile& tile, const Object* owner,
       }});
 }
 
+// Returns false if there is no such difficulty, or if the map has closed.
 bool attackRaid(DisplayObject& popup, RevampedGuildZoneTile& tile, int difficulty) {
-  const auto battle = valueAt(tile.liveRaidRef()->battles(), difficulty);
+  const Record<RevampedGuildRaidRef> currentTier = tile.liveRaidRef();
+  const auto battle = valueAt(currentTier->battles(), difficulty);
   if (!battle || !tile.zonePage()) return false;
   tile.zonePage()->battleRef = battle;
 

@@ -26,32 +26,51 @@ RaidTrackerZemboPopup::RaidTrackerZemboPopup(RevampedGuildZoneTile& tile) : tile
     const Rect screen = Droskans::BOUNDS();
     setPosition((screen.width - GuildZoneRaidTracker::WIDTH) / 2, screen.height);
   });
-
-  Util::onClick(child<Sprite>("battle").child("attackBtn"), this,
-                [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex()); });
-  Util::onClick(child("summonBtn"), this, [this] { summonRaid(*tile_); });
-  Util::onClick(child("rewardsBtn"), this,
-                [this] { DialogManager::showDialog(make<GuildRaidRewardsPopup>(raid_, *tile_)); });
+  connectButtons();
 
   tile.on(event::change, this, &RaidTrackerZemboPopup::update);
   update();
   if (tile.isSpiritWell() && !tile.holdpointData()) tile.loadWell();
-  tile.zonePage()->openDangerRoom();
-  tile.zonePage()->reveal(tile);
+
+  showOnMap();
   once(event::toStage, this, [this] { Util::tweenIn(this, {.dy = Util::TWEEN_POSITION_OFFSET}); });
 }
 
 RaidTrackerZemboPopup::~RaidTrackerZemboPopup() = default;
 
+void RaidTrackerZemboPopup::connectButtons() {
+  Util::onClick(child<Sprite>("battle").child("attackBtn"), this,
+                [this] { attackRaid(*this, *tile_, difficultyDrop_->selectedIndex()); });
+  Util::onClick(child("summonBtn"), this, [this] { summonRaid(*tile_); });
+  Util::onClick(child("rewardsBtn"), this,
+                [this] { DialogManager::showDialog(make<GuildRaidRewardsPopup>(raid_, *tile_)); });
+}
+
+void RaidTrackerZemboPopup::showOnMap() {
+  tile_->zonePage()->openDangerRoom();
+  tile_->zonePage()->reveal(*tile_);
+}
+
+// Shows what depends on the raid's tier.
 void RaidTrackerZemboPopup::showTier() {
   Util::setFittedText(child<TextField>("raidNameTxt"), raid_->name());
   const double seconds = raid_->duration() * 60;
   child<TextField>("timeToDefeatTxt").setText("Time to Defeat: " + Util::prettyTimeFormat(seconds));
-  bar_ = &RevampedGuildRaidHealthBar::in(
-      child("healthbar"), raid_->health(), 0,
-      {.innerImage = tile_->isSpiritWell() ? Art::create(CORRUPTION_BAR) : nullptr});
-  bar_->setCustomColors(0xFF4A3D, 0xBE000A);
 
+  createHealthBar();
+  createDifficultyList();
+}
+
+void RaidTrackerZemboPopup::createHealthBar() {
+  constexpr double empty = 0;
+  Ref<Sprite> filling;  // null for the standard filling
+  if (tile_->isSpiritWell()) filling = Art::create(CORRUPTION_BAR);
+  bar_ = &RevampedGuildRaidHealthBar::in(child("healthbar"), raid_->health(), empty,
+                                         {.innerImage = filling});
+  bar_->setCustomColors(0xFF4A3D, 0xBE000A);
+}
+
+void RaidTrackerZemboPopup::createDifficultyList() {
   auto& choice = child<Sprite>("battle");
   const auto showBattle = [&choice](const RevampedGuildRaidBattleRef& battle) {
     choice.child<TextField>("batteryTxt").setText(decimal(battle.honorCost()));
@@ -76,6 +95,8 @@ void RaidTrackerZemboPopup::update() {
     showRaid();
 }
 
+// Shows the running raid, or else what the next one will be like. If a raid ends while this window
+// is open, shows its cooldown first.
 void RaidTrackerZemboPopup::showRaid() {
   const bool active = tile_->isActive();
   showsCountdown_ = active || (showsCountdown_ && tile_->isOnCooldown());

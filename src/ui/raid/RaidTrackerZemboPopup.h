@@ -18,7 +18,11 @@ class RaidTrackerZemboPopup : public GameSprite {
   void update() override;
 
  private:
+  void connectButtons();
+  void showOnMap();
   void showTier();
+  void createHealthBar();
+  void createDifficultyList();
   void showRaid();
   void showWell();
   void setHealth(double value);

@@ -44,14 +44,27 @@ class Scenery : public Clip {
   DisplayObject* pointerTarget(Point) override { return nullptr; }
 };
 
+// A red glow that swells once and then keeps pulsing.
 class DangerRoom : public Scenery {
  public:
+  static constexpr int START = 1, PULSE = 31, END = 289;  // frames
+
   DangerRoom() : Scenery("DangerRoom") {
     setPosition(321.15, 215.1);
-    goStop(1);
-    onFrame(289, this, [this] { goPlay(31); });
+    goStop(START);
+    onFrame(END, this, [this] { goPlay(PULSE); });
   }
 };
+
+// Makes an empty sprite this large without drawing anything visible.
+void setEmptyArea(Sprite& sprite, double width, double height) {
+  constexpr Color black = 0;
+  constexpr double transparent = 0;
+  Graphics& area = sprite.graphics();
+  area.clear();
+  area.fill(black, transparent);
+  area.rect(0, 0, width, height);
+}
 
 using ZoneRecords = std::map<int, RevampedGuildZoneTile::Records>;  // keyed by zone id
 
@@ -65,7 +78,7 @@ void readRaids(const ServerObject& reply, ZoneRecords& zones) {
   eachObject(reply, GUILD_ZONE_RAID_CHAR_DATAS, [&](const ServerObject& object) {
     const auto own = RevampedGuildRaidCharData::fromEsObject(object);
     for (auto& [id, zone] : zones)
-      if (zone.raid->guildRaidID() == own.guildRaidID) zone.contribution = own;
+      if (zone.raid && zone.raid->guildRaidID() == own.guildRaidID) zone.contribution = own;
   });
 }
 
@@ -78,8 +91,10 @@ void readWells(const ServerObject& reply, ZoneRecords& zones) {
   });
   eachObject(reply, GUILD_ZONE_CHAR_HOLDPOINTS, [&](const ServerObject& object) {
     const auto own = RevampedGuildHoldpointCharData::fromEsObject(object);
-    for (auto& [id, zone] : zones)
+    for (auto& [id, zone] : zones) {
+      // Both are the well's id in this guild.
       if (zone.well && zone.well->guildRaidID == own.guildHoldpointID) zone.collection = own;
+    }
   });
 }
 
@@ -101,13 +116,15 @@ RevampedGuildZonePage::RevampedGuildZonePage()
       scroll_(make<MapScroll>(*panel_)),
       dangerRoom_(make<DangerRoom>()),
       tracker_(make<GuildZoneRaidTracker>()) {
-  add(panel_).add(world_).add(scenery_);
+  add(panel_);
+  panel_->add(world_);
+  world_->add(scenery_);
   add(dangerRoom_);
   Util::followScreen(this, [this] { fitScreen(); });
   Droskans::PROJECT()->on(BattleEvent::BATTLE_RESET, this, &RevampedGuildZonePage::replay);
 
   MenuScreen::current()->add(tracker_);  // above the chat's ticker
-  loadCompleted();
+  loadCompletedRaids();                  // continues with loadZones()
 }
 
 RevampedGuildZonePage::~RevampedGuildZonePage() = default;
@@ -120,12 +137,11 @@ void RevampedGuildZonePage::remove() {
 }
 
 // Loads the guild's completed raids first, because they determine which zones are unlocked.
-void RevampedGuildZonePage::loadCompleted() {
+void RevampedGuildZonePage::loadCompletedRaids() {
   // While loading, the page shows a loading circle in the area beside the tracker.
   const Rect screen = Droskans::DEFAULT_BOUNDS;
   Sprite& spot = add(make<Sprite>());
-  spot.graphics().fill(0, 0);
-  spot.graphics().rect(0, 0, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
+  setEmptyArea(spot, screen.width - GuildZoneRaidTracker::WIDTH, screen.height);
   spot.mouseEnabled = false;
 
   const auto take = [this, &spot](DALCEvent& reply) {
@@ -169,10 +185,7 @@ void RevampedGuildZonePage::fitScreen() {
   scroll_->setWidth(world.x * scale);
   dangerRoom_->setScale(Droskans::SCREEN_SCALE());
 
-  Graphics& swipeArea = world_->graphics();
-  swipeArea.clear();
-  swipeArea.fill(0, 0);
-  swipeArea.rect(0, 0, world.x, world.y);
+  setEmptyArea(*world_, world.x, world.y);  // lets the player swipe anywhere on the map
 
   const DisplayObject& area = scenery_->child("area");
   scenery_->setScaleX(world.x / area.width());
@@ -199,7 +212,7 @@ void RevampedGuildZonePage::showRaidPopup(const Ref<GameSprite>& popup) {
   DialogManager::showDialog(popup);
 }
 
-void RevampedGuildZonePage::openDangerRoom() { dangerRoom_->goPlay(1); }
+void RevampedGuildZonePage::openDangerRoom() { dangerRoom_->goPlay(DangerRoom::START); }
 
 // Starts the latest battle again.
 void RevampedGuildZonePage::replay() {
@@ -208,7 +221,7 @@ void RevampedGuildZonePage::replay() {
   const auto tile = std::ranges::find(tiles_, battleRef->raidID(), zoneOf);
   if (tile == tiles_.end()) return;
 
-  // There is no popup if the click collects the loot of a spirit well.
+  // Like a click on the tile, this collects the loot of a spirit well instead of opening a popup.
   GuildZonePopup* popup = (*tile)->makePopup();
   if (popup) popup->play(battleRef->id());
 }

@@ -34,7 +34,7 @@ class RevampedGuildZonePage : public Page {
   Record<RevampedGuildRaidBattleRef> battleRef;
 
  private:
-  void loadCompleted();
+  void loadCompletedRaids();
   void loadZones(DisplayObject& spot);
   void buildTiles(const ServerObject& records);
 

@@ -60,6 +60,24 @@ std::string namesOf(const std::vector<int>& zones) {
   return list;
 }
 
+// Starts a figure's animation as soon as the figure has loaded.
+void animateWhenLoaded(Asset* figure) {
+  auto* moves = dynamic_cast<IAnimationControl*>(figure);
+  if (!moves) return;
+  whenLoaded(figure, figure,
+             [moves] { moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true}); });
+}
+
+// Shows a single, random frame of a figure's animation as soon as the figure has loaded.
+void freezeWhenLoaded(Asset* figure) {
+  auto* moves = dynamic_cast<IAnimationControl*>(figure);
+  if (!moves) return;
+  whenLoaded(figure, figure, [moves] {
+    moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true});
+    moves->forceStopAnimation();
+  });
+}
+
 void trackLoot(int gold, int credits) {
   GameAnalytics::track(GameAnalyticsEventIDs::COLLECT_SPIRIT_WELL,
                        {{"gold", gold}, {"credits", credits}});
@@ -83,26 +101,31 @@ RevampedGuildZoneTile::RevampedGuildZoneTile(Record<RevampedGuildZoneRef> zone,
       page_(&page),
       records_(std::move(records)),
       locked_(!records_.raid && zone_->isLocked(page.completedRaidIDs())),
+      // Art::fill() also creates the placeholder that the next line needs.
       stand_(Art::fill(*this, "RevampedGuildZoneTile").child<Sprite>("stand")),
       bar_(RevampedGuildRaidHealthBar::in(child("placeholderBar"), 0, 0)) {
   name = "zone" + std::to_string(zone_->id());
   setPosition(zone_->xPos(), zone_->yPos());
   Util::setFittedText(child<TextField>("nameTxt"), Util::upperCase(zone_->name()));
+  if (raidData()) bar_.setHealth(raidData()->health());
+  populateWithRaidData();
+
+  followPointer();
+  on(event::toStage, this, &RevampedGuildZoneTile::tick);
+  GuildRaidDALC::on(GuildRaidDALCEvent::RAID_CONTRIBUTE, this,
+                    [this](DALCEvent& push) { reloadRaidData(push.esob); });
+  waitForAttack();
+}
+
+RevampedGuildZoneTile::~RevampedGuildZoneTile() = default;
+
+void RevampedGuildZoneTile::followPointer() {
   mouseChildren = false;
   handCursor = true;
   Util::onClick(*this, this, &RevampedGuildZoneTile::onClick);
   on(event::over, this, &RevampedGuildZoneTile::brighten);
   on(event::out, this, &RevampedGuildZoneTile::tint);
-  on(event::toStage, this, &RevampedGuildZoneTile::tick);
-  GuildRaidDALC::on(GuildRaidDALCEvent::RAID_CONTRIBUTE, this,
-                    [this](DALCEvent& push) { reloadRaidData(push.esob); });
-
-  if (raidData()) bar_.setHealth(raidData()->health());
-  populateWithRaidData();
-  waitForAttack();
 }
-
-RevampedGuildZoneTile::~RevampedGuildZoneTile() = default;
 
 RevampedGuildZonePage* RevampedGuildZoneTile::zonePage() const {
   return isRemoved() ? nullptr : static_cast<RevampedGuildZonePage*>(page_.get());
@@ -202,21 +225,18 @@ void RevampedGuildZoneTile::showFigure(Sprite& stand, double scale) const {
   stand.add(figure).name = look.path;
   figure->setScale(scale);
 
-  auto* moves = dynamic_cast<IAnimationControl*>(figure.get());
-  if (!moves) return;
-  whenLoaded(figure, figure, [moves, isStill = locked_] {
-    moves->playAnimation(PetRef::ANIMATION_IDLE, {.randomFrame = true});
-    if (isStill) moves->forceStopAnimation();
-  });
+  if (locked_)
+    freezeWhenLoaded(figure);
+  else
+    animateWhenLoaded(figure);
 }
 
 // Shows the boss's health during a raid, and a countdown to the end of the raid or of its cooldown.
 void RevampedGuildZoneTile::showRaid() {
-  const bool showsCountdown = isActive() || isOnCooldown();
-  auto& strip = child<Sprite>("timeStrip");
-  strip.setVisible(showsCountdown);
   child("placeholderBar").setVisible(isActive());
   stand_.setAlpha(isOnCooldown() ? 0.5 : 1);
+  const bool showsCountdown = isActive() || isOnCooldown();
+  child("timeStrip").setVisible(showsCountdown);
   if (!showsCountdown) {
     if (clock_) clock_->stop();
     clock_ = nullptr;
@@ -226,21 +246,30 @@ void RevampedGuildZoneTile::showRaid() {
   if (bar_.max() != liveRaidRef()->health()) bar_.setMaxValue(liveRaidRef()->health());
   bar_.tweenToValue(raidData()->health());
 
-  const double belowBar = isActive() ? 20 : 0;
-  strip.setY(child("placeholderBar").y() + belowBar);
-  const double timeLeft = isActive() ? raidData()->duration() : raidData()->cooldown();
-  strip.child<TextField>("timeTxt").setText(timeLeftText(timeLeft));
+  constexpr double belowBar = 20, inPlaceOfBar = 0;
+  if (isActive())
+    showTimeLeft(raidData()->duration(), belowBar);
+  else
+    showTimeLeft(raidData()->cooldown(), inPlaceOfBar);
   if (!clock_) clock_ = Timer::every(1000, this, [this] { tick(); });
 }
 
-// Updates the countdown from the server's clock.
+// `offset` is the distance from the health bar's position.
+void RevampedGuildZoneTile::showTimeLeft(double milliseconds, double offset) {
+  auto& strip = child<Sprite>("timeStrip");
+  strip.setY(child("placeholderBar").y() + offset);
+  strip.child<TextField>("timeTxt").setText(timeLeftText(milliseconds));
+}
+
+// Updates the countdown from the server's clock. When the time is up, ends the raid without waiting
+// for the server.
 void RevampedGuildZoneTile::tick() {
   if (!clock_) return;
 
   const bool isLost = isActive() && raidData()->duration() <= 0 && raidData()->health() > 0;
   if (isLost) {
     records_.raid->setIsActive(false);
-    records_.raid->setCooldown(0);
+    records_.raid->setCooldown(0);  // only a defeated boss needs a rest
   }
   showRaid();
   dispatch(event::change);
@@ -293,6 +322,7 @@ void RevampedGuildZoneTile::onClick() {
 }
 
 GuildZonePopup* RevampedGuildZoneTile::makePopup() {
+  // A spirit well with loot doesn't open a popup until its loot has been collected.
   if (canLootHoldpoint()) {
     collectLoot();
     return nullptr;

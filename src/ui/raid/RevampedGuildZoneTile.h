@@ -65,7 +65,9 @@ class RevampedGuildZoneTile : public GameSprite {
  private:
   void takeRaid(const ServerObject& object);
   void loadHoldpoint(const ServerObject& object);
+  void followPointer();
   void showRaid();
+  void showTimeLeft(double milliseconds, double offset);
   void showLoot();
   void tint();
   void brighten();
