@@ -53,25 +53,31 @@ void GuildPushes::leaveGuildPages() {
 void GuildPushes::announceChange(const GuildData* guild, const GuildPlayerData* member) {
   const auto oldGuild = player().guildData();
   const auto oldMember = player().guildPlayerData();
-  // The founder of a guild has already been stored as a member, and gets no message.
-  const bool wasMember = oldMember && oldMember->guildID != 0;
+  constexpr int noGuild = 0;  // in the record of a player who isn't in a guild
+  const bool wasMember = oldMember && oldMember->guildID != noGuild;
 
-  if (member && !wasMember) {
+  // The founder of a guild has already been stored as a member, and gets no message.
+  const bool hasJoined = member && !wasMember;
+  const bool hasLeft = !member && oldGuild;
+  const bool hasNewRank = member && wasMember && member->rank != oldMember->rank;
+  if (hasJoined) {
     GameAnalytics::track(GameAnalyticsEventIDs::JOIN_GUILD);
     AdjustController::trackEvent(AdjustActions::JOIN_GUILD());
     broadcast(player().id(), guild->name, GameNotification::TYPE_GUILD_ADDED);
-  } else if (!member && oldGuild) {
+  } else if (hasLeft) {
     broadcast(player().id(), oldGuild->name, GameNotification::TYPE_GUILD_REMOVED);
-  } else if (member && member->rank != oldMember->rank) {
+  } else if (hasNewRank) {
     broadcast(player().id(), GuildRankData::getRankName(member->rank),
               GameNotification::TYPE_GUILD_RANK_CHANGED);
   }
 }
 
 void GuildPushes::onGuildChange(Message message) {
-  // A message with only a rank tells the player that they have been removed.
+  // A message without the guild's data only reports that the player has been removed. A new rank
+  // arrives together with these data.
   if (message.has(GUILD_RANK)) {
-    if (message.getInteger(GUILD_RANK) == GuildRankData::RANK_NONE) onRemovedFromGuild();
+    const bool isRemoved = message.getInteger(GUILD_RANK) == GuildRankData::RANK_NONE;
+    if (isRemoved) onRemovedFromGuild();
     return;
   }
 

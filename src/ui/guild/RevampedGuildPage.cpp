@@ -163,16 +163,17 @@ void RevampedGuildPage::load() {
     loadStoryGuild();
 }
 
-// Requests the buildings of the player's guild. The answer goes to onBuildings().
+// Requests the buildings of the player's guild.
 void RevampedGuildPage::loadBuildings(int guildID) {
-  storyCountdown_->stop();
+  storyCountdown_->stop();  // members can't visit the story guild
   if (guildID != guildID_) buildingsLoaded_ = false;
   guildID_ = guildID;
 
   // Show the loading window only for a new guild, not when other members join or leave.
   const bool playerWaits = !buildingsLoaded_;
   const auto forgetClick = [this] { pendingBuildingID_ = NO_BUILDING; };
-  ask(GuildDALC::doGetAllGuildBuildings(), this, [] {},
+  const auto leaveToListener = [] {};  // onBuildings() receives every list of buildings
+  ask(GuildDALC::doGetAllGuildBuildings(), this, leaveToListener,
       {.loading = playerWaits, .showError = playerWaits, .failed = forgetClick});
 }
 
@@ -256,7 +257,8 @@ void RevampedGuildPage::onTreasuryInfo(DALCEvent& message) {
     noteTreasuryCollect(message.esob);
 }
 
-// Shows a window that the player must close before using the page.
+// Shows a window that the player must close before using the page. Does nothing if there already is
+// such a window.
 void RevampedGuildPage::block(const Ref<DisplayObject>& window) {
   if (blocking_) return;
 

@@ -48,8 +48,8 @@ BattlefieldNoCurrentWindow::BattlefieldNoCurrentWindow(const Record<EventInfoRef
 
   StateButton& button = content().child<StateButton>("goBtn");
   Util::setButtonText(button, "Go To Battlefield!");
-  Util::disableButton(&button);
   Util::onClick(button, this, &BattlefieldNoCurrentWindow::onClick);
+  Util::disableButton(&button);  // until countDownTo() has finished
 
   if (next)
     countDownTo(next->startDate());

@@ -56,7 +56,7 @@ const AtStartup registration([] {
     Art::define(kinds[type].symbol, [type] { return make<GuildBuilding>(type); });
 });
 
-constexpr double FOOTING = 8;  // how far a building reaches below its origin
+constexpr double BOTTOM = 8;  // lower edge of a building, below its origin
 constexpr Util::GlowLook BADGE{.strength = 5};
 
 // Removes the pictures of other levels, because hidden children count towards a sprite's bounds.
@@ -71,7 +71,8 @@ GuildBuilding::GuildBuilding(int type) : ref_(GuildBuildingBook::lookup(type)) {
   Art::fill(*this, kinds[type].symbol);
   // Measure the hitbox, because the picture contains the drawings for all levels.
   box_ = hitbox().bounds(this);
-  box_.height = FOOTING - box_.y;
+  const double top = box_.y;
+  box_.height = BOTTOM - top;
   picture().goStop(1);
   child<TextField>("nameTxt").setText(Util::upperCase(buildingName()));
   makeHitboxClickable();
@@ -90,8 +91,9 @@ void GuildBuilding::makeHitboxClickable() {
   hitbox().on(event::click, this, &GuildBuilding::onClick);
 }
 
-// Keeps the building's level and glow up to date.
+// Keeps the building's picture and glow up to date.
 void GuildBuilding::followPlayer() {
+  // This record is only replaced when the player leaves the guild, which closes the page.
   data_ = player().getGuildBuildingData(type());
   if (data_) {
     setBuildingToLevel(data_->level());

@@ -49,6 +49,7 @@ std::string obstacleTo(const GuildBuildingData& building) {
 }
 
 void applyDonation(DALCEvent& reply) {
+  // In the reply, this key contains the donated amount. In its building, it contains the total.
   const auto donated = static_cast<double>(reply.esob.getLong(GUILD_BUILDING_RESOURCES));
   const ServerObject& building = reply.esob.getObject(GUILD_BUILDING);
 
@@ -63,23 +64,16 @@ void applyDonation(DALCEvent& reply) {
 }
 
 void showRefusal(DALCEvent& reply) {
-  switch (const int code = reply.error()) {
-    // The levels on display are outdated, so load the buildings again.
-    case ErrorCode::STALE_CLIENT_DATA:
-      DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
-      GuildDALC::doGetAllGuildBuildings();
-      break;
-    case ErrorCode::GUILD_NEED_UPGRADE_HALL:
-      DialogManager::showErrorCode(code);
-      GuildDALC::doGetAllGuildBuildings();
-      break;
+  const int code = reply.error();
+  const bool wasUpgraded = code == ErrorCode::STALE_CLIENT_DATA;
+  const bool areLevelsOutdated = wasUpgraded || code == ErrorCode::GUILD_NEED_UPGRADE_HALL;
+  const bool isExpected = areLevelsOutdated || code == ErrorCode::NOT_ENOUGH_GUILD_RESOURCES;
 
-    case ErrorCode::NOT_ENOUGH_GUILD_RESOURCES:
-      DialogManager::showErrorCode(code);
-      break;
-    default:
-      DialogManager::showErrorCode(code, {.closeApp = true});
-  }
+  if (wasUpgraded)
+    DialogManager::showError(LangBook::lookupString("error", "building_upgraded"));
+  else
+    DialogManager::showErrorCode(code, {.closeApp = !isExpected});
+  if (areLevelsOutdated) GuildDALC::doGetAllGuildBuildings();
 }
 
 Ref<ItemThumbnail> stockTile(const ItemData& item) {
@@ -107,7 +101,7 @@ class GuildBuildingUpgradeContent : public GameSprite {
   void onBuildingChange();
   void onHallChange();
   void playUpgradeAnimation(bool levelUp, double progress);
-  void updateDescriptions(int level);
+  void turnToLevel(int level);
   void showStock();
   void showLock();
 
@@ -136,8 +130,8 @@ GuildBuildingUpgradeContent::GuildBuildingUpgradeContent(const GuildBuilding& bu
   burst.onFrame(burst.frames(), this, [&burst] { burst.stop(); });
 
   Util::onClick(contributeBtn(), this, &GuildBuildingUpgradeContent::donate);
-  Util::onClick(child("leftArrow"), this, [this] { updateDescriptions(pageLevel_ - 1); });
-  Util::onClick(child("rightArrow"), this, [this] { updateDescriptions(pageLevel_ + 1); });
+  Util::onClick(child("leftArrow"), this, [this] { turnToLevel(pageLevel_ - 1); });
+  Util::onClick(child("rightArrow"), this, [this] { turnToLevel(pageLevel_ + 1); });
 
   data_->on(GuildBuildingData::BUILDING_UPDATE_EVENT, this,
             &GuildBuildingUpgradeContent::onBuildingChange);
@@ -155,7 +149,7 @@ void GuildBuildingUpgradeContent::updatePage() {
   child<GuildReputationProgressBar>("reputationProgressBar")
       .setGuildPlayerData(player().guildPlayerData());
   updateStoneSlider();
-  updateDescriptions(pageLevel_);  // the level on display may have been unlocked
+  turnToLevel(pageLevel_);  // the level on display may have been unlocked
 }
 
 void GuildBuildingUpgradeContent::updateStoneSlider() {
@@ -165,18 +159,18 @@ void GuildBuildingUpgradeContent::updateStoneSlider() {
                            "stoneNameText", "stoneCountText"})
     child(part).setVisible(obstacle.empty());
 
-  const double needed = data_->resourcesToNextLevel();
+  const double needed = std::max(data_->resourcesToNextLevel(), 0.0);  // 0 at the highest level
   const double limit = std::min<double>(player().getItemQty(stones()), needed);
   Util::setButtonText(contributeBtn(), needed > 0 ? "Contribute" : "Full");
   Util::setFittedText(text("sliderHighNum"), Util::numberFormat(limit));
 
   // Keep the player's choice when donations by other members change the limit.
   if (!slider_) resetStoneSlider();
-  slider_->setHigh(std::max(limit, 0.0));
+  slider_->setHigh(limit);
 }
 
 void GuildBuildingUpgradeContent::resetStoneSlider() {
-  const auto slider = make<Slider>(0, std::max(0, player().getItemQty(stones())));
+  const auto slider = make<Slider>(0, player().getItemQty(stones()));
   slider->on(event::change, this, [this] { chooseAmount(slider_->currentValue()); });
   slider_ = slider;
   Util::showIn(child("placeholderStoneSlider"), slider);
@@ -210,6 +204,8 @@ void GuildBuildingUpgradeContent::onDonated() {
 }
 
 void GuildBuildingUpgradeContent::onBuildingChange() {
+  // The animation shows how much of the previous level's goal has been reached, which is more than
+  // all of it if some stones already count for the new level.
   const GuildBuildingRef& ref = *data_->ref();
   const double progress = data_->resources() - ref.resourcesFor(previousLevel_);
   const double needed = ref.resourcesWithin(previousLevel_);
@@ -241,8 +237,8 @@ void GuildBuildingUpgradeContent::playUpgradeAnimation(bool levelUp, double prog
   burst.goPlay(1);
 }
 
-// Describes the rewards of a level.
-void GuildBuildingUpgradeContent::updateDescriptions(int level) {
+// Turns to the page that describes the rewards of a level.
+void GuildBuildingUpgradeContent::turnToLevel(int level) {
   pageLevel_ = std::clamp(level, 1, std::max(1, data_->ref()->maxLevel()));
   text("upgradeTitle").setText("Level " + std::to_string(pageLevel_) + " Rewards:");
 

@@ -28,6 +28,11 @@ std::string refreshPrice(int refreshCount) {
   return std::to_string(GuildBuildingStoreRef::refreshCost(refreshCount));
 }
 
+// True if the stock belongs to this building. Messages that don't name a building are for any.
+bool isStockOf(int building, const ServerObject& stock) {
+  return stock.getInteger(GUILD_BUILDING_TYPE, building) == building;
+}
+
 // Adds the purchased item to the player's record, and deducts its price.
 void creditPurchasedItem(DALCEvent& reply) {
   const ServerObject& sale = reply.esob;
@@ -51,7 +56,7 @@ void trackRefresh(const GuildBuildingData& store) {
 
 RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBuilding& building)
     : GuildBuildingWindow(title, building),
-      name_(title),
+      storeName_(title),
       refreshBtn_(make<GuildStoreRefreshButtonWrapper>(CurrencyRef::CURRENCY_CREDITS)) {
   setContent(Art::create("RefreshStoreWindow"));
   Util::showIn(content().child("placeholderRefresh"), refreshBtn_);
@@ -69,23 +74,24 @@ RefreshShopStoreWindow::RefreshShopStoreWindow(const std::string& title, GuildBu
   requestStock();
 }
 
-// Requests the stock, and listens for the new stock of both stores that the server sends at
-// midnight.
+// Requests the stock. onStock() receives it, and serverContent_ only handles loading and errors.
 void RefreshShopStoreWindow::requestStock() {
-  const int type = building_->type();
-  const auto isForThisStore = [type](const ServerObject& message) {
-    return message.getInteger(GUILD_BUILDING_TYPE, type) == type;
-  };
-  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, [=, this](DALCEvent& message) {
-    if (message.error() || !isForThisStore(message.esob)) return;
-    creditTotals(message.esob);
-    takeStock(message.esob);
-  });
+  GuildDALC::on(GuildDALCEvent::GET_GUILD_STORE_ITEMS, this, &RefreshShopStoreWindow::onStock);
 
+  const int type = building_->type();
+  const auto isForThisStore = [type](const ServerObject& stock) { return isStockOf(type, stock); };
   const auto disableRefresh = [this] { refreshBtn_->setEnabled(false); };
   serverContent_ = &ServerContent::forListener(
       content().child("placeholderTiles"), [type] { return GuildDALC::doGetGuildStoreItems(type); },
       {.loading = false, .accepts = isForThisStore, .failed = disableRefresh});
+}
+
+// Receives the answer to a request, and also the new stock of both stores that the server sends at
+// midnight.
+void RefreshShopStoreWindow::onStock(DALCEvent& message) {
+  if (message.error() || !isStockOf(building_->type(), message.esob)) return;
+  creditTotals(message.esob);
+  takeStock(message.esob);
 }
 
 void RefreshShopStoreWindow::onReset() {
@@ -96,25 +102,33 @@ void RefreshShopStoreWindow::onReset() {
 RefreshShopStoreWindow::~RefreshShopStoreWindow() = default;
 
 void RefreshShopStoreWindow::takeStock(const ServerObject& message) {
-  if (message.has(GUILD_STORE_EXPIRATION_DATE)) {
-    // Wait a few seconds before the next request, even if the date has already passed.
-    constexpr double retryMilliseconds = 5000;
-    countdown_->setCountDownTo(std::max(message.getNumber(GUILD_STORE_EXPIRATION_DATE),
-                                        ServerPlugin::getDate() + retryMilliseconds));
-  }
+  if (message.has(GUILD_STORE_EXPIRATION_DATE))
+    countDownTo(message.getNumber(GUILD_STORE_EXPIRATION_DATE));
 
   // Later messages without items leave the stock as it is.
   const bool isFirst = !serverContent_->isDone();
   if (isFirst || message.has(GUILD_STORE_ITEMS))
     stock_ = GuildBuildingStoreItemData::stockFromEsObject(message);
   serverContent_->settle();
+  offerRefresh(message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_));
 
-  refreshCount_ = message.getInteger(GUILD_STORE_REFRESH_COUNT, refreshCount_);
-  Util::setButtonText(refreshBtn_->button(), "REFRESH:  " + refreshPrice(refreshCount_));
-  refreshBtn_->setEnabled(true);
-
+  // Create a new row, which starts at its first slot again.
   row_ = &RevampedShopPopupPanel::in(content().child("placeholderTiles"));
   updateGuildStore();
+}
+
+// Shows the time until the store restocks.
+void RefreshShopStoreWindow::countDownTo(double date) {
+  // Wait a few seconds before the next request, even if the date has already passed.
+  constexpr double retryMilliseconds = 5000;
+  countdown_->setCountDownTo(std::max(date, ServerPlugin::getDate() + retryMilliseconds));
+}
+
+// Enables the refresh button. The price rises with the number of earlier refreshes.
+void RefreshShopStoreWindow::offerRefresh(int refreshCount) {
+  refreshCount_ = refreshCount;
+  Util::setButtonText(refreshBtn_->button(), "REFRESH:  " + refreshPrice(refreshCount));
+  refreshBtn_->setEnabled(true);
 }
 
 void RefreshShopStoreWindow::updateGuildStore() {
@@ -133,12 +147,15 @@ Ref<GuildStoreShopTile> RefreshShopStoreWindow::makeTile(int slot) const {
       make<GuildStoreShopTile>(slot, offer == stock_.end() ? nullptr : &offer->second);
 
   const auto& store = dynamic_cast<const GuildBuildingStoreRef&>(*building_->ref());
+  // No level unlocks a slot beyond the regular ones, so the server decides whether it sells.
+  if (slot >= store.getMaxSlotSize()) return tile;
+
   const int requiredLevel = store.getLevelRequiredToUnlockSlot(slot);
   const bool built = slot < store.getSlotsUnlockedAtLevel(building_->level());
   const bool earned = slot < store.getSlotsUnlockedAtLevel(playerReputationLevel());
-  if (!built && slot < store.getMaxSlotSize())
+  if (!built)
     tile->lockItemOnBuilding(requiredLevel);
-  else if (built && !earned)
+  else if (!earned)
     tile->lockItemOnReputation(requiredLevel);
   return tile;
 }
@@ -160,6 +177,7 @@ void RefreshShopStoreWindow::askForRefresh() {
 }
 
 void RefreshShopStoreWindow::doForceStoreRefresh(int refreshCount) {
+  // Counts even if the player has closed the window in the meantime.
   const auto pay = [store = building_->data()](DALCEvent& reply) {
     creditTotals(reply.esob);
     if (store) trackRefresh(*store);
@@ -200,14 +218,14 @@ void RefreshShopStoreWindow::showPurchase(DALCEvent& reply) {
   const Ref<ItemData> item = ItemData::fromEsObject(reply.esob.getObject(ITEM_DATA));
   if (!item) return;
   const std::string amount = Util::parseString(sayAmount(*item->itemRef(), item->qty()));
-  DialogManager::showMessage(name_, LangBook::lookupString("guild", "purchase", amount));
+  DialogManager::showMessage(storeName_, LangBook::lookupString("guild", "purchase", amount));
 }
 
 void RefreshShopStoreWindow::onRefused(DALCEvent& reply) {
   const int code = reply.error();
   const bool isStale = code == ErrorCode::STALE_CLIENT_DATA;
   if (isStale)
-    DialogManager::showError(LangBook::lookupString("error", "refresh_sync", name_));
+    DialogManager::showError(LangBook::lookupString("error", "refresh_sync", storeName_));
   else
     DialogManager::showErrorCode(code);
 

@@ -21,7 +21,10 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
 
  private:
   void requestStock();
+  void onStock(DALCEvent& message);
   void takeStock(const ServerObject& message);
+  void countDownTo(double date);
+  void offerRefresh(int refreshCount);
   void onReset();
   void updateGuildStore();
   Ref<GuildStoreShopTile> makeTile(int slot) const;
@@ -31,7 +34,7 @@ class RefreshShopStoreWindow : public GuildBuildingWindow {
   void showPurchase(DALCEvent& reply);
   void onRefused(DALCEvent& reply);
 
-  const std::string name_;
+  const std::string storeName_;  // for messages
   GuildBuildingStoreItemData::Stock stock_;
   int refreshCount_ = 0;                   // paid refreshes since the store last restocked
   RevampedShopPopupPanel* row_ = nullptr;  // replaced whenever new stock arrives

@@ -18,16 +18,22 @@
 
 namespace {
 
-// Updates the player's record after leaving the guild, which costs them their guild resources.
-void forgetGuild() {
+void forfeitGuildResources() {
   const Record<ItemRef> resources = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
   const int held = player().getItemQty(resources);
   if (held > 0) player().removeItem(*make<ItemData>(resources, held));
+}
 
-  if (const auto guild = player().guildData())
-    GameAnalytics::track(GameAnalyticsEventIDs::LEAVE_GUILD, {{"guildID", guild->guildID},
-                                                              {"hallLevel", guild->hallLevel},
-                                                              {"playRank", playerGuildRank()}});
+void trackLeaving(const GuildData& guild) {
+  GameAnalytics::track(GameAnalyticsEventIDs::LEAVE_GUILD, {{"guildID", guild.guildID},
+                                                            {"hallLevel", guild.hallLevel},
+                                                            {"playRank", playerGuildRank()}});
+}
+
+// Called when the server has removed the player from the guild at their own request.
+void onLeft() {
+  forfeitGuildResources();
+  if (const auto guild = player().guildData()) trackLeaving(*guild);
   player().setGuildData(nullptr, nullptr);
 
   DialogManager::showMessage(LangBook::lookupString("guild", "left_title"),
@@ -69,8 +75,10 @@ class GuildOptionsWindowContent : public GuildWindow {
   }
 
   void leave() {
-    ask(GuildDALC::doGuildDisband(), this, [] {},
-        {.apply = [] { forgetGuild(); }, .failed = [this] { window().remove(); }});
+    // onLeft() must run even though leaving the guild closes this window.
+    const auto nothingElse = [] {};
+    ask(GuildDALC::doGuildDisband(), this, nothingElse,
+        {.apply = [] { onLeft(); }, .failed = [this] { window().remove(); }});
   }
 };
 
