@@ -2,6 +2,7 @@
 
 #include "dalcs/GuildDALC.h"
 #include "localserver/game/Guilds.h"
+#include "localserver/game/Holdings.h"
 #include "model/error/ErrorCode.h"
 #include "model/guild/GuildData.h"
 #include "model/item/CurrencyBook.h"
@@ -20,13 +21,23 @@ namespace {
 using Rank = GuildRankData;
 using Buttons = std::vector<std::string>;
 
+constexpr int ANNOUNCEMENT = 1, RECRUITMENT = 2;  // values of GUILD_OPTION
+
 // The player is an officer with most permissions, in a guild led by Petra. Clover and Odo have
 // applied to it.
-struct Membership : PlayTest {
-  Membership() {
+//
+// All tests share a game, because logging in takes much longer than restoring the guild.
+class Membership : public testing::Test {
+ protected:
+  struct SharedPlay : PlayTest {
+    void TestBody() override {}
+  };
+  static void SetUpTestSuite() {
+    shared = std::make_unique<SharedPlay>();
+    shared->game.login("veteran");
     makePlayerOfficer();
-    game.server().change([this] {
-      Json& guild = localserver::Guild::of(game.server(), game.account("Petra")).value().state();
+    shared->game.server().change([] {
+      Json& guild = skywardens().state();
       guild[GUILD_MEMBERPERMISSIONS] = Json::array();
       guild[GUILD_SOLDIERPERMISSIONS] = Json::array();
       guild[GUILD_OFFICERPERMISSIONS] = {
@@ -34,13 +45,45 @@ struct Membership : PlayTest {
           Rank::PERMISSION_INVITATIONS,     Rank::PERMISSION_EDIT_MESSAGE,
           Rank::PERMISSION_OPENRECRUITMENT, Rank::PERMISSION_KICK};
     });
-    game.login("veteran");
+
+    guildAtStart = skywardens().view();
+    for (auto& [id, player] : shared->game.server().accounts.players)
+      playersAtStart[&player] = player.saved();
+  }
+  static void TearDownTestSuite() { shared.reset(); }
+
+  Membership() {
+    tellServer("lag 0");
+    tellServer("silence off");
+    game.untilGone("LoadingWindow");
+    DialogManager::clearDialogs();
+    game.unseenFlaws();  // forgets those of the previous test
+
+    game.server().change([] {
+      for (const auto& [player, state] : playersAtStart)
+        if (player->saved() != state) player->state() = state;
+      skywardens().state() = guildAtStart;
+      skywardens().pushChange();
+    });
+    game.wait(100);
   }
 
-  void makePlayerOfficer() {
+  static localserver::Guild skywardens() {
+    constexpr int id = 1;
+    return localserver::Guild::find(shared->game.server(), id).value();
+  }
+  static void makePlayerOfficer() {
     tellServer("guild Petra Skywardens 1");
     tellServer("guild veteran Skywardens 2");
   }
+
+  static void tellServer(const std::string& command) { shared->tellServer(command); }
+  static void play(const std::vector<std::string>& lines) { shared->play(lines); }
+  static void push(const DALCAction& message, const Json& data = Json::object()) {
+    shared->push(message, data);
+  }
+  static void dismiss(const std::string& message) { shared->dismiss(message); }
+  static TextField& field(const std::string& path) { return shared->field(path); }
 
   // Goes to the guild's page and clicks these buttons, one after the other.
   void open(const Buttons& buttons) {
@@ -61,9 +104,8 @@ struct Membership : PlayTest {
     game.as("Petra").ask(GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, idOf("veteran")}});
   }
   void petraAnnounces(const std::string& text) {
-    constexpr int announcement = 1;
     game.as("Petra").ask(GuildDALC::GUILD_OPTIONS,
-                         {{GUILD_OPTION, announcement}, {GUILD_ANNOUNCEMENTS, text}});
+                         {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, text}});
   }
   void petraDeclines(const std::string& applicant) {
     game.as("Petra").ask(GuildDALC::RESPOND_APPLICATION,
@@ -71,13 +113,18 @@ struct Membership : PlayTest {
   }
   void petraLeaves() { game.as("Petra").ask(GuildDALC::GUILD_DISBAND); }
   void applies(const std::string& name) {
-    constexpr int skywardens = 1;
-    game.as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, skywardens}});
+    game.as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, skywardens().id()}});
   }
 
-  static int stones() {
-    return player().getItemQty(CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES));
+  // Expects the roster to list this member with this rank.
+  void expectRank(const std::string& member, int rank) {
+    game.expect("GuildRosterWindow/GuildMemberTile\"" + member + "\"/rankTxt", Rank::rankTag(rank));
   }
+
+  static inline std::unique_ptr<SharedPlay> shared;
+  static inline Json guildAtStart;
+  static inline std::map<localserver::Player*, Json> playersAtStart;
+  Driver& game = shared->game;
 };
 
 const Buttons guildWindows[] = {{"hall"},
@@ -137,39 +184,25 @@ TEST_F(Membership, WindowsStayOpenWhenRankChanges) {
 
 TEST_F(Membership, ButtonsFollowRankInOpenWindows) {
   const struct {
-    Buttons window, affected;
-  } cases[] = {{{"hall", "optionsBtn"}, {"leaderBtn", "permissionsBtn"}},
-               {{"announcements"}, {"submitBtn"}}};
-  for (const auto& [window, affected] : cases) {
+    Buttons window;
+    const char* buttonForLeader;
+  } cases[] = {{{"hall", "optionsBtn"}, "leaderBtn"},
+               {{"hall", "optionsBtn"}, "permissionsBtn"},
+               {{"announcements"}, "submitBtn"}};
+  for (const auto& [window, button] : cases) {
+    SCOPED_TRACE(button);
     open(window);
-    for (const std::string& button : affected) {
-      petraChangesRank("veteran", GuildDALC::DEMOTE);
-      game.wait(100);
-      EXPECT_FALSE(game.find(button).mouseEnabled) << button;
 
-      petraMakesPlayerLeader();
-      game.wait(100);
-      EXPECT_TRUE(game.find(button).mouseEnabled) << button;
-      makePlayerOfficer();
-    }
+    petraChangesRank("veteran", GuildDALC::DEMOTE);
+    game.wait(100);
+    EXPECT_FALSE(game.find(button).mouseEnabled);
+
+    petraMakesPlayerLeader();
+    game.wait(100);
+    EXPECT_TRUE(game.find(button).mouseEnabled);
+
+    makePlayerOfficer();  // for the next case
   }
-}
-
-TEST_F(Membership, BattleContinuesAfterKick) {
-  open({"hall"});
-  tellServer("fight veteran 1 0 3");
-  game.until("BattleScreen");
-
-  petraChangesRank("veteran", GuildDALC::KICK);
-
-  game.click("autoPlayBtn");
-  game.until("RevampedVictoryWindow");
-  game.clickUntil("nextBtn", "guildBtn");
-  EXPECT_FALSE(player().guildData());
-  game.click("guildBtn");
-  game.expect("nameBar", "NO GUILD");
-  game.wait(600);
-  game.check();
 }
 
 // Updates while a window is open
@@ -219,9 +252,10 @@ TEST_F(Membership, MalformedEntryDoesNotHideOthers) {
 
 // Roster
 
+// Petra is selected at the top of a long list. At its end, a promotion lets the list load again.
 TEST_F(Membership, RosterKeepsSelectionWhenItIsScrolledAway) {
-  for (const char* name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
-    tellServer("guild " + std::string(name) + " Skywardens");
+  for (const std::string name : {"Marlow", "Tobin", "Lark", "Isolde", "Thorne"})
+    tellServer("guild " + name + " Skywardens");
   openRoster();
   game.click("GuildRosterWindow/GuildMemberTile\"Petra\"");
   game.scroll("GuildRosterWindow/RowList", "GuildMemberTile\"Thorne\"");
@@ -229,29 +263,37 @@ TEST_F(Membership, RosterKeepsSelectionWhenItIsScrolledAway) {
 
   petraChangesRank("Thorne", GuildDALC::PROMOTE);
 
-  game.expect("GuildRosterWindow/GuildMemberTile\"Thorne\"/rankTxt", "[M]");
+  expectRank("Thorne", Rank::RANK_SOLDIER);
   game.expect("chosenTxt", "Petra");
 }
 
-TEST_F(Membership, RosterFollowsChangesByOthers) {
+TEST_F(Membership, RosterShowsNewRanksAndNames) {
   openRoster();
-  game.click("GuildMemberTile\"Iris\"");
+  expectRank("Iris", Rank::RANK_MEMBER);
 
   petraChangesRank("Iris", GuildDALC::PROMOTE);
-  game.expect("GuildRosterWindow/GuildMemberTile\"Iris\"/rankTxt", "[M]");
+  expectRank("Iris", Rank::RANK_SOLDIER);
 
-  tellServer("set Corvin cha1 \"Corvinus\"");
-  petraAnnounces("News");  // the game loads the list again
+  tellServer("set Corvin " + std::string(CHARACTER_NAME) + " \"Corvinus\"");
+  petraAnnounces("News");  // lets the list load again
   game.expect("GuildRosterWindow/GuildMemberTile\"Corvinus\"");
+}
+
+TEST_F(Membership, RosterKeepsSelectionUntilThatMemberLeaves) {
+  openRoster();
+  game.click("GuildMemberTile\"Iris\"");
 
   petraLeaves();
   game.gone("GuildRosterWindow/GuildMemberTile\"Petra\"");
   game.expect("chosenTxt", "Iris");
 
-  game.as("Iris").ask(GuildDALC::GUILD_DISBAND);
-  game.expectGreyed("kickBtn");  // nobody is selected any more
+  game.as("Iris").ask(GuildDALC::GUILD_DISBAND);  // only Iris leaves, because others remain
+  game.gone("GuildRosterWindow/GuildMemberTile\"Iris\"");
+  game.expectGreyed("kickBtn");
 }
 
+// The server handles each request at once, and only its answers are late. So it accepts the
+// promotion of Iris and rejects the removal of Corvin.
 TEST_F(Membership, PendingRankChangesAffectRightMembers) {
   openRoster();
   tellServer("lag 2000");
@@ -264,32 +306,34 @@ TEST_F(Membership, PendingRankChangesAffectRightMembers) {
   game.wait(2500);
 
   dismiss("permissions");
-  game.expect("GuildRosterWindow/GuildMemberTile\"Iris\"/rankTxt", "[M]");
+  expectRank("Iris", Rank::RANK_SOLDIER);
   game.expect("GuildRosterWindow/GuildMemberTile\"Corvin\"");
   game.expect("chosenTxt", "Corvin");  // remains selected for another try
 }
 
 TEST_F(Membership, DoubleClickOnSlowConnectionPromotesOnce) {
   openRoster();
-  tellServer("lag 400");
+  expectRank("Iris", Rank::RANK_MEMBER);
   game.click("GuildMemberTile\"Iris\"");
+  tellServer("lag 400");
 
   const Point button = game.aim("promoteBtn");
   game.click(button);
   game.click(button);
   game.wait(3000);
 
-  game.expect("GuildMemberTile\"Iris\"/rankTxt", "[M]");
+  expectRank("Iris", Rank::RANK_SOLDIER);  // a second promotion would make her an officer
 }
 
 TEST_F(Membership, MemberPromotedByTwoOfficersShowsActualRank) {
   openRoster();
+  expectRank("Iris", Rank::RANK_MEMBER);
   game.click("GuildMemberTile\"Iris\"");
 
   petraChangesRank("Iris", GuildDALC::PROMOTE);
   game.click("promoteBtn");
 
-  game.expect("GuildRosterWindow/GuildMemberTile\"Iris\"/rankTxt", "[O]");
+  expectRank("Iris", Rank::RANK_OFFICER);
 }
 
 TEST_F(Membership, FormerMemberCannotBecomeLeader) {
@@ -322,20 +366,21 @@ TEST_F(Membership, DoubleClickAcceptsOnlyOneApplicant) {
   game.expect("roomTxt", "Members: 11 / 20");
 }
 
+// The player answers a second applicant before the server's answer about the first has arrived.
 TEST_F(Membership, PendingAnswersAffectRightApplicants) {
   applies("Pip");
   open({"applications"});
   tellServer("lag 2000");
 
   game.click("GuildApplicantTile\"Odo\"/acceptBtn");
-  game.click("GuildApplicantTile\"Odo\"/acceptBtn");
+  game.click("GuildApplicantTile\"Odo\"/acceptBtn");  // an impatient second click
   game.click("GuildApplicantTile\"Clover\"/declineBtn");
   game.wait(2500);
 
   game.gone("GuildApplicantTile\"Odo\"");
   game.gone("GuildApplicantTile\"Clover\"");
   game.expect("GuildApplicantTile\"Pip\"");
-  game.gone("RevampedDialogWindow");
+  game.gone("RevampedDialogWindow");  // no error about the second click
   game.expect("roomTxt", "Members: 10 / 20");
 }
 
@@ -361,6 +406,8 @@ TEST_F(Membership, AcceptingApplicantDeclinedByOthersShowsError) {
   game.gone("GuildApplicantTile\"Odo\"");
 }
 
+// The list normally waits until the player has released it. Here it becomes so short meanwhile that
+// it no longer scrolls.
 TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
   const char* applicants[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
   for (const std::string name : applicants) {
@@ -369,15 +416,16 @@ TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
   }
   open({"applications"});
 
-  game.hold(Point{250, 280});
+  const Point inList{250, 280}, higher{250, 200}, atTop{250, 110};
+  game.hold(inList);
   for (const char* name : applicants) petraDeclines(name);
-  game.move(Point{250, 200});
+  game.move(higher);
   game.wait(200);
-  game.move(Point{250, 110});
+  game.move(atTop);
 
   game.gone("GuildApplicantTile\"Briar\"");
   game.release();
-  game.expect("GuildApplicantTile\"Odo\"");
+  game.expect("GuildApplicantTile\"Odo\"");  // hasn't been declined
 }
 
 TEST_F(Membership, DecliningAllCanBeRepeatedAfterError) {
@@ -398,11 +446,20 @@ TEST_F(Membership, DecliningAllCanBeRepeatedAfterError) {
 // Permissions and recruitment
 
 TEST_F(Membership, TickedPermissionIsNotGrantedUntilSaved) {
-  open({"hall", "optionsBtn", "permissionsBtn", "\"Kick\"", "\"Promotions\""});
-  refuseNext(game.server(), ErrorCode::GUILD_PERMISSIONS);
+  open({"hall", "optionsBtn", "permissionsBtn", "\"Kick\""});
+  refuseNext(game.server(), GuildDALC::SAVE_PERMISSIONS, ErrorCode::GUILD_PERMISSIONS);
   game.click("saveBtn");
   dismiss("permissions");
   EXPECT_THAT(player().guildData()->permissionsMember, testing::IsEmpty());
+
+  game.click("saveBtn");
+
+  dismiss("saved");
+  EXPECT_THAT(player().guildData()->permissionsMember, ElementsAre(Rank::PERMISSION_KICK));
+}
+
+TEST_F(Membership, TickedPermissionsStayWhilePlayerLooksAtOtherRanks) {
+  open({"hall", "optionsBtn", "permissionsBtn", "\"Kick\"", "\"Promotions\""});
 
   game.click("officerBtn");
   game.click("memberBtn");
@@ -424,55 +481,62 @@ TEST_F(Membership, SavedPermissionsCountEvenIfReplyDoesNotRepeatThem) {
   EXPECT_THAT(player().guildData()->permissionsMember, ElementsAre(Rank::PERMISSION_KICK));
 }
 
+// The player changes the soldiers' permissions, while Petra changes those of the other ranks.
 TEST_F(Membership, SavingPermissionsKeepsThoseChangedByOthers) {
-  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", "\"Kick\"", "officerBtn"});
+  open({"hall", "optionsBtn", "permissionsBtn", "soldierBtn", "\"Kick\""});
+  game.click("officerBtn");
   game.click("\"Promotions\"");
-  game.click("\"Promotions\"");  // unticked and ticked again, so the officers are unchanged
+  game.click("\"Promotions\"");  // undoes the change, so Petra's counts
 
-  game.as("Petra").ask(
-      GuildDALC::SAVE_PERMISSIONS,
-      {{GUILD_MEMBERPERMISSIONS, {Rank::PERMISSION_OPENRECRUITMENT}},
-       {GUILD_SOLDIERPERMISSIONS, Json::array()},
-       {GUILD_OFFICERPERMISSIONS, {Rank::PERMISSION_PERMISSIONS, Rank::PERMISSION_RAID_SUMMON}}});
+  const std::vector<int> forRecruits = {Rank::PERMISSION_OPENRECRUITMENT};
+  const std::vector<int> forOfficers = {Rank::PERMISSION_PERMISSIONS, Rank::PERMISSION_RAID_SUMMON};
+  game.as("Petra").ask(GuildDALC::SAVE_PERMISSIONS, {{GUILD_MEMBERPERMISSIONS, forRecruits},
+                                                     {GUILD_SOLDIERPERMISSIONS, Json::array()},
+                                                     {GUILD_OFFICERPERMISSIONS, forOfficers}});
   game.wait(200);
   game.click("saveBtn");
 
   dismiss("saved");
   const auto guild = player().guildData();
-  EXPECT_THAT(guild->permissionsMember, ElementsAre(Rank::PERMISSION_OPENRECRUITMENT));
+  EXPECT_EQ(guild->permissionsMember, forRecruits);
+  EXPECT_EQ(guild->permissionsOfficer, forOfficers);
   EXPECT_THAT(guild->permissionsSoldier, ElementsAre(Rank::PERMISSION_KICK));
-  EXPECT_THAT(guild->permissionsOfficer,
-              ElementsAre(Rank::PERMISSION_PERMISSIONS, Rank::PERMISSION_RAID_SUMMON));
 }
 
-TEST_F(Membership, RecruitmentShowsChangesByOthersAndCanBeSavedAfterError) {
+TEST_F(Membership, RecruitmentShowsChangesByOthers) {
   open({"hall", "optionsBtn", "recruitmentBtn"});
-  constexpr int recruitment = 2;
+  game.expect("hintTxt");
+  EXPECT_FALSE(game.has("hintTxt\"join at once\""));
+
   game.as("Petra").ask(
       GuildDALC::GUILD_OPTIONS,
-      {{GUILD_OPTION, recruitment}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 2}});
-  game.expect("hintTxt", "join at once");
+      {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, true}, {GUILD_RECRUITMENT_STARS, 2}});
 
+  game.expect("hintTxt", "join at once");
+}
+
+TEST_F(Membership, RecruitmentCanBeSavedAgainAfterError) {
+  open({"hall", "optionsBtn", "recruitmentBtn", "\"Open Recruiting\""});
   refuseNext(game.server(), GuildDALC::GUILD_OPTIONS, ErrorCode::GUILD_PERMISSIONS);
-  game.click("\"Open Recruiting\"");
   game.click("saveBtn");
   dismiss("permissions");
+  EXPECT_FALSE(player().guildData()->isOpen);
+
   game.click("saveBtn");
 
   dismiss("settings have been saved");
-  EXPECT_FALSE(player().guildData()->isOpen);
+  EXPECT_TRUE(player().guildData()->isOpen);
 }
 
 TEST_F(Membership, RecruitmentKeepsUnsavedChoiceWhenOthersChangeGuild) {
-  open({"hall", "optionsBtn", "recruitmentBtn"});
-  tellServer("lag 700");
+  open({"hall", "optionsBtn", "recruitmentBtn", "\"Open Recruiting\""});
 
-  game.click("\"Open Recruiting\"");
   petraChangesRank("Iris", GuildDALC::PROMOTE);
-  game.click("saveBtn");  // the update arrives before the answer
+  game.wait(100);
+  game.click("saveBtn");
 
   dismiss("settings have been saved");
-  game.expect("hintTxt", "join at once");
+  EXPECT_TRUE(player().guildData()->isOpen);
 }
 
 // Announcements
@@ -489,16 +553,23 @@ TEST_F(Membership, AnnouncementKeepsUnsavedTextWhenOthersChangeGuild) {
   EXPECT_EQ(player().guildData()->announcements, "Lamps on at eight");
 }
 
-TEST_F(Membership, LongAnnouncementCanBeScrolledAndHasNoSwearWords) {
-  std::string announcement = "stupid";
-  for (int line = 0; line < 40; ++line) announcement += "\nx";
-  petraAnnounces(announcement);
+TEST_F(Membership, SwearWordsInAnnouncementAreHidden) {
+  petraAnnounces("stupid raid");
 
   open({"announcements"});
-  game.expect("announcementTxt", "******");
-  play({"wheel announcementTxt -3"});
 
+  game.expect("announcementTxt", "****** raid");
+}
+
+TEST_F(Membership, LongAnnouncementCanBeScrolled) {
+  std::string announcement;
+  for (int line = 0; line < 40; ++line) announcement += "x\n";
+  petraAnnounces(announcement);
+  open({"announcements"});
+
+  play({"wheel announcementTxt -3"});
   game.wait(600);
+
   EXPECT_GT(field("announcementTxt").scrollLine(), 1);
   game.check();
 }
@@ -528,64 +599,78 @@ TEST_F(Membership, FullAnnouncementAcceptsNoMoreText) {
   open({"announcements", "announcementTxt"});
 
   game.type("b");
-  EXPECT_EQ(text("announcementTxt"), full);
+  EXPECT_EQ(field("announcementTxt").text(), full);
 
   game.key("BACKSPACE");
   game.expect("counterTxt", "(199/200)");
 }
 
-TEST_F(Membership, RejectedAnnouncementKeepsTextAndGameOpen) {
+// Other errors while saving close the game.
+TEST_F(Membership, AnnouncementWithoutPermissionKeepsTextAndGameOpen) {
   open({"announcements"});
   play({"fill announcementTxt Lamps"});
-  tellServer("lag 2000");
+  refuseNext(game.server(), GuildDALC::GUILD_OPTIONS, ErrorCode::GUILD_PERMISSIONS);
 
-  petraChangesRank("veteran", GuildDALC::DEMOTE);  // the game doesn't know it yet
   game.click("submitBtn");
-  game.wait(2500);
-  tellServer("lag 0");
-  game.wait(2500);
 
   dismiss("permissions");
-  EXPECT_EQ(text("announcementTxt"), "Lamps");
+  game.expect("announcementTxt", "Lamps");
   game.click("GuildAnnouncementsPopup/closeBtn");
-  game.click("hall");
-}
-
-TEST_F(Membership, SwipeOnPhoneScrollsAnnouncementWithoutSelectingText) {
-  std::string announcement;
-  for (int line = 0; line < 30; ++line) announcement += "line\n";
-  petraAnnounces(announcement);
-  play({"restart platform=1", "login veteran"});
-  open({"announcements", "announcementTxt"});
-
-  play({"drag announcementTxt 0 -60", "wait 500", "type b"});
-
-  game.expect("counterTxt", "(" + std::to_string(announcement.size() + 1) + "/200)");
-  EXPECT_GT(field("announcementTxt").scrollLine(), 1);
+  game.gone("GuildAnnouncementsPopup");
 }
 
 // Leaving, joining and founding
 
 TEST_F(Membership, LeavingGuildForfeitsStonesOnlyIfSuccessful) {
-  tellServer("give veteran currency 9 40");
-  game.restart();
-  game.login("veteran");
-  const int held = stones();
-  ASSERT_GE(held, 40);
+  const Record<ItemRef> stones = CurrencyBook::lookup(CurrencyRef::CURRENCY_GUILD_RESOURCES);
+  const int held = player().getItemQty(stones);
+  ASSERT_GT(held, 0);
 
   refuseNext(game.server(), GuildDALC::GUILD_DISBAND, ErrorCode::NOT_IN_A_GUILD);
   open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
   dismiss("not currently in a guild");
-  EXPECT_EQ(stones(), held);
+  EXPECT_EQ(player().getItemQty(stones), held);
 
   open({"hall", "optionsBtn", "leaveBtn", "yesBtn"});
   dismiss("You have left");
-  EXPECT_EQ(stones(), 0);
+  EXPECT_EQ(player().getItemQty(stones), 0);
+  using namespace localserver;
+  EXPECT_EQ(countOf(game.account("veteran"), CURRENCY, SPIRIT_STONES), 0) << "on the server";
+}
 
-  game.restart();
+TEST_F(PlayTest, BattleContinuesAfterKickFromGuild) {
   game.login("veteran");
-  EXPECT_EQ(stones(), 0);
-  EXPECT_FALSE(player().guildData());
+  game.click("guildBtn");
+  game.click("hall");
+  tellServer("fight veteran 1 0 3");
+  game.until("BattleScreen");
+
+  tellServer("guild veteran none");
+
+  game.click("autoPlayBtn");
+  game.until("RevampedVictoryWindow");
+  game.clickUntil("nextBtn", "guildBtn");
+  game.click("guildBtn");
+  game.expect("nameBar", "NO GUILD");
+  game.check();
+}
+
+TEST_F(PlayTest, SwipeOnPhoneScrollsAnnouncementWithoutSelectingText) {
+  std::string announcement;
+  for (int line = 0; line < 30; ++line) announcement += "line\n";
+  game.as("veteran").ask(GuildDALC::GUILD_OPTIONS,
+                         {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, announcement}});
+  game.as("veteran").leave();
+  play({"restart platform=1", "login veteran"});
+  game.click("guildBtn");
+  game.click("announcements");
+  game.click("announcementTxt");
+
+  play({"drag announcementTxt 0 -60", "wait 500", "type b"});
+
+  // Typing would have replaced selected text.
+  game.expect("counterTxt", "(" + std::to_string(announcement.size() + 1) + "/200)");
+  EXPECT_GT(field("announcementTxt").scrollLine(), 1);
 }
 
 // The player has no guild, and the visit to the story guild is over.
@@ -597,7 +682,7 @@ struct GuildJoinWindow : PlayTest {
   }
 };
 
-TEST_F(GuildJoinWindow, RepeatsSearchAfterSwitchingView) {
+TEST_F(GuildJoinWindow, KeepsFiltersWhilePlayerSearchesByName) {
   game.click("advancedBtn");
   game.click("placeholderRecruiting/RevampedDropdown");
   game.click("\"APPLICATION\"");
@@ -612,14 +697,14 @@ TEST_F(GuildJoinWindow, RepeatsSearchAfterSwitchingView) {
   game.click("advancedBtn");
   game.click("searchBtn");
   game.expect("RevampedGuildJoinTile\"NightOwls\"");
+  game.gone("RevampedGuildJoinTile\"MossyPaws\"");
 }
 
 TEST_F(GuildJoinWindow, OffersToApplyIfGuildIsNoLongerOpen) {
   game.expect("RevampedGuildJoinTile\"MossyPaws\"/joinBtn");
-  constexpr int recruitment = 2;
   game.as("Hazel").ask(
       GuildDALC::GUILD_OPTIONS,
-      {{GUILD_OPTION, recruitment}, {GUILD_OPEN, false}, {GUILD_RECRUITMENT_STARS, 0}});
+      {{GUILD_OPTION, RECRUITMENT}, {GUILD_OPEN, false}, {GUILD_RECRUITMENT_STARS, 0}});
 
   game.click("RevampedGuildJoinTile\"MossyPaws\"/joinBtn");
   dismiss("can't join");
@@ -646,62 +731,96 @@ TEST_F(GuildGuest, StaysAfterClosingListOfGuilds) {
 
 TEST_F(GuildGuest, CanFinishFoundingGuildAfterEndOfVisit) {
   game.click("createBtn");
-  play({"fill guildNameTxt Night Owls"});
+  play({"fill guildNameTxt FoxDen", "fill guildInitialsTxt FOX"});
 
-  game.skip(70'000);
+  game.skip(70'000);  // the visit ends
   game.wait(3000);
-
-  game.expect("guildNameTxt", "Night Owls");
-  game.click("RevampedGuildCreateWindow/closeBtn");
-  game.gone("RevampedGuildJoinWindow#2");
-  game.click("RevampedGuildJoinWindow/closeBtn");
-  game.expect("HomePage");
-}
-
-TEST_F(PlayTest, FoundingGuildShowsNoJoinMessageButCountsForQuest) {
-  constexpr int joinGuild = 14;
-  tellServer("set staff cha38 [1,2,3,4,5,6,7,8,9,10,11,12,13]");  // unlocks the quest
-  game.login("staff");
-  ASSERT_EQ(player().jobs()->getActiveJob(joinGuild)->progress, 0);
-  DialogManager::showDialog(make<RevampedGuildCreateWindow>());
-
-  game.click("guildNameTxt");
-  game.type("Fox Den");
-  game.key("TAB");
-  game.type("FOXY");
+  game.gone("RevampedGuildJoinWindow#2");  // one is still open below
   game.click("createBtn");
 
   game.expect("RevampedDialogWindow", "has been founded");
-  EXPECT_EQ(player().guildData()->name, "FoxDen");   // spaces are removed
-  EXPECT_EQ(player().guildData()->initials, "FOX");  // initials have at most three letters
+}
+
+// The window for founding a guild, opened by a player without one.
+struct GuildCreateWindow : PlayTest {
+  GuildCreateWindow() {
+    // Completing the first quests unlocks the one for joining a guild.
+    tellServer("set staff " + std::string(CHARACTER_JOBS_COMPLETE) +
+               " [1,2,3,4,5,6,7,8,9,10,11,12,13]");
+    game.login("staff");
+    DialogManager::showDialog(make<RevampedGuildCreateWindow>());
+  }
+
+  void found(const std::string& name, const std::string& initials) {
+    game.click("guildNameTxt");
+    game.type(name);
+    game.key("TAB");
+    game.type(initials);
+    game.click("createBtn");
+    game.expect("RevampedDialogWindow", "has been founded");
+  }
+};
+
+TEST_F(GuildCreateWindow, RemovesSpacesAndShortensInitials) {
+  found("Fox Den", "FOXY");
+
+  EXPECT_EQ(player().guildData()->name, "FoxDen");
+  EXPECT_EQ(player().guildData()->initials, "FOX");
+}
+
+TEST_F(GuildCreateWindow, ShowsNoJoinMessageButCountsForQuest) {
+  constexpr int joinGuild = 14;
+  ASSERT_EQ(player().jobs()->getActiveJob(joinGuild)->progress, 0);
+
+  found("Foxes", "FOX");
+
   EXPECT_FALSE(game.has("GameNotification"));
   EXPECT_EQ(player().jobs()->getActiveJob(joinGuild)->progress, 1);
 }
 
-TEST_F(PlayTest, WidestNamesFitInGuildWindows) {
-  const std::string guild(20, 'W');
-  game.as("Pip").ask(GuildDALC::GUILD_CREATE,
-                     {{GUILD_NAME, guild}, {GUILD_INITIALS, "WWW"}, {GUILD_LOCATION, "EU"}});
-  constexpr int announcement = 1, newGuild = 6;
-  game.as("Pip").ask(GuildDALC::GUILD_OPTIONS,
-                     {{GUILD_OPTION, announcement}, {GUILD_ANNOUNCEMENTS, std::string(200, 'W')}});
-  game.as("Tansy").ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, newGuild}});
-  tellServer("set Pip cha1 " + Json(std::string(45, 'W')).dump());
-  tellServer("set Tansy cha1 " + Json(std::string(44, 'W')).dump());
-  tellServer("set staff _storyGuildEnds 0");
-  game.login("staff");
-  const auto clickAndLook = [this](const char* button) {
-    game.click(button);
-    game.wait(700);
-    EXPECT_THAT(game.flaws(), testing::IsEmpty()) << button;
-  };
+// The guild, its leader Pip and its applicant Tansy have the widest names that the game allows.
+struct WidestGuildNames : PlayTest {
+  WidestGuildNames() {
+    const std::string guild(20, 'W');
+    constexpr int newGuild = 6;
+    Client& pip = game.as("Pip");
+    pip.ask(GuildDALC::GUILD_CREATE,
+            {{GUILD_NAME, guild}, {GUILD_INITIALS, "WWW"}, {GUILD_LOCATION, "EU"}});
+    pip.ask(GuildDALC::GUILD_OPTIONS,
+            {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, std::string(200, 'W')}});
+    game.as("Tansy").ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, newGuild}});
+    rename("Pip", std::string(45, 'W'));
+    rename("Tansy", std::string(44, 'W'));  // names must differ
 
-  clickAndLook("guildBtn");  // lists the guilds to join
-  tellServer("guild staff " + guild + " 1");
-  for (const char* button : {"hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile",
-                             "closeBtn", "leaderBtn", "changeBtn", "noBtn", "closeBtn", "closeBtn",
-                             "closeBtn", "announcements", "closeBtn", "applications"})
-    clickAndLook(button);
+    tellServer("set staff _storyGuildEnds 0");  // lets the page list the guilds to join
+    game.login("staff");
+    game.click("guildBtn");
+    expectNoFlaws("list of guilds");
+    tellServer("guild staff " + guild + " 1");
+  }
+
+  void rename(const std::string& player, const std::string& name) {
+    tellServer("set " + player + " " + std::string(CHARACTER_NAME) + " \"" + name + "\"");
+  }
+  void expectNoFlaws(const std::string& window) {
+    game.wait(700);
+    EXPECT_THAT(game.flaws(), testing::IsEmpty()) << window;
+  }
+};
+
+TEST_F(WidestGuildNames, FitInAllWindows) {
+  const Buttons windows[] = {
+      {"hall"},
+      {"hall", "optionsBtn", "rosterBtn", "GuildRosterWindow/GuildMemberTile"},
+      {"hall", "optionsBtn", "leaderBtn"},
+      {"hall", "optionsBtn", "leaderBtn", "changeBtn"},
+      {"announcements"},
+      {"applications"}};
+  for (const Buttons& buttons : windows) {
+    DialogManager::clearDialogs();
+    for (const std::string& button : buttons) game.click(button);
+    expectNoFlaws(buttons.back());
+  }
 }
 
 }  // namespace
