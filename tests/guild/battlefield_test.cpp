@@ -71,43 +71,52 @@ TEST_F(BattlefieldStatus, IsKeptAfterFailedRequest) {
   EXPECT_EQ(nodes.size(), 1) << "an error must not look like an empty battlefield";
 }
 
+// The battlefield has lent the player a titan and an ordinary pet.
 struct BattlefieldPets : PlayTest {
-  // Returns one of the newcomer's pets as an item in the battlefield's inventory.
-  Json item(int type, int id, int uid) {
+  static constexpr int TITAN = 901, ORDINARY_PET = 902;  // ids of these two pets
+
+  BattlefieldPets() {
+    game.server().data.put("BattlefieldUnitBook.xml",
+                           "<x><units><unit id='19' exp='20000' type='titan'/></units></x>");
+    game.login("veteran");
+
+    const Json none = Json::array();
+    const Json stones = Item(CURRENCY, SPIRIT_STONES, 3).toJson();  // aren't a pet
+    const Json inventory = {pet(ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT, 19, TITAN), stones,
+                            pet(PET, 1, ORDINARY_PET)};
+    const Json battlefield = {
+        {BATTLEFIELD_AREA_DATA, none},    {BATTLEFIELD_NODE_DATA, none},
+        {BATTLEFIELD_PERSONAL_POINTS, 0}, {BATTLEFIELD_GUILD_TOTAL_POINTS, 0},
+        {EVENT_COOLDOWNS, none},          {CHARACTER_INVENTORY_ITEMS, inventory}};
+    player().setBattlefieldData(BattlefieldData::fromEsObject(toServerObject(battlefield)));
+  }
+
+  // Returns a pet in the battlefield's inventory. Its other values are those of a newcomer's pet.
+  Json pet(int type, int species, int id) {
     Json pet = game.account("newcomer").saved().at(CHARACTER_PETS).at(0);
-    pet.update({{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, 1}, {PET_ID, id}, {PET_UID, uid}});
+    pet.update(
+        {{ITEM_TYPE, type}, {ITEM_ID, species}, {ITEM_QTY, 1}, {PET_ID, species}, {PET_UID, id}});
     return pet;
   }
 };
 
 TEST_F(BattlefieldPets, AreListedBeforeOwnPets) {
-  constexpr int titan = 19, titanUid = 901, petUid = 902;
-  tellServer(
-      "spoil BattlefieldUnitBook.xml <x><units><unit id='19' exp='20000' "
-      "type='titan'/></units></x>");
-  game.login("veteran");
-  const PetList own = player().pets();
-  ASSERT_EQ(getAllPetsAndBattlefieldUnits(player()), own);
+  std::vector<int> expected = {TITAN, ORDINARY_PET};
+  for (const Ref<PetData>& own : player().pets()) expected.push_back(own->uid());
 
-  const Json none = Json::array();
-  const Json inventory = {item(ItemRef::ITEM_TYPE_BATTLEFIELD_UNIT, titan, titanUid),
-                          Item(CURRENCY, SPIRIT_STONES, 3).toJson(), item(PET, 1, petUid)};
-  player().setBattlefieldData(
-      BattlefieldData::fromEsObject(toServerObject({{BATTLEFIELD_AREA_DATA, none},
-                                                    {BATTLEFIELD_NODE_DATA, none},
-                                                    {BATTLEFIELD_PERSONAL_POINTS, 0},
-                                                    {BATTLEFIELD_GUILD_TOTAL_POINTS, 0},
-                                                    {EVENT_COOLDOWNS, none},
-                                                    {CHARACTER_INVENTORY_ITEMS, inventory}})));
+  std::vector<int> listed;
+  for (const Ref<PetData>& each : getAllPetsAndBattlefieldUnits(player()))
+    listed.push_back(each->uid());
 
-  const PetList all = getAllPetsAndBattlefieldUnits(player());
-  ASSERT_EQ(all.size(), 2 + own.size());
-  EXPECT_EQ(all[0]->uid(), titanUid);
-  EXPECT_EQ(all[0]->exp(), 20000);
-  EXPECT_GT(all[0]->level(), 1);
-  EXPECT_EQ(all[1]->uid(), petUid);
-  EXPECT_EQ(all[1]->level(), 1) << "an ordinary pet has no experience from BattlefieldUnitBook.xml";
-  EXPECT_EQ(PetList(all.begin() + 2, all.end()), own);
+  EXPECT_EQ(listed, expected);
+}
+
+TEST_F(BattlefieldPets, HaveExperienceOfTheirUnit) {
+  const PetList pets = getAllPetsAndBattlefieldUnits(player());
+
+  EXPECT_EQ(pets[0]->exp(), 20000);
+  EXPECT_GT(pets[0]->level(), 1);
+  EXPECT_EQ(pets[1]->level(), 1) << "an ordinary pet isn't a unit of the battlefield";
 }
 
 TEST(BattlefieldBattleRequest, SurvivesRoundTrip) {

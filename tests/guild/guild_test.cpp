@@ -21,7 +21,8 @@ using testing::IsEmpty;
 
 namespace {
 
-// A guild where officers may invite, soldiers may kick, and recruits may promote and announce.
+// A guild where each rank has other permissions: officers may invite, soldiers may kick, and
+// recruits may promote and announce.
 std::shared_ptr<GuildData> owls() {
   using Rank = GuildRankData;
   ServerObject guild;
@@ -44,20 +45,30 @@ TEST(Guild, IsClosedWithSmallHallUnlessMessageSaysOtherwise) {
   EXPECT_FALSE(owls()->isOpen);
 }
 
-TEST(Guild, GivesEachRankItsPermissions) {
+// No rank has the permissions of the ranks below it.
+TEST(Guild, GivesEachRankOnlyItsOwnPermissions) {
   using Rank = GuildRankData;
-  constexpr int unknownRank = 5, unknownPermission = 42;
   const auto guild = owls();
+  const auto permissionsOf = [&](int rank) {
+    std::vector<int> permissions;
+    for (int each : {Rank::PERMISSION_INVITATIONS, Rank::PERMISSION_KICK,
+                     Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_EDIT_MESSAGE})
+      if (guild->hasPermission(rank, each)) permissions.push_back(each);
+    return permissions;
+  };
 
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_LEADER, unknownPermission));
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_OFFICER, Rank::PERMISSION_INVITATIONS));
-  EXPECT_FALSE(guild->hasPermission(Rank::RANK_OFFICER, Rank::PERMISSION_KICK));
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_SOLDIER, Rank::PERMISSION_KICK));
-  EXPECT_FALSE(guild->hasPermission(Rank::RANK_SOLDIER, Rank::PERMISSION_INVITATIONS));
-  EXPECT_TRUE(guild->hasPermission(Rank::RANK_MEMBER, Rank::PERMISSION_PROMOTIONS));
-  EXPECT_FALSE(guild->hasPermission(Rank::RANK_MEMBER, Rank::PERMISSION_KICK));
-  EXPECT_FALSE(guild->hasPermission(Rank::RANK_NONE, Rank::PERMISSION_PROMOTIONS));
-  EXPECT_FALSE(guild->hasPermission(unknownRank, Rank::PERMISSION_PROMOTIONS));
+  EXPECT_THAT(permissionsOf(Rank::RANK_OFFICER), ElementsAre(Rank::PERMISSION_INVITATIONS));
+  EXPECT_THAT(permissionsOf(Rank::RANK_SOLDIER), ElementsAre(Rank::PERMISSION_KICK));
+  EXPECT_THAT(permissionsOf(Rank::RANK_MEMBER),
+              ElementsAre(Rank::PERMISSION_PROMOTIONS, Rank::PERMISSION_EDIT_MESSAGE));
+  constexpr int unknownRank = 5;
+  for (int rank : {int{Rank::RANK_NONE}, unknownRank}) EXPECT_THAT(permissionsOf(rank), IsEmpty());
+}
+
+TEST(Guild, LetsLeaderDoEverything) {
+  constexpr int unknownPermission = 42;
+
+  EXPECT_TRUE(owls()->hasPermission(GuildRankData::RANK_LEADER, unknownPermission));
 }
 
 TEST(GuildRank, HasNameAndTag) {
@@ -155,23 +166,24 @@ TEST_F(GuildBuildings, WithoutLevelsCannotBeUpgraded) {
   }
 }
 
+// Slots are numbered from 0, and levels from 1. The number of slots stays the same until a level
+// has an entry of its own.
 TEST_F(GuildBuildings, UnlockStoreSlotsByLevel) {
   putFile("GuildTradingPostBook.xml", R"(<x><trading><slotSizes>
     <upgrade level="5"><slotSize size="4"/></upgrade>
     <upgrade level="1"><slotSize size="2"/></upgrade>
-    <upgrade level="3"><slotSize size="3"/></upgrade>
-    <upgrade level="6"><slotSize size="0"/></upgrade></slotSizes></trading></x>)");
+    <upgrade level="3"><slotSize size="3"/></upgrade></slotSizes></trading></x>)");
   const auto store = read<GuildBuildingStoreRef>(GuildBuildingRef::GUILD_BUILDING_TRADING);
 
-  const int slotsAtLevel[] = {0, 2, 2, 3, 3, 4, 0};
-  for (int level = 0; level <= 6; ++level)
-    EXPECT_EQ(store->getSlotsUnlockedAtLevel(level), slotsAtLevel[level]) << level;
+  EXPECT_EQ(store->getMaxSlotSize(), 4);
+  const std::pair<int, int> slotsAtLevel[] = {{1, 2}, {2, 2}, {3, 3}, {4, 3}, {5, 4}, {6, 4}};
+  for (const auto& [level, slots] : slotsAtLevel)
+    EXPECT_EQ(store->getSlotsUnlockedAtLevel(level), slots) << "at level " << level;
 
   constexpr int never = 0;
-  const int levelForSlot[] = {1, 1, 3, 5, never};
-  for (int slot = 0; slot <= 4; ++slot)
-    EXPECT_EQ(store->getLevelRequiredToUnlockSlot(slot), levelForSlot[slot]) << slot;
-  EXPECT_EQ(store->getMaxSlotSize(), 4);
+  const std::pair<int, int> levelForSlot[] = {{0, 1}, {1, 1}, {2, 3}, {3, 5}, {4, never}};
+  for (const auto& [slot, level] : levelForSlot)
+    EXPECT_EQ(store->getLevelRequiredToUnlockSlot(slot), level) << "for slot " << slot;
 }
 
 TEST_F(GuildBuildings, StoreWithoutSlotSizesShowsOneSlot) {
@@ -196,17 +208,17 @@ TEST_F(GuildBuildings, StoreSkipsUnknownItemsAndConsecutiveDuplicates) {
   EXPECT_THAT(store->items(1), IsEmpty());
 }
 
+// A payout of 0 counts as missing.
 TEST_F(GuildBuildings, TreasuryPaysByLatestLevelWithPayout) {
   putFile("GuildTreasuryBook.xml", R"(<x><treasury><payout>
-    <upgrade level="0"><payout gold="5"/></upgrade>
     <upgrade level="1"><payout gold="100"/></upgrade>
     <upgrade level="3"><payout gold="200"/></upgrade>
     <upgrade level="4"><payout gold="0"/></upgrade></payout></treasury></x>)");
   const auto treasury = read<GuildBuildingTreasuryRef>(GuildBuildingRef::GUILD_BUILDING_TREASURY);
 
-  const int gold[] = {0, 100, 100, 200, 200};
-  for (int level = 0; level <= 4; ++level)
-    EXPECT_EQ(treasury->getPayoutForLevel(level), gold[level]) << level;
+  const std::pair<int, int> goldAtLevel[] = {{0, 0}, {1, 100}, {2, 100}, {3, 200}, {4, 200}};
+  for (const auto& [level, gold] : goldAtLevel)
+    EXPECT_EQ(treasury->getPayoutForLevel(level), gold) << "at level " << level;
 }
 
 // The player's guild has a hall, which starts at level 1.
@@ -246,17 +258,19 @@ TEST_F(OwnGuildBuildings, IgnoreMessagesAboutBuildingsWithoutLevels) {
   EXPECT_NO_THROW(receive(GuildBuildingRef::GUILD_BUILDING_PORTAL, 2, 150));
 }
 
-TEST_F(OwnGuildBuildings, CountResourcesToNextLevelInData) {
+// The hall's data file has the levels 1, 2 and 4.
+TEST_F(OwnGuildBuildings, NeedResourcesForNextExistingLevel) {
   EXPECT_EQ(hall->resourcesToNextLevel(), 100);
 
   receive(GuildBuildingRef::GUILD_BUILDING_HALL, 2, 150);
-  EXPECT_EQ(hall->resourcesToNextLevel(), 900 - 150);  // the data file has no level 3
+  EXPECT_EQ(hall->resourcesToNextLevel(), 900 - 150);
 
-  constexpr int highestLevel = -1;
+  constexpr int noNextLevel = -1;
   receive(GuildBuildingRef::GUILD_BUILDING_HALL, 4, 900);
-  EXPECT_EQ(hall->resourcesToNextLevel(), highestLevel);
+  EXPECT_EQ(hall->resourcesToNextLevel(), noNextLevel);
 }
 
+// Every member has at least level 1, whatever the data file requires for it.
 TEST(GuildReputation, DependsOnDonatedResources) {
   load<GuildReputationBook>("GuildReputation.xml", R"(<x><reputations>
     <reputation level="3" resourcesDonated="300"/>

@@ -9,6 +9,9 @@ using testing::Each;
 
 namespace {
 
+// Seconds. Tests start at noon.
+constexpr int HALF_DAY = 12 * 60 * 60, DAY = 2 * HALF_DAY;
+
 struct HeadquartersRules : GuildServer {
   static Json donation(int building, int level, int stones) {
     return {{GUILD_BUILDING_TYPE, building},
@@ -16,8 +19,8 @@ struct HeadquartersRules : GuildServer {
             {GUILD_BUILDING_RESOURCES, stones}};
   }
 
-  // Returns a request to buy what the trading post offers this player.
-  Json purchase(const std::string& name, int slot = 0) {
+  // Returns the request with which this player would buy an offer of the trading post.
+  Json purchaseBy(const std::string& name, int slot = 0) {
     const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
     const ServerObject stock = as(name).ask(GuildDALC::GET_GUILD_STORE_ITEMS, store);
     Json offer = stock.json().at(GUILD_STORE_ITEMS).at(slot);
@@ -50,6 +53,8 @@ struct HeadquartersRules : GuildServer {
             client.errorFor(GuildDALC::FORCE_REFRESH_STORE_ITEMS, store)};
   }
 
+  void advanceClock(int seconds) { tellServer("clock +" + std::to_string(seconds)); }
+
   int storyGuildStatus(const std::string& name) {
     return as(name)
         .ask(GuildDALC::CHECK_STORY_GUILD, {{GUILD_STORY_TRY_START, true}})
@@ -73,11 +78,11 @@ TEST_F(HeadquartersRules, RecruitsMayUseAllBuildings) {
   enrich("Sorrel");
 
   EXPECT_THAT(errorsInHall("Sorrel"), Each(0));
-  EXPECT_THAT(errorsInTreasuryAndStore("Sorrel", purchase("Sorrel")), Each(0));
+  EXPECT_THAT(errorsInTreasuryAndStore("Sorrel", purchaseBy("Sorrel")), Each(0));
 }
 
 TEST_F(HeadquartersRules, FormerMembersMayNotUseAnyBuilding) {
-  const Json offer = purchase("Sorrel");
+  const Json offer = purchaseBy("Sorrel");
 
   tellServer("guild Sorrel none");
 
@@ -87,27 +92,26 @@ TEST_F(HeadquartersRules, FormerMembersMayNotUseAnyBuilding) {
 
 TEST_F(HeadquartersRules, StoryGuildOpensAfterFirstZone) {
   EXPECT_EQ(storyGuildStatus("newcomer"), GuildStoryGuildStatus::NOT_STARTED);
-  EXPECT_THAT(errorsInTreasuryAndStore("newcomer", purchase("Petra")),
-              Each(ErrorCode::NOT_IN_A_GUILD));
+  EXPECT_EQ(errorForCollecting("newcomer"), ErrorCode::NOT_IN_A_GUILD);
 
-  tellServer("copy veteran newcomer " + std::string(CHARACTER_ZONES));
+  tellServer("copy veteran newcomer " + std::string(CHARACTER_ZONES));  // completes the zone
 
   EXPECT_EQ(storyGuildStatus("newcomer"), GuildStoryGuildStatus::STARTED);
+  EXPECT_EQ(errorForCollecting("newcomer"), 0);
 }
 
 TEST_F(HeadquartersRules, GuestsMayUseTreasuryAndStoreButNotHall) {
   startStoryVisit("newcomer");
 
   EXPECT_THAT(errorsInHall("newcomer"), Each(ErrorCode::NOT_IN_A_GUILD));
-  EXPECT_THAT(errorsInTreasuryAndStore("newcomer", purchase("newcomer")), Each(0));
+  EXPECT_THAT(errorsInTreasuryAndStore("newcomer", purchaseBy("newcomer")), Each(0));
 }
 
 TEST_F(HeadquartersRules, GuestsMustLeaveAfterThreeDays) {
   startStoryVisit("newcomer");
-  const Json offer = purchase("newcomer");
+  const Json offer = purchaseBy("newcomer");
 
-  constexpr int threeDays = 3 * 24 * 60 * 60;
-  tellServer("clock +" + std::to_string(threeDays));
+  advanceClock(3 * DAY);
 
   EXPECT_EQ(storyGuildStatus("newcomer"), GuildStoryGuildStatus::EXPIRED);
   EXPECT_THAT(errorsInTreasuryAndStore("newcomer", offer), Each(ErrorCode::GUILD_STORY_EXPIRED));
@@ -140,7 +144,7 @@ TEST_F(HeadquartersRules, RejectedDonationsCostNothing) {
 
 TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
   enrich("Sorrel");
-  const Json offer = purchase("Sorrel");
+  const Json offer = purchaseBy("Sorrel");
   Json wrongSlot = offer, lowPrice = offer, largeQuantity = offer, wrongBuilding = offer;
   wrongSlot[GUILD_STORE_ITEM_SLOT_ID] = -1;
   lowPrice[BUNDLE_PRICE][ITEM_QTY] = 1;
@@ -155,7 +159,7 @@ TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
     Json request;
     int error;
   } cases[] = {
-      {"slot for a higher reputation", buy, purchase("Sorrel", 2),
+      {"slot for a higher reputation", buy, purchaseBy("Sorrel", 2),
        ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE},
       {"unknown slot", buy, wrongSlot, ErrorCode::GUILD_STORE_SLOT_NOT_AVAILABLE},
       {"changed price", buy, lowPrice, ErrorCode::STALE_CLIENT_DATA},
@@ -175,37 +179,49 @@ TEST_F(HeadquartersRules, RejectedPurchasesCostNothing) {
 
 TEST_F(HeadquartersRules, EachMemberHasOwnStore) {
   enrich("Petra");
-  const Json offer = purchase("veteran");
+  const Json offerToVeteran = purchaseBy("veteran");
 
-  as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, purchase("Petra"));
+  as("Petra").ask(GuildDALC::BUY_GUILD_STORE_ITEM, purchaseBy("Petra"));
   as("Petra").ask(GuildDALC::FORCE_REFRESH_STORE_ITEMS,
                   {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}});
 
-  EXPECT_EQ(purchase("veteran"), offer);
+  EXPECT_EQ(purchaseBy("veteran"), offerToVeteran);
 }
 
+// The store restocks at midnight anyway. The player's request comes from a window that still shows
+// the old stock.
 TEST_F(HeadquartersRules, RestockingIsFreeIfPlayerHasNotSeenStockOfNewDay) {
-  purchase("veteran");
+  const Json store = {{GUILD_BUILDING_TYPE, TRADING}};
+  as("veteran").ask(GuildDALC::GET_GUILD_STORE_ITEMS, store);
   const int diamonds = countOf(who("veteran"), CURRENCY, CREDITS);
 
-  tellServer("clock +43260");  // a minute past midnight
-  as("veteran").ask(GuildDALC::FORCE_REFRESH_STORE_ITEMS,
-                    {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, 0}});
+  advanceClock(HALF_DAY);
+  constexpr int earlierRefreshes = 0;
+  as("veteran").ask(
+      GuildDALC::FORCE_REFRESH_STORE_ITEMS,
+      {{GUILD_BUILDING_TYPE, TRADING}, {GUILD_STORE_REFRESH_COUNT, earlierRefreshes}});
 
   EXPECT_EQ(countOf(who("veteran"), CURRENCY, CREDITS), diamonds);
 }
 
-TEST_F(HeadquartersRules, ResidentsDonateUntilOnlyLastLevelIsLeft) {
-  const auto donatedByIris = [this] { return guild().donated(who("Iris")); };
-  const int before = donatedByIris();
-  tellServer("residents donate Iris");
-  const int after = donatedByIris();
-  EXPECT_GT(after, before);
+TEST_F(HeadquartersRules, ResidentsDonateToBuildings) {
+  const int before = guild().donated(who("Iris"));
 
-  for (int building = HALL; building < BUILDINGS; ++building)
-    tellServer("building veteran " + std::to_string(building) + " 15000");
   tellServer("residents donate Iris");
-  EXPECT_EQ(donatedByIris(), after);
+
+  EXPECT_GT(guild().donated(who("Iris")), before);
+}
+
+TEST_F(HeadquartersRules, ResidentsLeaveLastLevelToPlayers) {
+  constexpr int lastLevelButOne = 15'000;  // stones, which aren't enough for the last level
+  for (int building = HALL; building < BUILDINGS; ++building)
+    tellServer("building veteran " + std::to_string(building) + " " +
+               std::to_string(lastLevelButOne));
+  const int before = guild().donated(who("Iris"));
+
+  tellServer("residents donate Iris");
+
+  EXPECT_EQ(guild().donated(who("Iris")), before);
 }
 
 TEST_F(HeadquartersRules, TreasuryPaysByLowerOfLevelAndReputation) {
@@ -221,10 +237,16 @@ TEST_F(HeadquartersRules, TreasuryPaysOncePerDayEvenAfterChangingGuild) {
   tellServer("guild Quill StormCrown");
   EXPECT_EQ(errorForCollecting("Quill"), ErrorCode::GUILD_TREASURY_CANNOT_COLLECT);
 
-  for (const char* otherDay : {"+43200", "2026-11-01 12:00:00"}) {
-    tellServer("clock " + std::string(otherDay));
-    EXPECT_EQ(errorForCollecting("Quill"), 0) << otherDay;
-  }
+  advanceClock(HALF_DAY);  // midnight
+  EXPECT_EQ(errorForCollecting("Quill"), 0);
+}
+
+TEST_F(HeadquartersRules, TreasuryPaysAgainAfterClockWasSetBack) {
+  ASSERT_EQ(errorForCollecting("Quill"), 0);
+
+  tellServer("clock 2026-11-01 12:00:00");  // almost two months earlier
+
+  EXPECT_EQ(errorForCollecting("Quill"), 0);
 }
 
 struct GuildQuests : HeadquartersRules {
@@ -249,22 +271,20 @@ TEST_F(GuildQuests, CountOnlyActionsInTheirBuilding) {
   EXPECT_EQ(progress("veteran", BUY_ITEMS), 0);
 }
 
+// The server chooses the daily tasks at random, so this one appears only on some days.
 TEST_F(GuildQuests, AreDailyTasksOnlyForMembers) {
-  int daysWithQuest = 0;
+  int daysForMember = 0, daysForOutsider = 0;
   for (int day = 0; day < 12; ++day) {
-    as("newcomer");
     as("veteran");
+    as("newcomer");
     Loop::step(1100);  // the server gives out the tasks within a second
-    EXPECT_EQ(progress("newcomer", DAILY_GOLD), NOT_GIVEN);
-    if (progress("veteran", DAILY_GOLD) == 0) {
-      ++daysWithQuest;
-      EXPECT_EQ(errorForCollecting("veteran"), 0);
-      EXPECT_EQ(progress("veteran", DAILY_GOLD), 1);
-    }
-    tellServer("clock +86400");
+    if (progress("veteran", DAILY_GOLD) != NOT_GIVEN) ++daysForMember;
+    if (progress("newcomer", DAILY_GOLD) != NOT_GIVEN) ++daysForOutsider;
+    advanceClock(DAY);
   }
 
-  EXPECT_GT(daysWithQuest, 0);
+  EXPECT_GT(daysForMember, 0);
+  EXPECT_EQ(daysForOutsider, 0);
 }
 
 }  // namespace

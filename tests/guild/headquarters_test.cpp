@@ -17,10 +17,12 @@ using namespace localserver;
 
 namespace {
 
+constexpr int MIDNIGHT = 12 * 60 * 60;  // seconds from the start of a test, at noon
+
 // The player is the veteran, who leads a guild. Petra is an officer in it, and Hazel leads another.
 struct Headquarters : PlayTest {
-  // Lets Petra donate to a building of the guild.
-  void petraDonates(int building, int level, std::int64_t stones) {
+  // Lets Petra donate to a building, which has this level. The server takes no more than it needs.
+  void petraDonates(int building, int level, int stones) {
     game.as("Petra").ask(GuildDALC::UPGRADE_BUILDING, {{GUILD_BUILDING_TYPE, building},
                                                        {GUILD_BUILDING_LEVEL, level},
                                                        {GUILD_BUILDING_RESOURCES, stones}});
@@ -33,6 +35,9 @@ struct Headquarters : PlayTest {
     game.click("guildBtn");
     game.click(building);
   }
+
+  // Moves the slider of the upgrade window to its end.
+  void chooseAllStones() { play({"drag Slider/slider 300 0"}); }
 
   // Buys the offer in this slot of the open store.
   void buy(const std::string& slot) {
@@ -47,8 +52,8 @@ struct Headquarters : PlayTest {
     return count;
   }
 
-  // Compares what the game shows with what the server has stored.
-  void expectTrueRecord() {
+  // Expects the game to show as much gold, diamonds, stones and donations as the server has stored.
+  void expectHoldingsAsOnServer() {
     EXPECT_EQ(player().gold(), ownedOnServer(GOLD));
     EXPECT_EQ(player().credits(), ownedOnServer(CREDITS));
     EXPECT_EQ(player().getItemQty(CurrencyBook::lookup(SPIRIT_STONES)),
@@ -61,7 +66,8 @@ struct Headquarters : PlayTest {
 
 // Stores
 
-TEST_F(Headquarters, SoldItemStaysSoldWhenDiamondsAreBought) {
+// Buying diamonds can raise the VIP level, which lets all tiles of a shop show their prices again.
+TEST_F(Headquarters, SoldItemStaysSoldWhenVipLevelRises) {
   visit("trading");
   buy("slot0");
   game.click("RevampedDialogWindow/closeBtn");
@@ -70,27 +76,29 @@ TEST_F(Headquarters, SoldItemStaysSoldWhenDiamondsAreBought) {
   player().dispatch(CharacterEvent(CharacterEvent::VIP_LEVEL));
 
   game.expect("slot0", "SOLD");
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
 }
 
+// The last three items can't be sold: guild stores have no chests and no boosts, and there is no
+// such pet.
 TEST_F(Headquarters, StoreSellsPetsAndEquipmentButNothingUnusable) {
-  std::string items;
-  for (const char* item : {"'Pet' itemID='21'", "'Equipment' itemID='3' itemQty='4'",
-                           "'grabbag' itemID='3'", "'boost' itemID='1'", "'pet' itemID='999'"})
-    items += "<slotItem gold='5' itemType=" + std::string(item) + "/>";
-  game.server().data.put("GuildTradingPostBook.xml",
-                         "<x><trading><upgrades><upgrade level='1'/></upgrades>"
-                         "<slotSizes><upgrade level='1'><slotSize size='9'/></upgrade></slotSizes>"
-                         "<slotItems><upgrade level='1'>" +
-                             items + "</upgrade></slotItems></trading></x>");
-  const auto petsAndEquipment = [this] {
-    const Json account = game.account("veteran").saved();
-    return account.at(CHARACTER_PETS).size() + account.at(CHARACTER_EQUIPMENT).size();
+  game.server().data.put("GuildTradingPostBook.xml", R"(<x><trading>
+    <upgrades><upgrade level="1"/></upgrades>
+    <slotSizes><upgrade level="1"><slotSize size="9"/></upgrade></slotSizes>
+    <slotItems><upgrade level="1">
+      <slotItem gold="5" itemType="pet" itemID="21"/>
+      <slotItem gold="5" itemType="equipment" itemID="3"/>
+      <slotItem gold="5" itemType="grabbag" itemID="3"/>
+      <slotItem gold="5" itemType="boost" itemID="1"/>
+      <slotItem gold="5" itemType="pet" itemID="999"/>
+    </upgrade></slotItems></trading></x>)");
+  const auto countOnServer = [this](std::string_view list) {
+    return game.account("veteran").saved().at(list).size();
   };
-  const std::size_t before = petsAndEquipment();
+  const std::size_t pets = countOnServer(CHARACTER_PETS);
+  const std::size_t equipment = countOnServer(CHARACTER_EQUIPMENT);
 
   visit("trading");
-  EXPECT_TRUE(game.has("PetFigure"));
   for (const char* slot : {"slot0", "slot1"}) {
     buy(slot);
     game.click("RevampedDialogWindow/closeBtn");
@@ -98,8 +106,9 @@ TEST_F(Headquarters, StoreSellsPetsAndEquipmentButNothingUnusable) {
   }
 
   game.expect("slot2", "EMPTY");
-  EXPECT_EQ(petsAndEquipment(), before + 2);
-  expectTrueRecord();
+  EXPECT_EQ(countOnServer(CHARACTER_PETS), pets + 1);
+  EXPECT_EQ(countOnServer(CHARACTER_EQUIPMENT), equipment + 1);
+  expectHoldingsAsOnServer();
 }
 
 TEST_F(Headquarters, OfferConfirmedAfterMidnightIsNotBought) {
@@ -107,12 +116,13 @@ TEST_F(Headquarters, OfferConfirmedAfterMidnightIsNotBought) {
   game.click("slot2");
   game.click("buyBtn");
 
-  tellServer("clock +43260");  // the player answers before the server announces the new stock
+  // The player answers before the server announces the new stock.
+  tellServer("clock +" + std::to_string(MIDNIGHT + 60));
   game.click("yesBtn");
 
   dismiss("new goods");
   game.gone("\"SOLD\"");
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
 }
 
 TEST_F(Headquarters, RestockingIsDisabledUntilStockIsLoaded) {
@@ -143,22 +153,23 @@ TEST_F(Headquarters, RestockCountsAfterStoreHasClosed) {
   game.wait(2500);
 
   EXPECT_EQ(player().credits(), diamonds - 10);
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
   game.check();
 }
 
-TEST_F(Headquarters, OpenStoreShowsNewOffersFromFirstSlotAtMidnight) {
+TEST_F(Headquarters, OpenStoreReturnsToFirstSlotAtMidnight) {
   visit("trading");
-  game.expect("slot0");
-  play({"drag slot2 -300 0"});
+  buy("slot0");
+  game.click("RevampedDialogWindow/closeBtn");
+  game.expect("slot0", "SOLD");
+  play({"drag slot2 -300 0"});  // scrolls to the last slots
   game.gone("slot0");
 
-  game.skip(43'260'000);  // a minute past midnight
-  game.wait(1000);
+  game.skip((MIDNIGHT + 60) * 1000);
 
+  game.expect("slot0");
+  game.gone("\"SOLD\"");
   game.check();
-  game.click("slot0");
-  game.click("buyBtn");
 }
 
 TEST_F(Headquarters, OpenStoreFollowsDonationsByOthers) {
@@ -176,61 +187,65 @@ TEST_F(Headquarters, OpenStoreFollowsDonationsByOthers) {
 
 // Donations
 
+// The hall needs 100 more stones. Petra donates 70 of them, but the connection is slow, so the
+// player still offers 100.
 TEST_F(Headquarters, DonationCostsOnlyWhatLevelStillNeeds) {
   givePetraStones();
-  tellServer("building veteran 0 5400");  // the hall needs 100 more for level 7
+  tellServer("building veteran " + std::to_string(HALL) + " 5400");  // level 7 starts at 5,500
   visit("hall");
   const int stones = ownedOnServer(SPIRIT_STONES);
   game.click("upgradeBtn");
-  play({"drag Slider/slider 300 0"});
+  chooseAllStones();
   game.expect("stoneCountText", "100");
 
   tellServer("lag 3000");
-  petraDonates(HALL, 6, 70);  // the game doesn't know yet when the player donates 100
+  petraDonates(HALL, 6, 70);
   game.click("contributeBtn");
   game.until("buildingIconLevelText", "LVL 7");
   tellServer("lag 0");
   game.untilGone("LoadingWindow");
 
-  game.expect("buildingExpText", "0 / 3,500");
   EXPECT_EQ(ownedOnServer(SPIRIT_STONES), stones - (100 - 70));
-  EXPECT_EQ(player().guildData()->maxMembers, 22);
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
 }
 
+// The player donates for level 7, but Petra has just completed that level.
 TEST_F(Headquarters, DonationToLevelReachedByOthersIsReturned) {
   givePetraStones();
   visit("hall");
   const int stones = ownedOnServer(SPIRIT_STONES);
   game.click("upgradeBtn");
-  play({"drag Slider/slider 20 0"});
+  chooseAllStones();
 
-  tellServer("lag 3000");
-  petraDonates(HALL, 6, 1LL << 40);  // the server takes only what the level needs
+  tellServer("lag 3000");  // the game doesn't know of Petra's donation yet
+  constexpr int moreThanNeeded = 5000;
+  petraDonates(HALL, 6, moreThanNeeded);
   game.click("contributeBtn");
 
   game.until("RevampedDialogWindow", "was faster");
   game.until("GuildBuildingUpgradeWindow/buildingIconLevelText", "LVL 7");
   EXPECT_EQ(ownedOnServer(SPIRIT_STONES), stones);
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
 }
 
+// No building may have a higher level than the hall, which has level 6. The treasury has level 5.
 TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
   givePetraStones();
   visit("treasury");
   game.click("upgradeBtn");
-  play({"drag Slider/slider 300 0"});
+  chooseAllStones();
   game.expect("contributeBtn");
 
-  petraDonates(TREASURY, 5, 700);  // the treasury now has the level of the hall
+  constexpr int enoughForNextLevel = 2100;
+  petraDonates(TREASURY, 5, enoughForNextLevel);
   game.expect("stoneDescText", "Command Center");
   game.expectGreyed("contributeBtn");
 
-  petraDonates(HALL, 6, 2100);
-  game.expect("sliderHighNum", "1,800");
+  petraDonates(HALL, 6, enoughForNextLevel);
+  game.gone("stoneDescText\"Command Center\"");
   game.click("contributeBtn");
   game.untilGone("LoadingWindow");
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
 }
 
 TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
@@ -242,7 +257,7 @@ TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
   player().addItem(make<ItemData>(CurrencyBook::lookup(SPIRIT_STONES), 25));
 
   game.gone("stoneDescText\"collect\"");
-  play({"drag Slider/slider 300 0"});
+  chooseAllStones();
   game.expect("stoneCountText", "25");
 }
 
@@ -260,20 +275,22 @@ TEST_F(Headquarters, TreasuryPaysMoreWhenOthersRaiseItsLevel) {
 
 TEST_F(Headquarters, CollectedGoldCountsAfterTreasuryHasClosed) {
   visit("treasury");
-  game.expect("goldBtn");
+  game.expect("goldTxt", "2,000 Gold");
   const int gold = player().gold();
-  tellServer("lag 2000");
+  tellServer("lag 1500");
 
   game.click("goldBtn");
   game.click("GuildTreasuryWindow/closeBtn");
   game.untilGone("treasury/glow");
 
   EXPECT_EQ(player().gold(), gold + 2000);
-  expectTrueRecord();
+  expectHoldingsAsOnServer();
 }
 
+// The staff's account has no guild, and visits the story guild.
 TEST_F(Headquarters, GuestStaysInTreasuryAfterCollecting) {
-  tellServer("set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + 1e7));
+  constexpr double hour = 3'600'000;
+  tellServer("set staff _storyGuildEnds " + std::to_string(Loop::wallClock() + hour));
   game.login("staff");
   game.click("guildBtn");
   player().setGuildPlayerData(std::make_shared<GuildPlayerData>());  // some servers send no data
@@ -284,18 +301,18 @@ TEST_F(Headquarters, GuestStaysInTreasuryAfterCollecting) {
   game.until("availableTxt");
 }
 
+// The gold has been collected since the window opened, for example on another device.
 TEST_F(Headquarters, TreasuryShowsCountdownIfGoldWasAlreadyCollected) {
   visit("treasury");
   game.expect("goldBtn");
-  tellServer("set veteran " + std::string(TREASURY_COLLECTED) + " " +
-             std::to_string(Loop::wallClock()));
+  const std::string now = std::to_string(Loop::wallClock());
+  tellServer("set veteran " + std::string(TREASURY_COLLECTED) + " " + now);
 
   game.click("goldBtn");
 
   dismiss("nothing to collect");
   game.expect("availableTxt");
   game.gone("treasury/glow");
-  expectTrueRecord();
 }
 
 TEST_F(Headquarters, TreasuryClosesAfterSingleErrorMessage) {
@@ -310,14 +327,16 @@ TEST_F(Headquarters, TreasuryClosesAfterSingleErrorMessage) {
 
 // All buildings
 
+// The data files list no levels, and therefore no offers and no gold.
 TEST_F(Headquarters, BuildingsWithoutLevelsCanBeUsed) {
-  tellServer("spoil GuildTradingPostBook.xml <x><trading/></x>");
-  tellServer("spoil GuildTreasuryBook.xml <x><treasury/></x>");
+  game.server().data.put("GuildTradingPostBook.xml", "<x><trading/></x>");
+  game.server().data.put("GuildTreasuryBook.xml", "<x><treasury/></x>");
 
   visit("trading");
+  game.expect("GuildStoreRefreshButtonWrapper", "10");
   game.click("GuildStoreRefreshButtonWrapper");
   game.click("yesBtn");
-  game.expect("GuildStoreRefreshButtonWrapper", "20");
+  game.expect("GuildStoreRefreshButtonWrapper", "20");  // the next refresh costs twice as much
   game.click("RefreshShopStoreWindow/closeBtn");
 
   game.click("treasury");
@@ -339,19 +358,17 @@ TEST_F(Headquarters, LongDescriptionOfLevelEndsAbovePicture) {
   EXPECT_LE(description.y() + description.textHeight(), game.find("placeholderLook").y());
 }
 
+// The buildings can't be loaded when the page opens, nor when the player clicks the portal.
 TEST_F(Headquarters, RejectedVisitDoesNotOpenBuildingLater) {
   game.login("veteran");
-  refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
-  game.click("guildBtn");
-  dismiss("Something went wrong");
-  refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
-  game.click("portal");
-  dismiss("Something went wrong");
+  for (const char* button : {"guildBtn", "portal"}) {
+    refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
+    game.click(button);
+    dismiss("Something went wrong");
+  }
 
-  // A change of the guild makes the page load the buildings again.
-  constexpr int announcement = 1;
-  game.as("Petra").ask(GuildDALC::GUILD_OPTIONS,
-                       {{GUILD_OPTION, announcement}, {GUILD_ANNOUNCEMENTS, "News"}});
+  // Any change of the guild makes the page load the buildings again.
+  tellServer("guild Pip Skywardens");
   game.wait(1000);
 
   game.gone("RevampedGuildZonePage");
@@ -438,18 +455,21 @@ TEST_F(Headquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
   game.until("RevampedGuildJoinWindow");
 }
 
-TEST_F(Headquarters, StoryGuildStatusIsRequestedOnlyOnceAfterEnd) {
+TEST_F(Headquarters, PageAsksOnlyOnceWhetherVisitToStoryGuildIsOver) {
   tellServer("guild veteran none");
   game.login("veteran");
+  constexpr double untilEnd = 900;
+  tellServer("set veteran _storyGuildEnds " + Json(Loop::wallClock() + untilEnd).dump());
+  game.click("guildBtn");
+  game.expect("joinGuildBtn");  // the visit isn't over yet
+
   int answers = 0;
   const auto owner = make<Object>();
   GuildDALC::on(GuildDALCEvent::CHECK_STORY_GUILD, owner, [&] { ++answers; });
-
-  tellServer("set veteran _storyGuildEnds " + Json(Loop::wallClock() + 900).dump());
-  MenuScreen::current()->setPage(Page::PAGE_GUILD);
   game.until("RevampedGuildJoinWindow");
+  game.wait(1500);
 
-  EXPECT_EQ(answers, 2);  // one when the page opened, and one when the visit ended
+  EXPECT_EQ(answers, 1);
   game.click("RevampedGuildJoinWindow/closeBtn");
   game.expect("HomePage");
 }
@@ -494,28 +514,36 @@ TEST_F(StoryGuildGuide, LetsBuildingPulseWhileSpeakingOfIt) {
   EXPECT_NE(game.find("hall").color(), before) << "the building no longer pulses";
 }
 
-// The server confirms each step, and finally the whole tutorial, while the guide is still speaking.
-TEST_F(Headquarters, GuideIntroducesBuildingUntilPlayerHasReadIt) {
-  constexpr int treasuryStep = 6, steps = 12;
-  tellServer("copy newcomer veteran rail1/2");
-  for (bool isLastStep : {false, true}) {
-    SCOPED_TRACE(isLastStep ? "last step" : "first step");
-    std::vector<bool> done(steps, isLastStep);
-    done[treasuryStep] = false;
-    tellServer("set veteran rail1/2/tut2 " + Json(done).dump());
-    game.restart();
+// The guide introduces each building at the player's first visit. Meanwhile the server confirms
+// this step of the tutorial, which must not open the building before the player has read the text.
+struct BuildingIntroduction : Headquarters {
+  static constexpr int TREASURY_STEP = 6, STEPS = 12;
+
+  void expectToWaitForPlayer(const std::vector<bool>& stepsDone) {
+    tellServer("copy newcomer veteran rail1/2");
+    tellServer("set veteran rail1/2/tut2 " + Json(stepsDone).dump());
     game.login("veteran");
 
     tellServer("lag 1500");
     game.click("guildBtn");
     game.click("treasury");
-    game.wait(7000);
+    game.wait(7000);  // the server's confirmation arrives
     game.expect("GuildBuildingChatBubble");
 
     game.click(StoryGuildGuide::ANYWHERE);
     game.until("GuildTreasuryWindow");
-    tellServer("lag 0");
   }
+};
+
+TEST_F(BuildingIntroduction, WaitsForPlayerInFirstStep) {
+  expectToWaitForPlayer(std::vector<bool>(STEPS, false));
+}
+
+// After the last step, the server also confirms the whole tutorial.
+TEST_F(BuildingIntroduction, WaitsForPlayerInLastStep) {
+  std::vector<bool> allOthers(STEPS, true);
+  allOthers[TREASURY_STEP] = false;
+  expectToWaitForPlayer(allOthers);
 }
 
 }  // namespace

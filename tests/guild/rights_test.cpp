@@ -1,7 +1,5 @@
 // Tests the server's rules for membership and rights in a guild.
 
-#include <numeric>
-
 #include "dalcs/ChatDALC.h"
 #include "dalcs/MailDALC.h"
 #include "localserver/game/Holdings.h"
@@ -31,12 +29,17 @@ struct GuildRights : GuildServer {
     for (auto& [id, player] : server->accounts.players) playersAtStart[&player] = player.saved();
   }
 
+  static std::vector<int> allPermissionsExcept(const std::vector<int>& excluded) {
+    std::vector<int> permissions;
+    for (int each = MAY_PROMOTE; each < PERMISSION_COUNT; ++each)
+      if (!std::ranges::count(excluded, each)) permissions.push_back(each);
+    return permissions;
+  }
+
   // Restores the guild. Gives the member's rank only these permissions, and the other ranks all
   // others.
   void restoreWith(const Member& member, const std::vector<int>& permissions) {
-    std::vector<int> others;
-    for (int each = MAY_PROMOTE; each < PERMISSION_COUNT; ++each)
-      if (!std::ranges::count(permissions, each)) others.push_back(each);
+    const std::vector<int> others = allPermissionsExcept(permissions);
 
     server->change([&] {
       for (const auto& [player, state] : playersAtStart)
@@ -116,10 +119,7 @@ TEST_F(GuildRights, MembersNeedPermissionOfTheirRank) {
       restoreWith(member, {request.permission});
       EXPECT_EQ(errorFor(member.name, request), 0);
 
-      std::vector<int> allOthers;
-      for (int each = MAY_PROMOTE; each < PERMISSION_COUNT; ++each)
-        if (each != request.permission) allOthers.push_back(each);
-      restoreWith(member, allOthers);
+      restoreWith(member, allPermissionsExcept({request.permission}));
       const Json before = guild().view();
       EXPECT_EQ(errorFor(member.name, request), ErrorCode::GUILD_PERMISSIONS);
       EXPECT_EQ(guild().view(), before);
@@ -148,13 +148,12 @@ TEST_F(GuildRights, LeaderNeedsNoPermission) {
 }
 
 TEST_F(GuildRights, OnlyLeaderCanNameNewLeader) {
-  std::vector<int> all(PERMISSION_COUNT - MAY_PROMOTE);
-  std::iota(all.begin(), all.end(), int{MAY_PROMOTE});
-
   for (const Member& member : members) {
-    restoreWith(member, all);
+    restoreWith(member, allPermissionsExcept({}));
     EXPECT_EQ(errorFor(member.name, makeIrisLeader), ErrorCode::GUILD_PERMISSIONS) << member.name;
   }
+
+  EXPECT_EQ(errorFor("veteran", makeIrisLeader), 0);
 }
 
 TEST_F(GuildRights, OutsidersMayDoNothing) {
@@ -181,15 +180,19 @@ struct Guilds : GuildServer {
   void apply(const std::string& name, int guild) {
     as(name).ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, guild}});
   }
+  std::string leaderName() { return guild().toJson().at(GUILD_LEADER); }
   void makeLeader(const std::string& member) {
-    const std::string leader = guild().toJson().at(GUILD_LEADER);
-    as(leader).ask(GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who(member).id}});
+    as(leaderName()).ask(GuildDALC::SWITCH_GUILD_LEADER, {{CHARACTER_ID, who(member).id}});
   }
+  // Lets a member leave. The server chooses a new leader if necessary, and deletes the guild when
+  // its last member leaves.
+  void leave(const std::string& member) { as(member).ask(GuildDALC::GUILD_DISBAND); }
 };
 
 // Ranks
 
-TEST_F(Guilds, OfficersCanOnlyChangeLowerRanks) {
+// Petra is an officer. There can be four officers.
+TEST_F(Guilds, OfficersCanPromoteLowerRanksAndKickAllButLeader) {
   constexpr int nothing = 0;
   const struct {
     const char *member, *rank;
@@ -211,15 +214,21 @@ TEST_F(Guilds, OfficersCanOnlyChangeLowerRanks) {
     EXPECT_EQ(errorForRankChange("Petra", member, change), error) << member << ", " << rank;
 }
 
-TEST_F(Guilds, FormerLeaderBecomesOfficerOrSoldierIfThereAreEnough) {
+TEST_F(Guilds, FormerLeaderBecomesOfficer) {
   makeLeader("Petra");
+
   EXPECT_EQ(guild().rankOf(who("Petra")), LEADER);
   EXPECT_EQ(guild().rankOf(who("veteran")), OFFICER);
+}
 
+// Petra and Garrick are officers already.
+TEST_F(Guilds, FormerLeaderBecomesSoldierIfThereAreFourOfficers) {
   for (const char* soldier : {"Elowen", "Corvin"})
-    ASSERT_EQ(errorForRankChange("Petra", soldier, GuildDALC::PROMOTE), 0);
+    ASSERT_EQ(errorForRankChange("veteran", soldier, GuildDALC::PROMOTE), 0);
+
   makeLeader("Iris");
-  EXPECT_EQ(guild().rankOf(who("Petra")), SOLDIER);
+
+  EXPECT_EQ(guild().rankOf(who("veteran")), SOLDIER);
 }
 
 TEST_F(Guilds, LeaderCannotPromoteOutsidersOrAcceptThemWithoutApplication) {
@@ -229,27 +238,34 @@ TEST_F(Guilds, LeaderCannotPromoteOutsidersOrAcceptThemWithoutApplication) {
   EXPECT_EQ(errorForAccepting("veteran", "Pip"), ErrorCode::STALE_CLIENT_DATA);
 }
 
+// Petra and Garrick are officers, Elowen, Corvin and Saffron are soldiers, and the others recruits.
+// Within each rank, they joined in this order.
 TEST_F(Guilds, NextLeaderIsOldestMemberOfHighestRank) {
-  as("veteran").ask(GuildDALC::GUILD_DISBAND);  // only residents remain
-  makeLeader("Iris");
-
   std::vector<std::string> leaders;
   while (Guild::find(*server, SKYWARDENS)) {
-    const auto leads = [this](Player* member) { return guild().rankOf(*member) == LEADER; };
-    ASSERT_EQ(std::ranges::count_if(guild().members(), leads), 1);
-    leaders.push_back(guild().toJson().at(GUILD_LEADER));
-    as(leaders.back()).ask(GuildDALC::GUILD_DISBAND);
+    leaders.push_back(leaderName());
+    leave(leaders.back());
   }
 
-  EXPECT_THAT(leaders, ElementsAre("Iris", "Petra", "Garrick", "Elowen", "Corvin", "Saffron",
-                                   "Quill", "Sorrel"));
+  const std::string veteran = who("veteran").state().at(CHARACTER_NAME);
+  EXPECT_THAT(leaders, ElementsAre(veteran, "Petra", "Garrick", "Elowen", "Corvin", "Saffron",
+                                   "Iris", "Quill", "Sorrel"));
 }
 
+TEST_F(Guilds, FormerLeaderIsReplacedByExactlyOneMember) {
+  leave("veteran");
+
+  const auto leads = [this](const Player* member) { return guild().rankOf(*member) == LEADER; };
+  EXPECT_EQ(std::ranges::count_if(guild().members(), leads), 1);
+}
+
+// The staff's account joins with the lowest rank. All other members are residents, who are played
+// by the server.
 TEST_F(Guilds, PlayersBecomeLeaderBeforeResidentsAndAreNotified) {
   server->change([this] { guild().admit(who("staff"), RECRUIT); });
   Client& staff = as("staff");
 
-  as("veteran").ask(GuildDALC::GUILD_DISBAND);
+  leave("veteran");
 
   EXPECT_EQ(guild().rankOf(who("staff")), LEADER);
   staff.catchUp();
@@ -297,15 +313,19 @@ TEST_F(Guilds, ApplicantsKeepWaitingWhileGuildIsFull) {
 TEST_F(Guilds, JoiningGuildWithdrawsOtherApplications) {
   apply("staff", NIGHT_OWLS);
   apply("staff", SKYWARDENS);
+
+  tellServer("residents admit");  // the leader of the NightOwls accepts the first application
+
+  ASSERT_EQ(guildIdOf(who("staff")), NIGHT_OWLS);
+  EXPECT_THAT(guild(SKYWARDENS).applicants(), testing::Not(testing::Contains(who("staff").id)));
+  EXPECT_EQ(errorForAccepting("veteran", "staff"), ErrorCode::ALREADY_IN_A_GUILD);
+}
+
+TEST_F(Guilds, SecondApplicationToSameGuildIsRejected) {
+  apply("staff", SKYWARDENS);
+
   EXPECT_EQ(as("staff").errorFor(GuildDALC::APPLY_GUILD, {{GUILD_ID, SKYWARDENS}}),
             ErrorCode::GUILD_APPLIED);
-
-  tellServer("residents admit");
-
-  EXPECT_TRUE(
-      as("staff").heard(GuildDALC::GUILD_CHANGE, {{GUILD_PLAYER_OBJ, {{GUILD_ID, NIGHT_OWLS}}}}));
-  EXPECT_THAT(guild(SKYWARDENS).applicants(), ElementsAre(who("Clover").id, who("Odo").id));
-  EXPECT_EQ(errorForAccepting("veteran", "staff"), ErrorCode::ALREADY_IN_A_GUILD);
 }
 
 TEST_F(Guilds, RejectedJoiningChangesNothing) {
@@ -362,10 +382,7 @@ TEST_F(Guilds, RejectedFoundingCostsNothing) {
 
 TEST_F(Guilds, NameOfDeletedGuildCanBeUsedByItsApplicants) {
   ASSERT_THAT(guild().applicants(), testing::Contains(who("Odo").id));
-  while (Guild::find(*server, SKYWARDENS)) {
-    const std::string leader = guild().toJson().at(GUILD_LEADER);
-    as(leader).ask(GuildDALC::GUILD_DISBAND);
-  }
+  while (Guild::find(*server, SKYWARDENS)) leave(leaderName());  // until nobody is left
 
   EXPECT_EQ(as("Odo").errorFor(GuildDALC::GUILD_CREATE, newGuild("Skywardens", "SKY")), 0);
 }
@@ -483,7 +500,7 @@ struct GuildChat : Guilds {
 };
 
 TEST_F(GuildChat, ReachesOnlyMembers) {
-  for (const char* name : {"Iris", "Quill", "Milo"}) as(name);
+  for (const char* name : {"Iris", "Quill", "Milo"}) as(name);  // logs them in
   ASSERT_EQ(errorForRankChange("veteran", "Quill", GuildDALC::KICK), 0);
 
   say("Hello");

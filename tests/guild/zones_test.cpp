@@ -66,15 +66,15 @@ TEST_F(GuildZones, ReturnNullForUnknownTierOrZone) {
 }
 
 TEST_F(GuildZones, SkipBrokenFilesAndInvalidIdsWithWarnings) {
-  putFile("NoPets.xml", "<x><raid><battles><battle/></battles></raid></x>");
-  putFile("NoRaid.xml", "<x><upgrade tier='0'><raid/></upgrade><upgrade tier='1'/></x>");
+  putFile("BattleWithoutPets.xml", "<x><raid><battles><battle/></battles></raid></x>");
+  putFile("TierWithoutRaid.xml", "<x><upgrade tier='0'><raid/></upgrade><upgrade tier='1'/></x>");
   Project::WARNINGS.clear();
 
   loadZones(R"(
     <zone id="1" xml="Raid.xml"/>
-    <zone id="2" xml="None.xml"/>
-    <zone id="3" xml="NoPets.xml"/>
-    <zone id="4" xml="NoRaid.xml"/>
+    <zone id="2" xml="MissingFile.xml"/>
+    <zone id="3" xml="BattleWithoutPets.xml"/>
+    <zone id="4" xml="TierWithoutRaid.xml"/>
     <zone id="-1" xml="Well.xml"/>)");
 
   EXPECT_EQ(Project::WARNINGS.size(), 4u);
@@ -119,6 +119,8 @@ TEST_F(GuildZones, UnlockAfterAllRequiredZones) {
 
 // A raid in the Court that lasts for another 61.5 seconds.
 struct GuildRaid : GuildZones {
+  static constexpr double SECOND = 1000;
+
   static ServerObject message(int zone) {
     return ServerObject()
         .setInteger(GUILD_ZONE_RAID_ID, zone)
@@ -134,10 +136,10 @@ struct GuildRaid : GuildZones {
     raid = RevampedGuildRaidData::fromEsObject(message(COURT));
   }
 
-  // Sets the server's clock to a number of seconds after the start of the test.
-  static void setTime(double seconds) {
-    constexpr double day = 86'400'000;
-    ServerPlugin::setDate(20'000 * day + seconds * 1000, "1.0");
+  // Sets the server's clock to this many milliseconds after the start of the test.
+  static void setTime(double milliseconds) {
+    constexpr double start = 1.7e12;  // any date
+    ServerPlugin::setDate(start + milliseconds, "1.0");
   }
 
   Ref<RevampedGuildRaidData> raid;
@@ -159,31 +161,33 @@ TEST_F(GuildRaid, GetsHarderWithItsTier) {
 }
 
 TEST_F(GuildRaid, CountsDownWithoutListeners) {
-  EXPECT_NEAR(raid->duration(), 61'500, 50);
+  EXPECT_NEAR(raid->duration(), 61.5 * SECOND, 50);
 
-  setTime(60);
+  setTime(60 * SECOND);
 
-  EXPECT_NEAR(raid->duration(), 1'500, 50);
+  EXPECT_NEAR(raid->duration(), 1.5 * SECOND, 50);
 }
 
 TEST_F(GuildRaid, CoolsDownAfterItsEnd) {
   EXPECT_FALSE(raid->isOnCooldown());
 
   raid->setIsActive(false);
-  raid->setCooldown(5'000);
+  raid->setCooldown(5 * SECOND);
   EXPECT_TRUE(raid->isOnCooldown());
 
-  setTime(6);
+  setTime(6 * SECOND);
   EXPECT_FALSE(raid->isOnCooldown());
 }
 
+// Ending a raid takes two calls. Only the second reports the change, when the raid is complete.
 TEST_F(GuildRaid, ReportsEndOnce) {
   int changes = 0;
   raid->on(event::change, nullptr, [&] { ++changes; });
 
   raid->setIsActive(false);
-  raid->setCooldown(5'000);
+  EXPECT_EQ(changes, 0);
 
+  raid->setCooldown(5 * SECOND);
   EXPECT_EQ(changes, 1);
 }
 
