@@ -16,15 +16,14 @@ struct Entry {
   std::filesystem::path file;
   std::string text = {};  // the content of the file, empty until it is read
   std::shared_ptr<const Symbol> symbol = {};
-  bool reading = false;
+  bool isParsing = false;
 };
 
 using Entries = std::map<std::string, Entry, std::less<>>;
 
 Entries findFiles() {
   Entries found;
-  const auto folder = Files::resource("art/fonts").parent_path();
-  for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+  for (const auto& file : std::filesystem::recursive_directory_iterator(Files::resource("art"))) {
     const std::filesystem::path& path = file.path();
     // Skip dangling symlinks, which some editors use as locks.
     if (file.exists() && path.extension() == ".svg")
@@ -36,6 +35,20 @@ Entries findFiles() {
 Entries& entries() {
   static auto* all = new Entries(findFiles());
   return *all;
+}
+
+// Parses the file of an entry, and with it the symbols that it contains.
+std::shared_ptr<const Symbol> parse(Entry& entry) {
+  if (entry.isParsing) throw std::runtime_error("it contains itself");
+
+  struct Parsing {
+    explicit Parsing(bool& flag) : flag(flag) { flag = true; }
+    ~Parsing() { flag = false; }
+    bool& flag;
+  };
+  const Parsing parsing(entry.isParsing);
+  if (entry.text.empty()) entry.text = Files::read(entry.file);
+  return Symbol::read(entry.text, Svg::Source::builtIn);
 }
 
 // Lets setWidth() and setHeight() resize a stretchable button without distorting it.
@@ -62,20 +75,13 @@ std::shared_ptr<const Symbol> Symbol::named(std::string_view name) {
   const auto found = entries().find(name);
   if (found == entries().end())
     throw std::runtime_error("there is no artwork \"" + std::string(name) + "\"");
-  Entry& entry = found->second;
-  if (entry.symbol) return entry.symbol;
 
+  auto& [symbol, entry] = *found;
   try {
-    // read() also reads the symbols inside this one, and may come back to it.
-    if (entry.reading) throw std::runtime_error("it contains itself");
-    entry.reading = true;
-    if (entry.text.empty()) entry.text = Files::read(entry.file);
-    entry.symbol = read(entry.text, Svg::Source::builtIn);
-    entry.reading = false;
+    if (!entry.symbol) entry.symbol = parse(entry);
     return entry.symbol;
   } catch (const std::exception& error) {
-    entry.reading = false;
-    throw std::runtime_error("artwork " + found->first + ": " + error.what());
+    throw std::runtime_error("artwork " + symbol + ": " + error.what());
   }
 }
 
@@ -89,7 +95,7 @@ Sprite& Art::fill(Sprite& sprite, std::string_view symbol) {
 
 Ref<Sprite> Art::create(std::string_view symbol) {
   const auto registered = classes().find(std::string(symbol));
-  if (registered != classes().end() && registered->second) return registered->second();
+  if (registered != classes().end()) return registered->second();
 
   const auto drawn = Symbol::named(symbol);
   const Ref<Sprite> sprite = drawn->group.create();
@@ -124,7 +130,7 @@ static std::map<std::string, std::string> readFiles(
   return texts;
 }
 
-void Art::readAll() {
+void Art::readAllInBackground() {
   std::map<std::string, std::filesystem::path> files;
   for (const auto& [name, entry] : entries()) files[name] = entry.file;
 
@@ -132,7 +138,8 @@ void Art::readAll() {
   const auto keep = [](const std::map<std::string, std::string>& texts) {
     for (const auto& [name, text] : texts) entries()[name].text = text;
   };
-  Background::run(nullptr, read, keep);
+  constexpr Object* noOwner = nullptr;  // the texts are needed until the game exits
+  Background::run(noOwner, read, keep);
 }
 
 std::vector<std::string> Art::symbols() {

@@ -122,9 +122,8 @@ class Art {
   // setHeight(), this doesn't distort its edges and text.
   static void stretch(Sprite& sprite, std::string_view symbol, double width, double height);
 
-  // Reads all files into memory in the background, because an update may replace them while the
-  // game is running.
-  static void readAll();
+  // Reads all files into memory, because an update may replace them while the game is running.
+  static void readAllInBackground();
 
   // Returns the names of all drawings in art/.
   static std::vector<std::string> symbols();

@@ -27,6 +27,8 @@ struct Drawing::Plan {
 };
 
 std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
+  // All shared drawings that exist, by their text. Never destroyed, because drawings may outlive
+  // static objects.
   static auto& all = *new std::unordered_map<std::string_view, std::weak_ptr<const Drawing>>;
   if (const auto known = all.find(svg); known != all.end()) return known->second.lock();
 
@@ -37,7 +39,8 @@ std::shared_ptr<const Drawing> Drawing::shared(std::string svg) {
   };
   const std::shared_ptr<const Drawing> drawing(new Drawing(std::move(svg)), forget);
   all.emplace(drawing->svg_, drawing);
-  if (MeasureFile::making())
+
+  if (MeasureFile::isBeingMade())
     MeasureFile::add(drawing->svg_, drawing->box(), drawing->area(), drawing->sketch());
   return drawing;
 }
@@ -49,14 +52,17 @@ std::shared_ptr<const Drawing> Drawing::single(std::string svg) {
 const Measures& Drawing::measures() const {
   if (measures_) return *measures_;
 
-  measures_.emplace();  // stays empty if the drawing is invalid
   known_ = MeasureFile::find(svg_);
   if (known_) {
     measures_ = {known_->box, known_->area, {}};
-  } else {
-    measures_ = Measures::of(svg_);
-    coverage_ = Coverage(measures_->sketch);
+    return *measures_;
   }
+
+  // If measuring throws, leave the drawing empty instead of measuring it again and again.
+  measures_.emplace();
+  measures_ = Measures::of(svg_);
+  // Take the coverage from the full sketch, because addFinished() may replace it with a tiny one.
+  coverage_ = Coverage(measures_->sketch);
   return *measures_;
 }
 
@@ -67,22 +73,28 @@ bool Drawing::covers(Point point) const {
   return coverage_.at((point.x - box.x) / box.width, (point.y - box.y) / box.height);
 }
 
-// Returns the wanted scale, or a lower one if rendering would take too much memory or time.
+// Returns the wanted scale, or a lower one if rendering would take too much memory or time. Both
+// grow with the number of pixels, and so with the square of the scale.
 double Drawing::possibleScale(double wanted) const {
   const auto& [box, area, sketch, sketchTime] = measures();
-  const double maxPixels = std::clamp(Rasters::room(), 1e3, maxArea);
+  const double largestInTexture = std::min(maxSide / area.width, maxSide / area.height);
+
+  constexpr double minPixels = 1000;  // available even if the memory is used up
+  const double maxPixels = std::clamp(Rasters::room(), minPixels, maxArea);
   const double largestInMemory = std::sqrt(maxPixels / (area.width * area.height));
 
-  // Assume that the time is proportional to the number of pixels.
   constexpr double longest = 10'000;  // milliseconds
+  constexpr double shortest = 0.001;  // milliseconds, used if the time of the sketch is unknown
   const double sketchScale = Measures::sketchSide / std::max(box.width, box.height);
-  const double largestInTime = sketchScale * std::sqrt(longest / std::max(sketchTime, 1e-3));
-  return std::min(
-      {wanted, maxSide / area.width, maxSide / area.height, largestInMemory, largestInTime});
+  const double timesLonger = longest / std::max(sketchTime, shortest);
+  const double largestInTime = sketchScale * std::sqrt(timesLonger);
+
+  return std::min({wanted, largestInTexture, largestInMemory, largestInTime});
 }
 
 const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
-  if (svg_.empty() || area().empty() || !(wantedScale > 0)) return nullptr;
+  const bool isDrawn = !svg_.empty() && !area().empty() && wantedScale > 0;
+  if (!isDrawn) return nullptr;
 
   // Replace a coarse raster once there is enough memory for a much sharper one.
   constexpr double muchSharper = 1.5;
@@ -91,17 +103,19 @@ const Raster* Drawing::raster(double wantedScale, double frameBudget) const {
   if (known && scale < muchSharper * known->scale) return known;
 
   const Plan plan = planFor(wantedScale, scale);
-  const bool isPending = std::ranges::count(pendingScales_, wantedScale) > 0;
+  const bool hasTimeLimit = std::isfinite(frameBudget);
+  if (!hasTimeLimit) return drawNow(plan);
+
+  const bool isUnfinished = std::ranges::count(unfinishedScales_, wantedScale) > 0;
+  if (isUnfinished) return nearest(wantedScale);
+
   // Complicated drawings are slow even at a small size, so assume at least the time that the sketch
   // took.
   const double time = std::max(plan.width * plan.height / pixelsPerMillisecond, measures().time);
-  const bool fitsIntoFrame = std::isinf(frameBudget) || (!isPending && time < frameBudget);
-  if (fitsIntoFrame) return drawNow(plan);
+  if (time < frameBudget) return drawNow(plan);
 
-  const Raster* meanwhile = standIn(wantedScale);
-  if (!meanwhile) return drawNow(plan);
-  if (!isPending) drawInBackground(plan);
-  return meanwhile;
+  drawInBackground(plan);
+  return nearest(wantedScale);
 }
 
 // Aligns a raster with whole pixels, so that sharp lines stay sharp.
@@ -120,64 +134,84 @@ Drawing::Plan Drawing::planFor(double wantedScale, double scale) const {
 
 const Raster* Drawing::drawNow(const Plan& plan) const {
   try {
-    return keep(plan.raster, SvgLibrary::draw(svg_, plan.raster.area, plan.width, plan.height));
+    RawPicture picture = SvgLibrary::draw(svg_, plan.raster.area, plan.width, plan.height);
+    return addFinished(plan.raster, std::move(picture));
   } catch (const std::runtime_error& error) {  // some gradients can only be drawn at small sizes
     noteFlaw(error.what());
-    pendingScales_.push_back(plan.raster.wantedScale);  // don't try this scale again
-    return standIn(plan.raster.wantedScale);
+    unfinishedScales_.push_back(plan.raster.wantedScale);
+    return nearest(plan.raster.wantedScale);
   }
 }
 
 void Drawing::drawInBackground(const Plan& plan) const {
   const double pixels = double(plan.width) * plan.height;
   Rasters::pendingPixels += pixels;
-  pendingScales_.push_back(plan.raster.wantedScale);
+  unfinishedScales_.push_back(plan.raster.wantedScale);
 
   const auto draw = [svg = svg_, area = plan.raster.area, width = plan.width,
                      height = plan.height] { return SvgLibrary::draw(svg, area, width, height); };
-  const auto show = [raster = plan.raster, pixels,
-                     self = weak_from_this()](RawPicture picture) mutable {
+  const auto show = [raster = plan.raster, pixels, self = weak_from_this()](RawPicture picture) {
     Rasters::pendingPixels -= pixels;
-    const bool hasFailed = picture.width == 0;
-    const auto drawing = self.lock();
-    if (hasFailed || !drawing) return;
-
-    // Another call may have drawn this scale in the meantime.
-    const bool isStillPending = std::erase(drawing->pendingScales_, raster.wantedScale) > 0;
-    if (!isStillPending) return;
-    raster.isNew = true;
-    drawing->keep(raster, std::move(picture))->pixels->changed();  // makes the stage redraw
+    if (const auto drawing = self.lock()) drawing->onDrawnInBackground(raster, std::move(picture));
   };
-  Background::run(nullptr, draw, show);
+  constexpr Object* noOwner = nullptr;  // always call show(), because it updates pendingPixels
+  Background::run(noOwner, draw, show);
 }
 
-const Raster* Drawing::standIn(double scale, const Raster* other) const {
-  const auto isReady = [=](const Raster& raster) {
-    if (!other) return true;
-    if (&raster == other) return false;
-    // Accept a sketch, or a raster that has already been uploaded, because uploading a large raster
-    // could take too long.
-    const bool isSketch = raster.wantedScale == 0;
-    return isSketch || TextureCache::shared().holds(*raster.pixels);
-  };
-  if (const Raster* nearest = rasters_.nearest(scale, isReady)) return nearest;
+// Called with an empty picture if the drawing couldn't be rendered.
+void Drawing::onDrawnInBackground(const Raster& raster, RawPicture picture) const {
+  // Keep a failed scale among the unfinished ones, so that it isn't tried again.
+  const bool hasFailed = picture.width == 0;
+  if (hasFailed) return;
 
-  RawPicture picture = sketch();
-  if (picture.width == 0) return other;
-  const double sketchScale = picture.width / box().width;
-  return keep({.wantedScale = 0, .scale = sketchScale, .area = box()}, std::move(picture));
+  // Another call may have drawn this scale in the meantime.
+  const bool isStillMissing = std::ranges::count(unfinishedScales_, raster.wantedScale) > 0;
+  if (!isStillMissing) return;
+
+  const Raster* finished = addFinished(raster, std::move(picture));
+  finished->pixels->changed();  // makes the stage redraw
 }
 
-// Adds a finished raster to those that can be shown.
-const Raster* Drawing::keep(Raster raster, RawPicture picture) const {
-  // A tiny sketch is enough if the raster can be rendered again quickly.
-  const bool isSketch = raster.wantedScale == 0;
-  const bool isQuick = picture.data.size() < 4 * pixelsPerMillisecond;
-  if (!isSketch && isQuick) {
+// Adds a raster that has been rendered at its wanted scale.
+const Raster* Drawing::addFinished(Raster raster, RawPicture picture) const {
+  std::erase(unfinishedScales_, raster.wantedScale);
+
+  // If the raster can be rendered again quickly, a tiny sketch is enough to replace it until then.
+  constexpr double quick = 4;   // milliseconds
+  constexpr int tinySide = 32;  // pixels
+  if (picture.data.size() < quick * pixelsPerMillisecond) {
     RawPicture& sketch = measures_->sketch;
-    while (std::max(sketch.width, sketch.height) > 32) sketch = sketch.half();
+    while (std::max(sketch.width, sketch.height) > tinySide) sketch = sketch.half();
   }
-  std::erase(pendingScales_, raster.wantedScale);
+
   raster.pixels = make<Pixels>(std::move(picture));
   return rasters_.add(std::move(raster));
+}
+
+const Raster* Drawing::addSketch() const {
+  RawPicture picture = sketch();
+  const double scale = picture.width / box().width;
+  return rasters_.add({.wantedScale = Raster::sketch,
+                       .scale = scale,
+                       .area = box(),
+                       .pixels = make<Pixels>(std::move(picture))});
+}
+
+// Returns the existing raster with the nearest scale, or the sketch if there is none.
+const Raster* Drawing::nearest(double scale) const {
+  const auto any = [](const Raster&) { return true; };
+  const Raster* found = rasters_.nearest(scale, any);
+  return found ? found : addSketch();
+}
+
+const Raster* Drawing::standInFor(const Raster& waiting, double scale) const {
+  const auto isReady = [&](const Raster& raster) {
+    if (&raster == &waiting) return false;
+    // Accept a sketch, or a raster that has already been uploaded, because uploading a large raster
+    // could take too long.
+    const bool isSketch = raster.wantedScale == Raster::sketch;
+    return isSketch || TextureCache::shared().holds(*raster.pixels);
+  };
+  const Raster* ready = rasters_.nearest(scale, isReady);
+  return ready ? ready : addSketch();
 }

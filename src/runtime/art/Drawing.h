@@ -35,9 +35,8 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   // `frameBudget` milliseconds, it is done in the background, and a raster with another scale is
   // returned in the meantime.
   const Raster* raster(double scale, double frameBudget = INFINITY) const;
-  // Returns a raster to show until the right one has been rendered, or until `other` has been
-  // uploaded.
-  const Raster* standIn(double scale, const Raster* other = nullptr) const;
+  // Returns the raster to show while another one, which was made for `scale`, waits to be uploaded.
+  const Raster* standInFor(const Raster& waiting, double scale) const;
 
  private:
   explicit Drawing(std::string svg) : svg_(std::move(svg)) {}
@@ -48,12 +47,16 @@ class Drawing : public std::enable_shared_from_this<Drawing> {
   Plan planFor(double wantedScale, double scale) const;
   const Raster* drawNow(const Plan& plan) const;
   void drawInBackground(const Plan& plan) const;
-  const Raster* keep(Raster raster, RawPicture picture) const;
+  void onDrawnInBackground(const Raster& raster, RawPicture picture) const;
+  const Raster* addFinished(Raster raster, RawPicture picture) const;
+  const Raster* addSketch() const;
+  const Raster* nearest(double scale) const;
 
   std::string svg_;
   mutable std::optional<Measures> measures_;
   mutable const MeasureFile::Entry* known_ = nullptr;  // measurements from the build, or null
   mutable Coverage coverage_;
   mutable Rasters rasters_;
-  mutable std::vector<double> pendingScales_;
+  // Scales that are being rendered in the background, or that couldn't be rendered.
+  mutable std::vector<double> unfinishedScales_;
 };

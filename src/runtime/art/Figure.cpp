@@ -110,8 +110,10 @@ void Figure::advance() {
 Skeleton::Pose Figure::pose() const {
   Skeleton::Pose pose = skeleton().rest;
   if (now_.animation) now_.animation->pose(pose, now_.time);
-  if (blended_ >= blendTime_) return pose;
+  const bool isInTransition = blended_ < blendTime_;
+  if (!isInTransition) return pose;
 
+  // Transitions exist only between two animations, so there is a previous one.
   Skeleton::Pose before = skeleton().rest;
   before_.animation->pose(before, before_.time);
   const double share = blended_ / blendTime_;
@@ -131,17 +133,20 @@ static Matrix matrixOf(const double* values) {
 // Returns the position and alpha of each bone in the figure's own coordinates.
 std::vector<Figure::Placed> Figure::bones() const {
   const Skeleton::Pose pose = this->pose();
-  std::vector<Placed> bones;
-  bones.reserve(skeleton().parents.size());
-  for (const int parent : skeleton().parents) {
-    const double* values = &pose[bones.size() * Skeleton::valuesPerBone];
+  const std::vector<int>& parents = skeleton().parents;
+  std::vector<Placed> bones(parents.size());
+  for (std::size_t i = 0; i < bones.size(); ++i) {
+    const double* values = &pose[i * Skeleton::valuesPerBone];
     const bool hasSize = values[Skeleton::scaleX] != 0 && values[Skeleton::scaleY] != 0;
-    Placed bone{matrixOf(values), hasSize ? values[Skeleton::alpha] : 0};
-    if (parent >= 0) {
-      bone.matrix = bone.matrix.then(bones[parent].matrix);
-      bone.alpha *= bones[parent].alpha;
+    Placed& bone = bones[i];
+    bone = {matrixOf(values), hasSize ? values[Skeleton::alpha] : 0};
+
+    const bool hasParent = parents[i] >= 0;
+    if (hasParent) {
+      const Placed& parent = bones[parents[i]];  // already complete, because parents come first
+      bone.matrix = bone.matrix.then(parent.matrix);
+      bone.alpha *= parent.alpha;
     }
-    bones.push_back(bone);
   }
   return bones;
 }
@@ -157,14 +162,16 @@ void Figure::draw(Painter& painter) const {
   }
 }
 
-// True if a part is opaque at this point, which is in the coordinates of its bone.
+// True if a part is opaque at this point of its box, in the coordinates of its bone.
 static bool isOpaque(const Pixels& page, const Skeleton::Slot& slot, Point at) {
   const Rect &part = slot.part, &box = slot.box;
   const int x = int(part.x + (at.x - box.x) / box.width * part.width);
   const int y = int(part.y + (at.y - box.y) / box.height * part.height);
+  // A point at the right or bottom edge of the box can lead just beyond the page.
   const std::uint32_t pixel =
       page.at(std::min(x, page.width() - 1), std::min(y, page.height() - 1));
-  return pixel >> 24 > 127;
+  const std::uint32_t alpha = pixel >> 24;
+  return alpha > 127;
 }
 
 bool Figure::covers(Point local) const {

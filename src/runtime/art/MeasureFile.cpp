@@ -19,12 +19,13 @@ namespace {
 
 using Entry = MeasureFile::Entry;
 
-// Measurements that make() has collected so far.
-struct Making {
+// The contents of a new measurement file.
+struct Collection {
   std::vector<Entry> entries;
   std::string sketches;
 };
-std::optional<Making> made;
+// The measurements that make() has collected so far. Empty unless make() is running.
+std::optional<Collection> collected;
 
 // The measurement file, mapped into memory. It contains the number of entries, the entries sorted
 // by hash, and the sketches. Only the parts that are used are read from the disk.
@@ -47,19 +48,52 @@ void openDefaultFile() {
 
 std::uint64_t hashOf(std::string_view svg) { return std::hash<std::string_view>()(svg); }
 
+std::string compressed(const RawPicture& sketch) {
+  const auto* data = reinterpret_cast<const Bytef*>(sketch.data.data());
+  const uLong bytes = sizeof(std::uint32_t) * sketch.data.size();
+  uLongf size = compressBound(bytes);
+  std::string packed(size, '\0');
+  const int result =
+      compress2(reinterpret_cast<Bytef*>(packed.data()), &size, data, bytes, Z_BEST_COMPRESSION);
+  if (result != Z_OK) throw std::runtime_error("can't compress a sketch");
+
+  packed.resize(size);
+  return packed;
+}
+
+// Returns the contents of the file that entries() and Entry::sketch() read.
+std::string fileOf(Collection collection) {
+  auto& [entries, sketches] = collection;
+  std::ranges::sort(entries, {}, &Entry::drawing);
+  const std::uint64_t count = entries.size();
+  const std::size_t entryBytes = count * sizeof(Entry);
+  // So far, the offsets are relative to the first sketch. The sketches follow the entries.
+  for (Entry& entry : entries) entry.from += sizeof count + entryBytes;
+
+  std::string file(reinterpret_cast<const char*>(&count), sizeof count);
+  file.append(reinterpret_cast<const char*>(entries.data()), entryBytes);
+  return file + sketches;
+}
+
 }  // namespace
 
 void MeasureFile::use(const fs::path& path) {
+  const std::uintmax_t size = fs::file_size(path);
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  void* const mapped = mmap(nullptr, fs::file_size(path), PROT_READ, MAP_PRIVATE, file, 0);
+  if (file < 0) throw std::runtime_error("can't open " + path.string());
+  void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
   close(file);
-  content = mapped == MAP_FAILED ? nullptr : static_cast<const char*>(mapped);
+  if (mapped == MAP_FAILED) throw std::runtime_error("can't read " + path.string());
+
+  // Never unmap the previous file, because drawings keep pointers to its entries.
+  content = static_cast<const char*>(mapped);
 }
 
 const Entry* MeasureFile::find(std::string_view svg) {
   static std::once_flag opened;
   std::call_once(opened, openDefaultFile);
-  if (made) return nullptr;  // make() takes all measurements again
+  // Don't copy old measurements into the new file.
+  if (isBeingMade()) return nullptr;
 
   const std::uint64_t hash = hashOf(svg);
   const auto found = std::ranges::lower_bound(entries(), hash, {}, &Entry::drawing);
@@ -77,39 +111,23 @@ RawPicture Entry::sketch() const {
 }
 
 void MeasureFile::make(const fs::path& file, const std::function<void()>& read) {
-  made.emplace();
+  collected.emplace();
   read();  // calls add() for each drawing
-
-  auto& [list, sketches] = *made;
-  std::ranges::sort(list, {}, &Entry::drawing);
-  const std::uint64_t count = list.size();
-  const std::size_t listBytes = count * sizeof(Entry);
-  for (Entry& entry : list) entry.from += sizeof count + listBytes;  // the sketches follow the list
-
-  std::string all(reinterpret_cast<const char*>(&count), sizeof count);
-  all.append(reinterpret_cast<const char*>(list.data()), listBytes);
-  Files::write(file, all + sketches);
-  made.reset();
+  Files::write(file, fileOf(std::move(*collected)));
+  collected.reset();
 }
 
-bool MeasureFile::making() { return made.has_value(); }
+bool MeasureFile::isBeingMade() { return collected.has_value(); }
 
 void MeasureFile::add(std::string_view svg, const Rect& box, const Rect& area,
                       const RawPicture& sketch) {
-  const auto* data = reinterpret_cast<const Bytef*>(sketch.data.data());
-  const uLong bytes = sizeof(std::uint32_t) * sketch.data.size();
-  std::string packed(compressBound(bytes), '\0');
-  uLongf size = packed.size();
-  const int result =
-      compress2(reinterpret_cast<Bytef*>(packed.data()), &size, data, bytes, Z_BEST_COMPRESSION);
-  if (result != Z_OK) throw std::runtime_error("can't compress a sketch");
-
-  made->entries.push_back({.drawing = hashOf(svg),
-                           .box = box,
-                           .area = area,
-                           .width = sketch.width,
-                           .height = sketch.height,
-                           .from = made->sketches.size(),
-                           .size = size});
-  made->sketches.append(packed, 0, size);
+  const std::string packed = compressed(sketch);
+  collected->entries.push_back({.drawing = hashOf(svg),
+                                .box = box,
+                                .area = area,
+                                .width = sketch.width,
+                                .height = sketch.height,
+                                .from = collected->sketches.size(),
+                                .size = packed.size()});
+  collected->sketches += packed;
 }

@@ -24,12 +24,13 @@ class MeasureFile {
   // Returns null if the drawing wasn't part of the build, or if the build has no measurements.
   static const Entry* find(std::string_view svg);
 
-  // Uses this file instead of the one next to the program.
+  // Uses this file instead of the one next to the program. Throws if it can't be read.
   static void use(const std::filesystem::path& file);
 
   // Measures all drawings that `read` creates, and writes the results to the file.
   static void make(const std::filesystem::path& file, const std::function<void()>& read);
-  static bool making();
+  // True while make() is running. Each new drawing then has to call add().
+  static bool isBeingMade();
   static void add(std::string_view svg, const Rect& box, const Rect& area,
                   const RawPicture& sketch);
 };

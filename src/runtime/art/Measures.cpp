@@ -74,12 +74,15 @@ Rect boxOf(const std::string& shape) {
 
 // Returns the area of a drawing including its filters and markers. `box` is the area without them.
 Rect areaWithEffects(const std::string& svg, const Rect& box) {
-  // The size of a marker depends on the width of its line, so a marker can be much larger than a
-  // short line.
+  // Look for effects this far around the box. A marker grows with the width of its line, so it can
+  // be much larger than a short line.
+  constexpr double roomForMarkers = 300, roomForFilters = 30;  // units
   const bool hasMarkers = svg.find(" marker-") != svg.npos;
-  const double minRoom = hasMarkers ? 300 : 30;
-  const double room = std::max(minRoom, 0.25 * std::max(box.width, box.height));
-  const Sketch sketch = sketchOf(svg, box.grown(room));
+  const double minRoom = hasMarkers ? roomForMarkers : roomForFilters;
+  const double quarterOfBox = 0.25 * std::max(box.width, box.height);
+  const Sketch sketch = sketchOf(svg, box.grown(std::max(minRoom, quarterOfBox)));
+
+  // The sketch is only accurate to a pixel.
   return box.united(sketch.extent.grown(sketch.step));
 }
 
@@ -90,15 +93,17 @@ Measures Measures::of(const std::string& svg) {
   const Rect box = boxOf(shape);
   if (box.empty()) return {};
 
+  // One sketch is enough to estimate how long larger renderings will take.
   const double began = threadMilliseconds();
   Sketch sketch = sketchOf(shape, box);
   const double time = threadMilliseconds() - began;
 
-  const Rect tight = tightened(box, sketch);
-  if (tight != box) sketch = sketchOf(shape, tight);
+  const Rect tightBox = tightened(box, sketch);
+  if (tightBox != box) sketch = sketchOf(shape, tightBox);
+
   const bool hasEffects = shape != svg;
-  const Rect area = hasEffects ? areaWithEffects(svg, tight) : tight;
-  return {tight, area, std::move(sketch.picture), time};
+  const Rect area = hasEffects ? areaWithEffects(svg, tightBox) : tightBox;
+  return {tightBox, area, std::move(sketch.picture), time};
 }
 
 Coverage::Coverage(const RawPicture& sketch) : width_(sketch.width), height_(sketch.height) {

@@ -32,34 +32,70 @@ struct Grid {
   }
 };
 
-// A segment of a side, with its start and length in the raster (`texel`, `texels`) and in display
-// units (`place`, `length`).
-struct Piece {
-  double texel, texels, place, length;
+// The positions at which a side begins, is cut into its three segments, and ends.
+struct Borders {
+  double begin, low, high, end;
 };
 
-// Divides a side into its three segments. If there is a grid, aligns the outer edges with it.
-std::array<Piece, 3> cut(const Side& side, const Extent& raster, const std::optional<Grid>& grid) {
+// One of the three segments of a side.
+struct Segment {
+  double texel, texels;  // start and length in the raster, in pixels
+  double place, length;  // start and length where it is shown, in units
+};
+
+// Returns the pixels of the raster at which a side is cut.
+Borders cutRaster(const Side& side, const Extent& raster) {
   // Cut between two pixels, so that the strips at both ends are complete.
-  const double end = raster.end;
   const double lowStrip = std::ceil(raster.toPixels(side.from + side.low));
   const double highStrip = std::floor(raster.toPixels(side.from + side.length - side.high));
-  const double low = std::clamp(lowStrip, 0.0, end);
-  const double high = std::clamp(highStrip, low, end);
+  const double low = std::clamp(lowStrip, 0.0, raster.end);
+  const double high = std::clamp(highStrip, low, raster.end);
+  return {0, low, high, raster.end};
+}
 
-  std::array<double, 4> places{0, low, high, end};
-  for (double& place : places) place = side.shown(raster.toUnits(place));
-  if (grid && side.strips() == 1) {
-    const double left = grid->distance(places[0]), right = grid->distance(places[3]);
-    places = {places[0] + left, places[1] + left, places[2] + right, places[3] + right};
-  }
+// Moves both ends of a side to whole pixels of the screen, together with the strips next to them.
+Borders aligned(const Borders& places, const Grid& grid) {
+  const double lowMove = grid.distance(places.begin), highMove = grid.distance(places.end);
+  return {places.begin + lowMove, places.low + lowMove, places.high + highMove,
+          places.end + highMove};
+}
+
+// Divides a side into its three segments. If there is a grid, aligns the outer edges with it.
+std::array<Segment, 3> cut(const Side& side, const Extent& raster,
+                           const std::optional<Grid>& grid) {
+  const Borders texels = cutRaster(side, raster);
+  const auto shown = [&](double texel) { return side.shown(raster.toUnits(texel)); };
+  Borders places{shown(texels.begin), shown(texels.low), shown(texels.high), shown(texels.end)};
+  const bool stripsKeepTheirSize = side.strips() == 1;
+  if (grid && stripsKeepTheirSize) places = aligned(places, *grid);
 
   // Let the stretched segment begin and end in the middle of a pixel, so that the strips don't
-  // bleed into it.
-  const double inset = side.stretch == 1 ? 0 : std::min(0.5, (high - low) / 2 - 1e-3);
-  return {{{0, low, places[0], places[1] - places[0]},
-           {low + inset, high - low - 2 * inset, places[1], places[2] - places[1]},
-           {high, end - high, places[2], places[3] - places[2]}}};
+  // bleed into it. Leave at least a tiny part of a narrow segment.
+  const double middle = texels.high - texels.low;
+  const double widestInset = middle / 2 - 0.001;
+  const double inset = side.stretch == 1 ? 0 : std::min(0.5, widestInset);
+
+  const Segment lowStrip{
+      .texel = 0, .texels = texels.low, .place = places.begin, .length = places.low - places.begin};
+  const Segment stretched{.texel = texels.low + inset,
+                          .texels = middle - 2 * inset,
+                          .place = places.low,
+                          .length = places.high - places.low};
+  const Segment highStrip{.texel = texels.high,
+                          .texels = texels.end - texels.high,
+                          .place = places.high,
+                          .length = places.end - places.high};
+  return {lowStrip, stretched, highStrip};
+}
+
+// True if a raster has the same resolution as the screen. `toScreen` leads from units to pixels.
+bool matchesScreen(const Raster& raster, const Matrix& toScreen) {
+  constexpr double tolerance = 0.01;  // pixels, over the whole length of the raster
+  const double longest = std::max(raster.pixels->width(), raster.pixels->height());
+  const auto matches = [&](double pixelsPerUnit) {
+    return std::fabs(pixelsPerUnit / raster.scale - 1) * longest < tolerance;
+  };
+  return toScreen.upright() && matches(toScreen.a) && matches(toScreen.d);
 }
 
 }  // namespace
@@ -67,14 +103,19 @@ std::array<Piece, 3> cut(const Side& side, const Extent& raster, const std::opti
 Picture::Picture(std::shared_ptr<const Drawing> drawing, Role role, std::optional<Slice> slice)
     : drawing_(std::move(drawing)), role_(role), slice_(slice) {}
 
-// Returns how much a stretchable picture is stretched by its own scale and that of its ancestors.
+// Returns the factors by which a stretchable picture is resized: its own scale, multiplied by those
+// of the ancestors that are resized together with it.
 Point Picture::stretch() const {
   if (!slice_) return {1, 1};
-  Point all{scaleX(), scaleY()};
-  const Sprite* at = parent();
-  for (int i = 0; at && i < slice_->levels; ++i, at = at->parent())
-    all = {all.x * at->scaleX(), all.y * at->scaleY()};
-  return {std::fabs(all.x), std::fabs(all.y)};
+
+  double across = scaleX(), down = scaleY();
+  const Sprite* ancestor = parent();
+  for (int level = 0; ancestor && level < slice_->levels; ++level) {
+    across *= ancestor->scaleX();
+    down *= ancestor->scaleY();
+    ancestor = ancestor->parent();
+  }
+  return {std::fabs(across), std::fabs(down)};
 }
 
 void Picture::draw(Painter& painter) const {
@@ -109,39 +150,36 @@ double Picture::scaleFor(const Painter& painter) const {
 const Raster* Picture::rasterFor(const Painter& painter, Point stretch) const {
   const double scale = scaleFor(painter);
   const Raster* raster = drawing_->raster(scale, painter.frameBudget());
-  if (!raster) return nullptr;
+  // prepare() expects the whole picture in one place, so it can't prepare a stretched one.
+  const bool isStretched = stretch != Point{1, 1};
+  if (!raster || isStretched) return raster;
 
   TextureCache& cache = TextureCache::shared();
-  const bool isUploaded = !raster->isNew && cache.holds(*raster->pixels);
+  const bool isUploaded = cache.holds(*raster->pixels) && !raster->isUploading;
   if (isUploaded) return raster;
 
-  // prepare() expects the whole picture in one place, so it can't prepare a stretched one.
-  const bool isWhole = stretch == Point{1, 1};
-  raster->isNew = isWhole && !cache.prepare(*raster->pixels, raster->area, painter);
-  return raster->isNew ? drawing_->standIn(scale, raster) : raster;
+  // Uploading a huge picture can take several frames.
+  const bool isReady = cache.prepare(*raster->pixels, raster->area, painter);
+  raster->isUploading = !isReady;
+  return isReady ? raster : drawing_->standInFor(*raster, scale);
 }
 
+// Draws the nine parts of a stretched picture.
 void Picture::drawSliced(Painter& painter, const Raster& raster, Point stretch) const {
-  const Pixels& pixels = *raster.pixels;
-  const Matrix& m = painter.matrix();
-
-  // Align the picture with the screen only if their pixels have the same size.
-  const double longest = std::max(pixels.width(), pixels.height());
-  const auto isExact = [&](double scale) {
-    return std::fabs(scale / raster.scale - 1) * longest < 0.01;
-  };
+  const Matrix& toScreen = painter.matrix();
   std::optional<Grid> columnGrid, rowGrid;
-  if (m.upright() && isExact(m.a) && isExact(m.d)) {
-    columnGrid = {m.a, m.tx};
-    rowGrid = {m.d, m.ty};
+  if (matchesScreen(raster, toScreen)) {
+    columnGrid = {toScreen.a, toScreen.tx};
+    rowGrid = {toScreen.d, toScreen.ty};
   }
 
+  const Pixels& pixels = *raster.pixels;
   const Extent width{raster.area.x, double(pixels.width()), raster.scale};
   const Extent height{raster.area.y, double(pixels.height()), raster.scale};
   const auto columns = cut(slice_->across(stretch.x), width, columnGrid);
   const auto rows = cut(slice_->down(stretch.y), height, rowGrid);
-  for (const Piece& row : rows) {
-    for (const Piece& column : columns)
+  for (const Segment& row : rows) {
+    for (const Segment& column : columns)
       painter.picture(pixels, {column.texel, row.texel, column.texels, row.texels},
                       {column.place, row.place, column.length, row.length});
   }

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "runtime/core/Loop.h"
 
 namespace {
 
-constexpr double budget = 38 << 20, limit = 256 << 20;  // bytes
-constexpr double gracePeriod = 1000;                    // milliseconds
+constexpr double budget = 38 << 20;   // bytes, exceeded only by rasters that are still needed
+constexpr double limit = 256 << 20;   // bytes; the closer it is, the coarser are new rasters
+constexpr double gracePeriod = 1000;  // milliseconds
 
 double bytes(const Raster& raster) {
   return 4.0 * raster.pixels->width() * raster.pixels->height();
@@ -70,21 +72,27 @@ const Raster* Rasters::use(Place place) {
 
 const Raster* Rasters::find(double wantedScale) {
   // There can be several rasters for this scale, because a coarse one may have been replaced.
-  const auto sharpness = [=](Place place) {
-    return place->raster.wantedScale == wantedScale ? place->raster.scale : 0;
-  };
-  const auto best = std::ranges::max_element(places_, {}, sharpness);
-  if (best == places_.end() || sharpness(*best) == 0) return nullptr;
-  return use(*best);
+  std::optional<Place> sharpest;
+  for (const Place place : places_) {
+    const Raster& raster = place->raster;
+    if (raster.wantedScale != wantedScale) continue;
+    if (!sharpest || raster.scale > (*sharpest)->raster.scale) sharpest = place;
+  }
+  return sharpest ? use(*sharpest) : nullptr;
 }
 
 const Raster* Rasters::nearest(double scale, const std::function<bool(const Raster&)>& willDo) {
-  const auto distance = [&](Place place) {
-    return willDo(place->raster) ? std::fabs(std::log(place->raster.scale / scale)) : HUGE_VAL;
-  };
-  const auto best = std::ranges::min_element(places_, {}, distance);
-  if (best == places_.end() || distance(*best) == HUGE_VAL) return nullptr;
-  return use(*best);
+  std::optional<Place> nearest;
+  double shortestDistance = INFINITY;
+  for (const Place place : places_) {
+    if (!willDo(place->raster)) continue;
+    // Compare ratios, so that half the scale is as far away as twice the scale.
+    const double distance = std::fabs(std::log(place->raster.scale / scale));
+    if (distance >= shortestDistance) continue;
+    nearest = place;
+    shortestDistance = distance;
+  }
+  return nearest ? use(*nearest) : nullptr;
 }
 
 double Rasters::room() {

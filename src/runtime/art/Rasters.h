@@ -9,11 +9,13 @@
 
 // A drawing rendered as pixels.
 struct Raster {
-  double wantedScale;  // requested scale, or 0 for a sketch
+  static constexpr double sketch = 0;  // wantedScale of a small sketch
+
+  double wantedScale;  // requested scale
   double scale;        // pixels per unit, less than requested if the raster would be too large
   Rect area;           // the part of the drawing that the pixels show
   Ref<Pixels> pixels = {};
-  mutable bool isNew = false;  // rendered in the background and not shown yet
+  mutable bool isUploading = false;  // true while only some of its pixels are in graphics memory
 };
 
 // The rasters of one drawing. All drawings share a memory budget. Once it is used up, rasters that

@@ -39,7 +39,8 @@ struct Side {
 struct Slice {
   Rect box;
   double left = 0, top = 0, right = 0, bottom = 0;
-  // Number of the picture's ancestors whose scale also applies to it.
+  // Number of ancestors that are resized together with the picture: 0 if it is resized itself, 1 in
+  // a stretchable drawing, and 2 in a state of a stretchable button.
   int levels = 0;
 
   Side across(double stretch) const { return {box.x, box.width, left, right, stretch}; }

@@ -19,12 +19,12 @@ namespace {
 
 constexpr int maxDepth = 40;
 
-constexpr std::array allowed{
+constexpr std::array allowedElements{
     "svg",   "g",        "defs",    "path", "rect",   "circle",         "ellipse",
     "line",  "polyline", "polygon", "text", "tspan",  "linearGradient", "radialGradient",
     "stop",  "clipPath", "mask",    "use",  "filter", "marker",         "symbol",
     "image", "pattern"};
-constexpr std::array dropped{"title", "desc", "metadata"};
+constexpr std::array droppedElements{"title", "desc", "metadata"};
 
 constexpr std::array shapes{"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
 
@@ -40,20 +40,27 @@ bool isReference(std::string_view attribute) {
   return attribute == "href" || attribute == "xlink:href";
 }
 
+// Returns the ids in all links of an attribute such as fill="url(#glow)".
+std::vector<std::string> linkedIds(std::string_view value) {
+  std::vector<std::string> ids;
+  for (auto link = value.find("url("); link != value.npos; link = value.find("url(", link + 1)) {
+    // refuseLinks() has made sure that '#' is the first character of the link, perhaps in quotes.
+    const auto hash = value.find('#', link);
+    const auto end = value.find_first_of("\"') ", hash);
+    if (end != value.npos) ids.emplace_back(value.substr(hash + 1, end - hash - 1));
+  }
+  return ids;
+}
+
 // Returns the ids that the element's attributes refer to.
 std::vector<std::string> referencesOf(const pugi::xml_node& element) {
   std::vector<std::string> ids;
   for (const pugi::xml_attribute& attribute : element.attributes()) {
     const std::string_view value = attribute.value();
-    if (isReference(attribute.name())) {
-      if (value.starts_with('#')) ids.emplace_back(value.substr(1));
-      continue;
-    }
-    for (std::size_t at = value.find("url("); at != value.npos; at = value.find("url(", at + 1)) {
-      const auto hash = value.find('#', at);
-      const auto end = value.find_first_of("\"') ", hash);
-      if (end != value.npos) ids.emplace_back(value.substr(hash + 1, end - hash - 1));
-    }
+    if (!isReference(attribute.name()))
+      std::ranges::move(linkedIds(value), std::back_inserter(ids));
+    else if (value.starts_with('#'))
+      ids.emplace_back(value.substr(1));
   }
   return ids;
 }
@@ -85,21 +92,26 @@ void expandStyle(pugi::xml_node element) {
   element.remove_attribute("style");
 }
 
+// True if each link such as url(#glow) leads to an element of the same document.
+bool linksStayInside(const std::string& value) {
+  const std::string lower = lowerCase(value);
+  for (auto link = lower.find("url("); link != lower.npos; link = lower.find("url(", link + 1)) {
+    const auto target = lower.find_first_not_of("\"' ", link + std::strlen("url("));
+    const bool isId = target != lower.npos && lower[target] == '#';
+    // linkedIds() finds only "url(" in lower case, so don't accept other spellings.
+    const bool canBeFound = value.compare(link, std::strlen("url("), "url(") == 0;
+    if (!isId || !canBeFound) return false;
+  }
+  return true;
+}
+
 // Throws if the attribute refers to another file. Only images may do that.
 void refuseLinks(const pugi::xml_node& element, const pugi::xml_attribute& attribute) {
-  const std::string value = lowerCase(attribute.value());
+  const std::string value = attribute.value();
   const bool isImage = std::string_view(element.name()) == "image";
-  const bool leadsElsewhere = !value.empty() && !value.starts_with('#');
-  if (isReference(attribute.name()) && leadsElsewhere && !isImage)
-    refuse("it refers to another file");
+  const bool isFile = isReference(attribute.name()) && !value.empty() && !value.starts_with('#');
+  if ((isFile && !isImage) || !linksStayInside(value)) refuse("it refers to another file");
 
-  for (auto url = value.find("url("); url != value.npos; url = value.find("url(", url + 1)) {
-    const auto target = value.find_first_not_of("\"' ", url + 4);
-    const bool staysInside = target != value.npos && value[target] == '#';
-    // referencesOf() finds only "url(" in lower case, so reject other spellings.
-    const bool isLowerCase = std::strncmp(attribute.value() + url, "url(", 4) == 0;
-    if (!staysInside || !isLowerCase) refuse("it refers to another file");
-  }
   // A backslash could hide a link, as in "u\72l(…)".
   if (value.find('\\') != value.npos) refuse("an attribute contains a backslash");
 }
@@ -120,7 +132,7 @@ Svg::Svg(std::string_view text, Source source) : source_(source) {
 
   root_ = document_.document_element();
   if (std::string_view(root_.name()) != "svg") refuse("the root element isn't <svg>");
-  clean(root_, 0);
+  clean(root_);
 }
 
 // Checks an element and everything inside it, and removes what isn't drawn.
@@ -130,7 +142,7 @@ void Svg::clean(pugi::xml_node element, int depth) {
   if (source_ == Source::untrusted) {
     ++elements_;
     if (elements_ > Budget::clipElements) refuse("too many elements");
-    svg::checkUntrusted(element);
+    svg::cleanUntrusted(element);
   }
 
   for (pugi::xml_node child = element.first_child(), next; child; child = next) {
@@ -139,12 +151,12 @@ void Svg::clean(pugi::xml_node element, int depth) {
 
     const std::string_view name = child.name();
     const bool isFromEditor = name.find(':') != name.npos;
-    if (child.type() != pugi::node_element || isFromEditor || contains(dropped, name)) {
+    if (child.type() != pugi::node_element || isFromEditor || contains(droppedElements, name)) {
       element.remove_child(child);
       continue;
     }
     const bool isFilterPrimitive = name.starts_with("fe");
-    if (!contains(allowed, name) && !isFilterPrimitive)
+    if (!contains(allowedElements, name) && !isFilterPrimitive)
       refuse("<" + std::string(name) + "> isn't allowed");
     clean(child, depth + 1);
   }
@@ -161,7 +173,6 @@ void Svg::cleanAttributes(pugi::xml_node element) {
       continue;
     }
     refuseLinks(element, at);
-    if (name == "stroke-dasharray" && source_ == Source::untrusted) element.remove_attribute(at);
   }
   addId(element);
 }
@@ -220,6 +231,7 @@ static void avoidLayers(pugi::xml_node element) {
   for (const char* addition : {"filter", "marker-start", "marker-mid", "marker-end"}) {
     if (element.attribute(addition)) return;
   }
+  // The element doesn't have the other attribute yet, so this can't create a second one.
   if (const char* attribute = opacityOfPaint(element)) opacity.set_name(attribute);
 }
 
@@ -232,44 +244,53 @@ static std::vector<pugi::xml_node> ancestorsOf(const pugi::xml_node& element) {
   return ancestors;
 }
 
+static bool isInside(const pugi::xml_node& element, const pugi::xml_node& container) {
+  for (pugi::xml_node at = element.parent(); at; at = at.parent()) {
+    if (at == container) return true;
+  }
+  return false;
+}
+
+static void removePlacement(pugi::xml_node element) {
+  for (const char* attribute : placement) element.remove_attribute(attribute);
+}
+
 // Adds a copy of an element to `target`. Puts it into groups with the attributes of its ancestors,
 // because it inherits their styles. The copy uses the coordinate system of the element
 // `coordinates`, so the placement of that element and its ancestors is left out.
 static void copyWithStyles(const pugi::xml_node& element, const pugi::xml_node& coordinates,
                            pugi::xml_node target) {
-  bool isInside = false;  // whether `coordinates` is an ancestor of the current element
   for (const pugi::xml_node& ancestor : ancestorsOf(element)) {
     target = target.append_child("g");
-    for (const pugi::xml_attribute& attribute : ancestor.attributes()) {
-      if (isInside || !contains(placement, attribute.name())) target.append_copy(attribute);
-    }
-    if (ancestor == coordinates) isInside = true;
+    for (const pugi::xml_attribute& attribute : ancestor.attributes())
+      target.append_copy(attribute);
+    if (!isInside(ancestor, coordinates)) removePlacement(target);
   }
 
   pugi::xml_node copy = target.append_copy(element);
-  if (!isInside) {
-    for (const char* attribute : placement) copy.remove_attribute(attribute);
-  }
+  if (!isInside(element, coordinates)) removePlacement(copy);
   avoidLayers(copy);
 }
 
 std::string Svg::cutOut(const std::vector<pugi::xml_node>& elements,
                         const pugi::xml_node& coordinates, Point origin) const {
   pugi::xml_document cut;
-  pugi::xml_node top = cut.append_child("svg");
-  top.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
-  top.append_attribute("xmlns:xlink") = "http://www.w3.org/1999/xlink";
-  pugi::xml_node defs = top.append_child("defs");
+  pugi::xml_node root = cut.append_child("svg");
+  root.append_attribute("xmlns") = "http://www.w3.org/2000/svg";
+  root.append_attribute("xmlns:xlink") = "http://www.w3.org/1999/xlink";
+  pugi::xml_node definitions = root.append_child("defs");
+
+  pugi::xml_node drawn = root;
   if (origin != Point{}) {
     const std::string move = "translate(" + decimal(-origin.x) + " " + decimal(-origin.y) + ")";
-    top = top.append_child("g");
-    top.append_attribute("transform") = move.c_str();
+    drawn = root.append_child("g");
+    drawn.append_attribute("transform") = move.c_str();
   }
-  for (const pugi::xml_node& element : elements) copyWithStyles(element, coordinates, top);
+  for (const pugi::xml_node& element : elements) copyWithStyles(element, coordinates, drawn);
 
   std::vector<pugi::xml_node> references;
-  addReferences(top, references);
-  for (const pugi::xml_node& reference : references) defs.append_copy(reference);
+  addReferences(drawn, references);
+  for (const pugi::xml_node& reference : references) definitions.append_copy(reference);
 
   std::ostringstream text;
   cut.print(text, "", pugi::format_raw | pugi::format_no_declaration);
@@ -282,22 +303,25 @@ void refuse(const std::string& what) { throw std::runtime_error(what); }
 
 std::vector<std::string_view> pieces(std::string_view text, std::string_view between) {
   std::vector<std::string_view> found;
-  for (std::size_t from = 0; (from = text.find_first_not_of(between, from)) != text.npos;) {
-    const auto end = std::min(text.find_first_of(between, from), text.size());
-    found.push_back(text.substr(from, end - from));
-    from = end;
+  std::size_t begin = text.find_first_not_of(between);
+  while (begin != text.npos) {
+    const std::size_t end = std::min(text.find_first_of(between, begin), text.size());
+    found.push_back(text.substr(begin, end - begin));
+    begin = text.find_first_not_of(between, end);
   }
   return found;
 }
 
-// True if an editor has generated the id, such as path12 or layer1. It needn't match the kind of
-// element, because editors keep the id when they convert a shape.
+// True if an editor has generated the id, such as path12, path12-4 or layer1. It needn't match the
+// kind of element, because editors keep the id when they convert a shape.
 static bool isGenerated(std::string_view id) {
-  constexpr std::string_view digits = "0123456789-";
-  const std::string_view kind = id.substr(0, id.find_first_of(digits));
-  const std::string_view number = id.substr(kind.size());
-  const bool isKind = contains(allowed, kind) || kind == "layer";
-  return isKind && !number.empty() && number.find_first_not_of(digits) == number.npos;
+  constexpr std::string_view numberCharacters = "0123456789-";
+  const std::string_view word = id.substr(0, id.find_first_of(numberCharacters));
+  const std::string_view number = id.substr(word.size());
+  const bool isElement = contains(allowedElements, word) || word == "layer";
+  const bool isNumber =
+      !number.empty() && number.find_first_not_of(numberCharacters) == number.npos;
+  return isElement && isNumber;
 }
 
 std::string_view nameOf(const pugi::xml_node& element) {
@@ -309,11 +333,14 @@ std::string_view nameOf(const pugi::xml_node& element) {
 double number(const pugi::xml_node& element, const char* attribute, double fallback) {
   const pugi::xml_attribute found = element.attribute(attribute);
   if (!found) return fallback;
+
   std::string_view text = found.value();
   if (text.ends_with("px")) text.remove_suffix(2);
   const double value = toNumber(text);
-  if (text.empty() || !(std::fabs(value) <= 1e6))
-    refuse(std::string(attribute) + "=\"" + found.value() + "\" isn't a valid number");
+
+  constexpr double largest = 1e6;
+  const bool isValid = !text.empty() && std::fabs(value) <= largest;  // false for NaN
+  if (!isValid) refuse(std::string(attribute) + "=\"" + found.value() + "\" isn't a valid number");
   return value;
 }
 
@@ -377,7 +404,10 @@ Color color(std::string_view text) {
   if (!isHex) refuse("\"" + std::string(text) + "\" isn't a valid colour for a text");
 
   std::string digits;
-  for (const char digit : text.substr(1)) digits.append(isShort ? 2 : 1, digit);
+  for (const char digit : text.substr(1)) {
+    const int times = isShort ? 2 : 1;  // "#FC0" means "#FFCC00"
+    digits.append(times, digit);
+  }
   return static_cast<Color>(std::stoul(digits, nullptr, 16));
 }
 

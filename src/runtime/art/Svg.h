@@ -26,7 +26,7 @@ class Svg {
                      Point origin = {}) const;
 
  private:
-  void clean(pugi::xml_node element, int depth);
+  void clean(pugi::xml_node element, int depth = 0);
   void cleanAttributes(pugi::xml_node element);
   void addId(const pugi::xml_node& element);
   void addReferences(const pugi::xml_node& element, std::vector<pugi::xml_node>& found) const;

@@ -9,11 +9,12 @@
 // thread, and throw an exception if a document can't be drawn.
 namespace SvgLibrary {
 
-// Returns the bounding box of everything that is drawn. If shapes are rotated or clipped, it may be
-// too large.
+// Returns the bounding box of everything that is drawn, in the units of the document. If shapes are
+// rotated or clipped, it may be too large. The document must have no viewBox.
 Rect box(const std::string& svg);
 
-// Renders an area of the document, stretched to the size of the picture.
+// Renders an area of the document, stretched to the size of the picture. The text must begin with
+// "<svg" and have no viewBox.
 RawPicture draw(std::string svg, const Rect& area, int width, int height);
 
 }  // namespace SvgLibrary

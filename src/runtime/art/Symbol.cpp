@@ -40,22 +40,31 @@ Ref<Sprite> Group::create() const {
   return object;
 }
 
+// Returns the state of a button that a part shows. A button can't contain any other parts.
+static StateButton::State stateOf(const Part& part) { return Group::stateNamed(part.name).value(); }
+
+static void addStates(Sprite& object, const std::vector<Part>& parts) {
+  auto* button = dynamic_cast<StateButton*>(&object);
+  if (!button) throw std::logic_error("the symbol is a button, but its object isn't");
+  for (const Part& part : parts) {
+    const Ref<DisplayObject> look = part.create();
+    button->setState(stateOf(part), &dynamic_cast<Sprite&>(*look));
+  }
+}
+
+static void addTimeline(Sprite& object, const std::shared_ptr<Timeline>& timeline) {
+  auto* clip = dynamic_cast<Clip*>(&object);
+  if (!clip) throw std::logic_error("the symbol has frames, but its object isn't a clip");
+  clip->setTimeline(timeline);
+}
+
 void Group::fill(Sprite& object) const {
   if (kind == Kind::button) {
-    auto* button = dynamic_cast<StateButton*>(&object);
-    if (!button) throw std::logic_error("the symbol is a button, but its object isn't");
-    for (const Part& part : parts) {
-      const Ref<DisplayObject> look = part.create();
-      button->setState(*stateNamed(part.name), static_cast<Sprite*>(look.get()));
-    }
+    addStates(object, parts);
     return;
   }
   for (const Part& part : parts) object.add(part.create());
-  if (kind == Kind::clip) {
-    auto* clip = dynamic_cast<Clip*>(&object);
-    if (!clip) throw std::logic_error("the symbol has frames, but its object isn't a clip");
-    clip->setTimeline(timeline);
-  }
+  if (kind == Kind::clip) addTimeline(object, timeline);
 }
 
 // Returns the first child with this name at or after an index, or -1.
@@ -74,36 +83,49 @@ static void fit(DisplayObject& child, const Part& part, const Rect& before, cons
   child.setSize(after.width, after.height);
 }
 
+// Resizes a child whose edges move with those of its parent.
+static void moveEdges(DisplayObject& child, const Part& part, const Side& across,
+                      const Side& down) {
+  const Rect& before = *part.edges;
+  const double left = across.shown(before.x), right = across.shown(before.right());
+  const double top = down.shown(before.y), bottom = down.shown(before.bottom());
+  Rect after{left, top, right - left, bottom - top};
+  if (part.keepsHeight) {
+    after.y = after.center().y - before.height / 2;
+    after.height = before.height;
+  }
+  fit(child, part, before, after);
+}
+
 // Adapts a child to its parent, which is stretched by these factors.
 static void stretchChild(DisplayObject& child, const Part& part, const Slice& slice,
                          Point factors) {
-  const Side across = slice.across(factors.x), down = slice.down(factors.y);
   const bool isScenery = part.name.empty() && dynamic_cast<Picture*>(&child);
   if (isScenery) {
-    // Pictures keep the size of their edges themselves.
+    // The picture itself makes sure that its edges keep their size.
     child.setScaleX(factors.x);
     child.setScaleY(factors.y);
-  } else if (part.edges) {
-    const Rect& box = *part.edges;
-    const double left = across.shown(box.x), top = down.shown(box.y);
-    Rect stretched{left, top, across.shown(box.right()) - left, down.shown(box.bottom()) - top};
-    if (part.keepsHeight) {
-      stretched.y = stretched.center().y - box.height / 2;
-      stretched.height = box.height;
-    }
-    fit(child, part, box, stretched);
-  } else {
+    return;
+  }
+
+  const Side across = slice.across(factors.x), down = slice.down(factors.y);
+  if (part.edges)
+    moveEdges(child, part, across, down);
+  else
     child.setPosition(across.shown(part.x), down.shown(part.y));
+}
+
+static void stretchStates(const StateButton& button, const std::vector<Part>& parts, double width,
+                          double height) {
+  for (const Part& part : parts) {
+    if (Sprite* state = button.state(stateOf(part))) part.group->stretch(*state, width, height);
   }
 }
 
 void Group::stretch(Sprite& object, double width, double height) const {
   if (!slice) throw std::logic_error("the symbol can't be stretched");
-  if (auto* button = dynamic_cast<StateButton*>(&object)) {
-    for (const Part& part : parts) {
-      Sprite* state = button->state(*stateNamed(part.name));
-      if (state) part.group->stretch(*state, width, height);
-    }
+  if (const auto* button = dynamic_cast<StateButton*>(&object)) {
+    stretchStates(*button, parts, width, height);
     return;
   }
 

@@ -55,6 +55,7 @@ struct Symbol {
   std::size_t bytes = 0;  // memory used by the drawings of an untrusted symbol
 
   // Parses an SVG file. Throws std::runtime_error with the reason if it isn't a valid symbol.
+  // Untrusted files can be parsed on any thread, built-in ones only on the main thread.
   static std::shared_ptr<const Symbol> read(std::string_view svg, Svg::Source source);
   // Returns a built-in symbol. Throws if it doesn't exist or contains itself.
   static std::shared_ptr<const Symbol> named(std::string_view name);

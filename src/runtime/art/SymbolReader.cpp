@@ -49,6 +49,10 @@ bool isHidden(const pugi::xml_node& element) {
          text(element, "visibility") == "hidden";
 }
 
+bool isPlaceholder(const pugi::xml_node& element) {
+  return text(element, "data-kind") == "placeholder";
+}
+
 // Sets the position, scale and rotation of a part. Throws if the matrix skews it, because display
 // objects can't be skewed.
 void place(Part& part, const Matrix& m) {
@@ -83,6 +87,7 @@ Point originOf(const pugi::xml_node& element, const Rect& box, Point fallback) {
 void appendCollapsed(std::string& all, std::string_view text) {
   for (const char c : text) {
     const bool isBlank = c == ' ' || c == '\n' || c == '\r' || c == '\t';
+    // `all` can end with a line break that appendText() has added.
     const bool followsWord = !all.empty() && all.back() != ' ' && all.back() != '\n';
     if (!isBlank)
       all += c;
@@ -310,8 +315,8 @@ TextField* firstTextField(const Sprite& object) {
   return nullptr;
 }
 
-// Sets the caption of a button. Makes the text smaller if the height of the button has been
-// reduced.
+// Sets the caption of a new button. If the height of the button has been reduced, makes the text
+// smaller, but only half as much as the button.
 void setCaption(Sprite& object, const std::string& caption, double heightRatio) {
   if (const auto* button = dynamic_cast<StateButton*>(&object)) {
     for (Sprite* state : button->states()) setCaption(*state, caption, heightRatio);
@@ -321,7 +326,8 @@ void setCaption(Sprite& object, const std::string& caption, double heightRatio) 
   if (!field) return;
 
   const double size = field->format().size;
-  const double smaller = size * std::min(1.0, (1 + heightRatio) / 2);
+  const double textRatio = std::min(1.0, (1 + heightRatio) / 2);
+  const double smaller = size * textRatio;
   field->setTextSize(smaller);
   field->setY(field->y() + (size - smaller) / 2);  // keeps the text in the middle
   field->setText(caption);
@@ -378,18 +384,21 @@ void refuseEffects(const pugi::xml_node& group) {
   }
 }
 
-// Returns the frame of an input field: the last part before it that surrounds the whole field, or
-// an empty rectangle. `matrix` leads from the field's coordinates to those of the parts.
+// Returns how much the frame of an input field is larger than the field, for TextField::frame. The
+// frame is the last part so far that surrounds the whole field. `matrix` leads from the field's
+// coordinates to those of the parts.
 Rect frameOf(const Rect& field, const std::vector<Part>& parts, const Matrix& matrix) {
-  Rect frame;
+  const Matrix toField = matrix.inverse();
+  Rect frame = field;
   for (const Part& part : parts) {
     if (!part.edges) continue;
-    const Rect around = matrix.inverse().apply(*part.edges);
-    if (around.contains({field.x, field.y}) && around.contains({field.right(), field.bottom()}))
-      frame = {around.x - field.x, around.y - field.y, around.width - field.width,
-               around.height - field.height};
+    const Rect box = toField.apply(*part.edges);
+    const bool surroundsField =
+        box.contains({field.x, field.y}) && box.contains({field.right(), field.bottom()});
+    if (surroundsField) frame = box;
   }
-  return frame;
+  return {frame.x - field.x, frame.y - field.y, frame.width - field.width,
+          frame.height - field.height};
 }
 
 // Converts the elements of an SVG file into the parts of a symbol.
@@ -400,17 +409,19 @@ class Reader {
   std::shared_ptr<const Symbol> read();
 
  private:
-  // Properties that unnamed groups pass on to the elements inside them.
+  // Where an element is. Unnamed groups pass on their properties to the elements inside them.
   struct Around {
-    Matrix matrix;
+    pugi::xml_node parent;  // the element that becomes the parent object
+    Matrix matrix = {};     // leads from the unnamed groups to the parent
     double alpha = 1;
     bool hidden = false;
   };
 
   void readGroup(Group& group, const pugi::xml_node& element);
-  void readChildren(Group& group, const pugi::xml_node& coordinates, const pugi::xml_node& element,
-                    const Around& around);
+  void readChildren(Group& group, const pugi::xml_node& element, const Around& around);
   Part readPart(const Group& group, const pugi::xml_node& element, const Around& around);
+  void readContent(const Group& group, Part& part, const pugi::xml_node& element,
+                   const Matrix& matrix);
   void readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix);
   void readText(const Group& group, Part& part, const pugi::xml_node& element,
                 const Matrix& matrix);
@@ -418,14 +429,14 @@ class Reader {
   void readInnerGroup(const Group& outer, Part& part, const pugi::xml_node& element,
                       const Matrix& matrix);
   void readPicture(Part& part, const pugi::xml_node& element, const Matrix& matrix);
-  void addScenery(Group& group, const pugi::xml_node& coordinates);
+  void addScenery(Group& group, const pugi::xml_node& parent);
   std::shared_ptr<const Drawing> drawing(const std::vector<pugi::xml_node>& elements,
                                          const pugi::xml_node& coordinates, Point origin = {});
   void checkBudget(const Drawing& drawing);
 
   Svg svg_;
   Svg::Source source_;
-  std::vector<pugi::xml_node> scenery_;  // unnamed elements for the next picture
+  std::vector<pugi::xml_node> scenery_;  // unnamed elements since the last part of the group
   int parts_ = 0;
   // Resources used by the drawings of an untrusted symbol, which are limited by Budget.
   std::size_t bytes_ = 0;
@@ -441,7 +452,7 @@ std::shared_ptr<const Symbol> Reader::read() {
 
   if (svg_.root().attribute("data-slice")) {
     symbol->group.slice = sliceOf(svg_.root(), symbol->box);
-    symbol->group.slice->levels = 1;  // resizing the object also scales its pictures
+    symbol->group.slice->levels = 1;  // the object is resized, and its pictures with it
   }
   readGroup(symbol->group, svg_.root());
   symbol->bytes = bytes_;
@@ -450,36 +461,35 @@ std::shared_ptr<const Symbol> Reader::read() {
 
 void Reader::readGroup(Group& group, const pugi::xml_node& element) {
   const std::string_view kind = text(element, "data-kind");
-  if (kind == "button")
-    group.kind = Group::Kind::button;
-  else if (!kind.empty())
-    refuse("unknown data-kind " + inQuotes(kind));
+  const bool isButton = kind == "button";
+  if (!kind.empty() && !isButton) refuse("unknown data-kind " + inQuotes(kind));
 
   if (element.attribute("data-frames")) {
     group.kind = Group::Kind::clip;
     group.timeline = readTimeline(element);
+  } else if (isButton) {
+    group.kind = Group::Kind::button;
   }
-  readChildren(group, element, element, {});
+  readChildren(group, element, {.parent = element});
   addScenery(group, element);
 }
 
 // Adds the children of an element to a group. Unnamed groups with named elements inside are
-// dissolved, and `around` contains their properties. The parts are placed in the coordinate system
-// of the element `coordinates`.
-void Reader::readChildren(Group& group, const pugi::xml_node& coordinates,
-                          const pugi::xml_node& element, const Around& around) {
+// dissolved, and `around` contains their properties.
+void Reader::readChildren(Group& group, const pugi::xml_node& element, const Around& around) {
   refuseEffects(element);
   for (const pugi::xml_node& child : element.children()) {
     if (!isDrawn(child)) continue;
     if (isPart(child)) {
       // The scenery so far is behind this part, so it needs a picture of its own.
-      addScenery(group, coordinates);
+      addScenery(group, around.parent);
       group.parts.push_back(readPart(group, child, around));
     } else if (holdsParts(child)) {
-      const Around inner{.matrix = svg::transform(child).then(around.matrix),
+      const Around inner{.parent = around.parent,
+                         .matrix = svg::transform(child).then(around.matrix),
                          .alpha = svg::number(child, "opacity", 1) * around.alpha,
                          .hidden = isHidden(child) || around.hidden};
-      readChildren(group, coordinates, child, inner);
+      readChildren(group, child, inner);
     } else {
       scenery_.push_back(child);
     }
@@ -490,35 +500,39 @@ Part Reader::readPart(const Group& group, const pugi::xml_node& element, const A
   ++parts_;
   if (parts_ > maxParts) refuse("too many parts");
 
-  const std::string_view kind = element.name();
-  const bool isPlaceholder = text(element, "data-kind") == "placeholder";
-  const Matrix matrix = svg::transform(element).then(around.matrix);
   Part part;
   part.name = svg::nameOf(element);
   part.alpha = svg::number(element, "opacity", 1) * around.alpha;
   // Show placeholders even on a hidden layer, because the game replaces them.
-  part.hidden = isHidden(element) || (around.hidden && !isPlaceholder);
-
-  const bool isState = group.kind == Group::Kind::button;
-  if (isState && !(kind == "g" && Group::stateNamed(part.name)))
-    refuse("a button can only contain its states, not " + inQuotes(part.name));
-
-  if (kind == "image")
-    readImage(part, element, matrix);
-  else if (kind == "text")
-    readText(group, part, element, matrix);
-  else if (isPlaceholder)
-    readPlaceholder(part, element, matrix);
-  else if (isState || (kind == "g" && holdsParts(element)))
-    readInnerGroup(group, part, element, matrix);
-  else
-    readPicture(part, element, matrix);
+  const bool isOnHiddenLayer = around.hidden && !isPlaceholder(element);
+  part.hidden = isHidden(element) || isOnHiddenLayer;
+  readContent(group, part, element, svg::transform(element).then(around.matrix));
 
   if (element.attribute("data-keys")) {
     if (!group.timeline) refuse(inQuotes(part.name) + " has keys, but its parent has no frames");
     group.timeline->tracks.push_back(readTrack(part, text(element, "data-keys")));
   }
   return part;
+}
+
+// Reads what a part shows, and where. `matrix` leads from the element to the parent object.
+void Reader::readContent(const Group& group, Part& part, const pugi::xml_node& element,
+                         const Matrix& matrix) {
+  const std::string_view kind = element.name();
+  const bool isState = kind == "g" && Group::stateNamed(part.name);
+  if (group.kind == Group::Kind::button && !isState)
+    refuse("a button can only contain its states, not " + inQuotes(part.name));
+
+  if (kind == "image")
+    readImage(part, element, matrix);
+  else if (kind == "text")
+    readText(group, part, element, matrix);
+  else if (isPlaceholder(element))
+    readPlaceholder(part, element, matrix);
+  else if (group.kind == Group::Kind::button || (kind == "g" && holdsParts(element)))
+    readInnerGroup(group, part, element, matrix);
+  else
+    readPicture(part, element, matrix);
 }
 
 void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& matrix) {
@@ -530,33 +544,32 @@ void Reader::readImage(Part& part, const pugi::xml_node& element, const Matrix& 
                  svg::number(element, "height", drawn.height)};
   if (box.empty()) refuse("an image has no size");
   const Image image{name, symbol, box, std::string(text(element, "data-text"))};
+  part.make = [image] { return image.create(); };
 
-  double scaleX = box.width / drawn.width, scaleY = box.height / drawn.height;
-  const bool keepsProportions =
-      !image.isStretchable() && text(element, "preserveAspectRatio") != "none";
-  if (keepsProportions) scaleX = scaleY = std::min(scaleX, scaleY);
-  // Put the middle of the drawing in the middle of the box.
-  const Matrix move = Matrix::translation(box.center().x - drawn.center().x * scaleX,
-                                          box.center().y - drawn.center().y * scaleY);
-
+  const Point filling{box.width / drawn.width, box.height / drawn.height};
+  const double smaller = std::min(filling.x, filling.y);
+  const bool fillsBox = image.isStretchable() || text(element, "preserveAspectRatio") == "none";
+  const Point scale = fillsBox ? filling : Point{smaller, smaller};
+  const Matrix toMiddleOfBox = Matrix::translation(box.center().x - drawn.center().x * scale.x,
+                                                   box.center().y - drawn.center().y * scale.y);
   if (image.isStretchable()) {
     // Image::create() resizes the object without scaling it.
-    place(part, move.then(matrix));
+    place(part, toMiddleOfBox.then(matrix));
     part.edges = matrix.apply(box);
   } else {
-    place(part, Matrix::scaling(scaleX, scaleY).then(move).then(matrix));
+    place(part, Matrix::scaling(scale.x, scale.y).then(toMiddleOfBox).then(matrix));
   }
-  part.make = [image] { return image.create(); };
 }
 
 void Reader::readText(const Group& group, Part& part, const pugi::xml_node& element,
                       const Matrix& matrix) {
   const auto look = std::make_shared<TextLook>(lookOf(element));
+  // A click anywhere on the frame selects the field, so only input fields need one.
   if (look->input) look->frame = frameOf(look->box, group.parts, matrix);
 
   place(part, Matrix::translation(look->box.x, look->box.y).then(matrix));
   part.edges = matrix.apply(look->box);
-  part.keepsHeight = !look->wrap;
+  part.keepsHeight = !look->wrap;  // only text with several lines can use more height
   part.make = [look] { return look->create(); };
 }
 
@@ -568,8 +581,8 @@ void Reader::readPlaceholder(Part& part, const pugi::xml_node& element, const Ma
   place(part, Matrix::translation(origin.x, origin.y).then(matrix));
   part.edges = matrix.apply(box);
 
-  const auto empty =
-      std::make_shared<Drawing>(Rect{box.x - origin.x, box.y - origin.y, box.width, box.height});
+  const Rect boxAroundOrigin{box.x - origin.x, box.y - origin.y, box.width, box.height};
+  const auto empty = std::make_shared<Drawing>(boxAroundOrigin);
   part.make = [empty] { return make<Picture>(empty, Picture::Role::named); };
 }
 
@@ -580,8 +593,9 @@ void Reader::readInnerGroup(const Group& outer, Part& part, const pugi::xml_node
   const bool isState = outer.kind == Group::Kind::button;
   if (isState && outer.slice) {
     // A stretchable button stretches its states. Their pictures are one level further down.
-    inner->slice = outer.slice;
-    ++inner->slice->levels;
+    Slice slice = *outer.slice;
+    ++slice.levels;
+    inner->slice = slice;
   }
   readGroup(*inner, element);
   part.group = inner;
@@ -601,9 +615,10 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
 
   std::optional<Slice> slice;
   if (element.attribute("data-slice")) {
-    const Rect& box = drawn->box();
+    const Rect& box = drawn->box();  // relative to the origin
+    const Rect boxInElement{box.x + origin.x, box.y + origin.y, box.width, box.height};
     slice = sliceOf(element, box);
-    part.edges = matrix.apply(Rect{box.x + origin.x, box.y + origin.y, box.width, box.height});
+    part.edges = matrix.apply(boxInElement);
   }
 
   const double detail = svg::number(element, "data-detail");
@@ -615,13 +630,13 @@ void Reader::readPicture(Part& part, const pugi::xml_node& element, const Matrix
   };
 }
 
-// Combines the unnamed elements since the last part into one picture.
-void Reader::addScenery(Group& group, const pugi::xml_node& coordinates) {
+// Combines the unnamed elements since the last part into one picture of the object `parent`.
+void Reader::addScenery(Group& group, const pugi::xml_node& parent) {
   if (scenery_.empty()) return;
   if (group.kind == Group::Kind::button) refuse("a button can only contain its states");
 
   Part part;
-  part.make = [drawn = drawing(scenery_, coordinates), slice = group.slice] {
+  part.make = [drawn = drawing(scenery_, parent), slice = group.slice] {
     return make<Picture>(drawn, Picture::Role::scenery, slice);
   };
   group.parts.push_back(std::move(part));

@@ -29,10 +29,15 @@ bool isLettersDigitsAnd(Text others, Text text) {
   });
 }
 
-// Allows no letters except those in the units "px", "mm", "pt", "cm" and "in", and "e" for
-// exponents.
+// Allows only characters that numbers consist of, including those of the units "px", "mm", "pt",
+// "cm" and "in", and "e" for exponents.
 bool isNumbers(Text text) { return isDigitsAnd("+-.e%, pxmtcin", text); }
-bool isWords(Text text) { return isLettersDigitsAnd("-_:. ", text) && text != "inherit"; }
+
+bool isWords(Text text) {
+  // svg::inherited() doesn't understand "inherit".
+  return isLettersDigitsAnd("-_:. ", text) && text != "inherit";
+}
+
 bool isOutline(Text text) { return isLettersDigitsAnd("+-., \t\r\n", text); }
 bool isTransform(Text text) { return isLettersDigitsAnd("+-., ()", text); }
 bool isAnchor(Text text) {
@@ -50,7 +55,9 @@ bool isLink(Text text) {
 }
 
 bool isPaint(Text text) { return isColor(text) || isLink(text); }
-bool hasNoEffect(Text text) { return text == "none" || text == "normal"; }
+
+// True for the values that switch off a filter, a mask, a marker or a blend mode.
+bool isOff(Text text) { return text == "none" || text == "normal"; }
 
 bool isShape(Text element) {
   static const auto& shapes =
@@ -58,10 +65,12 @@ bool isShape(Text element) {
   return shapes.contains(element);
 }
 
-using Form = bool (*)(Text);
+// Returns whether an attribute may have this value.
+using Check = bool (*)(Text value);
 
-std::map<Text, Form> forms() {
-  const std::pair<Form, std::vector<Text>> rows[] = {
+// Returns the check for the values of each allowed attribute.
+std::map<Text, Check> checksOfAttributes() {
+  const std::pair<Check, std::vector<Text>> rows[] = {
       {isNumbers,
        {"x",
         "y",
@@ -93,27 +102,36 @@ std::map<Text, Form> forms() {
       {isOutline, {"d", "points"}},
       {isTransform, {"transform", "gradientTransform"}},
       {isAnchor, {"href", "xlink:href"}},
-      {hasNoEffect,
+      {isOff,
        {"clip-path", "filter", "marker", "marker-end", "marker-mid", "marker-start", "mask",
         "mix-blend-mode"}},
       {isColor, {"color", "stop-color"}},
       {isPaint, {"fill", "stroke"}}};
-  std::map<Text, Form> all;
-  for (const auto& [form, names] : rows)
-    for (Text name : names) all.emplace(name, form);
-  return all;
+
+  std::map<Text, Check> checks;
+  for (const auto& [check, names] : rows) {
+    for (const Text name : names) checks.emplace(name, check);
+  }
+  return checks;
 }
 
 }  // namespace
 
-void svg::checkUntrusted(pugi::xml_node element) {
+static void refuseUnknownElement(const pugi::xml_node& element) {
   static const auto& others =
       *new std::set<Text>{"svg", "g", "defs", "linearGradient", "radialGradient", "stop"};
-  static const auto& attributes = *new std::map<Text, Form>(forms());
   const Text kind = element.name();
-  if (!isShape(kind) && !others.contains(kind)) refuse("<" + std::string(kind) + "> isn't allowed");
-  if (kind == "svg" && element.parent().parent()) refuse("a nested <svg> isn't allowed");
+  const bool isAllowed = isShape(kind) || others.contains(kind);
+  if (!isAllowed) svg::refuse("<" + std::string(kind) + "> isn't allowed");
 
+  const bool isNested = element.parent().parent();  // the parent of the root is the document
+  if (kind == "svg" && isNested) svg::refuse("a nested <svg> isn't allowed");
+}
+
+void svg::cleanUntrusted(pugi::xml_node element) {
+  refuseUnknownElement(element);
+
+  static const auto& checks = *new std::map<Text, Check>(checksOfAttributes());
   for (pugi::xml_attribute at = element.first_attribute(), next; at; at = next) {
     next = at.next_attribute();  // read it first, because the attribute may be removed
     const Text name = at.name(), value = at.value();
@@ -121,17 +139,18 @@ void svg::checkUntrusted(pugi::xml_node element) {
       refuse("the attribute " + std::string(name) + " is too long");
     if (name.starts_with("data-") || name == "xmlns") continue;  // has no effect on the drawing
 
-    const auto form = attributes.find(name);
-    if (form == attributes.end()) {
+    const auto check = checks.find(name);
+    if (check == checks.end()) {
       // Drawing programs write many attributes that don't affect shapes.
       element.remove_attribute(at);
       continue;
     }
-    const bool isValid = form->second(value);
+    const bool isValid = check->second(value);
     if (!isValid)
       refuse("this " + std::string(name) + " isn't allowed: " + std::string(value.substr(0, 80)));
-    // Reject transparent groups. They could be nested, and each one needs a layer of its own.
-    if (name == "opacity" && !isShape(kind) && number(element, "opacity") != 1)
-      refuse("only shapes can have an opacity");
   }
+
+  // Reject transparent groups. They could be nested, and each one needs a layer of its own.
+  if (!isShape(element.name()) && number(element, "opacity", 1) != 1)
+    refuse("only shapes can have an opacity");
 }

@@ -4,8 +4,8 @@
 
 namespace svg {
 
-// Throws if the element uses unusual features, because some of them are very slow to draw. Removes
-// attributes that don't affect shapes.
-void checkUntrusted(pugi::xml_node element);
+// Removes attributes that don't affect shapes. Throws if the element uses unusual features, because
+// some of them are very slow to draw.
+void cleanUntrusted(pugi::xml_node element);
 
 }  // namespace svg

@@ -50,7 +50,7 @@ LandingScreen::LandingScreen()
   if (AppInfo::isMobile())
     CharacterDALC::on(GamecenterEvent::LOGGED_IN, this, &LandingScreen::onGamesService);
   loadServers();
-  Art::readAll();  // before an update replaces the files
+  Art::readAllInBackground();  // before an update replaces the files
 }
 
 // Keeps the parts in their places when the size of the screen changes.
