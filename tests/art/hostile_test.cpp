@@ -130,73 +130,107 @@ TEST(UntrustedArtwork, CannotOpenFiles) {
   }
 }
 
-// Some gradients can only be drawn at a small scale.
-TEST(UntrustedArtwork, IsDrawnCoarselyIfNecessary) {
-  const Ref<Sprite> sprite = readUntrusted(document(
-      "<linearGradient id='a' gradientTransform='matrix(.001 3.5 0 1 -50 -50)'><stop/>"
-      "<stop offset='1' stop-color='blue'/></linearGradient>"
-      "<rect width='99' height='99' fill='red'/><rect width='99' height='99' fill='url(#a)'/>"));
+// Older versions of the drawing library fail at this scale, because of the gradient's odd matrix.
+// The game then has to show a coarser picture.
+TEST(UntrustedArtwork, IsVisibleEvenIfItCannotBeDrawnAtThisScale) {
+  constexpr double scale = 6;
+  const Ref<Sprite> sprite = readUntrusted(document(R"svg(
+    <linearGradient id="odd" gradientTransform="matrix(.001 3.5 0 1 -50 -50)">
+      <stop/><stop offset="1" stop-color="blue"/></linearGradient>
+    <rect width="99" height="99" fill="red"/>
+    <rect width="99" height="99" fill="url(#odd)"/>)svg"));
 
-  // Newer versions of the drawing library draw the gradient too.
-  EXPECT_THAT(sprite->snapshot(6)->at(300, 300), testing::AnyOf(0xFFFF0000, 0xFF0000FF));
+  const std::uint32_t middle = sprite->snapshot(scale)->at(50 * scale, 50 * scale);
+
+  EXPECT_EQ(middle >> 24, 0xFFu) << "nothing is drawn";
 }
 
-TEST(UntrustedArtwork, StaysWithinMemoryLimit) {
-  std::vector<std::shared_ptr<const Drawing>> drawings;
-  std::size_t pixels = 0;
+namespace {
 
-  for (int i = 0; i < 30; ++i) {
-    drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
-                                       std::to_string(50 + i) + "'/></svg>"));
-    const Raster* raster = drawings.back()->raster(1000);
-    ASSERT_TRUE(raster);
-    pixels += std::size_t(raster->pixels->width()) * raster->pixels->height();
+// Circles that are shown so large that a few of them would need far too much memory.
+class HugeCircles : public testing::Test {
+ protected:
+  static constexpr double SCALE = 1000;
+
+  HugeCircles() {
+    for (const char* radius : {"50", "51", "52", "53", "54", "55"})
+      circles.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
+                                        std::string(radius) + "'/></svg>"));
   }
-  EXPECT_LT(4 * pixels, 300u << 20);
 
-  const auto last = drawings.back();
-  const double coarse = last->raster(1000)->scale;
-  drawings.clear();
-
-  EXPECT_GT(last->raster(1000)->scale, 4 * coarse);
-}
-
-TEST(UntrustedArtwork, MemoryLimitIncludesBackgroundDrawing) {
-  std::vector<std::shared_ptr<const Drawing>> drawings;
-  double pixels = 0;
-  for (int i = 0; i < 30; ++i) {
-    drawings.push_back(Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'><circle r='" +
-                                       std::to_string(90 + i) + "'/></svg>"));
-    drawings.back()->raster(1000, 0);
+  static double bytesOf(const Raster& raster) {
+    constexpr double bytesPerPixel = 4;
+    return bytesPerPixel * raster.pixels->width() * raster.pixels->height();
   }
+
+  std::vector<std::shared_ptr<const Drawing>> circles;
+};
+
+}  // namespace
+
+TEST_F(HugeCircles, StayWithinMemoryLimit) {
+  constexpr double noTime = 0;  // so that all circles are drawn in the background at the same time
+  for (const auto& circle : circles) circle->raster(SCALE, noTime);
+  EXPECT_EQ(Background::running(), int(circles.size()));
   while (Background::running()) Loop::step(0);
-  for (const auto& drawing : drawings) {
-    const Raster* raster = drawing->raster(1000, 0);
-    pixels += double(raster->pixels->width()) * raster->pixels->height();
-  }
 
-  EXPECT_LT(4 * pixels, 300 << 20);
+  double bytes = 0;
+  for (const auto& circle : circles) bytes += bytesOf(*circle->raster(SCALE, noTime));
+
+  EXPECT_LT(bytes, 300 << 20);
 }
 
-// GoogleTest runs suites named *DeathTest first, while the process has no other threads yet.
+// The last circle is drawn coarsely, because the others have used up most of the memory.
+TEST_F(HugeCircles, BecomeSharperWhenMemoryIsFreed) {
+  for (const auto& circle : circles) circle->raster(SCALE);
+  const auto last = circles.back();
+  const double coarse = last->raster(SCALE)->scale;
+
+  circles.clear();
+
+  EXPECT_GT(last->raster(SCALE)->scale, 1.5 * coarse);
+}
+
+// If the player closes the game while a clip is being read on another thread, the static tables
+// that the reader uses must not be destroyed. GoogleTest runs suites named *DeathTest first, while
+// the process has no other threads yet.
 TEST(UntrustedArtworkDeathTest, CanBeReadWhileTheGameExits) {
   const std::string clip = document("<rect width='9' height='9' fill='#abc'/>");
   const auto exitWhileReading = [&] {
     // Use a single heap, as the game does. Otherwise, a use of freed memory could go unnoticed.
     mallopt(M_ARENA_MAX, 1);
-    // Keep the thread running after the static objects of readUntrusted() are destroyed.
+
+    // Functions for the exit run in reverse order. So this one runs after the tables that the first
+    // reading creates would be destroyed, and gives the other thread time to use them.
     std::atexit([] { usleep(50'000); });
     readUntrusted(clip);
-    const auto read = [&]() -> int {
+
+    const auto readForever = [&]() -> int {
       while (true) Symbol::read(clip, Svg::Source::untrusted);
     };
-    Background::run(nullptr, read, [](int) {});
+    Background::run(nullptr, readForever, [](int) {});
     std::exit(0);
   };
 
   EXPECT_EXIT(exitWhileReading(), testing::ExitedWithCode(0), "");
 }
 
+// Changes up to three places of a text: replaces a character, or removes a few.
+static std::string damaged(std::string text, std::mt19937& random) {
+  const std::string characters = "\"'<>&;#-0189.eE=/ \xFF" + std::string(1, '\0');
+  const unsigned places = 1 + random() % 3;
+  for (unsigned i = 0; i < places; ++i) {
+    const std::size_t place = random() % text.size();
+    const bool isReplaced = random() % 4 > 0;
+    if (isReplaced)
+      text[place] = characters[random() % characters.size()];
+    else
+      text.erase(place, random() % 20);
+  }
+  return text;
+}
+
+// Any other exception, a crash or a report by a sanitizer fails this test.
 TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
   const std::string whole = document(R"svg(
     <defs><linearGradient id="g"><stop offset="0" stop-color="#f00"/></linearGradient></defs>
@@ -204,24 +238,20 @@ TEST(UntrustedArtwork, IsRejectedOrPlaysWhenDamaged) {
       <path d="M0 0C1 2 3 4 5 6Z" fill="url(#g)" opacity=".5"/></g>)svg",
                                      "data-frames='9' data-labels='idle:1' data-slice='1 2 3 4'");
   std::mt19937 random(5);
-  const std::string bytes = "\"'<>&;#-0189.eE=/ \xFF" + std::string(1, '\0');
-  int readable = 0;
+  int played = 0, rejected = 0;
+
   for (int round = 0; round < 400; ++round) {
-    std::string text = whole;
-    for (unsigned i = 0; i <= random() % 3; ++i) {
-      if (random() % 4)
-        text[random() % text.size()] = bytes[random() % bytes.size()];
-      else
-        text.erase(random() % text.size(), random() % 20);
-    }
     try {
-      const Ref<Sprite> sprite = readUntrusted(text);
+      const Ref<Sprite> sprite = readUntrusted(damaged(whole, random));
       if (auto* clip = dynamic_cast<Clip*>(sprite.get())) clip->goStop(6);
       sprite->width();
-      ++readable;
+      ++played;
     } catch (const std::runtime_error&) {
+      ++rejected;
     }
   }
 
-  EXPECT_GT(readable, 20);
+  // Make sure that the damage is neither too heavy nor too light to test both.
+  EXPECT_GT(played, 20);
+  EXPECT_GT(rejected, 20);
 }

@@ -50,6 +50,7 @@ TEST(SymbolFile, ElementsWithIdsBecomeChildrenAndAllOthersScenery) {
   EXPECT_THAT(names(*symbol), ElementsAre(scenery, "icon", scenery));
 }
 
+// Shapes without a name are scenery, and adjacent scenery is a single picture.
 TEST(SymbolFile, IdsFromEditorsAreNotNames) {
   const auto symbol = read(R"svg(
     <path id="path12" d="M0 0H9V9Z"/>
@@ -85,12 +86,20 @@ TEST(SymbolFile, DataNameReplacesId) {
 
 TEST(SymbolFile, HiddenLayerHidesItsChildren) {
   const auto symbol = read(R"svg(
-    <g id="layer1" style="display:none"><g><rect id="a" width="9" height="9"/></g>
-      <rect id="place" data-kind="placeholder" width="9" height="9"/></g>
-    <g id="layer2"><rect id="b" width="9" height="9"/></g>)svg");
+    <g id="layer1" style="display:none"><g><rect id="hidden" width="9" height="9"/></g></g>
+    <g id="layer2"><rect id="shown" width="9" height="9"/></g>)svg");
 
-  EXPECT_FALSE(symbol->child("a").visible());
-  for (const char* shown : {"b", "place"}) EXPECT_TRUE(symbol->child(shown).visible()) << shown;
+  EXPECT_FALSE(symbol->child("hidden").visible());
+  EXPECT_TRUE(symbol->child("shown").visible());
+}
+
+// Editors show placeholders as boxes, so artists hide them. The game shows something else there.
+TEST(SymbolFile, HiddenLayerDoesNotHidePlaceholders) {
+  const auto symbol = read(R"svg(
+    <g id="layer1" style="display:none">
+      <rect id="portrait" data-kind="placeholder" width="9" height="9"/></g>)svg");
+
+  EXPECT_TRUE(symbol->child("portrait").visible());
 }
 
 TEST(SymbolFile, DataHiddenHidesChild) {
@@ -208,6 +217,7 @@ TEST(SymbolFile, TextKeepsSpacesAroundItsFormattedParts) {
   }
 }
 
+// The frame of an input field is the last stretchable drawing behind the whole field.
 TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   const auto stage = make<Stage>(100, 100);
   const auto symbol = read(R"svg(
@@ -217,15 +227,14 @@ TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
     <text id="input" x="20" y="45" font-family="Nunito" font-size="15" data-width="60"
       data-input="true"/>)svg");
   stage->add(symbol);
-  auto& input = symbol->child<TextField>("input");
+  const Rect frame{10, 20, 80, 40};
+  const DisplayObject& input = symbol->child("input");
 
-  for (const Point at : {Point{11, 21}, {88, 58}, {50, 40}})
-    EXPECT_EQ(&stage->objectAt(at), &input);
-  for (const Point at : {Point{9, 40}, {50, 62}}) EXPECT_NE(&stage->objectAt(at), &input);
-
-  input.setWidth(40);
-
-  EXPECT_NE(&stage->objectAt({75, 40}), &input);
+  EXPECT_EQ(&stage->objectAt({frame.x + 1, frame.y + 1}), &input);
+  EXPECT_EQ(&stage->objectAt(frame.center()), &input);
+  EXPECT_EQ(&stage->objectAt({frame.right() - 2, frame.bottom() - 2}), &input);
+  EXPECT_NE(&stage->objectAt({frame.x - 1, frame.center().y}), &input);
+  EXPECT_NE(&stage->objectAt({frame.center().x, frame.bottom() + 2}), &input);
 }
 
 TEST(SymbolFile, GroupsBecomeButtonStates) {
@@ -249,8 +258,10 @@ TEST(SymbolFile, ClipHasFramesAndLabels) {
   EXPECT_EQ(clip.frameOf("attack"), 12);
 }
 
-// A clip of 30 frames with a moving child.
+// A clip of 30 frames with a half transparent child that moves by these keys.
 struct MovingArm {
+  static constexpr double X = 10, ALPHA = 0.5;  // in the drawing, before any movement
+
   explicit MovingArm(const std::string& keys)
       : symbol(read("<g id='arm' transform='translate(10 0)' opacity='.5' data-keys='" + keys +
                         "'><circle r='5'/></g>",
@@ -265,17 +276,18 @@ struct MovingArm {
   const Ref<Sprite> symbol;
 };
 
+// Within ten frames, the arm moves by 8 units, turns by 90 degrees, doubles its size and fades out.
 TEST(Keyframes, MoveChildSteadilyFromItsPlaceInDrawing) {
-  const MovingArm arm("1; 11 x=10 r=90 s=2 a=0");
+  const MovingArm arm("1; 11 x=8 r=90 s=2 a=0");
 
-  EXPECT_EQ(arm.at(1).x(), 10);
+  EXPECT_EQ(arm.at(1).x(), MovingArm::X);
 
   const DisplayObject& halfway = arm.at(6);
 
-  EXPECT_EQ(halfway.x(), 10 + 10 / 2);
+  EXPECT_EQ(halfway.x(), MovingArm::X + 8 / 2);
   EXPECT_EQ(halfway.rotation(), 90 / 2);
-  EXPECT_EQ(halfway.alpha(), 0.5 / 2);
-  EXPECT_EQ(halfway.scaleX(), 1.5);
+  EXPECT_EQ(halfway.scaleX(), (1 + 2) / 2.0);
+  EXPECT_EQ(halfway.alpha(), MovingArm::ALPHA / 2);
 }
 
 TEST(Keyframes, KeepValuesThatLaterKeysDoNotMention) {
@@ -287,106 +299,111 @@ TEST(Keyframes, KeepValuesThatLaterKeysDoNotMention) {
 TEST(Keyframes, WithExclamationMarkJumpToNextOne) {
   const MovingArm arm("1! x=20; 11 x=0");
 
-  EXPECT_EQ(arm.at(10).x(), 10 + 20);
-  EXPECT_EQ(arm.at(11).x(), 10);
+  EXPECT_EQ(arm.at(10).x(), MovingArm::X + 20);
+  EXPECT_EQ(arm.at(11).x(), MovingArm::X);
 }
 
 TEST(Keyframes, WithTildeStartAndStopGently) {
   const MovingArm arm("1~ x=0; 5 x=8");
+  const auto distance = [&](int frame) { return arm.at(frame).x() - MovingArm::X; };
 
   constexpr double steadily = 8 / 4;  // the distance for each of the four frames
 
-  EXPECT_LT(arm.at(2).x(), 10 + steadily);
-  EXPECT_EQ(arm.at(3).x(), 10 + 2 * steadily);
-  EXPECT_GT(arm.at(4).x(), 10 + 3 * steadily);
+  EXPECT_LT(distance(2), steadily);
+  EXPECT_EQ(distance(3), 2 * steadily);
+  EXPECT_GT(distance(4), 3 * steadily);
 }
 
 TEST(Keyframes, HideChild) {
-  const MovingArm arm("1; 21 x=8 hide");
+  const MovingArm arm("1; 21 hide");
 
   EXPECT_TRUE(arm.at(20).visible());
   EXPECT_FALSE(arm.at(21).visible());
-  EXPECT_EQ(arm.at(25).x(), 10 + 8);
 }
 
-// A blue panel with red edges 10 units wide, a caption, and a knob on the right edge.
+// A blue panel of 100 × 100 units with red edges, which are 10 units wide.
 static const std::string panel = R"svg(
-    <rect width="100" height="100" fill="#f00"/><rect x="10" y="10" width="80" height="80" fill="#00f"/>
-    <text id="caption" x="50" y="60" font-family="Nunito" font-size="10" text-anchor="middle" data-width="80"/>
-    <g id="knob" transform="translate(95 50)"><circle r="2"/></g>)svg";
-static const std::string sliced = "data-slice='10 10 10 10'";
+    <rect width="100" height="100" fill="#f00"/>
+    <rect x="10" y="10" width="80" height="80" fill="#00f"/>)svg";
+static const std::string keepEdges = "data-slice='10 10 10 10'";
 constexpr std::uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
 
-TEST(Stretching, KeepsEdgesAtEverySize) {
-  const auto symbol = read(panel, sliced);
+TEST(Stretching, KeepsWidthOfEdges) {
+  const auto symbol = read(panel, keepEdges);
   symbol->setSize(300, 40);
 
   EXPECT_EQ(symbol->width(), 300);
   EXPECT_EQ(symbol->height(), 40);
-  for (double x : {0.0, 9.0, 290.0, 299.0}) EXPECT_EQ(colorAt(*symbol, x, 14), red) << x;
-  for (double x : {11.0, 150.0, 288.0}) EXPECT_EQ(colorAt(*symbol, x, 14), blue) << x;
-  EXPECT_EQ(colorAt(*symbol, 150, 9), red);
-  EXPECT_EQ(colorAt(*symbol, 150, 11), blue);
+  for (const double x : {0, 9, 300 - 10, 300 - 1}) EXPECT_EQ(colorAt(*symbol, x, 20), red) << x;
+  for (const double x : {11, 150, 300 - 12}) EXPECT_EQ(colorAt(*symbol, x, 20), blue) << x;
+  for (const double y : {0, 9, 40 - 10, 40 - 1}) EXPECT_EQ(colorAt(*symbol, 150, y), red) << y;
 }
 
 TEST(Stretching, EdgesShareWidthWithoutRoomForBoth) {
-  const auto symbol = read(panel, sliced);
+  const auto symbol = read(panel, keepEdges);
   symbol->setSize(10, 40);
 
-  EXPECT_EQ(colorAt(*symbol, 2, 14), red);
-  EXPECT_EQ(colorAt(*symbol, 8, 14), red);
+  EXPECT_EQ(colorAt(*symbol, 2, 20), red);
+  EXPECT_EQ(colorAt(*symbol, 8, 20), red);
 }
 
 TEST(Stretching, WorksForSinglePicture) {
-  const auto symbol =
-      read("<g id='bar' data-slice='10 0 10 0'>" + panel.substr(0, panel.find("<text")) + "</g>");
+  const auto symbol = read("<g id='bar' data-slice='10 0 10 0'>" + panel + "</g>");
   symbol->child("bar").setWidth(200);
 
   EXPECT_EQ(colorAt(*symbol, 9, 50), red);
-  EXPECT_EQ(colorAt(*symbol, 100, 50), blue);
-  EXPECT_EQ(colorAt(*symbol, 189, 50), blue);
+  EXPECT_EQ(colorAt(*symbol, 11, 50), blue);
+  EXPECT_EQ(colorAt(*symbol, 200 - 12, 50), blue);
+  EXPECT_EQ(colorAt(*symbol, 200 - 9, 50), red);
 }
 
-TEST(Stretching, MovesTextsWithoutScalingThem) {
+TEST(Stretching, WidensCaptionOfButtonWithoutScalingIt) {
   const auto button = Art::create("StandardBlueButton");
+  const auto& up = *dynamic_cast<StateButton&>(*button).state(StateButton::up);
+  const auto& caption = up.child<TextField>("text");
+  const double margins = button->width() - caption.width();
+
   Art::stretch(*button, "StandardBlueButton", 240, 60);
 
-  EXPECT_EQ(button->scaleX(), 1);
   EXPECT_NEAR(button->width(), 240, 1e-6);
   EXPECT_NEAR(button->height(), 60, 1e-6);
-
-  const auto& up = *dynamic_cast<StateButton&>(*button).state(StateButton::up);
-  const auto& text = up.child<TextField>("text");
-
-  EXPECT_EQ(text.width(), 230);
-  EXPECT_NEAR(text.x(), -115, 1e-6);
-  EXPECT_EQ(text.scaleX(), 1);
+  EXPECT_NEAR(caption.width(), 240 - margins, 1e-6);
+  EXPECT_NEAR(caption.x(), -caption.width() / 2, 1e-6);  // still in the middle
+  EXPECT_EQ(caption.scaleX(), 1);
+  EXPECT_EQ(button->scaleX(), 1);
 }
 
 TEST(Pictures, DrawShadowsOutsideTheirBounds) {
   const auto symbol = read(R"svg(
-    <defs><filter id="f" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="3"/>
-      <feOffset dy="8"/><feMorphology operator="dilate" radius="1"/>
-      <feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge></filter></defs>
-    <g id="shape" filter="url(#f)"><rect x="10" y="10" width="40" height="20" fill="red"/></g>)svg");
+    <filter id="shadow" height="200%">
+      <feOffset dy="8"/>
+      <feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge></filter>
+    <g id="shape" filter="url(#shadow)"><rect width="40" height="20" fill="red"/></g>)svg");
 
-  EXPECT_EQ(symbol->child("shape").bounds(), (Rect{10, 10, 40, 20}));
-
-  const std::uint32_t shadow = colorAt(*symbol, 30, 36);
-
-  EXPECT_GT(shadow >> 24, 60u);
+  EXPECT_EQ(symbol->child("shape").bounds(), (Rect{0, 0, 40, 20}));
+  EXPECT_EQ(colorAt(*symbol, 20, 20 + 8 - 2), red);
 }
 
+// The marker is a circle with a radius of 5 units at the right end of a thin line.
 TEST(Pictures, DrawMarkersOutsideTheirBounds) {
   const auto symbol = read(R"svg(
-    <defs><marker id="m" overflow="visible"><circle r="5" fill="red"/></marker></defs>
-    <g id="line" fill="none" stroke="red"><path d="M60 80H90" marker-end="url(#m)" opacity=".5"/></g>)svg");
+    <marker id="dot" overflow="visible"><circle r="5" fill="red"/></marker>
+    <g id="line"><path d="M60 80H90" stroke="red" marker-end="url(#dot)"/></g>)svg");
 
   EXPECT_NEAR(symbol->child("line").width(), 90 - 60, 0.5);
+  EXPECT_EQ(colorAt(*symbol, 90 + 2, 80 + 2), red);
+}
 
-  const std::uint32_t marker = colorAt(*symbol, 92, 83);
+// If a shape has only a stroke, its opacity is replaced with that of the stroke, which is faster.
+// But this wouldn't make the markers transparent.
+TEST(Pictures, OpacityAppliesToMarkers) {
+  const auto symbol = read(R"svg(
+    <marker id="dot" overflow="visible"><circle r="5" fill="red"/></marker>
+    <g fill="none"><path d="M60 80H90" stroke="red" marker-end="url(#dot)" opacity=".5"/></g>)svg");
 
-  EXPECT_EQ(marker >> 24, 128u);
+  const std::uint32_t alpha = colorAt(*symbol, 90 + 2, 80 + 2) >> 24;
+
+  EXPECT_EQ(alpha, 128u);
 }
 
 TEST(Pictures, RotatedShapeHasTightBounds) {
@@ -396,141 +413,168 @@ TEST(Pictures, RotatedShapeHasTightBounds) {
   EXPECT_NEAR(symbol->child("turned").width(), 40 * std::sqrt(2), 1);
 }
 
+// An arrowhead is six times as long as its line is wide. So it can be much larger than a short
+// line, and very small beside a long one.
 TEST(Pictures, DrawArrowheadsOfThickAndLongLines) {
   const auto symbol = read(R"svg(
-    <defs><marker id="head" orient="auto" overflow="visible">
-      <path d="M0 -2 6 0 0 2" fill="red"/></marker></defs>
-    <g id="short"><path d="M0 40H10" stroke="red" stroke-width="20" marker-end="url(#head)"/></g>
-    <g id="long"><path d="M0 200H500" stroke="red" stroke-width="1.5" marker-end="url(#head)"/></g>)svg");
+    <marker id="head" orient="auto" overflow="visible">
+      <path d="M0 -2 6 0 0 2" fill="red"/></marker>
+    <g id="thick"><path d="M0 40H10" stroke="red" stroke-width="20" marker-end="url(#head)"/></g>
+    <g id="long"><path d="M0 200H500" stroke="red" stroke-width="2" marker-end="url(#head)"/></g>)svg");
+  const double tipOfThick = 10 + 6 * 20, tipOfLong = 500 + 6 * 2;
 
-  EXPECT_EQ(colorAt(*symbol, 120, 40), 0xFFFF0000);
-  EXPECT_EQ(colorAt(*symbol, 502, 200), 0xFFFF0000);
+  EXPECT_EQ(colorAt(*symbol, tipOfThick - 10, 40), red);
+  EXPECT_EQ(colorAt(*symbol, tipOfLong - 9, 200), red);
 }
 
+// The symbol has a circle on the left, the knob on the right, and a faint glow around the circle.
 TEST(Pictures, AreClickableOnlyWhereDrawn) {
   const auto stage = make<Stage>(300, 300);
   const auto symbol = read(R"svg(
-    <circle cx="50" cy="50" r="50"/><g id="knob"><circle cx="150" cy="50" r="50"/></g>
+    <circle cx="50" cy="50" r="50"/>
+    <g id="knob"><circle cx="150" cy="50" r="50"/></g>
     <circle cx="50" cy="50" r="100" fill-opacity=".2"/>)svg");
   stage->add(symbol);
-  std::vector<std::string> clicked;
-  const auto clickAt = [&](double x, double y) {
-    std::string target = "none";
-    symbol->on(event::click, stage, [&](MouseEvent& event) {
-      target = event.target == symbol.get() ? "symbol" : "knob";
-    });
-    stage->movePointer({x, y});
-    stage->pressPointer();
-    stage->releasePointer();
-    symbol->off(event::click, stage);
-    return target;
-  };
 
-  EXPECT_EQ(clickAt(50, 50), "symbol");
-  EXPECT_EQ(clickAt(5, 5), "none");
-  EXPECT_EQ(clickAt(150, 50), "knob");
-  EXPECT_EQ(clickAt(195, 5), "none");
+  EXPECT_EQ(&stage->objectAt({50, 50}), symbol.get());
+  EXPECT_EQ(&stage->objectAt({150, 50}), &symbol->child("knob"));
+
+  const Point besideCircle{5, 5}, besideKnob{195, 5};
+
+  EXPECT_EQ(&stage->objectAt(besideCircle), stage.get());
+  EXPECT_EQ(&stage->objectAt(besideKnob), stage.get());
 }
 
-TEST(Pictures, CopiesShareTheirRasters) {
-  const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle r='9'/></svg>";
-  const auto drawing = Drawing::shared(svg);
+namespace {
 
-  EXPECT_EQ(Drawing::shared(svg), drawing);
+std::string drawingOf(const std::string& body) {
+  return "<svg xmlns='http://www.w3.org/2000/svg'>" + body + "</svg>";
+}
 
-  const auto* raster = drawing->raster(1.5);
+// Passed as the frame's budget, so that a drawing is rendered in the background.
+constexpr double noTime = 0;
+
+void finishBackgroundWork() {
+  while (Background::running()) Loop::step(0);
+}
+
+}  // namespace
+
+TEST(Rasters, AreSharedByIdenticalDrawings) {
+  const std::string circle = drawingOf("<circle r='9'/>");
+  const auto drawing = Drawing::shared(circle);
+  const Raster* raster = drawing->raster(1.5);
 
   ASSERT_TRUE(raster);
-  EXPECT_EQ(drawing->raster(1.5), raster);
-
-  const Ref<Pixels> small = raster->pixels;
-
-  EXPECT_GT(drawing->raster(3)->pixels->width(), 1.8 * small->width());
-  EXPECT_EQ(drawing->raster(1.5)->pixels, small);
+  EXPECT_EQ(Drawing::shared(circle)->raster(1.5), raster);
 }
 
-TEST(Pictures, SlowDrawingRunsInBackground) {
-  const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'><circle r='300'/></svg>";
-  auto drawing = Drawing::shared(svg);
-  const auto finish = [] {
-    while (Background::running()) Loop::step(0);
-  };
+TEST(Rasters, AreKeptForEachScale) {
+  const auto drawing = Drawing::single(drawingOf("<circle r='9'/>"));
+  const Ref<Pixels> small = drawing->raster(1.5)->pixels;
+  const Ref<Pixels> large = drawing->raster(3)->pixels;
 
-  EXPECT_LT(drawing->raster(1, 5)->scale, 0.3);  // a coarse sketch
+  EXPECT_GT(large->width(), 1.8 * small->width());
+  EXPECT_EQ(drawing->raster(1.5)->pixels, small);
+  EXPECT_EQ(drawing->raster(3)->pixels, large);
+}
 
-  drawing->raster(1, 5);
+TEST(Rasters, ThatTakeLongAreRenderedInBackground) {
+  const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));  // takes about 24 ms
+  constexpr double frameBudget = 5;                                      // milliseconds
+
+  EXPECT_LT(drawing->raster(1, frameBudget)->scale, 1);  // a small sketch, shown in the meantime
+
+  const unsigned changes = Pixels::changes();
+  finishBackgroundWork();
+
+  EXPECT_NE(Pixels::changes(), changes);  // makes the stage redraw
+  EXPECT_EQ(drawing->raster(1, frameBudget)->scale, 1);
+}
+
+// Each frame asks for the raster again.
+TEST(Rasters, AreRenderedOnlyOnceInBackground) {
+  const auto drawing = Drawing::single(drawingOf("<circle r='300'/>"));
+  drawing->raster(1, noTime);
+  drawing->raster(1, noTime);
 
   EXPECT_EQ(Background::running(), 1);
 
-  const unsigned changes = Pixels::changes();
-  finish();
-
-  EXPECT_NE(Pixels::changes(), changes);  // an idle stage redraws when this changes
-  EXPECT_EQ(drawing->raster(1, 5)->scale, 1);
-
-  EXPECT_EQ(drawing->raster(2, 5)->scale, 1);  // the closest existing raster
-  EXPECT_EQ(drawing->raster(2)->scale, 2);     // drawn immediately, because there is no time limit
-
-  drawing->raster(3, 5);
-  drawing = nullptr;  // deleted before its raster is finished
-  finish();
+  finishBackgroundWork();
 }
 
-TEST(Pictures, MatchMeasuresStoredInRelease) {
-  const std::string svg =
-      "<svg xmlns='http://www.w3.org/2000/svg'><filter id='soft'><feGaussianBlur stdDeviation='9'/>"
-      "</filter><circle cx='50' r='300' filter='url(#soft)'/></svg>";
+TEST(Rasters, WithNearestScaleAreShownUntilRightOneIsReady) {
+  const auto drawing = Drawing::single(drawingOf("<circle r='50'/>"));
+  drawing->raster(1);
+
+  EXPECT_EQ(drawing->raster(2, noTime)->scale, 1);
+
+  finishBackgroundWork();
+}
+
+TEST(Rasters, CanOutliveTheirDrawing) {
+  auto drawing = Drawing::single(drawingOf("<circle r='50'/>"));
+  drawing->raster(1, noTime);
+  drawing = nullptr;
+
+  finishBackgroundWork();  // must not use the deleted drawing
+}
+
+// When a page reappears, its small drawings must not all be rendered within the first frame.
+TEST(Rasters, AreReplacedBySketchAfterTheyWereDeleted) {
+  const auto small = Drawing::single(drawingOf("<circle r='50'/>"));
+  const auto huge = Drawing::single(drawingOf("<path d='M0 0h4000v2500H0z'/>"));
+  small->raster(1);
+
+  // Only the huge drawing is shown for two frames, a few seconds later. It needs so much memory
+  // that the raster of the small one is deleted.
+  Loop::step(2000);
+  huge->raster(0.1);
+  Loop::step(2000);
+  huge->raster(1);
+
+  EXPECT_LT(small->raster(1, noTime)->scale, 1);
+
+  finishBackgroundWork();
+
+  EXPECT_EQ(small->raster(1, noTime)->scale, 1);
+}
+
+// A release contains the measures of the built-in drawings, so that the game needn't take them.
+TEST(MeasureFiles, ContainSameMeasuresAsDrawing) {
+  const std::string svg = drawingOf(R"svg(
+    <filter id="soft"><feGaussianBlur stdDeviation="9"/></filter>
+    <circle r="300" filter="url(#soft)"/>)svg");
   const auto measured = Drawing::single(svg);
-  measured->box();
+  const Rect box = measured->box();  // measures the drawing, because there is no file yet
   const auto file =
       std::filesystem::temp_directory_path() / ("measures" + std::to_string(getpid()));
+
   MeasureFile::make(file, [&] { Drawing::shared(svg); });
   MeasureFile::use(file);
   std::filesystem::remove(file);
 
   ASSERT_TRUE(MeasureFile::find(svg));
+  const auto stored = Drawing::single(svg);
+  EXPECT_EQ(stored->box(), box);
+  EXPECT_EQ(stored->area(), measured->area());
+  EXPECT_TRUE(stored->covers({290, 0}));
+  EXPECT_FALSE(stored->covers({290, 290}));
+  const double sketchScale = measured->raster(1, noTime)->scale;
+  EXPECT_EQ(stored->raster(1, noTime)->scale, sketchScale);
 
-  const auto known = Drawing::single(svg);
-
-  EXPECT_EQ(known->box(), measured->box());
-  EXPECT_TRUE(known->covers({340, 0}));
-  EXPECT_FALSE(known->covers({340, 290}));
-  EXPECT_EQ(known->raster(1, 0)->scale, measured->raster(1, 0)->scale);  // both return their sketch
-  EXPECT_EQ(known->raster(2)->area, measured->raster(2)->area);
-
-  while (Background::running()) Loop::step(0);
+  finishBackgroundWork();
 }
 
-// A page that reappears must not wait for all of its small drawings.
-TEST(Pictures, DiscardedRasterLeavesSketch) {
-  const auto drawing = [](const char* shape) {
-    return Drawing::single("<svg xmlns='http://www.w3.org/2000/svg'>" + std::string(shape) +
-                           "</svg>");
-  };
-  const auto small = drawing("<circle r='50'/>"), large = drawing("<path d='M0 0h4000v2500H0z'/>");
-
-  EXPECT_EQ(small->raster(1)->scale, 1);
-
-  for (const double scale : {0.1, 1.0}) {
-    Loop::step(2000);
-    large->raster(scale);
-  }
-
-  EXPECT_LT(small->raster(1, 0)->scale, 0.4);
-
-  while (Background::running()) Loop::step(0);
-
-  EXPECT_EQ(small->raster(1, 0)->scale, 1);
-}
-
+// The drawing "ImageLoader" contains the drawing "LoadingCircle".
 TEST(SymbolClasses, AreUsedInsideOtherSymbols) {
   struct LoadingCircle : Clip {
     LoadingCircle() { Art::fill(*this, "LoadingCircle"); }
   };
   Art::define<LoadingCircle>("LoadingCircle");
+
   const auto loader = Art::create("ImageLoader");
-  Art::define("LoadingCircle", nullptr);
-  auto& circle = loader->child<LoadingCircle>("loadingCircle");
+  const auto& circle = loader->child<LoadingCircle>("loadingCircle");
 
   EXPECT_EQ(circle.name, "loadingCircle");
   EXPECT_GT(circle.frames(), 1);
