@@ -336,13 +336,14 @@ void BattlePlugin::onPointChange(const ServerObject& action) {
   side->points = action.getInteger(BATTLE_POINTS);
   screen_->setPoints(side->points);
 
+  const double change = side->points - before;
+  const std::string plus = change >= 0 ? "+" : "";  // numberFormat() only writes a minus sign
   const Rect panel = screen_->child("pointBG").bounds(screen_);
   const FloatingText belowPanel{.x = panel.center().x,
                                 .y = panel.bottom() + 5,
                                 .scale = DISPLAY_TEXT_BONUS_SCALE,
                                 .rise = 35};
-  screen_->add(
-      make<Text>("+" + Util::numberFormat(side->points - before), Text::COLOR_CYAN, belowPanel));
+  screen_->add(make<Text>(plus + Util::numberFormat(change), Text::COLOR_CYAN, belowPanel));
 }
 
 void BattlePlugin::onRevive(const ServerObject& action) {
