@@ -13,17 +13,18 @@ namespace {
 
 using namespace EsConstants;
 
-BattleDefinition nothing(const ServerObject&) { return {}; }
+// Used for unknown types of battles.
+BattleDefinition findNothing(const ServerObject&) { return {}; }
 
 // Returns only a background, because live battles have no catalogue entry.
-BattleDefinition liveBattle(const ServerObject&) {
+BattleDefinition findLiveBattle(const ServerObject&) {
   struct Arena : IBattleAsset {
     std::string battleBGAssetName() const override { return "arena.svg"; }
   };
   return {.scenery = std::make_shared<Arena>()};
 }
 
-BattleDefinition node(const ServerObject& message) {
+BattleDefinition findNodeBattle(const ServerObject& message) {
   const auto zone =
       ZoneBook::lookupDifficulty(message.getInteger(ZONE_ID), message.getInteger(ZONE_DIFFICULTY));
   if (!zone) return {};
@@ -35,12 +36,12 @@ BattleDefinition node(const ServerObject& message) {
 }
 
 template <int eventType>
-BattleDefinition eventOf(const ServerObject& message) {
+BattleDefinition findEvent(const ServerObject& message) {
   const auto event = EventInfoBook::lookupEventByType(eventType, message.getInteger(EVENT_ID));
   return {.event = event, .scenery = event};
 }
 
-BattleDefinition raid(const ServerObject& message) {
+BattleDefinition findRaid(const ServerObject& message) {
   const auto upgrade = GuildZoneBook::lookupUpgradeRef(message.getInteger(GUILD_ZONE_RAID_ID),
                                                        message.getInteger(GUILD_ZONE_RAID_TIER, 0));
   if (!upgrade) return {};
@@ -49,14 +50,17 @@ BattleDefinition raid(const ServerObject& message) {
   return {.battle = battle, .scenery = battle};
 }
 
-BattleDefinition dungeon(const ServerObject& message) {
-  BattleDefinition found = eventOf<EventRef::EVENT_TYPE_DAILY_DUNGEON>(message);
-  if (const auto* event = dynamic_cast<const DailyDungeonEventRef*>(found.event.get()))
-    found.battle = event->getBattleRef(message.getInteger(DAILY_DUNGEON_CHALLENGE_ID));
-  return found.battle ? found : BattleDefinition{};
+BattleDefinition findDungeon(const ServerObject& message) {
+  BattleDefinition found = findEvent<EventRef::EVENT_TYPE_DAILY_DUNGEON>(message);
+  const auto* dungeon = dynamic_cast<const DailyDungeonEventRef*>(found.event.get());
+  if (!dungeon) return {};
+
+  found.battle = dungeon->getBattleRef(message.getInteger(DAILY_DUNGEON_CHALLENGE_ID));
+  if (!found.battle) return {};
+  return found;
 }
 
-BattleDefinition battlefield(const ServerObject& message) {
+BattleDefinition findBattlefield(const ServerObject& message) {
   const auto area = BattlefieldAreaBook::lookup(message.getInteger(BATTLEFIELD_BATTLE_AREA_ID));
   if (!area) return {};
   return {
@@ -71,29 +75,28 @@ const ZoneNodeBattleRef* BattleDefinition::nodeBattle() const {
 }
 
 const BattleKind& BattleKind::of(int type) {
-  using T = BattleType;
-  using E = EventRef;
   using enum Waves;
-  using V = Victory;
-  using P = PetTeam;
+  using enum Victory;
   // clang-format off
   static constexpr BattleKind kinds[] = {
-      {T::TYPE_NODE,          node,                               counted, V::node,     P::TYPE_ATTACK,          BANNER | PRELOAD},
-      {T::TYPE_PVP_EVENT,     eventOf<E::EVENT_TYPE_PVP>,         one,     V::window,   P::TYPE_PVP,             0, "gauntlet_participation"},
-      {T::TYPE_PVP_LIVE,      liveBattle,                         one,     V::window,   P::TYPE_PVP},
-      {T::TYPE_GVG_EVENT,     eventOf<E::EVENT_TYPE_GVG>,         one,     V::window,   P::TYPE_ATTACK},
-      {T::TYPE_PVE_EVENT,     eventOf<E::EVENT_TYPE_PVE>,         endless, V::noWindow, P::TYPE_ATTACK,          POINTS | BANNER},
-      {T::TYPE_FVF_EVENT,     eventOf<E::EVENT_TYPE_FVF>,         one,     V::noWindow, P::TYPE_ATTACK,          POINTS},
-      {T::TYPE_GVE_EVENT,     eventOf<E::EVENT_TYPE_GVE>,         one,     V::noWindow, P::TYPE_ATTACK,          POINTS},
-      {T::TYPE_GUILD_RAID,    raid,                               counted, V::raid,     P::TYPE_ATTACK,          PRELOAD},
-      {T::TYPE_ARENA,         eventOf<E::EVENT_TYPE_ARENA>,       one,     V::arena,    P::TYPE_ARENA,           0, "arena_participation"},
-      {T::TYPE_ARENA_GUILD,   eventOf<E::EVENT_TYPE_ARENA_GUILD>, one,     V::arena,    P::TYPE_ARENA_GUILD,     0, "arena_guild_participation"},
-      {T::TYPE_DAILY_DUNGEON, dungeon,                            counted, V::window,   P::TYPE_DAILY_DUNGEON,   TEAMS | PRELOAD, "daily_dungeon_participation"},
-      {T::TYPE_BOSS_PVP,      eventOf<E::EVENT_TYPE_BOSS_PVP>,    one,     V::window,   P::TYPE_BOSS_PVP_ATTACK},
-      {T::TYPE_BATTLEFIELD,   battlefield,                        counted, V::noWindow, P::TYPE_ATTACK},
+      // type of battle                function that finds it                       waves    victory   team                           traits            analytics event
+      {BattleType::TYPE_NODE,          findNodeBattle,                              counted, node,     PetTeam::TYPE_ATTACK,          BANNER | PRELOAD},
+      {BattleType::TYPE_PVP_EVENT,     findEvent<EventRef::EVENT_TYPE_PVP>,         one,     window,   PetTeam::TYPE_PVP,             0,                "gauntlet_participation"},
+      {BattleType::TYPE_PVP_LIVE,      findLiveBattle,                              one,     window,   PetTeam::TYPE_PVP},
+      {BattleType::TYPE_GVG_EVENT,     findEvent<EventRef::EVENT_TYPE_GVG>,         one,     window,   PetTeam::TYPE_ATTACK},
+      {BattleType::TYPE_PVE_EVENT,     findEvent<EventRef::EVENT_TYPE_PVE>,         endless, noWindow, PetTeam::TYPE_ATTACK,          POINTS | BANNER},
+      {BattleType::TYPE_FVF_EVENT,     findEvent<EventRef::EVENT_TYPE_FVF>,         one,     noWindow, PetTeam::TYPE_ATTACK,          POINTS},
+      {BattleType::TYPE_GVE_EVENT,     findEvent<EventRef::EVENT_TYPE_GVE>,         one,     noWindow, PetTeam::TYPE_ATTACK,          POINTS},
+      {BattleType::TYPE_GUILD_RAID,    findRaid,                                    counted, raid,     PetTeam::TYPE_ATTACK,          PRELOAD},
+      {BattleType::TYPE_ARENA,         findEvent<EventRef::EVENT_TYPE_ARENA>,       one,     arena,    PetTeam::TYPE_ARENA,           0,                "arena_participation"},
+      {BattleType::TYPE_ARENA_GUILD,   findEvent<EventRef::EVENT_TYPE_ARENA_GUILD>, one,     arena,    PetTeam::TYPE_ARENA_GUILD,     0,                "arena_guild_participation"},
+      {BattleType::TYPE_DAILY_DUNGEON, findDungeon,                                 counted, window,   PetTeam::TYPE_DAILY_DUNGEON,   TEAMS | PRELOAD,  "daily_dungeon_participation"},
+      {BattleType::TYPE_BOSS_PVP,      findEvent<EventRef::EVENT_TYPE_BOSS_PVP>,    one,     window,   PetTeam::TYPE_BOSS_PVP_ATTACK},
+      {BattleType::TYPE_BATTLEFIELD,   findBattlefield,                             counted, noWindow, PetTeam::TYPE_ATTACK},
   };
   // clang-format on
-  static constexpr BattleKind unknown{0, nothing, one, V::noWindow, P::TYPE_ATTACK};
+  static constexpr BattleKind unknown{0, findNothing, one, noWindow, PetTeam::TYPE_ATTACK};
+
   const auto found = std::ranges::find(kinds, type, &BattleKind::type);
   return found == std::end(kinds) ? unknown : *found;
 }

@@ -23,15 +23,17 @@ int BattleRef::getNextWaveSize(int wave) const {
   return static_cast<int>(std::ranges::count(pets_, wave + 1, &ZoneNodePetRef::wave));
 }
 
+// Collects the paths in `art`, so that the caller can load them together.
 void BattleRef::loadAssets(AssetPaths& art) const {
   for (const ZoneNodePetRef& enemy : pets_) {
-    // Skip the first wave, because its artwork is loaded when the battle is drawn.
+    // The pets of the first wave are loaded as soon as the battle starts, but not their skills.
+    const bool isLaterWave = enemy.wave > 1;
     const auto tier = enemy.petRef->getFirstTrainingRef();
-    if (enemy.wave > 1 && tier) art.push_back(tier->display().getAsset());
+    if (isLaterWave && tier) art.push_back(tier->display().getAsset());
 
     for (const int id : enemy.skills) {
-      if (id <= 0) continue;  // an empty slot
-      const auto skill = enemy.petRef->getSkillRef(id);
+      const bool isEmptySlot = id <= 0;
+      const auto skill = isEmptySlot ? nullptr : enemy.petRef->getSkillRef(id);
       if (skill) skill->loadAssets(art);
     }
   }

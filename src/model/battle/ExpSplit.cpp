@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+// Gives every pet an equal share, but never more than it needs.
 std::vector<int> splitExp(int exp, const std::vector<int>& needs) {
   std::vector<int> shares(needs.size());
   std::vector<int> open(needs.size());  // indexes of the pets that still wait for their share
@@ -20,14 +21,14 @@ std::vector<int> splitExp(int exp, const std::vector<int>& needs) {
   }
   if (open.empty()) return shares;
 
-  // The others share the rest. The first one that needs the whole remainder receives it.
+  // The others share the rest. The remainder of this division goes to the first pet that needs all
+  // of it. If there is no such pet, the player keeps the remainder.
   const int even = exp / std::ssize(open);
   int remainder = exp % std::ssize(open);
   for (int pet : open) {
-    shares[pet] = even;
-    if (even + remainder > needs[pet]) continue;
-    shares[pet] += remainder;
-    remainder = 0;
+    const bool needsRemainder = needs[pet] >= even + remainder;
+    shares[pet] = needsRemainder ? even + remainder : even;
+    if (needsRemainder) remainder = 0;
   }
   return shares;
 }

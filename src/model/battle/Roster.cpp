@@ -61,12 +61,13 @@ PetList Roster::offer(PetList pets, const PetList& team, int filter, int sort,
     return !passes(*pet->petRef(), filter) || hasKindOf(team, *pet);
   });
 
-  // Compares the first value in which two pets differ.
+  // Tuples are compared by the first value in which they differ.
   const auto rankOf = [&](const Ref<PetData>& pet) {
     const bool rests = sort == SORT_COOLDOWN && secondsOfRest(*pet, arena) > 0;
     const std::string name = sort == SORT_NAME ? lowerCase(pet->name()) : "";
     return std::tuple(!rests, valueOf(*pet, sort), name, pet->petID(), pet->skinID());
   };
+  // All orders are descending, so names run from Z to A.
   std::ranges::stable_sort(pets, std::greater(), rankOf);
   return pets;
 }

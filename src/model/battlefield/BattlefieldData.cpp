@@ -32,6 +32,22 @@ void trainUnit(PetData& unit) {
   unit.setLevel(PetRef::getLevelFromExp(unit.exp(), maxLevel));
 }
 
+// Returns the player's battlefield units. Updates their levels, bonuses and power first, because
+// the inventory contains only the units themselves.
+PetList updatedUnits(const BattlefieldData& battlefield) {
+  PetList units;
+  for (const Ref<ItemData>& item : battlefield.inventory.items()) {
+    auto* pet = dynamic_cast<PetData*>(item.get());
+    if (!pet) continue;
+
+    if (BattlefieldUnitBook::isBattlefieldUnit(pet->petID())) trainUnit(*pet);
+    pet->updateEquipmentBonuses();
+    pet->updatePowerLevel();
+    units.push_back(pet);
+  }
+  return units;
+}
+
 }  // namespace
 
 BattlefieldNodeStatusData BattlefieldNodeStatusData::fromEsObject(const ServerObject& object) {
@@ -74,16 +90,7 @@ void BattlefieldData::resetCooldown(int petUID) {
 
 PetList getAllPetsAndBattlefieldUnits(const Character& player) {
   PetList pets;
-  if (const auto battlefield = player.battlefieldData()) {
-    for (const Ref<ItemData>& item : battlefield->inventory.items()) {
-      auto* pet = dynamic_cast<PetData*>(item.get());
-      if (!pet) continue;
-      if (BattlefieldUnitBook::isBattlefieldUnit(pet->petID())) trainUnit(*pet);
-      pet->updateEquipmentBonuses();
-      pet->updatePowerLevel();
-      pets.push_back(pet);
-    }
-  }
+  if (const auto battlefield = player.battlefieldData()) pets = updatedUnits(*battlefield);
   pets.insert(pets.end(), player.pets().begin(), player.pets().end());
   return pets;
 }

@@ -4,6 +4,19 @@
 
 using namespace XMLReader;
 
+namespace {
+
+// Returns the name and description that all battlefield events share. They have no pictures.
+BaseRef describe(int id) {
+  const std::string noThumbnail, noIcon;
+  constexpr bool loadLocal = true;
+  return BaseRef(id, EventRef::getEventName(EventRef::EVENT_TYPE_BATTLEFIELD),
+                 EventRef::getEventDesc(EventRef::EVENT_TYPE_BATTLEFIELD), noThumbnail, noIcon,
+                 loadLocal);
+}
+
+}  // namespace
+
 BattlefieldNodeRef::BattlefieldNodeRef(const pugi::xml_node& node)
     : BaseRef(readRef(integer(node, "id"), node, {})),
       battleAsset_(text(node, "asset")),
@@ -12,16 +25,14 @@ BattlefieldNodeRef::BattlefieldNodeRef(const pugi::xml_node& node)
       rewards_(ItemData::fromXMLList(elements(node, "reward", "item"))) {
   for (const pugi::xml_node& area : elements(node, "area")) {
     const int id = integer(area, "id");
-    areas_.push_back(BattlefieldAreaBook::lookup(id));
-    if (!areas_.back()) warnStaff("There is no battlefield area " + std::to_string(id));
+    const auto record = BattlefieldAreaBook::lookup(id);
+    if (!record) warnStaff("There is no battlefield area " + std::to_string(id));
+    areas_.push_back(record);  // even if it is null, so that the others keep their places
   }
 }
 
 BattlefieldEventRef::BattlefieldEventRef(const pugi::xml_node& event)
-    : EventRef(EVENT_TYPE_BATTLEFIELD,
-               BaseRef(integer(event, "id"), getEventName(EVENT_TYPE_BATTLEFIELD),
-                       getEventDesc(EVENT_TYPE_BATTLEFIELD), "", "", true),
-               event),
+    : EventRef(EVENT_TYPE_BATTLEFIELD, describe(integer(event, "id")), event),
       map_(text(event, "mapAsset")),
       points_(elements(event, "rewards", "points")),
       personal_(elements(event, "rewards", "personal")) {

@@ -7,6 +7,8 @@ using namespace XMLReader;
 
 namespace {
 
+constexpr int UNIT_RARITY = 1;  // id of the rarity of all units
+
 // Indexed by unit type.
 constexpr struct {
   std::string_view key, name;
@@ -23,7 +25,8 @@ BaseRef describe(const PetRef& pet, int unitType) {
 }  // namespace
 
 BattlefieldUnitRef::BattlefieldUnitRef(const PetRef& pet, int unitType, int exp)
-    : ItemRef(ITEM_TYPE_BATTLEFIELD_UNIT, describe(pet, unitType), RarityBook::lookupByID(1)),
+    : ItemRef(ITEM_TYPE_BATTLEFIELD_UNIT, describe(pet, unitType),
+              RarityBook::lookupByID(UNIT_RARITY)),
       unitType_(unitType),
       exp_(exp) {}
 

@@ -61,34 +61,37 @@ int find(std::span<const std::string_view> words, std::string_view word) {
   return std::max(0, indexOfWord(words, word));
 }
 
-// Reads a list of pet types. Skips unknown types with a warning.
-std::vector<Record<PetTypeRef>> elementTypes(const pugi::xml_node& element, const char* name) {
+// Reads the pet types that an attribute of SkillBook.xml lists. Skips unknown types with a warning.
+std::vector<Record<PetTypeRef>> petTypes(const pugi::xml_node& node, const char* attribute) {
   std::vector<Record<PetTypeRef>> types;
-  if (!has(element, name)) return types;
-  for (const std::string& link : texts(element, name)) {
-    if (Record<PetTypeRef> type = PetTypeBook::getTypeRef(link))
-      types.push_back(std::move(type));
+  if (!has(node, attribute)) return types;
+
+  for (const std::string& link : texts(node, attribute)) {
+    const Record<PetTypeRef> type = PetTypeBook::getTypeRef(link);
+    if (type)
+      types.push_back(type);
     else
       warnStaff("SkillBook.xml names the unknown element '" + link + "'");
   }
   return types;
 }
 
-Record<PetTypeRef> elementType(const pugi::xml_node& element, const char* name) {
-  const auto types = elementTypes(element, name);
+// Returns the first pet type of an attribute, or null.
+Record<PetTypeRef> petType(const pugi::xml_node& node, const char* attribute) {
+  const auto types = petTypes(node, attribute);
   return types.empty() ? nullptr : types.front();
 }
 
-std::vector<int> elementIds(const pugi::xml_node& element, const char* name) {
+std::vector<int> petTypeIds(const pugi::xml_node& node, const char* attribute) {
   std::vector<int> ids;
-  for (const Record<PetTypeRef>& type : elementTypes(element, name)) ids.push_back(type->id());
+  for (const Record<PetTypeRef>& type : petTypes(node, attribute)) ids.push_back(type->id());
   return ids;
 }
 
-// Returns the number of elements that contain this one.
-int depthOf(const pugi::xml_node& element) {
+// Returns the number of nodes that contain this one.
+int depthOf(const pugi::xml_node& node) {
   int depth = 0;
-  for (pugi::xml_node parent = element.parent(); parent; parent = parent.parent()) ++depth;
+  for (pugi::xml_node parent = node.parent(); parent; parent = parent.parent()) ++depth;
   return depth;
 }
 
@@ -108,20 +111,22 @@ std::vector<SkillActionRef> readActions(const pugi::xml_node& parent) {
 }
 
 // Loads the sounds of the indicators that a pet shows while it has this buff.
-void loadIndicators(const SkillBuffRef& buff) {
+void loadIndicatorSounds(const SkillBuffRef& buff) {
   for (const SkillBuffIndicatorRef& indicator : SkillBook::indicators()) {
     const bool belongsToBuff = !indicator.buffLink().empty() && indicator.buffLink() == buff.link();
     if (belongsToBuff) indicator.load();
   }
 }
 
-// Adds the animations of the actions and of everything they trigger to `art`, and loads the sounds.
+// Adds the animations of the actions to `art`, and starts loading their sounds. Does the same for
+// the actions that their buffs trigger later.
 void loadActions(const std::vector<SkillActionRef>& actions, AssetPaths& art) {
   for (const SkillActionRef& action : actions) {
-    if (action.fx) action.fx->loadAssets(art);
+    if (action.fx) action.fx->loadAssets(art);  // also loads its sounds
+
     for (const Record<SkillBuffRef>& buff : action.buffs) {
       for (const SkillTriggerRef& trigger : buff->triggers()) loadActions(trigger.actions, art);
-      loadIndicators(*buff);
+      loadIndicatorSounds(*buff);
     }
   }
 }
@@ -164,7 +169,9 @@ SkillFXRef::SkillFXRef(int id, const pugi::xml_node& fx)
       loadLocal_(flag(fx, "loadLocal")) {}
 
 AssetPath SkillFXRef::getAsset() const {
-  return AssetPath::in({AssetURL::FX_SWF, AssetURL::FX_SWF}, asset_, loadLocal_);
+  // Pictures and clips of effects are in the same folder.
+  return AssetPath::in({.pictures = AssetURL::FX_SWF, .clips = AssetURL::FX_SWF}, asset_,
+                       loadLocal_);
 }
 
 void SkillFXRef::loadAssets(AssetPaths& art) const {
@@ -180,7 +187,7 @@ SkillBuffRef::SkillBuffRef(int id, const pugi::xml_node& buff)
     effects_.push_back({.index = static_cast<int>(effects_.size()),
                         .type = SkillEffectRef::getType(text(effect, "type")),
                         .amount = integer(effect, "amount"),
-                        .linkType = elementType(effect, "linkType")});
+                        .linkType = petType(effect, "linkType")});
   }
   for (const pugi::xml_node& trigger : buff.children("trigger")) {
     triggers_.push_back({.type = SkillTriggerRef::getType(text(trigger, "type")),
@@ -194,7 +201,10 @@ bool SkillBuffRef::hasEffect(int type) const {
   return std::ranges::count(effects_, type, &SkillEffectRef::type) > 0;
 }
 
-std::string SkillBuffRef::coloredName() const { return colored(name(), "FF77FF"); }
+std::string SkillBuffRef::coloredName() const {
+  constexpr const char* purple = "FF77FF";
+  return colored(name(), purple);
+}
 
 SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
     : index(index),
@@ -207,13 +217,8 @@ SkillActionRef::SkillActionRef(int index, const pugi::xml_node& action)
       triggerDead(flag(action, "triggerDead")),
       triggerAlive(unlessFalse(action, "triggerAlive")),
       fx(has(action, "fx") ? SkillBook::lookupFXLink(text(action, "fx")) : nullptr) {
-  for (const pugi::xml_node& element : action.children("buff")) {
-    // Assign the id before reading the buff, because the buffs nested in it get the next ids.
-    const int id = SkillBook::buffCount_;
-    ++SkillBook::buffCount_;
-    buffs.push_back(std::make_shared<const SkillBuffRef>(id, element));
-    SkillBook::buffs_.put(id, buffs.back());
-  }
+  for (const pugi::xml_node& buff : action.children("buff"))
+    buffs.push_back(SkillBook::addBuff(buff));
 }
 
 SkillRef::SkillRef(const pugi::xml_node& skill)
@@ -226,13 +231,14 @@ SkillRef::SkillRef(const pugi::xml_node& skill)
       instant_(flag(skill, "instant")),
       selectDead_(flag(skill, "selectDead")),
       selectAlive_(unlessFalse(skill, "selectAlive")),
-      targetTypes_(elementIds(skill, "selectTargetTypes")),
-      excludeTypes_(elementIds(skill, "selectExcludeTypes")),
+      targetTypes_(petTypeIds(skill, "selectTargetTypes")),
+      excludeTypes_(petTypeIds(skill, "selectExcludeTypes")),
       actions_(readActions(skill)) {}
 
 bool SkillRef::hasTargetType(int type) const {
   return targetTypes_.empty() || std::ranges::count(targetTypes_, type);
 }
+
 bool SkillRef::hasExcludeType(int type) const { return std::ranges::count(excludeTypes_, type); }
 
 bool SkillRef::hasBuffType(int type) const {
@@ -254,7 +260,8 @@ SkillBuffIndicatorRef::SkillBuffIndicatorRef(const pugi::xml_node& indicator)
       loadLocal_(flag(indicator, "loadLocal")) {}
 
 AssetPath SkillBuffIndicatorRef::getAsset() const {
-  return AssetPath::in({AssetURL::FX_IMAGE, AssetURL::FX_SWF}, asset_, loadLocal_);
+  return AssetPath::in({.pictures = AssetURL::FX_IMAGE, .clips = AssetURL::FX_SWF}, asset_,
+                       loadLocal_);
 }
 
 void SkillBook::init() {
@@ -273,15 +280,26 @@ void SkillBook::init() {
 
   // Skills refer to animations, so read them last.
   for (const pugi::xml_node& skill : elements(root, "skills", "skill")) {
-    auto record = std::make_shared<const SkillRef>(skill);
-    skills_[lowerCase(record->link())] = std::move(record);
+    const auto record = std::make_shared<const SkillRef>(skill);
+    skills_[lowerCase(record->link())] = record;
   }
+}
+
+// Reads a buff, and registers it with the next free id.
+Record<SkillBuffRef> SkillBook::addBuff(const pugi::xml_node& buff) {
+  // Take the id before reading the buff, because the buffs nested in it get the next ids.
+  const int id = buffCount_;
+  ++buffCount_;
+
+  const auto record = std::make_shared<const SkillBuffRef>(id, buff);
+  buffs_.put(id, record);
+  return record;
 }
 
 // Skips advantages that name an unknown type.
 void SkillBook::addModifier(const pugi::xml_node& modifier) {
-  const auto attacker = elementType(modifier, "attackerType");
-  const auto defender = elementType(modifier, "defenderType");
+  const auto attacker = petType(modifier, "attackerType");
+  const auto defender = petType(modifier, "defenderType");
   if (!attacker || !defender) return;
   modifiers_.push_back({.attackerType = attacker,
                         .defenderType = defender,

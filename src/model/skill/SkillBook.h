@@ -231,6 +231,7 @@ class SkillBook {
  private:
   friend class SkillActionRef;
 
+  static Record<SkillBuffRef> addBuff(const pugi::xml_node& buff);
   static void addModifier(const pugi::xml_node& modifier);
 
   static inline IdTable<SkillBuffRef> buffs_;
