@@ -15,6 +15,17 @@
 
 namespace {
 
+constexpr double HOVER_BRIGHTNESS = 60;
+
+// Closes a layer when the player clicks anywhere or presses the back key.
+void closeOnClick(GameSprite* layer) {
+  layer->addBG({.alpha = 0});  // covers the screen, to receive the clicks
+  const auto close = [layer] { layer->remove(); };
+  layer->listenForBack(close);
+  // Wait a moment, so that a double click doesn't open and close the layer.
+  Loop::later(0.4, layer, [=] { layer->on(event::click, layer, close); });
+}
+
 // Shows a cost in its badge, or hides both if the skill costs nothing.
 void showCost(TextField& field, DisplayObject& badge, int cost) {
   Util::setFittedText(field, std::to_string(cost));
@@ -48,36 +59,38 @@ SkillBubble::SkillBubble(const PetSkillRef& petSkill, const SkillRef& skill, con
 // Places the bubble above a point on the screen. If there is no room, moves it as far as necessary,
 // and hides its tail if that can't point at the right place any more.
 void SkillBubble::pointAt(Point target, double offset) {
-  const Rect box = bounds().grown(4);
-  const double y = target.y - height() / 2 - offset;
-  setPosition(std::clamp(target.x, -box.x, Droskans::BOUNDS().width - box.right()),
-              std::max(y, -box.y));
+  constexpr double margin = 4;  // minimum distance from the edges of the screen
+  const Rect box = bounds().grown(margin);
+  const double leftmost = -box.x;
+  const double rightmost = Droskans::BOUNDS().width - box.right();
+  const double highest = -box.y;
+  const double wantedY = target.y - height() / 2 - offset;
+  setPosition(std::clamp(target.x, leftmost, rightmost), std::max(wantedY, highest));
 
   DisplayObject& tail = child("hook");
   tail.setX(target.x - x());
+  const bool isAboveTarget = wantedY >= highest;
   const bool isInReach = std::abs(tail.x()) < 0.4 * box.width;
-  tail.setVisible(this->y() == y && isInReach);
+  tail.setVisible(isAboveTarget && isInReach);
 }
 
 SkillBubble* SkillBubble::showSkill(const DisplayObject* over, const PetSkillRef* petSkill,
                                     const PetData* pet, double offset) {
   if (!over || !petSkill || !petSkill->skillRef() || !pet) return nullptr;
 
-  const auto holder = make<GameSprite>();
-  auto& bubble = holder->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
-  Util::followScreen(&bubble, [&bubble, offset, over = Weak<const DisplayObject>(over)] {
-    if (over) bubble.pointAt(Util::localizePoint(Droskans::CONTAINER(), over.get()), offset);
+  const auto layer = make<GameSprite>();
+  SkillBubble& bubble = layer->add(make<SkillBubble>(*petSkill, *petSkill->skillRef(), *pet));
+  const Weak<const DisplayObject> target(over);
+  Util::followScreen(&bubble, [&bubble, offset, target] {
+    if (target) bubble.pointAt(Util::localizePoint(Droskans::CONTAINER(), target.get()), offset);
   });
   Util::tweenIn(&bubble, {.dy = 10, .durationFactor = 0.5});
 
-  holder->addBG({.alpha = 0});
-  const auto close = [holder = holder.get()] { holder->remove(); };
-  // Wait a moment, so that a double click doesn't open and close the bubble.
-  Loop::later(0.4, holder, [=] { holder->on(event::click, holder, close); });
-  holder->listenForBack(close);
-  DialogManager::showAbove(holder, over);
-  // The bubble can't be shown while the client is disconnected.
-  return holder->parent() ? &bubble : nullptr;
+  closeOnClick(layer);
+  DialogManager::showAbove(layer, over);
+  // The layer can't be shown while the client is disconnected.
+  const bool isShown = layer->parent();
+  return isShown ? &bubble : nullptr;
 }
 
 SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
@@ -98,11 +111,12 @@ SkillAbilityTile::SkillAbilityTile(Record<PetSkillRef> petSkill, PetData* pet,
   lock.setVisible(options.locked);
   lock.child<TextField>("requirementTxt").setText(requirementOf(options));
 
-  if (options.pressDescribes)
-    Util::addToolTip(
-        this, [this] { onTooltip(); }, 0);
+  constexpr double withoutDelay = 0;
+  const auto describe = [this] { onTooltip(); };
+  if (options.pressDescribes) Util::addToolTip(this, describe, withoutDelay);
+
   on(event::over, this, [this] {
-    if (clickable_) Util::offsetColorTransform(this, 60);
+    if (clickable_) Util::offsetColorTransform(this, HOVER_BRIGHTNESS);
   });
   setClickable(true);
 }
@@ -115,8 +129,10 @@ void SkillAbilityTile::onTooltip() { SkillBubble::showSkill(this, petSkill_.get(
 
 void SkillAbilityTile::setClickable(bool clickable) {
   if (clickable == clickable_) return;
-  handCursor = clickable_ = clickable;
+  clickable_ = clickable;
+  handCursor = clickable;
   Util::adjustColor(face_, clickable ? 0 : 0.5);
+  // Remove the highlight, because the pointer may be over the tile.
   Util::offsetColorTransform(this, 0);
 }
 
@@ -141,7 +157,8 @@ BattleAbilityTile::BattleAbilityTile(const Record<PetSkillRef>& petSkill, PetDat
   setCooldown(0);
 
   Util::addToolTip(this, [this] { timerComplete(); });
-  if (isPassive()) Util::addColor(tile_, 0.5, 0x373737);
+  constexpr int darkGrey = 0x373737;
+  if (isPassive()) Util::addColor(tile_, 0.5, darkGrey);
 }
 
 const SkillRef& BattleAbilityTile::skillRef() const { return *petSkillRef()->skillRef(); }
@@ -167,9 +184,11 @@ void BattleAbilityTile::setDisabled(bool disabled, bool show) {
   child("disableIcon").setVisible(disabled && show);
 }
 
-void BattleAbilityTile::timerComplete() {
-  if (auto* bubble = SkillBubble::showSkill(tile_, petSkillRef().get(), tile_->petData(), 20))
-    bubble->parent()->once(event::close, this, [this] { dispatch(event::close); });
+void BattleAbilityTile::showDescription() {
+  constexpr double distance = 20;
+  SkillBubble* bubble =
+      SkillBubble::showSkill(tile_, petSkillRef().get(), tile_->petData(), distance);
+  if (bubble) bubble->parent()->once(event::close, this, [this] { dispatch(event::close); });
   dispatch(event::select);
 }
 

@@ -77,7 +77,8 @@ class BattleAbilityTile : public GameSprite {
   void setCooldown(int turns);
   DisplayObject* cooldownOutline() const;  // null if the skill isn't on cooldown
   void setDisabled(bool disabled, bool show = true);
-  void timerComplete();  // opens the description
+  void showDescription();
+  void timerComplete() { showDescription(); }  // called when the player has held the tile
 
  private:
   const Ref<SkillAbilityTile> tile_;
