@@ -1,3 +1,5 @@
+#include <map>
+
 #include "dalcs/CharacterDALC.h"
 #include "dalcs/EventDALC.h"
 #include "model/adjust/AdjustController.h"
@@ -38,35 +40,40 @@ std::vector<int> uidsOf(const PetList& pets) {
 const RevampedPreBattleSelectContent::Place& RevampedPreBattleSelectContent::placeAt(
     Window::Location location) {
   using Editor = RevampedPreBattleSelectContent;
-  // Indexed by Window::Location.
-  static const Place places[] = {{.teamKind = PetTeam::TYPE_ATTACK, .next = &Editor::doZoneFight},
-                                 {.teamKind = PetTeam::TYPE_ATTACK},
-                                 {.teamKind = PetTeam::TYPE_PVP,
-                                  .eventType = EventRef::EVENT_TYPE_PVP,
-                                  .eventTeam = true,
-                                  .next = &Editor::doPvPFight},
-                                 {.teamKind = PetTeam::TYPE_ARENA,
-                                  .eventType = EventRef::EVENT_TYPE_ARENA,
-                                  .eventTeam = true,
-                                  .flees = true,
-                                  .rests = true,
-                                  .next = &Editor::doArenaOpponentSelect},
-                                 {.teamKind = PetTeam::TYPE_ARENA_GUILD,
-                                  .eventType = EventRef::EVENT_TYPE_ARENA_GUILD,
-                                  .eventTeam = true,
-                                  .flees = true,
-                                  .rests = true,
-                                  .next = &Editor::doArenaOpponentSelect},
-                                 {.teamKind = PetTeam::TYPE_DAILY_DUNGEON,
-                                  .eventType = EventRef::EVENT_TYPE_DAILY_DUNGEON,
-                                  .flees = true,
-                                  .next = &Editor::doEventFight},
-                                 {.teamKind = PetTeam::TYPE_BOSS_PVP_ATTACK,
-                                  .eventType = EventRef::EVENT_TYPE_BOSS_PVP,
-                                  .eventTeam = true,
-                                  .hasBoss = true,
-                                  .next = &Editor::doPvPFight}};
-  return places[location];
+  static const std::map<Window::Location, Place> places = {
+      {Window::ZONE_NODE_TILE, {.teamKind = PetTeam::TYPE_ATTACK, .next = &Editor::doZoneFight}},
+      {Window::GUILD_ZONE_TILE, {.teamKind = PetTeam::TYPE_ATTACK}},
+      {Window::PVP_FIGHT,
+       {.teamKind = PetTeam::TYPE_PVP,
+        .eventType = EventRef::EVENT_TYPE_PVP,
+        .eventTeam = true,
+        .next = &Editor::doPvPFight}},
+      {Window::ARENA_FIGHT,
+       {.teamKind = PetTeam::TYPE_ARENA,
+        .eventType = EventRef::EVENT_TYPE_ARENA,
+        .eventTeam = true,
+        .flees = true,
+        .rests = true,
+        .next = &Editor::doArenaOpponentSelect}},
+      {Window::GUILD_ARENA_FIGHT,
+       {.teamKind = PetTeam::TYPE_ARENA_GUILD,
+        .eventType = EventRef::EVENT_TYPE_ARENA_GUILD,
+        .eventTeam = true,
+        .flees = true,
+        .rests = true,
+        .next = &Editor::doArenaOpponentSelect}},
+      {Window::DAILY_DUNGEON_FIGHT,
+       {.teamKind = PetTeam::TYPE_DAILY_DUNGEON,
+        .eventType = EventRef::EVENT_TYPE_DAILY_DUNGEON,
+        .flees = true,
+        .next = &Editor::doEventFight}},
+      {Window::BOSS_PVP_FIGHT,
+       {.teamKind = PetTeam::TYPE_BOSS_PVP_ATTACK,
+        .eventType = EventRef::EVENT_TYPE_BOSS_PVP,
+        .eventTeam = true,
+        .hasBoss = true,
+        .next = &Editor::doPvPFight}}};
+  return places.at(location);
 }
 
 void RevampedPreBattleSelectContent::onFightClick() {
@@ -76,20 +83,27 @@ void RevampedPreBattleSelectContent::onFightClick() {
     return DialogManager::showMessage(title, LangBook::lookupString("battle", "hero_select"));
 
   const bool isDungeon = place_.eventType == EventRef::EVENT_TYPE_DAILY_DUNGEON;
-  if (isDungeon && members().size() < team_.size())
+  const bool hasFreeSlot = members().size() < team_.size();
+  if (isDungeon && hasFreeSlot) {
     DialogManager::ask(title, LangBook::lookupString("battle", "hero_daily_dungeon_team"), this,
                        [this] { doBattle(); });
-  else if (!place_.eventTeam || mayFightEvent())
-    doBattle();
+    return;
+  }
+
+  // checkEventTeam() tells the player what is wrong with the team.
+  const bool mayFight = !place_.eventTeam || checkEventTeam();
+  if (mayFight) doBattle();
 }
 
 // Returns true if the team may fight in the event. If not, shows a message with the reason.
-bool RevampedPreBattleSelectContent::mayFightEvent() const {
+bool RevampedPreBattleSelectContent::checkEventTeam() const {
   if (!BattleRestriction::meetsCooldownRestriction(members(), arena_.get())) {
     DialogManager::showMessage(LangBook::lookupString("battle", "hero_arena_cooldown_title"),
                                LangBook::lookupString("battle", "hero_arena_cooldown_msg"));
     return false;
   }
+
+  // A boss fills one of the slots, but members() doesn't contain it.
   const int size = VariableBook::petTeamSize();
   const int ownPets = place_.hasBoss ? size - 1 : size;
   if (std::ssize(members()) >= ownPets) return true;
@@ -126,13 +140,18 @@ void RevampedPreBattleSelectContent::doZoneFight(const ServerObject&) {
   if (player().energy() <= VariableBook::lowEnergy())
     GameAnalytics::trackOnce(GameAnalyticsEventIDs::LOW_ENERGY);
 
-  const Record<DialogRef>& story = nodeBattle_->dialogEnter();
   if (player().energy() < node_->energy()) {
     DialogManager::showErrorCode(ErrorCode::NOT_ENOUGH_ENERGY);
-  } else if (story && !story->shown() && !story->frames().empty()) {
-    DialogPopup::play(story)->once(event::clear, this,
-                                   &RevampedPreBattleSelectContent::enterBattle);
+    return;
+  }
+
+  const Record<DialogRef>& story = nodeBattle_->dialogEnter();
+  const bool tellsStory = story && !story->shown() && !story->frames().empty();
+  if (tellsStory) {
+    const auto popup = DialogPopup::play(story);
+    popup->once(event::clear, this, &RevampedPreBattleSelectContent::enterBattle);
   } else {
+    // This report is only meant for battles that start without a story.
     GameAnalytics::trackOnce(nodeBattle_->deltadnaEnterEvent());
     enterBattle();
   }
@@ -167,13 +186,15 @@ void RevampedPreBattleSelectContent::doArenaOpponentSelect(const ServerObject& s
     return DialogManager::showError(LangBook::lookupString("general", "event_error"));
   }
 
+  // Don't call close(), because that would forfeit the player's entry.
   window_.remove();
   DialogManager::showDialog(openers().opponentSelect(occurrence, arena));
 }
 
-// Saves a defence team. Unlike other teams, it includes the boss, whose id is 0.
+// Saves a defence team, and closes the window.
 void RevampedPreBattleSelectContent::doSaveAndClose() {
   AudioManager::playClick();
+  // Use team_ instead of members(), because a defence team includes the boss.
   const std::vector<int> uids = uidsOf(team_);
   if (uids.empty()) return DialogManager::showError("You cannot save an empty team.");
   if (uids.size() < team_.size())

@@ -84,14 +84,16 @@ class RevampedPreBattleSelectEnemies : public GameSprite {
 // The boss of a team isn't one of the player's own pets.
 bool isBoss(const PetData& pet) { return pet.uid() == 0; }
 
-// Completes the last steps of the tutorial, which ask the player to arrange a team.
+// Completes the last steps of the tutorial, which lead from the campaign to this window and ask the
+// player to change the team.
 void reportTutorialSteps() {
   const TutorialRail* rail =
       player().railManager()->getRail(TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
   if (!rail || rail->isCompleted()) return;
   rail->sendTutorialStepCompleteMessage(TutorialRail::CAMPAIGN_CLICK_STEP_ID);
   rail->sendTutorialStepCompleteMessage(TutorialRail::BATTLE_FOUR_PRE_BATTLE_SELECT_STEP_ID);
-  if (TutorialRail::services.removeOracle) TutorialRail::services.removeOracle();
+  const auto& hideGuide = TutorialRail::services.removeOracle;
+  if (hideGuide) hideGuide();
 }
 
 }  // namespace
@@ -109,19 +111,19 @@ RevampedPreBattleSelectContent::RevampedPreBattleSelectContent(Window& window,
       place_(placeAt(location)),
       node_(std::move(node)),
       battle_(std::move(battle)) {
-  Art::fill(*this, "RevampedPreBattleSelectContent");
-  box_ = child("area").bounds(this);
   if (const auto* arena = dynamic_cast<const ArenaBattleRef*>(battle_.get()))
     arena_ = arena->playerInfo();
   if (node_) nodeBattle_ = node_->getCurrentBattleRef(player().zones()->wins(*node_));
 
+  Art::fill(*this, "RevampedPreBattleSelectContent");
+  box_ = child("area").bounds(this);
+  fightIcon().on(event::click, this, &RevampedPreBattleSelectContent::onMainButton);
   showScene();
   showNote();
-  child<TextField>("hintTxt").setText(
-      LangBook::lookupString("battle", place_.rests ? "prebattle_arena" : "prebattle_drag_drop"));
-  fightIcon().on(event::click, this, &RevampedPreBattleSelectContent::onMainButton);
-  createRoster();
+  const char* hint = place_.rests ? "prebattle_arena" : "prebattle_drag_drop";
+  child<TextField>("hintTxt").setText(LangBook::lookupString("battle", hint));
 
+  createRoster();
   const auto* sized = dynamic_cast<const IBattleSize*>(battle_.get());
   makeSlots(sized ? sized->teamSize() : VariableBook::petTeamSize());
   // The player chooses a new arena team for each fight, so those slots stay empty.
@@ -142,8 +144,8 @@ void RevampedPreBattleSelectContent::onMainButton() {
 
 // Creates the list of pets that aren't in the team.
 void RevampedPreBattleSelectContent::createRoster() {
-  const double tile = make<PetPortraitSmall>(nullptr)->width();
-  const double pitch = tile + BUFFER_BETWEEN_PET_SCROLLER_TILES;
+  const auto emptyTile = make<PetPortraitSmall>(nullptr);
+  const double pitch = emptyTile->width() + BUFFER_BETWEEN_PET_SCROLLER_TILES;
   roster_ =
       &RowList::in(child("placeholderRoster"), {.pitch = pitch, .columns = 2, .horizontal = true});
   roster_->name = "roster";
@@ -173,10 +175,12 @@ Ref<Asset> RevampedPreBattleSelectContent::sceneryPicture() const {
 
 void RevampedPreBattleSelectContent::showNote() {
   std::string note;
-  if (node_ && !node_->desc().empty()) note = "HEROIC RULES: " + node_->desc();
-  if (arena_)
+  if (arena_) {
     note = "WIN STREAK: " + std::to_string(arena_->streak) +
            " MULTIPLIER: " + multiplierText(arena_->multiplier) + "x";
+  } else if (node_ && !node_->desc().empty()) {
+    note = "HEROIC RULES: " + node_->desc();
+  }
   child("note").setVisible(!note.empty());
   Util::setFittedText(child<Sprite>("note").child<TextField>("noteTxt"), note);
 }
@@ -187,15 +191,22 @@ void RevampedPreBattleSelectContent::showEnemies(const std::vector<Record<PetRef
                Fit::none);
 }
 
+// Creates the empty slots of the team. Large teams consist of several groups.
 void RevampedPreBattleSelectContent::makeSlots(int count) {
-  team_.resize(std::max(count, 0));
-  for (std::size_t i = 0; i < team_.size(); ++i) {
+  for (int i = 0; i < count; ++i) {
     Slot& slot = *slots_.emplace_back(make<Slot>());
     slot.name = "slot" + std::to_string(i + 1);
     makeMovable(slot, [&slot] { return slot.petPortrait(); });
   }
-  if (count > VariableBook::petTeamSize()) return pageSlots();
+  team_.resize(slots_.size());
 
+  if (count > VariableBook::petTeamSize())
+    pageSlots();
+  else
+    showSlotsInRow();
+}
+
+void RevampedPreBattleSelectContent::showSlotsInRow() {
   const auto row = make<Sprite>();
   for (const Ref<Slot>& slot : slots_) {
     slot->setScale(slotScale);
@@ -217,7 +228,9 @@ void RevampedPreBattleSelectContent::pageSlots() {
   }
 
   RowList& list = RowList::in(area, {.pitch = pitch, .horizontal = true});
-  list.scrollBar().listenForSwipe(nullptr, ScrollBar::HORIZONTAL);  // a swipe drags a pet instead
+  // No object scrolls the list when it is swiped, because a swipe drags a pet instead.
+  DisplayObject* const nothing = nullptr;
+  list.scrollBar().listenForSwipe(nothing, ScrollBar::HORIZONTAL);
   list.on(event::scroll, this, [this, &list, group] { showPageNumber(list, group); });
   list.setRows({slots_.begin(), slots_.end()});
   list.useArrows(pages.child("teamLeftBtn"), pages.child("teamRightBtn"));
@@ -257,10 +270,12 @@ void RevampedPreBattleSelectContent::showTeam() {
       slot.setPetPortrait(nullptr);
       continue;
     }
-    const bool isNew = slot.petData() != pet && stage();
-    slot.setPetPortrait(withRest(make<PetPortrait>(pet)));
+    const bool isNew = slot.petData() != pet;
+    slot.setPetPortrait(withCooldown(make<PetPortrait>(pet)));
     if (isBoss(*pet)) slot.petPortrait()->disable();
-    if (isNew) Util::zoomIn(slot.petPortrait());
+
+    const bool windowIsOpen = stage();
+    if (isNew && windowIsOpen) Util::zoomIn(slot.petPortrait());
   }
 }
 
@@ -313,13 +328,15 @@ void RevampedPreBattleSelectContent::startScrollTimer() {
 }
 
 Ref<DisplayObject> RevampedPreBattleSelectContent::makeTile(const Ref<PetData>& pet) {
-  const Ref<PetPortrait> tile = withRest(make<PetPortraitSmall>(pet));
+  const Ref<PetPortrait> tile = withCooldown(make<PetPortraitSmall>(pet));
   if (!mayJoin(*pet)) tile->lock();
   makeMovable(*tile, [tile = tile.get()] { return tile; });
   return tile;
 }
 
-Ref<PetPortrait> RevampedPreBattleSelectContent::withRest(const Ref<PetPortrait>& portrait) {
+// Prepares a portrait for this window and returns it. In the arena, it shows how long the pet still
+// has to rest.
+Ref<PetPortrait> RevampedPreBattleSelectContent::withCooldown(const Ref<PetPortrait>& portrait) {
   portrait->setClickable(!isBoss(*portrait->petData()));
   if (arena_) {
     portrait->setCooldown(secondsOfRest(*portrait->petData(), arena_.get()));
@@ -351,42 +368,45 @@ void RevampedPreBattleSelectContent::makeMovable(DisplayObject& holder,
 
   const auto copy = [=, this]() -> Ref<DisplayObject> {
     if (!portrait()) return nullptr;
-    return withRest(
+    return withCooldown(
         make<PetPortrait>(portrait()->petData(), PetPortraitOptions{.followUpdates = false}));
   };
-  const auto dropped = [=, this](Point at) { drop(Ref(portrait()->petData()), at); };
+  const auto dropped = [=, this](Point at) {
+    if (portrait()) drop(Ref(portrait()->petData()), at);
+  };
   Util::makeDraggable(&holder, {.copy = copy, .dropped = dropped});
 }
 
 // Puts a pet into the slot on which the player has dropped it. If it already had a slot, the two
-// pets change places. A member that is dropped elsewhere leaves the team.
+// pets change places. A member that is dropped elsewhere leaves the team, and a pet of the roster
+// on which it is dropped takes its slot.
 void RevampedPreBattleSelectContent::drop(const Ref<PetData>& pet, Point at) {
   const auto target =
       std::ranges::find_if(slots_, [at](const Ref<Slot>& slot) { return Util::liesOn(at, *slot); });
   const auto oldPlace = std::ranges::find(team_, pet);
+  const bool isOnSlot = target != slots_.end();
   const bool isMember = oldPlace != team_.end();
+  if (!isOnSlot && !isMember) return;
 
-  if (target != slots_.end()) {
+  if (isOnSlot) {
     Ref<PetData>& newPlace = team_[target - slots_.begin()];
     if (newPlace == pet) return;
     if (isMember) *oldPlace = newPlace;
     newPlace = pet;
-  } else if (isMember) {
-    *oldPlace = successorAt(at, *pet);
   } else {
-    return;
+    *oldPlace = successorAt(at, *pet);
   }
   onTeamChanged();
 }
 
 // Returns the pet at a point of the roster if it may replace the one that leaves the team, or null.
 Ref<PetData> RevampedPreBattleSelectContent::successorAt(Point at, const PetData& leaving) const {
-  Ref<PetData> successor;
   for (int i = 0; i < roster_->count(); ++i) {
-    const DisplayObject* tile = roster_->row(i);
-    if (tile && Util::liesOn(at, *tile) && mayJoin(*offered_[i], &leaving)) successor = offered_[i];
+    const DisplayObject* tile = roster_->row(i);  // null while it is scrolled out of view
+    const bool isHere = tile && Util::liesOn(at, *tile);
+    if (isHere && mayJoin(*offered_[i], &leaving)) return offered_[i];
   }
-  return successor;
+  return nullptr;
 }
 
 void RevampedPreBattleSelectContent::onTinyPetClick(const Ref<PetData>& pet) {

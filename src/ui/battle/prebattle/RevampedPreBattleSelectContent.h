@@ -87,12 +87,13 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
   void showNote();
   void makeSlots(int count);
   void pageSlots();
+  void showSlotsInRow();
   void showPageNumber(RowList& list, int slotsPerPage);
   void applyCooldowns();
   void loadTeam();
   void showTeam();
   void updateTiles(RosterPlace place);
-  Ref<PetPortrait> withRest(const Ref<PetPortrait>& portrait);
+  Ref<PetPortrait> withCooldown(const Ref<PetPortrait>& portrait);
   Ref<DisplayObject> makeTile(const Ref<PetData>& pet);
   void makeMovable(DisplayObject& holder, const std::function<PetPortrait*()>& portrait);
 
@@ -109,7 +110,7 @@ class RevampedPreBattleSelectContent : public GameSprite, public Roster {
 
   void doBattle();
   Request saveTeam() const;
-  bool mayFightEvent() const;
+  bool checkEventTeam() const;
   void doTeamReady(DALCEvent& reply);
   void doZoneFight(const ServerObject&);
   void doPvPFight(const ServerObject& savedTeam);
