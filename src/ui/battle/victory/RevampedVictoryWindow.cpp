@@ -39,24 +39,34 @@ Ref<Sprite> lootTile(const Ref<ItemData>& item) {
 RevampedVictoryWindow::RevampedVictoryWindow(const BattleRewards& rewards, int battleType,
                                              int stars)
     : ResultWindow("RevampedVictoryWindow", SoundRef::BATTLE_VICTORY) {
-  const auto pets = make<VictoryPetsTile>(
-      player().getTeamForBattleType(battleType)->getPets(player()), rewards.exp, child("moreBtn"));
-  pets->setClip(child("petsPanel").bounds());  // pets slide in from the panel's edge
-  Util::usePlaceHolderPosition(&child("petsPanel"), pets);
-
   const bool hasStars = battleType == BattleType::TYPE_NODE;
-  const auto banner = make<VictoryTween>(
-      VictoryBanner{.points = rewards.points, .stars = stars, .hasStars = hasStars});
-  Util::usePlaceHolderPosition(&child("placeholderBanner"), banner);
-  banner->once(event::complete, pets.get(), &VictoryPetsTile::tweenComplete);
+  VictoryPetsTile& pets = showPets(rewards.exp, battleType);
+  showBanner({.points = rewards.points, .stars = stars, .hasStars = hasStars}, pets);
 
   ItemList loot = rewards.items;
-  listCurrency(loot, CurrencyRef::CURRENCY_EXP, pets->expRemaining());
+  listCurrency(loot, CurrencyRef::CURRENCY_EXP, pets.expRemaining());
   listCurrency(loot, CurrencyRef::CURRENCY_GOLD, rewards.gold);
   showLoot(ItemData::condenseItems(loot));
 
-  blockButtonsFor(hasStars ? 2.5 : 1);
+  const double secondsForBanner = hasStars ? 2.5 : 1;
+  blockButtonsFor(secondsForBanner);
   listenForBack([this] { close(); });
+}
+
+// Shows the team, and gives it the experience.
+VictoryPetsTile& RevampedVictoryWindow::showPets(int exp, int battleType) {
+  const auto team = player().getTeamForBattleType(battleType)->getPets(player());
+  const auto pets = make<VictoryPetsTile>(team, exp, child("moreBtn"));
+  pets->setClip(child("petsPanel").bounds());  // pets slide in from the panel's edge
+  Util::usePlaceHolderPosition(&child("petsPanel"), pets);
+  return *pets;
+}
+
+// Shows the banner. The pets appear after it.
+void RevampedVictoryWindow::showBanner(const VictoryBanner& look, VictoryPetsTile& pets) {
+  const auto banner = make<VictoryTween>(look);
+  Util::usePlaceHolderPosition(&child("placeholderBanner"), banner);
+  banner->once(event::complete, &pets, &VictoryPetsTile::tweenComplete);
 }
 
 // Makes the buttons ignore clicks for some time. During the tutorial, they still look enabled.
@@ -66,7 +76,8 @@ void RevampedVictoryWindow::blockButtonsFor(double seconds) {
   }
   canComplete_ = false;
   Loop::later(seconds, this, [this] {
-    canComplete_ = !disabled();  // false if the window is already closing
+    const bool isClosing = disabled();  // the back key works even now
+    canComplete_ = !isClosing;
     for (const char* button : {"homeBtn", "nextBtn"}) Util::enableButton(&child(button));
   });
 }

@@ -3,6 +3,9 @@
 #include "model/item/ItemData.h"
 #include "ui/battle/ResultWindow.h"
 
+class VictoryPetsTile;
+struct VictoryBanner;
+
 struct BattleRewards {
   ItemList items = {};
   int gold = 0, exp = 0, points = 0;
@@ -17,6 +20,8 @@ class RevampedVictoryWindow : public ResultWindow {
 
  private:
   void onClosing() override { dispatch(event::clear); }
+  VictoryPetsTile& showPets(int exp, int battleType);
+  void showBanner(const VictoryBanner& banner, VictoryPetsTile& pets);
   void showLoot(const ItemList& items);
   void blockButtonsFor(double seconds);
 };

@@ -121,6 +121,7 @@ void slideIn(VictoryPetTile& tile, double x, double delay) {
 
 }  // namespace
 
+// Divides the experience at once, because the window's loot includes what remains of it.
 VictoryPetsTile::VictoryPetsTile(const std::vector<Ref<PetData>>& team, int exp,
                                  DisplayObject& arrow)
     : arrow_(&arrow), expRemaining_(exp) {
@@ -142,6 +143,7 @@ void VictoryPetsTile::autoAssignExp(const std::vector<Ref<PetData>>& team) {
   }
   const std::vector<int> shares = splitExp(expRemaining_, needs);
 
+  // expRemaining_ is only shown in the loot. The player's record changes when the server answers.
   std::vector<PetExp> gifts;
   for (std::size_t i = 0; i < team.size(); ++i) {
     if (shares[i]) gifts.push_back({team[i]->uid(), shares[i]});
@@ -160,18 +162,18 @@ void VictoryPetsTile::onResults() {
     for (const auto& skill : pet->petRef()->getLevelSkills(tile->shownLevel() + 1, pet->level()))
       learned_.push_back({skill, pet});
   }
-  hasResults_ = true;
-  if (hasTween_) showPets();
+  petsHaveExp_ = true;
+  if (bannerHasAppeared_) showPets();
 }
 
 void VictoryPetsTile::tweenComplete() {
-  hasTween_ = true;
-  if (hasResults_) showPets();
+  bannerHasAppeared_ = true;
+  if (petsHaveExp_) showPets();
 }
 
 void VictoryPetsTile::showPets() {
   showNextGroup();
-  checkQueue();
+  showNextSkill();
 }
 
 // Replaces the pets with the next ones that are waiting, at most as many as fit into a team.
@@ -184,6 +186,7 @@ void VictoryPetsTile::showNextGroup() {
   for (int i = 0; i < count; ++i) {
     VictoryPetTile& tile = add(waiting_.front());
     waiting_.pop_front();
+    // Larger groups need smaller tiles.
     if (count == 4) tile.setScale(0.9);
     if (count == 5) tile.setScale(0.8);
     const double x = (i + 0.5) * span / count - span / 2;
@@ -194,12 +197,13 @@ void VictoryPetsTile::showNextGroup() {
   if (!waiting_.empty()) Loop::later(end, this, [this] { arrow_->setVisible(true); });
 }
 
-// Shows the skills that the pets have learned, one after another.
-void VictoryPetsTile::checkQueue() {
+// Shows the skills that the pets have learned, one after another. Each one appears when the window
+// of the previous one starts to close.
+void VictoryPetsTile::showNextSkill() {
   if (learned_.empty()) return;
   const auto [skill, pet] = learned_.front();
   learned_.pop_front();
   const auto notice = make<RevampedPetSkillUnlockWindow>(skill, pet);
-  notice->once(BasicWindow::START_TWEEN, this, &VictoryPetsTile::checkQueue);
+  notice->once(BasicWindow::START_TWEEN, this, &VictoryPetsTile::showNextSkill);
   DialogManager::showOn(GameContainer::LAYER_OVERLAY, notice);
 }

@@ -27,7 +27,7 @@ class VictoryPetsTile : public GameSprite {
   void onResults();
   void showPets();
   void showNextGroup();
-  void checkQueue();
+  void showNextSkill();
 
   struct LearnedSkill {
     Record<PetSkillRef> skill;
@@ -36,7 +36,7 @@ class VictoryPetsTile : public GameSprite {
 
   const Ref<DisplayObject> arrow_;
   int expRemaining_;
-  bool hasTween_ = false, hasResults_ = false;
+  bool bannerHasAppeared_ = false, petsHaveExp_ = false;
   std::deque<Ref<VictoryPetTile>> waiting_;
   std::deque<LearnedSkill> learned_;
 };

@@ -45,6 +45,7 @@ void VictoryTween::slideIn(const VictoryBanner& banner) {
   popIn(child(banner.hasStars ? "starMC" : "noStarMC"), {.seconds = 0.75});
   Util::fadeIn(&child("pointsTxt"), 1, 1.25);
 
+  // The stars and the pets appear while the banner is still shrinking into place.
   const int stars = banner.hasStars ? std::min<int>(banner.stars, std::size(STARS)) : 0;
   Loop::later(0.5, this, [this, stars] {
     if (stars > 0) showStars(stars);
