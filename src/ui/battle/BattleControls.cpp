@@ -39,6 +39,13 @@ bool hasEarnedAutoPlay() {
   return player().zones()->storyWins(ZONE_AUTO_PLAY_UNLOCK, VariableBook::autoPlayUnlock()) > 0;
 }
 
+// True during the first two rails of the tutorial, whose battles can't be quit.
+bool isInOpeningTutorial() {
+  const TutorialRail* rail = player().railManager()->getActiveRail();
+  return rail && (rail->railID() == TutorialRailManager::TUTORIAL_RAIL ||
+                  rail->railID() == TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL);
+}
+
 // Shows that a button is locked. `text` is the key of a message that names the zone.
 void showLock(const char* text, int zoneID) {
   const auto zone = ZoneBook::lookup(zoneID);
@@ -76,7 +83,7 @@ void BattleScreen::initAutoplay() {
 // at normal speed.
 void BattleScreen::initBattleSpeeds(bool offered) {
   if (!offered)
-    speeds_ = NO_COMPLETES_SPEEDS;
+    speeds_ = NO_COMPLETES_SPEEDS;  // only the normal speed
   else if (player().admin())
     speeds_ = ADMIN_SPEEDS;
   else
@@ -125,25 +132,27 @@ void BattleScreen::checkAutoPlay() {
 
 void BattleScreen::toggleBattleSpeed() {
   if (speedLocked_) {
-    Droskans::SAVE_STATE().setAutoPlay(false);
+    Droskans::SAVE_STATE().setAutoPlay(false);  // a click on the locked button also ends auto-play
     return showLock("battle_speed", ZONE_BATTLE_SPEED_UNLOCK);
   }
+
   speedIndex_ = (speedIndex_ + 1) % speeds_.size();
   player().setBattleSpeed(speeds_[speedIndex_]);
   updateBattleSpeed();
 }
 
 void BattleScreen::updateBattleSpeed() {
-  const double speed = speeds_[speedIndex_];
-  Util::setButtonText(child<StateButton>("battleSpeedBtn"), decimal(roundHalfUp(1 / speed)) + "x");
-  speed_ = speed * VariableBook::battleSpeed();
+  const double factor = speeds_[speedIndex_];
+  const double timesFaster = roundHalfUp(1 / factor);
+  Util::setButtonText(child<StateButton>("battleSpeedBtn"), decimal(timesFaster) + "x");
+  durationFactor_ = factor * VariableBook::battleSpeed();
 }
 
-void BattleScreen::setCurrentBattleSpeed(double speed) {
+void BattleScreen::setCurrentBattleSpeed(double durationFactor) {
   // The button returns to normal speed, too.
   speedIndex_ = 0;
   updateBattleSpeed();
-  speed_ = speed;
+  durationFactor_ = durationFactor;
 }
 
 void BattleScreen::openChat() {
@@ -197,12 +206,10 @@ void BattleScreen::showPauseWindow() {
   const auto window = make<RevampedOptionsWindow>(OptionsWindow::TYPE_BATTLE);
   window->on(event::close, this, &BattleScreen::updateChat);
 
-  // The support button becomes the button to quit, which is disabled in the tutorial's battles.
+  // The window has no button to quit the battle, so the support button becomes one.
   StateButton* quit = &window->optionsWindow().supportBtn();
   Util::setButtonText(*quit, "Quit");
-  const TutorialRail* rail = player().railManager()->getActiveRail();
-  const bool mayQuit = !rail || rail->railID() > TutorialRailManager::BATTLE_THREE_TRIGGERED_RAIL;
-  Util::enableButton(quit, mayQuit);
+  Util::enableButton(quit, !isInOpeningTutorial());
   quit->on(event::click, this, [this, window = window.get()] {
     askToQuit();
     window->remove();
@@ -217,6 +224,8 @@ void BattleScreen::askToQuit() {
   question->on(DialogEvent::DIALOG_NO, this, &BattleScreen::doQuit);
 }
 
+// Offers to revive the team. The offer lasts until reviveStatus() receives the server's answer, or
+// until the player declines.
 void BattleScreen::checkRevive() {
   if (offersRevive_) return;  // the server repeats the offer after a time-out
   offersRevive_ = true;
@@ -235,11 +244,13 @@ void BattleScreen::checkRevive() {
   offer->letClicksThrough();  // the player may be clicking on an opponent
 }
 
+// Handles the server's answer after the player has paid to revive the team. `errorCode` is 0 if the
+// team has been revived.
 void BattleScreen::reviveStatus(int errorCode) {
   offersRevive_ = false;
   DialogManager::hideLoading();
   if (errorCode > 0) {
-    checkRevive();
+    checkRevive();  // lets the player try again
     DialogManager::showErrorCode(errorCode);
   } else if (playerWaves_) {
     playerWaves_->setCurrWave(0);  // the first team fights next

@@ -14,21 +14,34 @@ namespace {
 constexpr double POP_SCALE = 2.2, REST_SCALE = 1.5, FLASH_SECONDS = 0.05;
 constexpr double MAX_ROOM = 125;  // room for the text of three hits
 
+// Converts a colour such as "FF0000".
+Color parseColor(const std::string& hex) {
+  constexpr int base = 16;
+  return std::strtoul(hex.c_str(), nullptr, base);
+}
+
+// Places the icon before the text, and centres both together.
+void placeIcon(DisplayObject& icon, TextField& text) {
+  const double halfIcon = icon.width() / 2;
+  text.setX(text.x() + halfIcon);
+  icon.setX(text.x() - halfIcon);
+}
+
 }  // namespace
 
 BattleDisplayText::BattleDisplayText(const std::string& text, const std::string& color,
                                      FloatingText look)
-    : look_(std::move(look)), color_(std::strtoul(color.c_str(), nullptr, 16)) {
+    : look_(std::move(look)), color_(parseColor(color)) {
   Art::fill(*this, "BattleDisplayText");
   Util::disableInput(this);
   auto& field = child<TextField>("displayTxt");
   field.setHtmlText(text);
   if (!look_.icon.empty()) {
-    DisplayObject& holder = child(look_.iconPlus ? "iconPlus" : "iconMinus");
-    field.setX(field.x() + holder.width() / 2);
-    holder.setX(field.x() - holder.width() / 2);
-    Util::showPicture(holder, look_.icon);
+    DisplayObject& icon = child(look_.iconPlus ? "iconPlus" : "iconMinus");
+    placeIcon(icon, field);
+    Util::showPicture(icon, look_.icon);
   }
+
   setPosition(look_.x, look_.y);
   setVisible(false);
   if (look_.delay > 0)
@@ -48,11 +61,14 @@ void BattleDisplayText::display() {
   // make the text unreadable.
   Loop::later(FLASH_SECONDS, this, [this] { Util::colorize(&child("displayTxt"), color_); });
 
-  // Shrink, and fade out during the last third of the time.
-  const double seconds = look_.duration;
-  animate(this, seconds / 3, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
+  // Shrink during the first half second.
   Tween::value(this, POP_SCALE, REST_SCALE, 0.5, [this](double size) { resize(size); },
                {.ease = ease::backInOut});
+
+  // Rise all the time, and fade out during the last third.
+  const double seconds = look_.duration;
+  const double fadeSeconds = seconds / 3;
+  animate(this, fadeSeconds, {.alpha = 0}, {.delay = seconds * 2 / 3, .ease = ease::backOut});
   animate(this, seconds, {.y = y() + look_.rise}, {.done = [this] { remove(); }});
 }
 

@@ -39,16 +39,16 @@ namespace {
 
 // Reports that the player takes part in an event, with the name of the event or its battle.
 void trackParticipation(const BattleScreen& screen) {
-  const char* id = screen.kind().participation;
-  if (!id) return;
+  const char* report = screen.kind().participation;
+  if (!report) return;
 
+  // The report about the gauntlet has no fields.
   const BattleDefinition& data = screen.data();
-  GameAnalytics::Data fields;
-  if (data.event && screen.type() != BattleType::TYPE_PVP_EVENT) {
-    fields = {{"id", data.event->id()},
-              {"name", data.battle ? data.battle->name() : data.event->name()}};
-  }
-  GameAnalytics::track(id, fields);
+  const bool isGauntlet = screen.type() == BattleType::TYPE_PVP_EVENT;
+  if (isGauntlet || !data.event) return GameAnalytics::track(report);
+
+  const std::string name = data.battle ? data.battle->name() : data.event->name();
+  GameAnalytics::track(report, {{"id", data.event->id()}, {"name", name}});
 }
 
 // Leaves a battle that can't be shown, and closes the windows that were waiting for it.

@@ -12,7 +12,7 @@ BattleLog::BattleLog()
     : text_(ScrolledText::over(Art::fill(*this, "BattleLog").child<TextField>("logTxt"))) {
   standAtCenter();
   text_.clearLines();
-  text_.maxLines = MAX_LINES + 1;
+  text_.maxLines = MAX_LINES + 1;  // the older lines and the latest one
   text_.autoscroll = true;
   on(event::toStage, this, [this] { text_.scrollToEnd(); });
   Util::onClick(child("closeBtn"), this, [this] { detach(); });

@@ -54,10 +54,13 @@ void trackDefeat(const ZoneNodeBattleRef& battle, bool conceded) {
 }
 
 void trackVictory(const ZoneNodeRef& node, const ZoneData& progress) {
-  if (progress.completes() == 0)
+  // Despite its name, this event is sent after each victory until the zone has been completed.
+  const bool zoneIsIncomplete = progress.completes() == 0;
+  if (zoneIsIncomplete) {
     GameAnalytics::track(
         ZONE_COMPLETE,
         {{"zoneID", node.zoneID()}, {"zoneName", node.name()}, {"difficulty", node.difficulty()}});
+  }
   if (node.difficulty() != ZoneDifficultyRef::TYPE_STORY) return;
 
   const std::string token = AdjustActions::getZoneNodeAdjustActions(node.zoneID(), node.id());
@@ -82,14 +85,18 @@ int starsOf(const ServerObject& results) {
   return std::min(results.getInteger(ZONE_STARS, ZoneData::noDataExists), MAX_STARS);
 }
 
-// Adds the rewards to the player's record.
-void credit(const ServerObject& results) {
-  // Read all results first, because invalid ones throw, and nothing may have changed then.
-  const BattleRewards rewards = rewardsOf(results);
-  const int bps = results.getInteger(BATTLE_BPS);
-  // These two are needed only later, but must be valid, too.
+// Throws if the stars or the reset stamp are invalid.
+void checkProgress(const ServerObject& results) {
   starsOf(results);
   results.getNumber(ZONE_RESET_STAMP, 0);
+}
+
+// Adds the rewards to the player's record. Throws before changing anything if the results are
+// invalid.
+void credit(const ServerObject& results) {
+  const BattleRewards rewards = rewardsOf(results);
+  const int bps = results.getInteger(BATTLE_BPS);
+  checkProgress(results);
 
   // Add as floating-point numbers, so that huge sums don't overflow.
   player().addItems(rewards.items);
@@ -119,7 +126,7 @@ void BattleOutcome::onComplete(const BattlePlayer* winner) {
   MenuOpeners::get().closeChat();
   AudioManager::stopMusic();
   screen_.endTurns();
-  if (!winner) return;
+  if (!winner) return;  // the server's message doesn't say who has won
 
   screen_.battleLog().addText(winner->coloredName() + " is victorious!");
   defeated_ = !winner->isMe();
@@ -137,7 +144,10 @@ void BattleOutcome::showDefeat() {
   Util::tweenIn(window, {.dy = -Util::TWEEN_POSITION_OFFSET});
   DialogManager::showDialog(window);
   window->letClicksThrough();
-  if (screen_.battlePlayer().isDead()) screen_.plugin().sendResults();
+
+  // A player who concedes can still have pets that haven't fainted.
+  const bool allHaveFainted = screen_.battlePlayer().isDead();
+  if (allHaveFainted) screen_.plugin().sendResults();
 }
 
 void BattleOutcome::takeResults(const ServerObject& results) {
@@ -156,16 +166,18 @@ void BattleOutcome::onResults(const ServerObject& results) {
   if (!defeated_) showVictory();  // the defeat window is already open
 }
 
-// Tells the player that the battle doesn't count. Without results, there is no victory window, so
-// the message leads out of a battle that the player has won.
+// Called if the server has refused the results (`refused`) or if they can't be read. Tells the
+// player that the battle doesn't count, except that unreadable results don't matter after a defeat.
 void BattleOutcome::onInvalidResults(bool refused) {
   const std::string error = LangBook::lookupString("error", "battle_error");
   const bool won = complete_ && !defeated_;
-  if (won)
+  if (won) {
+    // Without results there is no victory window, so this message has to end the battle.
     DialogManager::tell(LangBook::lookupString("general", "error"), error, this,
                         [this] { screen_.complete(); });
-  else if (refused)
+  } else if (refused) {
     DialogManager::showError(error);
+  }
 }
 
 void BattleOutcome::showVictory() {
@@ -185,12 +197,17 @@ void BattleOutcome::showVictory() {
       GuildRaidDALC::raise(GuildRaidDALCEvent::GUILD_RAID_BATTLE_COMPLETE);
       break;
     case arena:
-      // The arena's own window follows.
-      RevampedVictoryWindow& first = generateVictoryWindow(0);
-      first.hideHome();
-      first.once(event::clear, this, &BattleOutcome::onArenaVictoryClose);
-      readStanding(*results_);
+      showArenaVictory();
+      break;
   }
+}
+
+// Shows the victory window, and then the arena's own window.
+void BattleOutcome::showArenaVictory() {
+  RevampedVictoryWindow& window = generateVictoryWindow(0);
+  window.hideHome();
+  window.once(event::clear, this, &BattleOutcome::onArenaVictoryClose);
+  readStanding(*results_);
 }
 
 void BattleOutcome::recordNodeVictory() {
@@ -224,7 +241,7 @@ bool BattleOutcome::createVictoryScreen(VictoryTiming timing) {
 
 void BattleOutcome::completeBattleWithVictoryScreen() {
   const int stars = starsOf(*results_);
-  if (!victoryFinished_) recordStars(stars);
+  if (!starsRecorded_) recordStars(stars);
   completeAfter(generateVictoryWindow(stars), event::clear);
 }
 
@@ -233,15 +250,18 @@ void BattleOutcome::recordStars(int stars) {
   const ZoneNodeBattleRef* battle = screen_.data().nodeBattle();
   const auto progress = battle ? progressOf(*battle) : nullptr;
   if (!progress) return;
-  victoryFinished_ = true;
+  starsRecorded_ = true;
 
   const auto node = battle->nodeRef();
   if (stars > progress->getStarsForNode(node->id())) progress->setStarsForNode(node->id(), stars);
-  if (node->completeZone() && player().zones()->nodeIsCompleted(node))
-    progress->setCompletes(progress->completes() + 1);
+
+  // Each victory at the last node counts as another completion of the zone.
+  const bool completesZone = node->completeZone() && player().zones()->nodeIsCompleted(node);
+  if (completesZone) progress->setCompletes(progress->completes() + 1);
   trackVictory(*node, *progress);
 }
 
+// Shows a victory window, which divides the experience among the pets.
 RevampedVictoryWindow& BattleOutcome::generateVictoryWindow(int stars) {
   BattleRewards rewards = rewardsOf(*results_);
   if (expSplit_) rewards.exp = 0;  // an earlier window has already given it to the pets

@@ -45,6 +45,7 @@ class BattleOutcome : public Object {
   void showDefeat();
   void onInvalidResults(bool refused);
   void showVictory();
+  void showArenaVictory();
   void recordNodeVictory();
   void recordStars(int stars);
   void completeBattleWithVictoryScreen();
@@ -54,9 +55,9 @@ class BattleOutcome : public Object {
 
   BattleScreen& screen_;  // outlives all callbacks of this object
   bool complete_ = false, conceded_ = false, defeated_ = false;
-  bool credited_ = false;         // the rewards are in the player's record
-  bool victoryFinished_ = false;  // the stars are in the player's record
-  bool expSplit_ = false;         // the pets have received the experience
+  bool credited_ = false;       // the rewards are in the player's record
+  bool starsRecorded_ = false;  // the stars are in the player's record
+  bool expSplit_ = false;       // the pets have received the experience
   std::optional<ServerObject> results_;
   double windowCreateTime_ = 0;
 };

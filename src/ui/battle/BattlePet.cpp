@@ -30,8 +30,9 @@
 
 namespace {
 
-constexpr double BAR_ABOVE_HEAD = 10;  // distance from the head to the middle of the health bar
-constexpr double BUFF_ROW = 92;        // maximum distance from the first buff to the last
+constexpr double BAR_ABOVE_HEAD = 10;    // distance from the head to the middle of the health bar
+constexpr double BUBBLE_ABOVE_BAR = 42;  // distance from the health bar to the speech bubble
+constexpr double BUFF_ROW = 92;          // maximum distance from the first buff to the last
 
 template <class Test>
 BattlePetBuff* firstBuff(const std::vector<Ref<BattlePetBuff>>& buffs, Test test) {
@@ -51,26 +52,14 @@ BattlePet::BattlePet(PetData& pet, const BattlePetState& state)
   turnMarker_ = &holderFor("placeholderTurn");
   figure_ = &holderFor("placeholderImage");
   artScale_ = figure_->scaleY();
-
-  // Only parts that are added later, such as the hitbox, receive clicks.
-  mouseEnabled = false;
-  for (int i = 0; i < count(); ++i) Util::disableInput(at(i));
-  handCursor = true;
-  on(event::click, this, &BattlePet::onClick);
-
-  hitbox_ = &add(make<Sprite>());
-  hitbox_->name = "hitbox";
+  createHitbox();
   buffRow_ = &add(make<Sprite>());
 
   setHealth(state.health);
   setMana(state.mana);
   setTurn(false);
   setTarget(false);
-  if (const auto& type = pet.petRef()->petTypeRef()) {
-    const auto marker = AssetLoader::getCenteredAsset(type->getTurnIndicatorAsset());
-    if (marker) turnMarker_->add(marker);
-    AssetLoader::preload({type->getDeathAsset()});
-  }
+  loadElementArt();
 }
 
 BattlePet::~BattlePet() = default;
@@ -111,6 +100,28 @@ Sprite& BattlePet::holderFor(const char* placeholder) {
   return *holder;
 }
 
+// Makes the pet clickable. The drawings behind the hitbox ignore the pointer, but clicks on the
+// hitbox and on all parts that are added later bubble up to the pet.
+void BattlePet::createHitbox() {
+  mouseEnabled = false;
+  for (int i = 0; i < count(); ++i) Util::disableInput(at(i));
+  hitbox_ = &add(make<Sprite>());
+  hitbox_->name = "hitbox";
+
+  handCursor = true;
+  on(event::click, this, &BattlePet::onClick);
+}
+
+// Loads the marker and the fainted figure, which depend on the pet's element.
+void BattlePet::loadElementArt() {
+  const auto& type = pet_->petRef()->petTypeRef();
+  if (!type) return;
+  const auto marker = AssetLoader::getCenteredAsset(type->getTurnIndicatorAsset());
+  if (marker) turnMarker_->add(marker);
+  AssetLoader::preload({type->getDeathAsset()});
+}
+
+// Also creates the figure and the status bars, because they look different on each side.
 void BattlePet::setBattlePlayer(BattlePlayer& side) {
   if (side_) return;
   side_ = &side;
@@ -167,28 +178,34 @@ void BattlePet::placeParts() {
   const double scale = figure_->scaleY();
   const double scaleX = isMine() ? scale : -scale;
   const Rect box = Matrix::scaling(scaleX, scale).apply(pet_->getHitbox());
-  hitbox_->graphics().clear();
-  hitbox_->graphics().fill(0xFFFFFF, VariableBook::battleHitboxVisible() ? 0.25 : 0);
-  hitbox_->graphics().rect(0, 0, box.width, box.height);
-  hitbox_->setPosition(box.x, box.y);
+  drawHitbox(box);
 
   const double middle = toInt(box.center().x);
-  const double y = toInt(box.y - BAR_ABOVE_HEAD);
-  for (const auto& bar : {barSmall_, barLarge_}) bar->setPosition(middle, y);
-  bubble_->setPosition(middle, y - 42);
+  const double barY = toInt(box.y - BAR_ABOVE_HEAD);
+  for (const auto& bar : {barSmall_, barLarge_}) bar->setPosition(middle, barY);
+  bubble_->setPosition(middle, barY - BUBBLE_ABOVE_BAR);
   turnMarker_->setX(middle);
   child("targetIndicator").setX(middle);
   placeBuffs();
   placeIndicators();
 }
 
+// Draws the area that receives clicks. It is transparent unless the server's settings show it.
+void BattlePet::drawHitbox(const Rect& box) {
+  const double opacity = VariableBook::battleHitboxVisible() ? 0.25 : 0;
+  hitbox_->graphics().clear();
+  hitbox_->graphics().fill(0xFFFFFF, opacity);
+  hitbox_->graphics().rect(0, 0, box.width, box.height);
+  hitbox_->setPosition(box.x, box.y);
+}
+
 bool BattlePet::isMine() const { return side_ && side_->isMe(); }
 
-double BattlePet::speed() const { return side_ ? side_->speed() : 1; }
+double BattlePet::durationFactor() const { return side_ ? side_->durationFactor() : 1; }
 
 int BattlePet::element() const {
   const auto& type = pet_->petRef()->petTypeRef();
-  return type ? type->id() : -1;
+  return type ? type->id() : NO_ELEMENT;
 }
 
 std::string BattlePet::coloredName() const {
@@ -215,7 +232,7 @@ void BattlePet::setMana(int mana) {
 }
 
 void BattlePet::setShieldHealth(int shield) {
-  shield_ = shield;
+  shield_ = std::max(0, shield);
   dispatch(BattleEvent::SHIELD_CHANGE);
   placeBuffs();  // the shield changes the height of the status bar
 }
@@ -244,7 +261,7 @@ void BattlePet::addBuff(const Ref<BattlePetBuff>& buff, BuffChange change) {
   if (change.animated) {
     buff->setAlpha(0);
     buff->setScale(2);
-    animate(buff, 0.5 * speed(), {.scaleX = 1, .scaleY = 1, .alpha = 1});
+    animate(buff, 0.5 * durationFactor(), {.scaleX = 1, .scaleY = 1, .alpha = 1});
   }
   updateBuffIndicators();
 }
@@ -303,20 +320,21 @@ void BattlePet::slideBuffs() {
   if (!barLarge_) return;
   placeBuffRow();
   for (int i = 0; i < std::ssize(buffs_); ++i) {
-    Tween::value(buffRow_, buffs_[i]->x(), buffX(i), 0.5 * speed(),
+    Tween::value(buffRow_, buffs_[i]->x(), buffX(i), 0.5 * durationFactor(),
                  [buff = buffs_[i]](double x) { buff->setX(x); });
   }
 }
 
 // Places the row of buffs above the visible status bar, and the target arrow above the row.
 void BattlePet::placeBuffRow() {
+  Tween::stop(buffRow_);  // stops the buffs that slideBuffs() is still moving
+
   const BattlePetStatusBar& bar = barLarge_->visible() ? *barLarge_ : *barSmall_;
   const double top = bar.y() - bar.reach();
   const double buffHeight = child("placeholderBuff").height();
   const double rowHeight = buffs_.empty() ? 0 : buffHeight;
   buffRow_->setPosition(bar.x(), top - buffHeight / 2);
   child("targetArrow").setPosition(bar.x(), top - rowHeight);
-  Tween::stop(buffRow_);  // the buffs may still be moving
 }
 
 // Returns the position of a buff in the row, which is centred and grows towards the opponent. If
@@ -361,6 +379,8 @@ void BattlePet::showIndicator(int index) {
     indicator->setScale(artScale());
     insert(indicator, indexOf(hitbox_));
   }
+
+  // The setting for reduced animations also silences their sounds.
   if (!Droskans::SAVE_STATE().reducedAnimations()) AudioManager::playSound(record.sound());
 }
 
@@ -401,25 +421,33 @@ void BattlePet::updateModifier(int attackerType) {
 }
 
 void BattlePet::updateAsset() {
-  if (isDead() && isBoss && asset_) return showFallenBoss();
+  const bool isFallenBoss = isBoss && isDead();
+  if (isFallenBoss && asset_) return showFallenBoss();
 
   if (asset_) asset_->remove();
-  if (isAlive()) {
-    asset_ = AssetLoader::getFigure(pet_->getAsset());
-  } else {
-    const auto& type = pet_->petRef()->petTypeRef();
-    asset_ = AssetLoader::getCenteredAsset(type ? type->getDeathAsset() : AssetPath{});
-  }
-  child("loadingIcon").setVisible(asset_ && !asset_->loaded() && !stage());
+  asset_ = createFigure();
+  // Show the loading icon only for a new pet, not when a pet on the field faints or revives.
+  const bool isNew = !stage();
+  const bool isLoading = asset_ && !asset_->loaded();
+  child("loadingIcon").setVisible(isNew && isLoading);
   if (!asset_) return;
 
   figure_->add(asset_);
   scaleAsset();
-  whenLoaded(asset_, this, [this] {
-    child("loadingIcon").setVisible(false);
-    if (animation())
-      animation()->playAnimation(PetRef::ANIMATION_IDLE, {.loop = isAlive(), .randomFrame = true});
-  });
+  whenLoaded(asset_, this, [this] { onFigureLoaded(); });
+}
+
+// Returns the pet's own figure, or the one that all fainted pets of its element share.
+Ref<Asset> BattlePet::createFigure() const {
+  if (isAlive()) return AssetLoader::getFigure(pet_->getAsset());
+  const auto& type = pet_->petRef()->petTypeRef();
+  return type ? AssetLoader::getCenteredAsset(type->getDeathAsset()) : nullptr;
+}
+
+void BattlePet::onFigureLoaded() {
+  child("loadingIcon").setVisible(false);
+  if (!animation()) return;  // a still picture
+  animation()->playAnimation(PetRef::ANIMATION_IDLE, {.loop = isAlive(), .randomFrame = true});
 }
 
 // Keeps the figure of a fallen boss, and slows the battle down to show its fall.
@@ -470,7 +498,10 @@ void BattlePet::flash() {
   Util::flash(figure_);
 }
 
-void BattlePet::say(const std::string& text) { bubble_->showText(text + "!", 1, 1); }
+void BattlePet::shout(const std::string& words) {
+  constexpr double fadeSeconds = 1, secondsBeforeFade = 1;
+  bubble_->showText(words + "!", fadeSeconds, secondsBeforeFade);
+}
 
 void BattlePet::makeRoomForTexts(double height) {
   std::erase_if(texts_, [](const auto& text) { return !text; });
@@ -499,7 +530,7 @@ double BattlePet::leapTime(const BattlePet& target, int ownSpeed) const {
   const int unitsPerSecond = ownSpeed ? ownSpeed : VariableBook::attackSpeed();
   if (unitsPerSecond <= 0) return 0;
   const double distance = Util::getDistance(x(), y(), target.start_.x, target.start_.y);
-  return distance / unitsPerSecond * speed();
+  return distance / unitsPerSecond * durationFactor();
 }
 
 double BattlePet::getAttackTimeIn(const BattlePet& target) const {
@@ -538,12 +569,11 @@ void BattlePet::strikeAndReturn(double seconds, int depth) {
   leap(back, [this] { jumping_ = false; });
 }
 
-// Moves the pet to a point, and changes its drawing order halfway.
+// Moves the pet to a point, and changes its drawing order halfway. Calls `done` when it arrives.
 void BattlePet::leap(const Leap& path, std::function<void()> done) {
+  const auto stopped = [this] { jumping_ = false; };  // called instead of `done`
   animate(this, path.seconds, {.x = path.to.x, .y = path.to.y},
-          {.delay = path.delay, .ease = ease::linear, .done = std::move(done), .stopped = [this] {
-             jumping_ = false;
-           }});
+          {.delay = path.delay, .ease = ease::linear, .done = std::move(done), .stopped = stopped});
   Loop::later(path.delay + path.seconds / 2, this, [this, depth = path.depth] {
     side_->battleScreen()->setPetIndexInLayer(*this, depth);
   });

@@ -46,7 +46,7 @@ class BattlePet : public GameSprite {
   void setBattlePlayer(BattlePlayer& side);
   BattlePlayer* battlePlayer() const { return side_; }
   bool isMine() const;
-  double speed() const;  // factor for all durations, so 0.5 is twice as fast
+  double durationFactor() const;  // for all animations, so 0.5 is twice as fast
 
   int index() const { return index_; }  // index within its side
   PetData& petData() const { return *pet_; }
@@ -110,7 +110,7 @@ class BattlePet : public GameSprite {
   // Flashes the figure white, at most three times a second because faster flashes can trigger
   // seizures.
   void flash();
-  void say(const std::string& text);
+  void shout(const std::string& words);  // adds an exclamation mark
   // Moves the text above the pet up to make room for new text.
   void makeRoomForTexts(double height);
   void keepText(BattleDisplayText& text);
@@ -141,11 +141,16 @@ class BattlePet : public GameSprite {
   };
 
   Sprite& holderFor(const char* placeholder);
+  void createHitbox();
+  void loadElementArt();
   void preloadSkills() const;
   void createStatusBars();
   void placeParts();
+  void drawHitbox(const Rect& box);
   void onClick();
 
+  Ref<Asset> createFigure() const;
+  void onFigureLoaded();
   void showFallenBoss();
   void scaleAsset();
   IAnimationControl* animation() const;

@@ -40,7 +40,7 @@ BattlePetSelectWindow::BattlePetSelectWindow(BattleScreen& screen, Record<PetSki
 
   addBG({.alpha = 0.7});
   if (closable_) on(event::click, this, [this] { remove(); });
-  listenForBack([this] { remove(); });
+  listenForBack([this] { remove(); });  // the back key closes the window in any case
 }
 
 BattlePetSelectWindow::~BattlePetSelectWindow() = default;

@@ -33,7 +33,9 @@ void BattlePetStatusBar::showPet() {
   const PetData& data = pet_.petData();
   write("levelTxt", Util::numberFormat(data.level()));
   DisplayObject& level = child("levelTxt");
-  if (data.level() < 10) level.setX(level.x() + (mine ? 1 : -1));
+  const bool hasOneDigit = data.level() < 10;
+  // The badge of the level is mirrored on the opponent's bar, and so is this small correction.
+  if (hasOneDigit) level.setX(level.x() + (mine ? 1 : -1));
   write("starsTxt", Util::numberFormat(data.rarity() + 1 + data.fusion()));
   if (const auto& type = data.petRef()->petTypeRef())
     Util::showPicture(child("placeholderIcon"), type->icon());
@@ -69,13 +71,13 @@ void BattlePetStatusBar::updateHealthText() {
 
 // Shows a second bar, whose parts are named after mana, while the pet has a shield.
 void BattlePetStatusBar::updateShieldBar() {
-  const int shield = pet_.shieldHealth();
+  const bool hasShield = pet_.shieldHealth() > 0;
   for (const char* part : {"barWithMana", "statusBarBG", "manaBar"})
-    child(part).setVisible(shield != 0);
+    child(part).setVisible(hasShield);
   for (const char* part : {"barWithoutMana", "statusBarBGWithoutMana"})
-    child(part).setVisible(shield == 0);
-  write("manaTxt", shield > 0 ? Util::numberFormat(shield) : "");
-  Util::setGlow(&child("statusBarBG"), shield > 0);
+    child(part).setVisible(!hasShield);
+  write("manaTxt", hasShield ? Util::numberFormat(pet_.shieldHealth()) : "");
+  Util::setGlow(&child("statusBarBG"), hasShield);
   updateHealthBar();
 }
 

@@ -16,26 +16,41 @@
 
 namespace {
 
-// A pet's position on its side of the field, and the size available for its figure. `across` runs
-// from the outer edge (0) to the centre (1), and `down` runs from the back (0) to the front (1).
+// A place for a pet on its side of the field.
 struct Spot {
-  double across, down, width, height;
+  double across;         // from the outer edge of the field (0) to the centre (1)
+  double down;           // from the back of the field (0) to the front (1)
+  double width, height;  // maximum size of the pet's figure, in design units
 };
 
 // Returns a spot in the formation for a team of `count` pets. The first spots have the most room.
 // The rows are far enough apart that status bars don't cover other pets.
 const Spot& spotOf(int place, int count) {
+  // clang-format off
   static const std::vector<Spot> formations[] = {
-      {{0.56, 0.72, 300, 260}},
-      {{0.86, 0.4, 150, 200}, {0.2, 0.75, 150, 200}},
-      {{0.98, 0.5, 124, 200}, {0.5, 0.12, 118, 150}, {0.04, 0.8, 118, 200}},
-      {{0.88, 0.06, 130, 172}, {0.32, 0.05, 130, 136}, {0.55, 1, 120, 112}, {0.07, 1, 120, 112}},
-      {{1, 0.04, 124, 172},
-       {0.5, 0, 124, 136},
-       {0, 0, 120, 130},
-       {0.55, 1, 120, 112},
-       {0.07, 1, 120, 112}}};
-  const auto& spots = formations[std::clamp<int>(count, 1, std::size(formations)) - 1];
+      // across, down, width, height
+      {{0.56, 0.72, 300, 260}},  // one pet
+
+      {{0.86, 0.4,  150, 200},  // two pets
+       {0.2,  0.75, 150, 200}},
+
+      {{0.98, 0.5,  124, 200},  // three pets
+       {0.5,  0.12, 118, 150},
+       {0.04, 0.8,  118, 200}},
+
+      {{0.88, 0.06, 130, 172},  // four pets
+       {0.32, 0.05, 130, 136},
+       {0.55, 1,    120, 112},
+       {0.07, 1,    120, 112}},
+
+      {{1,    0.04, 124, 172},  // five pets
+       {0.5,  0,    124, 136},
+       {0,    0,    120, 130},
+       {0.55, 1,    120, 112},
+       {0.07, 1,    120, 112}}};
+  // clang-format on
+  const int size = std::clamp<int>(count, 1, std::size(formations));
+  const std::vector<Spot>& spots = formations[size - 1];
   return spots[place % spots.size()];
 }
 
@@ -47,8 +62,11 @@ BattlePlayer::BattlePlayer(int index, std::string playerID, std::string userName
       playerID_(std::move(playerID)),
       userName_(std::move(userName)),
       isMe_(userName_ == player().userName()),
-      name_(name.empty() && !isMe_ ? "Enemy" : name),
+      name_(name),
       pets_(std::move(pets)) {
+  const bool isNamelessOpponent = name.empty() && !isMe_;
+  if (isNamelessOpponent) name_ = "Enemy";
+
   for (const auto& pet : pets_) pet->setBattlePlayer(*this);
   layOut();
 }
@@ -80,7 +98,7 @@ void BattlePlayer::setBattleScreen(BattleScreen& screen) {
   if (!screen_) screen_ = &screen;
 }
 
-double BattlePlayer::speed() const { return screen_ ? screen_->currentBattleSpeed() : 1; }
+double BattlePlayer::durationFactor() const { return screen_ ? screen_->currentBattleSpeed() : 1; }
 
 BattlePets BattlePlayer::getAlivePets() const {
   BattlePets alive = pets_;
@@ -151,19 +169,23 @@ void BattlePlayer::addToField(const BattlePets& pets) {
 }
 
 void BattlePlayer::layOut() {
-  constexpr double line = 2;
-  const int side = VariableBook::battleBoundsOffsetSide();
+  const int margin = VariableBook::battleBoundsOffsetSide();
   const int gap = VariableBook::battleBoundsOffsetCenter();
+  // These two are distances from the bottom of the screen.
   const int top = VariableBook::battleBoundsOffsetTop();
-  const double middle = Droskans::CENTER().x;
-  const double width = middle - side - gap;
-  const double height = top - VariableBook::battleBoundsOffsetBottom();
-  field_ = {isMe_ ? side : middle + gap, Droskans::BOUNDS().height - top, width + line,
-            height + line};
+  const int bottom = VariableBook::battleBoundsOffsetBottom();
 
+  const double middle = Droskans::CENTER().x;
+  const double x = isMe_ ? margin : middle + gap;
+  const double y = Droskans::BOUNDS().height - top;
+  const double width = middle - margin - gap;
+  const double height = top - bottom;
+
+  constexpr double lineWidth = 2;
   bounds_->graphics().clear();
-  bounds_->graphics().line(line, 0xFFFFFF);
-  bounds_->graphics().rect(field_.x, field_.y, width, height);
+  bounds_->graphics().line(lineWidth, 0xFFFFFF);
+  bounds_->graphics().rect(x, y, width, height);
+  field_ = {x, y, width + lineWidth, height + lineWidth};  // includes the outline
   repositionPets();
 }
 
@@ -181,9 +203,11 @@ void BattlePlayer::repositionPets() {
     const Spot& spot = spotOf(i, count);
     pet->fitInto(spot.width, spot.height);
 
+    // Put the middle of the hitbox on the spot. All positions are whole numbers.
     const Point place = evalPetTargetPositionZembo(i, count);
     const double middle = pet->hitbox().bounds(pet).center().x;
-    pet->setStart({double(toInt(place.x - middle)), place.y});
+    const int x = toInt(place.x - middle);
+    pet->setStart({double(x), place.y});
   }
 }
 
@@ -192,7 +216,8 @@ void BattlePlayer::slidePetsIn() {
   const double edge = isMe_ ? 0 : Droskans::BOUNDS().width;
   for (const auto& pet : pets_) {
     if (pet->hasLeft()) continue;
-    Util::tweenIn(pet, {.dx = edge - pet->x(), .scale = pet->scaleY(), .durationFactor = speed()});
+    Util::tweenIn(
+        pet, {.dx = edge - pet->x(), .scale = pet->scaleY(), .durationFactor = durationFactor()});
   }
 }
 
@@ -206,14 +231,17 @@ Point BattlePlayer::evalPetTargetPositionZembo(int place, int count) const {
   return {across(spot.across), double(toInt(field_.y + field_.height * spot.down))};
 }
 
+// A single pet stands in the middle, and two stand on a diagonal. Of three pets, the first stands
+// at the back, the second close to the opponent, and the third in the outer corner at the front.
 Point BattlePlayer::evalPetTargetPositionHeroes(int place, int count) const {
   if (count == 1) return {across(0.5), double(toInt(field_.center().y))};
 
-  // Two pets stand closer together than three.
-  const double inset = count == 2 ? 0.25 : 0;
+  if (count == 2) {
+    const double share = place == 0 ? 0.25 : 0.75;
+    return {across(share), double(toInt(field_.y + field_.height * share))};
+  }
+
   constexpr double shares[] = {0.5, 1, 0};
-  const double x = place < std::ssize(shares) ? across(shares[place] - inset) : 0;
-  const double row = field_.y + toInt(field_.height / (count - 1)) * place;
-  const double shift = place == 0 ? inset : -inset;
-  return {x, double(toInt(row + field_.height * shift))};
+  const int rowHeight = toInt(field_.height / 2);
+  return {across(shares[place % std::size(shares)]), double(toInt(field_.y + rowHeight * place))};
 }

@@ -30,7 +30,7 @@ class BattlePlayer : public Dispatcher {
 
   BattleScreen* battleScreen() const { return screen_; }
   void setBattleScreen(BattleScreen& screen);
-  double speed() const;  // factor for all durations, so 0.5 is twice as fast
+  double durationFactor() const;  // for all animations, so 0.5 is twice as fast
 
   // Pets on the field
   const BattlePets& pets() const { return pets_; }
@@ -64,7 +64,7 @@ class BattlePlayer : public Dispatcher {
   const int index_;
   const std::string playerID_, userName_;
   const bool isMe_;
-  const std::string name_;
+  std::string name_;
   BattleScreen* screen_ = nullptr;  // owner of this side
   BattlePets pets_, queue_;
   Weak<BattlePet> currentPet_;

@@ -54,9 +54,11 @@ void BattlePlugin::doSkill(const PetSkillRef& skill, const BattlePet* target) {
   const BattlePet* pet = side ? side->currentPet() : nullptr;
   if (!pet) return;
 
+  // Despite its name, PET_NAME contains the id of the pet's kind.
+  const int kind = pet->petData().petID();
   ServerObject request;
   request.setInteger(BATTLE_SKILL_ID, skill.id());
-  request.setInteger(PET_NAME, pet->petData().petID());  // here, the key contains the pet's kind
+  request.setInteger(PET_NAME, kind);
   if (target) {
     request.setInteger(BATTLE_TARGET_PLAYER_INDEX, target->battlePlayer()->index());
     request.setInteger(BATTLE_TARGET_PET_INDEX, target->index());
@@ -88,22 +90,24 @@ void BattlePlugin::send(int action, ServerObject request) {
     ServerPlugin::engine().sendToRoom(*room, std::string(EsPlugins::BATTLE_PLUGIN), request);
     if (expectsAnswer(action)) await(request);
   } else {
-    onEmptyRoom(action, request);
+    onEmptyRoom(action, request);  // may end the battle, but the screen stays open
   }
   screen_->updateButtons();
   screen_->battleNotification().hide();
 }
 
-// Called for requests that nobody would answer, because the server has closed the battle. Lets the
-// player leave the battle anyway.
+// Called for requests that nobody would answer, because the server has closed the battle.
 void BattlePlugin::onEmptyRoom(int action, const ServerObject& request) {
   GameDALC::logOrphanBattleRequest(request);
   autoPlayPending_ = false;
-  if (action != CONCEDE && action != REVIVE) return;
 
+  // Let the player leave the battle. A team that can't be revived has lost, too.
+  const bool playerIsStuck = action == CONCEDE || action == REVIVE;
+  if (!playerIsStuck) return;
   DialogManager::hideLoading();
   outcome_->concede();
-  outcome_->onComplete(screen_->getCPUPlayer());
+  const BattlePlayer* winner = screen_->getCPUPlayer();
+  outcome_->onComplete(winner);
 }
 
 void BattlePlugin::await(const ServerObject& request) {
@@ -131,27 +135,38 @@ void BattlePlugin::onSilence() {
 void BattlePlugin::onPluginMessageEvent(PluginMessageEvent& event) {
   if (event.plugin != EsPlugins::BATTLE_PLUGIN) return;
 
-  const bool waited = waiting_ || autoPlayPending_;
-  waiting_ = autoPlayPending_ = false;
-  if (timeout_) timeout_->stop();
+  const bool isAnswer = waiting_ || autoPlayPending_;
+  stopWaiting();
   if (!battleComplete()) DialogManager::hideLoading();
 
-  const ServerObject& message = event.parameters;
   try {
-    eachObject(message, MESSAGE_LIST,
-               [this](const ServerObject& action) { parseEsObject(action); });
+    parseMessage(event.parameters);
   } catch (const std::exception& error) {
-    // Disconnect after an invalid message, because the client no longer knows the state of the
-    // battle.
+    // Disconnect, because the client no longer knows the state of the battle.
     reportError(error);
     return Loop::later(0, this, [] { ServerPlugin::disconnect(); });
   }
-  // A message without a list is a single action.
-  if (!message.has(MESSAGE_LIST)) guarded([&] { parseEsObject(message); });
   queue_->startMovement();
 
   // Disable the abilities during the replay, or enable them again after a rejected move.
-  if (screen_ && (waited || !isIdle())) screen_->updateButtons({.cooldowns = false});
+  const bool abilitiesMayChange = isAnswer || !isIdle();
+  if (screen_ && abilitiesMayChange) screen_->updateButtons({.cooldowns = false});
+}
+
+void BattlePlugin::stopWaiting() {
+  waiting_ = false;
+  autoPlayPending_ = false;
+  if (timeout_) timeout_->stop();
+}
+
+// Handles a message, which is a list of actions or a single action. Skips actions that can't be
+// read, but throws if the list itself can't be read.
+void BattlePlugin::parseMessage(const ServerObject& message) {
+  const auto parse = [this](const ServerObject& action) { parseEsObject(action); };
+  if (message.has(MESSAGE_LIST))
+    eachObject(message, MESSAGE_LIST, parse);
+  else
+    guarded([&] { parse(message); });
 }
 
 const BattlePlugin::Replay* BattlePlugin::findReplay(int action) {
@@ -198,15 +213,18 @@ void BattlePlugin::parseEsObject(const ServerObject& action) {
   const Replay* replay = findReplay(code);
   if (!replay) return;
   const double seconds = code == SKILL ? getSkillTime(action) : replay->seconds;
+  const double durationFactor = screen_->currentBattleSpeed();
   queue_->insert({.func = [this, replay, action] { (this->*replay->show)(action); },
-                  .duration = seconds * screen_->currentBattleSpeed()});
+                  .duration = seconds * durationFactor});
 }
 
 // Returns the seconds until the next action, at normal speed.
 double BattlePlugin::getSkillTime(const ServerObject& action) const {
   constexpr double brief = 0.5;
-  // If the player has chosen a higher speed, don't wait for the end of the animation.
-  if (screen_->currentBattleSpeed() < VariableBook::battleSpeed()) return brief;
+  // If the player has chosen a higher speed, don't wait for the end of the animation. Speeds are
+  // factors for durations, so a smaller one is faster.
+  const bool isFasterThanNormal = screen_->currentBattleSpeed() < VariableBook::battleSpeed();
+  if (isFasterThanNormal) return brief;
 
   const BattlePet* pet = petOf(action);
   if (!pet) return brief;

@@ -72,8 +72,12 @@ class BattlePlugin : public Object, public BattleAction {
   void onNoAnswer(const ServerObject& request);
   void onSilence();
   void onPluginMessageEvent(PluginMessageEvent& event);
+  void stopWaiting();
+  void parseMessage(const ServerObject& message);
   void parseEsObject(const ServerObject& action);
   double getSkillTime(const ServerObject& action) const;
+
+  BattlePets drawTargets(const BattlePets& pets, int count);
 
   // The side and the pet to which an action refers, or null if they don't exist.
   BattlePlayer* sideOf(const ServerObject& action) const;

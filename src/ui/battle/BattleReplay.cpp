@@ -75,18 +75,24 @@ void showAdvantage(BattlePet& pet, const PetTypeRef& attacker, bool strong, Floa
     showText(pet, "Weak", Text::COLOR_GREY, look);
 }
 
-// Shows a health change as a number, with words such as "Critical!" above it.
+// Returns how much the attacker's element has strengthened or weakened a health change. `match` is
+// null if neither element has an advantage.
+double bonusFor(int change, const PetModifierRef* match) {
+  if (!match) return 0;
+  return change < 0 ? match->damageMultiplier : match->healMultiplier;
+}
+
+// Shows a health change as a number, with up to two words above it, such as "Critical!" and "Weak".
 void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType) {
   const PetModifierRef* match = SkillBook::lookupModifierLink(sourceType, pet.element());
-  double bonus = 0;
-  if (match) bonus = change < 0 ? match->damageMultiplier : match->healMultiplier;
+  const double bonus = bonusFor(change, match);
 
   double wordsHeight = 0;
   if (critical) wordsHeight += WORD_HEIGHT;
   if (bonus != 0) wordsHeight += WORD_HEIGHT;
   const bool hasWords = wordsHeight > 0;
-  const double roomForWords = hasWords ? wordsHeight + DISPLAY_TEXT_SIZE / 4 : 0;
-  pet.makeRoomForTexts(DISPLAY_TEXT_SIZE + roomForWords);
+  const double gap = hasWords ? DISPLAY_TEXT_SIZE / 4 : 0;
+  pet.makeRoomForTexts(DISPLAY_TEXT_SIZE + wordsHeight + gap);
 
   const auto [x, top] = textPlace(pet);
   FloatingText word{.x = x, .y = top - DISPLAY_TEXT_SIZE / 2, .scale = DISPLAY_TEXT_BONUS_SCALE};
@@ -96,19 +102,20 @@ void showHealthChange(BattlePet& pet, int change, bool critical, int sourceType)
   }
   if (bonus != 0) showAdvantage(pet, *match->attackerType, bonus > 0, word);
 
-  double numberY = top;
-  if (hasWords) numberY += wordsHeight - 6;  // close to the last word
-  const bool large = critical || bonus > 0;
-  showText(pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN,
-           {.x = x, .y = numberY, .scale = large ? 0.75 : 0.5});
+  FloatingText number{.x = x, .y = top};
+  if (hasWords) number.y += wordsHeight - 6;  // close to the last word
+  const bool isLarge = critical || bonus > 0;
+  number.scale = isLarge ? 0.75 : 0.5;
+  showText(pet, withSign(change), change < 0 ? Text::COLOR_WHITE : Text::COLOR_GREEN, number);
 }
 
+// Plays an effect once over a pet.
 void playFX(BattlePet& pet, const Record<SkillFXRef>& fx) {
   if (!fx || !pet.parent()) return;
   const Rect box = pet.hitbox().bounds(pet.parent());
   const Point place{box.center().x, fx->grounded() ? box.bottom() : box.center().y};
-  make<BattleTypeFX>(fx, &pet, place,
-                     EffectOptions{.scale = Droskans::SCREEN_SCALE(), .flipped = !pet.isMine()});
+  const EffectOptions look{.scale = Droskans::SCREEN_SCALE(), .flipped = !pet.isMine()};
+  make<BattleTypeFX>(fx, &pet, place, look);  // adds itself beside the pet until it has ended
   pet.flash();
   AudioManager::playSound(fx->sound());
 }
@@ -123,6 +130,12 @@ BattlePets only(const BattlePet* wanted, BattlePets pets) {
 BattlePets without(const BattlePet* unwanted, BattlePets pets) {
   std::erase_if(pets, [=](const auto& pet) { return pet == unwanted; });
   return pets;
+}
+
+// True if this kind of target is a group around the pet that the player has selected.
+bool refersToSelected(int targetKind) {
+  return targetKind == BattleTarget::TYPE_SELECT || targetKind == BattleTarget::TYPE_SELECT_TEAM ||
+         targetKind == BattleTarget::TYPE_SELECT_TEAM_OTHERS;
 }
 
 // Returns the group that the query's kind names, including pets that can't be targeted now.
@@ -174,13 +187,16 @@ void BattlePlugin::onCurrentPlayer(const ServerObject& action) {
   if (!side) return;
 
   side->setCurrentPet(side->getBattlePet(action.getInteger(BATTLE_CURRENT_PET_INDEX)));
+  // Pets that have been revived since their side's last turn no longer count as fainted.
   for (const auto& pet : side->getAlivePets()) pet->deadTriggered = false;
   screen_->setCurrentPlayer(side);
   if (const BattlePet* pet = side->currentPet()) log(*pet, "'s turn begins.");
   screen_->checkTurn();
 
+  // Unload unused art from time to time, because a battle can be long.
+  constexpr int turnsBetweenCollections = 6;
   ++turnCount_;
-  if (turnCount_ % 6 == 0) Util::runGarbageCollection();
+  if (turnCount_ % turnsBetweenCollections == 0) Util::runGarbageCollection();
 }
 
 void BattlePlugin::onHealthChange(const ServerObject& action) {
@@ -202,7 +218,9 @@ void BattlePlugin::onHealthChange(const ServerObject& action) {
     log(*pet, wasDead ? " has revived." : " has fainted.");
     pet->updateAsset();
   }
-  if (pet->getTarget() && pet->isDead())
+
+  const bool isMarkedAsTarget = pet->getTarget();
+  if (isMarkedAsTarget && pet->isDead())
     screen_->setCurrentTarget(screen_->getNextAvailableTarget());
 }
 
@@ -237,7 +255,7 @@ void BattlePlugin::onSkill(const ServerObject& action) {
   const bool usesFirstAttack = skill->animation().empty();
   pet->playAnimation(usesFirstAttack ? PetRef::ANIMATION_ATTACK : PetRef::ANIMATION_ATTACK_TWO);
   pet->setCooldowns(action.getIntegers(BATTLE_PET_COOLDOWNS));
-  pet->say(skill->name());
+  pet->shout(skill->name());
   log(*pet, " used " + skill->coloredName() + ".");
 }
 
@@ -275,7 +293,7 @@ void BattlePlugin::onDefend(const ServerObject& action) {
   pet->setDefending(action.getBoolean(BATTLE_PET_DEFENDING));
   if (!pet->defending()) return log(*pet, " is no longer defending.");
 
-  pet->say(VariableBook::battleDefendName());
+  pet->shout(VariableBook::battleDefendName());
   if (!Droskans::SAVE_STATE().reducedAnimations())
     playFX(*pet, SkillBook::lookupFXLink(VariableBook::battleDefendFX()));
   log(*pet, " is now defending.");
@@ -367,29 +385,42 @@ void BattlePlugin::onComplete(const ServerObject& action) { outcome_->onComplete
 void BattlePlugin::onResults(const ServerObject& action) { outcome_->onResults(action); }
 
 BattlePets BattlePlugin::getTargets(const SkillRef& skill, const BattlePlayer& side) {
+  // Only living pets can be hidden, so skills for fainted pets needn't check it.
+  const bool checkTargetable = skill.selectAlive();
   return getTargets({.kind = skill.selectTarget(),
                      .side = side,
                      .dead = skill.selectDead(),
                      .alive = skill.selectAlive(),
-                     .checkTargetable = skill.selectAlive()});
+                     .checkTargetable = checkTargetable});
 }
 
 BattlePets BattlePlugin::getTargets(const TargetQuery& query) {
   if (!screen_) return {};
 
-  const bool refersToSelected = query.kind >= BattleTarget::TYPE_SELECT;
+  const BattlePlayer* opponent = screen_->getOpponent(&query.side);
+  const bool wantsFainted = query.dead && !query.alive;
+  const bool wantsLiving = query.alive && !query.dead;
+  const bool stopsAtHidden = query.checkTargetable && refersToSelected(query.kind);
+
   BattlePets targets;
-  for (const auto& pet : groupOf(query, screen_->getOpponent(&query.side))) {
-    const bool matches = pet->isDead() == query.dead && pet->isDead() != query.alive;
-    if (pet->hasLeft() || !matches) continue;
-    if (refersToSelected && query.checkTargetable && !pet->isTargetable()) break;
+  for (const auto& pet : groupOf(query, opponent)) {
+    const bool isWanted = pet->isDead() ? wantsFainted : wantsLiving;
+    if (!isWanted || pet->hasLeft()) continue;
+    if (stopsAtHidden && !pet->isTargetable()) break;
     targets.push_back(pet);
   }
-  if (query.count <= 0 || targets.empty()) return targets;
+
+  const bool wantsAll = query.count <= 0;
+  return wantsAll ? targets : drawTargets(targets, query.count);
+}
+
+// Draws pets at random. The same pet can be drawn several times.
+BattlePets BattlePlugin::drawTargets(const BattlePets& pets, int count) {
+  if (pets.empty()) return {};
+  ZQMRandom* generator = random_ ? &*random_ : nullptr;
+  const int last = std::ssize(pets) - 1;
 
   BattlePets drawn;
-  ZQMRandom* generator = random_ ? &*random_ : nullptr;
-  for (int i = 0; i < query.count; ++i)
-    drawn.push_back(targets[Util::randomInt(0, targets.size() - 1, generator)]);
+  for (int i = 0; i < count; ++i) drawn.push_back(pets[Util::randomInt(0, last, generator)]);
   return drawn;
 }

@@ -129,18 +129,21 @@ BattleScreen::BattleScreen(RoomID room, int type, Sides sides, int currentSide,
   showBackground();
   attachSides();
   enlargeBosses();
+
   showNames();
   showPoints();
   showWaves();
-  anchorPieces();
+  anchorPieces();  // also places the counter that showWaves() may have created
   initControls();
   removeAbilityTiles();
-  if (current_) log_->addText(current_->coloredName() + "'s turn begins.");
+
   rehearse();
+  if (current_) log_->addText(current_->coloredName() + "'s turn begins.");
   if (const auto* battle = data_.nodeBattle()) trackStart(*battle);
 
   Droskans::STAGE()->on(event::resize, this, &BattleScreen::layOut);
   once(event::toStage, this, &BattleScreen::onStage);
+  // Other screens are calm, so they can be drawn less often than a battle.
   on(event::fromStage, this, [] { Droskans::STAGE()->calm = true; });
 }
 
@@ -259,7 +262,7 @@ void BattleScreen::showWaves() {
   const int teams = toInt(std::ceil(pets / VariableBook::petTeamSize()));
   playerWaves_ = make<PlayerWaves>(teams);
   Util::usePlaceHolderPosition(&child("playerWavePlaceholder"), playerWaves_);
-  playerWaves_->name = "playerWavePlaceholder";
+  playerWaves_->name = "playerWavePlaceholder";  // anchorPieces() looks for this name
 }
 
 void BattleScreen::updateWaveText() {
@@ -277,25 +280,31 @@ void BattleScreen::start() {
   // Request the pets again to give them priority over the skills.
   for (const auto& pet : allPets()) AssetLoader::preload({pet->petData().getAsset()});
 
-  if (kind().has(BattleKind::BANNER)) {
+  if (kind().has(BattleKind::BANNER))
     startFirstWave();
-  } else {
-    if (isMyTurn())
-      createAbilityTiles();
-    else
-      removeAbilityTiles();
-    plugin_->queue().setPaused(false);
-    checkTurn();
-  }
+  else
+    startWithoutBanner();
   updateButtons();
-
-  // The tutorial chooses the target of its lesson about elements itself.
-  const TutorialRail* rail = rails().getActiveRail();
-  const bool hasOtherLesson = rail && rail->getNextStep() && !teachesElements(rail);
-  if (!rail || hasOtherLesson) setCurrentTarget(getNextAvailableTarget());
+  markFirstTarget();
 
   if (type_ != TYPE_NODE) Droskans::SAVE_STATE().setAutoPlay(false);
   checkAutoPlay();
+}
+
+void BattleScreen::startWithoutBanner() {
+  if (isMyTurn())
+    createAbilityTiles();
+  else
+    removeAbilityTiles();
+  plugin_->queue().setPaused(false);
+  checkTurn();
+}
+
+// Marks an opponent, unless the tutorial marks one itself for its lesson about elements.
+void BattleScreen::markFirstTarget() {
+  const TutorialRail* rail = rails().getActiveRail();
+  const bool hasOtherLesson = rail && rail->getNextStep() && !teachesElements(rail);
+  if (!rail || hasOtherLesson) setCurrentTarget(getNextAvailableTarget());
 }
 
 void BattleScreen::complete() {
@@ -368,6 +377,8 @@ bool BattleScreen::hasBoss() const {
 void BattleScreen::advanceWave(int sideIndex) {
   const bool ownTeam = getBattlePlayer(sideIndex) == me_;
   if (kind().comesInWaves()) {
+    // Both sides may have new pets. The player's fainted pets only leave when the next team
+    // arrives.
     for (const auto& side : sides_) side->addQueuedPets(ownTeam);
     markBosses();
     if (hasBoss()) AudioManager::playMusic(MusicRef::LINK_BOSS);
@@ -399,20 +410,20 @@ void BattleScreen::startFirstWave() {
   announceTurn();
 }
 
-// Shows the caption in a banner, and continues the battle afterwards.
+// Shows the caption in a banner, and continues the battle afterwards. The first battles of the
+// tutorial have only one wave, and start without a banner.
 void BattleScreen::startWave(const std::string& caption) {
   if (const auto* battle = data_.nodeBattle()) trackTutorialWave(*battle, wave_);
 
-  // The first tutorial battles have only one wave, so don't announce it.
   const TutorialRail* rail = rails().getRail(TutorialRailManager::TUTORIAL_RAIL);
-  const bool announced = rail && (wave_ > 1 || announcesTurns(rail));
-  if (!announced) {
+  const bool hasBanner = rail && (wave_ > 1 || announcesTurns(rail));
+  if (!hasBanner) {
     removeAbilityTiles();
     return onWaveStarted();
   }
 
   fadeOutAbilityTiles();
-  const double seconds = VariableBook::waveDelay() * speed_;
+  const double seconds = VariableBook::waveDelay() * durationFactor_;
   banner_->show(caption, seconds);
   Loop::later(seconds, this, [this] { onWaveStarted(); });
 }

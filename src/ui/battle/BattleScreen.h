@@ -100,8 +100,8 @@ class BattleScreen : public GameSprite, public BattleType {
   void setSelectWindow(BattlePetSelectWindow* window);
 
   // Speeds are factors for all durations, so 0.5 is twice as fast.
-  double currentBattleSpeed() const { return speed_; }
-  void setCurrentBattleSpeed(double speed);  // lasts until the player changes it
+  double currentBattleSpeed() const { return durationFactor_; }
+  void setCurrentBattleSpeed(double durationFactor);  // lasts until the player changes it
   double previousBattleSpeed() const { return previousSpeed_; }  // speed at the start of the battle
   // Locks a button. Clicking a locked button shows where to unlock it.
   void lockAutoplay();
@@ -124,6 +124,8 @@ class BattleScreen : public GameSprite, public BattleType {
   void rehearse();
   void layOut();
   void onStage();
+  void startWithoutBanner();
+  void markFirstTarget();
   void onMyPetChange();
   void markBosses();
   bool hasBoss() const;
@@ -191,7 +193,7 @@ class BattleScreen : public GameSprite, public BattleType {
 
   std::span<const double> speeds_;
   int speedIndex_ = 0;
-  double speed_ = 1;
+  double durationFactor_ = 1;
   const double previousSpeed_;
   bool autoPlayLocked_ = false, speedLocked_ = false;
   Ref<Sprite> autoPlayOffLook_, autoPlayOnLook_;  // pictures of the button

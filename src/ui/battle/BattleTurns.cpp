@@ -54,7 +54,7 @@ void addGlow(BattleAbilityTile& tile) {
 
 }  // namespace
 
-// Turns are announced only after the tutorial's first two battles.
+// True if a banner shows whose turn it is. The tutorial's first two battles do without it.
 bool BattleScreen::announcesTurns(const TutorialRail* rail) {
   return rail &&
          rail->lastStepCompletedID() > TutorialRail::WELCOME_WARRIOR_FINISH_BATTLE_2_STEP_ID;
@@ -78,10 +78,12 @@ void BattleScreen::announceTurn() {
                                                : BattleScreenEvent::OPPONENT_PLAYER_TURN));
 }
 
-// Shows whose turn it is, and marks a target. Does nothing if the player can't choose a move yet.
+// Shows whose turn it is, and marks a target. Does nothing if the player can't choose a move yet,
+// or in the first battles of the tutorial, which marks the targets itself.
 void BattleScreen::startPlayerTurn() {
   if (!isMyTurn() || !plugin_->isIdle() || offersRevive_) return;
-  if (!announcesTurns(player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL))) return;
+  const TutorialRail* rail = player().railManager()->getRail(TutorialRailManager::TUTORIAL_RAIL);
+  if (!announcesTurns(rail)) return;
 
   const BattlePet* pet = me_->currentPet();
   if (!pet) return banner_->show("Your Turn!");
@@ -130,12 +132,15 @@ void BattleScreen::updateButtons(ButtonUpdate update) {
     Tween::stop(tile);
     animate(tile, 0.5, {.y = usable ? ABILITY_TILE_OFFSET_Y : 0});
   }
+
+  // The skill that is waiting for a target may not be usable any more.
   if (selectWindow_) selectWindow_->remove();
 }
 
 // Shows the skills of the player's acting pet.
 void BattleScreen::createAbilityTiles() {
-  // If there are tiles already, continue from their opacity, so that the new ones don't blink.
+  // removeAbilityTiles() makes the skills transparent, and the new ones fade in. If there are tiles
+  // already, start from their opacity, so that the skills don't blink.
   DisplayObject& backdrop = child("containerBottomCenter");
   const double backdropAlpha = backdrop.alpha();
   const double tilesAlpha = tiles_.empty() ? 0 : abilities_->alpha();
@@ -154,8 +159,8 @@ void BattleScreen::createAbilityTiles() {
   backdrop.setWidth(width + 30);
   backdrop.setAlpha(backdropAlpha);
   abilities_->setAlpha(tilesAlpha);
-  animate(&backdrop, 0.5 * speed_, {.alpha = 1});
-  animate(abilities_, 0.5 * speed_, {.alpha = 1});
+  animate(&backdrop, 0.5 * durationFactor_, {.alpha = 1});
+  animate(abilities_, 0.5 * durationFactor_, {.alpha = 1});
 }
 
 void BattleScreen::addAbilityTile(const Record<PetSkillRef>& skill, BattlePet& pet) {
@@ -184,13 +189,15 @@ void BattleScreen::removeAbilityTiles() {
 
   Tween::stop(backdrop);
   Tween::stop(abilities_);
-  const Tiles removed = std::exchange(tiles_, {});
+  // Empty the list first, because each tile dispatches `close` and a listener may use the list.
+  Tiles removed;
+  removed.swap(tiles_);
   for (const auto& tile : removed) {
     tile->disable();
     tile->remove();
   }
+  abilities_->removeChildren();  // removes the pet's mana, and tiles that were fading out
   backdrop->setAlpha(0);
-  abilities_->removeChildren();
 }
 
 // Disables the tiles at once, and removes them when they have faded out.
@@ -201,15 +208,16 @@ void BattleScreen::fadeOutAbilityTiles() {
   DisplayObject& backdrop = child("containerBottomCenter");
   Tween::stop(&backdrop);
   Tween::stop(abilities_);
-  animate(&backdrop, 0.5 * speed_, {.alpha = 0});
-  animate(abilities_, 0.5 * speed_, {.alpha = 0}, {.done = [this] { removeAbilityTiles(); }});
+  animate(&backdrop, 0.5 * durationFactor_, {.alpha = 0});
+  animate(abilities_, 0.5 * durationFactor_, {.alpha = 0},
+          {.done = [this] { removeAbilityTiles(); }});
 }
 
 void BattleScreen::onAbilityTileClick(Event& click) {
   const Ref<BattleAbilityTile> tile = dynamic_cast<BattleAbilityTile*>(click.current);
   if (!canAttack() || !tile->tile().clickable()) return;
   // A passive skill can't be used, so describe it instead.
-  if (tile->isPassive()) return tile->timerComplete();
+  if (tile->isPassive()) return tile->showDescription();
 
   AudioManager::playClick();
   if (tile->skillRef().selectTarget())
@@ -276,9 +284,12 @@ BattlePetSelectWindow* BattleScreen::selectWindow() const { return selectWindow_
 
 void BattleScreen::setSelectWindow(BattlePetSelectWindow* window) { selectWindow_ = window; }
 
+// Returns the pet that is marked as the target, or null.
 BattlePet* BattleScreen::getCurrentTarget() const {
-  for (const auto& pet : allPets())
-    if (pet->getTarget()) return pet;
+  for (const auto& pet : allPets()) {
+    const bool isMarked = pet->getTarget();
+    if (isMarked) return pet;
+  }
   return nullptr;
 }
 

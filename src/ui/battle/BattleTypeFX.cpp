@@ -22,7 +22,7 @@ BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place
                            const EffectOptions& options)
     : fx_(std::move(fx)), target_(target), preRender_(options.preRender) {
   asset_ = AssetLoader::getSWFAsset(fx_->getAsset().path, fx_->loadLocal());
-  if (!asset_) return;
+  if (!asset_) return;  // the effect has no picture
 
   Util::disableInput(this);
   setPosition(place);
@@ -33,6 +33,7 @@ BattleTypeFX::BattleTypeFX(Record<SkillFXRef> fx, BattlePet* target, Point place
   if (blend == "add" || blend == "screen") setColor({.light = 1});
 
   target->parent()->add(Ref(this));
+  // This event follows even if the clip is already loaded.
   asset_->once(event::complete, this, &BattleTypeFX::play);
 }
 
@@ -71,7 +72,7 @@ void BattleTypeFX::generateBitmaps() {
   }
 }
 
-// Shows the next picture. Skips pictures if the battle runs faster than normal.
+// Shows the next picture. If the battle runs three times as fast, shows only every third one.
 void BattleTypeFX::drawBitmaps() {
   const auto& pictures = frames[fx_->id()];
   if (!target_ || frame_ >= std::ssize(pictures)) return remove();
@@ -83,5 +84,7 @@ void BattleTypeFX::drawBitmaps() {
     shown.setPosition(stored->position());
     shown.setSize(stored->width(), stored->height());
   }
-  frame_ += std::max(1, toInt(1 / target_->speed()));
+
+  const double timesFaster = 1 / target_->durationFactor();
+  frame_ += std::max(1, toInt(timesFaster));
 }
