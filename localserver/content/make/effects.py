@@ -650,6 +650,9 @@ def poison_cloud(p):
         ink="#3a2466",
     )
 
+    for _ in p.fly(7, begin=11, far=96, spin=0, first=200, fall=-34):  # bubbles, behind the skull
+        p.circle(0, 0, 7, "#c8ff7a", outline=1.8, ink="#2f5a1e")
+
     p.part(
         "skull",
         0,
@@ -669,9 +672,6 @@ def poison_cloud(p):
         ("#eaffa0", "#a6e052", "#6fae5a"),
         ink="#2f5a1e",
     )
-
-    for _ in p.fly(7, begin=11, far=96, spin=0, first=200, fall=-34):  # bubbles
-        p.circle(0, 0, 7, "#c8ff7a", outline=1.8, ink="#2f5a1e")
 
 
 def shard(p, size, turn):
