@@ -208,6 +208,13 @@ TEST(SymbolFile, TextKeepsSpacesAroundItsFormattedParts) {
       {"Hel<tspan>lo</tspan>", "Hello"},
       {"Hello<tspan x='0'> world</tspan>", "Hello\nworld"},
       {"Hello<tspan x='0'><tspan x='0'> world</tspan></tspan>", "Hello\nworld"},
+      {"Hello<tspan><tspan x='0'>world</tspan></tspan>", "Hello\nworld"},
+      {"<tspan x='0'>Hello</tspan><tspan x='0'/><tspan x='0'>world</tspan>", "Hello\n\nworld"},
+      {"<tspan>Hello</tspan> <tspan>world</tspan>", "Hello world"},
+      {"Hello<tspan> </tspan>world", "Hello world"},
+      {"Hello<!-- x --> world", "Hello world"},
+      {"Hello<![CDATA[ world]]>", "Hello world"},
+      {"Hello&#160;<tspan> &amp;world</tspan>", "Hello\u00a0 &world"},
   };
   for (const auto& [content, shown] : cases) {
     const auto symbol = read("<text id='greeting' font-family='Nunito' font-size='15'>" +

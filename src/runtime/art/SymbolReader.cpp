@@ -96,23 +96,24 @@ void appendCollapsed(std::string& all, std::string_view text) {
   }
 }
 
-// Appends the contents of a text element. A tspan with its own x starts a new line.
-void appendText(std::string& all, const pugi::xml_node& element) {
-  const std::size_t start = all.size();
+// Appends the contents of a text element. A tspan with its own x starts a new line, unless nothing
+// has been appended since `lineStart`, where the line of the element around it starts.
+void appendText(std::string& all, const pugi::xml_node& element, std::size_t lineStart) {
   for (const pugi::xml_node& child : element.children()) {
-    if (child.type() == pugi::node_element) {
-      const bool startsLine = child.attribute("x") && all.size() > start;
-      if (startsLine) all += '\n';
-      appendText(all, child);
-    } else {
+    if (child.type() != pugi::node_element) {
       appendCollapsed(all, child.value());
+    } else if (child.attribute("x")) {
+      if (all.size() > lineStart) all += '\n';
+      appendText(all, child, all.size());
+    } else {
+      appendText(all, child, lineStart);
     }
   }
 }
 
 std::string sampleOf(const pugi::xml_node& element) {
   std::string all;
-  appendText(all, element);
+  appendText(all, element, 0);
   return all;
 }
 
