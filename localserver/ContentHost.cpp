@@ -259,10 +259,11 @@ std::string ContentHost::missingPicture(const std::string& path) {
 }
 
 std::string ContentHost::drawing(const std::string& name) {
+  std::error_code ignored;  // a name that is too long for a file is just missing
   fs::path svg = folder_ + name + ".svg";
-  if (!fs::exists(svg)) svg = Files::project("build/drawings" + name + ".svg");
+  if (!fs::exists(svg, ignored)) svg = Files::project("build/drawings" + name + ".svg");
   const bool leavesFolder = name.find("..") != std::string::npos;
-  if (leavesFolder || !fs::is_regular_file(svg)) return "";
+  if (leavesFolder || !fs::is_regular_file(svg, ignored)) return "";
 
   svg = fs::canonical(svg);  // so that "//a.png" and "/./a.png" share a cache entry
   Shelf& shelf = shelves_[fs::hash_value(svg) % shelves_.size()];

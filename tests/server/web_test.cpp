@@ -449,8 +449,13 @@ TEST_F(ContentFolder, DrawingsAreServedAsPictures) {
 TEST_F(ContentFolder, MissingAndDamagedDrawingsAreNotFound) {
   write(content / "images/broken.svg", "no drawing");
 
-  EXPECT_EQ(get("/images/none.png"), "nothing");
-  EXPECT_EQ(get("/images/broken.png"), "nothing");
+  const std::string tooLongForFile(300, 'a');
+  for (const std::string& name : {std::string("none"), std::string("broken"), tooLongForFile}) {
+    const auto reply = client.Get("/images/" + name + ".png");
+
+    ASSERT_TRUE(reply) << name;
+    EXPECT_EQ(reply->status, 404) << name;
+  }
 }
 
 TEST_F(ContentFolder, LargeDrawingsAreScaledDownOnlyAsFarAsNecessary) {
