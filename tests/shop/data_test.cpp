@@ -133,25 +133,29 @@ TEST_F(LocalShop, SellsEachProductOnlyOnce) {
   EXPECT_FALSE(offerOfProduct.empty());
 }
 
-// Pets list the bundles that contain their badges.
+bool containsBadgeOf(const PetRef& pet, const BundleRef& bundle) {
+  const auto isBadge = [&pet](const ItemLoot& loot) {
+    return loot.itemType() == ItemRef::ITEM_TYPE_SHARD && loot.itemID() == pet.id();
+  };
+  constexpr int withoutVip = 0;
+  return std::ranges::any_of(bundle.getItems(withoutVip), isBadge);
+}
+
+// Each pet lists the places where players can find its badges. Some of them are bundles.
 TEST_F(LocalShop, BundlesNamedByPetsContainTheirBadges) {
-  int hints = 0;
+  int bundles = 0;
   for (const Record<PetRef>& pet : PetBook::records()) {
     if (!pet) continue;
-    const auto isBadge = [&](const ItemLoot& loot) {
-      return loot.itemType() == ItemRef::ITEM_TYPE_SHARD && loot.itemID() == pet->id();
-    };
 
-    for (const auto& hint : pet->shardLocators()) {
-      if (hint->bundleID() == 0) continue;  // the badges come from elsewhere
-      ++hints;
-      const Record<BundleRef> bundle = BundleBook::lookup(hint->bundleID());
+    for (const auto& place : pet->shardLocators()) {
+      if (place->bundleID() == 0) continue;  // isn't a bundle
+      ++bundles;
+      const Record<BundleRef> bundle = BundleBook::lookup(place->bundleID());
       ASSERT_TRUE(bundle) << pet->name();
-      EXPECT_TRUE(std::ranges::any_of(bundle->getItems(0), isBadge))
-          << pet->name() << " in " << bundle->name;
+      EXPECT_TRUE(containsBadgeOf(*pet, *bundle)) << pet->name() << " in " << bundle->name;
     }
   }
-  EXPECT_GT(hints, 0);
+  EXPECT_GT(bundles, 0);
 }
 
 TEST_F(LocalShop, EachVipLevelNeedsMorePoints) {

@@ -129,17 +129,29 @@ TEST_F(Offers, AreHiddenIfOneOfTwoDatesIsUnreadable) {
   EXPECT_THAT(shown, ElementsAre(1, 4));  // without a start, the end is ignored
 }
 
+// Players with even and with odd ids get different contents in the same pack.
 class Packs : public Offers {
  protected:
+  static constexpr int EVEN_PLAYER = 4, ODD_PLAYER = 5;
+  static constexpr int FOR_ALL = 1, FOR_EVEN_PLAYERS = 2, UNKNOWN = 7;  // packs
+
   Packs() {
     load<RarityBook>("RarityBook.xml", "<x><raritys><rarity link='rare'/></raritys></x>");
-    load<StarterPackBook>("StarterPackBook.xml", R"(<x>
-      <starterPack id="1" name="Both" rarity="RARE"><pools>
-        <pool id="even" productID="e" price="4.99" scratchPrice="20" valueMultiplier="2.5"/>
-        <pool id="Even" productID="o" kongPrice="49"><view>
-          <item type="Pet" id="3" iconOffset="4,-5"/>
-          <item type="cake" text="Yum" iconScale="2"/></view></pool></pools></starterPack>
-      <starterPack id="2" name="Even"><pools><pool id="even"/></pools></starterPack></x>)");
+    stock(R"(
+      <starterPack id="1" rarity="RARE"><pools>
+        <pool id="even" productID="even_pack"/>
+        <pool id="odd" productID="odd_pack"/></pools></starterPack>
+      <starterPack id="2"><pools><pool id="even"/></pools></starterPack>)");
+  }
+
+  // Replaces the catalogue.
+  static void stock(const std::string& packs) {
+    load<StarterPackBook>("StarterPackBook.xml", ("<x>" + packs + "</x>").c_str());
+  }
+  // Sells a single pack with these pools.
+  static const StarterPackRef& stockPackWith(const std::string& pools) {
+    stock("<starterPack id='1'><pools>" + pools + "</pools></starterPack>");
+    return *StarterPackBook::lookup(1);
   }
 
   // Returns an offer of a pack that ends in some seconds.
@@ -155,32 +167,46 @@ class Packs : public Offers {
 };
 
 TEST_F(Packs, ContentsDependOnPlayerId) {
-  const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
+  login(EVEN_PLAYER);
+  EXPECT_EQ(StarterPackBook::lookup(FOR_ALL)->starterPack()->productID, "even_pack");
+  EXPECT_TRUE(StarterPackBook::lookup(FOR_EVEN_PLAYERS)->starterPack());
 
-  login(4);
-  EXPECT_EQ(pack->starterPack()->productID, "e");
-
-  login(5);
-  EXPECT_EQ(pack->starterPack()->productID, "o");           // any id but "even" means odd
-  EXPECT_FALSE(StarterPackBook::lookup(2)->starterPack());  // is only for even ids
+  login(ODD_PLAYER);
+  EXPECT_EQ(StarterPackBook::lookup(FOR_ALL)->starterPack()->productID, "odd_pack");
+  EXPECT_FALSE(StarterPackBook::lookup(FOR_EVEN_PLAYERS)->starterPack());
 }
 
-TEST_F(Packs, PricesHaveDefaults) {
-  const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
+TEST_F(Packs, MisspeltPoolIsForOddPlayers) {
+  const StarterPackRef& pack = stockPackWith("<pool id='Even'/>");
 
-  login(4);
-  EXPECT_EQ(pack->starterPack()->scratchPrice, 20);
-  EXPECT_EQ(pack->starterPack()->valueMultiplier, 2.5);
+  login(EVEN_PLAYER);
+  EXPECT_FALSE(pack.starterPack());
 
-  login(5);
-  EXPECT_EQ(pack->starterPack()->scratchPrice, 99.99);
-  EXPECT_EQ(pack->starterPack()->valueMultiplier, 6);
+  login(ODD_PLAYER);
+  EXPECT_TRUE(pack.starterPack());
+}
+
+TEST_F(Packs, PreviousPriceAndValueHaveDefaults) {
+  login(EVEN_PLAYER);
+
+  const StarterPackRef& priced =
+      stockPackWith("<pool id='even' scratchPrice='20' valueMultiplier='2.5'/>");
+  EXPECT_EQ(priced.starterPack()->scratchPrice, 20);
+  EXPECT_EQ(priced.starterPack()->valueMultiplier, 2.5);
+
+  const StarterPackRef& unpriced = stockPackWith("<pool id='even'/>");
+  EXPECT_EQ(unpriced.starterPack()->scratchPrice, 99.99);
+  EXPECT_EQ(unpriced.starterPack()->valueMultiplier, 6);
 }
 
 TEST_F(Packs, ItemsMayBringTheirOwnTextAndPicture) {
-  login(5);
+  login(EVEN_PLAYER);
 
-  const std::vector<StarterPackItemRef>& items = StarterPackBook::lookup(1)->starterPack()->items;
+  const StarterPackRef& pack = stockPackWith(R"(<pool id="even"><view>
+      <item type="Pet" id="3" iconOffset="4,-5"/>
+      <item type="cake" text="Yum" iconScale="2"/></view></pool>)");
+
+  const std::vector<StarterPackItemRef>& items = pack.starterPack()->items;
   EXPECT_EQ(items[0].type, ItemRef::ITEM_TYPE_PET);
   EXPECT_EQ(items[0].iconOffset, (Point{4, -5}));
   EXPECT_EQ(items[0].iconScale, 1);
@@ -189,20 +215,20 @@ TEST_F(Packs, ItemsMayBringTheirOwnTextAndPicture) {
 }
 
 TEST_F(Packs, AreItemsWithRarity) {
-  const Record<StarterPackRef> pack = StarterPackBook::lookup(1);
+  const Record<StarterPackRef> pack = StarterPackBook::lookup(FOR_ALL);
 
   EXPECT_EQ(pack->itemType(), ItemRef::ITEM_TYPE_STARTERPACK);
   EXPECT_EQ(pack->rarityRef(), RarityBook::lookup("rare"));
 }
 
 TEST_F(Packs, AreBoughtAsUnlimitedBundlesForMoney) {
-  login(5);
+  login(ODD_PLAYER);
 
-  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(1));
+  const BundleRef bundle = BundleRef::createFromStarterPack(*StarterPackBook::lookup(FOR_ALL));
 
-  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + 1);
+  EXPECT_EQ(bundle.id, BundleRef::STARTER_PACK_ID + FOR_ALL);
   EXPECT_TRUE(bundle.costRef.isMoney);
-  EXPECT_EQ(bundle.costRef.productID, "o");
+  EXPECT_EQ(bundle.costRef.productID, "odd_pack");
   EXPECT_FALSE(bundle.limitRef.removableLimit());
 }
 
@@ -210,24 +236,24 @@ TEST_F(Packs, NewestOfferIsTheOpenOneThatEndsLast) {
   StarterPacks packs;
   EXPECT_FALSE(packs.getNewestData());
 
-  packs.addPack(offer(7, 50));
-  packs.addPack(offer(1, 100));
-  packs.addPack(offer(8, 90));
-  EXPECT_EQ(packs.getNewestData()->id, 1);
-  EXPECT_EQ(packs.getNewestStarterPackRef(), StarterPackBook::lookup(1));
+  packs.addPack(offer(UNKNOWN, 50));
+  packs.addPack(offer(FOR_ALL, 100));
+  packs.addPack(offer(FOR_EVEN_PLAYERS, 90));
+  EXPECT_EQ(packs.getNewestData()->id, FOR_ALL);
+  EXPECT_EQ(packs.getNewestStarterPackRef(), StarterPackBook::lookup(FOR_ALL));
 
-  packs.updateFromEsob(purchaseOf(1));
-  EXPECT_EQ(packs.getNewestData()->id, 8);
+  packs.updateFromEsob(purchaseOf(FOR_ALL));
+  EXPECT_EQ(packs.getNewestData()->id, FOR_EVEN_PLAYERS);
 }
 
 TEST_F(Packs, NewestPackIsNullIfPlayerCannotHaveIt) {
-  login(5);
+  login(ODD_PLAYER);
   StarterPacks packs;
 
-  packs.addPack(offer(7, 100));  // isn't in the catalogue
+  packs.addPack(offer(UNKNOWN, 100));
   EXPECT_FALSE(packs.getNewestStarterPackRef());
 
-  packs.addPack(offer(2, 900));  // is only for even ids
+  packs.addPack(offer(FOR_EVEN_PLAYERS, 900));
   EXPECT_FALSE(packs.getNewestStarterPackRef());
 }
 
@@ -245,15 +271,22 @@ TEST_F(Packs, EachNewOfferIsReportedOnce) {
 
 TEST_F(Packs, PurchaseClosesOnlyTheBoughtOffer) {
   StarterPacks packs;
-  packs.addPack(offer(0, 1));
   packs.addPack(offer(1, 100));
-
-  packs.updateFromEsob(purchaseOf(0));  // 0 means no pack
-  EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
+  packs.addPack(offer(2, 100));
 
   packs.updateFromEsob(purchaseOf(1));
-  EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
+
   EXPECT_EQ(packs.getPack(1)->status, StarterPackData::PACK_REDEEMED);
+  EXPECT_EQ(packs.getPack(2)->status, StarterPackData::PACK_OPEN);
+}
+
+TEST_F(Packs, PurchaseOfSomethingElseClosesNoOffer) {
+  StarterPacks packs;
+  packs.addPack(offer(0, 100));  // a missing id must not be mistaken for this one
+
+  packs.updateFromEsob({});
+
+  EXPECT_EQ(packs.getPack(0)->status, StarterPackData::PACK_OPEN);
 }
 
 TEST_F(Packs, ExpiredOffersClose) {
@@ -282,6 +315,7 @@ TEST_F(VideoOfferTest, AreFoundByIdAndBundle) {
   EXPECT_EQ(VideoOfferBook::lookupByBundleID(12)->id(), 2);  // the first of two
 }
 
+// Offers 1 and 2 are in group "a", and offer 3 is in group "b".
 TEST_F(VideoOfferTest, CooldownOfOneOfferBlocksOnlyItsGroup) {
   const double past = ServerPlugin::getDate() - 1000, future = ServerPlugin::getDate() + 60'000;
   VideoOffers offers;
@@ -292,9 +326,9 @@ TEST_F(VideoOfferTest, CooldownOfOneOfferBlocksOnlyItsGroup) {
 
   offers.setVideoData({.offerID = 2, .expiration = future});
 
-  const std::vector<VideoOfferData> waiting = offers.getCurrentVideoDataForGroup("a");
-  ASSERT_EQ(waiting.size(), 1u);
-  EXPECT_EQ(waiting[0].offerID, 2);
+  const std::vector<VideoOfferData> onCooldown = offers.getCurrentVideoDataForGroup("a");
+  ASSERT_EQ(onCooldown.size(), 1u);
+  EXPECT_EQ(onCooldown[0].offerID, 2);
 }
 
 TEST(VIPLevels, MayHaveGaps) {
@@ -331,6 +365,8 @@ TEST(VIPLevels, FirstKnownWordDecidesTypeOfBonus) {
   EXPECT_EQ(VIPBonusTypes::getType("cake"), 0);
 }
 
+// Players with fewer stars than any level needs get the lowest level. If two levels need the same
+// number of stars, the higher one counts.
 TEST(StarLevels, DependOnStars) {
   load<StarLevelBook>("StarLevelBook.xml", R"(<x><starLevel id="4" minStars="25"/>
     <starLevel id="1" minStars="5"/><starLevel id="2" minStars="5"/></x>)");
