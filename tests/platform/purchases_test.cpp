@@ -25,22 +25,30 @@ constexpr int HANDFUL_POINTS = 10, BAG_POINTS = 50;
 // Their ids in the store.
 constexpr const char *HANDFUL_PRODUCT = "gems_80", *BAG_PRODUCT = "gems_450";
 
-constexpr int ANDROID = AppInfo::PLATFORM_ANDROID, WEB = AppInfo::PLATFORM_ARMOR_GAMES;
+constexpr int ANDROID = AppInfo::PLATFORM_ANDROID, WEB = AppInfo::PLATFORM_ARMOR_GAMES,
+              LOCAL = AppInfo::PLATFORM_LOCAL;
 
 // Statuses of the device's billing service.
 constexpr int PURCHASE_SUCCEEDED = 6, PURCHASE_FAILED = 7;
 
 class Buyer : public Playing {
  public:
-  explicit Buyer(int platform) : Playing(platform) {
+  explicit Buyer(int platform) : Playing(platform), platform_(platform) {
     game.login("veteran");
     pointsBefore_ = player().vipCurrentExperience();
   }
 
-  // Starts a purchase, whose result is added to `ends`. Returns false if it can't start.
+  // Starts a purchase. Returns false if it can't start. Its result is added to `results`.
   bool buy(int bundle = HANDFUL) {
-    return Purchase::instance().buyIAP(*BundleBook::lookup(bundle), nullptr,
-                                       [this](PurchaseEvent& end) { ends.push_back(end.success); });
+    const auto onResult = [this](PurchaseEvent& result) { results.push_back(result.success); };
+    return Purchase::instance().buyIAP(*BundleBook::lookup(bundle), nullptr, onResult);
+  }
+
+  // Buys a bundle while nothing goes wrong.
+  void buySuccessfully(int bundle = HANDFUL) {
+    ASSERT_TRUE(buy(bundle));
+    game.until("descTxt", "Thank you");
+    closeWindows();
   }
 
   // Closes every window that appears, as a player would, until the main screen is free.
@@ -71,6 +79,19 @@ class Buyer : public Playing {
     game.click("restoreBtn");
   }
 
+  // Receives the purchases that weren't credited. Phones restore them from the store. On the web,
+  // they are credited at the next log-in.
+  void recover() {
+    if (platform_ == ANDROID)
+      restore();
+    else
+      play("server drop");
+    closeWindows();
+  }
+
+  // Returns how many purchases the store still holds, because the game hasn't consumed them.
+  static std::size_t unconsumed() { return memory().value("owned", Json::array()).size(); }
+
   // Sends a message of the device's billing service to the game.
   void storeSays(int action, const Json& payload) {
     const Json message = {{"action", action}, {"payload", payload.dump()}};
@@ -85,12 +106,13 @@ class Buyer : public Playing {
     EXPECT_EQ(onServer().value(EsConstants::CHARACTER_VIP_EXPERIENCE, 0), pointsBefore_ + points);
     EXPECT_EQ(player().vipCurrentExperience(), pointsBefore_ + points);
     EXPECT_EQ(player().credits(), onServer().at(EsConstants::CHARACTER_CREDITS));
-    EXPECT_EQ(memory().value("owned", Json::array()), Json::array());
+    EXPECT_EQ(unconsumed(), 0u);
   }
 
-  std::vector<bool> ends;
+  std::vector<bool> results;  // whether each purchase has succeeded
 
  private:
+  const int platform_;
   int pointsBefore_;
 };
 
@@ -98,10 +120,10 @@ class Buyer : public Playing {
 struct Cut {
   const char* name;
   int platform;
-  const char* before = "";  // commands before the purchase
-  const char* during;       // commands after it has started
-  bool paid;                // whether the store has taken the money
-  std::vector<bool> ends;   // results that the caller receives
+  const char* before = "";    // commands before the purchase
+  const char* during;         // commands after it has started
+  bool paid;                  // whether the store has taken the money
+  std::vector<bool> results;  // whether it has succeeded, unless nobody was told
 };
 
 void PrintTo(const Cut& cut, std::ostream* to) { *to << cut.name; }
@@ -111,143 +133,136 @@ const Cut cuts[] = {
      .platform = ANDROID,
      .during = "expect descTxt Thank you",
      .paid = true,
-     .ends = {true}},
+     .results = {true}},
     {.name = "Cancelled",
      .platform = ANDROID,
      .before = "device store cancel",
      .during = "wait 1000; gone descTxt",
      .paid = false,
-     .ends = {false}},
+     .results = {false}},
     {.name = "StoreError",
      .platform = ANDROID,
      .before = "device store fail",
      .during = "expect descTxt code: 6 message: Declined",
      .paid = false,
-     .ends = {false}},
+     .results = {false}},
     {.name = "TwoMinutesOfPaying",
      .platform = ANDROID,
      .before = "device store slow",
      .during = "server silence on; wait 119000; server silence off; expect descTxt Thank you",
      .paid = true,
-     .ends = {true}},
+     .results = {true}},
     {.name = "StoreNeverAnswers",
      .platform = ANDROID,
      .before = "device store silent",
      .during = "wait 1000; skip 900000; expect descTxt nothing is lost",
      .paid = true,
-     .ends = {false}},
+     .results = {false}},
     {.name = "StoreAnswersGarbage",
      .platform = ANDROID,
      .before = "device store garbage",
      .during = "expect descTxt Purchase data not found.",
      .paid = true,
-     .ends = {false}},
+     .results = {false}},
     {.name = "ServerRefuses",
      .platform = ANDROID,
      .before = "server refuse 151 19 3",
      .during = "until descTxt Restore Transactions",
      .paid = true,
-     .ends = {false}},
-    {.name = "ServerError",
+     .results = {false}},
+    {.name = "ServerAnswersWithoutCode",
      .platform = ANDROID,
      .before = "server silence on",
-     .during =
-         R"(wait 1000; server push 19 3 {"pur03": -1}; expect descTxt payment has been taken)",
+     .during = "wait 1000; server push 19 3; expect descTxt payment has been taken",
      .paid = true,
-     .ends = {false}},
-    {.name = "NoCode",
-     .platform = ANDROID,
-     .before = "server silence on",
-     .during = "wait 1000; server push 19 3",
-     .paid = true,
-     .ends = {false}},
+     .results = {false}},
     {.name = "UnknownCode",
      .platform = ANDROID,
      .before = "server silence on",
      .during = R"(wait 1000; server push 19 3 {"pur03": 55}; expect descTxt An error occured)",
      .paid = true,
-     .ends = {false}},
+     .results = {false}},
     {.name = "ServerSilent",
      .platform = ANDROID,
      .before = "server silence on",
      .during = "wait 62000; expect \"Reconnect\"",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "ConnectionLostWhilePaying",
      .platform = ANDROID,
      .before = "device store slow",
      .during = "wait 1000; server drop; click \"Reconnect\"; until MenuScreen; wait 120000; expect "
                "\"arrived late\"",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "ConnectionLostBeforeTheVerdict",
      .platform = ANDROID,
      .before = "server silence on",
      .during = "wait 1000; server drop",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "VerdictLost",
      .platform = ANDROID,
      .before = "server cut 19 3",
      .during = "click \"Reconnect\"; until descTxt Restore Transactions",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "ConnectionLostAtTheThanks",
      .platform = ANDROID,
      .during = "expect descTxt Thank you; server drop",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "ProgramEnded",
      .platform = ANDROID,
      .before = "server silence on",
      .during = "wait 1000; restart platform=1; server silence off; login veteran",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "Standalone",
      .platform = AppInfo::PLATFORM_STANDALONE,
      .during = "expect descTxt Thank you",
      .paid = true,
-     .ends = {true}},
+     .results = {true}},
     {.name = "Portal",
      .platform = AppInfo::PLATFORM_KONGREGATE,
      .during = "wait 2000; gone descTxt; expect descTxt Thank you",
      .paid = true,
-     .ends = {true}},
+     .results = {true}},
     {.name = "Canvas",
      .platform = AppInfo::PLATFORM_FACEBOOK,
      .during = "expect descTxt Thank you",
      .paid = true,
-     .ends = {true}},
+     .results = {true}},
     {.name = "WebCancelled",
      .platform = WEB,
      .before = "device store cancel",
      .during = "wait 1000; gone descTxt",
      .paid = false,
-     .ends = {false}},
+     .results = {false}},
     {.name = "WebServerRefuses",
      .platform = WEB,
      .before = "server refuse 151 19 6",
      .during = "until descTxt next time",
      .paid = true,
-     .ends = {false}},
+     .results = {false}},
     {.name = "WebVerdictLost",
      .platform = WEB,
      .before = "server cut 19 6",
      .during = "expect \"Reconnect\"",
      .paid = true,
-     .ends = {}},
+     .results = {}},
     {.name = "WebPageNeverAnswers",
      .platform = WEB,
      .before = "device store silent",
      .during = "wait 1000; skip 900000",
      .paid = true,
-     .ends = {false}},
+     .results = {false}},
     {.name = "WebConnectionLostWhilePaying",
      .platform = WEB,
      .before = "device store slow",
      .during = "wait 1000; server drop; wait 120000",
      .paid = true,
-     .ends = {}},
+     .results = {}},
 };
 
 class InterruptedPurchase : public TestWithParam<Cut> {};
@@ -258,29 +273,22 @@ TEST_P(InterruptedPurchase, IsCreditedOnceAndNextOneWorks) {
   const Cut& cut = GetParam();
   const int payments = cut.paid ? 1 : 0;
   Buyer buyer(cut.platform);
+
   buyer.play(cut.before);
   ASSERT_TRUE(buyer.buy());
   buyer.play(cut.during);
   buyer.play("device store ok; server silence off");
   buyer.closeWindows();
-  EXPECT_EQ(buyer.ends, cut.ends);
+  EXPECT_EQ(buyer.results, cut.results);
 
-  // Restoring a second time must not credit the purchase again.
-  for (int attempt = 0; attempt < 2; ++attempt) {
-    // Phones restore purchases from the store. On the web, they are restored at the next log-in.
-    if (cut.platform == ANDROID)
-      buyer.restore();
-    else
-      buyer.play("server drop");
-    buyer.closeWindows();
-    buyer.expectConsistent(payments, payments * HANDFUL_POINTS);
-  }
+  buyer.recover();
+  buyer.expectConsistent(payments, payments * HANDFUL_POINTS);
+  buyer.recover();  // must not credit the purchase again
+  buyer.expectConsistent(payments, payments * HANDFUL_POINTS);
 
-  buyer.ends.clear();
-  ASSERT_TRUE(buyer.buy());
-  buyer.game.until("descTxt", "Thank you");
-  buyer.closeWindows();
-  EXPECT_THAT(buyer.ends, ElementsAre(true));
+  buyer.results.clear();
+  buyer.buySuccessfully();
+  EXPECT_THAT(buyer.results, ElementsAre(true));
   buyer.expectConsistent(payments + 1, (payments + 1) * HANDFUL_POINTS);
 }
 
@@ -293,13 +301,13 @@ TEST(Purchases, RejectedWebPaymentIsNotChargedAgain) {
   buyer.game.until("descTxt", "Nothing is lost");
   buyer.closeWindows();
 
-  buyer.buy();
-  buyer.game.until("descTxt", "Thank you");
-  buyer.closeWindows();
+  buyer.buySuccessfully();
 
   buyer.expectConsistent(1, HANDFUL_POINTS);
 }
 
+// By mistake, the catalogue adds a pet to the bundle that doesn't exist. The server can't deliver
+// the bundle until the catalogue is corrected.
 TEST(Purchases, WebPaymentWaitsUntilItsItemsExist) {
   Buyer buyer(WEB);
   localserver::StaticData& data = buyer.game.server().data;
@@ -312,27 +320,29 @@ TEST(Purchases, WebPaymentWaitsUntilItsItemsExist) {
   buyer.game.until("descTxt", "Nothing is lost");
   buyer.closeWindows();
   buyer.reconnect();
-  EXPECT_EQ(buyer.onServer().at("_webPayments").size(), 1u);
+  EXPECT_EQ(buyer.onServer().at("_webPayments").size(), 1u);  // still has to be credited
 
-  data = localserver::StaticData(buyer.game.server().settings.data);  // without the unknown pet
+  data.put("BundleBook.xml", book);
   buyer.reconnect();
   buyer.expectConsistent(1, HANDFUL_POINTS);
 }
 
+// The server credits a purchase, but the game ends before it tells the store. So the store refuses
+// to sell the product again, and sends the same receipt once more.
 TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
   Buyer buyer(ANDROID);
   buyer.play("device store silent");
   buyer.buy();
-  const Json unconsumed = memory();
+  const Json storeBefore = memory();
   buyer.reconnect();
-  buyer.restore();
-  buyer.closeWindows();
-  // The store still holds the purchase, as if the game had ended before consuming it.
-  remember([&](Json& memory) { memory = unconsumed; });
+  buyer.recover();
+  remember([&](Json& store) { store = storeBefore; });
+  ASSERT_EQ(buyer.unconsumed(), 1u);
 
   buyer.play("device store ok");
   buyer.buy();
-  buyer.play("expect descTxt There is a previous purchase; click \"Close\"");
+  buyer.game.expect("descTxt", "There is a previous purchase");
+  buyer.closeWindows();
   buyer.restore();
   buyer.game.expect("descTxt", "Purchase has already been redeemed.");
   buyer.closeWindows();
@@ -340,17 +350,21 @@ TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
   buyer.expectConsistent(1, HANDFUL_POINTS);
 }
 
-TEST(Purchases, MissingTransactionIsReplacedByProduct) {
+// The server's answer should name the transaction to consume. Without it, the game names the
+// product instead.
+TEST(Purchases, PurchaseWithoutTransactionIsConsumedByProduct) {
   Buyer buyer(ANDROID);
   buyer.play("server silence on");
   buyer.buy();
   buyer.game.wait(1000);
+  ASSERT_EQ(buyer.unconsumed(), 1u);
 
   pushToAll(buyer.game.server(), BundleDALC::VALIDATE_PURCHASE,
-            {{EsConstants::PURCHASE_ERROR, 0}, {EsConstants::BUNDLE_TRANSACTION_ID, ""}});
+            {{EsConstants::PURCHASE_ERROR, Purchase::RETURNCODE_PURCHASE_SUCCEEDED},
+             {EsConstants::BUNDLE_TRANSACTION_ID, ""}});
 
   buyer.game.expect("descTxt", "Thank you");
-  EXPECT_EQ(memory().at("owned"), Json::array());
+  EXPECT_EQ(buyer.unconsumed(), 0u);
 }
 
 TEST(Purchases, ReceiptWithInvalidSignatureIsNotCredited) {
@@ -382,33 +396,34 @@ TEST(Purchases, CheckWithoutWebPaymentGivesNoItems) {
   EXPECT_TRUE(answered);
 }
 
+// The store needs two minutes for each purchase. The connection drops during the first one, so its
+// receipt arrives during the second one.
 TEST(Purchases, LateReceiptDoesNotCompleteNextPurchase) {
   Buyer buyer(ANDROID);
-  buyer.play("device store slow");  // it takes two minutes
+  buyer.play("device store slow");
   buyer.buy(HANDFUL);
   buyer.game.wait(1000);
   buyer.reconnect();
 
   buyer.buy(BAG);
-  EXPECT_FALSE(buyer.buy(HANDFUL));
-  buyer.game.expect("descTxt", "still under way");
   buyer.game.wait(121'000);
   buyer.closeWindows();
-  EXPECT_THAT(buyer.ends, ElementsAre(true));
+  EXPECT_THAT(buyer.results, ElementsAre(true));  // only the second purchase has a result
 
-  buyer.restore();
-  buyer.closeWindows();
+  buyer.recover();  // credits the first purchase
   buyer.expectConsistent(2, HANDFUL_POINTS + BAG_POINTS);
 }
 
-TEST(Purchases, MessageAboutOtherProductDoesNotEndPurchase) {
+TEST(Purchases, OtherProductsDoNotDisturbPurchaseUnderWay) {
   Buyer buyer(ANDROID);
   buyer.buy(BAG);
 
+  EXPECT_FALSE(buyer.buy(HANDFUL));
   buyer.storeSays(PURCHASE_FAILED, {{"productId", HANDFUL_PRODUCT}, {"errorID", 1}});
 
-  buyer.game.until("descTxt", "Thank you");
+  buyer.game.expect("descTxt", "still under way");
   buyer.closeWindows();
+  EXPECT_THAT(buyer.results, ElementsAre(true));
   buyer.expectConsistent(1, BAG_POINTS);
 }
 
@@ -420,10 +435,8 @@ TEST(Purchases, PaymentWithoutReceiptCanBeRestoredAfterLostConnection) {
   buyer.closeWindows();
 
   dropNextReply(buyer.game.server(), BundleDALC::RESTORE_IAP);
-  buyer.restore();
-  buyer.closeWindows();
-  buyer.restore();
-  buyer.closeWindows();
+  buyer.recover();
+  buyer.recover();
 
   buyer.expectConsistent(1, HANDFUL_POINTS);
 }
@@ -442,7 +455,7 @@ TEST(Purchases, WebPaymentReportedTwiceCountsOnce) {
   buyer.expectConsistent(1, HANDFUL_POINTS);
 }
 
-// Pays for both bundles without receiving them.
+// Pays for both bundles without receiving them. The store keeps both receipts.
 void payWithoutReceipts(Buyer& buyer) {
   buyer.play("device store silent");
   for (int bundle : {HANDFUL, BAG}) {
@@ -456,9 +469,9 @@ TEST(Purchases, RestoringContinuesAfterRejectedReceipt) {
   payWithoutReceipts(buyer);
   refuseNext(buyer.game.server(), BundleDALC::RESTORE_IAP, ErrorCode::SERVER_MAINTENANCE);
 
-  buyer.restore();
-  buyer.closeWindows();
-  EXPECT_EQ(memory().at("owned").size(), 1u);
+  // The server rejects the first receipt for now, and credits the second one.
+  buyer.recover();
+  EXPECT_EQ(buyer.unconsumed(), 1u);
 
   const auto window = make<RestoreTransactions>();
   DialogManager::showDialog(window);
@@ -479,42 +492,60 @@ TEST(Purchases, FailedRestoreDoesNotClaimThatThereAreNoPurchases) {
   }
 
   buyer.play("device billing ok");
-  buyer.restore();
-  buyer.closeWindows();
+  buyer.recover();
   buyer.expectConsistent(2, HANDFUL_POINTS + BAG_POINTS);
 }
 
+// Each time the shop opens without prices, the game connects to the store again. The prices are
+// there the next time.
 TEST(Purchases, UnavailableStoreIsAskedAgain) {
-  Buyer buyer(1);
-  buyer.play(
-      "restart platform=1 switches=billing:fail; login veteran; click shopBtn; "
-      "expect descTxt prices; click RevampedDialogWindow/closeBtn; device billing ok; "
-      "click backBtn; click shopBtn; click RevampedDialogWindow/closeBtn; click backBtn; "
-      "click shopBtn; click rubiesBtn; expect bundle42 4.99 USD");
+  Playing playing(ANDROID, "billing:fail");
+  Driver& game = playing.game;
+  game.login("veteran");
+  const auto openShopWithoutPrices = [&game] {
+    game.click("shopBtn");
+    game.expect("descTxt", "prices");
+    game.click("RevampedDialogWindow/closeBtn");
+    game.click("backBtn");
+  };
+  openShopWithoutPrices();
+
+  playing.play("device billing ok");
+  openShopWithoutPrices();
+
+  game.click("shopBtn");
+  game.click("rubiesBtn");
+  game.expect("bundle42", "4.99 USD");
 }
 
+// The store needs two minutes to send a price, but the game waits only 20 seconds.
 TEST(Purchases, LatePriceIsNotShownForOtherProduct) {
   Buyer buyer(ANDROID);
-  std::vector<std::string> prices;
-  const auto askForPrice = [&](const char* product) {
-    Purchase::instance().getItemDetails({product}, nullptr, [&](PurchaseEvent& details) {
-      prices.push_back(details.items.empty() ? "none" : details.items[0].price);
+  std::string price;
+  const auto askForPriceOf = [&price](const char* product) {
+    price = "unknown";
+    Purchase::instance().getItemDetails({product}, nullptr, [&price](PurchaseEvent& details) {
+      price = details.items.empty() ? "none" : details.items[0].price;
     });
   };
-  buyer.play("device billing slow");  // it takes two minutes
-  askForPrice(HANDFUL_PRODUCT);
+  buyer.play("device billing slow");
+  askForPriceOf(HANDFUL_PRODUCT);
   buyer.game.wait(110'000);
-  askForPrice(BAG_PRODUCT);
+  ASSERT_EQ(price, "none");
 
-  buyer.game.wait(11'000);  // the price of the first product arrives
+  // The price of the first product arrives while the game is waiting for that of the second one.
+  askForPriceOf(BAG_PRODUCT);
+  buyer.game.wait(11'000);
+  EXPECT_EQ(price, "none");
+
   buyer.play("device billing ok");
-  askForPrice(BAG_PRODUCT);
+  askForPriceOf(BAG_PRODUCT);
   buyer.game.wait(1000);
-
-  EXPECT_THAT(prices, ElementsAre("none", "none", "4.99 USD"));
+  EXPECT_EQ(price, "4.99 USD");
 }
 
-TEST(Purchases, RevenueIsReportedInWholeCents) {
+// As a floating-point number, 1.10 * 100 is slightly more than 110.
+TEST(Purchases, RevenueIsReportedWithoutRoundingErrors) {
   Buyer buyer(ANDROID);
   BundleRef bundle = *BundleBook::lookup(HANDFUL);
   bundle.costRef.price = "1.10";
@@ -525,9 +556,9 @@ TEST(Purchases, RevenueIsReportedInWholeCents) {
   const std::vector<Json> reports = buyer.tracked("direct_purchase");
   ASSERT_EQ(reports.size(), 1u);
   EXPECT_EQ(reports[0].at("data"),
-            (Json{{"productID", HANDFUL_PRODUCT}, {"realCurrencyAmount", 110}}));
-  buyer.play(R"(device heard attribution revenue [1.1,"USD"])");
-  buyer.play(R"(device heard social purchase ["USD",1.1])");
+            (Json{{"productID", HANDFUL_PRODUCT}, {"realCurrencyAmount", 110}}));  // in cents
+  EXPECT_THAT(Buyer::heard(R"(attribution revenue [1.1,"USD"])"), SizeIs(1));
+  EXPECT_THAT(Buyer::heard(R"(social purchase ["USD",1.1])"), SizeIs(1));
 }
 
 TEST(Purchases, NothingIsCreditedWithoutStore) {
@@ -543,25 +574,33 @@ TEST(Purchases, NothingIsCreditedWithoutStore) {
 }
 
 TEST(Purchases, LocalPlatformGivesItemsForFree) {
-  Buyer buyer(0);
-  const int before = buyer.player().credits();
-  buyer.play("click shopBtn; click rubiesBtn; click bundle41; click buyBtn");
-  buyer.play("expect descTxt Thank you");
-  EXPECT_EQ(buyer.player().vipCurrentExperience(), 10);  // the purchase is complete
-  buyer.play("click RevampedDialogWindow/closeBtn");
-  buyer.play(
-      "until continueBtn; click continueBtn; click VIPIncreasePopup; click "
-      "RevampedBundlePopup/closeBtn");
-  EXPECT_EQ(buyer.player().credits(), before + 80);
+  Buyer buyer(LOCAL);
+  const int diamonds = buyer.player().credits();
 
-  // On a slow connection, the thank-you message appears before the diamonds arrive. The 459
-  // diamonds include a bonus of nine for VIP 1.
-  buyer.play(
-      "server lag 4000; click bundle42; click buyBtn; until descTxt Thank you; "
-      "click RevampedDialogWindow/closeBtn; until VIPIncreasePopup; click VIPIncreasePopup; "
-      "until RevampedItemListWindow 459 Diamonds; expect MenuVIPTile 2; "
-      "server lag 0; click RevampedItemListWindow/closeBtn; click RevampedBundlePopup/closeBtn");
-  EXPECT_EQ(buyer.player().credits(), before + 539);
+  buyer.buy(HANDFUL);
+  buyer.game.expect("descTxt", "Thank you");
+  EXPECT_EQ(buyer.player().credits(), diamonds + 80);  // even before the message is closed
+
   buyer.closeWindows();
-  buyer.expectConsistent(0, 60);
+  buyer.expectConsistent(0, HANDFUL_POINTS);
+}
+
+// The game thanks the player immediately, but the items arrive four seconds later.
+TEST(Purchases, LateItemsOfLocalPlatformAreAnnounced) {
+  Buyer buyer(LOCAL);
+  const int diamonds = buyer.player().credits();
+  buyer.play("server lag 4000");
+
+  buyer.buy(BAG);
+  buyer.game.expect("descTxt", "Thank you");
+  buyer.game.click("RevampedDialogWindow/closeBtn");
+
+  buyer.game.until("VIPIncreasePopup");
+  buyer.game.click("VIPIncreasePopup");
+  buyer.game.until("RevampedItemListWindow", "450 Diamonds");
+  EXPECT_EQ(buyer.player().vipLevel(), 2);  // BAG_POINTS are enough for this level
+  EXPECT_EQ(buyer.player().credits(), diamonds + 450);
+  buyer.play("server lag 0");
+  buyer.closeWindows();
+  buyer.expectConsistent(0, BAG_POINTS);
 }
