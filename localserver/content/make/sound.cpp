@@ -582,7 +582,7 @@ std::string broken(const std::string& chord, const std::string& order, const std
 std::string rootOf(const std::string& chord) { return notesOf(chord).front(); }
 
 Stereo menu() {
-  Score s(80, 16);
+  Score score(80, 16);
   const auto chords = wordsOf(
       "d3+f#3+a3 c#3+e3+a3 b2+d3+f#3 g2+b2+d3 f#2+a2+d3 g2+b2+d3 e2+g2+b2 a2+c#3+e3 "
       "d3+f#3+a3 c#3+e3+a3 b2+d3+f#3 f#2+a2+c#3 g2+b2+d3 f#2+a2+d3 e2+g2+b2 d2+f#2+a2");
@@ -590,30 +590,30 @@ Stereo menu() {
     const std::string& chord = chords[std::size_t(bar)];
     const std::string root = rootOf(chord);
     const char* order = bar % 2 ? "02354532" : "01354312";
-    s.play(harp, broken(chord, order, "0.5"),
-           {.volume = 0.34, .bar = bar, .pan = -0.3, .echo = 0.35});
-    s.play(pad, chord + ":4",
-           {.volume = 0.13, .bar = bar, .pan = 0.15, .echo = 0.45, .shift = 12, .legato = 1});
-    s.play(bass, root + ":2.9 " + root + ":1.1", {.volume = 0.24, .bar = bar, .echo = 0.05});
+    score.play(harp, broken(chord, order, "0.5"),
+               {.volume = 0.34, .bar = bar, .pan = -0.3, .echo = 0.35});
+    score.play(pad, chord + ":4",
+               {.volume = 0.13, .bar = bar, .pan = 0.15, .echo = 0.45, .shift = 12, .legato = 1});
+    score.play(bass, root + ":2.9 " + root + ":1.1", {.volume = 0.24, .bar = bar, .echo = 0.05});
   }
-  s.play(
-      flute,
+
+  const std::string melody =
       "f#5:1.5 e5:.5 d5:1 a4  e5:1.5 d5:.5 c#5:1 a4  d5:1 e5:.5 f#5 b5:1 a5  g5:1.5 f#5:.5 d5:2 "
       "f#5:1.5 e5:.5 d5:1 f#5  b5:1.5 a5:.5 g5:1 b5  a5:1 g5:.5 f#5 e5:1 g5  a5:2 e5:1 c#5 "
       "f#5:1.5 e5:.5 d5:1 a5  a5:1.5 f#5:.5 e5:1 c#5  d5:1 c#5:.5 d5 f#5:1 b5  a5:1.5 f#5:.5 c#5:2 "
-      "b4:1 d5 g5 b5  a5:1.5 f#5:.5 d5:2  e5:1 g5:.5 f#5 e5:1 c#5  d5:3 -:1",
-      {.volume = 0.3, .pan = 0.1, .echo = 0.5});
-  s.play(
-      bell,
-      "-:2 a6:.5 f#6 d6:1 -:12 -:2 e6:.5 a6 c#7:1 -:12 -:2 f#6:.5 c#6 a5:1 -:12 -:2 d6:.5 f#6 a6:1",
-      {.volume = 0.1, .bar = 3, .pan = 0.4, .echo = 0.6});
-  s.play(strings, "f#4:4 e4 d4 c#4 d4 f#4 g4 a4:2 f#4",
-         {.volume = 0.15, .bar = 8, .pan = -0.2, .echo = 0.4});
-  return s.finish(0.125, 0.86);
+      "b4:1 d5 g5 b5  a5:1.5 f#5:.5 d5:2  e5:1 g5:.5 f#5 e5:1 c#5  d5:3 -:1";
+  const std::string replies =  // in the second half of every fourth bar
+      "-:2 a6:.5 f#6 d6:1 -:12 -:2 e6:.5 a6 c#7:1 -:12 "
+      "-:2 f#6:.5 c#6 a5:1 -:12 -:2 d6:.5 f#6 a6:1";
+  const std::string secondVoice = "f#4:4 e4 d4 c#4 d4 f#4 g4 a4:2 f#4";
+  score.play(flute, melody, {.volume = 0.3, .pan = 0.1, .echo = 0.5});
+  score.play(bell, replies, {.volume = 0.1, .bar = 3, .pan = 0.4, .echo = 0.6});
+  score.play(strings, secondVoice, {.volume = 0.15, .bar = 8, .pan = -0.2, .echo = 0.4});
+  return score.finish(0.125, 0.86);
 }
 
 Stereo theme() {
-  Score s(112, 24);
+  Score score(112, 24);
   const std::string a = "g2+b2+d3 c3+e3+g3 b2+d3+g3 d3+f#3+a3 e2+g2+b2 c3+e3+g3 a2+c3+e3 g2+b2+d3 ";
   const std::string b =
       "e2+g2+b2 d3+f#3+a3 c3+e3+g3 g2+b2+d3 a2+c3+e3 e2+g2+b2 c3+e3+g3 d3+f#3+c4 ";
@@ -624,28 +624,29 @@ Stereo theme() {
     const bool isMiddlePart = bar / 8 == 1;
     const bool isCadence = bar % 8 == 6 && !isMiddlePart;
     if (isCadence) {
-      s.play(bass, "a2:1.8 -:.2 d3:1.8 -:.2", {.volume = 0.28, .bar = bar, .echo = 0.04});
-      s.play(pizzicato, "-:.5 a3+c4+e4 -:.5 a3+c4+e4 -:.5 d4+f#4+a4 -:.5 d4+f#4+a4",
-             {.volume = 0.24, .bar = bar, .pan = -0.35, .echo = 0.2});
+      score.play(bass, "a2:1.8 -:.2 d3:1.8 -:.2", {.volume = 0.28, .bar = bar, .echo = 0.04});
+      score.play(pizzicato, "-:.5 a3+c4+e4 -:.5 a3+c4+e4 -:.5 d4+f#4+a4 -:.5 d4+f#4+a4",
+                 {.volume = 0.24, .bar = bar, .pan = -0.35, .echo = 0.2});
     } else {
-      s.play(bass, root + ":1.4 " + root + ":.5 " + highest + ":1.4 " + root + ":.7",
-             {.volume = 0.28, .bar = bar, .echo = 0.04});
-      s.play(pizzicato,
-             "-:.5 " + chord + ":.5 -:.5 " + chord + " -:.5 " + chord + " -:.25 " + chord +
-                 ":.25 " + chord + ":.5",
-             {.volume = 0.24, .bar = bar, .pan = -0.35, .echo = 0.2, .shift = 12});
+      score.play(bass, root + ":1.4 " + root + ":.5 " + highest + ":1.4 " + root + ":.7",
+                 {.volume = 0.28, .bar = bar, .echo = 0.04});
+      score.play(pizzicato,
+                 "-:.5 " + chord + ":.5 -:.5 " + chord + " -:.5 " + chord + " -:.25 " + chord +
+                     ":.25 " + chord + ":.5",
+                 {.volume = 0.24, .bar = bar, .pan = -0.35, .echo = 0.2, .shift = 12});
     }
     const char* order = bar % 2 ? "34534354" : "35435345";
-    s.play(marimba, broken(chord, order, "0.5"),
-           {.volume = 0.3, .bar = bar, .pan = 0.35, .echo = 0.2, .shift = 12});
-    s.play(isMiddlePart ? strings : pad, chord + ":4",
-           {.volume = isMiddlePart ? 0.1 : 0.09,
-            .bar = bar,
-            .pan = 0.1,
-            .echo = 0.35,
-            .shift = 12,
-            .legato = 1});
+    score.play(marimba, broken(chord, order, "0.5"),
+               {.volume = 0.3, .bar = bar, .pan = 0.35, .echo = 0.2, .shift = 12});
+    score.play(isMiddlePart ? strings : pad, chord + ":4",
+               {.volume = isMiddlePart ? 0.1 : 0.09,
+                .bar = bar,
+                .pan = 0.1,
+                .echo = 0.35,
+                .shift = 12,
+                .legato = 1});
   }
+
   const std::string tune =
       "d5:.5 g5 b5:1 a5:.5 g5 d5:1  e5:.5 g5 c6:1 b5:.5 a5 g5:1  b5:.5 a5 g5 a5 b5:1 d6  a5:2.5 "
       "f#5:.5 a5:1 "
@@ -654,25 +655,26 @@ Stereo theme() {
   const std::string middle =
       "e5:1 g5:.5 b5 a5:1 g5  f#5:1 a5:.5 d6 a5:2  e5:1 g5:.5 c6 b5:1 g5  d5:1 g5:.5 b5 d6:2 "
       "c6:1 b5:.5 a5 e5:1 a5  b5:1 a5:.5 g5 e5:2  c6:.5 b5 a5 g5 a5:1 e5  d5:.5 e5 f#5 a5 c6:1 a5";
-  s.play(flute, tune, {.volume = 0.32, .pan = 0.1, .echo = 0.3});
-  s.play(strings, middle, {.volume = 0.2, .bar = 8, .pan = -0.1, .echo = 0.35});
-  s.play(flute, middle, {.volume = 0.2, .bar = 8, .pan = 0.2, .echo = 0.3});
-  s.play(flute, tune, {.volume = 0.32, .bar = 16, .pan = 0.1, .echo = 0.3});
-  s.play(glass, tune, {.volume = 0.24, .bar = 16, .pan = 0.45, .echo = 0.4, .shift = 12});
-  s.play(strings, "b4:2 a4:1 g4 g4:2 e4 d5:2 b4 f#4:2 a4 e4:2 g4 g4:2 e4 c5:2 a4 b4:3 -:1",
-         {.volume = 0.16, .bar = 16, .pan = -0.35, .echo = 0.35});
+  score.play(flute, tune, {.volume = 0.32, .pan = 0.1, .echo = 0.3});
+  score.play(strings, middle, {.volume = 0.2, .bar = 8, .pan = -0.1, .echo = 0.35});
+  score.play(flute, middle, {.volume = 0.2, .bar = 8, .pan = 0.2, .echo = 0.3});
+  score.play(flute, tune, {.volume = 0.32, .bar = 16, .pan = 0.1, .echo = 0.3});
+  score.play(glass, tune, {.volume = 0.24, .bar = 16, .pan = 0.45, .echo = 0.4, .shift = 12});
+  score.play(strings, "b4:2 a4:1 g4 g4:2 e4 d5:2 b4 f#4:2 a4 e4:2 g4 g4:2 e4 c5:2 a4 b4:3 -:1",
+             {.volume = 0.16, .bar = 16, .pan = -0.35, .echo = 0.35});
+
   const auto kick = [] { return drum(150, 52, 0.16, 0.15); };
   const auto brush = [] { return hiss(2600, 0.09); };
   const auto shaker = [] { return hiss(6500, 0.035); };
-  s.beat(kick, "x.......x..o....", {.volume = 0.4, .from = 0, .to = 24});
-  s.beat(shaker, "o.x.o.x.o.x.o.xo", {.volume = 0.11, .from = 0, .to = 24, .pan = 0.4});
-  s.beat(brush, "....x.......x...", {.volume = 0.16, .from = 4, .to = 16, .pan = -0.1});
-  s.beat(snare, "....x.......x..o", {.volume = 0.3, .from = 16, .to = 24, .pan = -0.1});
-  return s.finish(0.135, 0.78);
+  score.beat(kick, "x.......x..o....", {.volume = 0.4, .from = 0, .to = 24});
+  score.beat(shaker, "o.x.o.x.o.x.o.xo", {.volume = 0.11, .from = 0, .to = 24, .pan = 0.4});
+  score.beat(brush, "....x.......x...", {.volume = 0.16, .from = 4, .to = 16, .pan = -0.1});
+  score.beat(snare, "....x.......x..o", {.volume = 0.3, .from = 16, .to = 24, .pan = -0.1});
+  return score.finish(0.135, 0.78);
 }
 
 Stereo boss() {
-  Score s(144, 32);
+  Score score(144, 32);
   const std::string a =
       "d3+f3+a3 d3+f3+a3 bb2+d3+f3 c3+e3+g3 d3+f3+a3 g2+bb2+d3 bb2+d3+f3 a2+c#3+e3 ";
   const std::string b =
@@ -685,54 +687,56 @@ Stereo boss() {
     const std::string& chord = chords[std::size_t(bar)];
     const std::string root = rootOf(chord);
     const char* order = bar % 2 ? "00200120" : "00100210";
-    s.play(shortStrings, broken(chord, order, "0.5"),
-           {.volume = 0.26, .bar = bar, .pan = -0.25, .echo = 0.2, .legato = 0.6});
-    s.play(shortStrings, broken(chord, "0020010200200121", "0.25"),
-           {.volume = 0.26, .bar = bar, .pan = 0.35, .echo = 0.2, .shift = 12, .legato = 0.6});
+    score.play(shortStrings, broken(chord, order, "0.5"),
+               {.volume = 0.26, .bar = bar, .pan = -0.25, .echo = 0.2, .legato = 0.6});
+    score.play(shortStrings, broken(chord, "0020010200200121", "0.25"),
+               {.volume = 0.26, .bar = bar, .pan = 0.35, .echo = 0.2, .shift = 12, .legato = 0.6});
     const bool isHigh = root.back() > '2';  // play all roots in the same octave
-    s.play(bass,
-           root + ":.5 " + root + ":.5 -:.5 " + root + ":.5 " + root + ":.5 -:.5 " + root + ":.5 " +
-               root + ":.5",
-           {.volume = 0.27, .bar = bar, .echo = 0.05, .shift = isHigh ? -12 : 0});
+    score.play(bass,
+               root + ":.5 " + root + ":.5 -:.5 " + root + ":.5 " + root + ":.5 -:.5 " + root +
+                   ":.5 " + root + ":.5",
+               {.volume = 0.27, .bar = bar, .echo = 0.05, .shift = isHigh ? -12 : 0});
     if (bar >= 12)
-      s.play(choir, chord + ":4",
-             {.volume = 0.075, .bar = bar, .echo = 0.5, .shift = 12, .legato = 1});
+      score.play(choir, chord + ":4",
+                 {.volume = 0.075, .bar = bar, .echo = 0.5, .shift = 12, .legato = 1});
   }
+
   const std::string fight =
       "d4:1.5 e4:.5 f4:1 a4  d5:2 c5:1 a4  bb4:1.5 a4:.5 g4:1 f4  e4:1 g4 c5:2 "
       "d5:1.5 c5:.5 a4:1 f4  g4:1 bb4 d5:2 ";
   const std::string home = "f5:1.5 e5:.5 d5:1 bb4  a4:1 c#5 e5:2";
-  s.play(brass, fight + home, {.volume = 0.38, .bar = 4, .pan = 0.1, .echo = 0.3});
-  s.play(strings,
-         "a4:1 c5 f5:2  e5:1.5 d5:.5 c5:2  bb4:1 d5 g5:1.5 f5:.5  f5:1 e5 d5:2 "
-         "d5:1 f5 bb5:2  a5:1.5 g5:.5 f5:1 c5  d5:1 g5 bb5 a5:.5 g5  a5:2 g5:.5 f5 e5 c#5",
-         {.volume = 0.34, .bar = 12, .pan = 0.1, .echo = 0.4});
-  s.play(brass, fight + "g5:1.5 f5:.5 eb5:1 bb4  c#5:1 e5 a5:2",
-         {.volume = 0.36, .bar = 20, .pan = 0.1, .echo = 0.3});
-  s.play(strings, fight + "g5:1.5 f5:.5 eb5:1 bb4  c#5:1 e5 a5:2",
-         {.volume = 0.2, .bar = 20, .pan = -0.1, .echo = 0.4, .shift = 12});
+  score.play(brass, fight + home, {.volume = 0.38, .bar = 4, .pan = 0.1, .echo = 0.3});
+  score.play(strings,
+             "a4:1 c5 f5:2  e5:1.5 d5:.5 c5:2  bb4:1 d5 g5:1.5 f5:.5  f5:1 e5 d5:2 "
+             "d5:1 f5 bb5:2  a5:1.5 g5:.5 f5:1 c5  d5:1 g5 bb5 a5:.5 g5  a5:2 g5:.5 f5 e5 c#5",
+             {.volume = 0.34, .bar = 12, .pan = 0.1, .echo = 0.4});
+  score.play(brass, fight + "g5:1.5 f5:.5 eb5:1 bb4  c#5:1 e5 a5:2",
+             {.volume = 0.36, .bar = 20, .pan = 0.1, .echo = 0.3});
+  score.play(strings, fight + "g5:1.5 f5:.5 eb5:1 bb4  c#5:1 e5 a5:2",
+             {.volume = 0.2, .bar = 20, .pan = -0.1, .echo = 0.4, .shift = 12});
   const std::string stabs =
       "d5:1 -:.5 d5 f5:1 e5  d5:1 -:.5 d5 f5:1 g5  bb5:1.5 a5:.5 g5:1 d5  e5:1 c#5 a4:2";
-  s.play(brass, stabs, {.volume = 0.38, .bar = 28, .pan = 0.1, .echo = 0.3});
-  s.play(brass, stabs, {.volume = 0.24, .bar = 28, .pan = -0.2, .echo = 0.3, .shift = -12});
+  score.play(brass, stabs, {.volume = 0.38, .bar = 28, .pan = 0.1, .echo = 0.3});
+  score.play(brass, stabs, {.volume = 0.24, .bar = 28, .pan = -0.2, .echo = 0.3, .shift = -12});
+
   const auto big = [] { return drum(130, 46, 0.34, 0.35); };
   const auto small = [] { return drum(230, 110, 0.16, 0.25); };
-  s.beat(big, "x.....x...x.....", {.volume = 0.55, .from = 0, .to = 28});
-  s.beat(small, "....x..o....x.oo", {.volume = 0.28, .from = 0, .to = 28, .pan = -0.3});
-  s.beat([] { return hiss(7000, 0.04); }, "o.x.o.x.o.x.o.x.",
-         {.volume = 0.1, .from = 4, .to = 32, .pan = 0.35});
-  s.beat(snare, "....x.......x...", {.volume = 0.42, .from = 4, .to = 28, .pan = 0.05});
-  s.beat(big, "x..x..x...x.x.x.", {.volume = 0.5, .from = 28, .to = 31});
-  s.beat(big, "x.x.x.x.xxxxxxxx", {.volume = 0.45, .from = 31, .to = 32});
-  s.beat(snare, "....x.......x.oo", {.volume = 0.42, .from = 28, .to = 31});
-  s.beat(snare, "o.o.o.o.ooooxxxx", {.volume = 0.36, .from = 31, .to = 32});
-  s.beat([] { return hiss(4200, 0.9); }, "x",
-         {.volume = 0.22, .from = 4, .to = 5, .pan = 0.2, .echo = 0.4});
-  s.beat([] { return hiss(4200, 0.9); }, "x",
-         {.volume = 0.22, .from = 12, .to = 13, .pan = -0.2, .echo = 0.4});
-  s.beat([] { return hiss(4200, 0.9); }, "x",
-         {.volume = 0.22, .from = 20, .to = 21, .pan = 0.2, .echo = 0.4});
-  return s.finish(0.14, 0.8);
+  score.beat(big, "x.....x...x.....", {.volume = 0.55, .from = 0, .to = 28});
+  score.beat(small, "....x..o....x.oo", {.volume = 0.28, .from = 0, .to = 28, .pan = -0.3});
+  score.beat([] { return hiss(7000, 0.04); }, "o.x.o.x.o.x.o.x.",
+             {.volume = 0.1, .from = 4, .to = 32, .pan = 0.35});
+  score.beat(snare, "....x.......x...", {.volume = 0.42, .from = 4, .to = 28, .pan = 0.05});
+  score.beat(big, "x..x..x...x.x.x.", {.volume = 0.5, .from = 28, .to = 31});
+  score.beat(big, "x.x.x.x.xxxxxxxx", {.volume = 0.45, .from = 31, .to = 32});
+  score.beat(snare, "....x.......x.oo", {.volume = 0.42, .from = 28, .to = 31});
+  score.beat(snare, "o.o.o.o.ooooxxxx", {.volume = 0.36, .from = 31, .to = 32});
+  score.beat([] { return hiss(4200, 0.9); }, "x",
+             {.volume = 0.22, .from = 4, .to = 5, .pan = 0.2, .echo = 0.4});
+  score.beat([] { return hiss(4200, 0.9); }, "x",
+             {.volume = 0.22, .from = 12, .to = 13, .pan = -0.2, .echo = 0.4});
+  score.beat([] { return hiss(4200, 0.9); }, "x",
+             {.volume = 0.22, .from = 20, .to = 21, .pan = 0.2, .echo = 0.4});
+  return score.finish(0.14, 0.8);
 }
 
 // -- effects --------------------------------------------------------------------------------------
