@@ -244,9 +244,12 @@ TEST(SymbolFile, InputFieldIsClickableAnywhereInItsFrame) {
   EXPECT_NE(&stage->objectAt({frame.center().x, frame.bottom() + 2}), &input);
 }
 
+// The hit area is invisible, but it can be clicked.
 TEST(SymbolFile, GroupsBecomeButtonStates) {
   const auto symbol = read(R"svg(
-    <g id="up"><rect width="60" height="20"/><text id="text" font-family="Nunito" font-size="9" data-width="50"/></g>
+    <g id="up">
+      <rect width="60" height="20"/>
+      <text id="text" font-family="Nunito" font-size="9" data-width="50"/></g>
     <g id="hitArea"><rect width="80" height="80"/></g>)svg",
                            "data-kind='button'");
   const auto& button = dynamic_cast<StateButton&>(*symbol);
