@@ -881,10 +881,10 @@ def greater_mend(p):
         key(1, alpha=0, x=92, y=-92, size=0.5),
         key(2, alpha=1),
         key(8, x=0, y=0, size=1, turn=200),
-        key(10, alpha=0, size=2),
+        key(10, alpha=0, size=1.4),
     )
     p.circle(0, 0, 44, p.halo("#ffe27a", strength=0.9), outline=0)
-    p.star(0, 0, 26, p.gradient("#ffffff", "#ffe27a"), inner=0.5, ink="#c8643a")
+    p.star(0, 0, 26, p.gradient("#ffffff", "#ffe27a"), inner=0.5, ink="#e0903a")
 
     p.part(
         "blossom",
