@@ -8,7 +8,7 @@
 #include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/JobRef.h"
-#include "tests/PlayTest.h"
+#include "tests/guild/SharedGuildGame.h"
 #include "ui/guild/RevampedGuildPage.h"
 #include "ui/menu/MenuScreen.h"
 
@@ -20,7 +20,10 @@ namespace {
 constexpr int MIDNIGHT = 12 * 60 * 60;  // seconds from the start of a test, at noon
 
 // The player is the veteran, who leads a guild. Petra is an officer in it, and Hazel leads another.
-struct Headquarters : PlayTest {
+template <class Game>
+struct HeadquartersIn : Game {
+  using Game::game, Game::play, Game::tellServer;
+
   // Lets Petra donate to a building, which has this level. The server takes no more than it needs.
   void petraDonates(int building, int level, int stones) {
     game.as("Petra").ask(GuildDALC::UPGRADE_BUILDING, {{GUILD_BUILDING_TYPE, building},
@@ -29,15 +32,26 @@ struct Headquarters : PlayTest {
   }
   void givePetraStones() { tellServer("give Petra currency 9 5000"); }
 
+  // Moves the slider of the upgrade window to its end.
+  void chooseAllStones() { play({"drag Slider/slider 300 0"}); }
+};
+
+// Tests in which only the guild changes.
+struct SharedHeadquarters : HeadquartersIn<SharedGuildGame> {
+  void visit(const std::string& building) {
+    game.click("guildBtn");
+    game.click(building);
+  }
+};
+
+// Tests that also change the clock or the player's record.
+struct Headquarters : HeadquartersIn<PlayTest> {
   // Logs the player in and opens a building.
   void visit(const std::string& building) {
     game.login("veteran");
     game.click("guildBtn");
     game.click(building);
   }
-
-  // Moves the slider of the upgrade window to its end.
-  void chooseAllStones() { play({"drag Slider/slider 300 0"}); }
 
   // Buys the offer in this slot of the open store.
   void buy(const std::string& slot) {
@@ -125,8 +139,7 @@ TEST_F(Headquarters, OfferConfirmedAfterMidnightIsNotBought) {
   expectHoldingsAsOnServer();
 }
 
-TEST_F(Headquarters, RestockingIsDisabledUntilStockIsLoaded) {
-  game.login("veteran");
+TEST_F(SharedHeadquarters, RestockingIsDisabledUntilStockIsLoaded) {
   game.click("guildBtn");
   game.wait(100);
   tellServer("lag 5000");
@@ -172,7 +185,7 @@ TEST_F(Headquarters, OpenStoreReturnsToFirstSlotAtMidnight) {
   game.check();
 }
 
-TEST_F(Headquarters, OpenStoreFollowsDonationsByOthers) {
+TEST_F(SharedHeadquarters, OpenStoreFollowsDonationsByOthers) {
   givePetraStones();
   visit("trading");
   game.expect("buildingExpText", "140 / 600");
@@ -263,7 +276,7 @@ TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
 
 // Treasury
 
-TEST_F(Headquarters, TreasuryPaysMoreWhenOthersRaiseItsLevel) {
+TEST_F(SharedHeadquarters, TreasuryPaysMoreWhenOthersRaiseItsLevel) {
   givePetraStones();
   visit("treasury");
   game.expect("goldTxt", "2,000 Gold");
@@ -315,7 +328,7 @@ TEST_F(Headquarters, TreasuryShowsCountdownIfGoldWasAlreadyCollected) {
   game.gone("treasury/glow");
 }
 
-TEST_F(Headquarters, TreasuryClosesAfterSingleErrorMessage) {
+TEST_F(SharedHeadquarters, TreasuryClosesAfterSingleErrorMessage) {
   visit("treasury");
   game.expect("goldBtn");
 
@@ -359,8 +372,7 @@ TEST_F(Headquarters, LongDescriptionOfLevelEndsAbovePicture) {
 }
 
 // The buildings can't be loaded when the page opens, nor when the player clicks the portal.
-TEST_F(Headquarters, RejectedVisitDoesNotOpenBuildingLater) {
-  game.login("veteran");
+TEST_F(SharedHeadquarters, RejectedVisitDoesNotOpenBuildingLater) {
   for (const char* button : {"guildBtn", "portal"}) {
     refuseNext(game.server(), GuildDALC::GET_ALL_BUILDINGS, ErrorCode::EVENT_ERROR);
     game.click(button);
@@ -376,7 +388,7 @@ TEST_F(Headquarters, RejectedVisitDoesNotOpenBuildingLater) {
   game.expect("RevampedGuildZonePage");
 }
 
-TEST_F(Headquarters, ChangeOfLeaderCanBeRepeatedAfterError) {
+TEST_F(SharedHeadquarters, ChangeOfLeaderCanBeRepeatedAfterError) {
   const auto choosePetra = [this] {
     game.click("leaderBtn");
     game.click("GuildChangeTile\"Petra\"/changeBtn");
@@ -395,7 +407,7 @@ TEST_F(Headquarters, ChangeOfLeaderCanBeRepeatedAfterError) {
   game.expectGreyed("leaderBtn");  // the player no longer leads the guild
 }
 
-TEST_F(Headquarters, WindowsCloseAfterKickButNotAfterDemotion) {
+TEST_F(SharedHeadquarters, WindowsCloseAfterKickButNotAfterDemotion) {
   const struct {
     const char *building, *button, *window;
   } cases[] = {{"treasury", "goldBtn", "GuildTreasuryWindow"},
@@ -407,8 +419,6 @@ TEST_F(Headquarters, WindowsCloseAfterKickButNotAfterDemotion) {
     game.as("Hazel").ask(GuildDALC::CHANGE_RANK,
                          {{CHARACTER_ID, veteran}, {GUILD_CHANGERANK, change}});
   };
-  game.login("veteran");
-
   for (const auto& [building, button, window] : cases) {
     SCOPED_TRACE(window);
     tellServer("guild veteran MossyPaws 2");
@@ -429,8 +439,7 @@ TEST_F(Headquarters, WindowsCloseAfterKickButNotAfterDemotion) {
   }
 }
 
-TEST_F(Headquarters, QuestOpensItsBuilding) {
-  game.login("veteran");
+TEST_F(SharedHeadquarters, QuestOpensItsBuilding) {
   pugi::xml_document quest;
   quest.load_string("<job objective='obtain' target='building' buildingID='3'/>");
 
@@ -441,9 +450,8 @@ TEST_F(Headquarters, QuestOpensItsBuilding) {
 
 // The story guild
 
-TEST_F(Headquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
+TEST_F(SharedHeadquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
   tellServer("guild veteran none");
-  game.login("veteran");
   refuseNext(game.server(), GuildDALC::CHECK_STORY_GUILD, ErrorCode::EVENT_ERROR);
   game.click("guildBtn");
   dismiss("Something went wrong");

@@ -7,7 +7,7 @@
 #include "model/guild/GuildData.h"
 #include "model/item/CurrencyBook.h"
 #include "model/job/Jobs.h"
-#include "tests/PlayTest.h"
+#include "tests/guild/SharedGuildGame.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/guild/join/RevampedGuildCreateWindow.h"
 #include "ui/menu/MenuScreen.h"
@@ -25,65 +25,28 @@ constexpr int ANNOUNCEMENT = 1, RECRUITMENT = 2;  // values of GUILD_OPTION
 
 // The player is an officer with most permissions, in a guild led by Petra. Clover and Odo have
 // applied to it.
-//
-// All tests share a game, because logging in takes much longer than restoring the guild.
-class Membership : public testing::Test {
- protected:
-  struct SharedPlay : PlayTest {
-    void TestBody() override {}
-  };
+struct Membership : SharedGuildGame {
   static void SetUpTestSuite() {
-    shared = std::make_unique<SharedPlay>();
-    shared->game.login("veteran");
+    SharedGuildGame::SetUpTestSuite();
     makePlayerOfficer();
-    shared->game.server().change([] {
-      Json& guild = skywardens().state();
-      guild[GUILD_MEMBERPERMISSIONS] = Json::array();
-      guild[GUILD_SOLDIERPERMISSIONS] = Json::array();
-      guild[GUILD_OFFICERPERMISSIONS] = {
-          Rank::PERMISSION_PROMOTIONS,      Rank::PERMISSION_PERMISSIONS,
-          Rank::PERMISSION_INVITATIONS,     Rank::PERMISSION_EDIT_MESSAGE,
-          Rank::PERMISSION_OPENRECRUITMENT, Rank::PERMISSION_KICK};
-    });
-
-    guildAtStart = skywardens().view();
-    for (auto& [id, player] : shared->game.server().accounts.players)
-      playersAtStart[&player] = player.saved();
-  }
-  static void TearDownTestSuite() { shared.reset(); }
-
-  Membership() {
-    tellServer("lag 0");
-    tellServer("silence off");
-    game.untilGone("LoadingWindow");
-    DialogManager::clearDialogs();
-    game.unseenFlaws();  // forgets those of the previous test
-
-    game.server().change([] {
-      for (const auto& [player, state] : playersAtStart)
-        if (player->saved() != state) player->state() = state;
-      skywardens().state() = guildAtStart;
-      skywardens().pushChange();
-    });
-    game.wait(100);
+    shared->game.server().change(setPermissions);
+    rememberServer();
   }
 
-  static localserver::Guild skywardens() {
-    constexpr int id = 1;
-    return localserver::Guild::find(shared->game.server(), id).value();
-  }
   static void makePlayerOfficer() {
     tellServer("guild Petra Skywardens 1");
     tellServer("guild veteran Skywardens 2");
   }
 
-  static void tellServer(const std::string& command) { shared->tellServer(command); }
-  static void play(const std::vector<std::string>& lines) { shared->play(lines); }
-  static void push(const DALCAction& message, const Json& data = Json::object()) {
-    shared->push(message, data);
+  static void setPermissions() {
+    Json& guild = skywardens().state();
+    guild[GUILD_MEMBERPERMISSIONS] = Json::array();
+    guild[GUILD_SOLDIERPERMISSIONS] = Json::array();
+    guild[GUILD_OFFICERPERMISSIONS] = {
+        Rank::PERMISSION_PROMOTIONS,      Rank::PERMISSION_PERMISSIONS,
+        Rank::PERMISSION_INVITATIONS,     Rank::PERMISSION_EDIT_MESSAGE,
+        Rank::PERMISSION_OPENRECRUITMENT, Rank::PERMISSION_KICK};
   }
-  static void dismiss(const std::string& message) { shared->dismiss(message); }
-  static TextField& field(const std::string& path) { return shared->field(path); }
 
   // Goes to the guild's page and clicks these buttons, one after the other.
   void open(const Buttons& buttons) {
@@ -120,11 +83,6 @@ class Membership : public testing::Test {
   void expectRank(const std::string& member, int rank) {
     game.expect("GuildRosterWindow/GuildMemberTile\"" + member + "\"/rankTxt", Rank::rankTag(rank));
   }
-
-  static inline std::unique_ptr<SharedPlay> shared;
-  static inline Json guildAtStart;
-  static inline std::map<localserver::Player*, Json> playersAtStart;
-  Driver& game = shared->game;
 };
 
 const Buttons guildWindows[] = {{"hall"},

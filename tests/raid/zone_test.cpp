@@ -7,8 +7,7 @@
 #include "events/battle/BattleEvent.h"
 #include "model/error/ErrorCode.h"
 #include "model/utility/SaveState.h"
-#include "tests/PlayTest.h"
-#include "tests/SharedGame.h"
+#include "tests/guild/SharedGuildGame.h"
 #include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 #include "ui/raid/RevampedGuildZoneTile.h"
@@ -23,14 +22,12 @@ constexpr int COURT_HEALTH = 600, CHOIR_HEALTH = 900;
 constexpr int TOKENS_AT_START = 5;  // each battle costs at least one
 constexpr int HOUR = 3'600'000;     // in milliseconds
 
-// The player is the veteran, who leads a guild. Petra, Elowen and others are members of it.
-struct GuildZone : PlayTest {
+// The player is the veteran, who leads a guild. Petra and others are members of it.
+template <class Game>
+struct GuildZoneIn : Game {
+  using Game::game, Game::tellServer;
+
   void openMap() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
-  void enter() {
-    game.login("veteran");
-    openMap();
-    game.expect("zone1");
-  }
   void petraSummons(int zone) {
     game.as("Petra").ask(GuildRaidDALC::RAID_SUMMON, {{GUILD_ZONE_RAID_ID, zone}});
   }
@@ -56,6 +53,26 @@ struct GuildZone : PlayTest {
     return dynamic_cast<RevampedGuildZoneTile&>(game.find("zone" + std::to_string(zone)));
   }
 
+  void expectTokensOnServer(int tokens) {
+    EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_TOKENS), tokens);
+  }
+};
+
+// Tests in which only the guild changes.
+struct GuildZone : GuildZoneIn<SharedGuildGame> {
+  void enter() {
+    openMap();
+    game.expect("zone1");
+  }
+};
+
+// Tests that also change the clock or the player's record.
+struct GuildZoneVisit : GuildZoneIn<PlayTest> {
+  void enter() {
+    game.login("veteran");
+    openMap();
+    game.expect("zone1");
+  }
   void fightAtWell() {
     game.click("zone2");
     game.click("playBtn");
@@ -63,9 +80,6 @@ struct GuildZone : PlayTest {
     game.until("ability0");
   }
 
-  void expectTokensOnServer(int tokens) {
-    EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_TOKENS), tokens);
-  }
   void expectGoldAsOnServer() {
     EXPECT_EQ(game.account("veteran").saved().at(CHARACTER_GOLD), player().gold());
   }
@@ -75,7 +89,7 @@ struct GuildZone : PlayTest {
 
 TEST_F(GuildZone, IsClosedWithoutGuild) {
   tellServer("guild veteran none");
-  game.login("veteran");
+  game.wait(100);  // the game receives the change
 
   openMap();
 
@@ -84,8 +98,6 @@ TEST_F(GuildZone, IsClosedWithoutGuild) {
 }
 
 TEST_F(GuildZone, DoubleClickOnGuildOrPortalOpensNothingBehindIt) {
-  game.login("veteran");
-
   play({"double guildBtn", "wait 2500"});
   game.gone("GuildTreasuryWindow");
 
@@ -94,7 +106,6 @@ TEST_F(GuildZone, DoubleClickOnGuildOrPortalOpensNothingBehindIt) {
 }
 
 TEST_F(GuildZone, OffersRetryAfterRejection) {
-  game.login("veteran");
   refuseNext(game.server(), GuildRaidDALC::GET_ALL_GUILD_ZONE_DATA,
              ErrorCode::GUILD_RAID_INVALID_ID);
   openMap();
@@ -110,7 +121,7 @@ TEST_F(GuildZone, OffersRetryAfterRejection) {
 
 // Battles
 
-TEST_F(GuildZone, BattleWithoutTeamCostsNothing) {
+TEST_F(GuildZoneVisit, BattleWithoutTeamCostsNothing) {
   setTeam(Json::array());
   enter();
 
@@ -124,7 +135,7 @@ TEST_F(GuildZone, BattleWithoutTeamCostsNothing) {
   expectTokensOnServer(TOKENS_AT_START);
 }
 
-TEST_F(GuildZone, BattleCanBeStartedAgainAfterError) {
+TEST_F(GuildZoneVisit, BattleCanBeStartedAgainAfterError) {
   enter();
   refuseNext(game.server(), GameDALC::RAID_BATTLE, ErrorCode::BATTLES_DISABLED);
   game.click("zone2");
@@ -168,7 +179,7 @@ TEST_F(GuildZone, BossDefeatedDuringTeamSelectionCostsNothing) {
 }
 
 // A single pet loses a hard battle, but hurts some of the enemies first.
-TEST_F(GuildZone, DamageOfLostBattleAppearsOnMap) {
+TEST_F(GuildZoneVisit, DamageOfLostBattleAppearsOnMap) {
   constexpr int pet = 20;
   setTeam({pet});
   petraDefeatsCourt();
@@ -193,7 +204,7 @@ TEST_F(GuildZone, DamageOfLostBattleAppearsOnMap) {
   EXPECT_EQ(tile(COURT).raidData()->health(), 0) << "still the data of the Court";
 }
 
-TEST_F(GuildZone, KickedPlayerFinishesBattle) {
+TEST_F(GuildZoneVisit, KickedPlayerFinishesBattle) {
   game.login("veteran");
   for (const bool afterVictory : {false, true}) {
     SCOPED_TRACE(afterVictory ? "kicked after the victory" : "kicked during the battle");
@@ -237,7 +248,7 @@ TEST_F(GuildZone, JoinsRaidEvenIfAnswerDoesNotNameZone) {
 // Spirit wells
 
 // After an hour at full health, the first well pays 1,000 gold, and the one behind the Court 2,000.
-TEST_F(GuildZone, LootOfTwoWellsIsCreditedOnceOnSlowConnection) {
+TEST_F(GuildZoneVisit, LootOfTwoWellsIsCreditedOnceOnSlowConnection) {
   constexpr int wellBehindCourt = 5, fullHealth = 1000;
   petraDefeatsCourt();
   heal(WELL, fullHealth);
@@ -258,7 +269,7 @@ TEST_F(GuildZone, LootOfTwoWellsIsCreditedOnceOnSlowConnection) {
 }
 
 // A healthy well produces loot every full hour.
-TEST_F(GuildZone, ButtonForAllLootSparklesWhenWellHasLoot) {
+TEST_F(GuildZoneVisit, ButtonForAllLootSparklesWhenWellHasLoot) {
   heal(WELL, 1000);
   enter();
   game.expectGreyed("lootAllBtn");
@@ -275,7 +286,7 @@ TEST_F(GuildZone, ButtonForAllLootSparklesWhenWellHasLoot) {
 
 // Petra heals the well just before the player collects its loot. The message about its new health
 // arrives after the click, and says that there still is loot.
-TEST_F(GuildZone, CollectedLootDoesNotReappearOnSlowConnection) {
+TEST_F(GuildZoneVisit, CollectedLootDoesNotReappearOnSlowConnection) {
   heal(WELL, 1000);
   letHoursPass(1);
   enter();
@@ -306,7 +317,16 @@ TEST_F(GuildZone, WellKeepsMovingUntilItsLookChanges) {
   EXPECT_FALSE(figure) << "a healthy well has another figure";
 }
 
-TEST_F(GuildZone, WellWhoseLootIsGoneCanBeAttacked) {
+// The well has 380 of 1,000 health, and pays from 800 on.
+TEST_F(GuildZone, WellSaysAtWhichCorruptionItStartsToPay) {
+  enter();
+
+  game.click("zone2");
+
+  game.expect("labelTxt", "Reduce Corruption to 200");
+}
+
+TEST_F(GuildZoneVisit, WellWhoseLootIsGoneCanBeAttacked) {
   heal(WELL, 1000);
   letHoursPass(1);
   enter();
@@ -325,7 +345,7 @@ TEST_F(GuildZone, WellWhoseLootIsGoneCanBeAttacked) {
 // Countdowns
 
 // The raid lasts for 24 hours. After an hour and a few seconds, 22 hours and 59 minutes are left.
-TEST_F(GuildZone, CountdownsContinueDuringBattle) {
+TEST_F(GuildZoneVisit, CountdownsContinueDuringBattle) {
   petraSummons(COURT);
   enter();
   fightAtWell();
@@ -338,7 +358,7 @@ TEST_F(GuildZone, CountdownsContinueDuringBattle) {
     EXPECT_THAT(game.tree(field), testing::HasSubstr("22:59:")) << field;
 }
 
-TEST_F(GuildZone, RaidEndsAfterDayEvenIfServerIsSilent) {
+TEST_F(GuildZoneVisit, RaidEndsAfterDayEvenIfServerIsSilent) {
   petraSummons(COURT);
   enter();
   game.click("zone1");
@@ -351,7 +371,7 @@ TEST_F(GuildZone, RaidEndsAfterDayEvenIfServerIsSilent) {
   game.gone("zone1/timeTxt");
 }
 
-TEST_F(GuildZone, DefeatedBossRestsForFourHoursEvenIfServerIsSilent) {
+TEST_F(GuildZoneVisit, DefeatedBossRestsForFourHoursEvenIfServerIsSilent) {
   petraDefeatsCourt();
   enter();
   game.click("zone1");
@@ -370,7 +390,7 @@ TEST_F(GuildZone, DefeatedBossRestsForFourHoursEvenIfServerIsSilent) {
 // Rewards
 
 // The player defeats the boss alone. After its rest of four hours, Petra summons it again.
-TEST_F(GuildZone, LeaderboardShowsCurrentAndPreviousRaid) {
+TEST_F(GuildZoneVisit, LeaderboardShowsCurrentAndPreviousRaid) {
   petraSummons(COURT);
   hurt(COURT, COURT_HEALTH, "veteran");
   letHoursPass(4);
@@ -422,7 +442,7 @@ TEST_F(GuildZone, PointsStartAgainWithNextRaid) {
 }
 
 // The guild has reached the second tier of the raid in the Court, which is called "Appeal".
-struct SecondTier : GuildZone {
+struct SecondTier : GuildZoneVisit {
   enum Difficulty { EASY, HARD };
   static constexpr const char *EASY_DAMAGE = "110", *HARD_DAMAGE = "25000";
   static constexpr int HARD_COST = 3;  // in tokens
@@ -505,7 +525,7 @@ TEST_F(SecondTier, PlayingAgainRepeatsDifficulty) {
 // The tracker
 
 // Five raids don't fit on a low screen.
-TEST_F(GuildZone, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
+TEST_F(GuildZoneVisit, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
   std::string raids;
   for (int id = 1; id <= 5; ++id)
     raids += "<zone id='" + std::to_string(id) + "' xml='GuildZone1.xml' asset='tidespirit.dat'/>";
@@ -520,7 +540,7 @@ TEST_F(GuildZone, TrackerHasScrollBarOnlyIfScreenIsTooLow) {
   game.gone("GuildZoneRaidTracker/ScrollBar");
 }
 
-TEST_F(GuildZone, BackKeyClosesWindowsAboveTrackerAndThenPage) {
+TEST_F(GuildZoneVisit, BackKeyClosesWindowsAboveTrackerAndThenPage) {
   constexpr const char *steam = "7", *backKey = "F1";  // only phones and Steam have a back key
   game.restart({{"platform", steam}});
   enter();
@@ -539,26 +559,14 @@ TEST_F(GuildZone, BackKeyClosesWindowsAboveTrackerAndThenPage) {
   EXPECT_EQ(MenuScreen::current()->pageID(), Page::PAGE_GUILD);
 }
 
-// The guild's map as it is after the log-in.
-struct UnchangedGuildZone : SharedGame {
-  UnchangedGuildZone() { MenuScreen::current()->setPage(Page::PAGE_GUILD_ZONE); }
-};
-
-TEST_F(UnchangedGuildZone, TrackerStillWorksAfterVisitToShop) {
-  game->expect("zone1");
+TEST_F(GuildZone, TrackerStillWorksAfterVisitToShop) {
+  enter();
   DialogManager::openShopPage(0);
-  game->click("RevampedShopPopup/closeBtn");
+  game.click("RevampedShopPopup/closeBtn");
 
-  game->click("GuildZoneRaidTrackerRaidTile\"Court\"");
+  game.click("GuildZoneRaidTrackerRaidTile\"Court\"");
 
-  game->expect("summonBtn");
-}
-
-// The well has 380 of 1,000 health, and pays from 800 on.
-TEST_F(UnchangedGuildZone, WellSaysAtWhichCorruptionItStartsToPay) {
-  game->click("zone2");
-
-  game->expect("labelTxt", "Reduce Corruption to 200");
+  game.expect("summonBtn");
 }
 
 }  // namespace
