@@ -253,6 +253,6 @@ void BattleScreen::reviveStatus(int errorCode) {
     checkRevive();  // lets the player try again
     DialogManager::showErrorCode(errorCode);
   } else if (playerWaves_) {
-    playerWaves_->setCurrWave(0);  // the first team fights next
+    playerWaves_->setCurrWave(0);  // becomes 1 when the first team returns
   }
 }

@@ -151,10 +151,11 @@ void BattleScreen::createAbilityTiles() {
   for (const auto& skill : pet->petData().getSkills()) {
     if (skill->skillRef()) addAbilityTile(skill, *pet);
   }
+  // Centre the skills, and place the mana to the left of them.
   const double width = tileSpacing_ * tiles_.size();
-  for (int i = 0; i < std::ssize(tiles_); ++i)
-    tiles_[i]->setX((i + 0.5) * tileSpacing_ - width / 2);
-  if (pet->totalMana() > 0) showMana(*pet, -width / 2 - 40);
+  const double left = -width / 2;
+  for (int i = 0; i < std::ssize(tiles_); ++i) tiles_[i]->setX((i + 0.5) * tileSpacing_ + left);
+  if (pet->totalMana() > 0) showMana(*pet, left - 40);
 
   backdrop.setWidth(width + 30);
   backdrop.setAlpha(backdropAlpha);
