@@ -390,7 +390,7 @@ class Inspection {
   }
 
   void checkRaids() {
-    const Raid raid(Site(server_, guild_, RAID));
+    Raid raid(Site(server_, guild_, RAID));
     const int fee = raid.rules().child("battles").child("battle").attribute("honor").as_int();
     const int spent = PLENTY - player_.state().at(CHARACTER_TOKENS).get<int>();
     const int battles = spent / fee;

@@ -109,7 +109,7 @@ Loot readLoot(const Server& server, const std::string& tables) {
 double boostOf(const Server& server, const Player& player, const char* kind) {
   const pugi::xml_node potions = server.data.root("TimedModifierBook.xml");
   double sum = 0;
-  for (const Json& boost : runningBoosts(player)) {
+  for (const Json& boost : activePotions(player)) {
     const pugi::xml_node modifiers = withId(potions, boost.at(ITEM_ID)).child("modifiers");
     const pugi::xml_node modifier = modifiers.find_child_by_attribute("type", kind);
     sum += modifier.attribute("value").as_double();

@@ -68,14 +68,16 @@ bool meetsCriteria(const Guild& guild, const ServerObject& request) {
   const Json& record = guild.view();
   const bool fitsLevel = record.at(GUILD_HALL_LEVEL) >= request.getInteger(GUILD_HALL_LEVEL);
 
+  // An open guild accepts players without an application.
   enum { OPEN, BY_APPLICATION, ALL };
-  const int recruiting = request.getInteger(GUILD_OPEN);
-  const bool fitsRecruiting = recruiting == ALL || record.at(GUILD_OPEN) == (recruiting == OPEN);
+  const int wanted = request.getInteger(GUILD_OPEN);
+  const bool wantsOpen = wanted == OPEN, isOpen = record.at(GUILD_OPEN);
+  const bool fitsRecruitment = wanted == ALL || isOpen == wantsOpen;
 
   const std::string location = request.getString(GUILD_LOCATION);
   const bool fitsLocation = location.empty() || record.at(GUILD_LOCATION) == location;
 
-  return fitsSize && fitsLevel && fitsRecruiting && fitsLocation;
+  return fitsSize && fitsLevel && fitsRecruitment && fitsLocation;
 }
 
 // Finds guilds by a part of their name or by their initials.
@@ -97,23 +99,19 @@ Json searchGuilds(Session& session, const ServerObject& request) {
   return listOf(found);
 }
 
-// Throws a Refusal if the player has a guild, or one with the code `tooEarly` if they haven't
-// unlocked guilds.
-void requireFree(Server& server, const Player& player, int tooEarly) {
+// Throws a Refusal if the player can't join any guild. Its code is `errorIfLocked` if they haven't
+// completed the zone that unlocks guilds.
+void requireMayJoin(Server& server, const Player& player, int errorIfLocked) {
   if (Guild::of(server, player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
-  if (!isReadyForGuilds(player)) throw Refusal{tooEarly};
-}
-
-void requireRoom(const Guild& guild) {
-  if (guild.size() >= guild.room()) throw Refusal{ErrorCode::GUILD_FULL};
+  if (!isReadyForGuilds(player)) throw Refusal{errorIfLocked};
 }
 
 // Returns the guild with this id. Throws a Refusal if the player can't join it.
 Guild guildToJoin(Server& server, const Player& player, int id) {
-  requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
+  requireMayJoin(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
   const auto guild = Guild::find(server, id);
   if (!guild) throw Refusal{ErrorCode::GUILD_NOT_OPEN};
-  requireRoom(*guild);
+  if (guild->isFull()) throw Refusal{ErrorCode::GUILD_FULL};
   return *guild;
 }
 
@@ -122,6 +120,7 @@ bool areInitials(const Server& server, const std::string& text) {
   return hasOnlyLettersAndDigits && std::ssize(text) <= variable(server, "guildInitialChars");
 }
 
+// Throws a Refusal if another guild has this name or these initials.
 void requireUnused(Server& server, const std::string& name, const std::string& initials) {
   for (const Guild& guild : Guild::all(server)) {
     if (sameIgnoringCase(guild.name(), name)) throw Refusal{ErrorCode::GUILD_NAME_IS_TAKEN};
@@ -130,17 +129,22 @@ void requireUnused(Server& server, const std::string& name, const std::string& i
   }
 }
 
+// Returns the region with this short name, or an empty node.
+pugi::xml_node findRegion(const Server& server, const std::string& shortName) {
+  const pugi::xml_node regions = server.data.root("LocationBook.xml");
+  return regions.find_child_by_attribute("shortName", shortName.c_str());
+}
+
 Json foundGuild(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
-  requireFree(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
+  // Only players who could also join a guild may found one.
+  requireMayJoin(server, player, ErrorCode::GUILD_JOIN_ZONE_NOT_YET_COMPLETED);
 
   const std::string name = request.getString(GUILD_NAME);
   const std::string initials = request.getString(GUILD_INITIALS);
-  const std::string location = request.getString(GUILD_LOCATION);
+  const pugi::xml_node region = findRegion(server, request.getString(GUILD_LOCATION));
   const bool isValidName = isName(name) && name.size() <= MAX_NAME_LENGTH;
-  const pugi::xml_node region =
-      server.data.root("LocationBook.xml").find_child_by_attribute("shortName", location.c_str());
   if (!isValidName || !areInitials(server, initials) || !region)
     throw Refusal{ErrorCode::ERROR_CREATING_GUILD};
   requireUnused(server, name, initials);
@@ -182,12 +186,13 @@ Json apply(Session& session, const ServerObject& request) {
 }
 
 Json listApplications(Session& session, const ServerObject&) {
+  const Guild guild = Guild::require(session, MAY_INVITE);
   Json list = Json::array();
-  for (int id : Guild::require(session, MAY_INVITE).applicants()) {
-    const Json& state = std::as_const(playerWithId(session.server, id)).state();
+  for (int id : guild.applicants()) {
+    const Player& applicant = playerWithId(session.server, id);
     list.push_back({{CHARACTER_ID, id},
-                    {CHARACTER_NAME, state.at(CHARACTER_NAME)},
-                    {CHARACTER_LEVEL, state.at(CHARACTER_LEVEL)}});
+                    {CHARACTER_NAME, applicant.state().at(CHARACTER_NAME)},
+                    {CHARACTER_LEVEL, applicant.state().at(CHARACTER_LEVEL)}});
   }
   return {{GUILD_APPLICATIONSOBJ, list}};
 }
@@ -245,8 +250,8 @@ Json invite(Session& session, const ServerObject& request) {
   Player* guest = session.server.accounts.withPlayerId(request.getString(REFER_CODE));
   if (!guest) throw Refusal{ErrorCode::PLAYER_DOESNT_EXIST};
   if (guest == session.player) throw Refusal{ErrorCode::REFER_INVALID_CODE};
-  requireFree(session.server, *guest, ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
-  requireRoom(guild);
+  requireMayJoin(session.server, *guest, ErrorCode::GUILD_INVITE_ZONE_NOT_YET_COMPLETED);
+  if (guild.isFull()) throw Refusal{ErrorCode::GUILD_FULL};
   const bool isInvited = std::ranges::count(invitationsOf(*guest), guild.id());
   if (isInvited) throw Refusal{ErrorCode::GUILD_ALREADY_INVITED};
 

@@ -19,17 +19,22 @@ namespace {
 constexpr const char* ASKED = "_guildsAsked";
 // Key in a guild's record for the name of a new member whom residents will greet.
 constexpr const char* TO_GREET = "_toGreet";
-constexpr int COMPANY = 4;
+constexpr int COMPANY = 4;        // members and applicants whom a player's guild should have
 constexpr int CHATTY_TURNS = 15;  // turns after which a resident says something, on average
 
-// Returns the starting account or resident with this name. Also finds a resident whose name was
-// extended because a player had already taken it.
+// True if the resident has this name in residents.json. Underscores were added to it if a player
+// had already taken the name.
+bool isNamed(const Player& resident, const std::string& name) {
+  const std::string fullName = resident.state().at(CHARACTER_NAME);
+  const bool onlyUnderscoresFollow = fullName.find_first_not_of('_', name.size()) == fullName.npos;
+  return fullName.starts_with(name) && onlyUnderscoresFollow;
+}
+
+// Returns the starting account with this login, or the resident with this name.
 Player& accountNamed(Server& server, const std::string& name) {
   if (Player* account = server.accounts.withLogin(name)) return *account;
-  for (Player* resident : residents(server)) {
-    const std::string fullName = resident->saved().at(CHARACTER_NAME);
-    if (fullName.starts_with(name)) return *resident;
-  }
+  for (Player* resident : residents(server))
+    if (isNamed(*resident, name)) return *resident;
   throw std::runtime_error("there is no resident " + name);
 }
 
@@ -121,7 +126,8 @@ void followInvitation(Server& server, Player& resident) {
   if (guildIdOf(resident) != 0) return;
   for (int id : invitationsOf(resident)) {
     const auto guild = Guild::find(server, id);
-    if (!guild || guild->size() >= guild->room()) continue;
+    if (!guild || guild->isFull()) continue;
+
     acceptInvitation(server, resident, id);
     sayToGuild(server, resident, "Thank you for the invitation!");
     return;
@@ -134,14 +140,17 @@ bool needsCompany(const Guild& guild) {
   return people < COMPANY && !isResident(guild.leader());
 }
 
-// Applies to a player's small guild, but only once to each.
-void applyToPlayer(Server& server, Player& resident) {
+bool hasAppliedTo(const Guild& guild, const Player& resident) {
+  const auto asked = resident.state().value(ASKED, std::vector<int>());
+  return std::ranges::count(asked, guild.id()) ||
+         std::ranges::count(guild.applicants(), resident.id);
+}
+
+// Lets a resident without a guild apply to a small guild of a player, but only once to each.
+void applyToSmallGuild(Server& server, Player& resident) {
   if (guildIdOf(resident) != 0) return;
-  const auto asked = resident.saved().value(ASKED, std::vector<int>());
   for (const Guild& guild : Guild::all(server)) {
-    const bool hasAsked = std::ranges::count(asked, guild.id()) ||
-                          std::ranges::count(guild.applicants(), resident.id);
-    if (hasAsked || !needsCompany(guild)) continue;
+    if (hasAppliedTo(guild, resident) || !needsCompany(guild)) continue;
 
     resident.state()[ASKED].push_back(guild.id());
     actAs(server, resident, ServerPlugin::GUILD_DALC, GuildDALC::APPLY_GUILD,
@@ -157,6 +166,24 @@ void leaveGuild(Server& server, Player& player) {
   if (stillExists) guild->pushChange();
 }
 
+Guild guildNamed(Server& server, const std::string& name) {
+  for (const Guild& guild : Guild::all(server))
+    if (guild.name() == name) return guild;
+  throw std::runtime_error("there is no such guild");
+}
+
+// Moves a player from their guild to another. Throws an error if the new guild is full.
+void moveToGuild(Server& server, Player& player, const Guild& guild, Rank rank) {
+  // If the new guild rejects the player, this undoes everything, so they stay in their old one.
+  server.change([&] {
+    leaveGuild(server, player);
+    if (rank == LEADER) guild.setRank(guild.leader(), OFFICER);
+    guild.admit(player, rank);
+    guild.pushChange();
+  });
+  if (guild.rankOf(player) != rank) throw std::runtime_error("the request was rejected");
+}
+
 // guild PLAYER none|GUILD [RANK]: moves the player to that guild, even if its rules forbid it. With
 // RANK 1, the player becomes its leader.
 void placeInGuild(Server& server, std::istream& words) {
@@ -166,24 +193,14 @@ void placeInGuild(Server& server, std::istream& words) {
   words >> rank;  // doesn't change the rank if the command has no RANK
   if (rank < LEADER || rank > RECRUIT) throw std::runtime_error("there is no such rank");
 
-  if (name == "none") {
-    server.change([&] {
-      leaveGuild(server, player);
-      push(player, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE, {{GUILD_RANK, NO_RANK}});
-    });
+  if (name != "none") {
+    moveToGuild(server, player, guildNamed(server, name), Rank(rank));
     return;
   }
-
-  const std::vector<Guild> guilds = Guild::all(server);
-  const auto guild = std::ranges::find(guilds, name, &Guild::name);
-  if (guild == guilds.end()) throw std::runtime_error("there is no such guild");
   server.change([&] {
     leaveGuild(server, player);
-    if (rank == LEADER) guild->setRank(guild->leader(), OFFICER);
-    guild->admit(player, Rank(rank));
-    guild->pushChange();
+    push(player, ServerPlugin::GUILD_DALC, GuildDALC::GUILD_CHANGE, {{GUILD_RANK, NO_RANK}});
   });
-  if (guild->rankOf(player) != rank) throw std::runtime_error("the request was rejected");
 }
 
 // Run this before the hooks of features that depend on guilds.
@@ -191,7 +208,7 @@ const Hooks hooks{{.start = addStartingGuilds, .order = -10}};
 const GuildHooks guildHooks{{.joined = noteNewMember}};
 const Habits habits{{"admit", 8, admitApplicant},
                     {"follow", 6, followInvitation},
-                    {"apply", 60, applyToPlayer},
+                    {"apply", 60, applyToSmallGuild},
                     {"talk", 20, talkInGuild}};
 const Switches switches{{"guild", placeInGuild}};
 

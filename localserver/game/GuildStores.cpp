@@ -51,18 +51,20 @@ bool canBeSold(const Server& server, const pugi::xml_node& goods) {
 }
 
 using Goods = std::vector<pugi::xml_node>;
+// Goods by the number of slots that the store had when they were unlocked.
+using GoodsBySlotCount = std::map<int, Goods>;
 
-// Returns everything that a store of this level can sell. The keys are the numbers of slots that
-// the store had when the goods were unlocked.
-std::map<int, Goods> unlockedGoods(const Server& server, int store, int level) {
+// Returns everything that a store of this level can sell.
+GoodsBySlotCount unlockedGoods(const Server& server, int store, int level) {
   const pugi::xml_node book = buildingBook(server, store);
-  std::map<int, Goods> unlocked;
+  GoodsBySlotCount unlocked;
   for (const pugi::xml_node& upgrade : book.child("slotItems").children("upgrade")) {
     const int unlockLevel = upgrade.attribute("level").as_int();
     if (unlockLevel > level) continue;
-    Goods& group = unlocked[slotsAt(book, unlockLevel)];
+
+    const int slotCount = slotsAt(book, unlockLevel);
     for (const pugi::xml_node& goods : upgrade.children("slotItem"))
-      if (canBeSold(server, goods)) group.push_back(goods);
+      if (canBeSold(server, goods)) unlocked[slotCount].push_back(goods);
   }
   return unlocked;
 }
@@ -74,23 +76,26 @@ pugi::xml_node takeRandom(Player& player, Goods& goods) {
   return taken;
 }
 
-// Higher levels of the building unlock more slots and more goods. Each slot prefers goods that were
-// unlocked while it was the newest slot.
+// Adds random goods to the stock until it fills this many slots or no goods are left.
+void fillSlots(const Patron& patron, Json& stock, int slotCount, Goods& goods) {
+  while (std::ssize(stock) < slotCount && !goods.empty()) {
+    const pugi::xml_node next = takeRandom(patron.player, goods);
+    stock.push_back(offerOf(patron.server, next, std::ssize(stock)));
+  }
+}
+
+// Returns random goods for all slots. Higher levels of the store have more slots and more goods.
 Json newStock(const Patron& patron, int store) {
   const int level = patron.levelOf(store);
-  const int slotCount = slotsAt(buildingBook(patron.server, store), level);
-  std::map<int, Goods> unlocked = unlockedGoods(patron.server, store, level);
+  GoodsBySlotCount unlocked = unlockedGoods(patron.server, store, level);
 
+  // First give each slot goods that were unlocked while it was the newest slot.
   Json stock = Json::array();
-  const auto fillSlots = [&](int count, Goods& goods) {
-    while (std::ssize(stock) < count && !goods.empty()) {
-      const pugi::xml_node next = takeRandom(patron.player, goods);
-      stock.push_back(offerOf(patron.server, next, std::ssize(stock)));
-    }
-  };
-  for (auto& [slots, goods] : unlocked) fillSlots(slots, goods);
-  // Fill the remaining slots with any goods that are left.
-  for (auto& [slots, goods] : unlocked) fillSlots(slotCount, goods);
+  for (auto& [slotsThen, goods] : unlocked) fillSlots(patron, stock, slotsThen, goods);
+
+  // If there weren't enough of them, use any goods for the remaining slots.
+  const int slotsNow = slotsAt(buildingBook(patron.server, store), level);
+  for (auto& [slotsThen, goods] : unlocked) fillSlots(patron, stock, slotsNow, goods);
   return stock;
 }
 

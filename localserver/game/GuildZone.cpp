@@ -19,7 +19,9 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr const char* SITES = "_sites";  // key in a guild's record for its sites, by id
+// Keys in a guild's record for its sites, by id, and for the number of raids it has summoned.
+constexpr const char *SITES = "_sites", *RAID_COUNT = "_summonings";
+constexpr const char* RAIDS = "summonings";  // key in a site's state for the latest raids
 // Key in a player's state for the time when they last looted each spirit well, in any guild.
 constexpr const char* LOOTED = "_wellsLooted";
 constexpr double MINUTE = HOUR / 60;
@@ -62,7 +64,11 @@ void tellMembers(const auto& site) {
 // Returns the tier to which a <raid> belongs, or 0 if the data file doesn't say it.
 int tierOf(const pugi::xml_node& rules) { return rules.parent().attribute("tier").as_int(); }
 
+// Returns the reward for a number of points. Players without points receive nothing, even if the
+// data file has a reward for them.
 std::vector<Item> itemsFor(const pugi::xml_node& rules, int points) {
+  if (points <= 0) return {};
+
   std::vector<Item> items;
   for (const pugi::xml_node& item : Site::rewardFor(rules, points).children("item"))
     items.emplace_back(item);
@@ -72,9 +78,7 @@ std::vector<Item> itemsFor(const pugi::xml_node& rules, int points) {
 // Returns the items for a number of points, without those that the player has already received for
 // their first `paidPoints` points.
 std::vector<Item> unpaidItems(const pugi::xml_node& rules, int points, int paidPoints) {
-  std::vector<Item> received;
-  if (paidPoints > 0) received = itemsFor(rules, paidPoints);
-
+  const std::vector<Item> received = itemsFor(rules, paidPoints);
   std::vector<Item> unpaid;
   for (Item item : itemsFor(rules, points)) {
     for (const Item& earlier : received)
@@ -105,15 +109,17 @@ bool Site::isSpiritWell() const {
 
 // A site is open once the guild has completed the raids that it requires.
 bool Site::isOpen() const {
-  const auto isCompleted = [&](int other) {
-    const bool exists = !withId(siteList(server), other).empty();
-    return exists && Raid({server, guild, other}).wasCompleted();
-  };
-  return std::ranges::all_of(XMLReader::ids(entry_, "requiredZones"),
-                             [&](int other) { return other == 0 || isCompleted(other); });
+  for (int required : XMLReader::ids(entry_, "requiredZones")) {
+    if (required == 0) continue;  // in the data file, 0 means that no raid is required
+
+    const bool exists = !withId(siteList(server), required).empty();
+    if (!exists || !Raid({server, guild, required}).wasCompleted()) return false;
+  }
+  return true;
 }
 
-int Site::tier() const { return tierOf(rules(view().value("tier", 0))); }
+// Returns the tier of the rules that apply, which aren't always those of the stored tier.
+int Site::tier() const { return tierOf(rules(storedTier())); }
 
 pugi::xml_node Site::rules(int tier) const {
   const pugi::xml_node file = server.data.root(entry_.attribute("xml").value());
@@ -131,13 +137,13 @@ pugi::xml_node Site::rewardFor(const pugi::xml_node& rules, int value) {
 
 const Json& Site::view() const { return partOf(partOf(guild.view(), SITES), std::to_string(id)); }
 
-Json& Site::state() const {
+Json& Site::state() {
   return *guild.state()[SITES].emplace(std::to_string(id), Json::object()).first;
 }
 
-const Json& Raid::summonings() const { return partOf(view(), "summonings"); }
+const Json& Raid::summonings() const { return partOf(view(), RAIDS); }
 
-Json* Raid::find(int summoning) const { return findEntry(state()["summonings"], "id", summoning); }
+Json& Raid::editSummonings() { return state()[RAIDS]; }
 
 bool Raid::isActive() const { return !summonings().empty() && !summonings().back().at("over"); }
 
@@ -148,47 +154,51 @@ bool Raid::isResting() const {
 
 bool Raid::wasCompleted() const { return view().value("completed", false); }
 
-void Raid::summon() const {
-  if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
-
-  // Keep the record of the previous raid, because the leaderboard shows it, too, and those of all
-  // raids whose fighters haven't been paid.
+// Deletes the oldest raids whose fighters have all been paid. Keeps the latest raid in any case,
+// because the leaderboard shows it until the end of the next one.
+void Raid::dropPaidRaids() {
   const auto isPaid = [](const Json& fighter) { return fighter.at("paid").get<bool>(); };
-  Json& raids = state()["summonings"];
+  Json& raids = editSummonings();
   while (raids.size() > 1 && std::ranges::all_of(raids.front().at("fighters"), isPaid))
     raids.erase(0);
-
-  const int number = guild.view().value("_summonings", 0) + 1;
-  guild.state()["_summonings"] = number;
-  raids.push_back({{"id", number},
-                   // Don't use tier(), which returns 0 if the tier is missing in the data file.
-                   {"tier", view().value("tier", 0)},
-                   {"health", rules().attribute("health").as_int()},
-                   {"end", timeAfter(rules().attribute("duration").as_int())},
-                   {"rested", 0},
-                   {"over", false},
-                   {"fighters", Json::array()}});
-  state()["help"] = 0;
 }
 
-void Raid::join(const Player& player) const {
-  Json& fighters = state()["summonings"].back().at("fighters");
+void Raid::summon() {
+  if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
+  dropPaidRaids();
+
+  const int id = guild.view().value(RAID_COUNT, 0) + 1;
+  guild.state()[RAID_COUNT] = id;
+  editSummonings().push_back({{"id", id},
+                              {"tier", storedTier()},
+                              {"health", rules().attribute("health").as_int()},
+                              {"end", timeAfter(rules().attribute("duration").as_int())},
+                              {"rested", 0},  // set after a victory
+                              {"over", false},
+                              {"fighters", Json::array()}});
+  state()[HELP_WANTED] = 0;
+}
+
+// Adds the player to the fighters of the latest raid.
+void Raid::join(const Player& player) {
+  Json& fighters = editSummonings().back().at("fighters");
   if (findEntry(fighters, "id", player.id)) return;
   fighters.push_back({{"id", player.id}, {"points", 0}, {"paid", false}});
   tellMembers(*this);
 }
 
-int Raid::beginBattle(const Player& player) const {
+int Raid::beginBattle(const Player& player) {
   if (isResting()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_ON_COOLDOWN};
   if (!isActive()) throw Refusal{ErrorCode::GUILD_ZONE_RAID_EXPIRED};
   join(player);
   return summonings().back().at("id");
 }
 
-void Raid::strike(const Player& player, int summoning, int damage) const {
-  Json* raid = find(summoning);
-  if (!raid) return;
+void Raid::strike(const Player& player, int summoning, int damage) {
+  Json* raid = findEntry(editSummonings(), "id", summoning);
+  if (!raid) return;  // newer raids have replaced it
 
+  // beginBattle() has added the player to the fighters.
   Json& fighter = *findEntry(raid->at("fighters"), "id", player.id);
   fighter["points"] = fighter.at("points").get<int>() + damage;
   // A player who has left the guild and come back may already have been paid.
@@ -201,15 +211,23 @@ void Raid::strike(const Player& player, int summoning, int damage) const {
 }
 
 // Subtracts the damage from the boss's health, which ends the raid if nothing is left.
-void Raid::weaken(Json& raid, int damage) const {
+void Raid::weaken(Json& raid, int damage) {
   const int health = std::max(raid.at("health").get<int>() - damage, 0);
   raid["health"] = health;
   if (health > 0) return;
 
   raid["over"] = true;
   raid["end"] = now();
-  raid["rested"] = timeAfter(rules(raid.at("tier")).attribute("cooldown").as_int());
+  // The guild can't summon this boss again until then.
+  const int cooldownMinutes = rules(raid.at("tier")).attribute("cooldown").as_int();
+  raid["rested"] = timeAfter(cooldownMinutes);
   state()["completed"] = true;
+}
+
+void Raid::endIfTimeIsUp() {
+  if (!isActive() || timeUntil(summonings().back().at("end")) > 0) return;
+  editSummonings().back()["over"] = true;
+  tellMembers(*this);
 }
 
 // True if the fighter should receive their reward now.
@@ -222,41 +240,36 @@ bool Raid::isDue(const Json& raid, const Json& fighter) const {
   return !canEarnMore && !mustFinishBattle(player);
 }
 
-bool Raid::owesRewards(const Json& raid) const {
-  return std::ranges::any_of(raid.at("fighters"),
-                             [&](const Json& fighter) { return isDue(raid, fighter); });
+bool Raid::owesRewards() const {
+  for (const Json& raid : summonings())
+    for (const Json& fighter : raid.at("fighters"))
+      if (isDue(raid, fighter)) return true;
+  return false;
 }
 
-// Ends the raid if its time is up, and pays everybody whose reward is due.
-void Raid::settle() const {
-  const bool isTimeUp = isActive() && timeUntil(summonings().back().at("end")) == 0;
-  if (isTimeUp) {
-    state()["summonings"].back()["over"] = true;
-    tellMembers(*this);
-  }
+void Raid::settle() {
+  endIfTimeIsUp();
 
   // This runs every second, so open the guild's record for writing only if somebody gets paid.
-  const auto owes = [&](const Json& raid) { return owesRewards(raid); };
-  if (std::ranges::none_of(summonings(), owes)) return;
-  for (Json& raid : state()["summonings"])
+  if (!owesRewards()) return;
+  for (Json& raid : editSummonings())
     for (Json& fighter : raid.at("fighters"))
       if (isDue(raid, fighter)) pay(raid, fighter);
 }
 
-void Raid::abandon() const {
+void Raid::abandon() {
   if (summonings().empty()) return;
-  for (Json& raid : state()["summonings"])
+  for (Json& raid : editSummonings())
     for (Json& fighter : raid.at("fighters"))
       if (!fighter.at("paid")) pay(raid, fighter);
 }
 
 // Sends the reward for all points that haven't been paid yet.
-void Raid::pay(const Json& raid, Json& fighter) const {
+void Raid::pay(const Json& raid, Json& fighter) {
   const int points = fighter.at("points");
   const int paidPoints = fighter.value("paidFor", 0);
   fighter["paid"] = true;
   fighter["paidFor"] = points;
-  if (points <= 0) return;  // no reward for summoning a raid and then leaving
 
   const pugi::xml_node terms = rules(raid.at("tier"));
   const std::vector<Item> items = unpaidItems(terms, points, paidPoints);
@@ -317,14 +330,14 @@ bool Well::isFound() const {
   return view().contains("health") && !isFarAhead(view().at("lastHour"));
 }
 
-void Well::settle() const {
+void Well::settle() {
   if (isFound())
     passHours();
   else if (isOpen())
     discover();
 }
 
-void Well::discover() const {
+void Well::discover() {
   state().update({{"health", rules().attribute("firstHealth").as_int()},
                   {"lastHit", 0},
                   {"lastHour", startOfHour()},
@@ -333,13 +346,13 @@ void Well::discover() const {
 }
 
 // Produces loot and takes away health for each full hour since the last call.
-void Well::passHours() const {
+void Well::passHours() {
   const std::int64_t lastHour = view().at("lastHour"), thisHour = startOfHour();
   if (lastHour >= thisHour) return;
 
   const std::int64_t hour = std::llround(HOUR);
   const int healthPerHour = rules().attribute("healthPerHour").as_int();
-  const bool yieldsWithoutHealth = !rewardFor(rules(), 0).empty();
+  const bool yieldsWithoutHealth = rewardFor(rules(), 0);
   int health = view().at("health");
   Json& hours = state().at("hours");
   for (std::int64_t time = lastHour + hour; time <= thisHour; time += hour) {
@@ -355,8 +368,8 @@ void Well::passHours() const {
 
 bool Well::isWhole() const { return view().at("health") >= rules().attribute("health").as_int(); }
 
-void Well::heal(int amount) const {
-  settle();
+void Well::heal(int amount) {
+  settle();  // first takes away the health that the well has lost until now
 
   const int maximum = rules().attribute("health").as_int();
   const int health = std::min(view().at("health").get<int>() + amount, maximum);
@@ -393,6 +406,8 @@ Json Well::giveLoot(Player& player) const {
 
 void Well::markLooted(Player& player) const { player.state()[LOOTED][std::to_string(id)] = now(); }
 
+// Each site has only one spirit well, so the site's id also serves as the id of the well and of the
+// player's part in it.
 Json Well::describeFor(const Player& player) const {
   if (!isFound()) return nullptr;
   return {{GUILD_ZONE_HOLDPOINT_ID, id},

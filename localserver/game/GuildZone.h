@@ -14,7 +14,7 @@ class Site {
 
   bool isSpiritWell() const;
   bool isOpen() const;
-  int tier() const;
+  int tier() const;  // 0 if the data file doesn't contain the tier that the guild has reached
   // Returns the <raid> for a tier, or for the guild's current tier.
   pugi::xml_node rules(int tier) const;
   pugi::xml_node rules() const { return rules(tier()); }
@@ -23,15 +23,22 @@ class Site {
 
   // The site's part of the guild's record, which is empty at first.
   const Json& view() const;
-  Json& state() const;
+  Json& state();
 
   Server& server;
   const Guild guild;
   const int id;
 
+ protected:
+  int storedTier() const { return view().value("tier", 0); }
+
  private:
   pugi::xml_node entry_;
 };
+
+// Key in a site's state for the damage that residents should still do there, because players have
+// fought.
+constexpr const char* HELP_WANTED = "help";
 
 // A boss that a guild summons and fights together within a time limit. Fighters receive their
 // reward by mail when the raid is over, or when they leave the guild.
@@ -42,15 +49,16 @@ class Raid : public Site {
   bool isActive() const;
   bool isResting() const;
   bool wasCompleted() const;
-  void summon() const;
-  void join(const Player& player) const;
+  void summon();
+  void join(const Player& player);
 
   // Returns the value to pass to strike() as `summoning` after the battle.
-  int beginBattle(const Player& player) const;
+  int beginBattle(const Player& player);
   // Adds the damage to the player's points, even if the raid is already over.
-  void strike(const Player& player, int summoning, int damage) const;
-  void settle() const;
-  void abandon() const;  // pays everybody before the guild is disbanded
+  void strike(const Player& player, int summoning, int damage);
+  // Ends the raid if its time is up, and pays all rewards that are due.
+  void settle();
+  void abandon();  // pays everybody before the guild is disbanded
 
   // Returns the latest raid with the player's points, or null if there hasn't been one.
   Json describeFor(const Player& player) const;
@@ -58,11 +66,13 @@ class Raid : public Site {
 
  private:
   const Json& summonings() const;  // records of the latest raids, the newest last
-  Json* find(int summoning) const;
-  void weaken(Json& raid, int damage) const;
+  Json& editSummonings();
+  void dropPaidRaids();
+  void weaken(Json& raid, int damage);
+  void endIfTimeIsUp();
   bool isDue(const Json& raid, const Json& fighter) const;
-  bool owesRewards(const Json& raid) const;
-  void pay(const Json& raid, Json& fighter) const;
+  bool owesRewards() const;
+  void pay(const Json& raid, Json& fighter);
 };
 
 // A spirit well, which loses health every hour and is healed by battles.
@@ -73,9 +83,9 @@ class Well : public Site {
   explicit Well(const Site& site) : Site(site) {}
 
   // Updates the health and loot. The guild discovers a spirit well as soon as it is open.
-  void settle() const;
+  void settle();
   bool isWhole() const;
-  void heal(int amount) const;
+  void heal(int amount);
 
   // Gives the player all loot that they haven't claimed, and returns a list of the items.
   Json giveLoot(Player& player) const;
@@ -87,8 +97,8 @@ class Well : public Site {
 
  private:
   bool isFound() const;
-  void discover() const;
-  void passHours() const;
+  void discover();
+  void passHours();
   std::int64_t lastLooted(const Player& player) const;
   std::vector<pugi::xml_node> lootOf(const Player& player) const;
 };

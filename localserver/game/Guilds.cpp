@@ -52,23 +52,17 @@ void completeGuilds(Server& server) {
     shelf(server).edit(id).insert(model.begin(), model.end());  // keeps existing values
 }
 
-// Returns the key in a guild's record for the permissions of a rank. Leaders have no such key,
-// because they may do everything.
+// Returns the key in a guild's record for the permissions of a rank below the leader.
 std::string_view permissionsKeyOf(Rank rank) {
-  switch (rank) {
-    case OFFICER:
-      return GUILD_OFFICERPERMISSIONS;
-    case SOLDIER:
-      return GUILD_SOLDIERPERMISSIONS;
-    default:
-      return GUILD_MEMBERPERMISSIONS;
-  }
+  if (rank == OFFICER) return GUILD_OFFICERPERMISSIONS;
+  if (rank == SOLDIER) return GUILD_SOLDIERPERMISSIONS;
+  return GUILD_MEMBERPERMISSIONS;  // for recruits
 }
 
-// Makes the member with the highest rank the leader. Prefers players to residents, because a
-// resident would never step down.
+// Makes the player with the highest rank the leader. Chooses a resident only if there are no
+// players left, because a resident would never step down. The guild must have members.
 void appointLeader(const Guild& guild) {
-  const std::vector<Player*> members = guild.members();
+  const std::vector<Player*> members = guild.members();  // the highest rank comes first
   const auto player =
       std::ranges::find_if_not(members, [](const Player* member) { return isResident(*member); });
   const Player& heir = player != members.end() ? **player : *members.front();
@@ -156,7 +150,7 @@ std::vector<Player*> Guild::members() const {
 Player& Guild::leader() const { return *members().at(0); }
 int Guild::size() const { return std::ssize(view().at(MEMBERS)); }
 
-int Guild::room() const {
+int Guild::maxMembers() const {
   const pugi::xml_node sizes =
       server_->data.root("GuildHallBook.xml").child("hall").child("guildSizes");
   const int hallLevel = view().at(GUILD_HALL_LEVEL);
@@ -202,7 +196,7 @@ void Guild::markAnnouncementSeen(const Player& member) const {
 
 void Guild::admit(Player& player, Rank rank) const {
   if (of(*server_, player)) throw Refusal{ErrorCode::ALREADY_IN_A_GUILD};
-  if (size() >= room()) throw Refusal{ErrorCode::GUILD_FULL};
+  if (isFull()) throw Refusal{ErrorCode::GUILD_FULL};
 
   state().at(MEMBERS).push_back({{CHARACTER_ID, player.id},
                                  {GUILD_RANK, rank},
@@ -219,6 +213,7 @@ void Guild::admit(Player& player, Rank rank) const {
   runHooks(&GuildHook::joined, *server_, *this, player);
 }
 
+// Returns false if the guild is deleted, because its last member has left.
 bool Guild::dismiss(Player& member) const {
   std::erase_if(state().at(MEMBERS).get_ref<Json::array_t&>(),
                 [&](const Json& entry) { return entry.at(CHARACTER_ID) == member.id; });
@@ -265,9 +260,10 @@ void Guild::tellRecruiters() const {
 Json Guild::toJson() const {
   const Player& leadingPlayer = leader();
   Json guild = {{GUILD_ID, id_},
+                // Only a guild's buildings have levels, not the guild itself.
                 {GUILD_LEVEL, 1},
                 {GUILD_EXP, 0},
-                {GUILD_MAXMEMBERS, room()},
+                {GUILD_MAXMEMBERS, maxMembers()},
                 {GUILD_NUMMEMBERS, size()},
                 {GUILD_NUM_APPLICATIONS, view().at(APPLICANTS).size()},
                 {GUILD_LEADER, leadingPlayer.state().at(CHARACTER_NAME)}};

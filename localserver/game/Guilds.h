@@ -26,7 +26,8 @@ enum Permission {
 // Key in a player's state for the time when they last collected gold from a treasury, in any guild.
 constexpr const char* TREASURY_COLLECTED = "_lastTreasuryCollect";
 
-// A reference to a stored guild. Don't keep it beyond the request.
+// A reference to a stored guild. Its functions are const even if they change the guild's record.
+// Don't keep it beyond the request.
 class Guild {
  public:
   static std::optional<Guild> find(Server& server, int id);
@@ -50,7 +51,8 @@ class Guild {
   std::vector<Player*> members() const;  // sorted by rank, then by date of joining
   Player& leader() const;
   int size() const;
-  int room() const;  // the maximum number of members
+  int maxMembers() const;
+  bool isFull() const { return size() >= maxMembers(); }
   Rank rankOf(const Player& player) const;
   bool allows(const Player& player, Permission permission) const;
   // Returns how much the member has donated to this guild in total.

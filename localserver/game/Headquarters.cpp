@@ -96,35 +96,46 @@ void addResources(const Patron& member, int building, int amount) {
   guild.addDonated(member.player, amount);
 }
 
-// Takes only as many resources as the next level still needs.
-Json donate(Session& session, const ServerObject& request) {
-  const Patron member = requireMember(session);
+// Returns how many of the offered resources the building still needs for its next level. Throws a
+// Refusal if it can't take any.
+int acceptedDonation(const Patron& member, const ServerObject& request) {
   const int building = request.getInteger(GUILD_BUILDING_TYPE);
   const std::int64_t offered = request.getLong(GUILD_BUILDING_RESOURCES);
   const bool isBuilding = building >= 0 && building < BUILDINGS;
   if (!isBuilding || offered <= 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
 
-  const int level = member.levelOf(building);
-  const int taken = std::min<std::int64_t>(offered, neededBy(member, building));
-  const bool isStale = request.getInteger(GUILD_BUILDING_LEVEL) != level;
-  if (isStale || taken == 0) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
+  const int accepted = std::min<std::int64_t>(offered, neededBy(member, building));
+  const bool isStale = request.getInteger(GUILD_BUILDING_LEVEL) != member.levelOf(building);
+  if (isStale || accepted == 0) throw Refusal{ErrorCode::STALE_CLIENT_DATA};
   if (waitsForHall(member, building)) throw Refusal{ErrorCode::GUILD_NEED_UPGRADE_HALL};
+  return accepted;
+}
 
-  pay(member.player, {CURRENCY, SPIRIT_STONES, taken}, ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
-  addResources(member, building, taken);
-  reportDeed(member.player, {.kind = Deed::DONATE, .count = taken});
+// Updates the level of the hall in the guild's record, which decides how many members it can have.
+void updateHallLevel(const Patron& member) {
+  const Guild& guild = *member.guild;
+  const int level = member.levelOf(HALL);
+  if (guild.view().at(GUILD_HALL_LEVEL) >= level) return;
+
+  guild.state()[GUILD_HALL_LEVEL] = level;
+  guild.pushChange();
+}
+
+Json donate(Session& session, const ServerObject& request) {
+  const Patron member = requireMember(session);
+  const int building = request.getInteger(GUILD_BUILDING_TYPE);
+  const int amount = acceptedDonation(member, request);
+
+  pay(member.player, {CURRENCY, SPIRIT_STONES, amount}, ErrorCode::NOT_ENOUGH_GUILD_RESOURCES);
+  addResources(member, building, amount);
+  reportDeed(member.player, {.kind = Deed::DONATE, .count = amount});
 
   const Json change = buildingJson(member, building);
   for (const Player* other : member.guild->members())
     if (other != &member.player)
       push(*other, DALC, GuildDALC::GUILD_BUILDING_CHANGE, {{GUILD_BUILDING, change}});
-
-  const int newLevel = member.levelOf(building);
-  if (building == HALL && newLevel != level) {
-    member.guild->state()[GUILD_HALL_LEVEL] = newLevel;
-    member.guild->pushChange();  // the guild now has room for more members
-  }
-  return {{GUILD_BUILDING_RESOURCES, taken}, {GUILD_BUILDING, change}};
+  if (building == HALL) updateHallLevel(member);
+  return {{GUILD_BUILDING_RESOURCES, amount}, {GUILD_BUILDING, change}};
 }
 
 int lowestBuilding(const Patron& member) {
@@ -190,13 +201,17 @@ Json collectGold(Session& session, const ServerObject&) {
   return reply;
 }
 
-void awaitMidnight(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
+// Stores when the player's next day begins.
+void setNextDay(Server&, Player& player) { player.state()[NEXT_GUILD_DAY] = nextMidnight(); }
+
+bool hasNextDayBegun(const Player& player) {
+  return player.state().value(NEXT_GUILD_DAY, 0.0) < nextMidnight();
+}
 
 // After midnight, sends the state of the refilled treasury and the new stock of the stores.
 void startNewDay(Server& server, Player& player) {
-  const double awaited = std::as_const(player).state().value(NEXT_GUILD_DAY, 0.0);
-  if (awaited >= nextMidnight()) return;  // midnight hasn't come yet
-  awaitMidnight(server, player);
+  if (!hasNextDayBegun(player)) return;
+  setNextDay(server, player);
 
   const auto patron = Patron::of(server, player);
   if (!patron) return;
@@ -211,14 +226,14 @@ double storyTimeLeft(const Player& player) {
   return player.state().value(STORY_ENDS, 0.0) - Loop::wallClock();
 }
 
-// Returns the status of the player's time in the story guild, which begins when the client first
-// asks to start it.
-Json checkStoryGuild(Session& session, const ServerObject& request) {
+// Returns the status of the player's time in the story guild. Starts that time if the client asks
+// for it and the player has unlocked guilds.
+Json startOrCheckStoryGuild(Session& session, const ServerObject& request) {
   using Status = GuildStoryGuildStatus;
   const Player& player = *session.player;
   Json& state = session.player->state();
-  const bool isNew = !state.contains(STORY_ENDS);
-  if (isNew) {
+  const bool hasStarted = state.contains(STORY_ENDS);
+  if (!hasStarted) {
     const bool canStart = request.getBoolean(GUILD_STORY_TRY_START) && isReadyForGuilds(player);
     if (!canStart) return {{GUILD_STORY_STATUS, Status::NOT_STARTED}};
     state[STORY_ENDS] = Loop::wallClock() + STORY_LENGTH;
@@ -227,7 +242,8 @@ Json checkStoryGuild(Session& session, const ServerObject& request) {
   const double timeLeft = storyTimeLeft(player);
   if (timeLeft <= 0) return {{GUILD_STORY_STATUS, Status::EXPIRED}};
 
-  int status = isNew ? Status::STARTED : Status::NORMAL;
+  int status = hasStarted ? Status::NORMAL : Status::STARTED;
+  // Repeat the warning until markWarningRead() is called.
   const bool needsWarning = timeLeft <= STORY_WARNING && !state.contains(STORY_WARNED);
   if (needsWarning) status = Status::NEEDS_NOTIFY;
   return {{GUILD_STORY_STATUS, status}, {GUILD_STORY_EXPIRATION_DATE, state.at(STORY_ENDS)}};
@@ -272,13 +288,13 @@ const Answers answers{
     {DALC, GuildDALC::UPGRADE_BUILDING, donate},
     {DALC, GuildDALC::GET_TREASURY_INFO, getTreasury},
     {DALC, GuildDALC::COLLECT_TREASURY_GOLD, collectGold},
-    {DALC, GuildDALC::CHECK_STORY_GUILD, checkStoryGuild},
+    {DALC, GuildDALC::CHECK_STORY_GUILD, startOrCheckStoryGuild},
     {DALC, GuildDALC::STORY_GUILD_NOTIFICATION_READ, markWarningRead},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_DATA, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_NODE_STATUS, getBattlefield},
     {ServerPlugin::BATTLEFIELD_DALC, BattlefieldDALC::GET_BATTLEFIELD_AREA_STATUS, getBattlefield},
 };
-const Hooks hooks{{.eachSecondFor = startNewDay, .entered = awaitMidnight}};
+const Hooks hooks{{.eachSecondFor = startNewDay, .entered = setNextDay}};
 const GuildHooks guildHooks{{.joined = endStoryGuild, .left = endStoryGuild}};
 const Habits habits{{"donate", 900, donateSome}};
 const Switches switches{{"building", setBuilding}};
@@ -286,15 +302,18 @@ const Switches switches{{"building", setBuilding}};
 }  // namespace
 
 pugi::xml_node buildingBook(const Server& server, int building) {
-  struct Book {
-    const char *file, *element;
-  };
-  static constexpr std::array<Book, BUILDINGS> books{{{"GuildHallBook.xml", "hall"},
-                                                      {"GuildTrainingGroundBook.xml", "training"},
-                                                      {"GuildTradingPostBook.xml", "trading"},
-                                                      {"GuildTreasuryBook.xml", "treasury"}}};
-  const Book& book = books.at(building);
-  return server.data.root(book.file).child(book.element);
+  switch (building) {
+    case HALL:
+      return server.data.root("GuildHallBook.xml").child("hall");
+    case TRAINING:
+      return server.data.root("GuildTrainingGroundBook.xml").child("training");
+    case TRADING:
+      return server.data.root("GuildTradingPostBook.xml").child("trading");
+    case TREASURY:
+      return server.data.root("GuildTreasuryBook.xml").child("treasury");
+    default:
+      throw std::out_of_range("there is no building " + std::to_string(building));
+  }
 }
 
 pugi::xml_node atLevel(const pugi::xml_node& list, int level) {

@@ -40,6 +40,9 @@ const Refill BOSS_TICKETS{.amount = CHARACTER_BOSS_TICKETS,
 
 namespace {
 
+// Key in a player's state for the times when the next points are due, by the key of their amount.
+constexpr const char* NEXT_POINTS = "_due";
+
 // Keys of currencies in the player's state, by currency id. All other currencies are in the
 // inventory.
 constexpr std::string_view counters[] = {"",
@@ -59,8 +62,8 @@ std::string_view counterOf(int type, int id) {
   return hasCounter ? counters[id] : "";
 }
 
-// Returns a reference to the player's amount of an item.
-Json& amountOf(Player& player, int type, int id) {
+// Returns the player's amount of an item for reading and writing.
+Json& editAmount(Player& player, int type, int id) {
   const std::string_view counter = counterOf(type, id);
   if (!counter.empty()) return player.state().at(counter);
 
@@ -112,13 +115,15 @@ Json pieceRecord(const Server& server, int id) {
 
 void addToStack(const Server& server, Player& player, const Item& item) {
   refillIfDue(server, player, item);
-  Json& amount = amountOf(player, item.type, item.id);
+  Json& amount = editAmount(player, item.type, item.id);
   const std::int64_t sum = amount.get<std::int64_t>() + item.count;
   amount = std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
 
-  updateLevel(player.state());
   const bool mayReachLevel = item.type == CURRENCY && item.id == BATTLE_POINTS;
-  if (mayReachLevel) offerStarterPacks(server, player);
+  if (mayReachLevel) {
+    updateLevel(player.state());
+    offerStarterPacks(server, player);
+  }
 }
 
 }  // namespace
@@ -132,7 +137,7 @@ Item::Item(const pugi::xml_node& element)
 
 Json Item::toJson() const { return {{ITEM_TYPE, type}, {ITEM_ID, id}, {ITEM_QTY, count}}; }
 
-int countOf(Player& player, int type, int id) { return amountOf(player, type, id); }
+int countOf(Player& player, int type, int id) { return editAmount(player, type, id).get<int>(); }
 
 Json petRecord(const Server& server, int id, int skin) {
   const pugi::xml_node definition = findPet(server, id);
@@ -170,12 +175,12 @@ void keepBest(Player& player, const Json& pet) {
   };
   keep(PET_LEVELS, PET_LEVEL);
   keep(PET_FUSIONS, PET_FUSION);
-  keep(PET_TRAINING, PET_TRAINING);
+  keep(PET_TRAINING, PET_TRAINING);  // the list has the same key as the value
 }
 
 void pay(Player& player, const Item& price, int error) {
   if (player.session) refillIfDue(player.session->server, player, price);
-  Json& amount = amountOf(player, price.type, price.id);
+  Json& amount = editAmount(player, price.type, price.id);
   if (amount < price.count) throw Refusal{error};
   amount = amount.get<int>() - price.count;
 }
@@ -187,31 +192,38 @@ void pay(Player& player, const Item& price) {
 
 void payGold(Player& player, int gold) { pay(player, {CURRENCY, GOLD, gold}); }
 
-Json refill(const Server& server, Player& player, const Refill& refill) {
-  return spend(server, player, refill, 0);
+Json refill(const Server& server, Player& player, const Refill& kind) {
+  // If boss tickets have no maximum, use that of normal tickets.
+  const int maximum = variable(server, kind.maximum, variable(server, TICKETS.maximum));
+  const double interval = std::max(variable(server, kind.interval), 1000);
+  const double now = Loop::wallClock();
+
+  // The next point is at most one interval away, even if the clock was set back.
+  const Json nextPoints = player.state().value(NEXT_POINTS, Json::object());
+  double nextPoint = std::min(nextPoints.value(kind.amount, now + interval), now + interval);
+  int amount = player.state().at(kind.amount);
+  while (amount < maximum && nextPoint <= now) {
+    ++amount;
+    nextPoint += interval;
+  }
+  // At the maximum, the interval starts only when a point is spent.
+  if (amount >= maximum) nextPoint = now + interval;
+
+  player.state()[kind.amount] = amount;
+  player.state()[NEXT_POINTS][kind.amount] = nextPoint;
+  // The client's clock counts from a negative number up to 0, when the next point is available.
+  return {{kind.amount, amount}, {kind.clock, now - nextPoint}};
 }
 
-Json spend(const Server& server, Player& player, const Refill& refill, int count) {
-  // If boss tickets have no maximum, use that of normal tickets.
-  const int maximum = variable(server, refill.maximum, variable(server, TICKETS.maximum));
-  const double interval = std::max(variable(server, refill.interval), 1000);
+Json spend(const Server& server, Player& player, const Refill& kind, int count) {
+  Json reply = refill(server, player, kind);
+  const int available = reply.at(kind.amount);
+  if (available < count) throw Refusal{kind.error};
 
-  const double now = Loop::wallClock();
-  int amount = player.state().at(refill.amount);
-  if (!player.state().contains("_due")) player.state()["_due"] = Json::object();
-  Json& dues = player.state()["_due"];
-  // The time of the next point, which is at most one interval away even if the clock was set back.
-  double due = std::min(dues.value(refill.amount, now + interval), now + interval);
-  while (amount < maximum && due <= now) {
-    ++amount;
-    due += interval;
-  }
-  if (amount >= maximum) due = now + interval;  // the interval starts when the first point is spent
-  if (amount < count) throw Refusal{refill.error};
-
-  player.state()[refill.amount] = amount - count;
-  dues[refill.amount] = due;
-  return {{refill.amount, amount - count}, {refill.clock, now - due}};
+  const int left = available - count;
+  player.state()[kind.amount] = left;
+  reply[kind.amount] = left;
+  return reply;
 }
 
 Json give(const Server& server, Player& player, const Item& item) {
@@ -307,6 +319,7 @@ double nextRandom(Player& player) {
   const int draws = player.state().value("_draws", 0);
   player.state()["_draws"] = draws + 1;
 
+  // Seed a new generator each time, so that only the number of draws has to be saved.
   std::seed_seq seed{player.id, draws};
   std::mt19937 generator(seed);
   constexpr double RANGE = 4294967296;  // the generator returns 32 bits

@@ -55,11 +55,12 @@ struct Refill {
 extern const Refill ENERGY, TOKENS, TICKETS, BOSS_TICKETS;
 
 // Adds the points that are due, and returns the new amount and clock for the reply.
-Json refill(const Server& server, Player& player, const Refill& refill);
+Json refill(const Server& server, Player& player, const Refill& kind);
 // Calls refill() and then subtracts `count` points, or adds them if `count` is negative.
-Json spend(const Server& server, Player& player, const Refill& refill, int count);
+Json spend(const Server& server, Player& player, const Refill& kind, int count);
 
-// Gives an item to the player. Returns its entry for the ITEM_LIST of a reply.
+// Gives an item to the player. Returns its entry for the ITEM_LIST of a reply. Pets and pieces of
+// equipment are given one at a time, so their count must be 1.
 Json give(const Server& server, Player& player, const Item& item);
 
 // Returns the entry that give() would return, without giving the item to anybody.

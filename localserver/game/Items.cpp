@@ -38,12 +38,14 @@ void returnFeeAtLogIn(Server& server, Player& player, Json& record) {
   record[CHARACTER_GOLD] = player.state().at(CHARACTER_GOLD);
 }
 
-// Clients pay the fee before they send the request to insert a gem.
-Json removeGold(Session& session, const ServerObject& request) {
+// Clients pay the fee in advance, with a separate request. When they insert the gem, useGem()
+// checks whether they have paid enough.
+Json payFee(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int gold = request.getInteger(CHARACTER_GOLD);
   if (gold < 0) throw Refusal{ErrorCode::BAD_CLIENT_DATA};
-  returnFee(session.server, player);
+
+  returnFee(session.server, player);  // an earlier gem may not have been inserted
   payGold(player, gold);
   player.state()[FEES] = gold;
   return {{CHARACTER_GOLD, player.state().at(CHARACTER_GOLD)}};
@@ -55,8 +57,10 @@ Json useGem(Session& session, int id, const std::string& socket) {
   const pugi::xml_node gem = findRecord(session.server, "GemBook.xml", "items", id);
   const bool fits = std::ranges::count(XMLReader::texts(gem, "subtypes"), socket) > 0;
   if (!fits) throw Refusal{ErrorCode::INVALID_GEM_SLOT};
+
   const int fee = gradeOf(session.server, gem).attribute("stoneGold").as_int();
-  if (player.state().value(FEES, 0) < fee) throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
+  const int paid = player.state().value(FEES, 0);  // already charged by payFee()
+  if (paid < fee) throw Refusal{ErrorCode::NOT_ENOUGH_GOLD};
 
   const Item used(GEM, id, 1);
   pay(player, used, ErrorCode::INVALID_GEM_COUNT);
@@ -77,7 +81,7 @@ Json setGem(Session& session, const ServerObject& request) {
   Json reply = Json::object();
   const bool needsGem = id != NO_GEM && gems[slot] != id;
   if (needsGem) reply = useGem(session, id, sockets[slot]);
-  player.state().erase(FEES);
+  player.state().erase(FEES);  // so that the fee for this gem isn't returned
   gems[slot] = id;
 
   reply[EQUIPMENT_UID] = piece[EQUIPMENT_UID];
@@ -89,6 +93,7 @@ Json setGem(Session& session, const ServerObject& request) {
 
 // Returns the quality that a piece adds to `target` when it is sacrificed.
 int upgradeValue(const Server& server, const Json& piece, const pugi::xml_node& target) {
+  // Read these variables directly, because variable() returns only whole numbers.
   const pugi::xml_node variables = server.data.root("VariableBook.xml").child("variables");
   double share = variables.child("equipmentUpgradeMult").text().as_double();
   const std::string_view subtype = definitionOf(server, piece).attribute("subtype").value();
@@ -115,8 +120,9 @@ Json upgrade(Session& session, const ServerObject& request) {
   for (int uid : sacrifices) {
     if (uid == target || isWorn(player, uid)) throw Refusal{ErrorCode::INVALID_EQUIPMENT};
     increase += upgradeValue(session.server, pieceOf(player, uid), definition);
-    destroyPiece(player, uid);
+    destroyPiece(player, uid);  // so that pieceOf() throws if the request lists a piece twice
   }
+  // If the player has too little gold, the Refusal restores the sacrificed pieces.
   payGold(player, increase * variable(session.server, "upgradeCost"));
 
   const int quality = std::min(before + increase, best);
@@ -128,7 +134,7 @@ Json upgrade(Session& session, const ServerObject& request) {
           {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
-// Shards
+// Badges, which are called shards in messages
 
 // Turns the badges of fully fused pets into fusion dust.
 Json grind(Session& session, const ServerObject&) {
@@ -137,15 +143,16 @@ Json grind(Session& session, const ServerObject&) {
   const Json pets = player.state().at(CHARACTER_PETS);
   for (const Json& pet : pets) {
     const int id = pet.at(PET_ID);
-    const int shards = countOf(player, SHARD, id);
     const pugi::xml_node definition = findPet(session.server, id);
+    if (!definition) continue;
     const int nextFusion = pet.at(PET_FUSION).get<int>() + 1;
-    const bool canFuse = withId(definition.child("fusions"), nextFusion);
-    if (shards == 0 || !definition || canFuse) continue;
+    const bool isFullyFused = !withId(definition.child("fusions"), nextFusion);
+    const int badges = countOf(player, SHARD, id);
+    if (!isFullyFused || badges == 0) continue;
 
-    pay(player, {SHARD, id, shards}, ErrorCode::INSUFFICIENT_SHARDS);
+    pay(player, {SHARD, id, badges}, ErrorCode::INSUFFICIENT_SHARDS);
     const pugi::xml_node grade = gradeOf(session.server, definition);
-    const double dust = shards * grade.attribute("fusionDust").as_double();
+    const double dust = badges * grade.attribute("fusionDust").as_double();
     give(session.server, player, Item(CURRENCY, FUSION_DUST, toInt(dust)));
     ground.push_back(id);
   }
@@ -156,7 +163,7 @@ Json grind(Session& session, const ServerObject&) {
 const Answers answers{
     {ServerPlugin::EQUIPMENT_DALC, EquipmentDALC::SET_GEM_SLOT, setGem},
     {ServerPlugin::EQUIPMENT_DALC, EquipmentDALC::UPGRADE_QUALITY, upgrade},
-    {ServerPlugin::CHARACTER_DALC, CharacterDALC::REMOVE_GOLD, removeGold},
+    {ServerPlugin::CHARACTER_DALC, CharacterDALC::REMOVE_GOLD, payFee},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::GRIND_MAX_FUSION_SHARDS, grind}};
 const Hooks hooks{{.record = returnFeeAtLogIn}};
 

@@ -85,10 +85,12 @@ void match(Server& server) {
                        .turnSeconds = TURN_SECONDS});
 }
 
-// Puts a member of the staff into the queue.
+// Puts the player into the queue. Only staff members can use it, who have entered a second
+// password.
 Json enter(Session& session, const ServerObject&) {
   if (!session.staff) throw Refusal{ErrorCode::INCORRECT_PASSWORD};
   if (!session.server.battlesEnabled) throw Refusal{ErrorCode::BATTLES_DISABLED};
+  // There is no error code for players who are still in a battle.
   if (mustFinishBattle(*session.player)) throw Refusal{ErrorCode::ALREADY_IN_QUEUE};
   if (!hasTeam(session)) throw Refusal{ErrorCode::NOT_ENOUGH_TEAM_PETS};
 

@@ -19,7 +19,9 @@ namespace {
 // The shelf of all mailboxes, by player id.
 constexpr const char* MAILBOXES = "mailboxes";
 constexpr const char* WELCOMED = "welcomed";  // key in a mailbox that has received `welcome`
-constexpr int NEVER = 365'000;                // days until letters with items expire
+// Days until a letter with unclaimed items expires. Messages need a date, so this is a thousand
+// years.
+constexpr int DAYS_WITH_ITEMS = 365'000;
 
 const Letter welcome{
     .sender = "Maple",
@@ -29,6 +31,8 @@ const Letter welcome{
         "sandwiches did not fit into the envelope.<br>Look in here now and then: the rewards of "
         "events and raids come by mail, and so do invitations.",
     .items = {{CURRENCY, GOLD, 2500}, {CURRENCY, CREDITS, 25}, {CURRENCY, EXPERIENCE, 500}}};
+
+std::string dateIn(int days) { return dateText(Loop::wallClock() + days * DAY); }
 
 bool hasExpired(const Json& message) {
   return dateOf(message.at(MESSAGE_EXPIRE_DATE)) <= Loop::wallClock();
@@ -42,32 +46,40 @@ Json& mailboxOf(Server& server, const Player& player) {
   return mailbox;
 }
 
-// Adds a letter to the player's mailbox, and returns it in the format of messages.
-Json& post(Server& server, const Player& player, const Letter& letter) {
-  std::vector<Item> items = letter.items;
-  std::erase_if(items, [&](const Item& item) { return !isKnown(server, item); });
-  const bool isGift = letter.type == Letter::PLAIN && !items.empty();
-  const int days = items.empty() ? letter.days : NEVER;
+// Returns a letter in the format of messages, without its id and recipient. Leaves out items that
+// aren't in the data files.
+Json messageOf(const Server& server, const Letter& letter) {
+  Json items = Json::array();
+  for (const Item& item : letter.items)
+    if (isKnown(server, item)) items.push_back(preview(server, item));
+  const bool hasItems = !items.empty();
+  const bool isGift = letter.type == Letter::PLAIN && hasItems;
 
-  Json& mailbox = mailboxOf(server, player);
-  const int id = mailbox.value(MESSAGE_ID, 0) + 1;
-  mailbox[MESSAGE_ID] = id;
-  Json message = {{MESSAGE_ID, id},
-                  {MESSAGE_TYPE, isGift ? Letter::ITEMS : letter.type},
-                  {MESSAGE_RECIPIENT, player.id},
+  Json message = {{MESSAGE_TYPE, isGift ? Letter::ITEMS : letter.type},
                   {MESSAGE_SENDER_NAME, letter.sender},
                   {MESSAGE_SUBJECT, letter.subject},
                   {MESSAGE_TEXT, letter.text},
-                  {MESSAGE_CREATE_DATE, dateText(Loop::wallClock())},
-                  {MESSAGE_EXPIRE_DATE, dateText(Loop::wallClock() + days * DAY)},
+                  {MESSAGE_CREATE_DATE, dateIn(0)},
+                  {MESSAGE_EXPIRE_DATE, dateIn(hasItems ? DAYS_WITH_ITEMS : letter.days)},
                   {MESSAGE_IS_OPENED, false},
                   {MESSAGE_REWARDS_CLAIMED, false},
                   {MESSAGE_IS_ACTIVE, true}};
-  for (const Item& item : items) message[ITEM_LIST].push_back(preview(server, item));
+  if (hasItems) message[ITEM_LIST] = items;
   if (!letter.link.empty()) message[MESSAGE_GONOW_URL] = letter.link;
   if (!letter.picture.empty()) message[MESSAGE_IMAGE_ASSET] = letter.picture;
   if (letter.guild != 0) message[GUILD_ID] = letter.guild;
+  return message;
+}
 
+// Adds a letter to the player's mailbox, and returns it in the format of messages.
+Json& post(Server& server, const Player& player, const Letter& letter) {
+  Json& mailbox = mailboxOf(server, player);
+  const int id = mailbox.value(MESSAGE_ID, 0) + 1;
+  mailbox[MESSAGE_ID] = id;  // the id of the latest message
+
+  Json message = messageOf(server, letter);
+  message[MESSAGE_ID] = id;
+  message[MESSAGE_RECIPIENT] = player.id;
   Json& messages = mailbox.at(MESSAGES_LIST);
   return *messages.insert(messages.begin(), std::move(message));  // the newest comes first
 }
@@ -91,9 +103,8 @@ const Json& settle(Session& session, const ServerObject& request, Letter::Type t
       message && message->at(MESSAGE_TYPE) == type && message->at(MESSAGE_REWARDS_CLAIMED) == false;
   if (!isOpen) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
 
-  const int days = Letter().days;  // from now on, it expires like any other letter
   (*message)[MESSAGE_REWARDS_CLAIMED] = true;
-  (*message)[MESSAGE_EXPIRE_DATE] = dateText(Loop::wallClock() + days * DAY);
+  (*message)[MESSAGE_EXPIRE_DATE] = dateIn(Letter::USUAL_DAYS);
   return *message;
 }
 

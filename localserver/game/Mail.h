@@ -20,8 +20,9 @@ struct Letter {
   std::string link{};     // a page for GO_NOW, a URL for READ_MORE
   std::string picture{};  // path on the content host
   int guild = 0;          // id of the guild that sends an invitation
+  static constexpr int USUAL_DAYS = 30;
   // Days until the letter expires. Letters with unclaimed items don't expire.
-  int days = 30;
+  int days = USUAL_DAYS;
 };
 
 // Delivers the letter, and notifies the player if they are logged in. Residents get no mail.

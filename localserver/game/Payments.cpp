@@ -105,12 +105,13 @@ Json checkWeb(Session& session, const ServerObject& request) {
 
 Json acknowledge(Session&, const ServerObject&) { return Json::object(); }
 
-// Starts a purchase. The local platform has no store, so purchases are free and delivered
-// immediately.
+// Called before the player pays. Usually, the platform's store then takes the payment, and the
+// client requests the delivery with the receipt. The local platform has no store, so purchases are
+// free and delivered immediately.
 Json startPurchase(Session& session, const ServerObject& request) {
   Player& player = *session.player;
-  const bool isLocal = player.state().at("_platform") == AppInfo::PLATFORM_LOCAL;
-  if (!isLocal) return Json::object();
+  const bool hasStore = player.state().at("_platform") != AppInfo::PLATFORM_LOCAL;
+  if (hasStore) return Json::object();
 
   const Offer offer = findOffer(session.server, player, request.getInteger(BUNDLE_ID));
   if (!offer.costsMoney() || !mayBuy(session.server, player, offer))
@@ -147,12 +148,12 @@ Json rewardVideo(Session& session, const ServerObject& request) {
   const Server& server = session.server;
   Player& player = *session.player;
   const pugi::xml_node offer = findVideoOffer(server, request);
-  Json& next = nextVideo(player, offer);
-  if (next > Loop::wallClock()) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
+  Json& nextTime = nextVideo(player, offer);
+  if (nextTime > Loop::wallClock()) throw Refusal{ErrorCode::BUNDLE_SOLDOUT};
 
-  next = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
+  nextTime = Loop::wallClock() + offer.attribute("duration").as_double() * HOUR;
   const Offer bundle = findOffer(server, player, offer.attribute("bundleID").as_int());
-  Json reply = giveContents(server, player, bundle).at(0);
+  Json reply = giveContents(server, player, bundle).at(0);  // these bundles contain one item
   reply.update(getVideoState(session, request));
   return reply;
 }
@@ -176,10 +177,9 @@ bool takeWebPayment(Server& server, const std::string& text, const std::string& 
   if (!isGenuine(server, text, signature)) return false;
 
   const Json receipt = Json::parse(text);
-  const std::string login =
-      receipt.at("platform").dump() + "/" + receipt.at("user").get<std::string>();
-  Player* player = server.accounts.withLogin(login);
-  const std::string order = receipt.at("orderId");
+  const std::string platform = receipt.at("platform").dump();  // a number
+  const std::string user = receipt.at("user"), order = receipt.at("orderId");
+  Player* player = server.accounts.withLogin(platform + "/" + user);
   if (!player) return false;
 
   // Ignore payments that have already been credited. Otherwise checkWeb() would find them instead

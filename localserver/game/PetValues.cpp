@@ -34,9 +34,13 @@ void addPiece(PetBonusStats& bonuses, const Server& server, const Json& piece) {
   const pugi::xml_node definition = findEquipment(server, piece.at(EQUIPMENT_ID));
   const int best = std::max(definition.attribute("maxQuality").as_int(100), 1);
   const double quality = piece.at(EQUIPMENT_QUALITY).get<double>() / best;
+  // Clients round the quality to 0.01%, too.
   bonuses.addBonuses(definition, std::round(quality * 10'000) / 10'000);
-  for (int gem : piece.at(EQUIPMENT_GEMS))
-    bonuses.addBonuses(gemIn(findRecord(server, "GemBook.xml", "items", gem), definition));
+
+  for (int id : piece.at(EQUIPMENT_GEMS)) {
+    const pugi::xml_node gem = findRecord(server, "GemBook.xml", "items", id);
+    if (gem) bonuses.addBonuses(gemIn(gem, definition));  // an empty socket has none
+  }
 }
 
 // Adds the bonuses for wearing several pieces of the same set. `worn` contains the ids of the

@@ -109,6 +109,7 @@ Json fuse(Session& session, const ServerObject& request) {
 
   const Item shards(SHARD, pet.at(PET_ID), grade.attribute("shards").as_int());
   pay(player, shards, ErrorCode::INSUFFICIENT_SHARDS);
+  // If the player has too little gold, the Refusal also returns the shards.
   payGold(player, grade.attribute("fusionGold").as_int());
 
   pet[PET_FUSION] = next;
@@ -120,6 +121,21 @@ Json fuse(Session& session, const ServerObject& request) {
           {CHARACTER_GOLD, player.state()[CHARACTER_GOLD]}};
 }
 
+// Takes the items that a tier of training costs from the player. Returns how many they have left.
+Json payItems(Player& player, const pugi::xml_node& tier) {
+  Json itemsLeft = Json::array();
+  for (const pugi::xml_node& element : tier.children("item")) {
+    Item price(element);
+    // If the price has no quantity, clients show 0, so don't charge anything.
+    price.count = element.attribute("qty").as_int();
+    pay(player, price, ErrorCode::DONT_OWN_ITEM);
+
+    const int left = countOf(player, price.type, price.id);
+    itemsLeft.push_back(Item(price.type, price.id, left).toJson());
+  }
+  return itemsLeft;
+}
+
 Json train(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   Json& pet = petOf(session, request);
@@ -128,15 +144,7 @@ Json train(Session& session, const ServerObject& request) {
   const pugi::xml_node tier = withId(definition.child("training"), next);
   if (!tier) throw Refusal{ErrorCode::INVALID_PET};
 
-  Json itemsLeft = Json::array();
-  for (const pugi::xml_node& element : tier.children("item")) {
-    Item item(element);
-    // If the price has no quantity, clients show 0, so don't charge anything.
-    item.count = element.attribute("qty").as_int();
-    pay(player, item, ErrorCode::DONT_OWN_ITEM);
-    item.count = countOf(player, item.type, item.id);
-    itemsLeft.push_back(item.toJson());
-  }
+  const Json itemsLeft = payItems(player, tier);
   payGold(player, gradeOf(session.server, definition).attribute("trainingGold").as_int());
 
   pet[PET_TRAINING] = next;
@@ -196,24 +204,35 @@ Json setEquipment(Session& session, const ServerObject& request) {
 
 // Teams
 
-// Ignores pets beyond the size of the team, because the tutorial sends all of the player's pets.
+// Returns the pets in the request, with 0 for each empty slot. Throws a Refusal if they can't form
+// a team. Ignores pets beyond the team's size, because the tutorial sends all of the player's pets.
+std::vector<int> petsForTeam(Player& player, const ServerObject& request, std::size_t size) {
+  std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
+  uids.resize(size);
+  for (int uid : uids) {
+    if (uid == 0) continue;
+    petOf(player, uid);  // throws a Refusal if there is no such pet
+    if (std::ranges::count(uids, uid) > 1) throw Refusal{ErrorCode::INVALID_TEAM};
+  }
+  return uids;
+}
+
+// Returns the team with this id. Creates it if the player hasn't saved it before.
+Json& teamOf(Player& player, int id) {
+  Json& teams = player.state().at(CHARACTER_TEAMS);
+  if (Json* team = findEntry(teams, TEAM_ID, id)) return *team;
+  teams.push_back({{TEAM_ID, id}, {TEAM_NAME, ""}});
+  return teams.back();
+}
+
 Json saveTeam(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const int id = request.getInteger(TEAM_ID);
   if (id < 0 || id >= player.state().at(CHARACTER_TEAMS_MAX))
     throw Refusal{ErrorCode::INVALID_TEAM};
 
-  std::vector<int> uids = request.getIntegers(TEAM_PET_UIDS);
-  uids.resize(teamSizeOf(session.server, id));
-  for (int uid : uids) {
-    if (uid == 0) continue;  // an empty slot
-    petOf(player, uid);      // throws a Refusal if there is no such pet
-    if (std::ranges::count(uids, uid) > 1) throw Refusal{ErrorCode::INVALID_TEAM};
-  }
-
-  Json& teams = player.state().at(CHARACTER_TEAMS);
-  if (!findEntry(teams, TEAM_ID, id)) teams.push_back({{TEAM_ID, id}, {TEAM_NAME, ""}});
-  Json& team = *findEntry(teams, TEAM_ID, id);
+  const std::vector<int> uids = petsForTeam(player, request, teamSizeOf(session.server, id));
+  Json& team = teamOf(player, id);
   team[TEAM_PET_UIDS] = uids;
   return team;
 }

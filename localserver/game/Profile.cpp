@@ -33,7 +33,7 @@ void requireFreeName(const Session& session, const std::string& name) {
   requireFree(session, name, session.server.accounts.withName(name), ErrorCode::NAME_IN_USE);
 }
 
-// The first name costs nothing. Later changes cost diamonds.
+// Chooses the player's first name, which costs nothing. Later changes use buyService().
 Json chooseName(Session& session, const ServerObject& request) {
   Json& name = session.player->state().at(CHARACTER_NAME);
   if (name != "") throw Refusal{ErrorCode::INVALID_PLAYER_NAME};
@@ -93,9 +93,10 @@ Json buyService(Session& session, const ServerObject& request) {
   const bool isOffered = service && service.attribute("id").as_int() == request.getInteger(ITEM_ID);
   if (!isOffered || request.getInteger(CURRENCY_ID) != CREDITS)
     throw Refusal{ErrorCode::INVALID_ITEM};
+
   pay(player, {CURRENCY, CREDITS, service.attribute("costCredits").as_int()});
   const std::string& wanted = request.getString(SERVICE_DATA);
-  requireFreeName(session, wanted);
+  requireFreeName(session, wanted);  // if this throws a Refusal, the player gets the diamonds back
 
   Json& name = player.state().at(CHARACTER_NAME);
   names.push_back({{CHARACTER_ID, player.id},

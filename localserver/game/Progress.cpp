@@ -82,8 +82,14 @@ bool fitsDifficulty(const pugi::xml_node& record, const Deed& deed) {
   return wanted == ANY || wanted == deed.difficulty;
 }
 
-// True if the deed matches the zone, node, pet and so on that the record requires.
-bool fits(const pugi::xml_node& record, const Deed& deed) {
+// True if this kind of deed is the objective of the job or achievement.
+bool isObjective(const pugi::xml_node& record, std::span<const Goal> goals, Deed::Kind kind) {
+  return std::ranges::any_of(
+      goals, [&](const Goal& goal) { return goal.kind == kind && isAbout(record, goal); });
+}
+
+// True if the deed happened in the zone, with the pet and so on that the record requires.
+bool meetsConditions(const pugi::xml_node& record, const Deed& deed) {
   const auto matches = [&](const char* name, int value) {
     const int wanted = record.attribute(name).as_int();
     return wanted == 0 || wanted == value;
@@ -101,8 +107,7 @@ int advanced(int progress, const pugi::xml_node& record, std::span<const Goal> g
              const std::vector<Deed>& deeds) {
   std::int64_t sum = progress;
   for (const Deed& deed : deeds)
-    for (const Goal& goal : goals)
-      if (goal.kind == deed.kind && isAbout(record, goal) && fits(record, deed)) sum += deed.count;
+    if (isObjective(record, goals, deed.kind) && meetsConditions(record, deed)) sum += deed.count;
   return std::min<std::int64_t>(sum, std::numeric_limits<int>::max());
 }
 
@@ -114,19 +119,26 @@ void finishJob(const Server& server, Player& player, int id) {
     push(player, ServerPlugin::JOB_DALC, JobDALC::JOB_SLIDEOUT, {{JOB_ID, id}});
 }
 
-// Updates the player's active jobs. The task that counts the other tasks must be the last one in
-// the list.
+// Returns the progress of an active job after these deeds, which can be more than the job needs.
+int progressAfter(const Server& server, const Player& player, const Json& active,
+                  const std::vector<Deed>& deeds) {
+  const pugi::xml_node job = findJob(server, active.at(JOB_ID));
+  // Some jobs depend on the player's current state instead, such as the number of their stars.
+  if (const std::optional<int> current = standingOf(server, player, job)) return *current;
+  return advanced(active.at(JOB_PROGRESS), job, jobGoals, deeds);
+}
+
+// Updates the player's active jobs. The last one in the list is the daily task that counts the
+// others, so it sees their new progress.
 void advanceJobs(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   std::vector<int> finished;
   for (Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
-    const pugi::xml_node job = findJob(server, active.at(JOB_ID));
-    const int before = active.at(JOB_PROGRESS), needed = job.attribute("count").as_int();
+    const int before = active.at(JOB_PROGRESS);
+    const int needed = findJob(server, active.at(JOB_ID)).attribute("count").as_int();
     if (before >= needed) continue;
 
-    const std::optional<int> standing = standingOf(server, player, job);
-    const int reached = standing ? *standing : advanced(before, job, jobGoals, deeds);
-    const int progress = std::min(needed, reached);
+    const int progress = std::min(needed, progressAfter(server, player, active, deeds));
     if (progress == before) continue;
 
     active[JOB_PROGRESS] = progress;
@@ -159,7 +171,8 @@ int countKindsOfPets(const Player& player) {
   return std::ssize(kinds);
 }
 
-// Gives the rewards of every rank that the progress has reached.
+// Gives the rewards of every rank that the progress has reached. The ranks are sorted in the data
+// file. If the rewards of one are misspelt, it and all higher ranks wait until they are corrected.
 void payRanks(const Server& server, Player& player, Json& earned, const pugi::xml_node& ranks) {
   for (const pugi::xml_node& rank : ranks.children("rank")) {
     const int id = rank.attribute("id").as_int();
@@ -174,16 +187,23 @@ void payRanks(const Server& server, Player& player, Json& earned, const pugi::xm
   }
 }
 
-void advanceAchievements(const Server& server, Player& player, const std::vector<Deed>& deeds) {
+// Returns the progress of an achievement after these deeds.
+int achievementProgress(const Player& player, const pugi::xml_node& achievement, int before,
+                        const std::vector<Deed>& deeds) {
+  const bool countsKindsOfPets = targetOf(achievement) == "uniquepet";
+  if (!countsKindsOfPets) return advanced(before, achievement, achievementGoals, deeds);
+
   const bool hasNewPets = std::ranges::count(deeds, Deed::GET_PET, &Deed::kind) > 0;
+  return hasNewPets ? std::max(before, countKindsOfPets(player)) : before;
+}
+
+void advanceAchievements(const Server& server, Player& player, const std::vector<Deed>& deeds) {
   Json changed = Json::array();
   for (Json& earned : player.state().at(CHARACTER_ACHIEVEMENTS)) {
     const pugi::xml_node achievement =
         findRecord(server, "AchievementBook.xml", "achievements", earned.at(ACHIEVEMENT_ID));
     const int before = earned.at(ACHIEVEMENT_PROGRESS);
-    int progress = advanced(before, achievement, achievementGoals, deeds);
-    if (hasNewPets && targetOf(achievement) == "uniquepet")
-      progress = std::max(before, countKindsOfPets(player));
+    const int progress = achievementProgress(player, achievement, before, deeds);
     if (progress == before) continue;
 
     earned[ACHIEVEMENT_PROGRESS] = progress;
@@ -195,7 +215,8 @@ void advanceAchievements(const Server& server, Player& player, const std::vector
          {{ACHIEVEMENTS_UPDATED, changed}});
 }
 
-// Clients only show achievements that are in the player's record, so add new ones.
+// Adds achievements that are new in the data file to the player's state, and then copies all of
+// them into the record for the client, which doesn't show any others.
 void addMissingAchievements(Server& server, Player& player, Json& record) {
   const pugi::xml_node book = server.data.root("AchievementBook.xml").child("achievements");
   Json& earned = player.state().at(CHARACTER_ACHIEVEMENTS);

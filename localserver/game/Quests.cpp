@@ -61,8 +61,8 @@ void begin(const Server& server, Player& player, int id) {
                   {JOB_CREATE_DATE, dateText(Loop::wallClock())}});
 }
 
-// Returns the previous step in the questline, or 0. Skips steps for the social network, which only
-// phones show, and steps that aren't in the data.
+// Returns the previous step in the questline, or 0 if there is none. Skips steps for the social
+// network, which only phones show, and steps that aren't in the data.
 int stepBefore(const Server& server, int job) {
   for (const pugi::xml_node& line : book(server).child("questlines").children("questline")) {
     int before = 0;
@@ -77,19 +77,23 @@ int stepBefore(const Server& server, int job) {
   return 0;
 }
 
-// True if the player can receive this job now.
+// True if the player has collected all jobs that this one requires.
+bool hasRequiredJobs(const Server& server, const Player& player, const pugi::xml_node& job) {
+  std::vector<int> required = XMLReader::ids(job, "jobsReq");
+  if (required.empty()) required = {stepBefore(server, idOf(job))};
+  constexpr int NONE = 0;  // stands for "no required job"
+  return std::ranges::all_of(
+      required, [&](int other) { return other == NONE || isCollected(player, other); });
+}
+
+// True if the player can receive this job now. Reports jobs in the data file that nobody can do.
 bool isAvailable(const Server& server, const Player& player, const pugi::xml_node& job) {
   const int id = idOf(job);
   if (!canBeDone(job)) {
     logLine("quest " + std::to_string(id) + " can't be completed on this server");
     return false;
   }
-  if (!isNew(player, id)) return false;
-
-  std::vector<int> required = XMLReader::ids(job, "jobsReq");
-  if (required.empty()) required = {stepBefore(server, id)};
-  return std::ranges::all_of(
-      required, [&](int before) { return before == 0 || isCollected(player, before); });
+  return isNew(player, id) && hasRequiredJobs(server, player, job);
 }
 
 bool dayIsOver(const Player& player) {
@@ -130,14 +134,17 @@ void renewTasks(const Server& server, Player& player) {
   endTasks(server, player);
   player.state()[CHARACTER_LAST_DAILY_JOB_UPDATE] = dateText(Loop::wallClock());
 
-  const int counter = variable(server, "completeAllTasksJobID");
+  // One of the daily tasks is to complete all others. Its "count" says how many others there are.
+  const int completeAll = variable(server, "completeAllTasksJobID");
+  constexpr unsigned USUAL_COUNT = 7;
+  const std::size_t wanted = findJob(server, completeAll).attribute("count").as_uint(USUAL_COUNT);
+
   const std::vector<int> tasks = possibleTasks(server, player);
-  const std::size_t wanted = findJob(server, counter).attribute("count").as_uint(7);
   const auto day = static_cast<std::size_t>(Loop::wallClock() / DAY);
   for (std::size_t i = 0; i < std::min(wanted, tasks.size()); ++i)
     begin(server, player, tasks[(day + i) % tasks.size()]);
-  // Begin the task that counts the others last, because it must be the last one in the list.
-  if (isDaily(server, counter)) begin(server, player, counter);
+  // advanceJobs() needs the task that counts the others at the end of the list.
+  if (isDaily(server, completeAll)) begin(server, player, completeAll);
 }
 
 // Clients show a quest only if its questline has begun. Don't begin the questlines of inactive
@@ -237,25 +244,33 @@ const Answers answers{
     {ServerPlugin::JOB_DALC, JobDALC::GET_QUESTLINE_LOOT, collectQuestline},
 };
 
-// Returns the progress of a job that counts the player's finished daily tasks.
-int countTasks(const Server& server, const Player& player, const pugi::xml_node& job) {
+struct TaskCount {
   int finished = 0, unfinished = 0;
-  for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE))
-    if (isDaily(server, id)) ++finished;
-  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
-    const bool isOtherTask = isDaily(server, active.at(JOB_ID)) && active.at(JOB_ID) != idOf(job);
-    if (!isOtherTask) continue;
-    if (isFinished(server, active))
-      ++finished;
-    else
-      ++unfinished;
-  }
+};
 
-  // The task for all of today's tasks is finished when they are, even if there are fewer than it
-  // requires.
+// Counts the player's daily tasks, except the one with the id `excluded`.
+TaskCount countTasks(const Server& server, const Player& player, int excluded) {
+  TaskCount count;
+  for (const Json& id : player.state().at(CHARACTER_JOBS_COMPLETE))
+    if (isDaily(server, id)) ++count.finished;
+  for (const Json& active : player.state().at(CHARACTER_JOBS_ACTIVE)) {
+    const int id = active.at(JOB_ID);
+    if (!isDaily(server, id) || id == excluded) continue;
+    ++(isFinished(server, active) ? count.finished : count.unfinished);
+  }
+  return count;
+}
+
+// Returns the progress of a job that counts the player's finished daily tasks.
+int progressInTasks(const Server& server, const Player& player, const pugi::xml_node& job) {
+  const TaskCount tasks = countTasks(server, player, idOf(job));
+  const bool allAreFinished = tasks.finished > 0 && tasks.unfinished == 0;
+
+  // On some days there are fewer tasks than the job for completing all of them requires. It must be
+  // possible to finish it even then.
   const bool isForAllTasks = idOf(job) == variable(server, "completeAllTasksJobID");
-  const bool allFinished = finished > 0 && unfinished == 0;
-  return isForAllTasks && allFinished ? job.attribute("count").as_int() : finished;
+  if (isForAllTasks && allAreFinished) return job.attribute("count").as_int();
+  return tasks.finished;
 }
 
 }  // namespace
@@ -269,7 +284,7 @@ std::optional<int> standingOf(const Server& server, const Player& player,
   const std::string_view target = job.attribute("target").value();
   if (target == "totalstars") return countStars(player);
   if (target == "guild") return guildIdOf(player) ? 1 : 0;
-  if (target == "job") return countTasks(server, player, job);
+  if (target == "job") return progressInTasks(server, player, job);
   return std::nullopt;
 }
 
@@ -285,16 +300,17 @@ int doneAhead(const Player& player, const pugi::xml_node& job) {
 
 void payJob(const Server& server, Player& player, int id, JobNotice notice) {
   const bool isActive = findEntry(player.state().at(CHARACTER_JOBS_ACTIVE), JOB_ID, id);
-  // A quest with misspelt rewards waits. A daily task can't, because it ends at midnight.
-  const bool mayClose = isDaily(server, id) || isReadable(findJob(server, id));
-  if (!isActive || !mayClose) return;
+  // If the data file contains a misspelt reward, keep the quest active until that is corrected. A
+  // daily task can't wait, because it ends at midnight, so pay its other rewards.
+  const bool canBePaid = isDaily(server, id) || isReadable(findJob(server, id));
+  if (!isActive || !canBePaid) return;
 
   const Json loot = closeJob(server, player, id);
-  if (!player.session) return;
-  // First send a list in which the job is already finished, so that the client doesn't announce it.
+  // The client announces a job when its reward arrives, unless it already knows that it is
+  // finished.
   if (notice == JobNotice::none)
-    player.session->push(ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
-  player.session->push(ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);
+    push(player, ServerPlugin::JOB_DALC, JobDALC::LOAD_START_JOBS, withJobs(player));
+  push(player, ServerPlugin::JOB_DALC, JobDALC::GET_LOOT, loot);
 }
 
 void handOutJobs(const Server& server, Player& player) {

@@ -23,8 +23,8 @@ using namespace EsConstants;
 
 namespace {
 
-constexpr int HELP_PER_POINT = 4;
-constexpr double TIME_BETWEEN_HELP = 5000;
+constexpr int HELP_PER_POINT = 4;  // damage by residents for each point of damage by players
+constexpr double TIME_BETWEEN_HELP = 5000;  // in milliseconds
 
 // Updates all sites of the guild, and returns them.
 std::vector<Site> settledSites(Server& server, const Guild& guild) {
@@ -85,7 +85,7 @@ Json summon(Session& session, const ServerObject& request) {
   const Site site = siteOf(session, request);
   if (site.isSpiritWell()) return describeSite(site, *session.player);
 
-  const Raid raid(site);
+  Raid raid(site);
   if (!raid.isActive()) {
     Guild::require(session, MAY_SUMMON_RAID);
     raid.summon();
@@ -130,15 +130,17 @@ XMLReader::Elements battlesOf(const Site& site) {
   return XMLReader::elements(site.rules(), "battles", "battle");
 }
 
-// Adds the damage of a battle to a raid, or heals a spirit well by it. Battles of players also call
-// residents to help.
-void bookDamage(const Site& site, const Player& player, int summoning, int damage) {
-  const int help = site.view().value("help", 0);
-  if (isResident(player))
-    site.state()["help"] = help - damage;
-  else
-    site.state()["help"] = help + damage * HELP_PER_POINT;
+// When a player has fought, residents should do HELP_PER_POINT times as much damage. When a
+// resident has fought, less help is needed.
+void updateHelpWanted(Site& site, const Player& fighter, int damage) {
+  const int change = isResident(fighter) ? -damage : damage * HELP_PER_POINT;
+  site.state()[HELP_WANTED] = site.view().value(HELP_WANTED, 0) + change;
+}
 
+// Adds the damage of a battle to a raid, or heals a spirit well by it. `summoning` is the value
+// that Raid::beginBattle() has returned, or 0 for a spirit well.
+void bookDamage(Site site, const Player& player, int summoning, int damage) {
+  updateHelpWanted(site, player, damage);
   if (site.isSpiritWell())
     Well(site).heal(damage);
   else
@@ -167,6 +169,7 @@ struct RaidBattle {
 Json endBattle(Server& server, const RaidBattle& battle, const BattleEnd& end) {
   // The damage counts for the guild in which the player started the battle.
   if (const auto guild = Guild::find(server, battle.guild)) {
+    // After a defeat, only the share of the enemies' health that was lost counts.
     const double share = end.won ? 1 : end.own.share;
     bookDamage({server, *guild, battle.site}, end.player, battle.summoning, battle.damage * share);
   }
@@ -177,21 +180,28 @@ Json endBattle(Server& server, const RaidBattle& battle, const BattleEnd& end) {
   return giveSpoils(server, end.player, {.tables = battle.loot, .experience = battle.experience});
 }
 
+// Returns the value to pass to bookDamage() as `summoning`.
+int joinBattle(const Site& site, const Player& player) {
+  return site.isSpiritWell() ? 0 : Raid(site).beginBattle(player);
+}
+
 Json fight(Session& session, const ServerObject& request) {
   Server& server = session.server;
   Player& player = *session.player;
   const Site site = siteOf(session, request);
   const pugi::xml_node node = battleIn(site, request);
-  const bool isSpiritWell = site.isSpiritWell();
+  const int summoning = joinBattle(site, player);
+  // If the player can't afford the battle, this throws a Refusal, which also undoes the line above.
+  const int cost = node.attribute("honor").as_int();
+  const Json tokens = spend(server, player, TOKENS, cost);
+
   const RaidBattle battle{.guild = site.guild.id(),
                           .site = site.id,
-                          .isSpiritWell = isSpiritWell,
-                          .summoning = isSpiritWell ? 0 : Raid(site).beginBattle(player),
+                          .isSpiritWell = site.isSpiritWell(),
+                          .summoning = summoning,
                           .damage = node.attribute("raidDamage").as_int(),
                           .experience = node.attribute("exp").as_int(),
                           .loot = node.attribute("loot").value()};
-  const int cost = node.attribute("honor").as_int();
-  const Json tokens = spend(server, player, TOKENS, cost);
 
   const std::vector<Fighter> team = fightersOf(server, player, PetTeam::TYPE_ATTACK);
   startBattle(
@@ -207,7 +217,7 @@ Json fight(Session& session, const ServerObject& request) {
 }
 
 // Returns the index of the hardest battle for which the resident is strong enough and has enough
-// tokens.
+// tokens. If there is none, returns 0 for the easiest battle.
 int difficultyFor(const Site& site, Player& resident) {
   const int tokens = refill(site.server, resident, TOKENS).at(CHARACTER_TOKENS);
   const int level = resident.state().at(CHARACTER_PETS).at(0).at(PET_LEVEL);
@@ -222,7 +232,7 @@ int difficultyFor(const Site& site, Player& resident) {
 
 // True if a resident should fight at this site now.
 bool wantsHelp(const Site& site) {
-  const bool isCalled = site.view().value("help", 0) > 0;
+  const bool isCalled = site.view().value(HELP_WANTED, 0) > 0;
   // The last time can be in the future if the clock was set back.
   const double sinceLastHelp = std::abs(Loop::wallClock() - site.view().value("helped", 0.0));
   if (!isCalled || sinceLastHelp < TIME_BETWEEN_HELP) return false;
@@ -233,14 +243,14 @@ bool wantsHelp(const Site& site) {
 void joinIn(Server& server, Player& resident) {
   const auto guild = Guild::of(server, resident);
   if (!guild) return;
-  const std::vector<Site> sites = Site::all(server, *guild);
+  std::vector<Site> sites = Site::all(server, *guild);
   const auto site = std::ranges::find_if(sites, wantsHelp);
   if (site == sites.end()) return;
 
   site->state()["helped"] = Loop::wallClock();
-  actAs(
-      server, resident, ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE,
-      {{GUILD_ZONE_RAID_ID, site->id}, {GUILD_RAID_BATTLE_NODEID, difficultyFor(*site, resident)}});
+  const int battle = difficultyFor(*site, resident);  // the nodes of a raid are its difficulties
+  actAs(server, resident, ServerPlugin::GAME_DALC, GameDALC::RAID_BATTLE,
+        {{GUILD_ZONE_RAID_ID, site->id}, {GUILD_RAID_BATTLE_NODEID, battle}});
 }
 
 bool canBeSummoned(const Site& site) {
@@ -289,15 +299,15 @@ void addDamage(Server& server, std::istream& words) {
   const Site site(server, Guild::of(server, player).value(), readWord<int>(words));
   const int damage = readWord<int>(words);
 
-  settledSites(server, site.guild);
-  const int summoning = site.isSpiritWell() ? 0 : Raid(site).beginBattle(player);
+  settledSites(server, site.guild);  // a raid whose time is up must end first
+  const int summoning = joinBattle(site, player);
   bookDamage(site, player, summoning, damage);
 }
 
 // tier PLAYER ZONE TIER: sets the tier of a raid for the player's guild
 void setTier(Server& server, std::istream& words) {
   const Guild guild = Guild::of(server, readPlayer(server, words)).value();
-  const Site site(server, guild, readWord<int>(words));
+  Site site(server, guild, readWord<int>(words));
   const int tier = readWord<int>(words);
   if (!site.rules(tier)) throw std::runtime_error("the raid has no such tier");
   site.state()["tier"] = tier;

@@ -35,45 +35,50 @@ Json newPlayer(Server& server, int id, const Json& changes) {
   player[CHARACTER_USERNAME] = "keeper" + std::to_string(id);
   player[CHARACTER_PLAYER_ID] = freePlayerId(server, id);
 
-  const std::string now = dateText(Loop::wallClock());
+  const std::string now = dateText(Loop::wallClock());  // such as "2024-05-31 18:00:00"
   player[CHARACTER_CREATE_TIME] = now;
   player[CHARACTER_LAST_LOGIN] = now;
-  const bool hasTodaysReward = player.at(CHARACTER_DAILY_TIME) == "today";
-  if (hasTodaysReward) {
+  // In an account file, "today" means that the player has already claimed today's reward.
+  if (player.at(CHARACTER_DAILY_TIME) == "today") {
     player[CHARACTER_DAILY_TIME] = now;
-    player[CHARACTER_DAILY] = std::stoi(today().substr(8));  // the day of the month
+    player[CHARACTER_DAILY] = std::stoi(now.substr(8, 2));  // the day of the month
   }
   return player;
 }
 
-Json playerRecord(Server& server, Player& player) {
+// Makes the changes that have become due since the player's last login.
+static void bringUpToDate(Server& server, Player& player) {
   renewShop(server, player);
   offerStarterPacks(server, player);
   handOutJobs(server, player);
   for (Json& zone : player.state().at(CHARACTER_ZONES))
     if (isFarAhead(zone.at(ZONE_RESET_STAMP))) zone[ZONE_RESET_STAMP] = 0;
-  // Count any deeds that are left from an interrupted battle, so that the record below includes
-  // their rewards.
+  // Count any deeds that are left from an interrupted battle.
   settleProgress(server, player);
+}
 
-  Json record = {{CHARACTER_TIMED_MODIFIERS, runningBoosts(player)}};
+Json playerRecord(Server& server, Player& player) {
+  bringUpToDate(server, player);
+
+  Json record = {{CHARACTER_TIMED_MODIFIERS, activePotions(player)}};
   for (const Refill* kind : {&ENERGY, &TOKENS, &TICKETS, &BOSS_TICKETS})
     record.update(refill(server, player, *kind));
   for (const auto& [key, value] : player.state().items()) {
-    if (!key.starts_with('_')) record.emplace(key, value);
+    const bool isPrivate = key.starts_with('_');
+    if (!isPrivate) record.emplace(key, value);
   }
   runHooks(&Hook::record, server, player, record);
   player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
   return record;
 }
 
-Json runningBoosts(const Player& player) {
-  Json running = Json::array();
-  for (const Json& boost : player.state().value("_boosts", Json::array())) {
-    const double left = boost.at("end").get<double>() - Loop::wallClock();
-    if (left > 0) running.push_back({{ITEM_ID, boost.at(ITEM_ID)}, {ITEM_MILLISECONDS, left}});
+Json activePotions(const Player& player) {
+  Json active = Json::array();
+  for (const Json& potion : player.state().value(ACTIVE_POTIONS, Json::array())) {
+    const double left = potion.at("end").get<double>() - Loop::wallClock();
+    if (left > 0) active.push_back({{ITEM_ID, potion.at(ITEM_ID)}, {ITEM_MILLISECONDS, left}});
   }
-  return running;
+  return active;
 }
 
 bool isName(const std::string& text) {

@@ -10,7 +10,8 @@ Json newPlayer(Server& server, int id, const Json& changes = Json::object());
 // another account file, whose state is used where this one has no value.
 Json stateLike(const Server& server, const Json& account);
 
-// Returns the record that the player receives when they log in.
+// Returns the record that the player receives when they log in. First gives them what has become
+// due since their last login, such as new daily tasks.
 Json playerRecord(Server& server, Player& player);
 
 // True if the text is valid as the name of a player or guild.
@@ -20,7 +21,9 @@ int countStars(const Player& player);
 // Returns the highest level in StarLevelBook.xml for which the player has enough stars.
 pugi::xml_node starLevelOf(const Server& server, const Player& player);
 
-// Returns the active potions in the format of the player's record.
-Json runningBoosts(const Player& player);
+// Key in a player's state for their potions, each with its id and its "end".
+constexpr const char* ACTIVE_POTIONS = "_boosts";
+// Returns the potions that still have an effect, in the format of messages.
+Json activePotions(const Player& player);
 
 }  // namespace localserver

@@ -59,9 +59,14 @@ Json gemsFor(const Server& server, const pugi::xml_node& piece, const std::strin
   return gems;
 }
 
-// Fills the pet's slots with new equipment, and the sockets with gems. `gear` contains the grade of
-// the equipment and that of the gems.
-void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
+// The grades of a resident's equipment and gems.
+struct Gear {
+  std::string equipmentGrade, gemGrade;
+};
+
+// Fills the pet's slots with new pieces of equipment, and their sockets with gems. Adds the pieces
+// to the resident's `equipment`.
+void dress(const Server& server, Json& pet, Json& equipment, const Gear& gear) {
   const auto subtypes = XMLReader::texts(findPet(server, pet.at(PET_ID)), "equipmentSubtypes");
   Json& worn = pet[PET_EQUIPMENT_UIDS] = Json::array();
   for (int slot = 0; slot < EquipmentRef::typeSize; ++slot) {
@@ -69,7 +74,8 @@ void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
       return EquipmentRef::getType(piece.attribute("type").value()) == slot &&
              std::ranges::count(subtypes, piece.attribute("subtype").value());
     };
-    const pugi::xml_node piece = itemOfGrade(server, "EquipmentBook.xml", gear.at(0), fits);
+    const pugi::xml_node piece =
+        itemOfGrade(server, "EquipmentBook.xml", gear.equipmentGrade, fits);
     if (!piece) {
       worn.push_back(0);  // leaves the slot empty
       continue;
@@ -80,7 +86,7 @@ void dress(const Server& server, Json& pet, Json& equipment, const Json& gear) {
     equipment.push_back({{EQUIPMENT_UID, uid},
                          {EQUIPMENT_ID, piece.attribute("id").as_int()},
                          {EQUIPMENT_QUALITY, XMLReader::integer(piece, "maxQuality", 100)},
-                         {EQUIPMENT_GEMS, gemsFor(server, piece, gear.at(1))}});
+                         {EQUIPMENT_GEMS, gemsFor(server, piece, gear.gemGrade)}});
   }
 }
 
@@ -99,9 +105,12 @@ std::string unusedName(Server& server, std::string name) {
 }
 
 // Returns the state of a new resident. `resident` is the entry at the index `place` of
-// residents.json.
+// residents.json. Zones, teams and the finished tutorial are copied from the veteran's account.
 Json stateOf(Server& server, const Json& resident, int place, const Json& veteran) {
   const int level = resident.at("level"), petLevel = resident.at("petLevel");
+  std::optional<Gear> gear;
+  if (resident.contains("gear")) gear = Gear{resident.at("gear").at(0), resident.at("gear").at(1)};
+
   Json pets = Json::array(), uids = Json::array(), equipment = Json::array();
   for (int id : resident.at("team")) {
     if (!findPet(server, id))
@@ -110,7 +119,7 @@ Json stateOf(Server& server, const Json& resident, int place, const Json& vetera
     const int uid = std::ssize(uids) + 1;
     uids.push_back(uid);
     pets.push_back(grownPet(server, id, uid, petLevel));
-    if (resident.contains("gear")) dress(server, pets.back(), equipment, resident.at("gear"));
+    if (gear) dress(server, pets.back(), equipment, *gear);
   }
 
   // Use the same pets in all teams.
@@ -185,14 +194,14 @@ bool feelsLikeIt(const Server& server, int oneIn) {
   return dice() % oneIn == 0;
 }
 
-// Refreshes the list of residents and their last login times.
-void refreshResidents(Server& server) {
+// Updates the residents that exist, and the list of their ids. If an earlier start was interrupted
+// after a resident was created, the list may lack them, and they would be created a second time.
+static void refreshResidents(Server& server) {
+  Shelf& residentIds = server.accounts.shelf(SHELF);
   for (auto& [id, player] : server.accounts.players) {
     if (!isResident(player)) continue;
     player.state()[CHARACTER_LAST_LOGIN] = dateText(Loop::wallClock());
-    // An earlier start may have been interrupted before this was saved. Without it, the resident
-    // would be created twice.
-    server.accounts.shelf(SHELF).edit(player.saved().at(RESIDENT)) = id;
+    residentIds.edit(player.saved().at(RESIDENT)) = id;
   }
 }
 
@@ -200,21 +209,24 @@ void refreshResidents(Server& server) {
 void addResidents(Server& server) {
   refreshResidents(server);
 
-  Shelf& shelf = server.accounts.shelf(SHELF);
-  const Json all = server.readAccountFile("residents.json");
+  Shelf& residentIds = server.accounts.shelf(SHELF);
+  const Json plans = server.readAccountFile("residents.json");
   const Json veteran = server.readAccountFile("veteran.json").at("state");
-  for (int place = 0; place < std::ssize(all); ++place) {
-    if (shelf.find(place)) continue;
+  for (int place = 0; place < std::ssize(plans); ++place) {
+    if (residentIds.find(place)) continue;
+
     const auto makeState = [&](int id) {
-      return newPlayer(server, id, stateOf(server, all[place], place, veteran));
+      return newPlayer(server, id, stateOf(server, plans[place], place, veteran));
     };
     Player& resident = server.accounts.createWithoutLogin(makeState);
+    residentIds.edit(place) = resident.id;
+    // These pets were created with their levels, so add those to the resident's collection.
     for (const Json& pet : resident.saved().at(CHARACTER_PETS)) keepBest(resident, pet);
-    shelf.edit(place) = resident.id;
   }
   server.accounts.save();
 }
 
+// The server calls this once a second, so each resident has one turn in every `habit.seconds`.
 void followHabits(Server& server) {
   if (!server.residentsAwake) return;
   const auto second = static_cast<std::int64_t>(Loop::now() / 1000);

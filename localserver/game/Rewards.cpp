@@ -31,24 +31,23 @@ pugi::xml_node rewardsOfMonth(const pugi::xml_node& book, int month) {
 // each day of the month has its own reward.
 Json giveDaily(Session& session) {
   Json& state = session.player->state();
-  const std::string now = dateText(Loop::wallClock());  // such as "2024-05-31 18:00:00"
-  const pugi::xml_node book = session.server.data.root("DailyBook.xml");
-  pugi::xml_node list = book.child("week");
-  int day = state.at(CHARACTER_DAILY).get<int>() + 1;
-  const bool isFirstWeek = state.at(CHARACTER_DAILY_ONE_WEEK) == 0 && day <= WEEK;
-  if (!isFirstWeek) {
-    state[CHARACTER_DAILY_ONE_WEEK] = 1;
-    list = rewardsOfMonth(book, std::stoi(now.substr(5, 2)));
-    day = std::stoi(now.substr(8, 2));
-  }
-  state[CHARACTER_DAILY] = day;
-  state[CHARACTER_DAILY_TIME] = now;
+  const std::string now = dateText(Loop::wallClock());
+  const int month = std::stoi(now.substr(5, 2)), dayOfMonth = std::stoi(now.substr(8, 2));
+  const int dayOfWeek = state.at(CHARACTER_DAILY).get<int>() + 1;
+  const bool isFirstWeek = state.at(CHARACTER_DAILY_ONE_WEEK) == 0 && dayOfWeek <= WEEK;
 
+  const pugi::xml_node book = session.server.data.root("DailyBook.xml");
+  const pugi::xml_node list = isFirstWeek ? book.child("week") : rewardsOfMonth(book, month);
+  const int day = isFirstWeek ? dayOfWeek : dayOfMonth;
   const pugi::xml_node items = withNumber(list, "day", day).child("items");
   const Json given = giveRewards(session.server, *session.player, items);
   // If an item isn't in the data files, reject the claim in the first week, because the player can
   // try again later. Rewards for a day of the month expire, so give the remaining items.
   if (isFirstWeek || given.empty()) requireKnown(session.server, items);
+
+  if (!isFirstWeek) state[CHARACTER_DAILY_ONE_WEEK] = 1;
+  state[CHARACTER_DAILY] = day;
+  state[CHARACTER_DAILY_TIME] = now;
   return {{DAILY_REWARD_CLAIMED, true}, {ITEM_LIST, given}, {CHARACTER_DAILY_TIME, now}};
 }
 
@@ -70,16 +69,19 @@ Json claimStars(Session& session, const ServerObject&) {
   if (claimed >= reached) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
 
   Json items = Json::array();
-  bool hasRewards = false;
+  bool shouldHaveRewards = false;
   for (int id = claimed + 1; id <= reached; ++id) {
     const pugi::xml_node level = withId(session.server.data.root("StarLevelBook.xml"), id);
-    requireKnown(session.server, level.child("rewards"));
-    if (level.select_node("*/*")) hasRewards = true;  // this also finds misspelt rewards
-    const Json given = giveRewards(session.server, player, level.child("rewards"));
+    const pugi::xml_node rewards = level.child("rewards");
+    requireKnown(session.server, rewards);
+    const Json given = giveRewards(session.server, player, rewards);
     items.insert(items.end(), given.begin(), given.end());
+
+    // Even a misspelt <rewards> or <item> shows that the level has rewards.
+    if (level.select_node("*/*")) shouldHaveRewards = true;
   }
-  // Levels without rewards can be claimed, too, but not levels whose rewards can't be given.
-  if (hasRewards && items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
+  // Players can claim levels that have no rewards. If the rewards can't be read, they have to wait.
+  if (shouldHaveRewards && items.empty()) throw Refusal{ErrorCode::ERROR_IN_CLAIMING_ITEM};
 
   player.state()[STAR_LAST_LEVEL_CLAIMED] = reached;
   reportDeed(player, {.kind = Deed::CLAIM_STAR_REWARDS});
@@ -99,18 +101,18 @@ Json usePotion(Session& session, const ServerObject& request) {
   Player& player = *session.player;
   const pugi::xml_node book = session.server.data.root("TimedModifierBook.xml");
   const Item potion(TIMED_MODIFIER, request.getInteger(ITEM_ID), 1);
-  const pugi::xml_node effect = withId(book, potion.id);
+  const pugi::xml_node definition = withId(book, potion.id);
   pay(player, potion, ErrorCode::DONT_OWN_ITEM);
 
-  Json running = Json::array();
-  for (const Json& boost : player.state().value("_boosts", Json::array()))
-    if (!changeTheSame(effect, withId(book, boost.at(ITEM_ID)))) running.push_back(boost);
-  const double end = Loop::wallClock() + effect.attribute("milliseconds").as_double();
-  running.push_back({{ITEM_ID, potion.id}, {"end", end}});
-  player.state()["_boosts"] = running;
+  Json active = Json::array();
+  for (const Json& other : player.state().value(ACTIVE_POTIONS, Json::array()))
+    if (!changeTheSame(definition, withId(book, other.at(ITEM_ID)))) active.push_back(other);
+  const double end = Loop::wallClock() + definition.attribute("milliseconds").as_double();
+  active.push_back({{ITEM_ID, potion.id}, {"end", end}});
+  player.state()[ACTIVE_POTIONS] = active;
 
   Json reply = potion.toJson();
-  reply[CHARACTER_TIMED_MODIFIERS] = runningBoosts(player);
+  reply[CHARACTER_TIMED_MODIFIERS] = activePotions(player);
   return reply;
 }
 

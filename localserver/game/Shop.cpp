@@ -35,6 +35,8 @@ pugi::xml_node findBundle(const Server& server, const Player& player, int id) {
   return found;
 }
 
+// Returns the contents of a starter pack in the player's variant of the shop, or an empty node if
+// the pack isn't sold there.
 pugi::xml_node poolOf(const pugi::xml_node& pack, const Player& player) {
   pugi::xml_node found;
   for (const pugi::xml_node& pool : pack.child("pools").children("pool"))
@@ -63,6 +65,7 @@ bool periodIsOver(const pugi::xml_node& bundle, double begun) {
     const auto monthOf = [](double time) { return dateText(time).substr(0, 7); };
     return monthOf(begun) != monthOf(now);
   }
+  // The shop calls the limit DAYS "per day", whatever its `repeat` is.
   const int days = limit.limitType == BundleLimitType::DAYS ? 1 : std::max(limit.repeat, 1);
   const double daysPassed = std::floor(now / DAY) - std::floor(begun / DAY);
   // The number is negative if the machine's clock was ahead when the period began.
@@ -141,7 +144,7 @@ int drawsOf(const Offer& offer) {
 }
 
 // Returns the contents of a grab bag. An empty grab bag has the contents of the bundle with the
-// same id.
+// same id. `bags` are the grab bags that contain this one. It is added to them in Offer::bags.
 Offer contentsOf(const Server& server, const Player& player, int bag, std::vector<int> bags) {
   bags.push_back(bag);
   Offer offer{bag, withId(server.data.root("GrabBagBook.xml"), bag), std::move(bags)};
@@ -149,14 +152,18 @@ Offer contentsOf(const Server& server, const Player& player, int bag, std::vecto
   return offer;
 }
 
-// Grab bags can be nested up to three deep, but never contain themselves.
+// True if an item of the offer can be given to players. Grab bags can be nested up to three deep,
+// but never contain themselves.
 bool canGive(const Server& server, const Player& player, const Offer& offer, const Item& item) {
   if (item.type != GRABBAG) return isKnown(server, item);
 
   constexpr std::size_t MAX_DEPTH = 3;
   const bool containsItself = std::ranges::count(offer.bags, item.id) > 0;
   if (offer.bags.size() >= MAX_DEPTH || containsItself) return false;
-  return canDeliver(server, player, contentsOf(server, player, item.id, offer.bags));
+
+  // These contents have one more entry in `bags`, so the depth grows with each call.
+  const Offer contents = contentsOf(server, player, item.id, offer.bags);
+  return canDeliver(server, player, contents);
 }
 
 // Draws one of the entries. Their "perc" is how likely they are. If none has one, all are equally
@@ -199,15 +206,16 @@ void givePets(const Server& server, Player& player, Item pet, Json& given) {
   given.push_back(give(server, player, {SHARD, pet.id, pet.count * badges}));
 }
 
-// Gives an item to the player, and adds what they receive to `given`. `bags` are the grab bags that
-// contain the item.
+// Gives an item to the player, and adds what they receive to `given`. Opens grab bags, which can
+// contain further ones. `outerBags` are those that have just been opened and contained this item.
 void giveOpened(const Server& server, Player& player, const Item& item, Json& given,
-                const std::vector<int>& bags = {}) {
+                const std::vector<int>& outerBags = {}) {
   if (item.type == PET) {
     givePets(server, player, item, given);
   } else if (item.type == GRABBAG) {
     for (int i = 0; i < item.count; ++i) {
-      const Json contents = giveContents(server, player, contentsOf(server, player, item.id, bags));
+      const Offer bag = contentsOf(server, player, item.id, outerBags);
+      const Json contents = giveContents(server, player, bag);
       given.insert(given.end(), contents.begin(), contents.end());
     }
   } else {
@@ -260,10 +268,12 @@ Json buy(Session& session, const ServerObject& request) {
 
   const bool someAreFree = limitOf(offer.record).limitType == BundleLimitType::FREEPERDAY;
   const int freeUnits = someAreFree ? buysLeft(player, offer) : 0;
+  const int unitsToPay = std::max(count - freeUnits, 0);
   const Item price(CURRENCY, currency.attribute("id").as_int(),
                    offer.cost().attribute("qty").as_int());
-  // Pay for each one separately, because the total could overflow.
-  for (int i = freeUnits; i < count; ++i) pay(player, price);
+  // Pay for each one separately, because the total could overflow. If the player can't afford all
+  // of them, the Refusal undoes the earlier payments.
+  for (int i = 0; i < unitsToPay; ++i) pay(player, price);
   return deliver(server, player, offer, count);
 }
 
@@ -281,8 +291,9 @@ bool Offer::isFor(const Player& player) const {
   const bool isForAll = !isPack() && (variant.empty() || variant == "both");
   if (isForAll) return true;
 
-  const bool isForEvenIds = variant == "even", hasEvenId = player.id % 2 == 0;
-  return isForEvenIds == hasEvenId;
+  const bool hasEvenId = player.id % 2 == 0;
+  if (variant == "even") return hasEvenId;
+  return !hasEvenId;  // all other variants, however they are called, are for odd ids
 }
 
 Offer findOffer(const Server& server, const Player& player, int id) {
@@ -344,8 +355,24 @@ Json giveRewards(const Server& server, Player& player, const std::vector<Item>& 
   return given;
 }
 
+// Counts the purchase of a bundle. Returns the fields for the reply.
+static Json closePurchase(Player& player, const Offer& bundle, int count) {
+  const bool hasPet = bundle.record.child("items").find_child_by_attribute("type", "pet");
+  reportDeed(player,
+             {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = bundle.id, .summon = hasPet});
+  return bookPurchase(player, bundle, count);
+}
+
+// Marks a starter pack as bought. Returns the fields for the reply.
+static Json closePack(Player& player, const Offer& offer) {
+  Json* pack = packOf(player, offer.id - Offer::FIRST_PACK);
+  if (!pack) return Json::object();  // it was never offered, but the player has a receipt for it
+  (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;
+  return {{STARTER_PACK_ID, pack->at(STARTER_PACK_ID)}};
+}
+
 Json deliver(const Server& server, Player& player, const Offer& offer, int count) {
-  renewShop(server, player);
+  renewShop(server, player);  // otherwise the purchase could count for a period that is over
   Json items = Json::array();
   for (int i = 0; i < count; ++i) {
     const Json contents = giveContents(server, player, offer);
@@ -353,15 +380,10 @@ Json deliver(const Server& server, Player& player, const Offer& offer, int count
   }
 
   Json reply = withTotals(player, items);
-  if (!offer.isPack()) {
-    reply.update(bookPurchase(player, offer, count));
-    const bool summon = offer.record.child("items").find_child_by_attribute("type", "pet");
-    reportDeed(player,
-               {.kind = Deed::BUY_BUNDLE, .count = count, .bundle = offer.id, .summon = summon});
-  } else if (Json* pack = packOf(player, offer.id - Offer::FIRST_PACK)) {
-    (*pack)[STARTER_PACK_STATUS] = PACK_REDEEMED;
-    reply[STARTER_PACK_ID] = pack->at(STARTER_PACK_ID);
-  }
+  if (offer.isPack())
+    reply.update(closePack(player, offer));
+  else
+    reply.update(closePurchase(player, offer, count));
 
   const int vipPoints = offer.record.attribute("vipExp").as_int();
   if (vipPoints != 0) reply.update(addVipPoints(server, player, count * vipPoints));
@@ -396,7 +418,8 @@ void offerStarterPacks(const Server& server, Player& player) {
     const int id = pack.attribute("id").as_int();
     const bool wasOffered = packOf(player, id);
     const bool isTooEarly = player.state().at(CHARACTER_LEVEL) < pack.attribute("level").as_int();
-    if (wasOffered || isTooEarly || !poolOf(pack, player)) continue;
+    const bool isForPlayer = poolOf(pack, player);  // the shop has two variants
+    if (wasOffered || isTooEarly || !isForPlayer) continue;
 
     const double end = Loop::wallClock() + pack.attribute("hours").as_double(48) * HOUR;
     const Json offer = {{STARTER_PACK_ID, id},

@@ -25,9 +25,9 @@ constexpr const char* TEMPLATES = "mailTemplates";
 constexpr std::size_t MAX_ATTACHMENTS = 20;  // each pet and piece of equipment counts separately
 constexpr int MAX_STACK = 1'000'000;
 
-// The password isn't enough, because it is also needed for creating ordinary accounts. The player
-// must be an administrator, too.
-Json logIn(Session& session, const ServerObject& request) {
+// Lets an administrator use the staff's console. The password alone isn't enough, because it is
+// also needed for creating ordinary accounts. Clients send the password as this hash.
+Json enterConsole(Session& session, const ServerObject& request) {
   const Settings& settings = session.server.settings;
   const bool isAdmin = session.player->saved().at(CHARACTER_ADMIN);
   const std::string expectedHash = md5(settings.adminPassword + settings.hashSalt);
@@ -67,7 +67,8 @@ Json kick(Session& session, const ServerObject& request) {
   const Player* player = session.server.accounts.withPlayerId(playerId);
   if (!player || !player->session) return nullptr;
 
-  // First answer the request, because staff members can kick themselves.
+  // First answer the request, because staff members can kick themselves. The Ref keeps the session
+  // alive until close() has returned.
   Session* kicked = player->session;
   Loop::later(0, kicked, [kicked] { Ref(kicked)->close(); });
   return nullptr;
@@ -200,7 +201,7 @@ Json printRewards(Session& session, const ServerObject& request) {
 }
 
 const Answers answers{
-    {ServerPlugin::ADMIN_DALC, AdminDALC::LOGIN, logIn},
+    {ServerPlugin::ADMIN_DALC, AdminDALC::LOGIN, enterConsole},
     {ServerPlugin::ADMIN_DALC, AdminDALC::GLOBAL_MESSAGE, broadcast},
     {ServerPlugin::ADMIN_DALC, AdminDALC::DISABLE_BATTLES, switchBattles},
     {ServerPlugin::ADMIN_DALC, AdminDALC::KICK_PLAYER_ID, kick},

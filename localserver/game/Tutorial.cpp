@@ -60,9 +60,12 @@ Json reportStep(Session& session, const ServerObject& request) {
   const bool endsQuest = rail == MAIN_RAIL && step == LEVEL_STEP;
   if (!endsQuest) return finishStep(player, rail, step);
 
+  // Raising a pet's level once completes the quest, unless the data file asks for more.
   if (isDoneWith(session.server, player, LEVEL_JOB, {.kind = Deed::LEVEL_PET}))
     payJob(session.server, player, LEVEL_JOB);
-  confirmStep(session, rail, step);  // must be last, because the next step shows the next quest
+  // The tutorial goes on in any case. Confirm the step last, because the next one shows the next
+  // quest.
+  confirmStep(session, rail, step);
   return nullptr;
 }
 
@@ -74,8 +77,8 @@ Json reportRail(Session& session, const ServerObject& request) {
           {TUTORIAL_IS_COMPLETED, true}};
 }
 
-// Returns the pet that the player summons in the tutorial. If GIFT isn't available, returns the
-// first pet that the player doesn't have.
+// Returns the pet that the player summons in the tutorial. If they already have GIFT, or it isn't
+// in the data files, returns another new pet. After the tutorial, only GIFT can still be summoned.
 int giftFor(const Server& server, Player& player) {
   const auto isNew = [&](int id) {
     return findPet(server, id) && !findEntry(player.state().at(CHARACTER_PETS), PET_ID, id);
@@ -98,11 +101,13 @@ Json summonGift(Session& session, const ServerObject&) {
   const int gift = giftFor(session.server, player);
 
   player.state()["_gift"] = true;
-  // Finish the step here, in case the reply is lost.
-  finishStep(player, GIFT_RAIL, GIFT_STEP);
+  finishStep(player, GIFT_RAIL, GIFT_STEP);  // the client also reports it, unless the reply is lost
+
+  // Pay the quest before reporting the deed, which would announce the quest as finished. The client
+  // announces it itself.
   const Deed summoned{.kind = Deed::BUY_BUNDLE, .summon = true};
   if (isDoneWith(session.server, player, GIFT_JOB, summoned))
-    payJob(session.server, player, GIFT_JOB, JobNotice::none);  // the client announces it
+    payJob(session.server, player, GIFT_JOB, JobNotice::none);
   reportDeed(player, summoned);
   return {{CHARACTER_INVENTORY_ITEMS, give(session.server, player, Item(PET, gift, 1))}};
 }
@@ -110,26 +115,27 @@ Json summonGift(Session& session, const ServerObject&) {
 // Ignores the client's list of tutorial steps, because the player's record already contains them.
 Json takeSteps(Session&, const ServerObject&) { return nullptr; }
 
-// Adds the steps of one part of the tutorial that are new in this version to a player's record.
-// `model` is that part in the record of a new player.
-void addNewSteps(Player& player, const Json& model) {
-  const int id = model.at(RAIL_ID);
-  const std::size_t stepCount = model.at(TUTORIAL_STEPS_COMPLETED).size();
-  const Json& rails = std::as_const(player).state().at(TUTORIAL_ALL_RAILS);
-  const Json* rail = findEntry(rails, RAIL_ID, id);
-  if (!rail || rail->at(TUTORIAL_IS_COMPLETED)) return;
-
-  while (rail->at(TUTORIAL_STEPS_COMPLETED).size() < stepCount)
-    railOf(player, id).at(TUTORIAL_STEPS_COMPLETED).push_back(false);
+// True if the player hasn't completed this part of the tutorial, and their record lacks some of its
+// steps. `model` is the part in the record of a new player.
+bool lacksSteps(const Player& player, const Json& model) {
+  const Json* rail = findEntry(player.state().at(TUTORIAL_ALL_RAILS), RAIL_ID, model.at(RAIL_ID));
+  if (!rail || rail->at(TUTORIAL_IS_COMPLETED)) return false;
+  return rail->at(TUTORIAL_STEPS_COMPLETED).size() < model.at(TUTORIAL_STEPS_COMPLETED).size();
 }
 
-void updateTutorials(Server& server) {
+// Adds steps that are new in this version to the records of players who are still in the tutorial.
+void addNewSteps(Server& server) {
   const Json newcomer = server.readAccountFile("newcomer.json").at("state");
-  for (auto& [id, player] : server.accounts.players)
-    for (const Json& rail : newcomer.at(TUTORIAL_ALL_RAILS)) addNewSteps(player, rail);
+  for (auto& [id, player] : server.accounts.players) {
+    for (const Json& model : newcomer.at(TUTORIAL_ALL_RAILS)) {
+      if (!lacksSteps(player, model)) continue;
+      Json& steps = railOf(player, model.at(RAIL_ID)).at(TUTORIAL_STEPS_COMPLETED);
+      while (steps.size() < model.at(TUTORIAL_STEPS_COMPLETED).size()) steps.push_back(false);
+    }
+  }
 }
 
-const Hooks hooks{{.start = updateTutorials}};
+const Hooks hooks{{.start = addNewSteps}};
 const Answers answers{
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_STATUS, reportStep},
     {ServerPlugin::CHARACTER_DALC, CharacterDALC::UPDATE_TUTORIAL_COMPLETE, reportRail},

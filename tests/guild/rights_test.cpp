@@ -279,7 +279,7 @@ TEST_F(Guilds, OnlyOneOfTwoRivalsGetsLastPlace) {
        {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark"})
     tellServer("guild " + std::string(name) + " MossyPaws");
   tellServer("guild Petra none");
-  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room() - 1);
+  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).maxMembers() - 1);
 
   // Both requests are sent before the server reads either of them.
   const ServerObject join = toServerObject({{DALC_ID, GuildDALC::JOIN_GUILD.dalc},
@@ -295,7 +295,7 @@ TEST_F(Guilds, OnlyOneOfTwoRivalsGetsLastPlace) {
     if (rival->heard(GuildDALC::JOIN_GUILD, {{ACTION_ERROR, ErrorCode::GUILD_FULL}})) ++refusals;
   }
   EXPECT_EQ(refusals, 1);
-  EXPECT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room());
+  EXPECT_TRUE(guild(MOSSY_PAWS).isFull());
 }
 
 TEST_F(Guilds, ApplicantsKeepWaitingWhileGuildIsFull) {
@@ -303,7 +303,7 @@ TEST_F(Guilds, ApplicantsKeepWaitingWhileGuildIsFull) {
   for (const char* name :
        {"Pip", "Tansy", "Bram", "Odo", "Clover", "Iris", "Quill", "Sorrel", "Lark", "Petra"})
     tellServer("guild " + std::string(name) + " MossyPaws");
-  ASSERT_EQ(guild(MOSSY_PAWS).size(), guild(MOSSY_PAWS).room());
+  ASSERT_TRUE(guild(MOSSY_PAWS).isFull());
 
   EXPECT_EQ(errorForAccepting("Hazel", "Fennel"), ErrorCode::GUILD_FULL);
 
