@@ -14,17 +14,27 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::IsEmpty, testing::SizeIs;
+using testing::ElementsAre, testing::IsEmpty, testing::SizeIs;
 
 namespace {
 
 // Ids of bundles.
 constexpr int FREE_BAG = 1, SILVER_CHEST = 3, TOKEN_REFILL = 14, GUILD_STONES = 22, BASKET = 31,
-              FEAST = 32, LESSON = 33, WINTER = 34, SUMMER = 35, GEMS_FOR_MONEY = 43;
+              WINTER = 34, SUMMER = 35, GEMS_FOR_MONEY = 43;
+constexpr int ENERGY_CURRENCY = 5;  // the id of energy as a currency
+
+// The clock starts at TODAY. On EARLIER, the server recognises that its clock was ahead.
+constexpr const char *TODAY = "2026-12-10 12:00:00", *EARLIER = "2026-10-10 12:00:00";
+
+std::vector<int> idsOf(const std::vector<ServerObject>& items) {
+  std::vector<int> ids;
+  for (const ServerObject& item : items) ids.push_back(item.getInteger(ITEM_ID));
+  return ids;
+}
 
 struct Market : WithServer {
   Market() {
-    setClock("2026-12-10 12:00:00");
+    setClock(TODAY);
     client->logIn("veteran@local.test");
   }
 
@@ -45,13 +55,13 @@ struct Market : WithServer {
   }
   int errorOfBuying(int bundle, int count = 1) { return errorOf(buy(bundle, count)); }
 
-  // Changes the contents and the price of the silver chest. Also gives it a limit of an unknown
-  // type, which must have no effect.
-  void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")",
-            const std::string& otherBundles = "") {
-    server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="weekly"/><cost )" + cost +
-                                           "/><items>" + items + "</items></bundle>" +
-                                           otherBundles + "</x>");
+  // Replaces all bundles by these.
+  void uploadBundles(const std::string& bundles) {
+    server->data.put("BundleBook.xml", "<x>" + bundles + "</x>");
+  }
+  // Replaces the silver chest by a bundle with these items.
+  void sell(const std::string& items, const std::string& cost = R"(name="Gold" qty="1")") {
+    uploadBundles(R"(<bundle id="3"><cost )" + cost + "/><items>" + items + "</items></bundle>");
   }
 
   Ref<Client> client = make<Client>(*server);
@@ -90,27 +100,28 @@ TEST_F(Market, RejectedPurchaseChangesNothing) {
 }
 
 TEST_F(Market, PurchaseLimitLastsForItsPeriod) {
-  // `repeat` has no effect on daily limits, such as the one for TOKEN_REFILL.
-  replaceInData("BundleBook.xml", R"(repeat="1"><vip level="0"><limit num="3")",
-                R"(repeat="7"><vip level="0"><limit num="3")");
   const struct {
-    int bundle, limit;
+    std::string limit;
     const char *lastMoment, *renewed;
-  } cases[] = {{TOKEN_REFILL, 3, "2026-12-10 23:59:59", "2026-12-11 00:00:00"},
-               {FEAST, 1, "2026-12-16 23:59:59", "2026-12-17 00:00:00"},
-               {LESSON, 2, "2026-12-31 23:59:59", "2027-01-01 00:00:00"}};
-  for (const auto& each : cases) {
-    setClock("2026-12-10 12:00:00");
-    EXPECT_EQ(buy(each.bundle, each.limit).getInteger(BUNDLE_NUM_USED), each.limit);
+  } cases[] = {
+      {"type='days' repeat='7'", "2026-12-10 23:59:59", "2026-12-11 00:00:00"},  // always one day
+      {"type='carddays' repeat='7'", "2026-12-16 23:59:59", "2026-12-17 00:00:00"},
+      {"type='months'", "2026-12-31 23:59:59", "2027-01-01 00:00:00"}};
+  for (const auto& [limit, lastMoment, renewed] : cases) {
+    uploadBundles("<bundle id='3'><limit " + limit +
+                  R"(><vip level="0"><limit num="2"/></vip></limit>
+        <cost name="gold" qty="1"/><items><item type="material" id="1"/></items></bundle>)");
+    setClock(TODAY);
+    EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit;
 
-    setClock(each.lastMoment);
-    EXPECT_EQ(errorOfBuying(each.bundle), ErrorCode::BUNDLE_SOLDOUT) << each.bundle;
+    setClock(lastMoment);
+    EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::BUNDLE_SOLDOUT) << limit;
 
-    // A limit is also renewed when the clock is set back.
-    for (const char* time : {each.renewed, "2026-11-01 12:00:00"}) {
-      setClock(time);
-      EXPECT_EQ(buy(each.bundle).getInteger(BUNDLE_NUM_USED, -1), 1) << each.bundle << ' ' << time;
-    }
+    setClock(renewed);
+    EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit;
+
+    setClock(EARLIER);
+    EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0) << limit << ", after the clock was set back";
   }
 }
 
@@ -129,7 +140,7 @@ TEST_F(Market, NextVideoIsAvailableWhenClockIsSetBack) {
   ASSERT_EQ(watch(), 0);
   ASSERT_EQ(watch(), ErrorCode::BUNDLE_SOLDOUT);
 
-  setClock("2026-11-01 12:00:00");
+  setClock(EARLIER);
 
   EXPECT_EQ(watch(), 0);
 }
@@ -165,26 +176,30 @@ TEST_F(Market, SeasonalOffersReturnEveryYear) {
   }
 }
 
-TEST_F(Market, LimitsAndDatesAreReadLikeClient) {
-  set(CHARACTER_VIP_LEVEL, 4);
-  // The limit of 0 for VIP level 3 means that the one for level 0 still applies.
-  server->data.put("BundleBook.xml", R"(<x><bundle id="3"><limit type="days">
-      <vip level="0"><limit num="2"/></vip><vip level="3"><limit num="0"/></vip></limit>
-      <cost name="gold" qty="1"/><items><item type="equipment" id="1" qty="5"/></items></bundle></x>)");
+// The data file has a limit of 2 for VIP level 0, and a limit of 0 for level 3.
+TEST_F(Market, PurchaseLimitOfZeroMeansThatLimitOfLowerVipLevelApplies) {
+  set(CHARACTER_VIP_LEVEL, 3);
+  uploadBundles(R"(<bundle id="3"><limit type="days"><vip level="0"><limit num="2"/></vip>
+      <vip level="3"><limit num="0"/></vip></limit>
+      <cost name="gold" qty="1"/><items><item type="material" id="1"/></items></bundle>)");
+
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST, 2), 0);
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::BUNDLE_SOLDOUT);
+}
+
+TEST_F(Market, OfferEndsOnItsDate) {
   server->data.put("ShopBook.xml", R"(<x><item id="3" startDate="12/10/2026 09:00:00 GMT"
       endDate="12/10/2026 20:00:00 GMT"/></x>)");
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST), 0);
 
-  const std::vector<ServerObject> pieces = buy(SILVER_CHEST, 2).getObjects(ITEM_LIST);
-
-  ASSERT_THAT(pieces, SizeIs(2));
-  EXPECT_EQ(pieces[0].getInteger(ITEM_QTY), 1) << "equipment doesn't stack";
-  EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::BUNDLE_SOLDOUT);
   setClock("2026-12-10 20:00:01");
+
   EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::INVALID_BUNDLE);
 }
 
 // Prizes
 
+// The random numbers of a player are always the same, so this test always draws the same prizes.
 TEST_F(Market, PrizesFollowTheirWeights) {
   server->data.put("BundleBook.xml", R"(<x><bundle id="3" type="grabbag"><cost name="Gold" qty="1"/>
       <items><item type="pet" id="21" perc="3"/><item type="material" id="1" perc="1"/>
@@ -213,53 +228,68 @@ TEST_F(Market, PrizesWithoutWeightsAreEquallyLikely) {
   EXPECT_NEAR(drawn[1], 800 / 2, 60);
 }
 
-TEST_F(Market, BagContentsComeFromBagOrBundleOfSameId) {
-  server->data.put("GrabBagBook.xml", R"(<x>
-      <grabbag id="3" roll="2"><items><item type="material" id="1"/></items></grabbag>
-      <grabbag id="5"><items><item type="grabbag" id="4"/></items></grabbag>
-      <grabbag id="6"><items><item type="grabbag" id="5"/></items></grabbag>
-      <grabbag id="7"><items><item type="grabbag" id="6"/></items></grabbag>
-      <grabbag id="8"><items><item type="grabbag" id="8"/></items></grabbag></x>)");
-  const std::string bundles = R"(
-      <bundle id="4" type="grabbag"><items><item type="material" id="2"/></items></bundle>
-      <bundle id="9"><items><item type="grabbag" id="9"/></items></bundle>)";
-  const struct {
-    const char* what;
-    int bag;
-    std::vector<int> materials;  // empty if the chest is sold out
-  } cases[] = {{"draws twice", 3, {1, 1}},
-               {"is a bundle", 4, {2}},
-               {"contains bag 4", 5, {2}},
-               {"contains bag 5", 6, {2}},
-               {"is nested too deep", 7, {}},
-               {"contains itself", 8, {}},
-               {"is a bundle that contains itself", 9, {}},
-               {"doesn't exist", 10, {}}};
-  for (const auto& [what, bag, materials] : cases) {
-    sell("<item type='grabbag' id='" + std::to_string(bag) + "'/>", "name='gold' qty='1'", bundles);
-    const int before = amount(GOLD);
-
-    const ServerObject reply = buy(SILVER_CHEST);
-
-    if (materials.empty()) {
-      EXPECT_EQ(errorOf(reply), ErrorCode::BUNDLE_SOLDOUT) << what;
-      EXPECT_EQ(amount(GOLD), before) << what;
-      continue;
-    }
-    std::vector<int> received;
-    for (const ServerObject& item : reply.getObjects(ITEM_LIST))
-      received.push_back(item.getInteger(ITEM_ID));
-    EXPECT_EQ(received, materials) << what;
-    EXPECT_EQ(amount(GOLD), before - 1) << what;
+struct GrabBags : Market {
+  GrabBags() {
+    server->data.put("GrabBagBook.xml", R"(<x>
+        <grabbag id="1" roll="2"><items><item type="material" id="7"/></items></grabbag>
+        <grabbag id="2"><items><item type="grabbag" id="1"/></items></grabbag>
+        <grabbag id="3"><items><item type="grabbag" id="2"/></items></grabbag>
+        <grabbag id="4"><items><item type="grabbag" id="3"/></items></grabbag>
+        <grabbag id="5"><items><item type="grabbag" id="5"/></items></grabbag></x>)");
   }
+  // Buys a chest that contains only this grab bag.
+  ServerObject buyBag(int id) {
+    sell("<item type='grabbag' id='" + std::to_string(id) + "'/>");
+    return buy(SILVER_CHEST);
+  }
+};
+
+// Bag 1 contains two materials. Bag 2 contains bag 1, and bag 3 contains bag 2.
+TEST_F(GrabBags, AreOpenedEvenWithinOthers) {
+  for (int bag : {1, 2, 3})
+    EXPECT_THAT(idsOf(buyBag(bag).getObjects(ITEM_LIST)), ElementsAre(7, 7)) << bag;
+}
+
+TEST_F(GrabBags, CannotBeBoughtIfTheyCannotBeOpened) {
+  const struct {
+    const char* reason;
+    int bag;
+  } cases[] = {{"is nested too deep", 4}, {"contains itself", 5}, {"doesn't exist", 6}};
+  const int before = amount(GOLD);
+
+  for (const auto& [reason, bag] : cases)
+    EXPECT_EQ(errorOf(buyBag(bag)), ErrorCode::BUNDLE_SOLDOUT) << reason;
+
+  EXPECT_EQ(amount(GOLD), before);
+}
+
+// In this data file, bag 8 is only listed as a bundle.
+TEST_F(GrabBags, CanBeDefinedAsBundles) {
+  uploadBundles(R"(
+      <bundle id="3"><cost name="Gold" qty="1"/><items><item type="grabbag" id="8"/></items></bundle>
+      <bundle id="8" type="grabbag"><items><item type="material" id="9"/></items></bundle>)");
+
+  EXPECT_THAT(idsOf(buy(SILVER_CHEST).getObjects(ITEM_LIST)), ElementsAre(9));
+}
+
+TEST_F(Market, PetsAndEquipmentAreDeliveredOneByOne) {
+  sell(R"(<item type="equipment" id="1" qty="5"/><item type="pet" id="21" skin="1"/>)");
+
+  const std::vector<ServerObject> items = buy(SILVER_CHEST).getObjects(ITEM_LIST);
+
+  ASSERT_THAT(items, SizeIs(2));
+  EXPECT_EQ(items[0].getInteger(ITEM_QTY), 1) << "equipment doesn't stack";
+  EXPECT_EQ(items[1].getInteger(PET_SKIN), 1);
 }
 
 // Prices
 
-TEST_F(Market, HugeTotalPriceIsNotMistakenForSmallOne) {
-  constexpr int MOST = 2'147'483'647;
+// 999 of these chests cost more gold than an int can hold. The total would wrap around to a
+// negative price, which everybody could pay.
+TEST_F(Market, HugeTotalPriceDoesNotOverflow) {
+  constexpr int MOST = std::numeric_limits<int>::max();
   set(CHARACTER_GOLD, MOST);
-  sell(R"(<item type="pet" id="21"/>)", R"(name="Gold" qty="3000000")");
+  sell(R"(<item type="material" id="1"/>)", R"(name="Gold" qty="3000000")");
 
   EXPECT_EQ(errorOfBuying(SILVER_CHEST, 999), ErrorCode::NOT_ENOUGH_GOLD);
 
@@ -268,16 +298,13 @@ TEST_F(Market, HugeTotalPriceIsNotMistakenForSmallOne) {
 
 TEST_F(Market, PriceInEnergyIncludesEnergyThatIsDue) {
   set(CHARACTER_ENERGY, 0);
-  sell(R"(<item type="pet" id="21" skin="1"/>)", R"(name="Energy" qty="20")");
+  sell(R"(<item type="material" id="1"/>)", R"(name="Energy" qty="20")");
   ASSERT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::INSUFFICIENT_FUNDS);
 
   setClock("2026-12-10 13:00:00");  // an hour restores 30 energy
-  const std::vector<ServerObject> pets = buy(SILVER_CHEST).getObjects(ITEM_LIST);
 
-  ASSERT_THAT(pets, SizeIs(1));
-  EXPECT_EQ(pets[0].getInteger(PET_SKIN), 1);
-  EXPECT_EQ(player().state().at(CHARACTER_PETS).back().at(PET_SKIN), 1);
-  EXPECT_EQ(errorOfBuying(SILVER_CHEST), ErrorCode::INSUFFICIENT_FUNDS);
+  EXPECT_EQ(errorOfBuying(SILVER_CHEST), 0);
+  EXPECT_EQ(amount(ENERGY_CURRENCY), 30 - 20);
 }
 
 TEST_F(Market, OfferForMoneyCannotBeBoughtForGold) {
@@ -289,62 +316,83 @@ TEST_F(Market, OfferForMoneyCannotBeBoughtForGold) {
 // Purchases for real money
 
 struct MoneyPurchases : Market {
-  // Pays on the local platform, which has no store. Returns the number of items received, or 0 if
-  // the server rejects the purchase.
-  std::size_t pay(int offer) {
+  // Pays on the local platform, which has no store. Returns the ids of the items received, or an
+  // empty list if the server rejects the purchase.
+  std::vector<int> pay(int offer) {
     set("_platform", AppInfo::PLATFORM_LOCAL);
     const int error = client->errorFor(BundleDALC::START_IAP, {{BUNDLE_ID, offer}});
     client->catchUp();
     const std::optional<Json> delivery = client->heard(BundleDALC::CHECK_WEB);
     EXPECT_EQ(delivery.has_value(), error == 0);
-    return delivery ? delivery->at(ITEM_LIST).size() : 0;
+    if (!delivery) return {};
+    return idsOf(toServerObject(*delivery).getObjects(ITEM_LIST));
   }
-  // Redeems a receipt from a store. Returns the number of items received.
-  std::size_t redeem(const std::string& order, const std::string& product) {
+  // Redeems a receipt from a store. Returns the ids of the items received.
+  std::vector<int> redeem(const std::string& order, const std::string& product) {
     const std::string receipt = Json{{"orderId", order}, {"productId", product}}.dump();
     const std::string signature = sign(server->settings.storeKey, receipt);
-    return client
-        ->ask(BundleDALC::VALIDATE_PURCHASE,
-              {{PURCHASE_DATA, receipt}, {PURCHASE_SIGNATURE, signature}})
-        .getObjects(ITEM_LIST)
-        .size();
+    const ServerObject reply = client->ask(
+        BundleDALC::VALIDATE_PURCHASE, {{PURCHASE_DATA, receipt}, {PURCHASE_SIGNATURE, signature}});
+    return idsOf(reply.getObjects(ITEM_LIST));
   }
+  // Replaces all starter packs by one with these items for each variant of the shop, and logs in a
+  // player, who is then offered the pack.
+  void offerPack(const std::string& player, const std::string& evenItems,
+                 const std::string& oddItems) {
+    server->data.put("StarterPackBook.xml",
+                     "<x><starterPack id='7'><pools><pool id='even' productID='pack'><view>" +
+                         evenItems + "</view></pool><pool id='odd' productID='pack'><view>" +
+                         oddItems + "</view></pool></pools></starterPack></x>");
+    client = logIn(player);
+  }
+
+  static constexpr int PACK = Offer::FIRST_PACK + 7;
 };
 
 TEST_F(MoneyPurchases, DeliverEverythingOrAreRejected) {
   const std::string material = R"(<item type="material" id="1"/>)";
 
   sell(material, R"(productID="gems")");
-  EXPECT_EQ(pay(SILVER_CHEST), 1);
+  EXPECT_THAT(pay(SILVER_CHEST), ElementsAre(1));
 
   sell("", R"(productID="gems")");
-  EXPECT_EQ(pay(SILVER_CHEST), 0);
+  EXPECT_THAT(pay(SILVER_CHEST), IsEmpty());
   sell(material + R"(<item icon="picture.png"/>)", R"(productID="gems")");
-  EXPECT_EQ(pay(SILVER_CHEST), 0) << "only starter packs contain pictures";
+  EXPECT_THAT(pay(SILVER_CHEST), IsEmpty()) << "only starter packs contain pictures";
   sell(material);
-  EXPECT_EQ(pay(SILVER_CHEST), 0) << "it is sold for gold";
+  EXPECT_THAT(pay(SILVER_CHEST), IsEmpty()) << "it is sold for gold";
 }
 
+// The shop has two variants, one for players with even ids and one for all others.
 TEST_F(MoneyPurchases, StarterPackHasContentsOfPlayersVariant) {
-  server->data.put("StarterPackBook.xml", R"(<x><starterPack id="7"><pools>
-      <pool id="even" productID="pack"><view><item type="material" id="2"/></view></pool>
-      <pool id="standard" productID="pack"><view><item type="material" id="1"/><item type="gem" id="1"/>
-      <item icon="picture.png" text="And more"/></view></pool></pools></starterPack>
-    <starterPack id="8"><pools><pool id="even"><view><item id="1"/></view></pool>
-      <pool><view><item id="1"/></view></pool></pools></starterPack></x>)");
-  constexpr int PACK = Offer::FIRST_PACK + 7, MISSPELT_PACK = Offer::FIRST_PACK + 8;
-  for (const std::string name : {"veteran", "newcomer"}) {
-    client = logIn(name);  // offers the packs for two days
-    const std::size_t items = player().id % 2 == 0 ? 1 : 2;
+  const std::string even = "<item type='material' id='2'/>", odd = "<item type='material' id='1'/>";
 
-    EXPECT_EQ(pay(PACK), items) << name;
-    EXPECT_EQ(pay(PACK), 0) << "it can be bought once";
-    EXPECT_EQ(pay(MISSPELT_PACK), 0);
-    EXPECT_EQ(redeem("order of " + name, "pack"), items) << "a player who has paid gets it again";
-  }
+  offerPack("newcomer", even, odd);  // has the id 1
+  EXPECT_THAT(pay(PACK), ElementsAre(1));
+
+  offerPack("veteran", even, odd);  // has the id 2
+  EXPECT_THAT(pay(PACK), ElementsAre(2));
 }
 
+TEST_F(MoneyPurchases, StarterPackIsSoldOnceButEveryReceiptIsRedeemed) {
+  const std::string items = "<item type='material' id='2'/><item icon='picture.png'/>";
+  offerPack("veteran", items, items);
+
+  EXPECT_THAT(pay(PACK), ElementsAre(2)) << "the second entry is only a picture";
+  EXPECT_THAT(pay(PACK), IsEmpty());
+  EXPECT_THAT(redeem("order", "pack"), ElementsAre(2)) << "the player has already paid";
+}
+
+TEST_F(MoneyPurchases, StarterPackWithMisspeltItemIsNotSold) {
+  const std::string items = "<item typ='material' id='1'/>";
+  offerPack("veteran", items, items);
+
+  EXPECT_THAT(pay(PACK), IsEmpty());
+}
+
+// The first pack is offered at level 5, for two days.
 TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
+  constexpr int POINTS_OF_LEVEL_5 = 4850;
   client->logIn("newcomer@local.test");
   const auto canBuy = [&] {
     return client->ask(BundleDALC::CAN_BUY, {{BUNDLE_ID, Offer::FIRST_PACK + 1}})
@@ -352,10 +400,11 @@ TEST_F(Market, StarterPackOpensAtItsLevelAndExpires) {
   };
   EXPECT_FALSE(canBuy());
 
-  server->change(
-      [&] { give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, 6000)); });
-  EXPECT_TRUE(client->heard(CharacterDALC::NEW_STARTERPACK) ||
-              until([&] { return client->heard(CharacterDALC::NEW_STARTERPACK).has_value(); }));
+  server->change([&] {
+    give(*server, player(), Item(CURRENCY, localserver::BATTLE_POINTS, POINTS_OF_LEVEL_5));
+  });
+  client->catchUp();
+  EXPECT_TRUE(client->heard(CharacterDALC::NEW_STARTERPACK));
   EXPECT_TRUE(canBuy());
 
   setClock("2026-12-12 12:00:00");
@@ -371,15 +420,21 @@ TEST_F(Market, VipBonusIsFoundByPartOfItsName) {
   EXPECT_EQ(vipBonus(*server, player(), "exp"), 0);
 }
 
-TEST_F(Market, GuildStoreFillsNewlyOpenedSlots) {
+// The guild's trading post has level 2, which has three slots but unlocks no goods of its own.
+TEST_F(Market, GuildStoreFillsNewSlotsWithEarlierGoods) {
   constexpr int TRADING_POST = 2;
-  server->data.put("GuildTradingPostBook.xml",
-                   R"(<x><trading><upgrades><upgrade level="2"/></upgrades>
-      <slotSizes><upgrade level="1"><slotSize size="1"/></upgrade>
-        <upgrade level="2"><slotSize size="3"/></upgrade></slotSizes>
-      <slotItems><upgrade level="1"><slotItem itemType="gem" itemID="1" gold="5"/>
-        <slotItem itemType="gem" itemID="2" gold="5"/><slotItem itemType="gem" itemID="3" gold="5"/>
-        <slotItem itemType="gem" itemID="4" gold="5"/></upgrade></slotItems></trading></x>)");
+  server->data.put("GuildTradingPostBook.xml", R"(<x><trading>
+      <upgrades><upgrade level="2" resources="0"/></upgrades>
+      <slotSizes>
+        <upgrade level="1"><slotSize size="1"/></upgrade>
+        <upgrade level="2"><slotSize size="3"/></upgrade>
+      </slotSizes>
+      <slotItems><upgrade level="1">
+        <slotItem itemType="gem" itemID="1" gold="5"/>
+        <slotItem itemType="gem" itemID="2" gold="5"/>
+        <slotItem itemType="gem" itemID="3" gold="5"/>
+        <slotItem itemType="gem" itemID="4" gold="5"/>
+      </upgrade></slotItems></trading></x>)");
 
   const ServerObject store =
       client->ask(GuildDALC::GET_GUILD_STORE_ITEMS, {{GUILD_BUILDING_TYPE, TRADING_POST}});
@@ -390,6 +445,12 @@ TEST_F(Market, GuildStoreFillsNewlyOpenedSlots) {
 // The alchemist
 
 struct Alchemist : Market {
+  void setFusionDust(int count) {
+    server->change([&] {
+      pay(player(), {CURRENCY, FUSION_DUST, amount(FUSION_DUST)});  // all that they have
+      give(*server, player(), {CURRENCY, FUSION_DUST, count});
+    });
+  }
   ServerObject visit() {
     return client->ask(RefreshStoreDALC::GET_REFRESH_STORE, {{REFRESH_STORE_TYPE, 1}});
   }
@@ -416,18 +477,17 @@ TEST_F(Alchemist, SellsEachOfferOnce) {
 
 TEST_F(Alchemist, RestocksForFee) {
   const int fee = visit().getInteger(REFRESH_STORE_REFRESH_COST);
-  server->change([&] {
-    pay(player(), {CURRENCY, FUSION_DUST, amount(FUSION_DUST) - fee - (fee - 1)}, 0);
-  });
+  setFusionDust(2 * fee - 1);  // not quite enough for the second time
 
   EXPECT_EQ(refresh(), 0);
-  EXPECT_EQ(amount(FUSION_DUST), fee - 1);
   EXPECT_EQ(refresh(), ErrorCode::INSUFFICIENT_REFRESH_SHOP);
+
+  EXPECT_EQ(amount(FUSION_DUST), fee - 1);
 }
 
 TEST_F(Alchemist, RestocksAtMidnightAndWhenClockIsSetBack) {
   visit();
-  for (const char* time : {"2026-12-11 00:00:00", "2026-11-01 12:00:00"}) {
+  for (const char* time : {"2026-12-11 00:00:00", EARLIER}) {
     setClock(time);
     EXPECT_EQ(visit().getNumber(REFRESH_STORE_EXPIRATION), nextMidnight()) << time;
   }
