@@ -9,7 +9,7 @@
 #include "tests/server/Playground.h"
 
 using namespace EsConstants;
-using testing::Each, testing::Le, testing::SizeIs;
+using testing::AllOf, testing::HasSubstr, testing::Le, testing::SizeIs;
 
 namespace {
 
@@ -47,6 +47,7 @@ TEST_F(SharedServer, RequestFloodDoesNotDelayOtherPlayers) {
   EXPECT_LT(profileCount, 500) << "the polite player waited for most of the flood";
 }
 
+// After the third wrong password, the server answers only one guess of each connection per second.
 TEST_F(SharedServer, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
   polite->logIn("veteran@local.test");
   std::vector<Ref<Client>> guessers;
@@ -61,10 +62,10 @@ TEST_F(SharedServer, PasswordGuessingIsSlowedDownWithoutDelayingOthers) {
                                [&](const auto& each) { return each->unread.size() == count; });
   };
 
-  // After the third wrong password, the server answers only one guess each second.
   EXPECT_TRUE(until([&] { return allHaveAnswers(3); }));
-  polite->catchUp();
-  EXPECT_TRUE(allHaveAnswers(3));
+  polite->ask(GameDALC::IDLE);
+  EXPECT_TRUE(allHaveAnswers(3)) << "only the polite player may get an answer at once";
+
   Loop::step(1000);
   EXPECT_TRUE(until([&] { return allHaveAnswers(4); }));
 }
@@ -97,16 +98,18 @@ TEST_F(SharedServer, ErrorReportsDoNotFillDisk) {
 }
 
 // GoogleTest runs suites named *DeathTest first, while the process has hardly any threads.
-TEST(LogDeathTest, LimitsNumberOfLines) {
+TEST(LogDeathTest, LimitsSizeOfOutput) {
   const auto logForDays = [] {
     for (int i = 0; i < 100'000; ++i) logLine(std::to_string(i));
     std::exit(0);
   };
 
-  EXPECT_EXIT(logForDays(), testing::ExitedWithCode(0), SizeIs(Le(50'000u)));
+  EXPECT_EXIT(logForDays(), testing::ExitedWithCode(0),
+              AllOf(HasSubstr("The log is full"), SizeIs(Le(50'000u))));
 }
 
-// An evening with friends
+// An evening with friends. The command "open PASSWORD" lets other machines connect, and replaces
+// the password of the starting accounts, which everybody knows.
 
 TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
   constexpr uid_t ROOT = 0, NOBODY = 65534;
@@ -115,6 +118,7 @@ TEST_F(SharedServer, OtherUsersOfMachineAreRejectedUntilOpened) {
   // Connects from this address as this user. Returns the error that ends the connection, or none if
   // the server sends its greeting.
   const auto connect = [&](uid_t user, const char* address) {
+    // The system remembers which user has opened a socket, whoever connects it afterwards.
     asio::ip::tcp::socket stranger(Network::context());
     EXPECT_EQ(seteuid(user), 0);
     stranger.open(asio::ip::tcp::v4());
@@ -175,11 +179,16 @@ TEST_F(OpenServer, GivesStartingAccountsNewPassword) {
       EXPECT_EQ(logInWith(name, password), 0) << name;
     }
   }
-
-  EXPECT_NE(server->control("password staff@local.test pets"), "ok") << "friends know it";
 }
 
-// Platform users need no password.
+TEST_F(OpenServer, AccountCannotGetPublishedPassword) {
+  tellServer("open n3w");
+
+  EXPECT_NE(server->control("password staff@local.test pets"), "ok");
+}
+
+// The local server can't check the tokens of platform users, so anybody could log in as one of
+// them.
 TEST_F(OpenServer, RejectsPlatformUsers) {
   ASSERT_EQ(logInByPlatform("fern"), 0);
 
@@ -187,7 +196,8 @@ TEST_F(OpenServer, RejectsPlatformUsers) {
 
   EXPECT_EQ(logInByPlatform("fern"), ErrorCode::LOGIN_ERROR);
   EXPECT_EQ(logInByPlatform("rowan"), ErrorCode::LOGIN_ERROR) << "a user who hasn't played yet";
-  // Platform users are stored beside the others, with their token as the password.
+  // Their accounts are stored like those with an e-mail address. Here the token, which takes the
+  // place of the password, is empty.
   EXPECT_EQ(polite->errorFor(CharacterDALC::LOGIN_EMAIL,
                              {{CHARACTER_EMAIL, "7/fern"}, {CHARACTER_PASSWORD, ""}}),
             ErrorCode::PASSWORD_OR_USERNAME_INCORRECT);

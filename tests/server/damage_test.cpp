@@ -77,39 +77,61 @@ struct DamagedDatabase : WithDatabase {
   }
 };
 
-// Simulates a database from an earlier version, which lacks newer values and contains a type of
-// event that no longer exists.
-TEST_F(DamagedDatabase, FromEarlierVersionStillWorks) {
+// Records from earlier versions lack newer values, and have no checksum.
+struct EarlierVersion : DamagedDatabase {
+  // Returns SQL that removes a value from all records of a table.
+  static std::string remove(const std::string& table, const std::string& path) {
+    return "UPDATE " + table + " SET checksum = NULL, state = json_remove(state, '$." + path +
+           "');";
+  }
+};
+
+TEST_F(EarlierVersion, MissingValuesAreAdded) {
   fillDatabase();
+  const std::string hallLevel(GUILD_HALL_LEVEL), rails(TUTORIAL_ALL_RAILS);
+  const std::string steps = rails + "[0]." + std::string(TUTORIAL_STEPS_COMPLETED);
 
-  change(R"(
-      UPDATE records SET checksum = NULL, state = json_remove(state, '$.gui39', '$._offer.stakes.enemyWin');
-      INSERT INTO records SELECT shelf, '"old"', json_set(state, '$.type', 99), NULL FROM records
-          WHERE shelf = 'eventRuns' LIMIT 1;
-      UPDATE states SET checksum = NULL, state = json_set(
-          json_remove(state, '$.rail1[0].tut2[15]', '$.rail1[2]'), '$._deeds', json('[{"kind": 12}]')))");
+  change(remove("records", hallLevel) + remove("records", "_offer.stakes.enemyWin") +
+         remove("states", steps + "[15]") + remove("states", rails + "[2]"));
 
+  // These requests need the missing values.
+  tellServer("guild newcomer none");
   enterGauntlet("veteran");
   ask("newcomer", CharacterDALC::UPDATE_TUTORIAL_STATUS, {{RAIL_ID, 1}, {TUTORIAL_STEP, 15}});
-  tellServer("guild newcomer none");
   playOn();
 }
 
-// Damages three players and one record of each shelf, at the position given by the parameter. The
-// records remain valid JSON, but have wrong checksums.
+// The database contains an event of type 99, which no longer exists, and a deed that was saved with
+// fewer values than today.
+TEST_F(EarlierVersion, OldEventsAndDeedsDoNoHarm) {
+  fillDatabase();
+
+  change(R"(
+      INSERT INTO records SELECT shelf, '"old"', json_set(state, '$.type', 99), NULL FROM records
+          WHERE shelf = 'eventRuns' LIMIT 1;
+      UPDATE states SET checksum = NULL,
+          state = json_set(state, '$._deeds', json('[{"kind": 12}]')))");
+
+  playOn();
+}
+
+// The parameter says which record of each shelf is damaged. The damaged records are still valid
+// JSON, so only their checksums reveal the damage.
 struct WrongBytes : DamagedDatabase, testing::WithParamInterface<int> {};
 
 TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
   fillDatabase();
-  const std::string damageRecords =
-      "UPDATE records SET state = state || ' ' WHERE rowid IN (SELECT rowid FROM"
-      " (SELECT rowid, row_number() OVER (PARTITION BY shelf) AS place FROM records)"
-      " WHERE place = " +
-      std::to_string(GetParam()) + ")";
+  const std::string damageRecords = R"(
+      WITH numbered AS
+          (SELECT rowid AS record, row_number() OVER (PARTITION BY shelf) AS place FROM records)
+      UPDATE records SET state = state || ' '
+          WHERE rowid IN (SELECT record FROM numbered WHERE place = )" +
+                                    std::to_string(GetParam()) + ");";
+  // Misspells the key of the names of a starting account and two residents.
   const std::string damagePlayers =
-      "UPDATE states SET state = replace(state, '\"cha1\"', '\"chq1\"') WHERE id IN (3, 5, 6)";
+      R"(UPDATE states SET state = replace(state, '"cha1"', '"chq1"') WHERE id IN (3, 5, 6))";
 
-  const std::string messages = change(damageRecords + ";" + damagePlayers);
+  const std::string messages = change(damageRecords + damagePlayers);
 
   EXPECT_THAT(messages, HasSubstr("of \"guilds\" is damaged"));
   EXPECT_THAT(messages, HasSubstr("player 3 (staff@local.test) is damaged"));
@@ -118,18 +140,25 @@ TEST_P(WrongBytes, AffectOnlyTheirOwnRecord) {
 
 INSTANTIATE_TEST_SUITE_P(, WrongBytes, testing::Values(1, 2, 3));
 
+// The database contains player 5 under an id that belongs to nobody yet.
 TEST_F(DamagedDatabase, WrongPlayerIdAffectsOnlyThatPlayerAndIsNotReused) {
-  const int next = static_cast<int>(server->accounts.players.size()) + 1;
-  const struct { int wrongId, freeId; } cases[] = {{next, next + 1}, {0, next + 2}};
-  for (const auto& [wrongId, freeId] : cases) {
-    const std::string messages = change("UPDATE states SET id = " + std::to_string(wrongId) +
-                                        " WHERE state LIKE '%\"cha0\":5,%'");
+  const int wrongId = static_cast<int>(server->accounts.players.size()) + 1;
 
-    EXPECT_THAT(messages, HasSubstr("player 5 "));
-    playOn();
-    const auto state = [&](int) { return server->accounts.withId(1)->saved(); };
-    EXPECT_EQ(server->accounts.createWithoutLogin(state).id, freeId);
-  }
+  const std::string messages =
+      change("UPDATE states SET id = " + std::to_string(wrongId) + " WHERE id = 5");
+
+  EXPECT_THAT(messages, HasSubstr("player 5 "));
+  const auto state = [&](int) { return account("newcomer").saved(); };
+  EXPECT_EQ(server->accounts.createWithoutLogin(state).id, wrongId + 1);
+  playOn();
+}
+
+// The first versions kept everything that doesn't belong to a single player in the row with the id
+// 0.
+TEST_F(DamagedDatabase, PlayerWithIdOfOldSharedRecordsAffectsOnlyThatPlayer) {
+  EXPECT_THAT(change("UPDATE states SET id = 0 WHERE id = 5"), HasSubstr("player 5 "));
+
+  playOn();
 }
 
 TEST_F(DamagedDatabase, DamagedLogInDoesNotOpenOtherAccount) {

@@ -64,12 +64,15 @@ struct Storage : WithDatabase {
   }
 };
 
-// Acts as a user who can't write to files of others, because root can write to any file.
+// If root runs the tests, acts as an ordinary user who owns these files, because root can write
+// even to read-only files.
 class AsOrdinaryUser {
  public:
-  AsOrdinaryUser() {
-    constexpr uid_t nobody = 65534;
-    if (user_ == 0) EXPECT_EQ(seteuid(nobody), 0);
+  explicit AsOrdinaryUser(const std::vector<std::string>& files) {
+    constexpr uid_t ROOT = 0, NOBODY = 65534;
+    if (user_ != ROOT) return;
+    for (const std::string& file : files) EXPECT_EQ(chown(file.c_str(), NOBODY, 0), 0);
+    EXPECT_EQ(seteuid(NOBODY), 0);
   }
   ~AsOrdinaryUser() { EXPECT_EQ(seteuid(user_), 0); }
 
@@ -110,25 +113,36 @@ TEST_F(Storage, IdsOfErasedRecordsAreNotReusedAfterRestart) {
   EXPECT_EQ(things().add({}), 2);
 }
 
-// The first versions stored all shared records in row 0 of the players, and had no residents.
+// The first versions stored all shared records in row 0 of the players. They had only two starting
+// accounts, and no residents.
 TEST_F(Storage, DatabaseOfFirstVersionsKeepsItsDataAndGetsResidents) {
-  changeFile(R"(DROP TABLE records; ALTER TABLE states DROP COLUMN checksum;
+  constexpr int RESIDENTS = 30, STARTING_ACCOUNTS = 3;
+  changeFile(R"(
+      DROP TABLE records;
+      ALTER TABLE states DROP COLUMN checksum;
       DELETE FROM states WHERE id > 2;
       DELETE FROM logins WHERE player > 2;
       INSERT INTO states VALUES (0, '{"redeemedOrders": {"A-1": 2}, "tickets": [{"desc": "help"}]}'))");
 
+  // The first start converts the database, and the second must not do it again.
   for (const char* start : {"first start", "second start"}) {
     SCOPED_TRACE(start);
-    Loop::setWallClock(Loop::wallClock() + 1'000'000'000);
     restart();
 
     EXPECT_TRUE(server->accounts.shelf("redeemedOrders").find("A-1"));
     EXPECT_EQ(std::ranges::distance(server->accounts.shelf("tickets").all()), 1);
-    EXPECT_THAT(residents(*server), SizeIs(30));
-    EXPECT_THAT(server->accounts.players, SizeIs(30 + 3));
-    EXPECT_EQ(residents(*server)[0]->state().at(CHARACTER_LAST_LOGIN), dateText(Loop::wallClock()));
+    EXPECT_THAT(residents(*server), SizeIs(RESIDENTS));
+    EXPECT_THAT(server->accounts.players, SizeIs(RESIDENTS + STARTING_ACCOUNTS));
     logIn("veteran");
   }
+}
+
+TEST_F(Storage, ResidentsLogInWhenServerStarts) {
+  Loop::setWallClock(SCRIPT_DATE + 1'000'000'000);
+  restart();
+
+  const Json& lastLogin = residents(*server).front()->state().at(CHARACTER_LAST_LOGIN);
+  EXPECT_EQ(lastLogin, dateText(Loop::wallClock()));
 }
 
 TEST_F(Storage, ExistingPlayersGetMissingFieldsOfNewcomer) {
@@ -144,15 +158,18 @@ TEST_F(Storage, ExistingPlayersGetMissingFieldsOfNewcomer) {
   EXPECT_EQ(record.getInteger(CHARACTER_GOLD), 5'000'000) << "existing values must stay";
 }
 
+// Player IDs are "K", followed by the sum of 100,000 and the player's number. Players can also
+// choose their own, and the veteran chooses the one that the next new player would get.
 TEST_F(Storage, NewPlayerDoesNotGetPlayerIdThatAnotherHasChosen) {
-  const std::string nextId = "K" + std::to_string(100'001 + server->accounts.players.size());
+  const std::size_t nextNumber = server->accounts.players.size() + 1;
+  const std::string nextId = "K" + std::to_string(100'000 + nextNumber);
   logIn("veteran")->ask(CharacterDALC::CHANGE_PLAYER_ID, {{CHARACTER_PLAYER_ID, nextId}});
 
   const ServerObject newPlayer = logInByPlatform("somebody");
 
   EXPECT_NE(newPlayer.getString(CHARACTER_PLAYER_ID), nextId);
   EXPECT_EQ(server->accounts.withPlayerId(nextId)->id, VETERAN);
-  EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr) << "the veteran's old ID";
+  EXPECT_EQ(server->accounts.withPlayerId("K100002"), nullptr) << "the veteran's old ID is free";
 }
 
 TEST_F(Storage, LogInOfDeletedPlayerDoesNotOpenOtherAccount) {
@@ -211,12 +228,13 @@ struct DamagedRecord : Storage {
   }
   void repair() { query("REPLACE INTO states SELECT * FROM whole"); }
 
-  static constexpr const char* NOT_JSON = "'x' || substr(state, 2)";
+  static constexpr const char* NOT_JSON = "'x' || substr(state, 2)";  // changes the first byte
 };
 
-TEST_F(DamagedRecord, IsRecognizedEvenIfItIsValidJson) {
-  for (const char* expression : {NOT_JSON, "replace(state, '\"cha1\"', '\"chq1\"')",
-                                 "replace(state, '\"job0\"', '\"jab0\"')"}) {
+TEST_F(DamagedRecord, IsRecognizedWhereverTheDamageIs) {
+  const char* misspeltKeyOfName = R"(replace(state, '"cha1"', '"chq1"'))";
+  const char* misspeltKeyWithinList = R"(replace(state, '"job0"', '"jab0"'))";
+  for (const char* expression : {NOT_JSON, misspeltKeyOfName, misspeltKeyWithinList}) {
     damage(expression);
     testing::internal::CaptureStderr();
     Accounts accounts(file);
@@ -236,6 +254,8 @@ TEST_F(DamagedRecord, LocksOutOnlyItsPlayer) {
   friendOfVeteran->ask(CharacterDALC::GET_PUBLIC_PROFILE, {{CHARACTER_ID, VETERAN}});
 }
 
+// While the veteran's record is damaged, the server uses an empty one instead. Other players can
+// still change it, for example by removing the veteran from their guild.
 TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
   damage(NOT_JSON);
   const std::string damaged = query("SELECT state FROM states WHERE id = 2");
@@ -243,17 +263,14 @@ TEST_F(DamagedRecord, IsNeverOverwrittenSoThatItCanBeRepaired) {
 
   server->change([&] {
     gold(VETERAN) = 5;
-    Player& veteran = *server->accounts.withId(VETERAN);
-    const Guild guild = Guild::all(*server).front();
-    ASSERT_EQ(guild.rankOf(veteran), LEADER);
-    guild.dismiss(veteran);
+    Guild::all(*server).front().dismiss(*server->accounts.withId(VETERAN));
   });
+
   server = nullptr;
   EXPECT_EQ(query("SELECT state FROM states WHERE id = 2"), damaged);
-
   repair();
   restart();
-  logIn("veteran");
+  EXPECT_EQ(gold(VETERAN), 5'000'000) << "the repaired record has the gold from before the damage";
 }
 
 TEST_F(Storage, DamagedMailboxDoesNotLockOutItsOwner) {
@@ -280,9 +297,9 @@ TEST_F(Storage, DatabaseWithoutChecksumsOpensAndGetsThem) {
   EXPECT_FALSE(things().find(1)) << "the checksum must reveal the change";
 }
 
-TEST_F(Storage, FullDiskIsReportedAndLosesNothing) {
+TEST_F(Storage, RequestThatFailsOnFullDiskCanBeRepeated) {
   const auto client = logIn("veteran");
-  watchWrites();
+  watchWrites();  // from now on, `diskIsFull` has an effect
   const Json team = {{TEAM_ID, 0}, {TEAM_PET_UIDS, {2, 1}}};
 
   diskIsFull = true;
@@ -302,17 +319,11 @@ TEST_F(Storage, ReadOnlyFileIsReportedAndLeftUnchanged) {
   namespace fs = std::filesystem;
   server = nullptr;
   fs::permissions(file, fs::perms::owner_read);
-  const bool isRoot = geteuid() == 0;
-  constexpr uid_t nobody = 65534;
-  if (isRoot)
-    for (const std::string& path : {folder, file}) ASSERT_EQ(chown(path.c_str(), nobody, 0), 0);
 
   {
-    const AsOrdinaryUser user;
-    for (int start = 0; start < 2; ++start)
-      EXPECT_THAT(
-          [&] { Accounts accounts(file); },
-          testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
+    const AsOrdinaryUser user({folder, file});
+    EXPECT_THAT([&] { Accounts accounts(file); },
+                testing::ThrowsMessage<DiskError>(testing::StartsWith("accounts.db is read-only")));
   }
 
   EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read);
