@@ -324,8 +324,9 @@ class NodeBattle : public ZoneWindow {
 };
 
 TEST_F(NodeBattle, CostsEnergyOnceHoweverOftenItIsEntered) {
-  // Enters again when the answer arrives, before the battle starts.
-  GameDALC::on(GameDALCEvent::NODE_BATTLE, &node, [&] { node.enterBattle(); });
+  // Enters again when the first answer arrives, before the battle starts. Doing so after every
+  // answer would never end if each of these calls sent another request.
+  GameDALC::once(GameDALCEvent::NODE_BATTLE, &node, [&] { node.enterBattle(); });
 
   node.enterBattle();
   node.enterBattle();
