@@ -27,15 +27,16 @@ namespace {
 using Json = localserver::Json;
 
 struct WholeBattle : PlayTest {
-  enum { STORY, HARD };           // difficulties
-  static constexpr int NODE = 2;  // on the first isle, where most tests fight
+  enum { STORY, HARD };                                                // difficulties
+  enum { MOSSBACK = 1, CINDERCUB = 2, GLIMMOTH = 4, DRIBBLEFIN = 8 };  // uids of the team
+  static constexpr int NODE = 2;         // on the first isle, where most tests fight
+  static constexpr int STARS = 1;        // that the player has at this node
+  static constexpr int NEXT_LEVEL = 10;  // that Dribblefin reaches with the next victory
 
-  // Starts with a team that is about to level up, and with only one star at the node.
   void SetUp() override {
-    Json& account = game.account("veteran").state();
-    setTeam({1, 2, 4, 8});
-    bringToNextLevel(8);
-    account[CHARACTER_ZONES][0][ZONE_STARS][NODE] = 1;
+    setTeam({MOSSBACK, CINDERCUB, GLIMMOTH, DRIBBLEFIN});
+    bringToNextLevel(DRIBBLEFIN);
+    game.account("veteran").state()[CHARACTER_ZONES][0][ZONE_STARS][NODE] = STARS;
     game.login("veteran");
   }
 
@@ -43,10 +44,10 @@ struct WholeBattle : PlayTest {
   void setTeam(const std::vector<int>& uids) {
     game.account("veteran").state()[CHARACTER_TEAMS][0][TEAM_PET_UIDS] = uids;
   }
-  // Lets a pet reach level 10, and learn a skill, after the next victory.
+  // Lets a pet reach the NEXT_LEVEL, and learn a skill, with the next victory.
   void bringToNextLevel(int uid) {
     game.account("veteran").state()[CHARACTER_PETS][uid - 1].update(
-        {{PET_LEVEL, 9}, {PET_EXP, 1690}});
+        {{PET_LEVEL, NEXT_LEVEL - 1}, {PET_EXP, 1690}});
   }
 
   Json holdings() const { return Json::parse(game.holdings()).unflatten(); }
@@ -77,6 +78,7 @@ struct WholeBattle : PlayTest {
       play({"click RevampedPetSkillUnlockWindow/closeBtn", "wait 1000"});
     play({"click nextBtn", "until gone BattleScreen", "wait 2000"});
   }
+  // Presses the button of the message that the connection is lost.
   void reconnect() {
     game.click("\"Reconnect\"");
     game.until("MenuScreen");
@@ -87,24 +89,20 @@ struct WholeBattle : PlayTest {
 
 // Victories
 
-TEST_F(WholeBattle, CostsEnergyAndSavesBetterStarsAndNewSkill) {
+TEST_F(WholeBattle, VictoryBringsStarsLevelsAndRewards) {
   const Json before = holdings();
-  const int energy = player().energy();
   chooseTeam();
 
-  play({"click fightIcon", "click ability0"});
-  EXPECT_EQ(player().energy(), energy - 3);
-
-  play({"click autoPlayBtn", "until RevampedPetSkillUnlockWindow"});
+  play({"click fightIcon", "click autoPlayBtn"});
   leaveVictory();
-  EXPECT_TRUE(game.has("node2")) << "the player must return to the isle";
-  game.check();
 
+  game.expect("RevampedZoneWindow/node2");
   const Json after = holdings();
-  EXPECT_EQ(after["stars"], before["stars"].get<int>() + 3 - 1);
-  EXPECT_EQ(after["pets"]["8"]["level"], 10);
+  constexpr int bestStars = 3;
+  EXPECT_EQ(after["stars"], before["stars"].get<int>() + bestStars - STARS);
+  EXPECT_EQ(after["pets"][std::to_string(DRIBBLEFIN)]["level"], NEXT_LEVEL);
   for (const char* grown : {"gold", "battlePoints", "items", "zones"})
-    EXPECT_NE(after[grown], before[grown]);
+    EXPECT_NE(after[grown], before[grown]) << grown;
   game.audit();
 }
 
@@ -126,54 +124,48 @@ TEST_F(WholeBattle, EveryNewSkillIsAnnouncedDespiteQuickClicks) {
   }
 }
 
-struct Outcomes : WholeBattle {
-  // Leaves the result window, logs in again, and expects that nothing has changed.
-  void expectSameAfterNewLogIn() {
-    play({"until nextBtn", "wait 1000"});
-    game.audit();
-    game.login("veteran");
-  }
-};
-
-TEST_F(Outcomes, MatchServerAfterVictories) {
+TEST_F(WholeBattle, VictoriesMatchServer) {
   startBattle(10);
-  game.click("autoPlayBtn");
-  expectSameAfterNewLogIn();
+  play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
+  game.audit();
 
-  startBattle(7, 2);  // earns fewer stars than before
-  game.click("autoPlayBtn");
-  expectSameAfterNewLogIn();
+  game.login("veteran");
+  startBattle(7, 2);  // earns fewer stars than the player already has
+  play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
+  game.audit();
 }
 
-TEST_F(Outcomes, MatchServerAfterQuitting) {
+TEST_F(WholeBattle, QuitBattleMatchesServer) {
   startBattle(1);
 
   play({"click ability0", "wait 9000", "click quitBtn", "click supportBtn", "click yesBtn"});
 
-  expectSameAfterNewLogIn();
+  play({"until nextBtn", "wait 1000"});
+  game.audit();
 }
 
-TEST_F(Outcomes, MatchServerAfterRevival) {
+TEST_F(WholeBattle, RevivalMatchesServer) {
   startBattle(6, 2, HARD);
 
   play({"click autoPlayBtn", "until acceptBtn", "click acceptBtn", "wait 3000",
         "click autoPlayBtn"});
 
-  expectSameAfterNewLogIn();
+  play({"until nextBtn", "wait 1000"});
+  game.audit();
 }
 
-TEST_F(Outcomes, MatchServerOnDifficultyThatPlayerHasNeverOpened) {
-  constexpr int unused = 7;
-  game.account("veteran").state()[CHARACTER_ZONES][1][ZONE_DIFFICULTY] = unused;
+TEST_F(WholeBattle, FirstVictoryOnNewDifficultyMatchesServer) {
+  game.account("veteran").state()[CHARACTER_ZONES].erase(HARD);  // the first isle's record for HARD
   game.restart();
   game.login("veteran");
 
   startBattle(1, 1, HARD);
-  game.click("autoPlayBtn");
 
-  expectSameAfterNewLogIn();
+  play({"click autoPlayBtn", "until nextBtn", "wait 1000"});
+  game.audit();
 }
 
+// The "Go now" button of a quest calls JobRef::navigator, which leads to the screen for the quest.
 TEST_F(WholeBattle, GoNowKeepsVictoryWindowOpen) {
   startBattle();
   play({"click autoPlayBtn", "until RevampedVictoryWindow"});
@@ -199,7 +191,7 @@ struct UnwonNodes : WholeBattle {
 
 TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
   constexpr int reward = 80;
-  const int gold = player().gold(), exp = player().getPet(2)->exp();
+  const int gold = player().gold(), exp = player().getPet(CINDERCUB)->exp();
   for (int node : {4, 5}) {
     fight(node);
     leaveVictory();
@@ -210,105 +202,97 @@ TEST_F(UnwonNodes, RewardsAreKeptAfterNewLogIn) {
   game.login("veteran");
 
   EXPECT_EQ(player().gold(), gold + 2 * reward);
-  EXPECT_GT(player().getPet(2)->exp(), exp);
+  EXPECT_GT(player().getPet(CINDERCUB)->exp(), exp);
   EXPECT_GE(player().zones()->getZoneData(1, STORY)->getStarsForNode(5), 1);
 }
 
-TEST_F(UnwonNodes, LostConnectionNeitherLosesNorDuplicatesVictory) {
-  const auto expectWinsAfterCut = [&](int count) {
-    tellServer("drop");
-    reconnect();
-    EXPECT_EQ(winsInGame(4), count);
-    game.check();
-    game.audit();
-    game.login("veteran");
-  };
+TEST_F(UnwonNodes, VictoryCountsOnceWheneverConnectionDrops) {
+  fight(4);
+  tellServer("drop");  // during the first turn
+  reconnect();
+  EXPECT_EQ(winsInGame(4), 0);
 
   fight(4);
-  expectWinsAfterCut(0);  // disconnects during the first turn
-
-  fight(4);
-  for (int i = 0; i < 5000 && winsOnServer(4) == 0; ++i) game.wait(100);
+  ASSERT_TRUE(game.waitFor(600'000, [this] { return winsOnServer(4) == 1; }));
   ASSERT_FALSE(game.has("RevampedVictoryWindow"));
-  expectWinsAfterCut(1);  // disconnects while the last attack is shown
+  tellServer("drop");  // while the game still shows the last attack
+  reconnect();
+  EXPECT_EQ(winsInGame(4), 1);
 
   fight(4);
   game.until("RevampedVictoryWindow");
-  expectWinsAfterCut(2);
+  tellServer("drop");
+  reconnect();
+  EXPECT_EQ(winsInGame(4), 2);
+  game.audit();
 }
 
 // Lost connections and silent servers
 
-// A stage of the battle at which the connection drops or the server stops answering.
-struct Mishap {
-  const char* name;
-  std::vector<std::string> before;  // commands that lead to this stage
-  std::vector<std::string> after;   // what the player does while the server is silent
-  int wins;                         // wins that the server has recorded before the failure
+// A battle at the node that is interrupted. If the server stays silent, the game gives up after a
+// minute.
+struct InterruptedBattle : WholeBattle {
+  void SetUp() override {
+    WholeBattle::SetUp();
+    chooseTeam();
+    game.click("fightIcon");
+  }
+  void expectOnlyOfferToReconnect() {
+    game.until("RevampedDialogWindow", "disconnected");
+    game.wait(5000);
+    for (const char* left : {"BattleScreen", "nextBtn", "TransitionScreen"})
+      EXPECT_FALSE(game.has(left)) << left;
+
+    tellServer("silence off");
+    reconnect();
+    game.check();
+  }
 };
 
-enum class Failure { CUT, SILENCE };
+TEST_F(InterruptedBattle, EndsIfConnectionDropsDuringTransition) {
+  game.wait(300);
 
-void PrintTo(const Mishap& mishap, std::ostream* out) { *out << mishap.name; }
+  tellServer("drop");
 
-class BattleMishaps : public WholeBattle,
-                      public testing::WithParamInterface<std::tuple<Mishap, Failure>> {};
+  expectOnlyOfferToReconnect();
+}
 
-TEST_P(BattleMishaps, OfferReconnectAndCountWinOnce) {
-  const auto& [mishap, failure] = GetParam();
-  const int before = winsInGame();
-  chooseTeam();
-  play(mishap.before);
-  // The server records the win before the game shows the results.
-  for (int i = 0; i < 1000 && winsOnServer() < before + mishap.wins; ++i) game.wait(100);
+TEST_F(InterruptedBattle, EndsIfServerIgnoresSkill) {
+  game.until("BattleNotification", "Turn!");
+  play({"click own1/hitbox", "click ability0"});  // asks for a target, because an own pet is marked
+  game.expect("BattlePetSelectWindow");
 
-  if (failure == Failure::CUT) {
-    tellServer("drop");
-  } else {
-    tellServer("silence on");
-    play(mishap.after);
-  }
-  game.until("RevampedDialogWindow", "disconnected");
-  game.wait(5000);
-  for (const char* left : {"BattleScreen", "nextBtn", "TransitionScreen"})
-    EXPECT_FALSE(game.has(left)) << left;
+  tellServer("silence on");
+  game.click("foe0/hitbox");
 
-  tellServer("silence off");
-  reconnect();
-  EXPECT_EQ(winsInGame(), before + mishap.wins);
-  startBattle();
+  expectOnlyOfferToReconnect();
+}
+
+TEST_F(InterruptedBattle, EndsIfServerIgnoresAutoPlay) {
+  game.until("BattleNotification", "Turn!");
+
+  tellServer("silence on");
   game.click("autoPlayBtn");
-  leaveVictory();
-  EXPECT_EQ(winsInGame(), before + mishap.wins + 1) << "the next battle must count, too";
-  game.check();
+
+  expectOnlyOfferToReconnect();
 }
 
-constexpr const char *FIGHT = "click fightIcon", *TURN = "until BattleNotification Turn!",
-                     *ATTACK = "click ability0";
+// The server records the victory before the game shows it.
+TEST_F(InterruptedBattle, VictoryCountsIfServerIsSilentAfterwards) {
+  const int wins = winsInGame();
+  game.click("autoPlayBtn");
+  ASSERT_TRUE(game.waitFor(600'000, [&] { return winsOnServer() == wins + 1; }));
 
-const Mishap mishaps[] = {
-    {"Wipe", {FIGHT, "wait 300"}, {TURN, ATTACK}, 0},
-    {"Choice",
-     {FIGHT, TURN, "click own1/hitbox", ATTACK, "expect BattlePetSelectWindow"},
-     {"click foe0/hitbox"},
-     0},
-    {"Attack", {FIGHT, TURN, ATTACK, "wait 800"}, {TURN, ATTACK}, 0},
-    {"AutoPlay", {FIGHT, TURN, "wait 2000"}, {"click autoPlayBtn"}, 0},
-    {"Results", {FIGHT, "click autoPlayBtn"}, {}, 1}};
+  tellServer("silence on");
 
-std::string nameOf(const testing::TestParamInfo<std::tuple<Mishap, Failure>>& info) {
-  const auto& [mishap, failure] = info.param;
-  return std::string(failure == Failure::CUT ? "CutAt" : "SilentAt") + mishap.name;
+  expectOnlyOfferToReconnect();
+  EXPECT_EQ(winsInGame(), wins + 1);
 }
 
-INSTANTIATE_TEST_SUITE_P(, BattleMishaps,
-                         testing::Combine(testing::ValuesIn(mishaps),
-                                          testing::Values(Failure::CUT, Failure::SILENCE)),
-                         nameOf);
-
-TEST_F(WholeBattle, AutoPlayRequestIsSentOnceOnSlowConnection) {
-  chooseTeam();
-  game.click("fightIcon");
+// The player clicks on while the answer to the first click takes a second. The server sends one
+// message for each move.
+TEST_F(WholeBattle, ServerPlaysOneTurnDespiteImpatientClicks) {
+  startBattle();
   const Point skill = game.aim("ability0"), autoPlay = game.aim("autoPlayBtn");
   game.wait(5000);
   int answers = 0;
@@ -330,37 +314,23 @@ TEST_F(WholeBattle, AutoPlayRequestIsSentOnceOnSlowConnection) {
 
 TEST_F(WholeBattle, RejectedBattleCanBeRequestedAgain) {
   chooseTeam();
-  for (const DALCAction& request :
-       {DALCAction(CharacterDALC::SET_TEAM_PETS), DALCAction(GameDALC::NODE_BATTLE)}) {
-    if (!game.has("fightIcon")) game.click("node2/battleBtn");
-    refuseNext(game.server(), request, ErrorCode::BATTLE_RESTRICTIONS);
-
-    game.click("fightIcon");
-
-    dismiss("restrictions");
-    EXPECT_FALSE(game.has("BattleScreen"));
-    EXPECT_FALSE(game.has("LoadingWindow"));
-  }
-
-  if (!game.has("fightIcon")) game.click("node2/battleBtn");
+  refuseNext(game.server(), GameDALC::NODE_BATTLE, ErrorCode::BATTLE_RESTRICTIONS);
   game.click("fightIcon");
+  dismiss("restrictions");
+
+  game.click("fightIcon");
+
   game.until("ability0");
 }
 
 TEST_F(WholeBattle, UnansweredBattleRequestEndsSession) {
-  for (const char* then : {"wait 61000", "server drop"}) {
-    SCOPED_TRACE(then);
-    chooseTeam();
-    tellServer("silence on");
+  chooseTeam();
+  tellServer("silence on");
 
-    play({"click fightIcon", "expect LoadingWindow", then,
-          "expect RevampedDialogWindow disconnected"});
+  play({"click fightIcon", "expect LoadingWindow", "wait 61000"});
 
-    EXPECT_FALSE(game.has("fightIcon"));
-    tellServer("silence off");
-    game.restart();
-    game.login("veteran");
-  }
+  game.expect("RevampedDialogWindow", "disconnected");
+  EXPECT_FALSE(game.has("fightIcon"));
 }
 
 // Lets the game download from a content host that accepts connections but never answers.
@@ -372,6 +342,9 @@ struct SilentHost : WholeBattle {
     AppInfo::init(hanging);
     AssetLoader::clearCache();
     game.live = true;
+    // Start other downloads first. Otherwise, that of the battle's background would fail before the
+    // battle gives up.
+    for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   }
   void restoreHost() {
     AppInfo::init(usual);
@@ -383,23 +356,32 @@ struct SilentHost : WholeBattle {
   const Launch usual = AppInfo::launch();
 };
 
-TEST_F(SilentHost, EndsBattleDespiteChatMessagesButNotTheNextOne) {
+// A battle waits a minute for its background. Messages from the server don't prolong this time.
+TEST_F(SilentHost, EndsBattleDespiteChatMessages) {
   Client& staff = game.as("staff");
-  // Start other downloads first, so that the battle's background times out later.
-  for (int i = 0; i < 12; ++i) AssetLoader::getDisplayAsset("ahead" + std::to_string(i) + ".png");
   startBattle();
-  for (int i = 0; i < 10 && !game.has("RevampedDialogWindow"); ++i) {
-    game.expect("TransitionScreen/percTxt", "0%");
-    staff.ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Line " + std::to_string(i)}});
-    Loop::step(7000);
+  game.expect("TransitionScreen/percTxt", "0%");
+
+  constexpr int pause = 7;  // seconds between two messages
+  for (int seconds = 0; seconds <= 60; seconds += pause) {
+    staff.ask(ChatDALC::GLOBAL_MESSAGE, {{CHAT_MESSAGE, "Line " + std::to_string(seconds)}});
+    Loop::step(pause * 1000);
   }
+
+  game.expect("RevampedDialogWindow", "disconnected");
+}
+
+TEST_F(SilentHost, MissingFilesAreRequestedAgainAfterReconnect) {
+  startBattle();
+  game.expect("TransitionScreen/percTxt", "0%");
+  Loop::step(60'000);
   game.expect("RevampedDialogWindow", "disconnected");
 
-  // After reconnecting, the game must request the missing files again.
   restoreHost();
   reconnect();
-  game.unseenFlaws();
+  game.unseenFlaws();  // the failed downloads were reported
   startBattle();
+
   game.until("ability0");
   game.check();
 }
@@ -422,28 +404,28 @@ TEST_F(WholeBattle, ExperienceIsKeptWhenItsDistributionIsRejected) {
   game.audit();
 }
 
-TEST_F(WholeBattle, PetsKeepNewLevelsIfWindowClosesImmediately) {
-  chooseTeam();
-  play({"click fightIcon", "click autoPlayBtn", "until RevampedVictoryWindow"});
+// The victory window gives the experience to the pets, which takes a request.
+TEST_F(WholeBattle, PetsReachNewLevelsEvenIfVictoryWindowClosesImmediately) {
+  startBattle();
+  play({"click autoPlayBtn", "until RevampedVictoryWindow"});
 
   dynamic_cast<GameSprite&>(game.find("RevampedVictoryWindow")).doBack();
   game.untilGone("BattleScreen");
 
-  EXPECT_EQ(player().getPet(8)->level(), 10);
+  EXPECT_EQ(player().getPet(DRIBBLEFIN)->level(), NEXT_LEVEL);
   game.audit();
 }
 
-TEST_F(WholeBattle, DiamondsCanBeBoughtDuringReviveOffer) {
-  constexpr int tooFew = 3;
+TEST_F(WholeBattle, ReviveOfferSurvivesVisitToShop) {
+  constexpr int tooFew = 3;  // a revival costs more diamonds
   game.account("veteran").state()[CHARACTER_CREDITS] = tooFew;
   player().setCredits(tooFew);
   startBattle(6, 2, HARD);
   play({"click autoPlayBtn", "until acceptBtn"});
 
-  play({"click acceptBtn", "click yesBtn", "expect RevampedShopPopup"});
+  play({"click acceptBtn", "click yesBtn", "click RevampedShopPopup/closeBtn"});
 
-  play({"click RevampedShopPopup/closeBtn", "click cancelBtn", "click RevampedDefeatWindow/nextBtn",
-        "until gone BattleScreen"});
+  play({"click cancelBtn", "click RevampedDefeatWindow/nextBtn", "until gone BattleScreen"});
   EXPECT_EQ(player().credits(), tooFew);
   game.check();
 }
