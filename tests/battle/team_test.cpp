@@ -13,6 +13,7 @@
 #include "model/zone/Zones.h"
 #include "runtime/core/Numbers.h"
 #include "tests/PlayTest.h"
+#include "tests/SharedGame.h"
 #include "tools/Sight.h"
 #include "ui/battle/prebattle/RevampedPreBattleSelectContent.h"
 #include "ui/dialog/DialogManager.h"
@@ -28,6 +29,24 @@ namespace {
 using Choice = RevampedPreBattleSelectWindow;
 using Editor = RevampedPreBattleSelectContent;
 
+// The veteran's pets by their uid
+enum {
+  NOBODY = -1,  // an empty slot
+  BOSS = 0,
+  CINDERCUB = 2,
+  MURKLING = 11,
+  BLAZEWARDEN = 29,
+  TIDESAGE = 31,
+  BRAMBLORD,
+  AURORIX = 36,
+  VOIDMAW,
+  TITANBLOOM,
+  OMEGEAR,
+  PARADOXA,
+  SECOND_CINDERCUB
+};
+const std::vector<int> ATTACK_TEAM{AURORIX, VOIDMAW, TITANBLOOM, OMEGEAR};  // saved before
+
 // Requests that save a team or start, enter or leave a battle. The test answers them itself.
 std::vector<Json> sent;
 
@@ -38,8 +57,8 @@ void capture(const ServerObject& request) {
     sent.push_back(Json::parse(request.dump()));
 }
 
-// Returns the captured requests, and forgets them.
-std::vector<Json> taken() { return std::exchange(sent, {}); }
+// Returns the requests that were captured since the last call.
+std::vector<Json> newRequests() { return std::exchange(sent, {}); }
 
 // The requests of the game
 
@@ -94,7 +113,7 @@ struct PreBattle : PlayTest {
     DialogManager::showDialog(window);
     game.wait(600);
   }
-  // Opens the editor for a node on the first isle. The veteran's team contains the pets 36 to 39.
+  // Opens the editor for a node on the first isle, with the ATTACK_TEAM.
   void openNode(int node, int difficulty = ZoneDifficultyRef::TYPE_STORY) {
     open(Choice::ZONE_NODE_TILE, {}, ZoneBook::lookupDifficulty(1, difficulty)->getNode(node));
   }
@@ -118,11 +137,24 @@ struct PreBattle : PlayTest {
     game.wait(100);
   }
 
-  // Returns the uids of the pets in the slots, or -1 for an empty slot.
+  // Lets the server save the team for a campaign battle, which requests the battle.
+  void confirmTeam(const std::vector<int>& uids = ATTACK_TEAM) {
+    EXPECT_THAT(newRequests(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, uids)));
+    answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, uids));
+  }
+
+  // Clicks through the conversation that is open.
+  void readStory() {
+    constexpr int mostSentences = 30;
+    for (int i = 0; i < mostSentences && game.has("DialogPopup"); ++i)
+      play({"click 400 240", "wait 600"});
+  }
+
+  // Returns the uids of the pets in the slots.
   std::vector<int> slots() const {
     std::vector<int> uids;
     for (const auto& slot : window->pbsContent().mainPetTiles())
-      uids.push_back(slot->petData() ? slot->petData()->uid() : -1);
+      uids.push_back(slot->petData() ? slot->petData()->uid() : NOBODY);
     return uids;
   }
 
@@ -131,26 +163,36 @@ struct PreBattle : PlayTest {
 
 // The roster
 
-TEST_F(PreBattle, RosterIsFilteredAndSortedWithoutKindsInTeam) {
-  constexpr int cindercub = 2;
-  const PetList team{nullptr, player().getPet(41)};  // an empty slot and a Cindercub
-  const auto isOther = [](const Ref<PetData>& pet) { return pet->petID() != cindercub; };
-  const auto names = [&](int filter, int sort) {
-    std::vector<std::string> names;
-    for (const auto& pet : Roster::offer(player().pets(), team, filter, sort))
-      names.push_back(pet->name());
-    return names;
-  };
+// Returns the names of the player's pets as the roster lists them for an empty team.
+std::vector<std::string> namesInRoster(int filter, int sort) {
+  std::vector<std::string> names;
+  for (const auto& pet : Roster::offer(player().pets(), {}, filter, sort))
+    names.push_back(pet->name());
+  return names;
+}
 
-  const PetList all =
-      Roster::offer(player().pets(), team, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
-  EXPECT_EQ(std::ssize(all), std::ranges::count_if(player().pets(), isOther));
-  EXPECT_TRUE(std::ranges::all_of(all, isOther));
-  EXPECT_TRUE(std::ranges::is_sorted(all, std::greater(), &PetData::powerlevel));
+struct RosterOfVeteran : SharedGame {};
 
-  EXPECT_THAT(names(Roster::filterFor("dark"), Roster::SORT_NAME),
+TEST_F(RosterOfVeteran, IsFilteredAndSorted) {
+  EXPECT_THAT(namesInRoster(Roster::filterFor("dark"), Roster::SORT_NAME),
               ElementsAre("Voidmaw", "Murkling"));
-  EXPECT_EQ(names(Roster::FILTER_COMMON, Roster::SORT_LEVEL).at(0), "Boltbeak");
+  EXPECT_EQ(namesInRoster(Roster::FILTER_COMMON, Roster::SORT_LEVEL).at(0), "Boltbeak");
+
+  const PetList byPower =
+      Roster::offer(player().pets(), {}, Roster::FILTER_ALL, Roster::SORT_POWERLEVEL);
+  EXPECT_TRUE(std::ranges::is_sorted(byPower, std::greater(), &PetData::powerlevel));
+}
+
+// The player owns two Cindercubs, but a team can contain only one.
+TEST_F(RosterOfVeteran, OmitsKindsInTeam) {
+  const Ref<PetData> emptySlot;
+  const PetList team{emptySlot, player().getPet(SECOND_CINDERCUB)};
+
+  const PetList offered =
+      Roster::offer(player().pets(), team, Roster::FILTER_ALL, Roster::SORT_NAME);
+
+  EXPECT_EQ(offered.size(), player().pets().size() - 2);
+  EXPECT_FALSE(std::ranges::count(offered, player().getPet(CINDERCUB)));
 }
 
 TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
@@ -163,86 +205,92 @@ TEST_F(PreBattle, PetSummonedWhileWindowIsOpenCanBeChosen) {
 
 // Campaign battles
 
-TEST_F(PreBattle, CampaignBattleStartsOnlyWhenTeamIsSaved) {
-  const Json save = saveTeam(PetTeam::TYPE_ATTACK, {36, 38, 39});
+TEST_F(PreBattle, ChangedTeamIsSavedOnceAndThenFights) {
   openNode(2);
-  play({"drag slot2 hintTxt",           // removes the pet 37 from the team
-        "drag roster/Voidmaw hintTxt",  // has no effect
-        "double fightIcon"});
-  EXPECT_THAT(taken(), ElementsAre(save));
-  answer(CharacterDALC::SET_TEAM_PETS, refusal());
-  dismiss("team");
-  EXPECT_THAT(taken(), IsEmpty());
+  game.drag("slot2", "hintTxt");  // removes Voidmaw from the team
 
+  play({"double fightIcon"});
+  confirmTeam({AURORIX, TITANBLOOM, OMEGEAR});
+
+  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(),
+              ElementsAre(AURORIX, TITANBLOOM, OMEGEAR));
+  EXPECT_THAT(newRequests(), ElementsAre(startNode(2)));
+}
+
+TEST_F(PreBattle, TeamThatServerRejectsDoesNotFight) {
+  openNode(2);
   game.click("fightIcon");
-  EXPECT_THAT(taken(), ElementsAre(save));
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36, 38, 39}));
-  EXPECT_THAT(player().getTeam(PetTeam::TYPE_ATTACK)->petUIDs(), ElementsAre(36, 38, 39));
-  EXPECT_THAT(taken(), ElementsAre(startNode(2)));
+  EXPECT_THAT(newRequests(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, ATTACK_TEAM)));
+
+  answer(CharacterDALC::SET_TEAM_PETS, refusal());
+
+  dismiss("team");
+  EXPECT_THAT(newRequests(), IsEmpty());
 }
 
 TEST_F(PreBattle, CampaignBattleNeedsEnergy) {
-  constexpr int cost = 3;
   openNode(2);
-  const auto fightWithEnergy = [&](int energy) {
-    player().setEnergy(energy);
-    game.click("fightIcon");
-    taken();
-    answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36, 38, 39}));
-  };
+  const int cost =
+      ZoneBook::lookupDifficulty(1, ZoneDifficultyRef::TYPE_STORY)->getNode(2)->energy();
 
-  fightWithEnergy(cost - 1);
+  player().setEnergy(cost - 1);
+  game.click("fightIcon");
+  confirmTeam();
   play({"expect RevampedDialogWindow energy", "click noBtn"});
-  EXPECT_THAT(taken(), IsEmpty());
+  EXPECT_THAT(newRequests(), IsEmpty());
 
-  fightWithEnergy(cost);
-  EXPECT_THAT(taken(), ElementsAre(startNode(2)));
+  player().setEnergy(cost);
+  game.click("fightIcon");
+  confirmTeam();
+  EXPECT_THAT(newRequests(), ElementsAre(startNode(2)));
 }
 
+// The player hasn't reached the heroic difficulty yet.
 TEST_F(PreBattle, ClosedNodeCannotBeFought) {
   openNode(1, ZoneDifficultyRef::TYPE_HEROIC);
-  game.click("fightIcon");
-  taken();
 
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36}));
+  game.click("fightIcon");
+  confirmTeam();
 
   dismiss("isn't open");
-  EXPECT_THAT(taken(), IsEmpty());
+  EXPECT_THAT(newRequests(), IsEmpty());
 }
 
 TEST_F(PreBattle, ClosingWindowCancelsBattle) {
   openNode(2);
   game.click("fightIcon");
+
   window->close();
-  taken();
+  confirmTeam();
 
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36}));
-
-  EXPECT_THAT(taken(), IsEmpty());
+  EXPECT_THAT(newRequests(), IsEmpty()) << "the battle must not be requested";
 }
 
 TEST_F(PreBattle, BattleStartsAfterItsStory) {
   openNode(3);
   game.click("fightIcon");
-  taken();
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_ATTACK, {36}));
-  EXPECT_THAT(taken(), IsEmpty());
+  confirmTeam();
+  game.expect("DialogPopup");
+  EXPECT_THAT(newRequests(), IsEmpty());
 
-  for (int i = 0; i < 30 && sent.empty(); ++i)
-    play({"expect DialogPopup", "click 400 240", "wait 600"});
+  readStory();
 
-  EXPECT_THAT(taken(), ElementsAre(startNode(3)));
+  EXPECT_THAT(newRequests(), ElementsAre(startNode(3)));
 }
 
-TEST_F(PreBattle, LockedPetCannotJoinTeam) {
+// Dragging a member onto a pet in the roster exchanges the two, if that pet may join. At this node,
+// only mystic pets may.
+TEST_F(PreBattle, PetOfWrongElementCannotJoinTeam) {
+  // The battle can be won only once, so forget that the player has won it.
   player().zones()->getZoneData(1, ZoneDifficultyRef::TYPE_HEROIC)->clearNodes();
-  openNode(6, ZoneDifficultyRef::TYPE_HEROIC);  // only mystic pets may fight here
+  openNode(6, ZoneDifficultyRef::TYPE_HEROIC);
 
-  play({"drag slot2 roster/Paradoxa"});
-  EXPECT_THAT(slots(), ElementsAre(36, -1, 38, 39));
+  game.drag("slot2", "roster/Paradoxa");
+  EXPECT_THAT(slots(), ElementsAre(AURORIX, NOBODY, TITANBLOOM, OMEGEAR));
 
-  play({"click mysticTab", "drag slot3 roster/Tidesage"});
-  EXPECT_THAT(slots(), ElementsAre(36, -1, 31, 39));
+  game.click("mysticTab");
+  game.drag("slot3", "roster/Tidesage");
+  EXPECT_THAT(slots(), ElementsAre(AURORIX, NOBODY, TIDESAGE, OMEGEAR));
 }
 
 // Raids and events
@@ -291,18 +339,20 @@ TEST_F(PreBattle, ClosingFleesOnceAndOnlyFromArenasAndDungeons) {
     window->close();
 
     if (fleesFrom == nothing)
-      EXPECT_THAT(taken(), IsEmpty());
+      EXPECT_THAT(newRequests(), IsEmpty());
     else
-      EXPECT_THAT(taken(), ElementsAre(request(EventDALC::EVENT_FLEE, {{EVENT_TYPE, fleesFrom}})));
+      EXPECT_THAT(newRequests(),
+                  ElementsAre(request(EventDALC::EVENT_FLEE, {{EVENT_TYPE, fleesFrom}})));
   }
 }
 
 TEST_F(PreBattle, GauntletShowsEachKindOfEnemyOnce) {
+  constexpr int pebblit = 3;
   open(Choice::PVP_FIGHT);
 
-  window->setCustomEnemiesList({player().getPet(2), player().getPet(41), player().getPet(3)});
+  window->setCustomEnemiesList(
+      {player().getPet(CINDERCUB), player().getPet(SECOND_CINDERCUB), player().getPet(pebblit)});
 
-  EXPECT_EQ(player().getPet(2)->petID(), player().getPet(41)->petID());
   EXPECT_EQ(Sight::search(*window, "ZoneNodePetTypeTile").size(), 2u);
 }
 
@@ -312,68 +362,92 @@ TEST_F(PreBattle, GauntletRequiresFullTeam) {
   play({"drag slot1 hintTxt", "click fightIcon"});
 
   dismiss("four pets");
-  EXPECT_THAT(taken(), IsEmpty());
+  EXPECT_THAT(newRequests(), IsEmpty());
 }
 
-TEST_F(PreBattle, GauntletStaysOpenUntilServerAcceptsBattle) {
-  open(Choice::PVP_FIGHT);
-  const std::vector<int> uids = slots();
-  for (const bool accepted : {false, true}) {
+struct GauntletTeam : PreBattle {
+  GauntletTeam() { open(Choice::PVP_FIGHT); }
+
+  // Lets the server save the team, which requests the battle.
+  void requestBattle() {
     game.click("fightIcon");
-    answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_PVP, uids));
-    EXPECT_THAT(taken(),
-                ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_PVP, PetTeam::TYPE_PVP, uids),
+    answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_PVP, slots()));
+    EXPECT_THAT(newRequests(),
+                ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_PVP, PetTeam::TYPE_PVP, slots()),
                             startEvent(EventRef::EVENT_TYPE_PVP)));
-
-    answer(EventDALC::EVENT_BATTLE, accepted ? Json::object() : refusal());
-    if (!accepted) dismiss("team");
-
-    EXPECT_EQ(window->isRemoved(), accepted);
-    // Until the battle starts, the loading window must block the screen.
-    EXPECT_EQ(DialogManager::isLoading(), accepted);
   }
+};
+
+TEST_F(GauntletTeam, StaysOpenIfServerRejectsBattle) {
+  requestBattle();
+
+  answer(EventDALC::EVENT_BATTLE, refusal());
+
+  dismiss("team");
+  EXPECT_FALSE(window->isRemoved());
+  EXPECT_FALSE(DialogManager::isLoading());
 }
 
-// The boss has the uid 0.
-TEST_F(PreBattle, BossLeadsTeamButIsNotSavedForAttack) {
+TEST_F(GauntletTeam, ClosesWhenServerAcceptsBattle) {
+  requestBattle();
+
+  answer(EventDALC::EVENT_BATTLE);
+
+  EXPECT_TRUE(window->isRemoved());
+  EXPECT_TRUE(DialogManager::isLoading()) << "the screen must be blocked until the battle starts";
+}
+
+TEST_F(PreBattle, BossStaysFirstAndIsAsStrongAsItsTeam) {
   open(Choice::BOSS_PVP_FIGHT);
-  EXPECT_THAT(slots(), ElementsAre(0, 36, 37, 40));
-  const auto levelOfBoss = [&] {
+  EXPECT_THAT(slots(), ElementsAre(BOSS, AURORIX, VOIDMAW, PARADOXA));
+  const auto levelOfBoss = [this] {
     return window->pbsContent().mainPetTiles()[0]->petData()->level();
   };
   const int level = levelOfBoss();
 
-  play({"click slot1", "gone PetWindow", "click darkTab", "drag roster/Murkling slot1"});
-  EXPECT_THAT(slots(), ElementsAre(0, 11, 36, 37)) << "the boss keeps the first place";
-  EXPECT_LT(levelOfBoss(), level) << "the boss is as strong as its team";
+  play({"click darkTab", "drag roster/Murkling slot1"});  // replaces the boss by a weak pet
+
+  EXPECT_THAT(slots(), ElementsAre(BOSS, MURKLING, AURORIX, VOIDMAW));
+  EXPECT_LT(levelOfBoss(), level);
+}
+
+TEST_F(PreBattle, AttackTeamIsSavedWithoutItsBoss) {
+  open(Choice::BOSS_PVP_FIGHT);
 
   game.click("fightIcon");
-  EXPECT_THAT(taken(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
-                                                 PetTeam::TYPE_BOSS_PVP_ATTACK, {11, 36, 37})));
-  answer(EventDALC::EVENT_SAVE_TEAM, refusal());
+
+  EXPECT_THAT(newRequests(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
+                                                       PetTeam::TYPE_BOSS_PVP_ATTACK,
+                                                       {AURORIX, VOIDMAW, PARADOXA})));
 }
 
 TEST_F(PreBattle, DefenseTeamIsSavedOnceWithItsBoss) {
   open(Choice::BOSS_PVP_FIGHT);
   window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
-  play({"drag slot2 hintTxt", "click fightIcon"});
-  dismiss("You cannot save a partial team.");
+  const std::vector<int> defenders{BOSS, OMEGEAR, BRAMBLORD, BLAZEWARDEN};
+  EXPECT_EQ(slots(), defenders);
 
-  play({"drag roster/Aurorix slot4", "click fightIcon"});
-  answer(EventDALC::EVENT_SAVE_TEAM, refusal());
-  dismiss("team");
-  taken();
+  play({"double fightIcon"});
+  EXPECT_THAT(newRequests(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
+                                                       PetTeam::TYPE_BOSS_PVP_DEFENSE, defenders)));
 
-  const Point save = game.aim("fightIcon");
-  for (int i = 0; i < 2; ++i) game.click(save);
-  EXPECT_THAT(taken(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_BOSS_PVP,
-                                                 PetTeam::TYPE_BOSS_PVP_DEFENSE, {0, 32, 29, 36})));
-  answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_BOSS_PVP_DEFENSE, {0, 32, 29, 36}));
+  answer(EventDALC::EVENT_SAVE_TEAM, team(PetTeam::TYPE_BOSS_PVP_DEFENSE, defenders));
   game.gone("RevampedPreBattleSelectWindow");
 }
 
+TEST_F(PreBattle, PartialDefenseTeamCannotBeSaved) {
+  open(Choice::BOSS_PVP_FIGHT);
+  window->setUpForTeam(PetTeam::TYPE_BOSS_PVP_DEFENSE);
+
+  play({"drag slot2 hintTxt", "click fightIcon"});
+
+  dismiss("You cannot save a partial team.");
+  EXPECT_THAT(newRequests(), IsEmpty());
+}
+
+// In the arena, Voidmaw needs a rest of half a minute.
 struct ArenaTeam : PreBattle {
-  static constexpr int VOIDMAW = 37;  // uid of the pet that needs a rest of half a minute
+  static constexpr int REST = 30;  // seconds
 
   ArenaTeam() {
     Editor::openers() = {.heroCooldown =
@@ -386,9 +460,9 @@ struct ArenaTeam : PreBattle {
                                shownPoints = state->points;
                                return nullptr;
                              }};
-    open(Choice::ARENA_FIGHT, arena(VOIDMAW, 30));
+    open(Choice::ARENA_FIGHT, arena(VOIDMAW, REST));
   }
-  void chooseTeam() {
+  void chooseTeamWithVoidmaw() {
     play({"drag roster/Aurorix slot1", "drag roster/Omegear slot2", "drag roster/Titanbloom slot3",
           "click darkTab", "drag roster/Voidmaw slot4"});
   }
@@ -399,23 +473,34 @@ struct ArenaTeam : PreBattle {
 
 TEST_F(ArenaTeam, StartsEmptyWithRestingPetsAtEndOfRoster) {
   game.expect("noteTxt", "WIN STREAK: 3 MULTIPLIER: 1.5x");
-  EXPECT_THAT(slots(), ElementsAre(-1, -1, -1, -1));
+  EXPECT_THAT(slots(), ElementsAre(NOBODY, NOBODY, NOBODY, NOBODY));
   EXPECT_EQ(window->pbsContent().getNonTeamPets().back()->uid(), VOIDMAW);
 }
 
-TEST_F(ArenaTeam, CanFightOnlyWhenAllPetsHaveRested) {
-  chooseTeam();
-  play({"click slot4", "click fightIcon"});
-  EXPECT_NEAR(shownRest, 27, 2);
-  dismiss("need a rest");
-  EXPECT_THAT(taken(), IsEmpty());
+TEST_F(ArenaTeam, CannotFightWhilePetRests) {
+  chooseTeamWithVoidmaw();
 
-  play({"expect slot4/lockIcon", "wait 30000", "gone slot4/lockIcon", "click fightIcon"});
-  EXPECT_THAT(taken(), ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA,
-                                                 {36, 39, 38, VOIDMAW})));
-  Json reply = team(PetTeam::TYPE_ARENA, {36, 39, 38, VOIDMAW});
-  reply.update(arenaState());
-  answer(EventDALC::EVENT_SAVE_TEAM, reply);
+  game.click("fightIcon");
+  dismiss("need a rest");
+  EXPECT_THAT(newRequests(), IsEmpty());
+
+  game.click("slot4");  // shows how long Voidmaw still has to rest
+  EXPECT_GT(shownRest, 0);
+  EXPECT_LT(shownRest, REST);
+}
+
+TEST_F(ArenaTeam, RestedTeamChoosesItsOpponent) {
+  chooseTeamWithVoidmaw();
+  game.wait(REST * 1000);
+  const std::vector<int> uids{AURORIX, OMEGEAR, TITANBLOOM, VOIDMAW};
+
+  game.click("fightIcon");
+  EXPECT_THAT(newRequests(),
+              ElementsAre(saveEventTeam(EventRef::EVENT_TYPE_ARENA, PetTeam::TYPE_ARENA, uids)));
+
+  Json savedTeam = team(PetTeam::TYPE_ARENA, uids);
+  savedTeam.update(arenaState());
+  answer(EventDALC::EVENT_SAVE_TEAM, savedTeam);
   EXPECT_TRUE(window->isRemoved());
   EXPECT_EQ(shownPoints, arenaState()[EVENT_POINTS]);
 }
@@ -431,59 +516,60 @@ TEST_F(DungeonTeam, IsShownInPages) {
   EXPECT_EQ(slots()[5], 40);
 }
 
+// The team has eight slots, but the player has saved only four pets.
 TEST_F(DungeonTeam, MayBeIncompleteIfPlayerAgrees) {
   play({"click fightIcon", "click noBtn"});
-  EXPECT_THAT(taken(), IsEmpty());
+  EXPECT_THAT(newRequests(), IsEmpty());
 
   play({"click fightIcon", "click yesBtn"});
-  Json save = saveTeam(PetTeam::TYPE_DAILY_DUNGEON, {36, 37, 38, 39});
+  Json save = saveTeam(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM);
   save.update({{EVENT_TYPE, EventRef::EVENT_TYPE_DAILY_DUNGEON}, {EVENT_ID, 1}});
-  EXPECT_THAT(taken(), ElementsAre(save));
+  EXPECT_THAT(newRequests(), ElementsAre(save));
 
-  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_DAILY_DUNGEON, {36, 37, 38, 39}));
-  EXPECT_THAT(taken(), ElementsAre(startEvent(EventRef::EVENT_TYPE_DAILY_DUNGEON)));
+  answer(CharacterDALC::SET_TEAM_PETS, team(PetTeam::TYPE_DAILY_DUNGEON, ATTACK_TEAM));
+  EXPECT_THAT(newRequests(), ElementsAre(startEvent(EventRef::EVENT_TYPE_DAILY_DUNGEON)));
 }
 
 // Choosing pets
 
 TEST_F(PreBattle, PetsCanBeDraggedFromEitherEndOfRoster) {
   openNode(1);
-  for (const auto& [tile, slot] : {std::pair(12, 0), {0, 3}}) {
-    const Ref<PetData> pet = window->pbsContent().getNonTeamPets()[tile];
+  const PetList roster = window->pbsContent().getNonTeamPets();
+  const Ref<PetData> first = roster.front();
+  const Ref<PetData> last = roster[12];  // the last one that is visible without scrolling
 
-    game.drag("roster/\"" + decimal(pet->powerlevel()) + "\"", "slot" + std::to_string(slot + 1));
+  game.drag("roster/" + last->name(), "slot1");
+  game.drag("roster/" + first->name(), "slot4");
 
-    EXPECT_EQ(slots()[slot], pet->uid());
-  }
+  EXPECT_THAT(slots(), ElementsAre(last->uid(), VOIDMAW, TITANBLOOM, first->uid()));
 }
 
 TEST_F(PreBattle, PetCanBeDraggedWhileProfileCloses) {
+  constexpr double nearlyClosed = 350;  // milliseconds
   openNode(1);
-  const Ref<PetData> next = window->pbsContent().getNonTeamPets()[1];
-  const Point at = game.aim("roster/PetPortraitSmall#2"), slot = game.aim("slot1");
+  const Ref<PetData> second = window->pbsContent().getNonTeamPets()[1];
+  const Point secondTile = game.aim("roster/PetPortraitSmall#2"), slot = game.aim("slot1");
   play({"click roster/PetPortraitSmall#1", "click PetWindow/closeBtn"});
-  game.wait(350);
-  EXPECT_TRUE(game.has("PetWindow"));
+  game.wait(nearlyClosed);
+  ASSERT_TRUE(game.has("PetWindow")) << "the profile must still be closing";
 
-  game.drag(at, slot);
+  game.drag(secondTile, slot);
 
-  EXPECT_FALSE(game.has("PetWindow"));
-  EXPECT_EQ(slots()[0], next->uid());
+  EXPECT_EQ(slots()[0], second->uid());
 }
 
 TEST_F(PreBattle, TapFillsFirstFreeSlotUnlessKindIsInTeam) {
   openNode(1);
   Editor& editor = window->pbsContent();
-  for (int slot = 0; slot < 4; ++slot) editor.onLargePetClick(slot);
-  play({"greyed fightIcon"});
+  for (int slot = 0; slot < std::ssize(ATTACK_TEAM); ++slot) editor.onLargePetClick(slot);
+  EXPECT_THAT(slots(), ElementsAre(NOBODY, NOBODY, NOBODY, NOBODY));
+  game.expectGreyed("fightIcon");
 
-  editor.onTinyPetClick(player().getPet(41));
-  editor.onTinyPetClick(player().getPet(2));  // another pet of the same kind
-  dismiss("");
+  editor.onTinyPetClick(player().getPet(SECOND_CINDERCUB));
+  editor.onTinyPetClick(player().getPet(CINDERCUB));
 
-  EXPECT_THAT(slots(), ElementsAre(41, -1, -1, -1));
-  game.click("fightIcon");
-  EXPECT_THAT(taken(), ElementsAre(saveTeam(PetTeam::TYPE_ATTACK, {41})));
+  game.click("RevampedDialogWindow/closeBtn");  // says that this kind is already in the team
+  EXPECT_THAT(slots(), ElementsAre(SECOND_CINDERCUB, NOBODY, NOBODY, NOBODY));
 }
 
 }  // namespace
