@@ -1,19 +1,23 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <memory>
 
 #include "dalcs/GameDALC.h"
 #include "es/BattleAction.h"
 #include "es/EsConstants.h"
 #include "localserver/Wire.h"
+#include "model/character/CurrentPlayer.h"
 #include "model/event/EventInfoBook.h"
 #include "model/skill/SkillBook.h"
 #include "runtime/display/TextField.h"
-#include "tests/PlayTest.h"
+#include "tools/Driver.h"
+#include "tools/Script.h"
 #include "ui/battle/BattleNotices.h"
 #include "ui/battle/BattlePet.h"
 #include "ui/battle/BattlePlugin.h"
 #include "ui/battle/BattleScreen.h"
+#include "ui/dialog/DialogManager.h"
 #include "ui/menu/MenuScreen.h"
 
 using namespace EsConstants;
@@ -39,12 +43,44 @@ struct HealthChange {
   int modifier = 0, attackerType = 0;
 };
 
-// Puts the player into a battle in which the test sends the server's messages.
-struct Stadium : PlayTest {
+// Puts the player into a battle in which the test sends the server's messages. All tests of a class
+// share one game, because a log-in takes longer than most battles.
+struct Stadium : testing::Test {
   enum Side : int { OWN, ENEMY };                   // an int, because some tests send invalid sides
   enum { MOSSBACK = 1, VINE_WHIP = 1, GUARD = 2 };  // the player's first pet and its skills
 
-  void SetUp() override { game.login("veteran"); }
+  static void TearDownTestSuite() { shared.reset(); }
+
+  // Returns to the main screen for the next test, or quits the game if it can't be used any more.
+  void TearDown() override {
+    const bool disconnected = !game.account("veteran").session;
+    if (HasFailure() || disconnected || needsNewGame) return shared.reset();
+
+    session().leaveRoom();
+    if (MenuScreen::current()->battleScreen()) {
+      screen().complete();
+      game.untilGone("BattleScreen");
+      game.comeToRest();  // a story may follow the battle
+    }
+    DialogManager::clearDialogs();
+    player().setBattleSpeed(1);
+    game.setSize(800, 480);
+    game.unseenFlaws();  // forgets them
+  }
+
+  // Runs script commands (tests/README.md).
+  void play(const std::vector<std::string>& commands) {
+    for (const std::string& command : commands) Script(game).run(command);
+  }
+  // Closes the dialog that shows this message.
+  void dismiss(const std::string& message) {
+    game.expect("RevampedDialogWindow", message);
+    game.click("RevampedDialogWindow/closeBtn");
+    game.gone("RevampedDialogWindow");
+  }
+
+  TextField& field(const std::string& path) { return dynamic_cast<TextField&>(game.find(path)); }
+  std::string text(const std::string& path) { return field(path).text(); }
 
   localserver::Session& session() { return *game.account("veteran").session; }
   BattleScreen& screen() {
@@ -194,9 +230,28 @@ struct Stadium : PlayTest {
     for (const ServerObject& move : moves) codes.push_back(move.getInteger(ACTION_TYPE));
     return codes;
   }
+  // Pauses the battle and chooses to quit, which the game asks to confirm. In the options of a
+  // battle, the support button quits.
+  void chooseToQuit() {
+    game.click("quitBtn");
+    game.click("supportBtn");
+  }
   // Clicks where the object is, even if it is covered, greyed out or still moving.
   void clickAnyway(const std::string& path) { game.click(game.find(path).toGlobal({})); }
 
+  static inline std::unique_ptr<Driver> shared;
+  Driver& game = loggedInGame();
+  bool needsNewGame = false;  // set by tests that change more than a battle
+
   Ref<ScriptedRoom> room;
   std::vector<ServerObject> moves;  // sent by the game
+
+ private:
+  static Driver& loggedInGame() {
+    if (!shared) {
+      shared = std::make_unique<Driver>();
+      shared->login("veteran");
+    }
+    return *shared;
+  }
 };

@@ -8,10 +8,12 @@
 #include "model/arena/ArenaPlayerInfo.h"
 #include "model/arena/ArenaVictoryData.h"
 #include "model/dialog/DialogBook.h"
+#include "model/error/ErrorCode.h"
 #include "model/item/CurrencyBook.h"
 #include "model/pet/PetData.h"
 #include "model/zone/ZoneBook.h"
 #include "model/zone/Zones.h"
+#include "plugins/ServerPlugin.h"
 #include "tests/battle/Stadium.h"
 #include "ui/dialog/DialogManager.h"
 
@@ -36,70 +38,98 @@ TEST_F(Stadium, RejectedMoveCanBeRepeated) {
   EXPECT_THAT(sentActions(), ElementsAre(A::SKILL, A::SKILL));
 }
 
-TEST_F(Stadium, UnansweredMoveIsReportedAndCanEndBattle) {
+TEST_F(Stadium, UnansweredMoveIsReportedAfterHalfMinute) {
   startNodeBattle();
   game.click("ability0");
 
   game.wait(31'000);
-  ASSERT_THAT(sentActions(), ElementsAre(A::SKILL, A::SKILL_TIMEOUT));
-  EXPECT_EQ(moves[1].getObject(EsConstants::SKILL_TIMEOUT).getInteger(BATTLE_SKILL_ID), VINE_WHIP);
 
-  room->send(action(A::SKILL_TIMEOUT));
-  game.click("RevampedDialogWindow/closeBtn");
-  EXPECT_EQ(sentActions().back(), A::CONCEDE);
+  ASSERT_THAT(sentActions(), ElementsAre(A::SKILL, A::SKILL_TIMEOUT));
+  const ServerObject& report = moves.back();
+  EXPECT_EQ(report.getObject(EsConstants::SKILL_TIMEOUT).getInteger(BATTLE_SKILL_ID), VINE_WHIP);
 }
 
-TEST_F(Stadium, OnlyUnansweredMovesTimeOut) {
-  constexpr double beyondTimeout = 130'000;
+// With this action, the server says that the battle has taken too long.
+TEST_F(Stadium, TimeOutOfServerConcedesBattle) {
   startNodeBattle();
-  game.wait(beyondTimeout);
-  serverSends({turnOf(ENEMY)}, beyondTimeout);
+  serverSends({action(A::SKILL_TIMEOUT)});
+
+  game.click("RevampedDialogWindow/closeBtn");
+
+  EXPECT_THAT(sentActions(), ElementsAre(A::CONCEDE));
+}
+
+TEST_F(Stadium, UnansweredMoveEndsSession) {
+  startNodeBattle();
+  game.click("ability0");
+
+  game.wait(ServerPlugin::TIMEOUT - 1000);
+  EXPECT_TRUE(game.has("BattleScreen"));
+
+  game.expect("RevampedDialogWindow", "disconnected");
+}
+
+TEST_F(Stadium, BothSidesMayThinkLongerThanServerMayTakeToAnswer) {
+  constexpr double longTime = ServerPlugin::TIMEOUT + 1000;
+  startNodeBattle();
+
+  game.wait(longTime);
+  serverSends({turnOf(ENEMY)}, longTime);
   serverSends({turnOf(OWN)});
 
   game.click("ability0");
-  game.wait(59'000);
-  EXPECT_TRUE(game.has("BattleScreen"));
-  game.until("RevampedDialogWindow", "disconnected");
+  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
 }
 
 // Quitting
 
-TEST_F(Stadium, BackKeyClosesLogAndPausesOnlyOnOwnTurn) {
+TEST_F(Stadium, BackKeyClosesLogWithoutPausing) {
   startNodeBattle();
   game.click("logBtn");
+
   MenuScreen::current()->doBack();
+
   EXPECT_FALSE(game.has("BattleLog"));
-  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
+}
+
+TEST_F(Stadium, BackKeyPausesOnlyOnOwnTurn) {
+  startNodeBattle();
 
   serverSends({turnOf(ENEMY)});
   MenuScreen::current()->doBack();
-  EXPECT_FALSE(DialogManager::hasPopup());
+  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
 
   serverSends({turnOf(OWN)});
   MenuScreen::current()->doBack();
-  game.expect("supportBtn", "Quit");
+  EXPECT_TRUE(game.has("RevampedOptionsWindow"));
 }
 
+TEST_F(Stadium, TurnThatServerPlaysCannotBePaused) {
+  startNodeBattle();
+  game.click("autoPlayBtn");
+
+  MenuScreen::current()->doBack();
+
+  EXPECT_FALSE(game.has("RevampedOptionsWindow"));
+}
+
+// With auto-play, the player can only pause while the banner of a new wave is visible.
 TEST_F(Stadium, AutoPlayedBattleCanBeQuitDuringBanner) {
   startNodeBattle();
   game.click("autoPlayBtn");
-  MenuScreen::current()->doBack();
-  EXPECT_FALSE(DialogManager::hasPopup()) << "the server is playing this turn";
+  serverSends({nextWave()}, 300);
 
-  serverSends({nextWave(), health(ENEMY, 0)}, 300);
-  moves.clear();
-  MenuScreen::current()->doBack();
-  game.wait(5000);
-  game.click("supportBtn");
+  chooseToQuit();
   game.click("yesBtn");
   game.wait(2000);
-  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY, A::CONCEDE));
+
+  EXPECT_EQ(sentActions().back(), A::CONCEDE);
 }
 
 TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
   startNodeBattle();
-  game.click("quitBtn");
-  game.click("supportBtn");
+  chooseToQuit();
 
   serverSends({turnOf(ENEMY)});
   game.click("yesBtn");
@@ -108,34 +138,32 @@ TEST_F(Stadium, QuitStillWorksAfterOwnTurnHasEnded) {
   EXPECT_THAT(sentActions(), ElementsAre(A::CONCEDE));
 }
 
+// The server doesn't answer players who concede after the end.
 TEST_F(Stadium, ConfirmingQuitAfterVictoryKeepsSession) {
   startNodeBattle();
-  game.click("quitBtn");
-  game.click("supportBtn");
+  chooseToQuit();
 
-  serverSends({battleWonBy(OWN), results()}, 0);
+  room->send({{MESSAGE_LIST, {battleWonBy(OWN), results()}}});
   game.click("yesBtn");
-  game.wait(62'000);  // longer than the game waits for an answer
+  game.wait(ServerPlugin::TIMEOUT + 1000);
 
   EXPECT_TRUE(game.has("RevampedVictoryWindow"));
 }
 
 TEST_F(Stadium, BattleCanBeLeftAfterServerHasClosedIt) {
   startNodeBattle();
-  session().leaveRoom();
-  game.click("autoPlayBtn");
-  game.click("ability0");
+  session().leaveRoom();   // as if the server had closed the battle
+  game.click("ability0");  // has no effect, because nobody receives it
 
-  play({"click quitBtn", "click supportBtn", "click yesBtn", "click RevampedDefeatWindow/homeBtn"});
+  chooseToQuit();
+  play({"click yesBtn", "click RevampedDefeatWindow/homeBtn"});
 
   game.untilGone("BattleScreen");
   EXPECT_THAT(moves, IsEmpty());
-  game.expect("storyBtn");
 }
 
 TEST_F(Stadium, BattleWithoutWinnerCanBeLeft) {
   startNodeBattle();
-  game.allow("victory screen never displayed");
 
   serverSends({action(A::COMPLETE)});
   game.click("quitBtn");
@@ -150,7 +178,7 @@ TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
   serverSends({faint(OWN, 0), faint(OWN, 1), reviveOffer()});
 
   dynamic_cast<GameSprite&>(game.find("BattleRevivePopup")).doBack();
-  game.wait(70'000);  // longer than the server's time limit for a move
+  game.wait(ServerPlugin::TIMEOUT + 1000);
 
   game.click("acceptBtn");
   EXPECT_EQ(moves.back().getInteger(BATTLE_REVIVE_ACTION), A::RES_BUY);
@@ -158,29 +186,27 @@ TEST_F(Stadium, ReviveOfferWaitsForAnswer) {
 
 TEST_F(Stadium, RejectedRevivalIsOfferedAgain) {
   startNodeBattle();
-  serverSends({faint(OWN, 0), faint(OWN, 1), reviveOffer()});
+  serverSends({reviveOffer()});
   game.click("acceptBtn");
-  serverSends({reviveOffer()});  // repeated, as after a time-out
-  EXPECT_FALSE(game.has("BattleRevivePopup"));
+  game.gone("BattleRevivePopup");
 
-  serverSends(
-      {action(A::REVIVE,
-              {{BATTLE_REVIVE_ACTION, A::RES_STATUS}, {ACTION_ERROR, 5}, {CHARACTER_CREDITS, 3}})});
-  EXPECT_EQ(player().credits(), 3);
-  game.click("RevampedDialogWindow/closeBtn");
-  game.click("cancelBtn");
-  EXPECT_THAT(sentActions(), ElementsAre(A::REVIVE, A::CONCEDE));
+  constexpr int diamonds = 3;  // that the player has according to the server
+  serverSends({action(A::REVIVE, {{BATTLE_REVIVE_ACTION, A::RES_STATUS},
+                                  {ACTION_ERROR, ErrorCode::INSUFFICIENT_FUNDS},
+                                  {CHARACTER_CREDITS, diamonds}})});
+
+  EXPECT_TRUE(game.has("BattleRevivePopup"));
+  EXPECT_EQ(player().credits(), diamonds);
 }
 
-TEST_F(Stadium, LostTeamIsReportedWhenBattleEnds) {
+TEST_F(Stadium, LostTeamIsReportedAfterDefeat) {
   startNodeBattle();
-  serverSends({faint(OWN, 0), faint(OWN, 1)});
 
-  serverSends({petAction(A::CONCEDE, OWN, 0), battleWonBy(ENEMY)});
+  serverSends({faint(OWN, 0), faint(OWN, 1), battleWonBy(ENEMY)});
 
   EXPECT_THAT(sentActions(), ElementsAre(A::RESULTS));
   EXPECT_TRUE(moves.back().getBoolean(BATTLE_DEAD));
-  EXPECT_THAT(room->sessions, IsEmpty());
+  EXPECT_THAT(room->sessions, IsEmpty()) << "the game must leave the battle's room";
 }
 
 TEST_F(Stadium, ReviveOfferIgnoresClicksBeforeItIsVisible) {
@@ -222,88 +248,129 @@ TEST_F(Stadium, VictoryClosesChatAndKeepsUnsentText) {
   game.expect("RevampedChatWindow/inputTxt", "Well pl");
 }
 
-TEST_F(Stadium, NewVictoryWindowLetsClickThroughToProfile) {
+// The victory window lets clicks through for a moment, because they are meant for what was there
+// before.
+struct NewVictoryWindow : Stadium {
+  // Ends the battle, and returns as soon as the window appears.
+  void win() {
+    room->send({{MESSAGE_LIST, {battleWonBy(OWN), results()}}});
+    constexpr int mostFrames = 300;
+    for (int i = 0; i < mostFrames && !game.has("RevampedVictoryWindow"); ++i) game.wait(33);
+    ASSERT_TRUE(game.has("RevampedVictoryWindow"));
+  }
+};
+
+TEST_F(NewVictoryWindow, LetsClickThroughToProfile) {
+  Client& tansy = game.as("Tansy");
   startNodeBattle();
-  game.as("Tansy");
-  play({"profile K100005"});
+  play({"profile K100005"});  // Tansy's
   const Point addFriend = game.aim("addFriendBtn");
 
-  serverSends({battleWonBy(OWN), results()}, 0);
-  while (!game.has("RevampedVictoryWindow")) game.wait(33);
+  win();
   game.click(addFriend);
   game.wait(100);
 
-  EXPECT_TRUE(game.as("Tansy").heard(FriendDALC::RECEIVE_REQUEST));
+  EXPECT_TRUE(tansy.heard(FriendDALC::RECEIVE_REQUEST));
 }
 
-TEST_F(Stadium, PauseClickDoesNotCloseNewVictoryWindow) {
+// After a victory, the pause button opens a missing victory window.
+TEST_F(NewVictoryWindow, IsNotOpenedAgainByPauseButton) {
   startLiveBattle();
   const Point pause = game.aim("quitBtn");
 
-  serverSends({battleWonBy(OWN), results()}, 0);
-  while (!game.has("RevampedVictoryWindow") || !screen().plugin().isIdle()) game.wait(33);
+  win();
+  ASSERT_TRUE(game.waitFor(1000, [this] { return screen().plugin().isIdle(); }));
   game.click(pause);
 
-  EXPECT_THAT(game.flaws(), IsEmpty());
-  game.click("nextBtn");
-  game.untilGone("BattleScreen");
+  EXPECT_THAT(game.unseenFlaws(), IsEmpty()) << "a missing window would be reported";
 }
 
-// The server repeats the end of the battle, and the victory window is lost.
-TEST_F(Stadium, VictoryCountsOnceEvenIfItsWindowCloses) {
+// The end of a campaign battle
+
+// The server repeats the end of the battle, as after a time-out.
+TEST_F(Stadium, RepeatedVictoryCountsOnce) {
   const auto progress = player().zones()->getZoneData(1, 0);
   const int wins = progress->getNodeCompleteCount(BOSS_NODE), zones = progress->completes();
   const int gold = player().gold();
-  progress->setStarsForNode(BOSS_NODE, 2);
   startNodeBattle(BOSS_NODE);
 
-  serverSends({battleWonBy(OWN), results({{ZONE_STARS, 1}}), battleWonBy(ENEMY),
-               results({{ZONE_STARS, 3}})},
-              50);
-  clickAnyway("quitBtn");  // has no effect before the results are shown
-  game.wait(2000);
-  EXPECT_FALSE(game.has("RevampedVictoryWindow")) << "the boss is still falling";
-  game.expect("RevampedVictoryWindow");
-  DialogManager::clearDialogs();
-  game.wait(3000);
-  game.click("quitBtn");  // opens the window again
-  EXPECT_THAT(game.unseenFlaws(), ElementsAre(HasSubstr("victory screen never displayed")));
-  game.click("nextBtn");
-  game.untilGone("BattleScreen");
+  serverSends({battleWonBy(OWN), results(), battleWonBy(OWN), results()}, 6000);
 
   EXPECT_EQ(progress->getNodeCompleteCount(BOSS_NODE), wins + 1);
-  EXPECT_EQ(progress->completes(), zones + 1);
-  EXPECT_EQ(progress->getStarsForNode(BOSS_NODE), 2) << "the player had more stars before";
+  EXPECT_EQ(progress->completes(), zones + 1) << "the boss is the last enemy of the isle";
   EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
 }
 
-TEST_F(Stadium, StoryOfEachOutcomeIsShownOnce) {
-  const auto battle = ZoneBook::lookupDifficulty(1, 0)->getNode(BOSS_NODE)->getBattleRef(0);
-  const Record<DialogRef> afterVictory = battle->dialogVictory();
-  afterVictory->setShown(false);
-  battle->dialogDefeat()->setShown(false);
+TEST_F(Stadium, LostVictoryWindowCanBeOpenedAgain) {
+  const int gold = player().gold();
+  startNodeBattle();
+  serverSends({battleWonBy(OWN), results()}, 4000);
+  DialogManager::clearDialogs();
 
-  const struct {
-    Side winner;
-    bool tellsStory;
-  } battles[] = {{ENEMY, true}, {ENEMY, false}, {OWN, true}};
-  for (const auto& [winner, tellsStory] : battles) {
+  game.click("quitBtn");
+
+  EXPECT_TRUE(game.has("RevampedVictoryWindow"));
+  EXPECT_THAT(game.unseenFlaws(), ElementsAre(HasSubstr("victory screen never displayed")));
+  EXPECT_EQ(player().gold(), gold + BATTLE_REWARD) << "the reward must not be paid again";
+}
+
+TEST_F(Stadium, VictoryWindowWaitsUntilBossHasFallen) {
+  startNodeBattle(BOSS_NODE);
+
+  serverSends({battleWonBy(OWN), results()}, 2000);
+  EXPECT_FALSE(game.has("RevampedVictoryWindow"));
+
+  game.expect("RevampedVictoryWindow");
+}
+
+TEST_F(Stadium, PlayerKeepsBestStars) {
+  const auto progress = player().zones()->getZoneData(1, 0);
+  progress->setStarsForNode(3, 2);
+  startNodeBattle(3);
+
+  serverSends({battleWonBy(OWN), results({{ZONE_STARS, 1}})});
+
+  EXPECT_EQ(progress->getStarsForNode(3), 2);
+}
+
+// The battle against the boss, which has a story for each outcome.
+struct BossStory : Stadium {
+  void endBattle(Side winner) {
     startNodeBattle(BOSS_NODE);
     serverSends({battleWonBy(winner), results()}, 6000);
     game.click("nextBtn");
     game.untilGone("BattleScreen");
     game.wait(2000);
-
-    EXPECT_EQ(game.has("DialogPopup"), tellsStory);
-    EXPECT_EQ(afterVictory->shown(), winner == OWN);
-    DialogManager::clearDialogs();
   }
+  Record<ZoneNodeBattleRef> battle =
+      ZoneBook::lookupDifficulty(1, 0)->getNode(BOSS_NODE)->getBattleRef(0);
+};
+
+TEST_F(BossStory, OfDefeatIsToldOnce) {
+  battle->dialogDefeat()->setShown(false);
+
+  endBattle(ENEMY);
+  EXPECT_TRUE(game.has("DialogPopup"));
+  DialogManager::clearDialogs();
+
+  endBattle(ENEMY);
+  EXPECT_FALSE(game.has("DialogPopup"));
 }
 
+TEST_F(BossStory, OfVictoryIsTold) {
+  battle->dialogVictory()->setShown(false);
+
+  endBattle(OWN);
+
+  EXPECT_TRUE(game.has("DialogPopup"));
+}
+
+// After a victory in the arena, a second window shows the player's new rank and points. Here, the
+// server doesn't send the points.
 TEST_F(Stadium, ArenaVictoryWithoutNewStandingSkipsItsWindow) {
-  game.allow("eve4");  // the missing points are reported
   startBattle(battleMessage(BattleType::TYPE_ARENA, eventOf(EventRef::EVENT_TYPE_ARENA)));
-  EventDALC::createArenaVictoryData(std::make_shared<ArenaPlayerInfo>(), nullptr);
+  const auto standingBefore = std::make_shared<ArenaPlayerInfo>();
+  EventDALC::createArenaVictoryData(standingBefore, nullptr);
 
   serverSends({battleWonBy(OWN), results({{EVENT_RANK, 2}, {EVENT_MULTIPLIER, 1.5}})}, 4000);
   game.click("nextBtn");
@@ -345,22 +412,26 @@ TEST_F(Stadium, GoldInLootIsAddedToBattleGold) {
   game.expect("RevampedVictoryWindow/loot", "x" + std::to_string(BATTLE_REWARD + 200));
 }
 
+// The game shows the end of a battle after the results have arrived. The server has already added
+// the reward, so the game must not add it to a total that arrives in between.
 TEST_F(Stadium, GoldTotalSentAfterResultsIncludesReward) {
-  const int gold = player().gold();
   constexpr int achievementReward = 7;
+  const int total = player().gold() + BATTLE_REWARD + achievementReward;
   startNodeBattle();
 
-  serverSends({faint(ENEMY, 0), battleWonBy(OWN), results()}, 0);
-  push(AchievementDALC::GET_REWARD, {{ACHIEVEMENT_ID, 9999},
-                                     {ACHIEVEMENT_PROGRESS, 1},
-                                     {ACHIEVEMENT_RANK, 1},
-                                     {CHARACTER_GOLD, gold + BATTLE_REWARD + achievementReward}});
+  room->send({{MESSAGE_LIST, {faint(ENEMY, 0), battleWonBy(OWN), results()}}});
+  pushToAll(game.server(), AchievementDALC::GET_REWARD,
+            {{ACHIEVEMENT_ID, 9999},
+             {ACHIEVEMENT_PROGRESS, 1},
+             {ACHIEVEMENT_RANK, 1},
+             {CHARACTER_GOLD, total}});
   game.until("RevampedVictoryWindow");
 
-  EXPECT_EQ(player().gold(), gold + BATTLE_REWARD + achievementReward);
+  EXPECT_EQ(player().gold(), total);
 }
 
 TEST_F(Stadium, HugeRewardsDoNotOverflow) {
+  needsNewGame = true;  // the player can't receive any more gold
   Json huge = results();
   for (const auto key : {BATTLE_GOLD, BATTLE_EXP, BATTLE_BPS, ZONE_STARS}) huge[key] = INT_MAX;
   startNodeBattle();

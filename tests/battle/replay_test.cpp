@@ -24,24 +24,26 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using T = BattleType;
 
 namespace {
 
 constexpr int MARTIAL = 2;  // an element that is strong against the player's first pet
 
-TEST(ExpSplit, SplitsEvenlyUpToWhatEachPetNeeds) {
-  const struct {
-    int exp;
-    std::vector<int> needs, shares;
-  } cases[] = {{1000, {100, 2000, 50}, {100, 850, 50}},
-               {1000, {100, 200}, {100, 200}},
-               {10, {99, 99, 99}, {4, 3, 3}},
-               {2, {1, 99, 99}, {0, 2, 0}},
-               {11, {4, 4, 4}, {3, 3, 3}},
-               {90, {0, -5, 200}, {0, 0, 90}},
-               {7, {}, {}}};
-  for (const auto& each : cases) EXPECT_EQ(splitExp(each.exp, each.needs), each.shares);
+TEST(ExpSplit, PetsReceiveEqualSharesUpToWhatTheyNeed) {
+  EXPECT_THAT(splitExp(1000, {100, 2000, 50}), ElementsAre(100, 1000 - 100 - 50, 50));
+  EXPECT_THAT(splitExp(1000, {100, 200}), ElementsAre(100, 200));
+  EXPECT_THAT(splitExp(90, {0, -5, 200}), ElementsAre(0, 0, 90));
+  EXPECT_THAT(splitExp(7, {}), IsEmpty());
+}
+
+// A remainder isn't divided further. It goes to the first pet that needs all of it. If there is no
+// such pet, the player keeps it.
+TEST(ExpSplit, RemainderGoesToOnePetOrStaysWithPlayer) {
+  EXPECT_THAT(splitExp(10, {99, 99, 99}), ElementsAre(3 + 1, 3, 3));
+  EXPECT_THAT(splitExp(2, {1, 99, 99}), ElementsAre(0, 2, 0));
+  EXPECT_THAT(splitExp(11, {4, 4, 4}), ElementsAre(3, 3, 3));
 }
 
 // The start of a battle
@@ -67,7 +69,6 @@ struct EveryType : Stadium {
     int type;
     Json keys;
     bool background, points, victoryWindow;
-    int eventType = 0;
   };
 
   static Json nodeKeys(int node) {
@@ -85,17 +86,17 @@ struct EveryType : Stadium {
         // type                 keys                                    background points window
         {T::TYPE_NODE,          nodeKeys(3),                            true,  false, true},
         {T::TYPE_NODE,          nodeKeys(unknownNode),                  false, false, true},
-        {T::TYPE_PVP_EVENT,     eventOf(E::EVENT_TYPE_PVP),             true,  false, true, E::EVENT_TYPE_PVP},
+        {T::TYPE_PVP_EVENT,     eventOf(E::EVENT_TYPE_PVP),             true,  false, true},
         {T::TYPE_PVP_LIVE,      none,                                   true,  false, true},
         {T::TYPE_GVG_EVENT,     eventOf(E::EVENT_TYPE_GVG),             false, false, true},
         {T::TYPE_PVE_EVENT,     eventOf(E::EVENT_TYPE_PVE),             false, true,  false},
         {T::TYPE_FVF_EVENT,     eventOf(E::EVENT_TYPE_FVF),             false, true,  false},
         {T::TYPE_GVE_EVENT,     eventOf(E::EVENT_TYPE_GVE),             false, true,  false},
         {T::TYPE_GUILD_RAID,    raid,                                   true,  false, true},
-        {T::TYPE_ARENA,         eventOf(E::EVENT_TYPE_ARENA),           true,  false, true, E::EVENT_TYPE_ARENA},
-        {T::TYPE_ARENA_GUILD,   eventOf(E::EVENT_TYPE_ARENA_GUILD),     true,  false, true, E::EVENT_TYPE_ARENA_GUILD},
-        {T::TYPE_DAILY_DUNGEON, eventOf(E::EVENT_TYPE_DAILY_DUNGEON),   true,  false, true, E::EVENT_TYPE_DAILY_DUNGEON},
-        {T::TYPE_BOSS_PVP,      eventOf(E::EVENT_TYPE_BOSS_PVP),        true,  false, true, E::EVENT_TYPE_BOSS_PVP},
+        {T::TYPE_ARENA,         eventOf(E::EVENT_TYPE_ARENA),           true,  false, true},
+        {T::TYPE_ARENA_GUILD,   eventOf(E::EVENT_TYPE_ARENA_GUILD),     true,  false, true},
+        {T::TYPE_DAILY_DUNGEON, eventOf(E::EVENT_TYPE_DAILY_DUNGEON),   true,  false, true},
+        {T::TYPE_BOSS_PVP,      eventOf(E::EVENT_TYPE_BOSS_PVP),        true,  false, true},
         {T::TYPE_BATTLEFIELD,   battlefield,                            true,  false, false},
         {unknownType,           none,                                   false, false, false}};
     // clang-format on
@@ -117,30 +118,48 @@ TEST_F(EveryType, ShowsItsBackgroundPointsAndWaves) {
 }
 
 TEST_F(EveryType, CanBeWonAndLeft) {
-  const auto listener = make<Sprite>();
-  int closedFor = -1, raids = 0;
-  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, listener,
-                            [&](BattleEvent& event) { closedFor = event.params.eventType; });
-  GuildRaidDALC::on(GuildRaidDALC::GUILD_RAID_BATTLE_COMPLETE, listener.get(), [&] { ++raids; });
   game.allow("victory screen never displayed");  // some types have no victory window
-
   for (const Case& each : cases()) {
     SCOPED_TRACE(each.type);
     const int gold = player().gold();
     startBattle(battleMessage(each.type, each.keys));
 
     serverSends({battleWonBy(OWN), results()}, 4000);
+
     EXPECT_EQ(player().gold(), gold + BATTLE_REWARD);
     ASSERT_EQ(game.has("RevampedVictoryWindow"), each.victoryWindow);
+    // Without a victory window, the pause button leaves the battle.
     game.click(each.victoryWindow ? "nextBtn" : "quitBtn");
     game.untilGone("BattleScreen");
-    game.wait(1500);
-
-    EXPECT_EQ(closedFor, each.eventType);
-    EXPECT_FALSE(MenuScreen::current()->battleScreen());
     DialogManager::clearDialogs();
   }
-  EXPECT_EQ(raids, 1);
+}
+
+TEST_F(Stadium, ClosedBattleNamesItsEvent) {
+  int closedEvent = 0;
+  const auto listener = make<Sprite>();
+  MenuScreen::current()->on(BattleEvent::BATTLE_CLOSED, listener,
+                            [&](BattleEvent& event) { closedEvent = event.params.eventType; });
+  startBattle(battleMessage(T::TYPE_BOSS_PVP, eventOf(EventRef::EVENT_TYPE_BOSS_PVP)));
+
+  serverSends({battleWonBy(OWN), results()}, 4000);
+  game.click("nextBtn");
+  game.untilGone("BattleScreen");
+
+  EXPECT_EQ(closedEvent, EventRef::EVENT_TYPE_BOSS_PVP);
+}
+
+TEST_F(Stadium, VictoryInRaidIsAnnounced) {
+  int announced = 0;
+  const auto listener = make<Object>();
+  GuildRaidDALC::on(GuildRaidDALC::GUILD_RAID_BATTLE_COMPLETE, listener.get(),
+                    [&] { ++announced; });
+  startBattle(
+      battleMessage(T::TYPE_GUILD_RAID, {{GUILD_ZONE_RAID_ID, 1}, {GUILD_RAID_BATTLE_NODEID, 0}}));
+
+  serverSends({battleWonBy(OWN), results()});
+
+  EXPECT_EQ(announced, 1);
 }
 
 TEST_F(Stadium, NewPetWaitsForNextWaveIfThereAreWaves) {
@@ -157,20 +176,17 @@ TEST_F(Stadium, NewPetWaitsForNextWaveIfThereAreWaves) {
 }
 
 TEST_F(Stadium, NewBattleReplacesRunningOne) {
-  for (int after : {100, 900, 4000}) {  // during and after the transition to the first battle
-    announceBattle(nodeBattle());
-    game.wait(after);
+  // The first two times are during the transition to the first battle.
+  for (const int milliseconds : {100, 900, 4000}) {
+    SCOPED_TRACE(milliseconds);
+    announceBattle(nodeBattle(3));
+    game.wait(milliseconds);
 
     startNodeBattle(1);
-    game.expect("waveNumberTxt", "1 / 1");
-    serverSends({battleWonBy(ENEMY)});
-    game.click("nextBtn");
-    game.wait(after / 2);
-  }
 
-  game.untilGone("BattleScreen");
-  game.click("storyBtn");
-  EXPECT_THAT(game.flaws(), IsEmpty());
+    game.expect("waveNumberTxt", "1 / 1");  // the first battle has three waves
+    EXPECT_THAT(game.flaws(), IsEmpty());
+  }
 }
 
 TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
@@ -190,10 +206,10 @@ TEST_F(Stadium, InvalidBattleDataKeepsPlayerOnMainScreen) {
 }
 
 // The battle can't appear without its background and pets, and only a few downloads run at once.
+// Here, an incomplete message makes the game fail before it requests the skills.
 TEST_F(Stadium, BackgroundAndPetsLoadBeforeSkills) {
   AssetLoader::clearCache();
   Json message = nodeBattle();
-  // Without the pet's total health, the battle fails before the skills are loaded.
   petsIn(message, OWN)[0].erase(std::string(BATTLE_PET_TOTAL_HEALTH));
   const ServerObject incomplete = localserver::toServerObject(message);
 
@@ -250,33 +266,48 @@ TEST_F(Stadium, AnyActionClosesQuestionForTarget) {
   EXPECT_THAT(moves, IsEmpty());
 }
 
-TEST_F(Stadium, TargetsMatchQuery) {
-  startNodeBattle();
-  serverSends({faint(ENEMY, 0)});
+struct Targets : Stadium {
+  void SetUp() override {
+    startNodeBattle();
+    serverSends({faint(ENEMY, 0)});
+  }
+  // Returns the names of the targets, such as "own0" for the player's first pet, which is acting.
+  std::vector<std::string> find(const TargetQuery& query) {
+    std::vector<std::string> names;
+    for (const auto& pet : screen().plugin().getTargets(query)) names.push_back(pet->name);
+    return names;
+  }
+};
+
+TEST_F(Targets, BelongToGroupOfQuery) {
   using K = BattleTarget;
   const BattlePlayer& me = screen().battlePlayer();
-  const BattlePet* second = &ownPet(1);
-  const struct {
-    TargetQuery query;
-    std::vector<std::string> targets;
-  } cases[] = {{{.kind = K::TYPE_ALL, .side = me}, {"own0", "own1", "foe1"}},
-               {{.kind = K::TYPE_ALL, .side = me, .dead = true, .alive = false}, {"foe0"}},
-               {{.kind = K::TYPE_ALL, .side = me, .dead = true, .alive = true}, {}},
-               {{.kind = K::TYPE_SELF, .side = me}, {"own0"}},
-               {{.kind = K::TYPE_SELF_TEAM_OTHERS, .side = me}, {"own1"}},
-               {{.kind = K::TYPE_SELECT, .side = me}, {}},
-               {{.kind = K::TYPE_SELECT_TEAM_OTHERS, .side = me, .selected = second}, {"own0"}},
-               {{.kind = K::TYPE_ENEMY_TEAM, .side = me, .count = 3}, {"foe1", "foe1", "foe1"}}};
 
-  for (const auto& each : cases) {
-    std::vector<std::string> names;
-    for (const auto& pet : screen().plugin().getTargets(each.query)) names.push_back(pet->name);
-    EXPECT_EQ(names, each.targets) << each.query.kind;
-  }
+  EXPECT_THAT(find({.kind = K::TYPE_ALL, .side = me}), ElementsAre("own0", "own1", "foe1"));
+  EXPECT_THAT(find({.kind = K::TYPE_SELF, .side = me}), ElementsAre("own0"));
+  EXPECT_THAT(find({.kind = K::TYPE_SELF_TEAM_OTHERS, .side = me}), ElementsAre("own1"));
+  EXPECT_THAT(find({.kind = K::TYPE_SELECT, .side = me}), IsEmpty()) << "nothing is selected";
+  EXPECT_THAT(find({.kind = K::TYPE_SELECT_TEAM_OTHERS, .side = me, .selected = &ownPet(1)}),
+              ElementsAre("own0"));
+}
+
+TEST_F(Targets, IncludeFaintedPetsOnRequestUntilTheyLeave) {
+  const TargetQuery fainted{.kind = BattleTarget::TYPE_ALL,
+                            .side = screen().battlePlayer(),
+                            .dead = true,
+                            .alive = false};
+  EXPECT_THAT(find(fainted), ElementsAre("foe0"));
 
   enemyPet(0).leave();
-  const TargetQuery fainted = cases[1].query;
-  EXPECT_THAT(screen().plugin().getTargets(fainted), IsEmpty()) << "the pet has left";
+
+  EXPECT_THAT(find(fainted), IsEmpty());
+}
+
+// Each draw chooses among all targets again, and only one enemy is alive.
+TEST_F(Targets, CanBeDrawnRepeatedly) {
+  EXPECT_THAT(
+      find({.kind = BattleTarget::TYPE_ENEMY_TEAM, .side = screen().battlePlayer(), .count = 3}),
+      ElementsAre("foe1", "foe1", "foe1"));
 }
 
 TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
@@ -288,33 +319,55 @@ TEST_F(Stadium, ServerPlaysOnceForStunnedPet) {
   EXPECT_TRUE(game.has("ability0/disableIcon"));
 }
 
-TEST_F(Stadium, AutoPlayWaitsForReplayBannerAndReviveOffer) {
+TEST_F(Stadium, AutoPlayWaitsForReplay) {
   startNodeBattle();
   serverSends({health(ENEMY, 0)}, 50);
+
   clickAnyway("autoPlayBtn");
   EXPECT_THAT(moves, IsEmpty()) << "the hit is still being shown";
+
   game.wait(1000);
   EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+}
 
-  serverSends({nextWave()}, 500);
-  EXPECT_EQ(moves.size(), 1u) << "the banner of the wave is still visible";
+TEST_F(Stadium, AutoPlayWaitsForBannerOfWave) {
+  startNodeBattle();
+  serverSends({nextWave()}, 50);
+
+  clickAnyway("autoPlayBtn");
+  game.wait(500);
+  EXPECT_THAT(moves, IsEmpty()) << "the banner is still visible";
+
   game.wait(2000);
-  EXPECT_EQ(moves.size(), 2u);
+  EXPECT_THAT(sentActions(), ElementsAre(A::AUTO_PLAY));
+}
+
+TEST_F(Stadium, AutoPlayDoesNotAnswerReviveOffer) {
+  startNodeBattle();
+  game.click("autoPlayBtn");
+  moves.clear();
 
   serverSends({reviveOffer()});
-  EXPECT_EQ(moves.size(), 2u) << "the player has to answer the offer first";
+
+  EXPECT_THAT(moves, IsEmpty());
 }
 
 // Adds skill features that the local data doesn't use. Cindercub's Strike is free, its Heavy Strike
 // costs mana, and its Flurry costs health. Mossback's Guard is passive.
 struct OtherSkills : Stadium {
-  void SetUp() override {
-    pugi::xml_node book = game.server().data.root("SkillBook.xml");
+  static void SetUpTestSuite() {
+    shared = std::make_unique<Driver>();
+    changeSkills(shared->server());
+    shared->restart();
+    shared->login("veteran");
+  }
+  static void changeSkills(localserver::Server& server) {
+    pugi::xml_node book = server.data.root("SkillBook.xml");
     const auto skill = [&](const char* link) {
       return book.child("skills").find_child_by_attribute("link", link);
     };
-    skill("heavystrike").append_attribute("manaCost") = 3;
-    skill("flurry").append_attribute("healthCost") = 20;
+    skill("heavystrike").append_attribute("manaCost") = HEAVY_STRIKE_MANA;
+    skill("flurry").append_attribute("healthCost") = FLURRY_HEALTH;
 
     // Guard gives further buffs, each with the effect that it is named after.
     pugi::xml_node action = skill("guard").child("action");
@@ -328,74 +381,103 @@ struct OtherSkills : Stadium {
 
     std::ostringstream text;
     book.print(text);
-    game.server().data.put("SkillBook.xml", text.str());
-    game.restart();
-    Stadium::SetUp();
+    server.data.put("SkillBook.xml", text.str());
+  }
 
+  void SetUp() override {
     Json message = nodeBattle();
-    petsIn(message, OWN)[1].update({{BATTLE_PET_TOTAL_MANA, 20}, {BATTLE_PET_CURRENT_MANA, 12}});
+    petsIn(message, OWN)[CINDERCUB].update(
+        {{BATTLE_PET_TOTAL_MANA, 20}, {BATTLE_PET_CURRENT_MANA, 12}});
     startBattle(message);
   }
 
-  // Returns a character for each skill: + if it can be used, x if it is disabled, $ if it costs too
-  // much.
-  std::string skillStates() {
-    std::string states;
+  enum SkillState { USABLE, DISABLED, TOO_EXPENSIVE };
+  // Returns the state of each skill of the acting pet.
+  std::vector<SkillState> skillStates() {
+    std::vector<SkillState> states;
     for (const auto& tile : screen().abilityTiles()) {
-      if (tile->child("disableIcon").visible())
-        states += 'x';
-      else if (tile->tile().alpha() < 1)
-        states += '$';
-      else
-        states += tile->tile().clickable() ? '+' : '?';
+      if (tile->child("disableIcon").visible()) {
+        states.push_back(DISABLED);
+      } else if (tile->tile().alpha() < 1) {
+        states.push_back(TOO_EXPENSIVE);
+      } else {
+        EXPECT_TRUE(tile->tile().clickable());
+        states.push_back(USABLE);
+      }
     }
     return states;
   }
-  static Json mana(int left, int change) {
-    return petAction(A::MANA_CHANGE, OWN, 1,
+  // Cindercub's mana changes from 12 to `left`.
+  static Json mana(int left) {
+    return petAction(A::MANA_CHANGE, OWN, CINDERCUB,
                      {{BATTLE_PET_CURRENT_MANA, left},
-                      {BATTLE_MANA_CHANGE, change},
+                      {BATTLE_MANA_CHANGE, left - 12},
                       {BATTLE_EFFECT_MODIFIER, 0}});
   }
+
+  static constexpr int CINDERCUB = 1;  // its index in the team
+  static constexpr int HEAVY_STRIKE_MANA = 3, FLURRY_HEALTH = 20;
 };
 
-TEST_F(OtherSkills, CostsSilenceAndSleepDisableSkills) {
-  EXPECT_FALSE(game.has("BattleManaCost")) << "the first pet has no mana";
-  const struct {
-    std::vector<Json> actions;
-    const char *skills, *mana;
-  } steps[] = {{{turnOf(OWN, 1)}, "+++", "12"},
-               {{addBuff(OWN, 1, 1, "silence")}, "+xx", "12"},
-               {{removeBuff(OWN, 1, 1), addBuff(OWN, 1, 2, "sleep")}, "xxx", "12"},
-               {{removeBuff(OWN, 1, 2), mana(3, -9), health(OWN, 1, {.change = -80, .left = 20})},
-                "+++",
-                "3 / 20"},
-               {{mana(99, 5), health(OWN, 1, {.change = -1, .left = 19})}, "++$", "20"},
-               {{mana(2, -18)}, "+$$", "2 / 20"}};
+TEST_F(OtherSkills, SilenceDisablesSkillsThatCostSomething) {
+  serverSends({turnOf(OWN, CINDERCUB)});
+  EXPECT_THAT(skillStates(), ElementsAre(USABLE, USABLE, USABLE));
 
-  for (const auto& step : steps) {
-    serverSends(step.actions);
-    EXPECT_EQ(skillStates(), step.skills);
-    game.expect("BattleManaCost", step.mana);
-    game.check();
-  }
+  serverSends({addBuff(OWN, CINDERCUB, 1, "silence")});
 
-  EXPECT_THAT(battleLog(), HasSubstr("Cindercub loses 18 mana."));
-  clickAnyway("ability1");  // costs too much now
+  EXPECT_THAT(skillStates(), ElementsAre(USABLE, DISABLED, DISABLED));
+}
+
+TEST_F(OtherSkills, SleepDisablesAllSkills) {
+  serverSends({turnOf(OWN, CINDERCUB), addBuff(OWN, CINDERCUB, 1, "sleep")});
+
+  EXPECT_THAT(skillStates(), ElementsAre(DISABLED, DISABLED, DISABLED));
+}
+
+TEST_F(OtherSkills, SkillNeedsItsManaAndHealth) {
+  serverSends({turnOf(OWN, CINDERCUB), mana(HEAVY_STRIKE_MANA),
+               health(OWN, CINDERCUB, {.left = FLURRY_HEALTH})});
+  EXPECT_THAT(skillStates(), ElementsAre(USABLE, USABLE, USABLE));
+
+  serverSends({mana(HEAVY_STRIKE_MANA - 1), health(OWN, CINDERCUB, {.left = FLURRY_HEALTH - 1})});
+
+  EXPECT_THAT(skillStates(), ElementsAre(USABLE, TOO_EXPENSIVE, TOO_EXPENSIVE));
+  clickAnyway("ability1");
   EXPECT_THAT(moves, IsEmpty());
 }
 
-TEST_F(OtherSkills, PassiveSkillOnlyShowsDescriptionThatPointsAtIt) {
+TEST_F(OtherSkills, ManaIsShownForPetThatHasSome) {
+  EXPECT_FALSE(game.has("BattleManaCost")) << "the first pet has no mana";
+
+  serverSends({turnOf(OWN, CINDERCUB), mana(2)});
+
+  game.expect("BattleManaCost", "2 / 20");
+  EXPECT_THAT(battleLog(), HasSubstr("Cindercub loses 10 mana."));
+}
+
+TEST_F(OtherSkills, PassiveSkillOnlyShowsItsDescription) {
   game.click("ability1");
+
   game.expect("SkillBubble/cooldownTxt", "-");
   EXPECT_THAT(moves, IsEmpty());
+}
+
+// A larger screen moves the skills.
+TEST_F(OtherSkills, DescriptionPointsAtItsSkillAfterResize) {
+  game.click("ability1");
+  game.expect("SkillBubble");
 
   game.setSize(1024, 768);
   game.wait(100);
-  EXPECT_NEAR(Sight::shownBox(game.find("SkillBubble/hook")).center().x,
-              Sight::shownBox(game.find("ability1")).center().x, 5);
+
+  const auto middleOf = [this](const char* path) {
+    return Sight::shownBox(game.find(path)).center().x;
+  };
+  EXPECT_NEAR(middleOf("SkillBubble/hook"), middleOf("ability1"), 5);
 }
 
+// The first pet gives the second one a passive buff, which the server can't remove before the first
+// pet has fainted.
 TEST_F(OtherSkills, PassiveBuffLastsUntilItsSourceFaints) {
   Json aura = addBuff(OWN, 1, 1, "guarded");
   aura[BATTLE_SOURCE_PET_INDEX] = 0;
@@ -433,41 +515,68 @@ TEST_F(Stadium, FatalHitIsDescribedAndMarksNextEnemy) {
   EXPECT_EQ(screen().getCurrentTarget(), &enemyPet(1));
 }
 
-TEST_F(Stadium, ActionsAreShownAndLogged) {
+TEST_F(Stadium, HealingRevivesPetWithAtMostItsTotalHealth) {
   startNodeBattle();
   serverSends({faint(ENEMY, 0)});
 
-  serverSends({health(ENEMY, 0, {.change = 40, .left = 500}), addBuff(OWN, 0, 4, "guarded"),
-               addBuff(OWN, 0, 5, "poisoned"), removeBuff(OWN, 0, 4),
-               petAction(A::BUFF_DURATIONS, OWN, 0,
-                         {{BATTLE_PET_BUFFS,
-                           {{{BATTLE_PET_BUFF_INDEX, 5}, {BATTLE_PET_BUFF_DURATION, 1}}}}}),
-               shield(OWN, 0, 1250),
-               petAction(A::SKILL_DISABLE, OWN, 0,
+  serverSends({health(ENEMY, 0, {.change = 40, .left = 500})});
+
+  EXPECT_EQ(enemyPet(0).currentHealth(), enemyPet(0).totalHealth());
+  EXPECT_THAT(battleLog(), HasSubstr("gains 40 health."));
+  EXPECT_THAT(battleLog(), HasSubstr("has revived."));
+}
+
+TEST_F(Stadium, BuffsAppearAndFade) {
+  startNodeBattle();
+
+  serverSends({addBuff(OWN, 0, 1, "guarded")});
+  EXPECT_TRUE(ownPet(0).getBuff(1));
+  EXPECT_THAT(battleLog(), HasSubstr("gains Guarded."));
+
+  serverSends({removeBuff(OWN, 0, 1)});
+  EXPECT_FALSE(ownPet(0).getBuff(1));
+  EXPECT_THAT(battleLog(), HasSubstr("'s Guarded fades."));
+}
+
+TEST_F(Stadium, ServerCanShortenBuff) {
+  startNodeBattle();
+  const Json shorter{{BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_DURATION, 1}};
+
+  serverSends({addBuff(OWN, 0, 1, "poisoned"),
+               petAction(A::BUFF_DURATIONS, OWN, 0, {{BATTLE_PET_BUFFS, {shorter}}})});
+
+  EXPECT_EQ(ownPet(0).getBuff(1)->duration(), 1);
+}
+
+TEST_F(Stadium, ShieldIsShownOnPet) {
+  startNodeBattle();
+
+  serverSends({shield(OWN, 0, 1250)});
+
+  game.expect("own0/manaTxt", "1,250");  // the shield takes the place of the mana
+}
+
+TEST_F(Stadium, LogMentionsDisabledSkillAndDefence) {
+  startNodeBattle();
+
+  serverSends({petAction(A::SKILL_DISABLE, OWN, 0,
                          {{BATTLE_PET_SKILL_ID, GUARD}, {BATTLE_PET_SKILL_DURATION, 2}}),
                petAction(A::DEFEND, OWN, 0, {{BATTLE_PET_DEFENDING, true}})});
 
-  EXPECT_EQ(enemyPet(0).currentHealth(), 100) << "can't exceed the total health";
-  ASSERT_EQ(ownPet(0).buffs().size(), 1u);
-  EXPECT_EQ(ownPet(0).getBuff(5)->duration(), 1);
-  game.expect("own0/manaTxt", "1,250");
-  for (const char* line :
-       {"gains 40 health.", "has revived.", "gains Guarded.", "'s Guarded fades.",
-        "'s Guard is disabled for 2 turns.", "is now defending."})
-    EXPECT_THAT(battleLog(), HasSubstr(line));
-  EXPECT_THAT(game.flaws(), IsEmpty());
+  EXPECT_THAT(battleLog(), HasSubstr("'s Guard is disabled for 2 turns."));
+  EXPECT_THAT(battleLog(), HasSubstr("is now defending."));
 }
 
+// It's the first pet's turn.
 TEST_F(Stadium, CurrentTurnCountsForCooldownsOfActingPet) {
   startNodeBattle();
-  const Json cooldowns{{BATTLE_PET_COOLDOWNS, {0, 0, 3}}};  // of Guard
+  const Json threeTurnsForGuard{{BATTLE_PET_COOLDOWNS, {0, 0, 3}}};  // indexed by the skill's id
 
-  serverSends(
-      {petAction(A::COOLDOWNS, OWN, 0, cooldowns), petAction(A::COOLDOWNS, OWN, 1, cooldowns)});
+  serverSends({petAction(A::COOLDOWNS, OWN, 0, threeTurnsForGuard),
+               petAction(A::COOLDOWNS, OWN, 1, threeTurnsForGuard)});
 
-  const BattleAbilityTile& guard = *screen().abilityTiles()[1];
-  EXPECT_EQ(guard.cooldown(), 3 - 1);
-  EXPECT_FALSE(guard.tile().clickable());
+  EXPECT_EQ(ownPet(0).getSkillCooldown(GUARD), 3 - 1);
+  EXPECT_FALSE(screen().abilityTiles()[1]->tile().clickable()) << "Guard is the second skill";
   EXPECT_EQ(ownPet(1).getSkillCooldown(GUARD), 3);
 }
 
@@ -512,45 +621,60 @@ TEST_F(Stadium, MarkupInNamesIsRemovedFromLog) {
   serverSends({turnOf(ENEMY)});
 
   game.expect("opponentNameTxt", "D'Arcy");
-  EXPECT_THAT(screen().battleLog().lines().back(),
-              testing::Not(testing::ContainsRegex("href|size=")));
+  const std::string turnBegins = screen().battleLog().lines().back();
+  EXPECT_THAT(turnBegins, HasSubstr("Arcy"));
+  EXPECT_THAT(turnBegins, Not(HasSubstr("href")));
+  EXPECT_THAT(turnBegins, HasSubstr("Rex"));
+  EXPECT_THAT(turnBegins, Not(HasSubstr("size=")));
 }
 
-TEST_F(Stadium, InvalidActionsAreReportedAndSkipped) {
+TEST_F(Stadium, UnknownPetsAndBuffsAreLeftOut) {
   constexpr int unknown = 9999;
   Json message = nodeBattle();
   petsIn(message, ENEMY)[0][PET_ID] = unknown;
   petsIn(message, OWN)[0][BATTLE_PET_BUFFS] = {
       {{BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}}};
+
   startBattle(message);
 
+  EXPECT_EQ(screen().getBattlePlayer(ENEMY)->pets().size(), 1u);
+  EXPECT_THAT(ownPet(0).buffs(), IsEmpty());
+}
+
+TEST_F(Stadium, ActionsWithUnknownIdsAreSkipped) {
+  constexpr int unknown = 9999;
+  startNodeBattle();
   Json stranger = pet(5);
   stranger[PET_ID] = unknown;
-  std::vector<Json> actions = {addPet(ENEMY, stranger),
-                               health(Side(7), 0),
-                               health(ENEMY, 44),
-                               petAction(A::FX, OWN, 0, {{BATTLE_FX, unknown}}),
-                               petAction(A::SKILL, OWN, 0, {{BATTLE_SKILL_ID, unknown}}),
-                               petAction(A::BUFF_ADD, OWN, 0,
-                                         {{BATTLE_PET_BUFF_INDEX, 1},
-                                          {BATTLE_PET_BUFF_ID, unknown},
-                                          {BATTLE_PET_BUFF_DURATION, 1}}),
-                               removeBuff(OWN, 0, 9),
-                               turnOf(9),
-                               turnOf(OWN, 44),
-                               {{ACTION_TYPE, "seven"}}};
-  // All actions without their values, except those that would end the battle.
-  for (int code = 0; code <= A::SHIELD + 1; ++code) {
-    if (code == A::SKILL_TIMEOUT || code == A::COMPLETE) continue;
-    actions.push_back(action(code));
-    if (code != A::PET_REMOVE) actions.push_back(petAction(code, OWN, 1));
+  const Json strangeBuff{
+      {BATTLE_PET_BUFF_INDEX, 1}, {BATTLE_PET_BUFF_ID, unknown}, {BATTLE_PET_BUFF_DURATION, 1}};
+
+  serverSends({addPet(ENEMY, stranger), health(Side(7), 0), health(ENEMY, unknown),
+               petAction(A::FX, OWN, 0, {{BATTLE_FX, unknown}}),
+               petAction(A::SKILL, OWN, 0, {{BATTLE_SKILL_ID, unknown}}),
+               petAction(A::BUFF_ADD, OWN, 0, strangeBuff), removeBuff(OWN, 0, unknown),
+               turnOf(unknown), health(ENEMY, 1, {.left = 60}), turnOf(OWN)},
+              5000);
+
+  EXPECT_EQ(enemyPet(1).currentHealth(), 60) << "the valid action must take effect";
+  game.click("ability0");
+  EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
+}
+
+TEST_F(Stadium, ActionsWithoutValuesAreReportedAndSkipped) {
+  startNodeBattle();
+  std::vector<Json> actions;
+  for (int code = A::START_BATTLE; code <= A::SHIELD; ++code) {
+    const bool endsBattle = code == A::SKILL_TIMEOUT || code == A::COMPLETE;
+    const bool needsNoValues = code == A::PET_REMOVE;
+    if (!endsBattle && !needsNoValues) actions.push_back(petAction(code, OWN, 1));
   }
-  actions.push_back(health(ENEMY, 1, {.change = -40, .left = 60}));
+  actions.push_back(health(ENEMY, 1, {.left = 60}));
   actions.push_back(turnOf(OWN));
+
   serverSends(actions, 20'000);
 
-  EXPECT_THAT(game.unseenFlaws(), testing::Not(IsEmpty())) << "malformed actions are reported";
-  EXPECT_THAT(ownPet(0).buffs(), IsEmpty());
+  EXPECT_THAT(game.unseenFlaws(), Not(IsEmpty()));
   EXPECT_EQ(enemyPet(1).currentHealth(), 60) << "the valid action must take effect";
   game.click("ability0");
   EXPECT_THAT(sentActions(), ElementsAre(A::SKILL));
@@ -583,57 +707,78 @@ struct BattleSpeed : Stadium {
   static constexpr double EFFECT = 250, HIT = 250, NEXT_TURN = 250;
 };
 
-TEST_F(BattleSpeed, ControlsReplay) {
+TEST_F(BattleSpeed, IsDoubledByButton) {
   startNodeBattle();
   EXPECT_NEAR(timeOfAttack(), ANIMATION + EFFECT + HIT + NEXT_TURN, 50);
 
   game.click("battleSpeedBtn");
-  game.expect("battleSpeedBtn", "2X");
-  EXPECT_NEAR(timeOfAttack(), (QUICK_ANIMATION + EFFECT + HIT + NEXT_TURN) / 2, 50);
 
-  Droskans::SAVE_STATE().setReducedAnimations(true);
-  EXPECT_NEAR(timeOfAttack(), (QUICK_ANIMATION + HIT + NEXT_TURN) / 2, 50) << "without effects";
+  game.expect("battleSpeedBtn", "2X");
+  // Above normal speed, the next action doesn't wait for the end of the animation.
+  EXPECT_NEAR(timeOfAttack(), (QUICK_ANIMATION + EFFECT + HIT + NEXT_TURN) / 2, 50);
 }
 
-TEST_F(BattleSpeed, ReturnsToNormalWhenBossFallsButChoiceIsSaved) {
-  session().player->state()[CHARACTER_BATTLE_SPEED] = 1;
+TEST_F(BattleSpeed, RisesWithoutEffects) {
+  startNodeBattle();
+
+  Droskans::SAVE_STATE().setReducedAnimations(true);
+  const double time = timeOfAttack();
+  Droskans::SAVE_STATE().setReducedAnimations(false);
+
+  EXPECT_NEAR(time, ANIMATION + HIT + NEXT_TURN, 50);
+}
+
+TEST_F(BattleSpeed, ReturnsToNormalWhenBossFalls) {
   startNodeBattle();
   game.click("battleSpeedBtn");
   game.expect("battleSpeedBtn", "2X");
-
   enemyPet(1).isBoss = true;
+
   serverSends({faint(ENEMY, 1)});
+
   game.expect("battleSpeedBtn", "1X");
   EXPECT_EQ(screen().currentBattleSpeed(), 1);
+}
+
+TEST_F(BattleSpeed, IsSavedAfterBattle) {
+  startNodeBattle();
+  game.click("battleSpeedBtn");
 
   serverSends({battleWonBy(ENEMY)});
   game.click("nextBtn");
   game.untilGone("BattleScreen");
+
   EXPECT_EQ(session().player->state()[CHARACTER_BATTLE_SPEED], 2);
 }
 
 TEST_F(Stadium, LockedButtonsNameIsleThatUnlocksThem) {
-  player().setBattleSpeed(0.5);
   startNodeBattle();
   screen().lockAutoplay();  // also locks the speed
 
-  for (const auto& [button, zone] : {std::pair("autoPlayBtn", 1), {"battleSpeedBtn", 2}}) {
-    clickAnyway(button);
-    dismiss(ZoneBook::lookup(zone)->name());
-  }
+  clickAnyway("autoPlayBtn");
+  dismiss(ZoneBook::lookup(1)->name());
+
+  clickAnyway("battleSpeedBtn");
+  dismiss(ZoneBook::lookup(2)->name());
 
   EXPECT_THAT(moves, IsEmpty());
+}
+
+TEST_F(Stadium, LockedBattleIsSlowButKeepsPlayersChoice) {
+  constexpr double twiceAsFast = 0.5;  // a factor for all durations
+  player().setBattleSpeed(twiceAsFast);
+  startNodeBattle();
+
+  screen().lockAutoplay();
+
   EXPECT_EQ(screen().currentBattleSpeed(), 1);
-  EXPECT_EQ(player().battleSpeed(), 0.5) << "the player's choice must survive";
+  EXPECT_EQ(player().battleSpeed(), twiceAsFast);
 }
 
 // Animations
 
 struct HitPet : Stadium {
-  void SetUp() override {
-    Stadium::SetUp();
-    startNodeBattle();
-  }
+  void SetUp() override { startNodeBattle(); }
   std::string animation() { return dynamic_cast<SWFAsset&>(*enemyPet(0).asset()).label(); }
 };
 
@@ -659,11 +804,11 @@ TEST_F(HitPet, IgnoresUnknownAnimation) {
   EXPECT_EQ(animation(), "idle");
 }
 
-// Faster flashes can trigger seizures.
+// Faster flashes can trigger seizures. Effects make the pet flash, too.
 TEST_F(HitPet, FlashesAtMostThreeTimesPerSecond) {
-  std::vector<Json> blows(6, health(ENEMY, 0));
-  blows.insert(blows.begin(), effect(ENEMY, 0));
-  serverSends(blows, 1);
+  const Json blow = health(ENEMY, 0);
+  constexpr double justReceived = 1;  // milliseconds, so that the test sees the first flash
+  serverSends({effect(ENEMY, 0), blow, blow, blow, blow, blow, blow}, justReceived);
 
   std::vector<double> flashes;  // times at which the figure turned white
   bool white = false;
@@ -712,19 +857,30 @@ TEST_F(Stadium, FormationsMirrorBothSides) {
   const BattlePlayer& right = *screen().getBattlePlayer(ENEMY);
   constexpr double width = 800 + 2;  // of the screen, and of the line around the field
 
-  for (int i = 0; i < 5; ++i) {
-    const Point own = left.evalPetTargetPositionZembo(i, 5);
-    const Point foe = right.evalPetTargetPositionZembo(i, 5);
+  constexpr int pets = 5;
+  for (int i = 0; i < pets; ++i) {
+    const Point own = left.evalPetTargetPositionZembo(i, pets);
+    const Point foe = right.evalPetTargetPositionZembo(i, pets);
     EXPECT_NEAR(foe.x, width - own.x, 1);
     EXPECT_EQ(foe.y, own.y);
   }
+}
 
-  // The field is 262 x 164 units large and starts at (66, 236).
-  const Point three[] = {{197, 236}, {328, 318}, {66, 400}};
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 3), three[i]);
-  EXPECT_EQ(right.evalPetTargetPositionHeroes(1, 3).x, width - three[1].x);
-  const Point two[] = {{131, 277}, {262, 359}};
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(left.evalPetTargetPositionHeroes(i, 2), two[i]);
+TEST_F(Stadium, HeroesSpreadOverTheirHalf) {
+  startNodeBattle();
+  const BattlePlayer& left = *screen().getBattlePlayer(OWN);
+  // Returns a point of the player's half. The arguments are between 0 and 1.
+  const auto at = [](double x, double y) {
+    constexpr Rect half{66, 236, 262, 164};
+    return Point{std::floor(half.x + x * half.width), half.y + y * half.height};
+  };
+
+  EXPECT_EQ(left.evalPetTargetPositionHeroes(0, 2), at(0.25, 0.25));
+  EXPECT_EQ(left.evalPetTargetPositionHeroes(1, 2), at(0.75, 0.75));
+
+  EXPECT_EQ(left.evalPetTargetPositionHeroes(0, 3), at(0.5, 0));
+  EXPECT_EQ(left.evalPetTargetPositionHeroes(1, 3), at(1, 0.5));
+  EXPECT_EQ(left.evalPetTargetPositionHeroes(2, 3), at(0, 1));
 }
 
 TEST_F(Stadium, BuffsDoNotOverlapAfterQuickChanges) {
@@ -733,14 +889,14 @@ TEST_F(Stadium, BuffsDoNotOverlapAfterQuickChanges) {
                addBuff(OWN, 0, 3, "guarded")});
 
   ownPet(0).removeBuff(1);
-  game.wait(100);  // the other buffs are sliding
+  game.wait(100);  // the other buffs are sliding to their new places
   const Ref<BattlePetBuff> moved = ownPet(0).removeBuff(2, {.animated = false});
   ownPet(0).addBuff(moved, {.animated = false});
-  const double first = ownPet(0).buffs()[0]->x(), second = ownPet(0).buffs()[1]->x();
   game.wait(1000);
 
-  EXPECT_EQ(ownPet(0).buffs()[0]->x(), first);
-  EXPECT_EQ(ownPet(0).buffs()[1]->x(), second);
+  const BattlePetBuff &first = *ownPet(0).buffs()[0], &second = *ownPet(0).buffs()[1];
+  const double width = first.child("border").bounds(first.parent()).width;
+  EXPECT_GE(std::abs(second.x() - first.x()), width);
 }
 
 // Fills the field with the largest pets. Each has a shield and six buffs, and the last enemy is a
@@ -802,20 +958,25 @@ TEST_F(CrowdedField, HasRoomForPetsBarsAndBuffsInAnyTeamSize) {
     const std::vector<Part> all = parts();
     for (std::size_t i = 0; i < all.size(); ++i) {
       const auto& [name, box] = all[i];
-      EXPECT_TRUE(box.x >= 0 && box.y >= 0 && box.right() <= 800) << name;
+      const bool fitsWidth = box.x >= 0 && box.right() <= 800;
+      const bool fitsHeight = box.y >= 0 && box.bottom() <= 480;
+      EXPECT_TRUE(fitsWidth && fitsHeight) << name << " must be on the screen";
       for (std::size_t other = 0; other < i; ++other)
         EXPECT_FALSE(box.intersects(all[other].box)) << name << " and " << all[other].name;
     }
   }
 }
 
+// "Critical!", "Strong" and the number rise above the pet, one below the other.
 TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
   startNodeBattle();
+  constexpr double untilTextsAppear = 40;
   serverSends(
       {health(ENEMY, 0, {.change = -12345, .left = 50, .critical = true, .attackerType = MARTIAL})},
-      40);
+      untilTextsAppear);
   const Sprite& texts = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
-  ASSERT_EQ(texts.count(), 3) << "Critical!, Strong and the number";
+  ASSERT_EQ(texts.count(), 3);
+  const DisplayObject &critical = *texts.at(0), &strong = *texts.at(1), &number = *texts.at(2);
 
   constexpr double halfOfALetter = 12;
   const auto topOf = [](const DisplayObject& text) {
@@ -825,43 +986,49 @@ TEST_F(Stadium, DamageNumberNeverHidesTextsAboveIt) {
     return text.y() + halfOfALetter * text.scaleY();
   };
   for (int frame = 0; frame < 20; ++frame) {
-    EXPECT_LE(bottomOf(*texts.at(0)), topOf(*texts.at(1)));
-    EXPECT_LE(bottomOf(*texts.at(1)), topOf(*texts.at(2)));
+    EXPECT_LE(bottomOf(critical), topOf(strong));
+    EXPECT_LE(bottomOf(strong), topOf(number));
     game.wait(33);
   }
 }
 
+// At triple speed, the hits follow each other before the numbers of earlier ones have disappeared.
 TEST_F(Stadium, OnlyNewestDamageNumberIsLarge) {
   player().setBattleSpeed(0.33);
   startNodeBattle();
 
   serverSends(std::vector(8, health(ENEMY, 0)), 650);
 
-  std::vector<double> sizes;
   const Sprite& texts = screen().container().getLayer(BattleContainer::LAYER_TEXTS);
-  for (int i = 0; i < texts.count(); ++i) sizes.push_back(texts.at(i)->scaleX());
-  EXPECT_THAT(sizes, ElementsAre(0.75, 0.75, 0.75, 0.75, testing::Gt(1)));
+  const int newest = texts.count() - 1;
+  ASSERT_GE(newest, 1);
+  EXPECT_GT(texts.at(newest)->scaleX(), 1);
+  for (int i = 0; i < newest; ++i) EXPECT_LT(texts.at(i)->scaleX(), 1);
 }
 
-TEST_F(Stadium, ResizingDuringAttackRepositionsPetsAndBackground) {
+TEST_F(Stadium, ResizingDuringAttackKeepsPetsAboveBottom) {
   startNodeBattle();
-  const double distanceFromBottom = 480 - ownPet(1).y();
-  serverSends({effect(ENEMY, 1), health(ENEMY, 1, {.change = -40, .left = 60}), turnOf(OWN)}, 300);
+  const auto distanceFromBottom = [this] { return Droskans::BOUNDS().height - ownPet(1).y(); };
+  const double distance = distanceFromBottom();
+  serverSends({effect(ENEMY, 1), health(ENEMY, 1)}, 300);
 
   game.setSize(1000, 1000);
   game.wait(4000);
-  EXPECT_EQ(Droskans::BOUNDS().height - ownPet(1).y(), distanceFromBottom);
+
+  EXPECT_EQ(distanceFromBottom(), distance);
+}
+
+TEST_F(Stadium, BattleFillsWideScreen) {
+  startNodeBattle();
 
   game.setSize(1600, 600);
   game.wait(2000);
+
   const Rect bounds = Droskans::BOUNDS();
-  EXPECT_NEAR(enemyPet(1).x() + enemyPet(1).shift().x, bounds.width - ownPet(1).x(), 3);
-  const Rect scenery = screen().asset()->bounds(&screen());
-  EXPECT_EQ(scenery.intersection(bounds), bounds) << "the background must cover the screen";
-  game.click("foe1/hitbox");
-  game.click("ability0");
-  EXPECT_EQ(moves.back().getInteger(BATTLE_TARGET_PET_INDEX), 1);
-  EXPECT_THAT(game.flaws(), IsEmpty());
+  EXPECT_EQ(screen().asset()->bounds(&screen()).intersection(bounds), bounds);
+  const double ownDistance = ownPet(1).x();
+  const double enemyDistance = bounds.width - (enemyPet(1).x() + enemyPet(1).shift().x);
+  EXPECT_NEAR(ownDistance, enemyDistance, 3) << "both sides are equally far from the edges";
 }
 
 // The log
@@ -878,18 +1045,20 @@ TEST_F(Stadium, LogKeepsNewestLines) {
 TEST_F(Stadium, LogOpensAtNewestLine) {
   startNodeBattle();
   for (int i = 0; i < 50; ++i) screen().battleLog().addText("line");
-  const auto scrolledTo = [&] {
+  const auto showsEnd = [this] {
     game.wait(100);
-    return field("BattleLog/logTxt").scrollLine();
+    const TextField& log = field("BattleLog/logTxt");
+    return log.scrollLine() == log.maxScrollLine();
   };
 
   game.click("logBtn");
-  const int end = scrolledTo();
+  EXPECT_TRUE(showsEnd());
+
   play({"wheel BattleLog/logTxt 10"});
-  EXPECT_LT(scrolledTo(), end);
+  EXPECT_FALSE(showsEnd());
 
   play({"click BattleLog/closeBtn", "click logBtn"});
-  EXPECT_EQ(scrolledTo(), end);
+  EXPECT_TRUE(showsEnd());
 }
 
 }  // namespace

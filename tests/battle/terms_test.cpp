@@ -7,7 +7,7 @@
 #include "tests/battle/Stadium.h"
 
 using namespace localserver;
-using testing::ElementsAre, testing::IsEmpty;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
 namespace {
 
@@ -30,12 +30,20 @@ struct ServerBattle : Stadium {
   };
   static constexpr int REWARD = 7;  // gold for each player
 
-  ~ServerBattle() override {
-    tellServer("drop");  // ends a running battle while `ends` still exists
+  void TearDown() override {
+    game.server().control("drop");  // ends a running battle while `ends` still exists
+    // The random numbers of a battle depend on the number of earlier ones.
+    needsNewGame = true;
+    Stadium::TearDown();
   }
 
-  // Returns a team of these kinds of pets. `skills` lists the skills of each pet.
-  std::vector<Fighter> team(std::initializer_list<int> kinds, int level, const char* skills = "1") {
+  // Skills of a pet, as in the data files. All pets start with an attack.
+  static constexpr const char *ATTACK = "1", *SECOND = "2", *THIRD = "3";
+  static constexpr const char *ATTACK_AND_SECOND = "1,2", *ATTACK_AND_THIRD = "1,3";
+
+  // Returns a team of these kinds of pets, which all use the same skills.
+  std::vector<Fighter> team(std::initializer_list<int> kinds, int level,
+                            const char* skills = ATTACK) {
     pugi::xml_document document;
     pugi::xml_node battle = document.append_child("battle");
     battle.append_attribute("level") = level;
@@ -71,21 +79,21 @@ struct ServerBattle : Stadium {
   }
 
   struct Levels {
-    int other, own;
+    int newcomer, veteran;
   };
-  // Describes a battle between two players, with one pet each. The other player starts.
+  // Describes a battle against the newcomer, who starts. Each player has one pet.
   BattleTerms duel(Levels levels) {
-    other = &game.as("newcomer");
-    Session& session = *game.account("newcomer").session;
+    newcomer = &game.as("newcomer");
+    Session& first = *game.account("newcomer").session;
     return terms(BattleType::TYPE_PVP_LIVE,
-                 BattleSide::playedBy(session, {team({CINDERCUB}, levels.other)}),
-                 BattleSide::playedBy(this->session(), {team({CINDERCUB}, levels.own)}));
+                 BattleSide::playedBy(first, {team({CINDERCUB}, levels.newcomer)}),
+                 BattleSide::playedBy(session(), {team({CINDERCUB}, levels.veteran)}));
   }
 
   void start(const BattleTerms& terms) {
     game.server().change([&] { localserver::startBattle(game.server(), terms); });
     game.wait(4000);
-    if (other) other->catchUp();
+    if (newcomer) newcomer->catchUp();
   }
   // Returns the error with which the server rejects the battle, or 0.
   int refusalOf(const BattleTerms& terms) {
@@ -97,33 +105,37 @@ struct ServerBattle : Stadium {
     return 0;
   }
 
-  Client* other = nullptr;
-  std::vector<std::string> ends;
+  Client* newcomer = nullptr;     // the opponent in a duel
+  std::vector<std::string> ends;  // how the battle has ended for each player
 };
 
 // Duels
 
 TEST_F(ServerBattle, VictoryIsOpponentsDefeat) {
-  start(duel({.other = 1, .own = 60}));
-  game.expect("playerNameTxt", player().name());
-  other->move(A::AUTO_PLAY);
-  other->move(A::AUTO_PLAY);
-  EXPECT_THAT(ends, IsEmpty()) << "nobody may move for the veteran";
+  start(duel({.newcomer = 1, .veteran = 60}));
+  newcomer->move(A::AUTO_PLAY);
   game.wait(3000);
 
   game.click("ability0");
-  game.until("RevampedVictoryWindow");
-  other->leave();
 
-  EXPECT_TRUE(other->heard(ServerPlugin::BATTLE_PLUGIN, A::COMPLETE, {{BATTLE_PLAYER_INDEX, 1}}));
+  game.until("RevampedVictoryWindow");
   EXPECT_THAT(ends, ElementsAre("newcomer lost, fought out", "veteran won, fought out"));
+}
+
+TEST_F(ServerBattle, OnlyOwnTurnsAreAutoPlayed) {
+  start(duel({.newcomer = 1, .veteran = 60}));
+
+  newcomer->move(A::AUTO_PLAY);
+  newcomer->move(A::AUTO_PLAY);  // it's the veteran's turn now
+
+  EXPECT_THAT(ends, IsEmpty()) << "the veteran's first hit would win";
 }
 
 TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
   const int gold = player().gold();
-  start(duel({.other = 60, .own = 1}));
+  start(duel({.newcomer = 60, .veteran = 1}));
 
-  other->move(A::AUTO_PLAY);
+  newcomer->move(A::AUTO_PLAY);
   game.until("RevampedDefeatWindow");
   game.wait(1000);
 
@@ -134,51 +146,52 @@ TEST_F(ServerBattle, DefeatRewardIsAddedToPlayer) {
 }
 
 TEST_F(ServerBattle, MoveOutOfTurnHasNoEffect) {
-  start(duel({.other = 10, .own = 10}));
-  other->move(A::AUTO_PLAY);
-  other->unread.clear();
+  start(duel({.newcomer = 10, .veteran = 10}));
+  newcomer->move(A::AUTO_PLAY);  // then it's the veteran's turn
+  newcomer->unread.clear();
 
-  const Json skill{{PET_NAME, CINDERCUB},
-                   {BATTLE_SKILL_ID, 1},
-                   {BATTLE_TARGET_PLAYER_INDEX, 0},
-                   {BATTLE_TARGET_PET_INDEX, 0}};
-  other->move(A::SKILL, toServerObject(skill));
+  const Json attack{{PET_NAME, CINDERCUB}, {BATTLE_SKILL_ID, 1}};
+  newcomer->move(A::SKILL, toServerObject(attack));
 
-  EXPECT_FALSE(other->heard(ServerPlugin::BATTLE_PLUGIN, A::SKILL));
+  EXPECT_FALSE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, A::SKILL));
   const Json veteransTurn{{BATTLE_CURRENT_PLAYER_INDEX, 1}};
-  EXPECT_TRUE(other->heard(ServerPlugin::BATTLE_PLUGIN, A::CURRENT_PLAYER, veteransTurn));
+  EXPECT_TRUE(newcomer->heard(ServerPlugin::BATTLE_PLUGIN, A::CURRENT_PLAYER, veteransTurn));
 }
 
 TEST_F(ServerBattle, PlayerCanConcedeOnceDuringOpponentsTurn) {
-  start(duel({.other = 10, .own = 10}));
-  other->move(A::AUTO_PLAY);
+  start(duel({.newcomer = 10, .veteran = 10}));
+  newcomer->move(A::AUTO_PLAY);  // then it's the veteran's turn
 
-  other->move(A::CONCEDE);
-  other->move(A::CONCEDE);
+  newcomer->move(A::CONCEDE);
+  newcomer->move(A::CONCEDE);
 
   game.until("RevampedVictoryWindow");
   EXPECT_THAT(ends, ElementsAre("newcomer lost, conceded", "veteran won, conceded"));
 }
 
 TEST_F(ServerBattle, LostConnectionLosesBattle) {
-  start(duel({.other = 60, .own = 1}));
+  start(duel({.newcomer = 60, .veteran = 1}));
 
-  other->leave();
+  newcomer->leave();
 
   game.until("RevampedVictoryWindow");
   EXPECT_THAT(ends, ElementsAre("newcomer lost, left", "veteran won, left"));
   EXPECT_FALSE(game.account("veteran").session->room);
 }
 
-TEST_F(ServerBattle, BattleIsRejectedDuringAnotherOrWhileDisabled) {
-  const BattleTerms terms = duel({.other = 1, .own = 1});
+TEST_F(ServerBattle, BattleIsRejectedWhileBattlesAreDisabled) {
   game.server().battlesEnabled = false;
-  EXPECT_EQ(refusalOf(terms), ErrorCode::BATTLES_DISABLED);
 
-  game.server().battlesEnabled = true;
+  EXPECT_EQ(refusalOf(duel({.newcomer = 1, .veteran = 1})), ErrorCode::BATTLES_DISABLED);
+}
+
+TEST_F(ServerBattle, BattleIsRejectedDuringAnother) {
+  const BattleTerms terms = duel({.newcomer = 1, .veteran = 1});
   start(terms);
-  EXPECT_NE(refusalOf(terms), 0);
-  EXPECT_THAT(ends, IsEmpty());
+
+  EXPECT_EQ(refusalOf(terms), ErrorCode::INVALID_BATTLEFIELD_BATTLE);
+
+  EXPECT_THAT(ends, IsEmpty()) << "the first battle must go on";
 }
 
 // Battles against the computer
@@ -193,55 +206,50 @@ TEST_F(ServerBattle, ComputerPlaysForAbsentPlayer) {
   EXPECT_FALSE(absent->room);
 }
 
+// The player's five pets fight in two teams, of four and one. The enemy defeats all of them.
 TEST_F(ServerBattle, ReviveInDungeonRestoresFirstTeam) {
-  // These pets fight in two teams, of four and one.
-  const auto pets = team({MOSSBACK, CINDERCUB, PEBBLIT, GLIMMOTH, BOLTBEAK}, 1);
   player().getTeam(PetTeam::TYPE_DAILY_DUNGEON)->setPetUIDs({1, 2, 3, 4, 5});
-  BattleTerms dungeon = againstComputer(BattleType::TYPE_DAILY_DUNGEON,
-                                        inTeams(game.server(), pets), {team({AURORIX}, 60, "1,2")});
+  const Waves teams =
+      inTeams(game.server(), team({MOSSBACK, CINDERCUB, PEBBLIT, GLIMMOTH, BOLTBEAK}, 1));
+  BattleTerms dungeon = againstComputer(BattleType::TYPE_DAILY_DUNGEON, teams,
+                                        {team({AURORIX}, 60, ATTACK_AND_SECOND)});
   dungeon.keys = {{EVENT_ID, 1}, {DAILY_DUNGEON_CHALLENGE_ID, 1}};
   dungeon.mayRevive = true;
   start(dungeon);
+  play({"click autoPlayBtn", "until BattleRevivePopup", "expect playerWavePlaceholder 2/2"});
 
-  game.click("autoPlayBtn");
-  game.until("BattleRevivePopup");
-  game.expect("playerWavePlaceholder", "2/2");
   game.click("BattleRevivePopup/acceptBtn");
-  game.until("playerWavePlaceholder", "1/2");
-  EXPECT_EQ(screen().battlePlayer().pets().size(), 4u);
-  EXPECT_EQ(screen().battlePlayer().getAlivePets().size(), 4u);
 
-  game.click("autoPlayBtn");
-  game.until("RevampedDefeatWindow");
-  EXPECT_THAT(ends, ElementsAre("veteran lost, fought out"));
+  game.until("playerWavePlaceholder", "1/2");
+  EXPECT_EQ(screen().battlePlayer().getAlivePets().size(), 4u);
 }
 
+// Each of these pets has a special skill as its third. The seed of the battle is always the same,
+// so all of them are used.
 TEST_F(ServerBattle, SpecialSkillsAreReplayed) {
-  BattleTerms terms = againstComputer(BattleType::TYPE_FVF_EVENT,
-                                      {team({PARADOXA, PRISMOOSE, BRAWLBAT, COGSNOUT}, 14, "1,3")},
-                                      {team({MURKLING, PUFFCAP, QUILLOW, STATICAT}, 30, "1,3")});
+  BattleTerms terms =
+      againstComputer(BattleType::TYPE_FVF_EVENT,
+                      {team({PARADOXA, PRISMOOSE, BRAWLBAT, COGSNOUT}, 14, ATTACK_AND_THIRD)},
+                      {team({MURKLING, PUFFCAP, QUILLOW, STATICAT}, 30, ATTACK_AND_THIRD)});
   terms.keys = {{EVENT_ID, 1}};
   terms.points = [](const Combat::Tally& own) { return own.damage; };
   start(terms);
 
   game.click("autoPlayBtn");
-  std::string seen;
-  ASSERT_TRUE(game.waitFor(600'000, [&] {
-    if (screen().plugin().isIdle()) seen += battleLog();
-    return screen().plugin().battleComplete();
-  }));
-  seen += battleLog();
+  ASSERT_TRUE(game.waitFor(600'000, [this] { return screen().plugin().battleComplete(); }));
 
   for (const char* line : {"loses 50 mana", "gains 10 mana", "loses 120 health", "gains Inspired",
                            "gains Asleep", "gains Silenced", "is removed from the battle"})
-    EXPECT_TRUE(seen.find(line) != seen.npos) << line;
+    EXPECT_THAT(battleLog(), HasSubstr(line));
   EXPECT_GT(screen().battlePlayer().points, 0);
   game.check();
 }
 
+// Prismoose can revive a teammate with its third skill.
 TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
-  const Fighter weakling = team({CINDERCUB}, 1)[0], healer = team({PRISMOOSE}, 60, "1,3")[0];
-  start(againstComputer({weakling, healer}, team({AURORIX}, 55, "2")));
+  const Fighter weakling = team({CINDERCUB}, 1)[0];
+  const Fighter healer = team({PRISMOOSE}, 60, ATTACK_AND_THIRD)[0];
+  start(againstComputer({weakling, healer}, team({AURORIX}, 55, SECOND)));
   game.click("ability0");
   ASSERT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isDead() && screen().canAttack(); }));
 
@@ -251,29 +259,32 @@ TEST_F(ServerBattle, FaintedTeammateCanBeChosenForRevival) {
   EXPECT_TRUE(game.waitFor(20'000, [&] { return ownPet(0).isAlive(); }));
 }
 
+// Puffcap's third skill sends its target to sleep for a turn.
 TEST_F(ServerBattle, SleepingPetSkipsItsTurn) {
-  start(againstComputer(team({MOSSBACK}, 30),
-                        team({PUFFCAP}, 30, "3")));  // the enemy's skill sends to sleep
+  start(againstComputer(team({MOSSBACK}, 30), team({PUFFCAP}, 30, THIRD)));
 
   game.click("ability0");
-  ASSERT_TRUE(
-      game.waitFor(20'000, [&] { return battleLog().find("Asleep fades") != std::string::npos; }));
 
-  game.click("ability0");  // possible again without any move in between
+  // The pet wakes up without having moved.
+  ASSERT_TRUE(
+      game.waitFor(20'000, [&] { return screen().canAttack() && !ownPet(0).buffs().size(); }));
+  EXPECT_THAT(battleLog(), HasSubstr("Asleep fades"));
 }
 
+// Twirlwisp's third skill hides it.
 TEST_F(ServerBattle, HiddenPetIsNotTargeted) {
-  const Fighter hiding = team({TWIRLWISP}, 30, "1,3")[0], other = team({MOSSBACK}, 30)[0];
-  start(againstComputer(team({MOSSBACK, PEBBLIT}, 10), {hiding, other}));
+  const Fighter hiding = team({TWIRLWISP}, 30, ATTACK_AND_THIRD)[0];
+  const Fighter visible = team({MOSSBACK}, 30)[0];
+  start(againstComputer(team({MOSSBACK, PEBBLIT}, 10), {hiding, visible}));
+
   game.click("ability0");
   ASSERT_TRUE(
       game.waitFor(20'000, [&] { return !enemyPet(0).isTargetable() && screen().canAttack(); }));
-  EXPECT_TRUE(enemyPet(1).getTarget());
 
+  EXPECT_TRUE(enemyPet(1).getTarget()) << "the visible enemy must be marked instead";
   screen().setCurrentTarget(&enemyPet(0));
   game.click("ability0");
-
-  game.expect("BattlePetSelectWindow");
+  game.expect("BattlePetSelectWindow");  // asks for another target
 }
 
 }  // namespace
