@@ -336,6 +336,7 @@ TEST(Purchases, CreditedReceiptIsOnlyConsumed) {
   const Json storeBefore = memory();
   buyer.reconnect();
   buyer.recover();
+  // Undo that the game has told the store.
   remember([&](Json& store) { store = storeBefore; });
   ASSERT_EQ(buyer.unconsumed(), 1u);
 

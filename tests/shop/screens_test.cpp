@@ -807,6 +807,7 @@ TEST_F(ShopScreens, StarterPackLeavesUnusedSlotsEmpty) {
     EXPECT_EQ(text(slot + "/nameTxt"), "") << slot;
 }
 
+// The server has just offered the pack, for 48 hours.
 TEST_F(ShopScreens, ExpiredStarterPackClosesItsWindow) {
   game.login("veteran");
   game.click("RevampedStarterPackBanner");

@@ -149,7 +149,7 @@ void RevampedBundlePopupBase::processBundle(const std::optional<ItemList>& bough
   tile_->updateInfo();
 
   if (bundle_->soldOut()) {
-    // The Market is hidden while this popup is open. This event lets DialogManager show it again.
+    // If the Market has opened this popup, it is hidden. This event makes DialogManager show it.
     dispatch(START_TWEEN);
     remove();
   } else {

@@ -197,7 +197,7 @@ RevampedShopItemsRecievedPage::RevampedShopItemsRecievedPage(ItemList items, int
     : items_(std::move(items)),
       kind_(chestOf(chestType)),
       bundle_(std::move(offer.bundle)),
-      qty_(offer.qty > 1 ? 10 : 1),
+      qty_(offer.qty > 1 ? 10 : 1),  // the button sells either one unit or ten
       buyAgain_(std::move(offer.buyAgain)),
       popup_(offer.popup),
       chest_(&dynamic_cast<Clip&>(*Art::create(kind_.symbol))) {
