@@ -230,6 +230,7 @@ Json give(const Server& server, Player& player, const Item& item) {
   if (!isKnown(server, item))
     throw std::runtime_error("players can't have " + item.toJson().dump());
 
+  // Pets and equipment are given one at a time, so their count is 1.
   Json given = item.toJson();
   if (item.type == PET) {
     Json& pets = player.state().at(CHARACTER_PETS);

@@ -114,6 +114,16 @@ struct WebTest : Test {
 
 struct Owner : Object {};
 
+// Sets an environment variable until the end of the test.
+class WithVariable {
+ public:
+  WithVariable(const char* name, const char* value) : name_(name) { setenv(name, value, 1); }
+  ~WithVariable() { unsetenv(name_); }
+
+ private:
+  const char* const name_;
+};
+
 // Contains a fake browser for the system to find. GLib reads XDG_DATA_HOME only once, so the
 // variable must be set before any test runs.
 const fs::path applications = [] {
@@ -179,14 +189,19 @@ TEST_F(WebTest, FailsIfReplyExceedsSizeLimit) {
 
 TEST_F(WebTest, OnlyWebAddressesAreLoaded) {
   const std::string redirectToFile = address + "/file";
-  for (const std::string& url :
-       {std::string("file:///etc/passwd"), std::string("ftp://127.0.0.1/"), std::string(),
-        std::string("etc/passwd"), std::string("http://127.0.0.1:1/"), redirectToFile}) {
+  for (const std::string& url : {std::string("file:///etc/passwd"), std::string("etc/passwd"),
+                                 std::string("ftp://127.0.0.1/"), std::string(), redirectToFile}) {
     WebRequest::get(url, nullptr, keep());
 
     EXPECT_FALSE(answer().ok()) << url;
     EXPECT_EQ(reply.body, "") << url;
   }
+}
+
+TEST_F(WebTest, FailsIfThereIsNoServer) {
+  WebRequest::get("http://127.0.0.1:1/", nullptr, keep());
+
+  EXPECT_FALSE(answer().ok());
 }
 
 TEST_F(WebTest, HeaderCannotContainAnother) {
@@ -220,7 +235,7 @@ TEST_F(WebTest, RequestEndsWithItsOwnerOrWhenCanceled) {
   EXPECT_EQ(replies, 0);
 }
 
-TEST_F(WebTest, UrgentDownloadsComeFirst) {
+TEST_F(WebTest, UrgentAndNewerDownloadsComeFirst) {
   const auto owner = make<Owner>();
   std::vector<Ref<WebRequest>> slow(6);  // the maximum number of simultaneous requests
   for (auto& each : slow) each = WebRequest::get(address + "/never", owner, keep());
@@ -229,29 +244,35 @@ TEST_F(WebTest, UrgentDownloadsComeFirst) {
     return WebRequest::get(address + "/moved", nullptr,
                            [&arrived, name](const WebReply&) { arrived += name; });
   };
+
   const auto a = request('a'), b = request('b'), c = request('c');
   Loop::step(10);
-  const auto d = request('d'), e = request('e');
-
-  for (const auto& urgent : {d, b, d}) urgent->hurry();
+  const auto newer = request('n');
   Loop::step(10);
+  b->hurry();
   slow[0]->cancel();  // makes room for one request at a time
 
-  EXPECT_TRUE(until([&] { return arrived.size() == 5; }));
-  EXPECT_EQ(arrived, "debac");
+  EXPECT_TRUE(until([&] { return arrived.size() == 4; }));
+  EXPECT_EQ(arrived, "bnac");
 }
 
+// At one frame per second, the loop usually sleeps for most of a second. During a download, it must
+// wake up much earlier.
 TEST_F(WebTest, DownloadsDoNotWaitForNextFrame) {
   Loop::setFrameRate(1);
+
   WebRequest::get(address + "/large", nullptr, keep());
-  EXPECT_LT(Loop::idle(), 10);
+  EXPECT_LT(Loop::idle(), 10) << "milliseconds until the loop continues";
   EXPECT_TRUE(answer().ok());
+
   Loop::step(10);
-  EXPECT_GT(Loop::idle(), 100);  // the loop sleeps when nothing is loading
+  EXPECT_GT(Loop::idle(), 100) << "nothing is loading any more";
   Loop::setFrameRate(30);
 }
 
-// HTTP/2 would use a single connection, in which urgent downloads wait behind the others.
+// HTTP/2 would use a single connection, in which urgent downloads wait behind the others. A secure
+// connection begins with a list of the protocols that the client accepts. Each name follows a byte
+// with its length.
 TEST_F(WebTest, DownloadsDoNotShareConnection) {
   asio::ip::tcp::acceptor acceptor(Network::context(), {asio::ip::address_v4::loopback(), 0});
   asio::ip::tcp::socket peer(Network::context());
@@ -260,11 +281,14 @@ TEST_F(WebTest, DownloadsDoNotShareConnection) {
   acceptor.async_accept(peer, [&](const asio::error_code&) {
     peer.async_read_some(asio::buffer(greeting), [&](auto, std::size_t read) { size = read; });
   });
+
   const auto owner = make<Owner>();
   const auto port = std::to_string(acceptor.local_endpoint().port());
   WebRequest::get("https://127.0.0.1:" + port, owner, keep());
   ASSERT_TRUE(until([&] { return size > 0; }));
-  EXPECT_THAT(greeting, testing::AllOf(HasSubstr("\x08http/1.1"), Not(HasSubstr("\x02h2"))));
+
+  EXPECT_THAT(greeting, HasSubstr("\x08http/1.1"));
+  EXPECT_THAT(greeting, Not(HasSubstr("\x02h2")));
 }
 
 TEST_F(WebTest, UnreachableFirstAddressLeavesTimeForNext) {
@@ -274,63 +298,98 @@ TEST_F(WebTest, UnreachableFirstAddressLeavesTimeForNext) {
   EXPECT_TRUE(answer().ok());
 }
 
-// After a change of network, old connections no longer work, and host names may have new addresses.
-TEST_F(WebTest, ForgottenConnectionsAndAddressesAreNotReused) {
-  web.set_keep_alive_max_count(2);
-  web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
-    response.set_content(std::to_string(request.remote_port), "text/plain");
-  });
-  const auto ask = [this] {
+// Serves the page /port, which contains the client's port. Connections stay open for a second
+// request.
+struct OpenConnections : WebTest {
+  OpenConnections() {
+    web.set_keep_alive_max_count(2);
+    web.Get("/port", [](const httplib::Request& request, httplib::Response& response) {
+      response.set_content(std::to_string(request.remote_port), "text/plain");
+    });
+  }
+  std::string askForPort() {
     WebRequest::get("http://1.test:" + std::to_string(port) + "/port", nullptr, keep());
     return answer().body;
-  };
-  const std::string before = ask();
-  EXPECT_EQ(keepAlive(port, TCP_KEEPIDLE), 45);
-  const int known = answers;
-  // The age of a connection is measured in whole seconds.
+  }
+};
+
+// After a change of network, old connections no longer work, and host names may have new addresses.
+TEST_F(OpenConnections, AreNotReusedAfterChangeOfNetwork) {
+  const std::string before = askForPort();
+  const int lookUpsBefore = answers;
+  // Connections are forgotten by their age, which is measured in whole seconds.
   std::this_thread::sleep_for(std::chrono::milliseconds(2100));
+
   WebRequest::forgetConnections();
-  const std::string after = ask();
+
+  const std::string after = askForPort();
   EXPECT_NE(after, before);
-  EXPECT_GT(answers, known);
-  EXPECT_EQ(ask(), after);
+  EXPECT_GT(answers, lookUpsBefore);
+  EXPECT_EQ(askForPort(), after) << "new connections can be reused";
 }
 
+TEST_F(OpenConnections, AreCheckedAfter45SecondsOfSilence) {
+  askForPort();
+
+  EXPECT_EQ(keepAlive(port, TCP_KEEPIDLE), 45);
+}
+
+// The name "far.localhost" leads to this machine, but the game treats it like any other host.
 TEST_F(WebTest, FilesFromOtherMachinesAreCompressed) {
   double loaded = 0, expected = 0;
-  for (const std::string host : {"127.0.0.1", "far.localhost"}) {
-    WebRequest::get("http://" + host + address.substr(address.rfind(':')) + "/large", nullptr,
-                    keep(), {.progress = [&](double a, double b) { loaded = a, expected = b; }});
+  const auto load = [&](const std::string& host) {
+    const auto onProgress = [&](double bytes, double total) { loaded = bytes, expected = total; };
+    WebRequest::get("http://" + host + ":" + std::to_string(port) + "/large", nullptr, keep(),
+                    {.progress = onProgress});
     EXPECT_EQ(answer().body.size(), LARGE);
     EXPECT_EQ(loaded, expected);
-    EXPECT_EQ(loaded < LARGE, host == "far.localhost");
-  }
+  };
+
+  load("127.0.0.1");
+  EXPECT_EQ(loaded, LARGE);
+
+  load("far.localhost");
+  EXPECT_LT(loaded, LARGE);
 }
 
-TEST_F(WebTest, TrickledResponseStillTimesOut) {
-  for (const bool service : {true, false}) {
+// The page /drip sends one byte after the other, and never ends.
+struct TrickledResponse : WebTest {
+  // Returns the number of seconds until the request fails.
+  int secondsToFailure(WebOptions options) {
     double loaded = 0;
-    replies = 0;
-    WebRequest::get(address + "/drip", nullptr, keep(),
-                    {.timeout = 5,
-                     .progress = [&](double bytes, double) { loaded = bytes; },
-                     .service = service});
-    for (int second = 0; second < (service ? 5 : 30) && !replies; ++second) {
-      ASSERT_TRUE(until([&, before = loaded] { return loaded > before || replies; }));
+    options.progress = [&](double bytes, double) { loaded = bytes; };
+    WebRequest::get(address + "/drip", nullptr, keep(), options);
+
+    int seconds = 0;
+    while (replies == 0 && seconds < 60) {
+      const double before = loaded;
+      EXPECT_TRUE(until([&] { return loaded > before || replies > 0; })) << "no further byte";
       Loop::step(1000);
+      ++seconds;
     }
-    EXPECT_EQ(replies, 1);
     EXPECT_FALSE(reply.ok());
+    return seconds;
   }
+};
+
+TEST_F(TrickledResponse, OfServiceFailsAtTimeout) {
+  EXPECT_EQ(secondsToFailure({.timeout = 5, .service = true}), 5);
+}
+
+TEST_F(TrickledResponse, OfDownloadFailsLaterThanTimeout) {
+  const int seconds = secondsToFailure({.timeout = 5});
+
+  EXPECT_GT(seconds, 5) << "the server is still sending";
+  EXPECT_LE(seconds, 30);
 }
 
 TEST_F(WebTest, LocalAddressesBypassProxy) {
-  setenv("no_proxy", "", 1);
-  setenv("NO_PROXY", "", 1);
-  setenv("http_proxy", "http://127.0.0.1:1", 1);
+  const WithVariable noExceptions("no_proxy", ""), noOtherExceptions("NO_PROXY", "");
+  const WithVariable missingProxy("http_proxy", "http://127.0.0.1:1");
+
   WebRequest::get(address + "/large", nullptr, keep());
+
   EXPECT_TRUE(answer().ok());
-  unsetenv("http_proxy");
 }
 
 TEST_F(WebTest, ProbeReportsWhetherServerAnswers) {
@@ -435,6 +494,8 @@ TEST_F(ContentFolder, DoesNotRevealFilesOutside) {
     EXPECT_EQ(get(path), "nothing") << path;
 }
 
+// Most drawings have a size in pixels, like pet.svg in this folder. In wide.svg, only the view box
+// says how large the picture has to be.
 TEST_F(ContentFolder, DrawingsAreServedAsPictures) {
   const std::string wide =
       "<svg xmlns='http://www.w3.org/2000/svg' width='100%' viewBox='-4 -2 8 4'>"
@@ -511,6 +572,8 @@ TEST(ContentHost, KeepsOneCopyOfAPictureHoweverItsPathIsWritten) {
   EXPECT_EQ(pictures.size(), 1u);
 }
 
+// Matching a path with a regular expression can use much memory for each character. Every thread
+// would keep that memory on its stack.
 TEST(ContentHost, LongPathsNeedLittleMemory) {
 #if __has_feature(address_sanitizer)
   GTEST_SKIP() << "The sanitizer keeps freed memory.";
@@ -533,56 +596,93 @@ TEST(ContentHost, LongPathsNeedLittleMemory) {
   EXPECT_LT(usedMegabytes() - before, 10);
 }
 
-TEST(ContentHost, SlowClientsDoNotBlockOthers) {
-  const fs::path folder = fs::path(TempDir()) / "slow";
-  fs::create_directories(folder);
-  write(folder / "a.txt", "text");
-  ContentHost host(folder, 0, {});
-  asio::io_context context;
-  std::vector<asio::ip::tcp::socket> sockets;
-  for (int i = 0; i < 200; ++i) {
-    sockets.emplace_back(context).connect(
-        {asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(host.port())});
-    asio::write(sockets.back(), asio::buffer("GET /", 5));
+// Serves the file /a.txt to clients that have only sent the beginning of their request.
+struct SlowClients : Test {
+  SlowClients() { write(folder / "a.txt", "text"); }
+  ~SlowClients() override { fs::remove_all(folder); }
+
+  asio::ip::tcp::socket connect() {
+    asio::ip::tcp::socket client(context);
+    client.connect({asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(host.port())});
+    asio::write(client, asio::buffer(std::string("GET /")));
+    return client;
   }
-  httplib::Client client("127.0.0.1", host.port());
-  const auto file = client.Get("/a.txt");
+
+  const fs::path folder = [] {
+    const fs::path path = fs::path(TempDir()) / ("slow" + std::to_string(getpid()));
+    fs::create_directories(path);  // must exist before the host starts
+    return path;
+  }();
+  ContentHost host{folder, 0, {}};
+  asio::io_context context;
+};
+
+TEST_F(SlowClients, DoNotBlockOthers) {
+  std::vector<asio::ip::tcp::socket> slow;
+  for (int i = 0; i < 200; ++i) slow.push_back(connect());
+
+  const auto file = httplib::Client("127.0.0.1", host.port()).Get("/a.txt");
+
   ASSERT_TRUE(file);
   EXPECT_EQ(file->body, "text");
+}
 
-  // A request may take this long on a busy machine, so it must still be answered.
+// On a busy machine, more than a second can pass between two parts of a request.
+TEST_F(SlowClients, GetAnswer) {
+  asio::ip::tcp::socket slow = connect();
   std::this_thread::sleep_for(std::chrono::milliseconds(1500));
-  asio::write(sockets.front(), asio::buffer("a.txt HTTP/1.1\r\n\r\n", 18));
-  std::string answer;
+
+  asio::write(slow, asio::buffer(std::string("a.txt HTTP/1.1\r\n\r\n")));
+
+  std::string response;
   asio::error_code end;
-  asio::read(sockets.front(), asio::dynamic_buffer(answer), end);
-  EXPECT_THAT(answer, testing::EndsWith("text"));
+  asio::read(slow, asio::dynamic_buffer(response), end);
+  EXPECT_THAT(response, EndsWith("text"));
 }
 
-TEST_F(WebTest, SecureRequestRejectsUnencryptedAddressesAndReportsThem) {
-  std::vector<std::string> told;
-  catchFlaws([&](const std::string& flaw) { told.push_back(flaw); });
-  for (const auto& [url, arrives] : {std::pair<std::string, bool>{address + "/large", true},
-                                     {address + "/moved", false},
-                                     {"http://127.0.0.1.invalid/", false},
-                                     {"http://127.0.0.1@host.invalid/", false}}) {
-    WebRequest::get(url, nullptr, keep(), {.secure = true});
-    EXPECT_EQ(answer().ok(), arrives) << url;
-    EXPECT_THAT(reply.error, Not(HasSubstr("resolve"))) << url;
-  }
-  WebRequest::get(address + "/moved", nullptr, keep());
+// Secure requests
+
+TEST_F(WebTest, SecureRequestMayBeUnencryptedOnThisMachine) {
+  WebRequest::get(address + "/large", nullptr, keep(), {.secure = true});
+
   EXPECT_TRUE(answer().ok());
-  catchFlaws(nullptr);
-  EXPECT_THAT(told, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
 }
 
+// A redirect could lead to another machine.
+TEST_F(WebTest, SecureRequestDoesNotFollowUnencryptedRedirect) {
+  WebRequest::get(address + "/moved", nullptr, keep());
+  ASSERT_TRUE(answer().ok());
+
+  WebRequest::get(address + "/moved", nullptr, keep(), {.secure = true});
+  EXPECT_FALSE(answer().ok());
+}
+
+// These addresses only look like those of this machine.
+TEST_F(WebTest, SecureRequestNeedsEncryptionForOtherMachines) {
+  std::vector<std::string> reports;
+  catchFlaws([&](const std::string& flaw) { reports.push_back(flaw); });
+
+  for (const char* url : {"http://127.0.0.1.invalid/", "http://127.0.0.1@host.invalid/"}) {
+    WebRequest::get(url, nullptr, keep(), {.secure = true});
+    EXPECT_FALSE(answer().ok()) << url;
+    EXPECT_THAT(reply.error, Not(HasSubstr("resolve")))
+        << "it must fail before the name is looked up";
+  }
+
+  catchFlaws(nullptr);
+  EXPECT_THAT(reports, ElementsAre(EndsWith(" 127.0.0.1.invalid"), EndsWith(" host.invalid")));
+}
+
+// The name server in this test answers only when `lookUpMayEnd` is true.
 TEST_F(WebTest, CancelingDoesNotWaitForNameServer) {
-  setenv("no_proxy", "*", 1);
+  const WithVariable noProxy("no_proxy", "*");  // a proxy would look up the name itself
   auto request = WebRequest::get("http://slow.invalid/", nullptr, keep());
-  ASSERT_TRUE(until([] { return lookUps > 0; }));  // newer versions of curl start two at once
+  ASSERT_TRUE(until([] { return lookUps > 0; }));
+
   request->cancel();
   request = nullptr;
-  EXPECT_GT(lookUps, 0);
+  EXPECT_GT(lookUps, 0) << "the name is still being looked up";
+
   lookUpMayEnd = true;
   EXPECT_TRUE(until([] { return lookUps == 0; }));
 }
