@@ -262,7 +262,7 @@ TEST_F(Headquarters, DonatingIsDisabledUntilHallIsUpgraded) {
 }
 
 TEST_F(Headquarters, StonesReceivedWhileWindowIsOpenCanBeDonated) {
-  tellServer("set veteran " + std::string(CHARACTER_INVENTORY_ITEMS) + " []");
+  tellServer("set veteran " + std::string(CHARACTER_INVENTORY_ITEMS) + " []");  // no stones
   visit("training");
   game.click("upgradeBtn");
   game.expect("stoneDescText", "collect more");
@@ -463,6 +463,7 @@ TEST_F(SharedHeadquarters, FailedVisitDoesNotAskGuestToJoinGuild) {
   game.until("RevampedGuildJoinWindow");
 }
 
+// The player has no guild, and visits the story guild for another 900 milliseconds.
 TEST_F(Headquarters, PageAsksOnlyOnceWhetherVisitToStoryGuildIsOver) {
   tellServer("guild veteran none");
   game.login("veteran");

@@ -85,6 +85,18 @@ struct RaidServer : WithServer {
     return court(client).getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED);
   }
 
+  // Returns the points in the raid's leaderboard, from top to bottom.
+  std::vector<int> pointsOnLeaderboard() {
+    leader->catchUp();
+    const ServerObject board =
+        leader->ask(GuildRaidDALC::GET_RAID_LEADERBOARD, {{GUILD_ZONE_RAID_ID, COURT}});
+
+    std::vector<int> points;
+    for (const ServerObject& entry : board.getObjects(GUILD_ZONE_RAID_LEADERBOARD))
+      points.push_back(entry.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED));
+    return points;
+  }
+
   // Returns the texts of the letters with rewards for the raid in the Court.
   static std::vector<std::string> rewardLetters(Client& client) {
     std::vector<std::string> texts;
@@ -199,15 +211,8 @@ TEST_F(RaidServer, LeaderboardListsFightersOfLastTwoRaids) {
   summon(*leader);
   hurt("veteran", 70);
 
-  leader->catchUp();
-  std::vector<int> ranking;
-  const ServerObject board =
-      leader->ask(GuildRaidDALC::GET_RAID_LEADERBOARD, {{GUILD_ZONE_RAID_ID, COURT}});
-  for (const ServerObject& entry : board.getObjects(GUILD_ZONE_RAID_LEADERBOARD))
-    ranking.push_back(entry.getInteger(GUILD_ZONE_RAID_CHAR_DAMAGE_CONTRIBUTED));
-
   constexpr int leaderInFirstRaid = 0;  // summoned the boss, but didn't fight
-  EXPECT_THAT(ranking, ElementsAre(FULL_HEALTH - 50, 70, 50, leaderInFirstRaid));
+  EXPECT_THAT(pointsOnLeaderboard(), ElementsAre(FULL_HEALTH - 50, 70, 50, leaderInFirstRaid));
 }
 
 TEST_F(RaidServer, DefeatedBossRestsAndUnlocksNextZone) {

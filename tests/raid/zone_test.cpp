@@ -277,11 +277,20 @@ TEST_F(GuildZoneVisit, ButtonForAllLootSparklesWhenWellHasLoot) {
   game.skip(HOUR);
   game.expect("ButtonSparkle");
 
-  game.setSize(800, 600);  // moves the button down
-  game.expect("ButtonSparkle");
-  EXPECT_EQ(game.find("ButtonSparkle").position(), game.find("lootAllBtn").position());
   game.click("lootAllBtn");
   game.expect("RevampedItemListWindow", "From the Wells");
+}
+
+TEST_F(GuildZoneVisit, SparkleFollowsButtonOnTallerScreen) {
+  heal(WELL, 1000);
+  letHoursPass(1);
+  enter();
+  game.expect("ButtonSparkle");
+
+  game.setSize(800, 600);  // moves the button down
+
+  game.expect("ButtonSparkle");
+  EXPECT_EQ(game.find("ButtonSparkle").position(), game.find("lootAllBtn").position());
 }
 
 // Petra heals the well just before the player collects its loot. The message about its new health
