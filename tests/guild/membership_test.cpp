@@ -364,8 +364,8 @@ TEST_F(Membership, AcceptingApplicantDeclinedByOthersShowsError) {
   game.gone("GuildApplicantTile\"Odo\"");
 }
 
-// The list normally waits until the player has released it. Here it becomes so short meanwhile that
-// it no longer scrolls.
+// While the player swipes the list, Petra declines seven of its applicants. Only Clover and Odo are
+// left.
 TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
   const char* applicants[] = {"Marlow", "Tobin", "Lark", "Isolde", "Thorne", "Linnet", "Briar"};
   for (const std::string name : applicants) {
@@ -383,7 +383,7 @@ TEST_F(Membership, RemovedApplicantsDisappearDuringSwipe) {
 
   game.gone("GuildApplicantTile\"Briar\"");
   game.release();
-  game.expect("GuildApplicantTile\"Odo\"");  // hasn't been declined
+  game.expect("GuildApplicantTile\"Odo\"");
 }
 
 TEST_F(Membership, DecliningAllCanBeRepeatedAfterError) {
@@ -736,7 +736,7 @@ TEST_F(GuildCreateWindow, ShowsNoJoinMessageButCountsForQuest) {
   EXPECT_EQ(player().jobs()->getActiveJob(joinGuild)->progress, 1);
 }
 
-// The guild, its leader Pip and its applicant Tansy have the widest names that the game allows.
+// The guild, its leader Pip and its applicant Tansy have names of only the widest letter.
 struct WidestGuildNames : PlayTest {
   WidestGuildNames() {
     const std::string guild(20, 'W');
@@ -748,7 +748,7 @@ struct WidestGuildNames : PlayTest {
             {{GUILD_OPTION, ANNOUNCEMENT}, {GUILD_ANNOUNCEMENTS, std::string(200, 'W')}});
     game.as("Tansy").ask(GuildDALC::APPLY_GUILD, {{GUILD_ID, newGuild}});
     rename("Pip", std::string(45, 'W'));
-    rename("Tansy", std::string(44, 'W'));  // names must differ
+    rename("Tansy", std::string(44, 'W'));
 
     tellServer("set staff _storyGuildEnds 0");  // lets the page list the guilds to join
     game.login("staff");

@@ -75,7 +75,7 @@ class GuildOptionsWindowContent : public GuildWindow {
   }
 
   void leave() {
-    // onLeft() must run even though leaving the guild closes this window.
+    // Call onLeft() in `apply`, which also runs if this window has closed in the meantime.
     const auto nothingElse = [] {};
     ask(GuildDALC::doGuildDisband(), this, nothingElse,
         {.apply = [] { onLeft(); }, .failed = [this] { window().remove(); }});
