@@ -34,12 +34,16 @@ struct Host : httplib::Server {
 // Runs the requests. Starts a thread only if all others are busy, so that a server starts quickly.
 class Threads : public httplib::TaskQueue {
  public:
-  void enqueue(std::function<void()> request) override {
+  // Newer versions of the library expect true if the request was accepted, older ones nothing.
+  using Accepted = decltype(std::declval<httplib::TaskQueue>().enqueue({}));
+
+  Accepted enqueue(std::function<void()> request) override {
     const std::lock_guard lock(mutex_);
     requests_.push(std::move(request));
     const bool allBusy = requests_.size() > idle_;
     if (allBusy && threads_.size() < MAX_THREADS) threads_.emplace_back([this] { run(); });
     changed_.notify_one();
+    return Accepted(true);
   }
 
   void shutdown() override {
